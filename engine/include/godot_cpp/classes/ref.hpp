@@ -1,0 +1,75 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+
+namespace godot {
+
+template <typename T>
+class Ref {
+    T *object = nullptr;
+
+    void hold(T *other) {
+        if (other == object) return;
+        T *old = object;
+        object = other;
+        if (object) object->reference();
+        if (old && old->unreference()) memdelete(old);
+    }
+
+public:
+    Ref() = default;
+    Ref(std::nullptr_t) {}
+    Ref(T *pointer) { hold(pointer); }
+    Ref(const Ref &other) { hold(other.object); }
+    Ref(Ref &&other) noexcept : object(other.object) { other.object = nullptr; }
+    // Of another class: null when the object is none of this one.
+    template <typename O>
+    Ref(const Ref<O> &other) {
+        if constexpr (std::is_base_of_v<T, O>)
+            hold(other.ptr());
+        else
+            hold(Object::cast_to<T>(other.ptr()));
+    }
+    Ref(const Variant &value) { hold(Object::cast_to<T>(value.operator Object *())); }
+    ~Ref() { hold(nullptr); }
+
+    Ref &operator=(const Ref &other) {
+        hold(other.object);
+        return *this;
+    }
+    Ref &operator=(Ref &&other) noexcept {
+        std::swap(object, other.object);
+        return *this;
+    }
+    template <typename O>
+    Ref &operator=(const Ref<O> &other) {
+        return *this = Ref(other);
+    }
+    Ref &operator=(const Variant &value) { return *this = Ref(value); }
+    Ref &operator=(T *pointer) {
+        hold(pointer);
+        return *this;
+    }
+    Ref &operator=(std::nullptr_t) {
+        hold(nullptr);
+        return *this;
+    }
+
+    void instantiate() { hold(memnew(T)); }
+    void reference_ptr(T *pointer) { hold(pointer); }
+    void unref() { hold(nullptr); }
+    bool is_valid() const { return object; }
+    bool is_null() const { return !object; }
+    T *ptr() const { return object; }
+    T *operator->() const { return object; }
+    T *operator*() const { return object; }
+    operator Variant() const { return Variant(static_cast<const Object *>(object)); }
+
+    bool operator==(const Ref &other) const { return object == other.object; }
+    bool operator!=(const Ref &other) const { return object != other.object; }
+    bool operator==(const T *other) const { return object == other; }
+    bool operator!=(const T *other) const { return object != other; }
+    bool operator<(const Ref &other) const { return object < other.object; }
+};
+
+} // namespace godot

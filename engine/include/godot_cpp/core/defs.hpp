@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// The layer's own library exports everything that the game links to; the game exports only its entry.
+#define GDE_EXPORT __attribute__((visibility("default")))
+
+#define likely(condition) __builtin_expect(!!(condition), 1)
+#define unlikely(condition) __builtin_expect(!!(condition), 0)
+
+using real_t = float;

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <godot_cpp/core/defs.hpp>
+
+#include <cstdint>
+#include <initializer_list>
+
+namespace godot {
+
+class Callable;
+class Variant;
+struct ArrayData;
+
+// A shared handle: assignment, arguments and Variants all reach the same content; only duplicate() copies.
+class Array {
+    friend class Variant;
+    mutable ArrayData *data = nullptr; // made when first written to or shared
+
+    ArrayData *share() const; // the content, made when missing, with one more holder
+    explicit Array(ArrayData *data) : data(data) {}
+
+public:
+    Array() = default;
+    Array(std::initializer_list<Variant> values);
+    Array(const Array &other) : data(other.share()) {}
+    Array(Array &&other) noexcept : data(other.data) { other.data = nullptr; }
+    ~Array();
+    Array &operator=(const Array &other);
+    Array &operator=(Array &&other) noexcept;
+    template <typename... A>
+    static Array make(const A &...values); // in variant.hpp
+
+    int64_t size() const;
+    bool is_empty() const { return size() == 0; }
+    void clear();
+    // Outside: an error line and nil.
+    Variant &operator[](int64_t i);
+    const Variant &operator[](int64_t i) const;
+    const Variant &get(int64_t i) const { return (*this)[i]; }
+    void set(int64_t i, const Variant &value);
+    const Variant &front() const;
+    const Variant &back() const;
+
+    void push_back(const Variant &value);
+    void append(const Variant &value) { push_back(value); }
+    void append_array(const Array &values);
+    void push_front(const Variant &value);
+    int64_t insert(int64_t at, const Variant &value);
+    Variant pop_back(); // nil when empty
+    Variant pop_front();
+    Variant pop_at(int64_t i);
+    void remove_at(int64_t i);
+    void erase(const Variant &value); // the first equal one
+    int64_t resize(int64_t count);    // filled with nil
+    void fill(const Variant &value);
+
+    bool has(const Variant &value) const { return find(value) >= 0; }
+    int64_t find(const Variant &value, int64_t from = 0) const;
+    int64_t rfind(const Variant &value, int64_t from = -1) const;
+    int64_t count(const Variant &value) const;
+    Array slice(int64_t from, int64_t to = INT64_MAX, int64_t step = 1, bool deep = false) const;
+    Array duplicate(bool deep = false) const;
+    void reverse();
+    void sort();                             // stable; numbers by value, texts by code point
+    void sort_custom(const Callable &before); // stable; survives a contradictory comparison
+    void shuffle();
+    Variant pick_random() const;
+    Variant max() const;
+    Variant min() const;
+    int64_t hash() const;
+
+    bool operator==(const Array &other) const; // by content
+    bool operator!=(const Array &other) const { return !(*this == other); }
+    bool is_same_instance(const Array &other) const;
+
+    // For `for (const Variant &entry : array)`; the array must not change its size meanwhile.
+    const Variant *begin() const;
+    const Variant *end() const;
+};
+
+} // namespace godot

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <godot_cpp/core/object_id.hpp>
+#include <godot_cpp/variant/string_name.hpp>
+
+namespace godot {
+
+class Array;
+class CallableCustom;
+class Object;
+class Variant;
+
+// A method of an object by name, or a custom callable. Never keeps its object alive; nobody runs an invalid one.
+class Callable {
+    CallableCustom *custom = nullptr; // shared, counted
+    ObjectID object;
+    StringName method;
+
+public:
+    Callable() = default;
+    Callable(const Object *object, const StringName &method);
+    Callable(CallableCustom *custom); // takes ownership
+    Callable(const Callable &other);
+    Callable(Callable &&other) noexcept;
+    ~Callable();
+    Callable &operator=(const Callable &other);
+    Callable &operator=(Callable &&other) noexcept;
+
+    bool is_null() const { return !custom && !object.is_valid(); }
+    bool is_custom() const { return custom != nullptr; }
+    bool is_standard() const { return !custom; }
+    bool is_valid() const; // false when empty or the object is gone
+    Object *get_object() const;
+    ObjectID get_object_id() const;
+    StringName get_method() const { return method; }
+    CallableCustom *get_custom() const { return custom; }
+    int64_t hash() const;
+    operator String() const;
+
+    // An invalid callable does nothing and answers nil.
+    template <typename... A>
+    Variant call(const A &...arguments) const; // in variant.hpp
+    template <typename... A>
+    void call_deferred(const A &...arguments) const;
+    template <typename... A>
+    Callable bind(const A &...arguments) const; // appended after the caller's own
+    Variant callv(const Array &arguments) const;
+    Callable bindv(const Array &arguments) const;
+    Callable unbind(int64_t count) const;
+
+    Variant callp(const Variant *const *arguments, int count) const;
+    void callp_deferred(const Variant *const *arguments, int count) const;
+    Callable bindp(const Variant *const *arguments, int count) const;
+    // For dispatchers: says whether the callee can take so many arguments.
+    bool accepts(int count) const;
+
+    bool operator==(const Callable &other) const;
+    bool operator!=(const Callable &other) const { return !(*this == other); }
+};
+
+} // namespace godot

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <gdextension_interface.h>
+#include <godot_cpp/core/object_id.hpp>
+#include <godot_cpp/variant/string.hpp>
+
+namespace godot {
+
+class Variant;
+
+class CallableCustom {
+    friend class Callable;
+    uint32_t holders = 0;
+
+public:
+    typedef bool (*CompareEqualFunc)(const CallableCustom *a, const CallableCustom *b);
+    typedef bool (*CompareLessFunc)(const CallableCustom *a, const CallableCustom *b);
+
+    virtual ~CallableCustom() = default;
+    virtual uint32_t hash() const = 0;
+    virtual String get_as_text() const = 0;
+    virtual CompareEqualFunc get_compare_equal_func() const = 0;
+    virtual CompareLessFunc get_compare_less_func() const = 0;
+    virtual bool is_valid() const; // base: the object lives, or there is none
+    virtual ObjectID get_object() const = 0; // 0: bound to none, always valid
+    // Unknown by default: no dispatcher then refuses a call for its number of arguments.
+    virtual int get_argument_count(bool &is_valid) const {
+        is_valid = false;
+        return 0;
+    }
+    virtual void call(const Variant **arguments, int count, Variant &result, GDExtensionCallError &error) const = 0;
+};
+
+} // namespace godot

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <godot_cpp/variant/string_name.hpp>
+
+#include <vector>
+
+namespace godot {
+
+// "Body/ArmR" names a node; "rotation:z" a property and one component of it, for tweens.
+class NodePath {
+    String path;
+
+public:
+    NodePath() = default;
+    NodePath(const String &path) : path(path) {}
+    NodePath(const char *path) : path(path) {}
+    explicit NodePath(const Variant &value);
+    bool is_empty() const { return path.is_empty(); }
+    bool is_absolute() const { return path.begins_with("/"); }
+    std::vector<StringName> names() const;    // what stands between the slashes, before the first colon
+    std::vector<StringName> subnames() const; // what stands behind the colons
+    const String &text() const { return path; }
+    operator String() const { return path; }
+    bool operator==(const NodePath &other) const { return path == other.path; }
+    bool operator!=(const NodePath &other) const { return !(path == other.path); }
+};
+
+} // namespace godot

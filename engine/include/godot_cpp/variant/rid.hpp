@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+
+namespace godot {
+
+class Variant;
+// The handle of something that a server owns.
+class RID {
+    uint64_t id = 0;
+
+public:
+    constexpr RID() = default;
+    explicit constexpr RID(uint64_t id) : id(id) {}
+    explicit RID(const Variant &value);
+    constexpr uint64_t get_id() const { return id; }
+    constexpr bool is_valid() const { return id != 0; }
+    constexpr bool operator==(const RID &other) const { return id == other.id; }
+    constexpr bool operator!=(const RID &other) const { return id != other.id; }
+    constexpr bool operator<(const RID &other) const { return id < other.id; }
+};
+
+} // namespace godot

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <godot_cpp/variant/string.hpp>
+
+#include <functional>
+
+namespace godot {
+
+// An interned text: compared and hashed by pointer.
+class StringName {
+public:
+    struct Entry {
+        String text;
+        uint32_t hash; // of the text, as String::hash
+        uint32_t refs;
+        Entry *next; // in its bucket of the table
+    };
+
+private:
+    Entry *entry = nullptr; // null is the empty name
+
+    static Entry *intern(const String &text);
+    static Entry *intern(const char *utf8);
+    static void forget(Entry *entry);
+
+public:
+    StringName() = default;
+    StringName(const char *utf8) : entry(utf8 ? intern(utf8) : nullptr) {}
+    StringName(const char *utf8, bool /* is_static */) : StringName(utf8) {}
+    StringName(const String &text) : entry(intern(text)) {}
+    explicit StringName(const Variant &value);
+    StringName(const StringName &other) : entry(other.entry) {
+        if (entry) entry->refs++;
+    }
+    StringName(StringName &&other) noexcept : entry(other.entry) { other.entry = nullptr; }
+    ~StringName() {
+        if (entry && --entry->refs == 0) forget(entry);
+    }
+    StringName &operator=(const StringName &other) {
+        if (other.entry) other.entry->refs++;
+        if (entry && --entry->refs == 0) forget(entry);
+        entry = other.entry;
+        return *this;
+    }
+    StringName &operator=(StringName &&other) noexcept {
+        Entry *mine = entry;
+        entry = other.entry;
+        other.entry = mine;
+        return *this;
+    }
+
+    bool is_empty() const { return !entry; }
+    const String &text() const {
+        static const String empty;
+        return entry ? entry->text : empty;
+    }
+    int64_t length() const { return text().length(); }
+    int64_t hash() const { return entry ? entry->hash : 5381; }
+    const void *data_unique_pointer() const { return entry; }
+
+    bool operator==(const StringName &other) const { return entry == other.entry; }
+    bool operator!=(const StringName &other) const { return entry != other.entry; }
+    bool operator==(const String &other) const { return text() == other; }
+    bool operator!=(const String &other) const { return !(text() == other); }
+    bool operator==(const char *utf8) const { return text() == utf8; }
+    bool operator!=(const char *utf8) const { return !(text() == utf8); }
+    bool operator<(const StringName &other) const { return text() < other.text(); }
+    String operator+(const String &other) const { return text() + other; }
+    String operator+(const char *other) const { return text() + other; }
+    bool begins_with(const String &what) const { return text().begins_with(what); }
+    bool contains(const String &what) const { return text().contains(what); }
+};
+
+inline String::String(const StringName &name) : String(name.text()) {}
+inline bool String::operator==(const StringName &name) const { return *this == name.text(); }
+inline bool operator==(const char *a, const StringName &b) { return b == a; }
+inline bool operator!=(const char *a, const StringName &b) { return b != a; }
+inline String operator+(const char *a, const StringName &b) { return String(a) + b.text(); }
+
+} // namespace godot
+
+template <>
+struct std::hash<godot::StringName> {
+    size_t operator()(const godot::StringName &name) const noexcept {
+        return size_t(reinterpret_cast<uintptr_t>(name.data_unique_pointer()) >> 4) * 0x9E3779B97F4A7C15ull >> 16;
+    }
+};

@@ -1,0 +1,370 @@
+#pragma once
+
+#include <godot_cpp/core/object_id.hpp>
+#include <godot_cpp/variant/aabb.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/basis.hpp>
+#include <godot_cpp/variant/callable.hpp>
+#include <godot_cpp/variant/color.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+#include <godot_cpp/variant/node_path.hpp>
+#include <godot_cpp/variant/packed_byte_array.hpp>
+#include <godot_cpp/variant/packed_color_array.hpp>
+#include <godot_cpp/variant/packed_float32_array.hpp>
+#include <godot_cpp/variant/packed_float64_array.hpp>
+#include <godot_cpp/variant/packed_int32_array.hpp>
+#include <godot_cpp/variant/packed_int64_array.hpp>
+#include <godot_cpp/variant/packed_string_array.hpp>
+#include <godot_cpp/variant/packed_vector2_array.hpp>
+#include <godot_cpp/variant/packed_vector3_array.hpp>
+#include <godot_cpp/variant/plane.hpp>
+#include <godot_cpp/variant/quaternion.hpp>
+#include <godot_cpp/variant/rect2.hpp>
+#include <godot_cpp/variant/rid.hpp>
+#include <godot_cpp/variant/signal.hpp>
+#include <godot_cpp/variant/string.hpp>
+#include <godot_cpp/variant/transform2d.hpp>
+#include <godot_cpp/variant/transform3d.hpp>
+
+#include <type_traits>
+
+namespace godot {
+
+class Object;
+
+// Any value. Reading it as another type never fails: a foreign type reads as the empty value, a float as an int loses
+// its fraction. An object is held by its id (a RefCounted one is also kept alive) and reads as null once it is gone.
+class Variant {
+public:
+    enum Type {
+        NIL,
+        BOOL,
+        INT,
+        FLOAT,
+        STRING,
+        VECTOR2,
+        VECTOR2I,
+        RECT2,
+        RECT2I,
+        VECTOR3,
+        VECTOR3I,
+        TRANSFORM2D,
+        VECTOR4,
+        VECTOR4I,
+        PLANE,
+        QUATERNION,
+        AABB,
+        BASIS,
+        TRANSFORM3D,
+        PROJECTION,
+        COLOR,
+        STRING_NAME,
+        NODE_PATH,
+        RID,
+        OBJECT,
+        CALLABLE,
+        SIGNAL,
+        DICTIONARY,
+        ARRAY,
+        PACKED_BYTE_ARRAY,
+        PACKED_INT32_ARRAY,
+        PACKED_INT64_ARRAY,
+        PACKED_FLOAT32_ARRAY,
+        PACKED_FLOAT64_ARRAY,
+        PACKED_STRING_ARRAY,
+        PACKED_VECTOR2_ARRAY,
+        PACKED_VECTOR3_ARRAY,
+        PACKED_COLOR_ARRAY,
+        PACKED_VECTOR4_ARRAY,
+        VARIANT_MAX,
+    };
+
+private:
+    struct ObjectData {
+        Object *pointer;
+        uint64_t id; // 0: a null pointer
+    };
+    // Small values lie in place; AABB, Basis, the transforms, Callable, Signal and NodePath behind a shared pointer.
+    Type type = NIL;
+    union {
+        bool boolean;
+        int64_t integer;
+        double number;
+        ObjectData object;
+        void *pointer;
+        alignas(8) unsigned char bytes[16];
+    };
+
+    void copy_from(const Variant &other);
+    void destroy();
+    void set_object(Object *object);
+
+    template <typename T>
+    T &in_place() { return *reinterpret_cast<T *>(bytes); }
+    template <typename T>
+    const T &in_place() const { return *reinterpret_cast<const T *>(bytes); }
+    template <typename T>
+    struct Boxed;
+    template <typename T>
+    void box(Type new_type, const T &value);
+    template <typename T>
+    const T &boxed() const;
+    friend struct VariantAccess; // the conversions and text forms, in the layer's own sources
+
+public:
+    Variant() : integer(0) {}
+    Variant(std::nullptr_t) : type(OBJECT), object{nullptr, 0} {}
+    Variant(bool value) : type(BOOL), boolean(value) {}
+    Variant(char32_t value) : type(INT), integer(value) {}
+    Variant(signed char value) : type(INT), integer(value) {}
+    Variant(unsigned char value) : type(INT), integer(value) {}
+    Variant(short value) : type(INT), integer(value) {}
+    Variant(unsigned short value) : type(INT), integer(value) {}
+    Variant(int value) : type(INT), integer(value) {}
+    Variant(unsigned int value) : type(INT), integer(value) {}
+    Variant(long value) : type(INT), integer(value) {}
+    Variant(unsigned long value) : type(INT), integer(int64_t(value)) {}
+    Variant(long long value) : type(INT), integer(value) {}
+    Variant(unsigned long long value) : type(INT), integer(int64_t(value)) {}
+    Variant(float value) : type(FLOAT), number(value) {}
+    Variant(double value) : type(FLOAT), number(value) {}
+    Variant(ObjectID id) : type(INT), integer(int64_t(uint64_t(id))) {}
+    Variant(const char *text) : Variant(String(text)) {}
+    Variant(const char32_t *text) : Variant(String(text)) {}
+    Variant(const String &value);
+    Variant(String &&value);
+    Variant(const StringName &value);
+    Variant(const NodePath &value);
+    Variant(const Vector2 &value);
+    Variant(const Vector2i &value);
+    Variant(const Rect2 &value);
+    Variant(const Rect2i &value);
+    Variant(const Vector3 &value);
+    Variant(const Transform2D &value);
+    Variant(const Plane &value);
+    Variant(const Quaternion &value);
+    Variant(const godot::AABB &value);
+    Variant(const Basis &value);
+    Variant(const Transform3D &value);
+    Variant(const Color &value);
+    Variant(const godot::RID &value);
+    Variant(const Callable &value);
+    Variant(const Signal &value);
+    Variant(const Dictionary &value);
+    Variant(const Array &value);
+    Variant(const PackedByteArray &value);
+    Variant(const PackedInt32Array &value);
+    Variant(const PackedInt64Array &value);
+    Variant(const PackedFloat32Array &value);
+    Variant(const PackedFloat64Array &value);
+    Variant(const PackedStringArray &value);
+    Variant(const PackedVector2Array &value);
+    Variant(const PackedVector3Array &value);
+    Variant(const PackedColorArray &value);
+    Variant(const Object *value);
+    // Other pointers to objects; their class must be complete, else they would turn into a bool unseen.
+    template <typename T>
+        requires(!std::is_same_v<std::remove_cv_t<T>, char> && !std::is_same_v<std::remove_cv_t<T>, char32_t> &&
+                 !std::is_function_v<T>)
+    Variant(T *value) : Variant(static_cast<const Object *>(value)) {}
+
+    Variant(const Variant &other) {
+        if (is_plain(other.type)) {
+            __builtin_memcpy(static_cast<void *>(this), &other, sizeof(Variant));
+        } else {
+            copy_from(other);
+        }
+    }
+    Variant(Variant &&other) noexcept {
+        __builtin_memcpy(static_cast<void *>(this), &other, sizeof(Variant));
+        other.type = NIL;
+        other.integer = 0;
+    }
+    ~Variant() {
+        if (!is_plain(type)) destroy();
+    }
+    Variant &operator=(const Variant &other) {
+        if (this != &other) {
+            Variant copy(other); // the old value may hold the new one
+            *this = static_cast<Variant &&>(copy);
+        }
+        return *this;
+    }
+    Variant &operator=(Variant &&other) noexcept {
+        if (this != &other) {
+            Variant old(static_cast<Variant &&>(*this)); // dies last
+            __builtin_memcpy(static_cast<void *>(this), &other, sizeof(Variant));
+            other.type = NIL;
+            other.integer = 0;
+        }
+        return *this;
+    }
+
+    Type get_type() const { return type; }
+    bool is_null() const; // nil, a null pointer or an object that is gone
+    static String get_type_name(Type type);
+    // Types that need no care on copying and destruction.
+    static constexpr bool is_plain(Type type) {
+        constexpr uint64_t plain = 1ull << NIL | 1ull << BOOL | 1ull << INT | 1ull << FLOAT | 1ull << VECTOR2 |
+                                   1ull << VECTOR2I | 1ull << RECT2 | 1ull << RECT2I | 1ull << VECTOR3 |
+                                   1ull << PLANE | 1ull << QUATERNION | 1ull << COLOR | 1ull << RID;
+        return plain >> type & 1;
+    }
+
+    operator bool() const { return type == BOOL ? boolean : booleanize(); }
+    operator signed char() const { return (signed char)to_int(); }
+    operator unsigned char() const { return (unsigned char)to_int(); }
+    operator short() const { return short(to_int()); }
+    operator unsigned short() const { return (unsigned short)to_int(); }
+    operator int() const { return int(to_int()); }
+    operator unsigned int() const { return (unsigned int)to_int(); }
+    operator long() const { return to_int(); }
+    operator unsigned long() const { return (unsigned long)to_int(); }
+    operator long long() const { return to_int(); }
+    operator unsigned long long() const { return (unsigned long long)to_int(); }
+    operator char32_t() const { return char32_t(to_int()); }
+    operator float() const { return float(to_float()); }
+    operator double() const { return to_float(); }
+    operator ObjectID() const;
+    operator String() const; // nil gives ""
+    operator StringName() const;
+    operator NodePath() const;
+    operator Vector2() const;
+    operator Vector2i() const;
+    operator Rect2() const;
+    operator Rect2i() const;
+    operator Vector3() const;
+    operator Transform2D() const;
+    operator Plane() const;
+    operator Quaternion() const;
+    operator godot::AABB() const;
+    operator Basis() const;
+    operator Transform3D() const;
+    operator Color() const; // also from hex text
+    operator godot::RID() const;
+    operator Callable() const;
+    operator Signal() const;
+    operator Dictionary() const;
+    operator Array() const;
+    operator PackedByteArray() const;
+    operator PackedInt32Array() const;
+    operator PackedInt64Array() const;
+    operator PackedFloat32Array() const;
+    operator PackedFloat64Array() const;
+    operator PackedStringArray() const;
+    operator PackedVector2Array() const;
+    operator PackedVector3Array() const;
+    operator PackedColorArray() const;
+    operator Object *() const; // null once the object is gone
+
+    int64_t to_int() const { return type == INT ? integer : int_of_other(); }
+    double to_float() const { return type == FLOAT ? number : type == INT ? double(integer) : float_of_other(); }
+    // For keys and comparisons of objects that may be gone: the id, 0 for anything else.
+    uint64_t get_object_id() const { return type == OBJECT ? object.id : 0; }
+
+    String stringify() const; // nil gives "<null>"
+    uint32_t hash() const;
+    bool booleanize() const;
+
+    bool operator==(const Variant &other) const; // strict in type, but String equals StringName
+    bool operator!=(const Variant &other) const { return !(*this == other); }
+    bool operator<(const Variant &other) const; // numbers by value, texts by code point, else by type
+
+    // The value of a method by name on the object inside; nil when there is none.
+    template <typename... A>
+    Variant call(const StringName &method, const A &...arguments) const;
+    Variant callp(const StringName &method, const Variant *const *arguments, int count) const;
+
+    Variant duplicate(bool deep = false) const;
+
+private:
+    int64_t int_of_other() const;
+    double float_of_other() const;
+};
+
+static_assert(sizeof(Variant) == 24);
+
+inline bool operator==(const Variant &a, const char *b) { return a == Variant(b); }
+
+// `Vector2(variant)` and the like: without these, two conversions would be equally good.
+inline Vector2::Vector2(const Variant &value) : Vector2(value.operator godot::Vector2()) {}
+inline Vector2i::Vector2i(const Variant &value) : Vector2i(value.operator godot::Vector2i()) {}
+inline Rect2::Rect2(const Variant &value) : Rect2(value.operator godot::Rect2()) {}
+inline Rect2i::Rect2i(const Variant &value) : Rect2i(value.operator godot::Rect2i()) {}
+inline Plane::Plane(const Variant &value) : Plane(value.operator godot::Plane()) {}
+inline Quaternion::Quaternion(const Variant &value) : Quaternion(value.operator godot::Quaternion()) {}
+inline Basis::Basis(const Variant &value) : Basis(value.operator godot::Basis()) {}
+inline Transform3D::Transform3D(const Variant &value) : Transform3D(value.operator godot::Transform3D()) {}
+inline Color::Color(const Variant &value) : Color(value.operator godot::Color()) {}
+inline String::String(const Variant &value) : String(value.operator godot::String()) {}
+inline StringName::StringName(const Variant &value) : StringName(value.operator godot::StringName()) {}
+inline NodePath::NodePath(const Variant &value) : NodePath(value.operator godot::NodePath()) {}
+inline RID::RID(const Variant &value) : RID(value.operator godot::RID()) {}
+inline PackedByteArray::PackedByteArray(const Variant &value) : PackedByteArray(value.operator godot::PackedByteArray()) {}
+inline PackedInt32Array::PackedInt32Array(const Variant &value) : PackedInt32Array(value.operator godot::PackedInt32Array()) {}
+inline PackedInt64Array::PackedInt64Array(const Variant &value) : PackedInt64Array(value.operator godot::PackedInt64Array()) {}
+inline PackedFloat32Array::PackedFloat32Array(const Variant &value) : PackedFloat32Array(value.operator godot::PackedFloat32Array()) {}
+inline PackedFloat64Array::PackedFloat64Array(const Variant &value) : PackedFloat64Array(value.operator godot::PackedFloat64Array()) {}
+inline PackedStringArray::PackedStringArray(const Variant &value) : PackedStringArray(value.operator godot::PackedStringArray()) {}
+inline PackedVector2Array::PackedVector2Array(const Variant &value) : PackedVector2Array(value.operator godot::PackedVector2Array()) {}
+inline PackedVector3Array::PackedVector3Array(const Variant &value) : PackedVector3Array(value.operator godot::PackedVector3Array()) {}
+inline PackedColorArray::PackedColorArray(const Variant &value) : PackedColorArray(value.operator godot::PackedColorArray()) {}
+
+// Arguments of a call by name, as the array of pointers that all dispatchers take.
+template <typename... A>
+struct PackedArguments {
+    Variant values[sizeof...(A) + 1];
+    const Variant *pointers[sizeof...(A) + 1];
+    explicit PackedArguments(const A &...arguments) : values{Variant(arguments)..., Variant()} {
+        for (size_t i = 0; i <= sizeof...(A); i++) pointers[i] = &values[i];
+    }
+};
+
+template <typename... A>
+Array Array::make(const A &...values) {
+    Array array;
+    (array.push_back(Variant(values)), ...);
+    return array;
+}
+
+template <size_t N>
+Variant Dictionary::get(const char (&key)[N], const Variant &fallback) const {
+    const Variant *value = find_literal({key, N - 1});
+    return value ? *value : fallback;
+}
+template <size_t N>
+Variant Dictionary::get(const char (&key)[N]) const {
+    const Variant *value = find_literal({key, N - 1});
+    return value ? *value : Variant();
+}
+
+template <typename... A>
+Variant Callable::call(const A &...arguments) const {
+    PackedArguments<A...> packed(arguments...);
+    return callp(packed.pointers, sizeof...(A));
+}
+template <typename... A>
+void Callable::call_deferred(const A &...arguments) const {
+    PackedArguments<A...> packed(arguments...);
+    callp_deferred(packed.pointers, sizeof...(A));
+}
+template <typename... A>
+Callable Callable::bind(const A &...arguments) const {
+    PackedArguments<A...> packed(arguments...);
+    return bindp(packed.pointers, sizeof...(A));
+}
+template <typename... A>
+Variant Variant::call(const StringName &method, const A &...arguments) const {
+    PackedArguments<A...> packed(arguments...);
+    return callp(method, packed.pointers, sizeof...(A));
+}
+
+// printf for Variants: %s %d %x %f %v %%, flags + and 0, width and precision.
+String vformat_array(const String &format, const Variant *const *values, int count);
+template <typename... A>
+String vformat(const String &format, const A &...values) {
+    PackedArguments<A...> packed(values...);
+    return vformat_array(format, packed.pointers, sizeof...(A));
+}
+
+} // namespace godot
