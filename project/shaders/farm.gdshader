@@ -1,0 +1,22 @@
+// Nearly every model: houses, machines, goods, crops. The vertex colour is the paint.
+shader_type spatial;
+
+#include "res://shaders/light.gdshaderinc"
+#include "res://shaders/season.gdshaderinc"
+#include "res://shaders/lamps.gdshaderinc"
+
+uniform float snowy : hint_range(0.0, 1.0) = 0.0; // 1: snow settles on it in winter
+
+void vertex() {
+	COLOR.rgb = to_linear(COLOR.rgb);
+}
+
+void fragment() {
+	float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
+	float lamp = lamp_light((INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz, up);
+	vec3 colour = weathered(COLOR.rgb, up, snowy);
+	ALBEDO = sunlit(colour, lamp);
+	AO = open_sky(up);
+	EMISSION = skylit(colour, lamp, up, dot(NORMAL, VIEW));
+	ROUGHNESS = 0.85;
+}

@@ -1,0 +1,27 @@
+// Grass tufts, tens of thousands of them. They take the ground's light, so that they melt into it.
+shader_type spatial;
+render_mode cull_disabled, shadows_disabled;
+
+#include "res://shaders/light.gdshaderinc"
+#include "res://shaders/season.gdshaderinc"
+#include "res://shaders/lamps.gdshaderinc"
+
+varying float tip;
+
+void vertex() {
+	tip = step(0.05, VERTEX.y);
+	VERTEX.y *= 1.0 - 0.4 * season().w;
+	vec3 place = MODEL_MATRIX[3].xyz;
+	VERTEX.x += 0.02 * tip * sin(1.9 * TIME + 0.7 * place.x + 0.5 * place.z);
+}
+
+void fragment() {
+	NORMAL = VIEW_MATRIX[1].xyz; // straight up, on both sides of a blade
+	vec3 colour = grass_season(to_linear(COLOR.rgb));
+	colour = mix(colour, vec3(0.905, 0.939, 0.982), season().w * (0.25 + 0.65 * tip));
+	float lamp = lamp_light((INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz, 1.0);
+	ALBEDO = sunlit(colour, lamp);
+	AO = open_sky(1.0);
+	EMISSION = skylit(colour, lamp, 1.0, dot(NORMAL, VIEW));
+	ROUGHNESS = 0.9;
+}

@@ -1,0 +1,26 @@
+// A round pond. The fish swim just below the surface, so it lets them through.
+shader_type spatial;
+render_mode shadows_disabled;
+
+#include "res://shaders/light.gdshaderinc"
+#include "res://shaders/season.gdshaderinc"
+#include "res://shaders/water.gdshaderinc"
+
+uniform float radius = 2.1; // of the disc, in its own metres
+
+varying vec2 spot;
+
+void vertex() {
+	spot = VERTEX.xz;
+}
+
+void fragment() {
+	float edge = 1.0 - length(spot) / radius; // 0 at the rim, 1 in the middle
+	float foam = 1.0 - smoothstep(0.05, 0.07, edge + 0.012 * sin(9.0 * atan(spot.y, spot.x) + TIME));
+	vec3 colour = water_colour(spot, smoothstep(0.0, 0.55, edge), foam);
+	ALBEDO = sunlit(colour, 0.0);
+	ALPHA = mix(0.72, 0.95, foam);
+	AO = open_sky(1.0);
+	EMISSION = skylit(colour, 0.0, 1.0, dot(NORMAL, VIEW));
+	ROUGHNESS = 0.9;
+}
