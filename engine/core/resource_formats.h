@@ -1,0 +1,11 @@
+#pragma once
+
+#include <godot_cpp/classes/resource.hpp>
+
+namespace engine {
+
+// ResourceLoader asks these by file extension ("svg", "gdshader", "wav" …). Null: the file is damaged.
+using ResourceReader = godot::Ref<godot::Resource> (*)(const godot::String &path);
+void register_resource_format(const char *extension, ResourceReader reader);
+
+} // namespace engine
