@@ -1,0 +1,23 @@
+#pragma once
+
+// Enums that belong to no class.
+
+namespace godot {
+
+enum Side { SIDE_LEFT, SIDE_TOP, SIDE_RIGHT, SIDE_BOTTOM };
+enum Corner { CORNER_TOP_LEFT, CORNER_TOP_RIGHT, CORNER_BOTTOM_RIGHT, CORNER_BOTTOM_LEFT };
+enum Orientation { HORIZONTAL, VERTICAL };
+enum HorizontalAlignment {
+    HORIZONTAL_ALIGNMENT_LEFT,
+    HORIZONTAL_ALIGNMENT_CENTER,
+    HORIZONTAL_ALIGNMENT_RIGHT,
+    HORIZONTAL_ALIGNMENT_FILL,
+};
+enum VerticalAlignment {
+    VERTICAL_ALIGNMENT_TOP,
+    VERTICAL_ALIGNMENT_CENTER,
+    VERTICAL_ALIGNMENT_BOTTOM,
+    VERTICAL_ALIGNMENT_FILL,
+};
+
+} // namespace godot
