@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string_view>
+
+namespace engine {
+
+// One line on the standard output (or the error output) and in the log file, flushed. Any thread may call it.
+void write_line(std::string_view line, bool is_error = false);
+// "ERROR: message" and "   at: place"; "WARNING: …" for warnings.
+void write_error(std::string_view message, std::string_view place, bool is_warning = false);
+
+// Opens the log file; an older one is renamed `name_<date and time>.log`, only `max_files` stay, this one included.
+void open_log(const std::string_view path, int max_files);
+void close_log();
+
+// Writes "handle_crash: …", the backtrace and "END OF BACKTRACE" when a signal kills the program.
+void install_crash_handler();
+// Runs once in a crash, before the backtrace: the tree sends its crash notification from here.
+extern void (*crash_hook)();
+
+} // namespace engine

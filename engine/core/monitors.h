@@ -1,0 +1,33 @@
+#pragma once
+
+#include <godot_cpp/variant/string.hpp>
+
+#include <cstdint>
+
+namespace godot {
+class MainLoop;
+}
+
+namespace engine {
+
+// What the frame tells about itself. The folders write these fields; Engine, OS and Performance read them.
+struct Monitors {
+    godot::MainLoop *main_loop = nullptr; // program
+    uint64_t process_frames = 0;          // scene: +1 a frame
+    uint64_t physics_frames = 0;
+    double frames_per_second = 0;
+    double time_scale = 1;
+
+    double process_time = 0; // seconds of the last frame
+    double physics_process_time = 0;
+    int64_t node_count = 0;
+
+    int64_t draw_calls = 0; // render: of the last frame
+    int64_t drawn_objects = 0;
+    int64_t primitives = 0;
+    godot::String video_adapter, video_driver_version;
+};
+
+Monitors &monitors();
+
+} // namespace engine

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <godot_cpp/core/error_macros.hpp>
+#include <godot_cpp/variant/string.hpp>
+
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace godot {
+class Variant;
+}
+
+namespace engine {
+
+struct CoreOptions {
+    std::vector<std::string> arguments; // the engine's own, without the program's name
+    std::vector<std::string> user_arguments; // the game's: what follows "--"
+    std::string project;                     // folder of res://, with project.godot
+    std::string user_data;                   // folder of user://; empty: $XDG_DATA_HOME/Sowbrook
+    bool log_file = true;                    // as the settings say; false: none
+    bool crash_handler = false;              // the program wants it, tests don't
+};
+
+// Registers the core's classes, reads the settings, opens the log. Can be called again after stop_core().
+godot::Error start_core(const CoreOptions &options);
+// Drops what waits in the deferred queue, cached resources and services. Objects of the game may die later.
+void stop_core();
+
+// Settings whose names begin so, in the file's order and without that beginning: "autoload/", "shader_globals/".
+std::vector<std::pair<godot::String, godot::Variant>> settings_below(const godot::String &prefix);
+
+// "user://" and "res://" as a path of the system.
+std::string system_path(const godot::String &path);
+
+} // namespace engine

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <godot_cpp/variant/variant.hpp>
+
+#include <vector>
+
+// The engine's text forms: project settings, scenes (.tscn), resources (.tres).
+//
+// References come resolved, as Dictionaries: SubResource("id") as {"_type": class, its properties…}, ExtResource("id")
+// as {"_type": class, "_path": path}, Object(Class, …) as {"_type": class, its properties…}.
+
+namespace engine {
+
+struct TextSection { // [tag attribute=value …], then lines "property = value"
+    godot::String tag;
+    godot::Dictionary attributes;
+    godot::Dictionary properties;
+    int line = 0;
+};
+
+struct TextFile {
+    std::vector<TextSection> sections; // the first has no tag when the file begins with properties
+    godot::String error;               // empty: all was read
+    int error_line = 0;
+};
+
+// False when the text is damaged; `file` then holds what stood before the fault.
+bool parse_text(const godot::String &text, TextFile &file);
+
+struct SceneNode {
+    godot::String name;
+    godot::String type;     // class; empty for an instance
+    godot::String parent;   // path from the root: "" the root itself, "." a child of it, "A/B"
+    godot::String instance; // path of the scene that stands here
+    godot::Dictionary properties;
+};
+// Root first, parents before children. False with an error line when missing or damaged.
+bool read_scene(const godot::String &path, std::vector<SceneNode> &nodes);
+
+struct TextResource {
+    godot::String type;
+    godot::Dictionary properties; // of the main resource, in order
+};
+bool read_resource(const godot::String &path, TextResource &resource);
+
+// One value in text form: 5, "text", &"name", Vector3(1, 2, 3), [..], {..}. False when it is none.
+bool parse_value(const godot::String &text, godot::Variant &value);
+
+} // namespace engine

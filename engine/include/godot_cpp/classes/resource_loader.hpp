@@ -1,0 +1,24 @@
+#pragma once
+
+#include <godot_cpp/classes/resource.hpp>
+
+namespace godot {
+
+class ResourceLoader : public Object {
+    GDCLASS(ResourceLoader, Object)
+
+protected:
+    static void _bind_methods();
+
+public:
+    enum CacheMode { CACHE_MODE_IGNORE, CACHE_MODE_REUSE, CACHE_MODE_REPLACE };
+
+    static ResourceLoader *get_singleton();
+
+    // The same object per path for the whole run. Missing or damaged: an error line and null.
+    Ref<Resource> load(const String &path, const String &type_hint = "", CacheMode cache_mode = CACHE_MODE_REUSE);
+    bool exists(const String &path, const String &type_hint = "");
+    bool has_cached(const String &path);
+};
+
+} // namespace godot
