@@ -23,7 +23,8 @@ void fragment() {
 		float puddle = smoothstep(0.61, 0.68, 0.7 * hollow.g + 0.3 * hollow.r);
 		colour = mix(colour, sky_colour(), puddle * wet * mix(0.75, 0.3, clamp(facing, 0.0, 1.0)));
 	}
-	colour = mix(colour, vec3(0.855, 0.905, 0.965), cover); // eef4fb
+	vec3 snow = vec3(0.855, 0.905, 0.965) * (1.07 - 0.1 * low.r - 0.06 * fine); // eef4fb, in soft drifts
+	colour = mix(colour, snow, cover);
 
 	float lamp = lamp_light(place, up);
 	ALBEDO = sunlit(colour, lamp);

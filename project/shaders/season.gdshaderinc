@@ -20,8 +20,8 @@ float wetness() {
 vec3 grass_season(vec3 colour) {
 	vec4 now = season();
 	colour *= mix(vec3(1.0), vec3(0.97, 1.05, 0.9), now.x);
-	colour = mix(colour, vec3(0.485, 0.539, 0.076), 0.28 * now.y); // b9c24e
-	return mix(colour, vec3(0.584, 0.361, 0.069), 0.5 * now.z); // c9a24a
+	colour = mix(colour, vec3(0.539, 0.638, 0.051), 0.2 * now.y); // c2d040
+	return mix(colour, vec3(0.694, 0.402, 0.056), 0.42 * now.z); // d9aa42
 }
 
 // Snow and rain on a model

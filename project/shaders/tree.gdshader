@@ -25,7 +25,7 @@ void vertex() {
 	float leaf = smoothstep(1.08, 1.2, colour.g / max(colour.r, 0.001));
 	snowy = 0.22 + 0.2 * leaf;
 	if (leaf > 0.5 && colour.b > 0.5 * colour.g) {
-		snowy = 0.55; // a pine: green all year, with white shoulders
+		snowy = 0.5; // a pine: green all year, with white shoulders
 	} else {
 		colour = mix(colour, leaf_season(colour, colour.r > 0.67 * colour.g), leaf);
 	}
