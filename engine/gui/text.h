@@ -1,0 +1,92 @@
+#pragma once
+
+// Shaping and layout of text for labels, buttons, text fields, direct drawing and signs in the world.
+
+#include <godot_cpp/classes/font.hpp>
+#include <godot_cpp/classes/text_server.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
+#include <godot_cpp/variant/rect2.hpp>
+
+#include <memory>
+#include <vector>
+
+namespace engine {
+
+class FontFace;
+struct ShapedText;
+
+struct TextFormat {
+    godot::Ref<godot::Font> font; // null: the layer's own
+    int size = 16;
+    float width = 0; // of the box in which lines are wrapped, trimmed and aligned; 0: as wide as the text
+    godot::TextServer::AutowrapMode autowrap = godot::TextServer::AUTOWRAP_OFF;
+    godot::TextServer::OverrunBehavior overrun = godot::TextServer::OVERRUN_NO_TRIMMING;
+    godot::HorizontalAlignment alignment = godot::HORIZONTAL_ALIGNMENT_LEFT;
+    godot::TextServer::Direction direction = godot::TextServer::DIRECTION_AUTO; // base direction, not the alignment
+    float line_spacing = 0;                                                     // between two lines
+
+    bool operator==(const TextFormat &other) const = default;
+};
+
+struct TextGlyph {
+    FontFace *face;
+    uint32_t index; // 0: the font's box for a missing character
+    float x, y;     // where it stands: from the block's left edge and the line's baseline, y down
+    float advance;  // 0 for marks and invisible signs
+    int start, end; // code points of its cluster
+    bool right_to_left;
+};
+
+struct TextLine {
+    int first_glyph, glyph_count; // from left to right
+    int start, end;               // code points, without the line break
+    float x, width;               // x by the alignment
+    float baseline;               // from the block's top
+    bool right_to_left;           // base direction
+};
+
+// A text laid out; never changes, so that kept drawings may share it. Units, not pixels.
+struct TextBlock {
+    std::vector<TextLine> lines; // at least one
+    std::vector<TextGlyph> glyphs;
+    godot::Vector2 size; // width rounded up to whole units; trimmed and wrapped text is never wider than the box
+    float ascent = 0, descent = 0; // of a line
+    int font_size = 16;
+    bool trimmed = false;
+    std::shared_ptr<const ShapedText> source; // keeps the faces alive
+
+    // For text fields: indexes count code points, 0 to the text's length.
+    int line_of(int index) const;
+    godot::Vector2 caret(int index) const; // x, and the top of its line
+    int index_at(const godot::Vector2 &point) const;
+    std::vector<godot::Rect2> selection(int from, int to) const; // one or more rectangles a line
+};
+
+// The text of one control. Shapes and breaks lines only when something differs from the last time.
+class TextLayout {
+    godot::String text;
+    TextFormat format;
+    std::shared_ptr<const ShapedText> shaped;
+    std::shared_ptr<const TextBlock> block;
+
+public:
+    const std::shared_ptr<const TextBlock> &get(const godot::String &new_text, const TextFormat &new_format);
+};
+
+// Without a layout of one's own; recent texts are remembered.
+std::shared_ptr<const TextBlock> lay_out_text(const godot::String &text, const TextFormat &format);
+
+godot::Ref<godot::Font> get_default_font(); // the layer's own
+
+// A glyph as a piece of a texture: white, with the shape in the alpha channel.
+struct GlyphQuad {
+    godot::Rect2 place; // in units of the block, from its top left corner
+    godot::Rect2 uv;    // 0..1
+    godot::Texture2D *page;
+};
+
+// For text in the world: rasterised at `pixels` an em whatever the font size, with mipmaps. An outline of size n
+// reaches n / 4 units; 0 gives the glyphs themselves. Pages live as long as the layer.
+void append_world_quads(const TextBlock &block, float pixels, int outline_size, std::vector<GlyphQuad> &quads);
+
+} // namespace engine

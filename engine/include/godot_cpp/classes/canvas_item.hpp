@@ -1,0 +1,123 @@
+#pragma once
+
+#include <godot_cpp/classes/global_constants.hpp>
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
+#include <godot_cpp/variant/packed_color_array.hpp>
+#include <godot_cpp/variant/packed_vector2_array.hpp>
+#include <godot_cpp/variant/transform2d.hpp>
+
+#include <memory>
+
+namespace engine {
+struct CanvasPicture;
+struct CanvasRoots;
+struct TextBlock;
+} // namespace engine
+
+namespace godot {
+
+class CanvasLayer;
+class Font;
+class InputEvent;
+class Material;
+class StyleBox;
+
+// Anything flat. Its drawing is kept: the draw code runs only after queue_redraw() and when the item appears.
+class CanvasItem : public Node {
+    GDCLASS(CanvasItem, Node)
+
+public:
+    enum TextureFilter { TEXTURE_FILTER_PARENT_NODE, TEXTURE_FILTER_NEAREST, TEXTURE_FILTER_LINEAR };
+    enum { NOTIFICATION_DRAW = 30, NOTIFICATION_VISIBILITY_CHANGED = 31 };
+
+private:
+    friend struct engine::CanvasRoots;
+    friend struct engine::CanvasPicture;
+
+    bool visible = true;
+    bool clips = false;
+    bool redraw_queued = false;
+    TextureFilter texture_filter = TEXTURE_FILTER_PARENT_NODE;
+    int z_index = 0;
+    Color modulate{1, 1, 1, 1};
+    Color self_modulate{1, 1, 1, 1};
+    Ref<Material> material;
+    CanvasItem *parent_item = nullptr;              // null at the top of a canvas and outside the tree
+    engine::CanvasRoots *canvas = nullptr;          // of the viewport; null outside the tree
+    std::unique_ptr<engine::CanvasPicture> picture; // what the last draw code left; null: nothing
+
+    void _enter_canvas();
+    void _exit_canvas();
+    void _tell_visibility(bool now_visible);
+    engine::CanvasPicture *_drawing();
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+
+public:
+    CanvasItem();
+    ~CanvasItem() override;
+
+    void set_visible(bool on);
+    bool is_visible() const { return visible; } // the own flag
+    bool is_visible_in_tree() const;            // also all ancestors, the canvas layer and the tree
+    void show() { set_visible(true); }
+    void hide() { set_visible(false); }
+    void set_modulate(const Color &color); // for the whole subtree
+    Color get_modulate() const { return modulate; }
+    void set_self_modulate(const Color &color); // for this item only
+    Color get_self_modulate() const { return self_modulate; }
+    void set_z_index(int index); // added to the parent's
+    int get_z_index() const { return z_index; }
+    void set_material(const Ref<Material> &new_material);
+    Ref<Material> get_material() const;
+    void set_texture_filter(TextureFilter filter);
+    TextureFilter get_texture_filter() const { return texture_filter; }
+    void queue_redraw();
+    Ref<InputEvent> make_input_local(const Ref<InputEvent> &event) const; // a copy in the item's coordinates
+
+    virtual void _draw() {}
+
+    // Only inside _draw, "draw" handlers and NOTIFICATION_DRAW; local coordinates. Width -1 is a hairline.
+    void draw_line(const Vector2 &from, const Vector2 &to, const Color &color, float width = -1,
+                   bool antialiased = false);
+    void draw_polyline(const PackedVector2Array &points, const Color &color, float width = -1,
+                       bool antialiased = false);
+    void draw_arc(const Vector2 &center, float radius, float start_angle, float end_angle, int point_count,
+                  const Color &color, float width = -1, bool antialiased = false);
+    void draw_circle(const Vector2 &position, float radius, const Color &color);
+    void draw_rect(const Rect2 &rect, const Color &color, bool filled = true, float width = -1);
+    void draw_polygon(const PackedVector2Array &points, const PackedColorArray &colors,
+                      const PackedVector2Array &uvs = PackedVector2Array(), const Ref<Texture2D> &texture = nullptr);
+    void draw_colored_polygon(const PackedVector2Array &points, const Color &color,
+                              const PackedVector2Array &uvs = PackedVector2Array(),
+                              const Ref<Texture2D> &texture = nullptr);
+    void draw_texture_rect(const Ref<Texture2D> &texture, const Rect2 &rect, bool tile = false,
+                           const Color &modulate = Color(1, 1, 1, 1));
+    void draw_style_box(const Ref<StyleBox> &style_box, const Rect2 &rect);
+    // `position` is the left end of the baseline. With a width above 0, text is aligned in it and cut at it.
+    void draw_string(const Ref<Font> &font, const Vector2 &position, const String &text,
+                     HorizontalAlignment alignment = HORIZONTAL_ALIGNMENT_LEFT, float width = -1, int font_size = 16,
+                     const Color &modulate = Color(1, 1, 1, 1));
+    void draw_string_outline(const Ref<Font> &font, const Vector2 &position, const String &text,
+                             HorizontalAlignment alignment = HORIZONTAL_ALIGNMENT_LEFT, float width = -1,
+                             int font_size = 16, int size = 1, const Color &modulate = Color(1, 1, 1, 1));
+
+    // From the item to its parent item. Controls and 2D emitters have places, others stand at the origin.
+    virtual Transform2D get_transform() const { return Transform2D(); }
+    Transform2D get_global_transform() const; // to the units of the viewport's visible rectangle
+
+    // For the layer's own classes.
+    CanvasItem *_get_parent_item() const { return parent_item; }
+    CanvasLayer *_get_canvas_layer() const;             // null: directly in the viewport
+    virtual Rect2 _get_rect() const { return Rect2(); } // own rectangle, local: what `_set_clip` cuts at
+    void _set_clip(bool on);                            // cuts the own drawing and that of all descendants
+    void _place_changed();                              // get_transform() or _get_rect() gives something else now
+    // Laid-out text with its top left corner at `position`; outline_size 0 draws the glyphs, above it their outline.
+    void _draw_text(const std::shared_ptr<const engine::TextBlock> &text, const Vector2 &position, const Color &color,
+                    int outline_size = 0);
+};
+
+} // namespace godot
