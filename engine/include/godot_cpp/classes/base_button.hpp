@@ -1,0 +1,32 @@
+#pragma once
+
+#include <godot_cpp/classes/control.hpp>
+
+namespace godot {
+
+class BaseButton : public Control {
+    GDCLASS(BaseButton, Control)
+
+    bool disabled = false;
+    bool hovered = false;
+    bool press_began = false;  // on this button, and its release has not come yet
+    bool pointer_over = false; // while it is held
+
+protected:
+    enum DrawMode { DRAW_NORMAL, DRAW_PRESSED, DRAW_HOVER, DRAW_DISABLED, DRAW_HOVER_PRESSED };
+
+    static void _bind_methods();
+    void _notification(int what);
+    void _handle_input(const Ref<InputEvent> &event) override;
+    void _cancel_press() override;
+    DrawMode _draw_mode() const;
+
+public:
+    BaseButton();
+    void set_disabled(bool off);
+    bool is_disabled() const { return disabled; }
+    bool is_hovered() const { return hovered; }
+    bool is_pressed() const { return press_began && pointer_over; }
+};
+
+} // namespace godot

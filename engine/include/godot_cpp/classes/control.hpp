@@ -1,0 +1,214 @@
+#pragma once
+
+#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/global_constants.hpp>
+
+namespace engine {
+class Layout;
+struct ControlAccess;
+struct ThemeOverrides;
+} // namespace engine
+
+namespace godot {
+
+class Container;
+class Font;
+class InputEvent;
+class StyleBox;
+class Texture2D;
+class Theme;
+
+// A rectangle of the interface: placed by anchors and offsets in its parent's, or by a container.
+class Control : public CanvasItem {
+    GDCLASS(Control, CanvasItem)
+
+public:
+    enum Anchor { ANCHOR_BEGIN = 0, ANCHOR_END = 1 };
+    enum LayoutPreset {
+        PRESET_TOP_LEFT,
+        PRESET_TOP_RIGHT,
+        PRESET_BOTTOM_LEFT,
+        PRESET_BOTTOM_RIGHT,
+        PRESET_CENTER_LEFT,
+        PRESET_CENTER_TOP,
+        PRESET_CENTER_RIGHT,
+        PRESET_CENTER_BOTTOM,
+        PRESET_CENTER,
+        PRESET_LEFT_WIDE,
+        PRESET_TOP_WIDE,
+        PRESET_RIGHT_WIDE,
+        PRESET_BOTTOM_WIDE,
+        PRESET_VCENTER_WIDE,
+        PRESET_HCENTER_WIDE,
+        PRESET_FULL_RECT,
+    };
+    enum GrowDirection { GROW_DIRECTION_BEGIN, GROW_DIRECTION_END, GROW_DIRECTION_BOTH };
+    enum SizeFlags {
+        SIZE_SHRINK_BEGIN = 0,
+        SIZE_FILL = 1,
+        SIZE_EXPAND = 2,
+        SIZE_EXPAND_FILL = 3,
+        SIZE_SHRINK_CENTER = 4,
+        SIZE_SHRINK_END = 8,
+    };
+    enum FocusMode { FOCUS_NONE, FOCUS_CLICK, FOCUS_ALL };
+    enum MouseFilter { MOUSE_FILTER_STOP, MOUSE_FILTER_PASS, MOUSE_FILTER_IGNORE };
+    enum LayoutDirection { LAYOUT_DIRECTION_INHERITED = 0, LAYOUT_DIRECTION_LTR = 2, LAYOUT_DIRECTION_RTL = 3 };
+    enum TextDirection { TEXT_DIRECTION_AUTO, TEXT_DIRECTION_LTR, TEXT_DIRECTION_RTL, TEXT_DIRECTION_INHERITED };
+    enum {
+        NOTIFICATION_RESIZED = 40,
+        NOTIFICATION_MOUSE_ENTER = 41,
+        NOTIFICATION_MOUSE_EXIT = 42,
+        NOTIFICATION_FOCUS_ENTER = 43,
+        NOTIFICATION_FOCUS_EXIT = 44,
+        NOTIFICATION_THEME_CHANGED = 45,
+        NOTIFICATION_LAYOUT_DIRECTION_CHANGED = 49,
+    };
+
+private:
+    friend class Container;
+    friend class engine::Layout;
+    friend struct engine::ControlAccess;
+
+    // As stored: the rectangle before it is widened to the minimum size, left and right unmirrored.
+    real_t anchors[4] = {};
+    real_t offsets[4] = {};
+    // As laid out in the parent; outside the tree the plain offsets.
+    Vector2 position, size;
+    Vector2 scale{1, 1}, pivot_offset;
+    real_t rotation = 0;
+
+    Vector2 custom_minimum_size;
+    mutable Vector2 content_minimum; // valid with `minimum_valid`
+    mutable bool minimum_valid = false;
+    bool minimum_queued = false;       // waits in the layout for its new minimum to be applied
+    bool moving_children = false;      // its children follow its new size right now
+    Vector2 announced_minimum{-1, -1}; // what "minimum_size_changed" told last
+
+    GrowDirection h_grow = GROW_DIRECTION_END, v_grow = GROW_DIRECTION_END;
+    uint8_t h_size_flags = SIZE_FILL, v_size_flags = SIZE_FILL;
+    MouseFilter mouse_filter = MOUSE_FILTER_STOP;
+    FocusMode focus_mode = FOCUS_NONE;
+    LayoutDirection layout_direction = LAYOUT_DIRECTION_INHERITED;
+    bool rtl = false; // resolved: own direction or that of the nearest control above
+    bool clip_contents = false;
+
+    String tooltip_text;
+    engine::ThemeOverrides *overrides = nullptr; // made with the first one
+    Theme *nearest_theme = nullptr;              // own theme or the next one above; kept alive by its control
+    Ref<Theme> theme;
+
+    void _set_anchor(Side side, real_t anchor);
+    template <Side SIDE> void _set_named_anchor(real_t anchor) { _set_anchor(SIDE, anchor); }
+    template <Side SIDE> real_t _get_named_anchor() const { return anchors[SIDE]; }
+    template <Side SIDE> void _set_named_offset(real_t offset) { set_offset(SIDE, offset); }
+    template <Side SIDE> real_t _get_named_offset() const { return offsets[SIDE]; }
+
+    Vector2 _parent_size() const;                // 0 outside the tree
+    void _store_rect(const Rect2 &rect);         // into the offsets, anchors as they are
+    void _apply_rect();                          // anchors, offsets and minimum size into the real rectangle
+    void _place_in_container(const Rect2 &rect); // the container's word: anchors at its top left corner
+    void _apply_minimum();                       // what has changed since it was last announced
+    void _inherit_look();                        // theme and direction from above, down the subtree if they differ
+    void _inherit_look_from(Theme *theme, bool rtl_above);
+    void _look_changed();
+    void _override_changed();
+    void _follow_override(const Ref<Resource> &old, const Ref<Resource> &now);
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+
+    // The size that the content needs; `get_minimum_size` keeps it until `update_minimum_size`.
+    virtual Vector2 _get_minimum_size() const { return Vector2(); }
+    // What the class itself does with an event, after the signal "gui_input" and `_gui_input`.
+    virtual void _handle_input(const Ref<InputEvent> & /* event */) {}
+    // A finger that pressed this control has begun to scroll the list round it.
+    virtual void _cancel_press() {}
+    // A child was added, removed, moved, shown, hidden or has another minimum size or size flags.
+    virtual void _child_layout_changed() {}
+
+    // The translated text, as it is drawn and measured.
+    String _shown(const String &source) const;
+
+public:
+    Control();
+    ~Control() override;
+
+    void set_anchors_preset(LayoutPreset preset, bool keep_offsets = false);
+    void set_anchor(Side side, real_t anchor, bool keep_offset = false, bool push_opposite_anchor = true);
+    real_t get_anchor(Side side) const { return anchors[side]; }
+    void set_offset(Side side, real_t offset);
+    real_t get_offset(Side side) const { return offsets[side]; }
+    void set_h_grow_direction(GrowDirection direction);
+    GrowDirection get_h_grow_direction() const { return h_grow; }
+    void set_v_grow_direction(GrowDirection direction);
+    GrowDirection get_v_grow_direction() const { return v_grow; }
+
+    void set_position(const Vector2 &new_position, bool keep_offsets = false);
+    Vector2 get_position() const { return position; }
+    void set_size(const Vector2 &new_size, bool keep_offsets = false);
+    Vector2 get_size() const { return size; }
+    void reset_size(); // to the minimum size
+    void set_global_position(const Vector2 &new_position, bool keep_offsets = false);
+    Vector2 get_global_position() const;
+    Rect2 get_rect() const;        // in the parent, with scale
+    Rect2 get_global_rect() const; // origin and size with scale
+    void set_scale(const Vector2 &new_scale);
+    Vector2 get_scale() const { return scale; }
+    void set_rotation(real_t radians);
+    real_t get_rotation() const { return rotation; }
+    void set_pivot_offset(const Vector2 &pivot);
+    Vector2 get_pivot_offset() const { return pivot_offset; }
+    Transform2D get_transform() const override;
+    Control *get_parent_control() const;
+
+    void set_custom_minimum_size(const Vector2 &new_size);
+    Vector2 get_custom_minimum_size() const { return custom_minimum_size; }
+    Vector2 get_minimum_size() const;          // of the content
+    Vector2 get_combined_minimum_size() const; // never below the custom one
+    void update_minimum_size();                // the content has changed
+
+    void set_h_size_flags(int flags);
+    int get_h_size_flags() const { return h_size_flags; }
+    void set_v_size_flags(int flags);
+    int get_v_size_flags() const { return v_size_flags; }
+
+    void set_mouse_filter(MouseFilter filter);
+    MouseFilter get_mouse_filter() const { return mouse_filter; }
+    void set_focus_mode(FocusMode mode);
+    FocusMode get_focus_mode() const { return focus_mode; }
+    void grab_focus();
+    void release_focus();
+    bool has_focus() const;
+    void accept_event(); // ends the way of the event that is being delivered
+    virtual void _gui_input(const Ref<InputEvent> & /* event */) {}
+    void set_tooltip_text(const String &text);
+    String get_tooltip_text() const { return tooltip_text; }
+    void set_clip_contents(bool clip);
+    bool is_clipping_contents() const { return clip_contents; }
+
+    void set_theme(const Ref<Theme> &new_theme);
+    Ref<Theme> get_theme() const;
+    void add_theme_stylebox_override(const StringName &name, const Ref<StyleBox> &box);
+    void add_theme_color_override(const StringName &name, const Color &color);
+    void add_theme_constant_override(const StringName &name, int constant);
+    void add_theme_font_override(const StringName &name, const Ref<Font> &font);
+    void add_theme_font_size_override(const StringName &name, int font_size);
+    void add_theme_icon_override(const StringName &name, const Ref<Texture2D> &icon);
+    // Override, nearest theme, built-in default. The type is that of the control's own class.
+    Ref<StyleBox> get_theme_stylebox(const StringName &name, const StringName &type = StringName()) const;
+    Color get_theme_color(const StringName &name, const StringName &type = StringName()) const;
+    int get_theme_constant(const StringName &name, const StringName &type = StringName()) const;
+    Ref<Font> get_theme_font(const StringName &name, const StringName &type = StringName()) const;
+    int get_theme_font_size(const StringName &name, const StringName &type = StringName()) const;
+    Ref<Texture2D> get_theme_icon(const StringName &name, const StringName &type = StringName()) const;
+
+    void set_layout_direction(LayoutDirection direction);
+    LayoutDirection get_layout_direction() const { return layout_direction; }
+    bool is_layout_rtl() const { return rtl; }
+    void set_auto_translate(bool on);
+    bool is_auto_translating() const;
+};
+
+} // namespace godot

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <godot_cpp/classes/container.hpp>
+
+namespace godot {
+
+// Fills lines from left to right and wraps; its height follows from its width.
+class FlowContainer : public Container {
+    GDCLASS(FlowContainer, Container)
+
+public:
+    enum AlignmentMode { ALIGNMENT_BEGIN, ALIGNMENT_CENTER, ALIGNMENT_END };
+
+private:
+    AlignmentMode alignment = ALIGNMENT_BEGIN;
+    real_t height = 0; // of all lines at the width of the last sort
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+    Vector2 _get_minimum_size() const override;
+
+public:
+    void set_alignment(AlignmentMode mode);
+    AlignmentMode get_alignment() const { return alignment; }
+};
+
+} // namespace godot

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <godot_cpp/classes/slider.hpp>
+
+namespace godot {
+
+class HSlider : public Slider {
+    GDCLASS(HSlider, Slider)
+
+protected:
+    static void _bind_methods() {}
+
+public:
+    HSlider() : Slider(false) {}
+};
+
+} // namespace godot

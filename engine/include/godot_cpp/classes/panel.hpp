@@ -1,0 +1,16 @@
+#pragma once
+
+#include <godot_cpp/classes/control.hpp>
+
+namespace godot {
+
+// Draws "panel", nothing else.
+class Panel : public Control {
+    GDCLASS(Panel, Control)
+
+protected:
+    static void _bind_methods() {}
+    void _notification(int what);
+};
+
+} // namespace godot
