@@ -10,7 +10,10 @@ class Viewport;
 
 namespace engine {
 
-// The picture into which a viewport's 2D part is drawn, after its 3D part.
+// The picture into which a viewport's 2D part is drawn, after its 3D part. Its first row is the top one, as in every
+// texture: unit (0, 0) lies at (-1, -1) of OpenGL's clip space, y grows with clip space's, a scissor counts from the
+// top. Colours are written as sRGB; alpha collects so that the picture holds premultiplied colours:
+// glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA).
 struct CanvasTarget {
     uint32_t framebuffer = 0;
     int width = 0, height = 0; // pixels

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <godot_cpp/classes/resource.hpp>
+
+#include <memory>
+
+namespace engine {
+struct MaterialState;
+}
+
+namespace godot {
+
+class Material : public Resource {
+    GDCLASS(Material, Resource)
+
+    int render_priority = 0;
+
+protected:
+    std::unique_ptr<engine::MaterialState> state; // made when first drawn
+
+    static void _bind_methods();
+
+public:
+    enum { RENDER_PRIORITY_MIN = -128, RENDER_PRIORITY_MAX = 127 };
+
+    Material();
+    ~Material() override;
+
+    // Higher is drawn later; among transparent surfaces only.
+    void set_render_priority(int priority);
+    int get_render_priority() const { return render_priority; }
+
+    // For the renderer: shader and values, up to date. Null: draws nothing.
+    virtual engine::MaterialState *_get_state() { return nullptr; }
+};
+
+} // namespace godot

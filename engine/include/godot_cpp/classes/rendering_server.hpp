@@ -1,0 +1,56 @@
+#pragma once
+
+#include <godot_cpp/core/class_db.hpp>
+
+namespace godot {
+
+class RenderingServer : public Object {
+    GDCLASS(RenderingServer, Object)
+
+public:
+    enum ShadowQuality {
+        SHADOW_QUALITY_HARD,
+        SHADOW_QUALITY_SOFT_VERY_LOW,
+        SHADOW_QUALITY_SOFT_LOW,
+        SHADOW_QUALITY_SOFT_MEDIUM,
+        SHADOW_QUALITY_SOFT_HIGH,
+        SHADOW_QUALITY_SOFT_ULTRA,
+    };
+
+private:
+    ShadowQuality shadow_quality = SHADOW_QUALITY_SOFT_LOW;
+    int shadow_map_size = 4096;
+    bool shadow_map_16_bits = true;
+
+protected:
+    static void _bind_methods();
+
+public:
+    static RenderingServer *get_singleton();
+
+    // The same flag that the node writes when it is shown, hidden or enters the tree: the last one wins.
+    void instance_set_visible(const RID &instance, bool visible);
+
+    void global_shader_parameter_set(const StringName &name, const Variant &value);
+    Variant global_shader_parameter_get(const StringName &name) const; // nil: not declared
+
+    void directional_shadow_atlas_set_size(int size, bool is_16bits);
+    void directional_soft_shadow_filter_set_quality(ShadowQuality quality);
+
+    // Milliseconds of the viewport's last drawn frames; 0 until measured.
+    void viewport_set_measure_render_time(const RID &viewport, bool enable);
+    double viewport_get_measured_render_time_cpu(const RID &viewport) const;
+    double viewport_get_measured_render_time_gpu(const RID &viewport) const;
+    double get_frame_setup_time_cpu() const; // what all viewports share: movements, uploads
+
+    // "" without a context.
+    String get_video_adapter_name() const;
+    String get_video_adapter_vendor() const;
+    String get_video_adapter_api_version() const;
+
+    int _get_shadow_map_size() const { return shadow_map_size; }
+    bool _is_shadow_map_16_bits() const { return shadow_map_16_bits; }
+    ShadowQuality _get_shadow_quality() const { return shadow_quality; }
+};
+
+} // namespace godot

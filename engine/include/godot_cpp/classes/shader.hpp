@@ -1,0 +1,33 @@
+#pragma once
+
+#include <godot_cpp/classes/resource.hpp>
+
+#include <memory>
+
+namespace engine {
+struct TranslatedShader;
+}
+
+namespace godot {
+
+class Shader : public Resource {
+    GDCLASS(Shader, Resource)
+
+    String code;
+    mutable std::shared_ptr<const engine::TranslatedShader> translated;
+
+protected:
+    static void _bind_methods();
+
+public:
+    enum Mode { MODE_SPATIAL, MODE_CANVAS_ITEM };
+
+    void set_code(const String &text);
+    String get_code() const { return code; }
+    Mode get_mode() const;
+
+    // Null: empty or faulty, which has been reported once. Another object after each change of the code.
+    const std::shared_ptr<const engine::TranslatedShader> &_get_translated() const;
+};
+
+} // namespace godot

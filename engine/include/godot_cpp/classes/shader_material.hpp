@@ -1,0 +1,40 @@
+#pragma once
+
+#include <godot_cpp/classes/material.hpp>
+#include <godot_cpp/classes/shader.hpp>
+
+#include <unordered_map>
+
+namespace engine {
+class MaterialBlock;
+}
+
+namespace godot {
+
+// Parameters are kept by name, through a change of shader and whether or not the shader has them.
+class ShaderMaterial : public Material {
+    GDCLASS(ShaderMaterial, Material)
+
+    Ref<Shader> shader;
+    std::unordered_map<StringName, Variant> parameters;
+    std::unique_ptr<engine::MaterialBlock> canvas_block; // of a canvas_item shader
+
+protected:
+    static void _bind_methods();
+
+public:
+    ShaderMaterial();
+    ~ShaderMaterial() override;
+
+    void set_shader(const Ref<Shader> &new_shader) { shader = new_shader; }
+    Ref<Shader> get_shader() const { return shader; }
+    void set_shader_parameter(const StringName &name, const Variant &value);
+    Variant get_shader_parameter(const StringName &name) const; // nil: never set
+    Ref<Resource> duplicate(bool deep = false) const override;
+
+    engine::MaterialState *_get_state() override;
+    // For the 2D part: the values for the shader's program, bound. Null: not a canvas_item shader, draw without it.
+    engine::MaterialBlock *_get_canvas_block();
+};
+
+} // namespace godot

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <godot_cpp/classes/node3d.hpp>
+
+#include <memory>
+
+namespace engine {
+class Instance;
+}
+
+namespace godot {
+
+// Enters what it draws into the 3D world of its viewport, and takes it out again. See engine/render/instances.h.
+class VisualInstance3D : public Node3D {
+    GDCLASS(VisualInstance3D, Node3D)
+
+    std::unique_ptr<engine::Instance> instance;
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+    void _transform_changed() override;
+
+public:
+    VisualInstance3D();
+    ~VisualInstance3D() override;
+
+    virtual AABB get_aabb() const; // of what is drawn, in the node's frame; right at once
+    RID get_instance() const { return RID(get_instance_id()); }
+    void set_layer_mask(uint32_t mask);
+    uint32_t get_layer_mask() const;
+
+    engine::Instance &_get_instance() const { return *instance; }
+};
+
+} // namespace godot

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+
+struct SDL_Window;
+
+// The OpenGL context of the main thread: one for the whole run.
+
+namespace engine {
+
+// The window must have been made with SDL_WINDOW_OPENGL. False: no usable driver (OpenGL 3.3), an error line says why.
+bool make_context_for_window(SDL_Window *window);
+// Without a window, also on machines without a screen or a graphics card.
+bool make_offscreen_context();
+void destroy_context();
+bool has_context();
+
+// Shows what is in framebuffer 0; waits for the screen if vertical sync is on. Offscreen: nothing.
+void present();
+void set_vertical_sync(bool on);
+// Pixels of framebuffer 0; (0, 0) offscreen.
+void get_window_pixels(int &width, int &height);
+
+// What the driver offers beyond 3.3. All false without a context.
+struct ContextFeatures {
+    bool reversed_depth = false; // depth from 0 to 1 and a 32-bit float buffer
+    bool base_instance = false;  // instance attributes with an offset
+    bool anisotropic_filter = false;
+};
+const ContextFeatures &get_context_features();
+
+} // namespace engine

@@ -1,0 +1,96 @@
+#pragma once
+
+#include <engine/render/mesh_buffers.h>
+
+#include <godot_cpp/classes/node3d.hpp>
+
+namespace godot {
+class Viewport;
+}
+
+// The contract between drawn nodes and the renderer. Each VisualInstance3D owns one Instance and writes to it only when
+// something changes; an instance at rest is not touched by anybody.
+//
+//   MeshInstance3D        instance.draw(&mesh->geometry)
+//   MultiMeshInstance3D   instance.draw(&multimesh->instances)
+//   Label3D               instance.draw(&geometry)      quads with the font's pictures, a material for text and outline
+//   CPUParticles3D        instance.draw(&instances), instance.set_in_world_space(!local_coords)
+//
+// Entering and leaving the tree, visibility and movement are VisualInstance3D's work, the same for all of them.
+
+namespace engine {
+
+class World3D; // all that is drawn together: instances, lights, environment (world_3d.h)
+
+class Instance final : private ShapeUser {
+public:
+    // The node whose global transform places it. Null: set_transform does.
+    explicit Instance(godot::Node3D *node = nullptr) : node(node) {}
+    ~Instance() override { set_world(nullptr); }
+
+    void set_world(World3D *world); // null: outside the tree
+    World3D *get_world() const { return world; }
+
+    // The one visible flag. The node writes "visible in tree", RenderingServer::instance_set_visible writes it too;
+    // the last one wins.
+    void set_visible(bool visible);
+    bool is_visible() const { return visible; }
+
+    // The node's global transform may have changed. It is read once, before the next drawing.
+    void mark_moved();
+    void set_transform(const godot::Transform3D &transform); // for instances without a node
+    // The shape is given in world coordinates, whatever the node's transform: particles that stay where they were born.
+    void set_in_world_space(bool on);
+
+    // What it draws. The shape belongs to the caller and may be shared; null draws nothing.
+    void draw(Geometry *geometry);
+    void draw(InstanceBuffer *instances);
+    void draw(std::nullptr_t) { draw(static_cast<Geometry *>(nullptr)); }
+
+    void set_material_override(const godot::Ref<godot::Material> &material);
+    const godot::Ref<godot::Material> &get_material_override() const { return material_override; }
+    void set_layers(uint32_t mask) { layers = mask; }
+    uint32_t get_layers() const { return layers; }
+    void set_casts_shadow(bool on) { casts_shadow = on; }
+    bool get_casts_shadow() const { return casts_shadow; }
+
+    // Box of what it draws, in the node's frame, without margin; right at once.
+    godot::AABB get_box() const;
+    // For culling only: a box instead of the computed one (a zero box: none), and a margin round either, in metres.
+    void set_custom_box(const godot::AABB &box);
+    const godot::AABB &get_custom_box() const { return custom_box; }
+    void set_margin(float metres);
+    float get_margin() const { return margin; }
+    // Distance from the camera to the centre of the world box. 0: no end. The margin is hysteresis.
+    void set_range(float end, float hysteresis);
+
+private:
+    friend class World3D;
+    friend class Renderer;
+
+    godot::Node3D *node;
+    World3D *world = nullptr;
+    int32_t slot = -1; // in the world's tight arrays; only what is visible and has a shape is there
+    bool visible = true;
+    bool moved = false; // waits in the world's list
+    bool in_world_space = false;
+    bool casts_shadow = true;
+    bool mirrored = false;
+    uint8_t in_range = 0xFF; // a bit for each viewport of the world: was it drawn last time?
+    uint32_t layers = 1;
+    float range_end = 0, range_margin = 0;
+    float margin = 0;
+    Geometry *geometry = nullptr;
+    InstanceBuffer *instances = nullptr;
+    godot::Ref<godot::Material> material_override;
+    godot::Transform3D transform; // as last drawn
+    godot::AABB custom_box;
+
+    void shape_changed() override;
+    void update_membership();
+};
+
+// The world that nodes below this viewport belong to.
+World3D *get_world_3d(godot::Viewport *viewport);
+
+} // namespace engine

@@ -1,0 +1,154 @@
+#pragma once
+
+#include <godot_cpp/classes/material.hpp>
+#include <godot_cpp/variant/aabb.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/transform3d.hpp>
+
+#include <vector>
+
+// What can be drawn, and its copy on the graphics card. Shapes are shared: a Mesh owns one Geometry and all its users
+// draw that; a change reaches them in the next frame. Everything here also works without a context (headless): the
+// card gets its copy only when a shape is drawn for the first time.
+
+namespace engine {
+
+class Shape;
+
+// Somebody who draws a shape, or builds on it. Detaches itself when it dies; the shape may also die first.
+class ShapeUser {
+    friend class Shape;
+    Shape *shape = nullptr;
+    ShapeUser *previous = nullptr, *next = nullptr;
+
+protected:
+    void use_shape(Shape *shape);
+    Shape *used_shape() const { return shape; }
+    virtual void shape_changed() = 0; // another box, other surfaces, or the shape is gone
+
+public:
+    ShapeUser() = default;
+    ShapeUser(const ShapeUser &) = delete;
+    ShapeUser &operator=(const ShapeUser &) = delete;
+    virtual ~ShapeUser() { use_shape(nullptr); }
+};
+
+class Shape {
+    friend class ShapeUser;
+    ShapeUser *users = nullptr;
+
+protected:
+    void tell_users();
+
+public:
+    Shape() = default;
+    Shape(const Shape &) = delete;
+    Shape &operator=(const Shape &) = delete;
+    virtual ~Shape();
+};
+
+// Triangles with materials: a mesh, or the laid-out text of a label.
+class Geometry final : public Shape {
+public:
+    struct Surface {
+        godot::Array arrays; // the 13 slots of Mesh::surface_get_arrays; clockwise triangles face the viewer
+        godot::Ref<godot::Material> material; // may be null: white and lit
+        godot::AABB box;
+        int vertex_count = 0;
+        int index_count = 0; // 0: consecutive triangles
+
+        // Made by the renderer
+        uint32_t id = 0; // for sorting; never given twice
+        uint32_t vertex_array = 0, vertex_buffer = 0, index_buffer = 0;
+        uint32_t instance_source = 0; // buffer and offset that the vertex array reads its instances from
+        uint32_t instance_offset = 0;
+    };
+
+    ~Geometry() override;
+
+    // False and no change: the arrays don't fit together (missing vertices, lengths, an index out of range).
+    bool add_surface(const godot::Array &arrays, const godot::Ref<godot::Material> &material = nullptr);
+    // Replaces everything at once, so that users are told once.
+    void set_surfaces(const std::vector<std::pair<godot::Array, godot::Ref<godot::Material>>> &surfaces);
+    void set_surface_material(int surface, const godot::Ref<godot::Material> &material);
+    void clear();
+
+    std::vector<Surface> &get_surfaces() { return surfaces; }
+    const std::vector<Surface> &get_surfaces() const { return surfaces; }
+    const godot::AABB &get_box() const { return box; } // right at once
+
+private:
+    std::vector<Surface> surfaces;
+    godot::AABB box;
+
+    bool append(const godot::Array &arrays, const godot::Ref<godot::Material> &material);
+    void release();
+};
+
+// One instance as the shaders read it.
+struct InstanceData {
+    float rows[12] = {};  // of the transform; all zero: draws nothing
+    float color[4] = {};  // times the vertex colour
+    float custom[4] = {}; // INSTANCE_CUSTOM, full floats
+
+    void set_transform(const godot::Transform3D &transform);
+    godot::Transform3D get_transform() const;
+};
+
+// A geometry drawn many times in one call: a MultiMesh, or the particles of an emitter.
+class InstanceBuffer final : public Shape, private ShapeUser {
+public:
+    ~InstanceBuffer() override;
+
+    void set_geometry(Geometry *geometry); // kept by the caller
+    Geometry *get_geometry() const { return geometry; }
+
+    void resize(int count); // zeroes all instances
+    int size() const { return int(data.size()); }
+    void set_drawn_count(int count); // the first ones only; -1: all
+    int get_drawn_count() const { return drawn < 0 || drawn > size() ? size() : drawn; }
+
+    const InstanceData &read(int i) const { return data[size_t(i)]; }
+    // For one change. The upload before the next drawing takes only the neighbourhood of what was written.
+    InstanceData &write(int i) {
+        mark(i);
+        return data[size_t(i)];
+    }
+    // For emitters, which rewrite all of them each frame: `count` records from now on, all to be written.
+    InstanceData *rewrite(int count);
+
+    // Round all drawn instances, in their common frame; right at once. Instances with an all-zero transform don't
+    // count.
+    const godot::AABB &get_box() const;
+
+    // For the renderer: the buffer with all changes in it.
+    uint32_t upload();
+
+private:
+    static constexpr int BLOCK = 64; // instances that are uploaded and measured together
+
+    struct Block {
+        godot::AABB box; // only if !empty
+        bool empty = true;
+        bool unmeasured = true, unsent = true;
+    };
+    Geometry *geometry = nullptr;
+    std::vector<InstanceData> data;
+    mutable std::vector<Block> blocks;
+    mutable godot::AABB box;
+    mutable bool box_changed = true;
+    bool anything_unsent = true;
+    int drawn = -1;
+    uint32_t buffer = 0;
+    int buffer_size = 0; // instances
+
+    void mark(int i) {
+        Block &block = blocks[size_t(i) / BLOCK];
+        block.unmeasured = block.unsent = true;
+        if (!box_changed || !anything_unsent) changed();
+    }
+    void changed();
+    void shape_changed() override; // of the geometry
+};
+
+} // namespace engine
