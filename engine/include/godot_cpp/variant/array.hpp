@@ -9,14 +9,28 @@ namespace godot {
 
 class Callable;
 class Variant;
-struct ArrayData;
+
+struct ArrayData {
+    uint32_t refs = 0;
+    Variant *values = nullptr;
+    int64_t size = 0;
+    int64_t gap = 0; // free places in front of `values`, left by pop_front
+    int64_t room = 0; // places from `values` on
+};
 
 // A shared handle: assignment, arguments and Variants all reach the same content; only duplicate() copies.
 class Array {
     friend class Variant;
     mutable ArrayData *data = nullptr; // made when first written to or shared
 
-    ArrayData *share() const; // the content, made when missing, with one more holder
+    ArrayData *share() const { // the content, made when missing, with one more holder
+        if (!data) data = make_data();
+        data->refs++;
+        return data;
+    }
+    static ArrayData *make_data();
+    static void destroy(ArrayData *data);
+    static Variant &outside(int64_t i, int64_t size);
     explicit Array(ArrayData *data) : data(data) {}
 
 public:
@@ -24,19 +38,31 @@ public:
     Array(std::initializer_list<Variant> values);
     Array(const Array &other) : data(other.share()) {}
     Array(Array &&other) noexcept : data(other.data) { other.data = nullptr; }
-    ~Array();
-    Array &operator=(const Array &other);
-    Array &operator=(Array &&other) noexcept;
+    ~Array() {
+        if (data && --data->refs == 0) destroy(data);
+    }
+    Array &operator=(const Array &other) {
+        ArrayData *old = data;
+        data = other.share();
+        if (old && --old->refs == 0) destroy(old);
+        return *this;
+    }
+    Array &operator=(Array &&other) noexcept {
+        ArrayData *mine = data;
+        data = other.data;
+        other.data = mine;
+        return *this;
+    }
     template <typename... A>
     static Array make(const A &...values); // in variant.hpp
 
-    int64_t size() const;
+    int64_t size() const { return data ? data->size : 0; }
     bool is_empty() const { return size() == 0; }
     void clear();
     // Outside: an error line and nil.
-    Variant &operator[](int64_t i);
-    const Variant &operator[](int64_t i) const;
-    const Variant &get(int64_t i) const { return (*this)[i]; }
+    inline Variant &operator[](int64_t i); // in variant.hpp
+    inline const Variant &operator[](int64_t i) const;
+    inline const Variant &get(int64_t i) const;
     void set(int64_t i, const Variant &value);
     const Variant &front() const;
     const Variant &back() const;
@@ -74,8 +100,8 @@ public:
     bool is_same_instance(const Array &other) const;
 
     // For `for (const Variant &entry : array)`; the array must not change its size meanwhile.
-    const Variant *begin() const;
-    const Variant *end() const;
+    const Variant *begin() const { return data ? data->values : nullptr; }
+    inline const Variant *end() const;
 };
 
 } // namespace godot

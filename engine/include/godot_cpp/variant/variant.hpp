@@ -81,10 +81,10 @@ public:
 
 private:
     struct ObjectData {
-        Object *pointer;
-        uint64_t id; // 0: a null pointer
+        Object *counted; // a RefCounted that this value keeps alive, else null
+        uint64_t id;     // 0: a null pointer
     };
-    // Small values lie in place; AABB, Basis, the transforms, Callable, Signal and NodePath behind a shared pointer.
+    // Small values and handles lie in place; AABB, Basis, the transforms, Callable and Signal behind a shared pointer.
     Type type = NIL;
     union {
         bool boolean;
@@ -320,6 +320,28 @@ struct PackedArguments {
     }
 };
 
+inline Variant &Array::operator[](int64_t i) {
+    return likely(uint64_t(i) < uint64_t(size())) ? data->values[i] : outside(i, size());
+}
+inline const Variant &Array::operator[](int64_t i) const {
+    return likely(uint64_t(i) < uint64_t(size())) ? data->values[i] : outside(i, size());
+}
+inline const Variant &Array::get(int64_t i) const { return (*this)[i]; }
+inline const Variant *Array::end() const { return data ? data->values + data->size : nullptr; }
+
+struct DictionaryEntry {
+    DictionaryEntry *next, *previous; // in the order of their adding
+    DictionaryEntry *chain;           // of the same bucket
+    uint32_t hash;
+    Variant key, value;
+};
+
+inline Dictionary::Iterator::Iterator(DictionaryEntry *entry) : entry(entry), next(entry ? entry->next : nullptr) {}
+inline const Variant &Dictionary::Iterator::key() const { return entry->key; }
+inline Variant &Dictionary::Iterator::value() const { return entry->value; }
+inline Dictionary::Iterator &Dictionary::Iterator::operator++() { return *this = Iterator(next); }
+inline Dictionary::Iterator Dictionary::begin() const { return Iterator(data ? data->first : nullptr); }
+
 template <typename... A>
 Array Array::make(const A &...values) {
     Array array;
@@ -329,12 +351,12 @@ Array Array::make(const A &...values) {
 
 template <size_t N>
 Variant Dictionary::get(const char (&key)[N], const Variant &fallback) const {
-    const Variant *value = find_literal({key, N - 1});
+    const Variant *value = find_literal(text_of(key));
     return value ? *value : fallback;
 }
 template <size_t N>
 Variant Dictionary::get(const char (&key)[N]) const {
-    const Variant *value = find_literal({key, N - 1});
+    const Variant *value = find_literal(text_of(key));
     return value ? *value : Variant();
 }
 

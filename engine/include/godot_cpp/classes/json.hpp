@@ -1,0 +1,30 @@
+#pragma once
+
+#include <godot_cpp/classes/resource.hpp>
+
+namespace godot {
+
+// Numbers come back as float and keys as String. Parsing is silent: foreign text is not an error of ours.
+class JSON : public Resource {
+    GDCLASS(JSON, Resource)
+
+    Variant data;
+    String error_message;
+    int64_t error_line = 0;
+
+protected:
+    static void _bind_methods();
+
+public:
+    static String stringify(const Variant &value, const String &indent = String(), bool sort_keys = true,
+                            bool full_precision = false);
+    static Variant parse_string(const String &text); // nil and an error line when broken
+
+    Error parse(const String &text, bool keep_text = false);
+    Variant get_data() const { return data; }
+    void set_data(const Variant &value) { data = value; }
+    int64_t get_error_line() const { return error_line; } // from 0
+    String get_error_message() const { return error_message; }
+};
+
+} // namespace godot

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+
+namespace godot {
+
+// PCG32. The same seed gives the same numbers everywhere, and every draw is one step, also between equal limits.
+class RandomNumberGenerator : public RefCounted {
+    GDCLASS(RandomNumberGenerator, RefCounted)
+
+    int64_t seed = 0;
+    uint64_t state = 0;
+
+protected:
+    static void _bind_methods();
+
+public:
+    RandomNumberGenerator() { randomize(); }
+
+    void set_seed(int64_t new_seed);
+    int64_t get_seed() const { return seed; }
+    void randomize(); // a seed from the system
+
+    int64_t randi(); // 0 to 4294967295
+    double randf();  // never 1
+    double randf_range(double from, double to);
+    int64_t randi_range(int64_t from, int64_t to); // both ends included
+};
+
+} // namespace godot
