@@ -19,4 +19,7 @@ bool has_deferred();
 // The only call here that other threads may make: the job joins the deferred queue of the main thread.
 void post_to_main_thread(std::function<void()> job);
 
+// At the end of the program: nothing that still waits is run.
+void drop_deferred();
+
 } // namespace engine

@@ -65,6 +65,7 @@ private:
     bool dying = false;
 
     Extras &more() const;
+    Variant call_variadic(const StringName &method, const Variant *const *arguments, int count);
 
 protected:
     static void _bind_methods();
@@ -148,8 +149,15 @@ public:
 };
 
 class ObjectDB {
+    // Ids count up by one: a page for every 512 of them. Pages without a living object share one that is empty.
+    static constexpr int PAGE_BITS = 9, PAGE_SIZE = 1 << PAGE_BITS;
+    static Object ***pages;
+    static uint64_t limit; // ids below it have a page
+
 public:
-    static Object *get_instance(uint64_t id); // null once the object is gone
+    static Object *get_instance(uint64_t id) { // null once the object is gone
+        return likely(id < limit) ? pages[id >> PAGE_BITS][id & (PAGE_SIZE - 1)] : nullptr;
+    }
     static bool is_alive(const Object *address); // looks the address up, never reads through it
     static int64_t get_object_count();
 
@@ -157,6 +165,7 @@ private:
     friend class Object;
     static uint64_t add(Object *object);
     static void remove(Object *object);
+    static void add_page();
 };
 
 template <typename T>

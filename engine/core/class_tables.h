@@ -1,0 +1,42 @@
+#pragma once
+
+#include "engine/core/name_table.h"
+
+#include <godot_cpp/core/class_db.hpp>
+
+namespace godot {
+
+struct PropertyEntry {
+    PropertyInfo info;
+    StringName setter, getter;
+    int index = -1; // handed to the accessors first, where several properties share them
+    const MethodBind *set = nullptr, *get = nullptr;
+};
+
+struct ClassTables {
+    // The class's own, in the order of binding.
+    std::vector<std::unique_ptr<MethodBind>> methods;
+    std::vector<PropertyEntry> properties;
+    std::vector<MethodInfo> signals;
+    std::vector<std::pair<StringName, int64_t>> constants;
+
+    // With everything inherited: made when first asked for, dropped when a class on the way changes.
+    struct Flat {
+        engine::NameTable<const MethodBind> methods;
+        std::vector<PropertyEntry> property_list; // base class first
+        engine::NameTable<const PropertyEntry> properties;
+        engine::NameTable<const MethodInfo> signals;
+    };
+    std::unique_ptr<Flat> flat;
+};
+
+namespace internal {
+
+const ClassTables::Flat &make_flat(const ClassInfo *info);
+inline const ClassTables::Flat &flat_tables(const ClassInfo *info) {
+    return likely(info->tables->flat != nullptr) ? *info->tables->flat : make_flat(info);
+}
+
+} // namespace internal
+
+} // namespace godot

@@ -1,0 +1,126 @@
+#pragma once
+
+#include <godot_cpp/variant/string_name.hpp>
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace engine {
+
+// Interned names to pointers, for the class database: one hash, mostly one look.
+template <typename T> class NameTable {
+    struct Slot {
+        const void *name = nullptr;
+        T *value = nullptr;
+    };
+    std::unique_ptr<Slot[]> slots;
+    uint32_t mask = 0, used = 0;
+
+    static uint32_t start(const void *name) {
+        return uint32_t((uint64_t(uintptr_t(name)) >> 4) * 0x9E3779B97F4A7C15ull >> 40);
+    }
+    void grow() {
+        uint32_t old_size = slots ? mask + 1 : 0, size = old_size ? old_size * 2 : 16;
+        std::unique_ptr<Slot[]> old = std::move(slots);
+        slots.reset(new Slot[size]);
+        mask = size - 1;
+        for (uint32_t i = 0; i < old_size; i++)
+            if (old[i].name) place(old[i].name) = old[i];
+    }
+    Slot &place(const void *name) {
+        uint32_t i = start(name) & mask;
+        while (slots[i].name && slots[i].name != name) i = (i + 1) & mask;
+        return slots[i];
+    }
+
+public:
+    // Whoever fills the table keeps the names alive. The empty name is none.
+    void set(const godot::StringName &name, T *value) {
+        if ((used + 1) * 2 > mask + 1) grow();
+        Slot &slot = place(name.data_unique_pointer());
+        if (!slot.name) used++;
+        slot = {name.data_unique_pointer(), value};
+    }
+    T *find(const godot::StringName &name) const {
+        const void *key = name.data_unique_pointer();
+        if (!used || !key) return nullptr;
+        for (uint32_t i = start(key) & mask;; i = (i + 1) & mask) {
+            if (slots[i].name == key) return slots[i].value;
+            if (!slots[i].name) return nullptr;
+        }
+    }
+};
+
+// Interned names to values, in the order in which they came. A few are compared one by one, which beats every hash;
+// more are found through one.
+template <typename T> class NameMap {
+    static constexpr size_t FEW = 8;
+    std::vector<godot::StringName> names;
+    std::vector<T> values;
+    std::vector<uint32_t> index; // place + 1 in `names`; 0 is free. Empty while there are few.
+
+    static uint32_t start(const void *name) {
+        return uint32_t((uint64_t(uintptr_t(name)) >> 4) * 0x9E3779B97F4A7C15ull >> 40);
+    }
+    void index_all() {
+        index.clear();
+        if (names.size() <= FEW) return;
+        size_t size = 32;
+        while (size < names.size() * 2) size *= 2;
+        index.resize(size * 2); // room to grow before the next time
+        for (size_t i = 0; i < names.size(); i++) put(i);
+    }
+    void put(size_t place) {
+        uint32_t mask = uint32_t(index.size() - 1), i = start(names[place].data_unique_pointer()) & mask;
+        while (index[i]) i = (i + 1) & mask;
+        index[i] = uint32_t(place + 1);
+    }
+    int64_t find_place(const godot::StringName &name) const {
+        if (index.empty()) {
+            for (size_t i = 0; i < names.size(); i++)
+                if (names[i] == name) return int64_t(i);
+            return -1;
+        }
+        uint32_t mask = uint32_t(index.size() - 1);
+        for (uint32_t i = start(name.data_unique_pointer()) & mask; index[i]; i = (i + 1) & mask)
+            if (names[index[i] - 1] == name) return index[i] - 1;
+        return -1;
+    }
+
+public:
+    size_t size() const { return names.size(); }
+    const godot::StringName &name(size_t i) const { return names[i]; }
+    const T &value(size_t i) const { return values[i]; }
+    T &value(size_t i) { return values[i]; }
+
+    const T *find(const godot::StringName &name) const {
+        int64_t i = find_place(name);
+        return i < 0 ? nullptr : &values[size_t(i)];
+    }
+    T *find(const godot::StringName &name) { return const_cast<T *>(static_cast<const NameMap *>(this)->find(name)); }
+    T &operator[](const godot::StringName &name) { // creates
+        if (T *value = find(name)) return *value;
+        names.push_back(name);
+        values.emplace_back();
+        if (names.size() > FEW) {
+            if (index.size() < names.size() * 2)
+                index_all();
+            else
+                put(names.size() - 1);
+        }
+        return values.back();
+    }
+    // Hands the value out, since its destruction may lead back to this map.
+    bool take(const godot::StringName &name, T &value) {
+        int64_t i = find_place(name);
+        if (i < 0) return false;
+        value = std::move(values[size_t(i)]);
+        values.erase(values.begin() + i);
+        names.erase(names.begin() + i);
+        index_all();
+        return true;
+    }
+};
+
+} // namespace engine

@@ -1,0 +1,477 @@
+#include "engine/core/class_tables.h"
+#include "engine/core/main_thread.h"
+#include "engine/core/names.h"
+
+#include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/variant/callable_custom.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+#include <cstdlib>
+#include <cstring>
+
+namespace godot {
+
+// ---- ObjectDB
+
+namespace {
+
+// All of this stays until the program ends: statics of the game hold objects longer than the layer runs.
+Object *empty_page[512] = {};
+uint16_t *living = nullptr; // objects per page
+uint64_t page_room = 0;     // pages for which the directory has room
+uint64_t next_id = 1;
+int64_t object_count = 0;
+
+// The living objects' addresses, for the question whether a raw pointer still means one.
+struct AddressSet {
+    const Object **slots = nullptr;
+    size_t mask = 0, used = 0;
+
+    static size_t start(const Object *address) { return (uintptr_t(address) >> 4) * 0x9E3779B97F4A7C15ull >> 20; }
+    void add(const Object *address) {
+        if (used * 2 >= mask) grow();
+        size_t i = start(address) & mask;
+        while (slots[i]) i = (i + 1) & mask;
+        slots[i] = address;
+        used++;
+    }
+    size_t find(const Object *address) const { // a free slot when missing
+        size_t i = start(address) & mask;
+        while (slots[i] && slots[i] != address) i = (i + 1) & mask;
+        return i;
+    }
+    void remove(const Object *address) {
+        size_t hole = find(address);
+        if (!slots[hole]) return;
+        used--;
+        for (size_t i = (hole + 1) & mask; slots[i]; i = (i + 1) & mask) {
+            // An entry moves up only if its own start does not lie behind the hole.
+            if (((i - start(slots[i])) & mask) < ((i - hole) & mask)) continue;
+            slots[hole] = slots[i];
+            hole = i;
+        }
+        slots[hole] = nullptr;
+    }
+    void grow() {
+        const Object **old = slots;
+        size_t old_size = slots ? mask + 1 : 0, size = old_size ? old_size * 2 : 4096;
+        slots = static_cast<const Object **>(std::calloc(size, sizeof(Object *)));
+        if (!slots) std::abort();
+        mask = size - 1;
+        used = 0;
+        for (size_t i = 0; i < old_size; i++)
+            if (old[i]) add(old[i]);
+        std::free(old);
+    }
+} addresses;
+
+} // namespace
+
+Object ***ObjectDB::pages = nullptr;
+uint64_t ObjectDB::limit = 0;
+
+void ObjectDB::add_page() {
+    uint64_t count = limit >> PAGE_BITS;
+    if (count == page_room) {
+        page_room = page_room ? page_room * 2 : 256;
+        pages = static_cast<Object ***>(std::realloc(pages, page_room * sizeof(Object **)));
+        living = static_cast<uint16_t *>(std::realloc(living, page_room * sizeof(uint16_t)));
+        if (!pages || !living) std::abort();
+    }
+    pages[count] = static_cast<Object **>(std::calloc(PAGE_SIZE, sizeof(Object *)));
+    if (!pages[count]) std::abort();
+    living[count] = 0;
+    limit += PAGE_SIZE;
+}
+
+uint64_t ObjectDB::add(Object *object) {
+    uint64_t id = next_id++;
+    if (id >= limit) {
+        // The page before is full; if nothing on it lives any more, it can go.
+        uint64_t last = (limit >> PAGE_BITS) - 1;
+        if (limit && !living[last]) {
+            std::free(pages[last]);
+            pages[last] = empty_page;
+        }
+        add_page();
+    }
+    pages[id >> PAGE_BITS][id & (PAGE_SIZE - 1)] = object;
+    living[id >> PAGE_BITS]++;
+    object_count++;
+    addresses.add(object);
+    return id;
+}
+
+void ObjectDB::remove(Object *object) {
+    uint64_t id = object->instance_id, page = id >> PAGE_BITS;
+    if (pages[page][id & (PAGE_SIZE - 1)] != object) return; // already out
+    pages[page][id & (PAGE_SIZE - 1)] = nullptr;
+    object_count--;
+    addresses.remove(object);
+    if (--living[page] == 0 && (page + 1) << PAGE_BITS < limit) {
+        std::free(pages[page]);
+        pages[page] = empty_page;
+    }
+}
+
+bool ObjectDB::is_alive(const Object *address) {
+    return address && addresses.used && addresses.slots[addresses.find(address)] != nullptr;
+}
+
+int64_t ObjectDB::get_object_count() { return object_count; }
+
+// ---- Object
+
+namespace {
+
+struct Link {
+    Callable callable;
+    uint32_t flags;
+};
+
+// The handlers of one signal. An emission holds the list it started with; whoever changes it meanwhile makes a new one.
+struct Links {
+    uint32_t holders = 1;
+    std::vector<Link> list;
+};
+
+class LinksRef {
+    Links *links = nullptr;
+
+public:
+    LinksRef() = default;
+    LinksRef(const LinksRef &other) : links(other.links) {
+        if (links) links->holders++;
+    }
+    LinksRef(LinksRef &&other) noexcept : links(other.links) { other.links = nullptr; }
+    ~LinksRef() {
+        if (links && --links->holders == 0) delete links;
+    }
+    LinksRef &operator=(LinksRef other) noexcept {
+        std::swap(links, other.links);
+        return *this;
+    }
+    bool is_empty() const { return !links || links->list.empty(); }
+    const std::vector<Link> &list() const {
+        static const std::vector<Link> &none = *new std::vector<Link>;
+        return links ? links->list : none;
+    }
+    std::vector<Link> &own_list() {
+        if (!links) {
+            links = new Links;
+        } else if (links->holders > 1) {
+            auto *copy = new Links;
+            copy->list = links->list;
+            links->holders--;
+            links = copy;
+        }
+        return links->list;
+    }
+};
+
+void remove_dead(LinksRef &links) {
+    LinksRef keep = links; // what a callable holds may lead back here when it dies
+    std::vector<Link> &list = links.own_list();
+    std::erase_if(list, [](const Link &link) { return !link.callable.is_valid(); });
+}
+
+const StringName &name_of(const Object *object) { return object->get_class_info()->name; }
+
+} // namespace
+
+struct Object::Extras {
+    engine::NameMap<LinksRef> signals;
+    engine::NameMap<Variant> metadata;
+    std::vector<StringName> user_signals;
+};
+
+ClassInfo *Object::get_class_info_static() {
+    static ClassInfo *info = ClassInfo::of("Object", nullptr);
+    return info;
+}
+
+Object::Object() : instance_id(ObjectDB::add(this)) {}
+
+Object::~Object() {
+    ObjectDB::remove(this);
+    Extras *old = extras;
+    extras = nullptr;
+    delete old;
+}
+
+Object::Extras &Object::more() const {
+    if (!extras) extras = new Extras;
+    return *extras;
+}
+
+void Object::_free() {
+    notification(NOTIFICATION_PREDELETE, true);
+    ObjectDB::remove(this);
+    delete this;
+}
+
+void internal::free_object(Object *object) {
+    if (object->dying) return; // a reference taken and given back while the object dies
+    object->dying = true;
+    object->_free();
+}
+
+void Object::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("get_class"), &Object::get_class);
+    ClassDB::bind_method(D_METHOD("is_class", "class"), &Object::is_class);
+    ClassDB::bind_method(D_METHOD("get_instance_id"), &Object::get_instance_id);
+    ClassDB::bind_method(D_METHOD("get", "property"), &Object::get);
+    ClassDB::bind_method(D_METHOD("set", "property", "value"), &Object::set);
+    ClassDB::bind_method(D_METHOD("has_method", "method"), &Object::has_method);
+    ClassDB::bind_method(D_METHOD("callv", "method", "arguments"), &Object::callv);
+    ClassDB::bind_method(D_METHOD("set_meta", "name", "value"), &Object::set_meta);
+    ClassDB::bind_method(D_METHOD("get_meta", "name", "default"), &Object::get_meta, DEFVAL(Variant()));
+    ClassDB::bind_method(D_METHOD("has_meta", "name"), &Object::has_meta);
+    ClassDB::bind_method(D_METHOD("remove_meta", "name"), &Object::remove_meta);
+    ClassDB::bind_method(D_METHOD("notification", "what", "reversed"), &Object::notification, DEFVAL(false));
+    ClassDB::bind_method(D_METHOD("connect", "signal", "callable", "flags"), &Object::connect, DEFVAL(0));
+    ClassDB::bind_method(D_METHOD("disconnect", "signal", "callable"), &Object::disconnect);
+    ClassDB::bind_method(D_METHOD("is_connected", "signal", "callable"), &Object::is_connected);
+    ClassDB::bind_method(D_METHOD("has_signal", "signal"), &Object::has_signal);
+}
+
+bool Object::is_class(const StringName &name) const {
+    for (const ClassInfo *info = get_class_info(); info; info = info->parent)
+        if (info->name == name) return true;
+    return false;
+}
+
+Object::operator String() const { return String("<") + name_of(this) + "#" + String::num_uint64(instance_id) + ">"; }
+
+// ---- Calls by name
+
+Variant Object::callp(const StringName &method, const Variant *const *arguments, int count) {
+    const MethodBind *bind = internal::flat_tables(get_class_info()).methods.find(method);
+    if (unlikely(!bind)) return call_variadic(method, arguments, count);
+    GDExtensionCallError error;
+    return bind->call(this, arguments, count, error);
+}
+
+// The few that take any number of arguments; all other names are unknown.
+Variant Object::call_variadic(const StringName &method, const Variant *const *arguments, int count) {
+    if (count < 1) return Variant();
+    if (method == ENGINE_NAME("emit_signal"))
+        return int64_t(emit_signalp(StringName(*arguments[0]), arguments + 1, count - 1));
+    if (method == ENGINE_NAME("call")) return callp(StringName(*arguments[0]), arguments + 1, count - 1);
+    if (method == ENGINE_NAME("call_deferred")) call_deferredp(StringName(*arguments[0]), arguments + 1, count - 1);
+    return Variant();
+}
+
+bool Object::has_method(const StringName &method) const {
+    return ClassDB::get_method(get_class_info(), method) || method == ENGINE_NAME("emit_signal") ||
+           method == ENGINE_NAME("call") || method == ENGINE_NAME("call_deferred");
+}
+
+Variant Object::callv(const StringName &method, const Array &arguments) {
+    Array held = arguments; // the callee may change the caller's
+    std::vector<Variant> values(held.begin(), held.end());
+    std::vector<const Variant *> pointers;
+    for (const Variant &value : values) pointers.push_back(&value);
+    return callp(method, pointers.data(), int(pointers.size()));
+}
+
+void Object::call_deferredp(const StringName &method, const Variant *const *arguments, int count) {
+    engine::defer(Callable(this, method), arguments, count);
+}
+
+// ---- Properties
+
+Variant Object::get(const StringName &property) const {
+    const PropertyEntry *entry = internal::flat_tables(get_class_info()).properties.find(property);
+    if (!entry || !entry->get) return Variant();
+    GDExtensionCallError error;
+    Variant index(entry->index);
+    const Variant *arguments[] = {&index};
+    return entry->get->call(const_cast<Object *>(this), arguments, entry->index >= 0, error);
+}
+
+void Object::set(const StringName &property, const Variant &value) {
+    const PropertyEntry *entry = internal::flat_tables(get_class_info()).properties.find(property);
+    if (!entry || !entry->set) return;
+    GDExtensionCallError error;
+    Variant index(entry->index);
+    const Variant *arguments[] = {&index, &value};
+    bool indexed = entry->index >= 0;
+    entry->set->call(this, indexed ? arguments : arguments + 1, indexed ? 2 : 1, error);
+}
+
+void Object::set_deferred(const StringName &property, const Variant &value) {
+    Variant name(property);
+    const Variant *arguments[] = {&name, &value};
+    call_deferredp(ENGINE_NAME("set"), arguments, 2);
+}
+
+TypedArray<Dictionary> Object::get_property_list() const {
+    TypedArray<Dictionary> list;
+    for (const PropertyEntry &property : internal::flat_tables(get_class_info()).property_list) {
+        Dictionary entry;
+        entry["name"] = String(property.info.name);
+        entry["class_name"] = property.info.class_name;
+        entry["type"] = int64_t(property.info.type);
+        entry["hint"] = property.info.hint;
+        entry["hint_string"] = property.info.hint_string;
+        entry["usage"] = property.info.usage;
+        list.push_back(entry);
+    }
+    return list;
+}
+
+// ---- Metadata
+
+void Object::set_meta(const StringName &name, const Variant &value) {
+    if (value.get_type() == Variant::NIL) return remove_meta(name);
+    more().metadata[name] = value;
+}
+
+Variant Object::get_meta(const StringName &name, const Variant &fallback) const {
+    const Variant *value = extras ? extras->metadata.find(name) : nullptr;
+    return value ? *value : fallback;
+}
+
+bool Object::has_meta(const StringName &name) const { return extras && extras->metadata.find(name); }
+
+void Object::remove_meta(const StringName &name) {
+    Variant old;
+    if (extras) extras->metadata.take(name, old);
+}
+
+TypedArray<StringName> Object::get_meta_list() const {
+    TypedArray<StringName> list;
+    if (extras)
+        for (size_t i = 0; i < extras->metadata.size(); i++) list.push_back(extras->metadata.name(i));
+    return list;
+}
+
+void Object::_copy_meta_from(const Object *other) {
+    if (!other->extras) return;
+    const engine::NameMap<Variant> &theirs = other->extras->metadata;
+    for (size_t i = 0; i < theirs.size(); i++) set_meta(theirs.name(i), theirs.value(i).duplicate(false));
+}
+
+// ---- Signals
+
+bool Object::has_signal(const StringName &signal) const {
+    if (internal::flat_tables(get_class_info()).signals.find(signal)) return true;
+    if (extras)
+        for (const StringName &name : extras->user_signals)
+            if (name == signal) return true;
+    return false;
+}
+
+void Object::add_user_signal(const String &signal) {
+    ERR_FAIL_COND_MSG(has_signal(signal), String("Signal \"") + signal + "\" exists already.");
+    more().user_signals.push_back(signal);
+}
+
+Error Object::connect(const StringName &signal, const Callable &callable, uint32_t flags) {
+    ERR_FAIL_COND_V_MSG(callable.is_null(), ERR_INVALID_PARAMETER,
+                        String("Signal \"") + signal + "\" can't be connected to an empty callable.");
+    ERR_FAIL_COND_V_MSG(!has_signal(signal), ERR_INVALID_PARAMETER,
+                        String("Class \"") + name_of(this) + "\" has no signal \"" + signal + "\".");
+    if (!callable.is_valid()) return ERR_INVALID_PARAMETER; // its owner is gone
+    ERR_FAIL_COND_V_MSG(is_connected(signal, callable), ERR_INVALID_PARAMETER,
+                        String("Signal \"") + signal + "\" is already connected to " + String(callable) + ".");
+    LinksRef &links = more().signals[signal];
+    // Links of dead handlers go here and in emissions: a signal that is never sent must not collect them.
+    size_t count = links.list().size();
+    if (count >= 8 && (count & (count - 1)) == 0) remove_dead(links);
+    links.own_list().push_back({callable, flags});
+    return OK;
+}
+
+void Object::disconnect(const StringName &signal, const Callable &callable) {
+    LinksRef *links = extras ? extras->signals.find(signal) : nullptr;
+    if (links) {
+        for (size_t i = 0; i < links->list().size(); i++) {
+            if (links->list()[i].callable != callable) continue;
+            LinksRef keep = *links;
+            std::vector<Link> &list = links->own_list();
+            list.erase(list.begin() + int64_t(i));
+            return;
+        }
+    }
+    ERR_PRINT(String("Signal \"") + signal + "\" of " + String(*this) + " is not connected to " + String(callable) +
+              ".");
+}
+
+bool Object::is_connected(const StringName &signal, const Callable &callable) const {
+    const LinksRef *links = extras ? extras->signals.find(signal) : nullptr;
+    if (!links) return false;
+    for (const Link &link : links->list())
+        if (link.callable == callable) return link.callable.is_valid();
+    return false;
+}
+
+bool Object::has_connections(const StringName &signal) const {
+    const LinksRef *links = extras ? extras->signals.find(signal) : nullptr;
+    if (!links) return false;
+    for (const Link &link : links->list())
+        if (link.callable.is_valid()) return true;
+    return false;
+}
+
+Error Object::emit_signalp(const StringName &signal, const Variant *const *arguments, int count) {
+    LinksRef *links = extras ? extras->signals.find(signal) : nullptr;
+    if (!links || links->is_empty()) return has_signal(signal) ? OK : ERR_UNAVAILABLE;
+
+    const LinksRef snapshot = *links;
+    for (const Link &link : snapshot.list()) {
+        if (!(link.flags & CONNECT_ONE_SHOT)) continue;
+        std::erase_if(links->own_list(), [](const Link &one) { return (one.flags & CONNECT_ONE_SHOT) != 0; });
+        break;
+    }
+
+    // From here on any handler may free this object.
+    const uint64_t id = instance_id;
+    bool some_dead = false;
+    for (const Link &link : snapshot.list()) {
+        const Callable &callable = link.callable;
+        if (!callable.is_valid()) {
+            some_dead = true;
+            continue;
+        }
+        if (link.flags & CONNECT_DEFERRED) {
+            callable.callp_deferred(arguments, count);
+        } else if (callable.is_standard()) {
+            Object *target = callable.get_object();
+            const MethodBind *bind = ClassDB::get_method(target->get_class_info(), callable.get_method());
+            GDExtensionCallError error;
+            if (bind)
+                bind->call(target, arguments, count, error);
+            else if (target->has_method(callable.get_method()))
+                target->callp(callable.get_method(), arguments, count);
+            else
+                ERR_PRINT(String("Signal \"") + signal + "\" found no method " + String(callable) + ".");
+        } else {
+            callable.callp(arguments, count);
+        }
+    }
+    if (some_dead && ObjectDB::get_instance(id)) {
+        links = extras->signals.find(signal);
+        if (links) remove_dead(*links);
+    }
+    return OK;
+}
+
+void Object::_copy_connections_from(const Object *other) {
+    if (!other->extras) return;
+    const engine::NameMap<LinksRef> &theirs = other->extras->signals;
+    for (size_t i = 0; i < theirs.size(); i++) {
+        for (const Link &link : theirs.value(i).list()) {
+            if (!link.callable.is_valid()) continue;
+            Callable callable = link.callable;
+            if (callable.get_object_id() == other->instance_id) {
+                if (callable.is_custom()) continue; // the object's own wiring, which this one has from its constructor
+                callable = Callable(this, callable.get_method());
+            }
+            if (!is_connected(theirs.name(i), callable)) connect(theirs.name(i), callable, link.flags);
+        }
+    }
+}
+
+} // namespace godot
