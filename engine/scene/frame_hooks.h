@@ -13,13 +13,17 @@ class Viewport;
 namespace engine {
 
 struct FrameHooks {
-    void (*poll_network)() = nullptr;           // before "process_frame"
-    void (*settle_layout)() = nullptr;          // sorts waiting containers until sizes stay; after events and each pass
-    bool (*gui_input)(godot::Viewport *viewport, const godot::Ref<godot::InputEvent> &event) = nullptr; // true: accepted
+    void (*poll_network)() = nullptr;  // before "process_frame"
+    void (*settle_layout)() = nullptr; // sorts waiting containers until sizes stay; after events and each pass
+    bool (*gui_input)(godot::Viewport *viewport,
+                      const godot::Ref<godot::InputEvent> &event) = nullptr; // true: accepted
     void (*update_audio)(double delta) = nullptr; // after the process pass, before drawing; also while paused
-    void (*draw)() = nullptr;                   // all viewports that are due, sub-viewports first; not when headless
+    // Every frame: "frame_pre_draw", all viewports that are due, sub-viewports first, "frame_post_draw". When headless
+    // only the two signals.
+    void (*draw)() = nullptr;
 };
 
 extern FrameHooks frame_hooks;
+extern bool headless; // nothing is drawn; set before the first frame
 
 } // namespace engine

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/variant/transform2d.hpp>
+
+namespace godot {
+
+// Positions are in the units of the viewport; in _gui_input, of the control.
+class InputEvent : public RefCounted {
+    GDCLASS(InputEvent, RefCounted)
+
+    int device = 0;
+
+protected:
+    static void _bind_methods();
+    // A copy with its positions moved; null when the event has none.
+    virtual Ref<InputEvent> _transformed(const Transform2D & /* transform */) const { return {}; }
+
+public:
+    static constexpr int DEVICE_ID_EMULATION = -1; // the twin of another event
+
+    void set_device(int id) { device = id; }
+    int get_device() const { return device; }
+    // False for releases and for all motion and drags; tell those apart by class.
+    virtual bool is_pressed() const { return false; }
+    virtual bool is_echo() const { return false; }
+    bool is_released() const { return !is_pressed() && !is_echo(); }
+    // Itself when it has no position.
+    Ref<InputEvent> xformed_by(const Transform2D &transform, const Vector2 &local_offset = Vector2()) const;
+};
+
+} // namespace godot

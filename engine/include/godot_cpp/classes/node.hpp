@@ -1,0 +1,233 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+#include <vector>
+
+namespace engine {
+struct TreeState;
+}
+
+namespace godot {
+
+class InputEvent;
+class MultiplayerAPI;
+class Node3D;
+class SceneTree;
+class Tween;
+class Viewport;
+class Window;
+
+class Node : public Object {
+    GDCLASS(Node, Object)
+
+public:
+    enum {
+        NOTIFICATION_ENTER_TREE = 10,
+        NOTIFICATION_EXIT_TREE = 11,
+        NOTIFICATION_READY = 13, // once in a life, just before _ready()
+        NOTIFICATION_WM_WINDOW_FOCUS_IN = 1004,
+        NOTIFICATION_WM_WINDOW_FOCUS_OUT = 1005,
+        NOTIFICATION_WM_CLOSE_REQUEST = 1006,
+        NOTIFICATION_WM_GO_BACK_REQUEST = 1007,
+        NOTIFICATION_OS_MEMORY_WARNING = 2009,
+        NOTIFICATION_TRANSLATION_CHANGED = 2010,
+        NOTIFICATION_CRASH = 2012,
+        NOTIFICATION_OS_IME_UPDATE = 2013, // the input method's unfinished text changed
+        NOTIFICATION_APPLICATION_RESUMED = 2014,
+        NOTIFICATION_APPLICATION_PAUSED = 2015,
+        NOTIFICATION_APPLICATION_FOCUS_IN = 2016,
+        NOTIFICATION_APPLICATION_FOCUS_OUT = 2017,
+    };
+    enum ProcessMode : uint8_t {
+        PROCESS_MODE_INHERIT, // the nearest ancestor with a mode of its own decides
+        PROCESS_MODE_PAUSABLE,
+        PROCESS_MODE_WHEN_PAUSED,
+        PROCESS_MODE_ALWAYS,
+        PROCESS_MODE_DISABLED,
+    };
+    enum AutoTranslateMode : uint8_t {
+        AUTO_TRANSLATE_MODE_INHERIT, // on at the top
+        AUTO_TRANSLATE_MODE_ALWAYS,
+        AUTO_TRANSLATE_MODE_DISABLED,
+    };
+    enum DuplicateFlags {
+        DUPLICATE_SIGNALS = 1,
+        DUPLICATE_GROUPS = 2,
+        DUPLICATE_SCRIPTS = 4,
+        DUPLICATE_USE_INSTANTIATION = 8,
+    };
+    enum InternalMode {
+        INTERNAL_MODE_DISABLED,
+        INTERNAL_MODE_FRONT, // before all others, left out of the list of children
+        INTERNAL_MODE_BACK,  // behind all others, such as scroll bars
+    };
+
+private:
+    friend class Node3D;
+    friend class SceneTree;
+    friend class Viewport;
+    friend struct engine::TreeState;
+    struct Rare; // groups, owner, remote calls: made when first used
+
+    Node *parent = nullptr;
+    SceneTree *tree = nullptr;    // null outside the tree
+    Viewport *viewport = nullptr; // the nearest one, itself if it is one
+    // Internal ones in front, then the listed ones, then internal ones at the back. A child that left leaves a null
+    // until the next tidying, so that many can go at the price of one.
+    mutable std::vector<Node *> children;
+    mutable StringName name;
+    Rare *rare = nullptr;
+    mutable int32_t slot = -1; // in the parent's children
+    mutable int32_t gaps = 0;  // nulls among the children
+    int32_t process_slot = -1; // in the tree's process list
+    int32_t process_priority = 0;
+    uint32_t process_since = 0; // the pass at whose end it was switched on
+    uint32_t process_until = 0; // the pass in which it was switched off
+    uint16_t front_count = 0;   // internal children in front
+    uint16_t back_count = 0;
+    uint16_t depth = 0; // below the root, inside the tree
+    uint16_t walks = 0; // loops over the children that are under way
+    ProcessMode process_mode = PROCESS_MODE_INHERIT;
+    ProcessMode effective_mode = PROCESS_MODE_PAUSABLE; // inside the tree
+    AutoTranslateMode auto_translate_mode = AUTO_TRANSLATE_MODE_INHERIT;
+    bool processing : 1 = false;
+    bool processing_internal : 1 = false;
+    bool physics_processing : 1 = false;
+    bool was_ready : 1 = false;
+    bool setting_up : 1 = false; // its children are entering, leaving or getting ready
+    bool queued : 1 = false;
+    bool leaving : 1 = false;        // being destroyed
+    mutable bool unnamed : 1 = true; // gets its name when somebody asks
+    bool is_3d : 1 = false;
+
+    Rare &more();
+    void tidy() const;
+    Node *child_at(int64_t i) const;
+    void list_child(Node *child, InternalMode internal);
+    void unlist_child(Node *child);
+    void rename_if_taken(Node *child, bool readable);
+    Node *find_child_by_name(const StringName &wanted) const;
+    void enter_tree(SceneTree *new_tree);
+    void get_ready();
+    void exit_tree();
+    void spread_mode(ProcessMode mode);
+    void update_processing();
+    void leave_process_list();
+    void sort_again_in_process_list();
+    Node *copy_alone(int flags) const;
+    void find_into(TypedArray<Node> &found, const String &pattern, const StringName &type, bool recursive, bool owned,
+                   bool skip_unnamed) const;
+
+protected:
+    static void _bind_methods();
+    void _notification(int /* what */) {}
+    void _free() override;
+
+    // For the layer's own nodes, in place of notifications:
+    // its parent changed; called before entry and after exit, also outside the tree
+    virtual void _on_parent_changed() {}
+    // a child was added, removed or moved, or changed its place by one of these
+    virtual void _on_children_changed() {}
+    // a CanvasLayer above was shown or hidden
+    virtual void _on_layer_visibility() {}
+    // duplicate(): what makes the node up beside its stored properties
+    virtual void _copy_state(const Node * /* original */) {}
+    // In the node's turn of the pass, before _process(); has its own switch, so that the game's doesn't reach it.
+    virtual void _process_internal(double /* delta */) {}
+    void set_process_internal(bool on);
+    bool is_processing_internal() const { return processing_internal; }
+
+public:
+    Node();
+    ~Node() override;
+
+    // --- callbacks
+    virtual void _enter_tree() {} // parents first
+    virtual void _ready() {}      // children first, once in a life
+    virtual void _exit_tree() {}  // still inside the tree
+    virtual void _process(double /* delta */) {}
+    virtual void _input(const Ref<InputEvent> & /* event */) {}
+    virtual void _unhandled_input(const Ref<InputEvent> & /* event */) {}
+
+    // --- tree
+    // Finishes everything before it returns: entry and _ready() of the whole subtree.
+    void add_child(Node *node, bool force_readable_name = false, InternalMode internal = INTERNAL_MODE_DISABLED);
+    void remove_child(Node *node); // stays alive and belongs to the caller
+    void move_child(Node *child, int to_index);
+    virtual void reparent(Node *new_parent, bool keep_global_transform = true);
+    void replace_by(Node *node, bool keep_groups = false); // takes the index and the children over
+
+    Node *get_parent() const { return parent; }
+    int64_t get_index(bool include_internal = false) const;
+    int64_t get_child_count(bool include_internal = false) const {
+        return int64_t(children.size()) - gaps - (include_internal ? 0 : front_count + back_count);
+    }
+    Node *get_child(int64_t index, bool include_internal = false) const; // negative: from the end
+    TypedArray<Node> get_children(bool include_internal = false) const;  // a snapshot
+    bool is_ancestor_of(const Node *node) const;
+    bool is_inside_tree() const { return tree; }
+    bool is_node_ready() const { return was_ready; }
+    bool _comes_before(const Node *other) const; // in tree order; both below the same top
+
+    Node *get_node_or_null(const NodePath &path) const; // null without a word when missing
+    bool has_node(const NodePath &path) const { return get_node_or_null(path); }
+    Node *get_node_internal(const NodePath &path) const; // an error line when missing
+    template <typename T = Node> T *get_node(const NodePath &path) const {
+        return Object::cast_to<T>(get_node_internal(path));
+    }
+    NodePath get_path() const;
+    TypedArray<Node> find_children(const String &pattern, const String &type = "", bool recursive = true,
+                                   bool owned = true) const;
+
+    void set_name(const String &new_name);
+    StringName get_name() const;
+    void set_owner(Node *node);
+    Node *get_owner() const;
+    void add_to_group(const StringName &group, bool persistent = false);
+    void remove_from_group(const StringName &group);
+    bool is_in_group(const StringName &group) const;
+    TypedArray<StringName> get_groups() const;
+
+    SceneTree *get_tree() const { return tree; }
+    Viewport *get_viewport() const { return viewport; }
+    Window *get_window() const;
+    void propagate_notification(int what);
+
+    // --- end
+    void queue_free(); // only marks; until the next freeing point the node lives on
+    bool is_queued_for_deletion() const { return queued; }
+    Node *duplicate(int flags = 15) const;
+
+    // --- processing
+    void set_process(bool on);
+    bool is_processing() const { return processing; }
+    void set_process_priority(int priority);
+    int get_process_priority() const { return process_priority; }
+    double get_process_delta_time() const; // of this frame, whatever step the caller of _process() passes
+    void set_physics_process(bool on) { physics_processing = on; } // only kept: there is no physics step
+    bool is_physics_processing() const { return physics_processing; }
+    void set_process_mode(ProcessMode mode);
+    ProcessMode get_process_mode() const { return process_mode; }
+    bool can_process() const;
+
+    // --- other
+    Ref<Tween> create_tween(); // bound to this node
+    void set_auto_translate_mode(AutoTranslateMode mode);
+    AutoTranslateMode get_auto_translate_mode() const { return auto_translate_mode; }
+    bool can_auto_translate() const;                                                   // INHERIT resolved
+    String atr(const String &message, const StringName &context = StringName()) const; // what controls show
+
+    void rpc_config(const StringName &method, const Variant &config);
+    Variant _get_rpc_config(const StringName &method) const; // nil when not configured
+    template <typename... A> Error rpc_id(int64_t peer_id, const StringName &method, const A &...arguments) {
+        PackedArguments<A...> packed(arguments...);
+        return _rpc_idp(peer_id, method, packed.pointers, sizeof...(A));
+    }
+    // engine/net:
+    Error _rpc_idp(int64_t peer_id, const StringName &method, const Variant *const *arguments, int count);
+    Ref<MultiplayerAPI> get_multiplayer() const;
+};
+
+} // namespace godot

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+namespace godot {
+
+// Metres and radians; bodies face -z. Any other node in between starts a new chain of transforms and visibility.
+//
+// Angles and scale are kept as written. A matrix written whole is kept too; angles and scale are then read from it.
+class Node3D : public Node {
+    GDCLASS(Node3D, Node)
+
+public:
+    enum {
+        NOTIFICATION_VISIBILITY_CHANGED = 43, // the node and its visible descendants, inside the tree
+    };
+
+private:
+    Node3D *parent_3d = nullptr;
+    Vector3 position;
+    mutable Vector3 rotation; // YXZ
+    mutable Vector3 scale = Vector3(1, 1, 1);
+    mutable Basis basis;
+    mutable Transform3D global;
+    mutable bool basis_stale : 1 = false;  // angles and scale are newer
+    mutable bool angles_stale : 1 = false; // the matrix is newer
+    mutable bool global_stale : 1 = true;  // then that of all below is stale as well
+    bool top_level : 1 = false;
+    bool visible : 1 = true;
+    bool watches_transform : 1 = false;
+    bool in_world : 1 = false;
+
+    const Node3D *frame() const { return top_level ? nullptr : parent_3d; } // whose space the local values are in
+    void read_angles() const;
+    const Basis &local_basis() const;
+    const Transform3D &global_ref() const;
+    void moved();
+    void mark_moved();
+    void write_matrix(const Basis &matrix);
+    void show_changed();
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+    void _on_parent_changed() override;
+
+    // For what is drawn, in place of notifications. Resting nodes cost nothing.
+    // Its global transform went stale: once until somebody reads it again, and on every entry into a world.
+    // Only remember the node here and read the transform later.
+    virtual void _on_moved() {}
+    void _watch_transform(bool on) { watches_transform = on; } // else _on_moved() isn't called
+    // The 3D world it belongs to: that of get_viewport()->_get_world_viewport(). Called on entering and leaving the
+    // tree, and when a viewport above gets or loses a world of its own.
+    virtual void _enter_world() {}
+    virtual void _exit_world() {}
+
+public:
+    Node3D();
+
+    void set_position(const Vector3 &to);
+    Vector3 get_position() const { return position; }
+    void set_rotation(const Vector3 &angles);
+    Vector3 get_rotation() const;
+    void set_rotation_degrees(const Vector3 &angles);
+    Vector3 get_rotation_degrees() const;
+    void set_scale(const Vector3 &to);
+    Vector3 get_scale() const;
+    void set_transform(const Transform3D &to);
+    Transform3D get_transform() const { return Transform3D(local_basis(), position); }
+    void set_basis(const Basis &to);
+    Basis get_basis() const { return local_basis(); }
+
+    // Right at once, also outside the tree, by the chain of parents.
+    void set_global_position(const Vector3 &to); // changes the position only
+    Vector3 get_global_position() const { return global_ref().origin; }
+    void set_global_rotation(const Vector3 &angles); // keeps place and scale
+    Vector3 get_global_rotation() const;             // of the normalised axes
+    void set_global_transform(const Transform3D &to);
+    Transform3D get_global_transform() const { return global_ref(); }
+    void set_global_basis(const Basis &to);
+    Basis get_global_basis() const { return global_ref().basis; }
+    Vector3 to_global(const Vector3 &local_point) const { return global_ref().xform(local_point); }
+    Vector3 to_local(const Vector3 &global_point) const;
+
+    // -z toward the target, which is given in world coordinates; the scale stays.
+    void look_at(const Vector3 &target, const Vector3 &up = Vector3(0, 1, 0));
+    void look_at_from_position(const Vector3 &from, const Vector3 &target, const Vector3 &up = Vector3(0, 1, 0));
+
+    void set_as_top_level(bool on); // local values are world values; inside the tree it stays where it is seen
+    bool is_set_as_top_level() const { return top_level; }
+
+    void set_visible(bool on);
+    bool is_visible() const { return visible; } // the own flag only
+    void show() { set_visible(true); }
+    void hide() { set_visible(false); }
+    bool is_visible_in_tree() const; // the node and all Node3Ds above
+
+    Node3D *get_parent_node_3d() const { return parent_3d; }
+    void reparent(Node *new_parent, bool keep_global_transform = true) override;
+    void _world_changed(bool entered); // by the viewport
+};
+
+} // namespace godot

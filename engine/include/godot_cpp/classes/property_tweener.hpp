@@ -1,0 +1,40 @@
+#pragma once
+
+#include <godot_cpp/classes/tween.hpp>
+
+namespace godot {
+
+class PropertyTweener : public Tweener {
+    GDCLASS(PropertyTweener, Tweener)
+    friend class Tween;
+
+    ObjectID target;
+    StringName property;
+    int component = -1;       // -1: the whole property
+    bool is_rotation = false; // angles may lose whole turns
+    Variant start, final, goal;
+    double duration = 0;
+    double delay = 0;
+    Tween::TransitionType transition = Tween::TRANS_LINEAR;
+    Tween::EaseType ease = Tween::EASE_IN_OUT;
+    bool has_start = false; // from()
+    bool relative = false;
+    bool reading = true; // the start value is still to be read
+
+    void read_start(Object *object);
+    void write(Object *object, const Variant &value) const;
+
+protected:
+    static void _bind_methods() {}
+    void _begin() override;
+    bool _advance(double &delta) override;
+
+public:
+    Ref<PropertyTweener> set_trans(Tween::TransitionType type);
+    Ref<PropertyTweener> set_ease(Tween::EaseType type);
+    Ref<PropertyTweener> set_delay(double seconds);  // the start value is read after it
+    Ref<PropertyTweener> from(const Variant &value); // start value in every loop
+    Ref<PropertyTweener> as_relative();              // the final value is added to the start value of each loop
+};
+
+} // namespace godot

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+
+namespace godot {
+
+// Kept alive by the tree until it has sent "timeout".
+class SceneTreeTimer : public RefCounted {
+    GDCLASS(SceneTreeTimer, RefCounted)
+    friend class SceneTree;
+
+    double time_left = 0;
+    bool process_always = true;
+    bool ignore_time_scale = false;
+
+protected:
+    static void _bind_methods();
+
+public:
+    void set_time_left(double seconds) { time_left = seconds; }
+    double get_time_left() const { return time_left > 0 ? time_left : 0; }
+};
+
+} // namespace godot

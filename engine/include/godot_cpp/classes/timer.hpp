@@ -1,0 +1,34 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+namespace godot {
+
+// Sends "timeout" again and again. Counts in its own turn of the process pass.
+class Timer : public Node {
+    GDCLASS(Timer, Node)
+
+    double wait_time = 1;
+    double time_left = -1; // below 0: stopped
+    bool one_shot = false;
+    bool autostart = false;
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+    void _process_internal(double delta) override;
+
+public:
+    void set_wait_time(double seconds);
+    double get_wait_time() const { return wait_time; }
+    void set_one_shot(bool on) { one_shot = on; }
+    bool is_one_shot() const { return one_shot; }
+    void set_autostart(bool on) { autostart = on; } // starts when ready
+    bool has_autostart() const { return autostart; }
+    void start(double seconds = -1); // above 0: the new wait time
+    void stop();
+    bool is_stopped() const { return time_left < 0; }
+    double get_time_left() const { return time_left > 0 ? time_left : 0; }
+};
+
+} // namespace godot

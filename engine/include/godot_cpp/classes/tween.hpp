@@ -1,0 +1,102 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+
+#include <vector>
+
+namespace godot {
+
+class CallbackTweener;
+class IntervalTweener;
+class MethodTweener;
+class Node;
+class PropertyTweener;
+class SceneTree;
+
+// One part of a tween's step.
+class Tweener : public RefCounted {
+    GDCLASS(Tweener, RefCounted)
+    friend class Tween;
+
+protected:
+    static void _bind_methods() {}
+    double elapsed = 0;
+
+    virtual void _begin() { elapsed = 0; } // in every loop anew
+    // Takes what it needs of `delta` and leaves the rest; true while it goes on.
+    virtual bool _advance(double &delta) = 0;
+};
+
+// The tree keeps it until it ends. Its first step comes in the frame it was made in, with that frame's whole delta.
+class Tween : public RefCounted {
+    GDCLASS(Tween, RefCounted)
+    friend class SceneTree;
+
+public:
+    enum TransitionType {
+        TRANS_LINEAR,
+        TRANS_SINE,
+        TRANS_QUINT,
+        TRANS_QUART,
+        TRANS_QUAD,
+        TRANS_EXPO,
+        TRANS_ELASTIC,
+        TRANS_CUBIC,
+        TRANS_CIRC,
+        TRANS_BOUNCE,
+        TRANS_BACK,
+        TRANS_SPRING,
+    };
+    enum EaseType { EASE_IN, EASE_OUT, EASE_IN_OUT, EASE_OUT_IN };
+
+private:
+    std::vector<std::vector<Ref<Tweener>>> steps;
+    size_t current = 0;
+    int64_t loops = 1; // 0: for ever
+    int64_t loops_done = 0;
+    ObjectID bound;
+    TransitionType transition = TRANS_LINEAR;
+    EaseType ease = EASE_IN_OUT;
+    bool all_parallel = false;
+    bool next_parallel = false;
+    bool started = false;
+    bool paused = false;
+    bool over = false;
+
+    void add(const Ref<Tweener> &tweener);
+    void begin_step();
+    bool owner_gone() const;
+    bool rests(const SceneTree *tree) const;
+    void advance(double delta);
+
+protected:
+    static void _bind_methods();
+
+public:
+    // Any object; a property or one component of it ("position:y"), which is read, replaced and written.
+    Ref<PropertyTweener> tween_property(Object *object, const NodePath &property, const Variant &final_value,
+                                        double duration);
+    Ref<IntervalTweener> tween_interval(double seconds);
+    Ref<CallbackTweener> tween_callback(const Callable &callback);
+    Ref<MethodTweener> tween_method(const Callable &method, const Variant &from, const Variant &to, double duration);
+
+    Ref<Tween> parallel();                     // the next one joins the previous step
+    Ref<Tween> set_parallel(bool on = true);   // all following ones do
+    Ref<Tween> chain();                        // the next one opens a new step
+    Ref<Tween> set_loops(int64_t runs = 0);    // 0: for ever
+    Ref<Tween> set_trans(TransitionType type); // for tweeners added afterwards
+    Ref<Tween> set_ease(EaseType type);
+    Ref<Tween> bind_node(const Node *node); // whose life and right to process count
+
+    void pause() { paused = true; }
+    void play() { paused = false; }
+    void kill() { over = true; }
+    bool is_valid() const { return !over && !owner_gone(); }
+    bool is_running() const { return !paused && is_valid(); }
+
+    // The value after `elapsed` of `duration` seconds, between `initial` and `initial + delta`.
+    static Variant interpolate_value(const Variant &initial, const Variant &delta, double elapsed, double duration,
+                                     TransitionType transition, EaseType ease);
+};
+
+} // namespace godot

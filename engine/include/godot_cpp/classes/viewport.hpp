@@ -1,0 +1,90 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/rect2.hpp>
+
+#include <memory>
+
+namespace engine {
+struct GuiState;
+struct ViewportRender;
+} // namespace engine
+
+namespace godot {
+
+class Camera3D;
+class CanvasLayer;
+class Control;
+class ViewportTexture;
+
+class Viewport : public Node {
+    GDCLASS(Viewport, Node)
+
+public:
+    enum MSAA { MSAA_DISABLED, MSAA_2X, MSAA_4X, MSAA_8X, MSAA_MAX };
+
+private:
+    friend class CanvasLayer;
+    friend class Node;
+    friend class Window;
+
+    MSAA msaa_3d = MSAA_DISABLED;
+    float scaling_3d_scale = 1;
+    bool own_world_3d = false;
+    bool transparent_bg = false;
+    bool input_handled = false;
+    mutable bool layers_unsorted = false;
+    mutable std::vector<CanvasLayer *> canvas_layers;
+    std::vector<Window *> embedded_windows; // shown ones, the topmost last
+    std::vector<Node *> input_nodes;        // with an _input() or _unhandled_input() of their own
+    bool input_unsorted = false;
+    Vector2 pointer;
+
+    void ask_nodes(const Ref<InputEvent> &event, bool unhandled);
+
+protected:
+    static void _bind_methods();
+
+public:
+    ~Viewport() override;
+
+    // From (0, 0), in the units in which controls are laid out.
+    virtual Rect2 get_visible_rect() const;
+    virtual Vector2i _get_picture_size() const { return Vector2i(); } // pixels
+
+    void set_msaa_3d(MSAA samples) { msaa_3d = samples; }
+    MSAA get_msaa_3d() const { return msaa_3d; }
+    void set_scaling_3d_scale(float scale) { scaling_3d_scale = scale; } // 3D only, 2D stays sharp
+    float get_scaling_3d_scale() const { return scaling_3d_scale; }
+    void set_use_own_world_3d(bool on);
+    bool is_using_own_world_3d() const { return own_world_3d; }
+    void set_transparent_background(bool on) { transparent_bg = on; } // alpha 0 where nothing is drawn
+    bool has_transparent_background() const { return transparent_bg; }
+    Viewport *_get_world_viewport(); // whose 3D world it shows: itself, or the nearest above with one
+
+    // Delivers an event: _input() of all nodes, the interface, _unhandled_input(). Positions are in the visible rect's
+    // units, or pixels of the window unless `in_local_coords`.
+    void push_input(const Ref<InputEvent> &event, bool in_local_coords = false);
+    void set_input_as_handled() { input_handled = true; }
+    bool is_input_handled() const { return input_handled; }
+    Vector2 get_mouse_position() const { return pointer; } // the last one that arrived here
+
+    // Lower layers first, then tree order. Controls outside any CanvasLayer count as layer 0.
+    const std::vector<CanvasLayer *> &_get_canvas_layers() const;
+    // Windows that are drawn inside this viewport, over all layers, the topmost last. Each is a viewport of its own
+    // with controls in units of this one, at Window::get_position().
+    const std::vector<Window *> &_get_embedded_windows() const { return embedded_windows; }
+
+    // --- engine/render
+    std::shared_ptr<engine::ViewportRender> _render; // made and read there only
+    RID get_viewport_rid() const;
+    Ref<ViewportTexture> get_texture() const;
+    Camera3D *get_camera_3d() const;
+    // --- engine/gui
+    std::shared_ptr<engine::GuiState> _gui; // made and read there only
+    Control *gui_get_focus_owner() const;
+    void gui_release_focus();
+    Control *gui_get_hovered_control() const;
+};
+
+} // namespace godot

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <godot_cpp/classes/viewport.hpp>
+
+namespace godot {
+
+// The root is the system's window. Any other one is drawn inside the viewport above it, over everything there, and
+// takes the input while it is shown; its sizes are in that viewport's units.
+class Window : public Viewport {
+    GDCLASS(Window, Viewport)
+    friend class SceneTree;
+
+    String title;
+    Vector2i size = Vector2i(100, 100); // the root: pixels
+    Vector2i position;                  // inside the viewport above
+    Vector2i min_size;
+    Vector2i content_scale_size; // base of the interface
+    Vector2 visible_size;        // of the root, in units
+    double content_scale = 1;    // pixels a unit
+    bool visible = true;
+    bool is_root = false;
+
+    void update_scale();
+    void update_embedding();
+    Viewport *embedder() const;
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+
+public:
+    Window();
+    ~Window() override;
+
+    void set_title(const String &text);
+    String get_title() const { return title; }
+    void set_size(const Vector2i &to);
+    Vector2i get_size() const { return size; }
+    void set_position(const Vector2i &to) { position = to; }
+    Vector2i get_position() const { return position; }
+    void set_min_size(const Vector2i &to) { min_size = to; }
+    Vector2i get_min_size() const { return min_size; }
+
+    // The base always fits, the longer side grows. May send "size_changed" before it returns.
+    void set_content_scale_size(const Vector2i &base);
+    Vector2i get_content_scale_size() const { return content_scale_size; }
+    double _get_content_scale() const { return content_scale; }
+
+    void popup_centered(const Vector2i &minimum = Vector2i()); // shows it
+    void set_visible(bool on);
+    bool is_visible() const { return visible; }
+    void show() { set_visible(true); }
+    void hide() { set_visible(false); }
+    bool is_embedded() const { return !is_root; }
+
+    Rect2 get_visible_rect() const override;
+    Vector2i _get_picture_size() const override { return size; }
+    void _resized(const Vector2i &pixels); // by the program: the system's window has this size now
+};
+
+} // namespace godot
