@@ -105,7 +105,7 @@ void write_crash(std::string_view text) {
 }
 
 void handle_crash(int signal) {
-    static volatile sig_atomic_t crashes = 0;
+    static std::atomic<int> crashes = 0;
     if (++crashes == 1) {
         char line[] = "\nhandle_crash: Program crashed with signal 00\n";
         char *digits = line + sizeof line - 4;

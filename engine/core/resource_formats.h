@@ -8,4 +8,7 @@ namespace engine {
 using ResourceReader = godot::Ref<godot::Resource> (*)(const godot::String &path);
 void register_resource_format(const char *extension, ResourceReader reader);
 
+// At the end of the program: lets go of everything that was loaded.
+void drop_resources();
+
 } // namespace engine

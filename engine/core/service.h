@@ -1,0 +1,28 @@
+#pragma once
+
+#include <godot_cpp/core/object.hpp>
+
+namespace engine {
+
+// The one object behind a get_singleton(): made when first asked for, gone with stop_services().
+void on_stop(void (*destroy)());
+void stop_services(); // the youngest first
+
+template <typename T> class Service {
+    static inline T *instance = nullptr;
+
+    static T *make() {
+        instance = memnew(T);
+        on_stop([] {
+            T *old = instance;
+            instance = nullptr;
+            memdelete(old);
+        });
+        return instance;
+    }
+
+public:
+    static T *get() { return likely(instance != nullptr) ? instance : make(); }
+};
+
+} // namespace engine

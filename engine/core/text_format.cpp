@@ -1,0 +1,437 @@
+#include "engine/core/text_format.h"
+
+#include <godot_cpp/classes/file_access.hpp>
+
+#include <cmath>
+#include <limits>
+#include <string>
+
+namespace engine {
+
+using namespace godot;
+
+namespace {
+
+constexpr int MAX_NESTING = 128;
+
+class Reader {
+    std::u32string_view text;
+    size_t at = 0;
+    int nesting = 0;
+    Dictionary sub_resources, ext_resources; // by id
+
+public:
+    String error;
+
+    explicit Reader(std::u32string_view text) : text(text) {}
+
+    int line() const {
+        int count = 1;
+        for (size_t i = 0; i < at && i < text.size(); i++) count += text[i] == '\n';
+        return count;
+    }
+    bool at_end() {
+        skip_blank();
+        return at >= text.size();
+    }
+
+    bool read_file(TextFile &file) {
+        while (!at_end()) {
+            if (peek() == '[') {
+                if (!read_header(file)) return false;
+                continue;
+            }
+            if (file.sections.empty()) file.sections.emplace_back().line = 1;
+            String name;
+            Variant value;
+            if (!read_property_name(name) || !read_value(value)) return false;
+            file.sections.back().properties[name] = value;
+        }
+        return true;
+    }
+
+    bool read_value(Variant &value) {
+        if (++nesting > MAX_NESTING) return fail("Values are nested too deeply.");
+        bool good = read_any(value);
+        nesting--;
+        return good;
+    }
+
+private:
+    char32_t peek() const { return at < text.size() ? text[at] : 0; }
+    bool fail(const String &message) {
+        if (error.is_empty()) error = message;
+        return false;
+    }
+    // Blanks, line breaks and comments.
+    void skip_blank() {
+        for (; at < text.size(); at++) {
+            if (text[at] == ';') {
+                while (at < text.size() && text[at] != '\n') at++;
+            }
+            if (at >= text.size() || text[at] > ' ') return;
+        }
+    }
+    bool take(char32_t wanted) {
+        skip_blank();
+        if (peek() != wanted) return false;
+        at++;
+        return true;
+    }
+    bool expect(char32_t wanted) { return take(wanted) || fail(String("Expected \"") + String::chr(wanted) + "\"."); }
+    static bool is_word(char32_t c) {
+        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
+    }
+    String read_word() {
+        skip_blank();
+        size_t from = at;
+        while (is_word(peek())) at++;
+        return String(text.substr(from, at - from));
+    }
+
+    // [tag name=value name=value]
+    bool read_header(TextFile &file) {
+        TextSection section;
+        section.line = line();
+        at++;
+        skip_blank();
+        size_t from = at;
+        while (peek() > ' ' && peek() != ']') at++;
+        section.tag = String(text.substr(from, at - from));
+        if (section.tag.is_empty()) return fail("A section has no name.");
+        while (!take(']')) {
+            String name = read_word();
+            Variant value;
+            if (name.is_empty()) return fail("A section's head is not closed.");
+            if (!expect('=') || !read_value(value)) return false;
+            section.attributes[name] = value;
+        }
+        if (section.tag == "sub_resource") {
+            section.properties["_type"] = section.attributes.get("type");
+            sub_resources[String(section.attributes.get("id"))] = section.properties;
+        } else if (section.tag == "ext_resource") {
+            Dictionary reference;
+            reference["_type"] = section.attributes.get("type");
+            reference["_path"] = section.attributes.get("path");
+            ext_resources[String(section.attributes.get("id"))] = reference;
+        }
+        file.sections.push_back(section);
+        return true;
+    }
+
+    bool read_property_name(String &name) {
+        if (peek() == '"') return read_string(name) && expect('=');
+        size_t from = at;
+        while (at < text.size() && text[at] != '=' && text[at] != '\n') at++;
+        name = String(text.substr(from, at - from)).strip_edges();
+        if (peek() != '=' || name.is_empty()) {
+            at = from;
+            return fail("Expected \"name = value\".");
+        }
+        at++;
+        return true;
+    }
+
+    bool read_string(String &result) {
+        std::u32string out;
+        for (at++; at < text.size(); at++) {
+            char32_t c = text[at];
+            if (c == '"') {
+                at++;
+                result = String(std::u32string_view(out));
+                return true;
+            }
+            if (c != '\\') {
+                out += c;
+                continue;
+            }
+            c = ++at < text.size() ? text[at] : 0;
+            switch (c) {
+            case 'n': out += '\n'; break;
+            case 't': out += '\t'; break;
+            case 'r': out += '\r'; break;
+            case 'b': out += '\b'; break;
+            case 'f': out += '\f'; break;
+            case 'a': out += '\a'; break;
+            case 'v': out += '\v'; break;
+            case 'u':
+            case 'U': {
+                char32_t code = 0;
+                for (int digits = c == 'u' ? 4 : 6; digits > 0; digits--) {
+                    char32_t d = ++at < text.size() ? text[at] : 0;
+                    int value = d >= '0' && d <= '9'   ? int(d - '0')
+                                : d >= 'a' && d <= 'f' ? int(d - 'a' + 10)
+                                : d >= 'A' && d <= 'F' ? int(d - 'A' + 10)
+                                                       : -1;
+                    if (value < 0) return fail("A text holds a bad code.");
+                    code = code * 16 + char32_t(value);
+                }
+                out += code > 0x10FFFF || code == 0 ? U'\uFFFD' : code;
+                break;
+            }
+            default: out += c;
+            }
+        }
+        return fail("A text has no end.");
+    }
+
+    bool read_number(Variant &value) {
+        size_t from = at;
+        bool is_float = false;
+        std::string digits;
+        if (peek() == '-' || peek() == '+') digits += char(text[at++]);
+        if (peek() == 'i' || peek() == 'n') {
+            String word = read_word();
+            double sign = digits == "-" ? -1 : 1;
+            if (word != "inf" && word != "nan") return fail("Expected a number.");
+            value = word == "inf" ? sign * std::numeric_limits<double>::infinity()
+                                  : std::numeric_limits<double>::quiet_NaN();
+            return true;
+        }
+        for (; at < text.size(); at++) {
+            char32_t c = text[at];
+            if (c >= '0' && c <= '9') {
+            } else if (c == '.' || c == 'e' || c == 'E') {
+                is_float = true;
+            } else if ((c == '-' || c == '+') && (text[at - 1] == 'e' || text[at - 1] == 'E')) {
+            } else {
+                break;
+            }
+            digits += char(c);
+        }
+        if (digits.find_first_of("0123456789") == digits.npos) {
+            at = from;
+            return fail("Expected a value.");
+        }
+        if (is_float)
+            value = String(digits.c_str()).to_float();
+        else
+            value = String(digits.c_str()).to_int();
+        return true;
+    }
+
+    bool read_list(char32_t end, std::vector<Variant> &values) {
+        while (!take(end)) {
+            if (!read_value(values.emplace_back())) return false;
+            if (!take(',')) return expect(end);
+        }
+        return true;
+    }
+
+    bool read_any(Variant &value) {
+        skip_blank();
+        char32_t c = peek();
+        if (c == '"' || ((c == '&' || c == '^') && at + 1 < text.size() && text[at + 1] == '"')) {
+            if (c != '"') at++;
+            String string;
+            if (!read_string(string)) return false;
+            if (c == '&')
+                value = StringName(string);
+            else if (c == '^')
+                value = NodePath(string);
+            else
+                value = string;
+            return true;
+        }
+        if (c == '[') {
+            at++;
+            std::vector<Variant> values;
+            if (!read_list(']', values)) return false;
+            value = array_of(values);
+            return true;
+        }
+        if (c == '{') {
+            at++;
+            Dictionary dictionary;
+            while (!take('}')) {
+                Variant key, entry;
+                if (!read_value(key) || !expect(':') || !read_value(entry)) return false;
+                dictionary[key] = entry;
+                if (!take(',')) {
+                    if (!expect('}')) return false;
+                    break;
+                }
+            }
+            value = dictionary;
+            return true;
+        }
+        if (!is_word(c) || (c >= '0' && c <= '9')) return read_number(value);
+        return read_named(value);
+    }
+
+    // true, null, Vector3(1, 2, 3), Array[int]([1, 2]) …
+    bool read_named(Variant &value) {
+        String name = read_word();
+        if (name == "true" || name == "false") {
+            value = name == "true";
+            return true;
+        }
+        if (name == "null" || name == "nil") {
+            value = Variant();
+            return true;
+        }
+        if (name == "inf" || name == "nan" || name == "inf_neg") {
+            double infinity = std::numeric_limits<double>::infinity();
+            value = name == "inf" ? infinity : name == "nan" ? std::nan("") : -infinity;
+            return true;
+        }
+        if (take('[')) // the type of the entries says nothing more
+            while (!take(']'))
+                if (at++ >= text.size()) return fail("Expected \"]\".");
+        if (!expect('(')) return false;
+        if (name == "Object") return read_object(value);
+        std::vector<Variant> values;
+        return read_list(')', values) && construct(name, values, value);
+    }
+
+    // Object(InputEventKey,"keycode":0,…)
+    bool read_object(Variant &value) {
+        Dictionary object;
+        object["_type"] = read_word();
+        while (take(',')) {
+            Variant key, entry;
+            if (!read_value(key) || !expect(':') || !read_value(entry)) return false;
+            object[key] = entry;
+        }
+        value = object;
+        return expect(')');
+    }
+
+    static Array array_of(const std::vector<Variant> &values) {
+        Array array;
+        for (const Variant &value : values) array.push_back(value);
+        return array;
+    }
+
+    bool construct(const String &name, const std::vector<Variant> &v, Variant &value) {
+        const size_t count = v.size();
+        auto f = [&](size_t i) { return float(v[i]); };
+        auto v2 = [&](size_t i) { return Vector2(f(i), f(i + 1)); };
+        auto v3 = [&](size_t i) { return Vector3(f(i), f(i + 1), f(i + 2)); };
+        // Matrices are written row by row.
+        auto basis = [&] {
+            return Basis(Vector3(f(0), f(3), f(6)), Vector3(f(1), f(4), f(7)), Vector3(f(2), f(5), f(8)));
+        };
+
+        if (name == "SubResource" || name == "ExtResource") {
+            const Dictionary &known = name == "SubResource" ? sub_resources : ext_resources;
+            const Variant *found = count == 1 ? known.find(String(v[0])) : nullptr;
+            if (!found) return fail("No such resource: " + (count ? v[0].stringify() : String()));
+            value = *found;
+        } else if (name == "Vector2" && count == 2) {
+            value = v2(0);
+        } else if (name == "Vector2i" && count == 2) {
+            value = Vector2i(int(v[0]), int(v[1]));
+        } else if (name == "Vector3" && count == 3) {
+            value = v3(0);
+        } else if (name == "Rect2" && count == 4) {
+            value = Rect2(v2(0), v2(2));
+        } else if (name == "Rect2i" && count == 4) {
+            value = Rect2i(Vector2i(int(v[0]), int(v[1])), Vector2i(int(v[2]), int(v[3])));
+        } else if (name == "Color" && (count == 3 || count == 4)) {
+            value = Color(f(0), f(1), f(2), count == 4 ? f(3) : 1);
+        } else if (name == "Plane" && count == 4) {
+            value = Plane(v3(0), f(3));
+        } else if (name == "Quaternion" && count == 4) {
+            value = Quaternion(f(0), f(1), f(2), f(3));
+        } else if (name == "AABB" && count == 6) {
+            value = AABB(v3(0), v3(3));
+        } else if (name == "Basis" && count == 9) {
+            value = basis();
+        } else if (name == "Transform3D" && count == 12) {
+            value = Transform3D(basis(), v3(9));
+        } else if (name == "NodePath" && count == 1) {
+            value = NodePath(String(v[0]));
+        } else if (name == "StringName" && count == 1) {
+            value = StringName(String(v[0]));
+        } else if (name == "Array" || name == "Dictionary") {
+            if (count != 1) return fail(name + " holds one value.");
+            value = v[0];
+        } else if (name == "PackedByteArray") {
+            value = PackedByteArray(array_of(v));
+        } else if (name == "PackedInt32Array") {
+            value = PackedInt32Array(array_of(v));
+        } else if (name == "PackedInt64Array") {
+            value = PackedInt64Array(array_of(v));
+        } else if (name == "PackedFloat32Array") {
+            value = PackedFloat32Array(array_of(v));
+        } else if (name == "PackedFloat64Array") {
+            value = PackedFloat64Array(array_of(v));
+        } else if (name == "PackedStringArray") {
+            value = PackedStringArray(array_of(v));
+        } else if (name == "PackedVector2Array" && count % 2 == 0) {
+            PackedVector2Array array;
+            for (size_t i = 0; i < count; i += 2) array.push_back(v2(i));
+            value = array;
+        } else if (name == "PackedVector3Array" && count % 3 == 0) {
+            PackedVector3Array array;
+            for (size_t i = 0; i < count; i += 3) array.push_back(v3(i));
+            value = array;
+        } else if (name == "PackedColorArray" && count % 4 == 0) {
+            PackedColorArray array;
+            for (size_t i = 0; i < count; i += 4) array.push_back(Color(f(i), f(i + 1), f(i + 2), f(i + 3)));
+            value = array;
+        } else {
+            return fail(vformat("%s can't be made of %d values.", name, int64_t(count)));
+        }
+        return true;
+    }
+};
+
+// A whole file; a missing or damaged one is reported with its place.
+bool read_text(const String &path, TextFile &file) {
+    ERR_FAIL_COND_V_MSG(!FileAccess::file_exists(path), false, String("There is no file \"") + path + "\".");
+    if (parse_text(FileAccess::get_file_as_string(path), file)) return true;
+    ERR_PRINT(vformat("%s:%d: %s", path, file.error_line, file.error));
+    return false;
+}
+
+} // namespace
+
+bool parse_text(const String &text, TextFile &file) {
+    file = TextFile();
+    Reader reader(text.view());
+    if (reader.read_file(file)) return true;
+    file.error = reader.error;
+    file.error_line = reader.line();
+    return false;
+}
+
+bool parse_value(const String &text, Variant &value) {
+    Reader reader(text.view());
+    return reader.read_value(value) && reader.at_end();
+}
+
+bool read_scene(const String &path, std::vector<SceneNode> &nodes) {
+    nodes.clear();
+    TextFile file;
+    if (!read_text(path, file)) return false;
+    for (const TextSection &section : file.sections) {
+        if (section.tag != "node") continue;
+        SceneNode &node = nodes.emplace_back();
+        node.name = section.attributes.get("name");
+        node.type = section.attributes.get("type");
+        node.parent = section.attributes.get("parent");
+        node.instance = Dictionary(section.attributes.get("instance")).get("_path");
+        node.properties = section.properties;
+    }
+    ERR_FAIL_COND_V_MSG(nodes.empty() || !nodes[0].parent.is_empty(), false, path + " has no root node.");
+    return true;
+}
+
+bool read_resource(const String &path, TextResource &resource) {
+    resource = TextResource();
+    TextFile file;
+    if (!read_text(path, file)) return false;
+    bool found = false;
+    for (const TextSection &section : file.sections) {
+        if (section.tag == "gd_resource") resource.type = section.attributes.get("type");
+        if (section.tag != "resource") continue;
+        resource.properties = section.properties;
+        found = true;
+    }
+    ERR_FAIL_COND_V_MSG(!found || resource.type.is_empty(), false, path + " holds no resource.");
+    return true;
+}
+
+} // namespace engine

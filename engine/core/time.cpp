@@ -1,0 +1,116 @@
+#include "engine/core/service.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+#include <chrono>
+#include <ctime>
+
+namespace godot {
+
+namespace {
+
+const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+
+std::tm broken_down(std::time_t time, bool utc) {
+    std::tm parts{};
+    if (utc)
+        gmtime_r(&time, &parts);
+    else
+        localtime_r(&time, &parts);
+    return parts;
+}
+std::tm system_now(bool utc) { return broken_down(std::time(nullptr), utc); }
+
+String formatted(const std::tm &time, const char *format) {
+    char text[64];
+    std::strftime(text, sizeof text, format, &time);
+    return text;
+}
+
+void add_date(Dictionary &to, const std::tm &time) {
+    to["year"] = time.tm_year + 1900;
+    to["month"] = time.tm_mon + 1;
+    to["day"] = time.tm_mday;
+    to["weekday"] = time.tm_wday;
+}
+void add_time(Dictionary &to, const std::tm &time) {
+    to["hour"] = time.tm_hour;
+    to["minute"] = time.tm_min;
+    to["second"] = time.tm_sec;
+}
+Dictionary date_of(const std::tm &time) {
+    Dictionary result;
+    add_date(result, time);
+    return result;
+}
+Dictionary time_of(const std::tm &time) {
+    Dictionary result;
+    add_time(result, time);
+    return result;
+}
+Dictionary both_of(const std::tm &time) {
+    Dictionary result;
+    add_date(result, time);
+    add_time(result, time);
+    return result;
+}
+
+} // namespace
+
+Time *Time::get_singleton() { return engine::Service<Time>::get(); }
+
+void Time::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("get_ticks_msec"), &Time::get_ticks_msec);
+    ClassDB::bind_method(D_METHOD("get_ticks_usec"), &Time::get_ticks_usec);
+    ClassDB::bind_method(D_METHOD("get_unix_time_from_system"), &Time::get_unix_time_from_system);
+}
+
+uint64_t Time::get_ticks_usec() const {
+    using namespace std::chrono;
+    return uint64_t(duration_cast<microseconds>(steady_clock::now() - start).count());
+}
+uint64_t Time::get_ticks_msec() const { return get_ticks_usec() / 1000; }
+
+double Time::get_unix_time_from_system() const {
+    using namespace std::chrono;
+    return duration<double>(system_clock::now().time_since_epoch()).count();
+}
+
+String Time::get_datetime_string_from_system(bool utc, bool use_space) const {
+    return formatted(system_now(utc), use_space ? "%Y-%m-%d %H:%M:%S" : "%Y-%m-%dT%H:%M:%S");
+}
+String Time::get_date_string_from_system(bool utc) const { return formatted(system_now(utc), "%Y-%m-%d"); }
+String Time::get_time_string_from_system(bool utc) const { return formatted(system_now(utc), "%H:%M:%S"); }
+Dictionary Time::get_datetime_dict_from_system(bool utc) const { return both_of(system_now(utc)); }
+Dictionary Time::get_date_dict_from_system(bool utc) const { return date_of(system_now(utc)); }
+Dictionary Time::get_time_dict_from_system(bool utc) const { return time_of(system_now(utc)); }
+
+Dictionary Time::get_time_zone_from_system() const {
+    std::tm now = system_now(false);
+    Dictionary zone;
+    zone["bias"] = int64_t(now.tm_gmtoff / 60);
+    zone["name"] = now.tm_zone;
+    return zone;
+}
+
+int64_t Time::get_unix_time_from_datetime_dict(const Dictionary &datetime) const {
+    auto part = [&](const Variant &name, int fallback) {
+        const Variant *value = datetime.find(name);
+        return value ? int(*value) : fallback;
+    };
+    std::tm parts{};
+    parts.tm_year = part("year", 1970) - 1900;
+    parts.tm_mon = part("month", 1) - 1;
+    parts.tm_mday = part("day", 1);
+    parts.tm_hour = part("hour", 0);
+    parts.tm_min = part("minute", 0);
+    parts.tm_sec = part("second", 0);
+    return timegm(&parts);
+}
+Dictionary Time::get_datetime_dict_from_unix_time(int64_t unix_time) const {
+    return both_of(broken_down(unix_time, true));
+}
+Dictionary Time::get_date_dict_from_unix_time(int64_t unix_time) const { return date_of(broken_down(unix_time, true)); }
+Dictionary Time::get_time_dict_from_unix_time(int64_t unix_time) const { return time_of(broken_down(unix_time, true)); }
+
+} // namespace godot
