@@ -113,6 +113,7 @@ public:
     CanvasItem *_get_parent_item() const { return parent_item; }
     CanvasLayer *_get_canvas_layer() const;             // null: directly in the viewport
     virtual Rect2 _get_rect() const { return Rect2(); } // own rectangle, local: what `_set_clip` cuts at
+    virtual void _on_visible_changed() {} // by set_visible() when the own flag changed, also outside the tree
     void _set_clip(bool on);                            // cuts the own drawing and that of all descendants
     void _place_changed();                              // get_transform() or _get_rect() gives something else now
     // Laid-out text with its top left corner at `position`; outline_size 0 draws the glyphs, above it their outline.
