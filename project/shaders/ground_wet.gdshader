@@ -15,8 +15,8 @@ void fragment() {
 	vec3 colour = ground_colour(place.xz, low, fine);
 
 	float melt = 0.55 * low.r + 0.3 * low.g + 0.15 * fine; // where it is high, snow comes late
-	float cover = smoothstep(melt - 0.12, melt + 0.12, 0.86 * season().w) * mix(0.55, 0.94, grassy);
-	float wet = wetness() * (1.0 - cover);
+	float cover = smoothstep(melt - 0.12, melt + 0.12, 0.86 * farm_snow) * mix(0.55, 0.94, grassy);
+	float wet = farm_wet * (1.0 - cover);
 	colour *= 1.0 - 0.38 * wet;
 	if (wet > 0.0 && grassy < 0.5) {
 		vec2 hollow = texture(low_tex, place.xz / 320.0).rg;

@@ -26,8 +26,8 @@
 //
 // Uniform defaults with source_color are written as sRGB, like the colours that the game sets.
 
-// 1 while an icon or a player's picture is drawn. Those are kept for the whole run, so they are
-// taken in the light of a clear spring noon, whatever the farm looks like just now.
+// 1 while an icon or a player's picture is drawn. Those are kept for the whole run, so whoever draws
+// them sets this and gives all other farm_ values their defaults: the light of a clear spring noon.
 global uniform float farm_neutral;
 
 global uniform vec3 farm_key; // tint of sunlit surfaces
@@ -42,8 +42,7 @@ vec3 to_linear(vec3 srgb) {
 }
 
 vec3 sky_colour() {
-	vec3 srgb = mix(farm_rim, vec3(0.624, 0.847, 0.961), farm_neutral);
-	return srgb * (srgb * (srgb * 0.305 + 0.682) + 0.0125); // to linear, near enough for a rim
+	return farm_rim * (farm_rim * (farm_rim * 0.305 + 0.682) + 0.0125); // to linear, near enough
 }
 
 // Dark skies lift everything a little: nights stay friendly.
@@ -71,10 +70,8 @@ void light() {
 	vec3 shine = LIGHT_COLOR / PI;
 	float lit = smoothstep(-0.1, mix(0.55, 0.95, farm_neutral), dot(NORMAL, LIGHT)) * ATTENUATION;
 	if (LIGHT_IS_DIRECTIONAL) {
-		vec3 key = mix(farm_key, vec3(1.0, 0.97, 0.9), farm_neutral);
-		vec3 shade = mix(farm_shade, vec3(0.62, 0.6, 0.95), farm_neutral);
 		float bounce = 0.34 * (1.0 - lit) * dot(shine, vec3(0.3, 0.5, 0.2));
-		DIFFUSE_LIGHT += 0.95 * (shine * key * lit + shade * bounce);
+		DIFFUSE_LIGHT += 0.95 * (shine * farm_key * lit + farm_shade * bounce);
 	} else {
 		DIFFUSE_LIGHT += 0.95 * shine * lit; // a lamp leaves no coloured shade around it
 	}

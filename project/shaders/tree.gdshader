@@ -8,16 +8,15 @@ varying float snowy;
 
 // sRGB in and out; leaves are greener than red, pines bluish, birches yellowish
 vec3 leaf_season(vec3 colour, bool birch) {
-	vec4 now = season();
 	float lum = dot(colour, vec3(0.3, 0.59, 0.11));
 	vec3 autumn = mix(vec3(0.851, 0.392, 0.118), vec3(0.937, 0.604, 0.165), smoothstep(0.3, 0.6, lum));
 	if (birch) {
 		autumn = vec3(0.949, 0.773, 0.227);
 	}
-	return colour * vec3(1.05, 1.1, 0.95) * now.x
-			+ colour * vec3(1.05, 1.0, 0.82) * now.y
-			+ autumn * (0.55 + 0.75 * lum) * now.z
-			+ mix(colour, vec3(0.553, 0.541, 0.486), 0.55) * now.w;
+	return colour * vec3(1.05, 1.1, 0.95) * farm_spring
+			+ colour * vec3(1.05, 1.0, 0.82) * farm_summer
+			+ autumn * (0.55 + 0.75 * lum) * farm_autumn
+			+ mix(colour, vec3(0.553, 0.541, 0.486), 0.55) * farm_snow;
 }
 
 void vertex() {

@@ -19,7 +19,7 @@ void fragment() {
 	float foam = 1.0 - smoothstep(0.05, 0.07, edge + 0.012 * sin(9.0 * atan(spot.y, spot.x) + TIME));
 	vec3 colour = water_colour(spot, smoothstep(0.0, 0.55, edge), foam);
 	ALBEDO = sunlit(colour, 0.0);
-	ALPHA = mix(0.72 + 0.14 * season().w, 0.95, foam); // ice is thicker
+	ALPHA = mix(0.72 + 0.14 * farm_snow, 0.95, foam); // ice is thicker
 	AO = open_sky(1.0);
 	EMISSION = skylit(colour, 0.0, 1.0, dot(NORMAL, VIEW));
 	ROUGHNESS = 0.9;
