@@ -1,0 +1,279 @@
+#include <godot_cpp/core/error_macros.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+#include "engine/core/text_forms.h"
+#include "engine/core/utf8.h"
+
+#include <cmath>
+#include <cstdlib>
+
+// A hash table of chained entries that never move. Keys of text are kept as String, and those made from literals share
+// their memory with the interned name, so that equal keys are mostly the same pointer.
+
+namespace godot {
+
+namespace {
+
+#if defined(__SANITIZE_ADDRESS__)
+// One by one, so that the sanitizer sees every use of an erased entry.
+DictionaryEntry *new_entry() { return static_cast<DictionaryEntry *>(std::malloc(sizeof(DictionaryEntry))); }
+void free_entry(DictionaryEntry *entry) { std::free(entry); }
+#else
+constinit DictionaryEntry *free_entries = nullptr; // linked by `chain`; the pool is never given back
+
+DictionaryEntry *refill() {
+    constexpr int COUNT = 128;
+    auto *entries = static_cast<DictionaryEntry *>(std::malloc(COUNT * sizeof(DictionaryEntry)));
+    if (!entries) std::abort();
+    for (int i = 1; i < COUNT; i++) entries[i].chain = i + 1 < COUNT ? entries + i + 1 : nullptr;
+    free_entries = entries + 1;
+    return entries;
+}
+DictionaryEntry *new_entry() {
+    DictionaryEntry *entry = free_entries;
+    if (unlikely(!entry)) return refill();
+    free_entries = entry->chain;
+    return entry;
+}
+void free_entry(DictionaryEntry *entry) {
+    entry->chain = free_entries;
+    free_entries = entry;
+}
+#endif
+
+DictionaryEntry *&bucket_of(DictionaryData *data, uint32_t hash) {
+    return data->buckets[(hash * 0x9E3779B1u >> 15) & data->mask];
+}
+
+bool equal_keys(const Variant &a, const Variant &b) {
+    if (a.get_type() == Variant::FLOAT && b.get_type() == Variant::FLOAT) {
+        double x = a, y = b;
+        return x == y || (std::isnan(x) && std::isnan(y)); // else nobody could ever erase it
+    }
+    return a == b;
+}
+
+void grow(DictionaryData *data) {
+    uint32_t size = (data->mask + 1) * 4;
+    if (data->buckets != data->few) std::free(data->buckets);
+    data->buckets = static_cast<DictionaryEntry **>(std::calloc(size, sizeof(void *)));
+    if (!data->buckets) std::abort();
+    data->mask = size - 1;
+    for (DictionaryEntry *entry = data->first; entry; entry = entry->next) {
+        DictionaryEntry *&bucket = bucket_of(data, entry->hash);
+        entry->chain = bucket;
+        bucket = entry;
+    }
+}
+
+DictionaryEntry *add(DictionaryData *data, uint32_t hash, Variant &&key) {
+    if (data->size > data->mask) grow(data);
+    DictionaryEntry *entry = new_entry();
+    DictionaryEntry *&bucket = bucket_of(data, hash);
+    new (entry) DictionaryEntry{nullptr, data->last, bucket, hash, static_cast<Variant &&>(key), Variant()};
+    (data->last ? data->last->next : data->first) = entry;
+    data->last = entry;
+    bucket = entry;
+    data->size++;
+    return entry;
+}
+
+void destroy_entries(DictionaryEntry *first) {
+    for (DictionaryEntry *entry = first, *next; entry; entry = next) {
+        next = entry->next;
+        entry->~DictionaryEntry();
+        free_entry(entry);
+    }
+}
+
+// An entry by a key that is no text, or any text by its code points.
+DictionaryEntry *find_entry(const DictionaryData *data, const Variant &key, uint32_t hash) {
+    for (DictionaryEntry *entry = bucket_of(const_cast<DictionaryData *>(data), hash); entry; entry = entry->chain)
+        if (entry->hash == hash && equal_keys(entry->key, key)) return entry;
+    return nullptr;
+}
+
+bool equals_ascii(const String &text, std::string_view ascii) {
+    if (size_t(text.length()) != ascii.size()) return false;
+    const char32_t *code = text.ptr();
+    uint32_t difference = 0;
+    for (size_t i = 0; i < ascii.size(); i++) difference |= code[i] ^ uint8_t(ascii[i]);
+    return !difference;
+}
+
+} // namespace
+
+// Reads the text inside a Variant without a copy.
+struct VariantAccess {
+    static const String &string(const Variant &value) { return value.in_place<String>(); }
+    static DictionaryEntry *find_ascii(const DictionaryData *data, std::string_view key, uint32_t hash) {
+        for (DictionaryEntry *entry = bucket_of(const_cast<DictionaryData *>(data), hash); entry; entry = entry->chain)
+            if (entry->hash == hash && entry->key.get_type() == Variant::STRING &&
+                equals_ascii(string(entry->key), key))
+                return entry;
+        return nullptr;
+    }
+};
+
+DictionaryData *Dictionary::make_data() { return new DictionaryData{1}; }
+
+void Dictionary::destroy(DictionaryData *data) {
+    destroy_entries(data->first);
+    if (data->buckets != data->few) std::free(data->buckets);
+    delete data;
+}
+
+void Dictionary::clear() {
+    if (!data || !data->size) return;
+    DictionaryEntry *first = data->first;
+    std::memset(data->buckets, 0, (data->mask + 1) * sizeof(void *));
+    data->first = data->last = nullptr;
+    data->size = 0;
+    destroy_entries(first); // last: a value's death may look here
+}
+
+Variant &Dictionary::operator[](const Variant &key) {
+    if (!data) data = make_data();
+    uint32_t hash = key.hash();
+    DictionaryEntry *entry = find_entry(data, key, hash);
+    if (!entry) entry = add(data, hash, key.get_type() == Variant::STRING_NAME ? Variant(String(key)) : Variant(key));
+    return entry->value;
+}
+
+const Variant *Dictionary::find(const Variant &key) const {
+    if (!data || !data->size) return nullptr;
+    DictionaryEntry *entry = find_entry(data, key, key.hash());
+    return entry ? &entry->value : nullptr;
+}
+
+const Variant *Dictionary::find_literal(std::string_view key) const {
+    if (!data || !data->size) return nullptr;
+    if (!engine::is_ascii(key.data(), key.size())) return find(Variant(String::utf8(key.data(), int64_t(key.size()))));
+    DictionaryEntry *entry = VariantAccess::find_ascii(data, key, engine::hash_text(key.data(), key.size()));
+    return entry ? &entry->value : nullptr;
+}
+
+Variant &Dictionary::at_literal(std::string_view key) {
+    if (!data) data = make_data();
+    if (!engine::is_ascii(key.data(), key.size()))
+        return (*this)[Variant(String::utf8(key.data(), int64_t(key.size())))];
+    uint32_t hash = engine::hash_text(key.data(), key.size());
+    DictionaryEntry *entry = VariantAccess::find_ascii(data, key, hash);
+    if (!entry) entry = add(data, hash, Variant(StringName(key.data()).text()));
+    return entry->value;
+}
+
+const Variant &Dictionary::operator[](const Variant &key) const { return value_or_nil(find(key)); }
+
+const Variant &Dictionary::value_or_nil(const Variant *value) {
+    static const Variant &nil = *new Variant;
+    return value ? *value : nil;
+}
+
+Variant Dictionary::get(const Variant &key, const Variant &fallback) const {
+    const Variant *value = find(key);
+    return value ? *value : fallback;
+}
+
+Variant Dictionary::get(const Variant &key) const { return value_or_nil(find(key)); }
+void Dictionary::set(const Variant &key, const Variant &value) {
+    Variant copy(value); // the value may die when the table grows
+    (*this)[key] = static_cast<Variant &&>(copy);
+}
+
+bool Dictionary::erase(const Variant &key) {
+    if (!data || !data->size) return false;
+    uint32_t hash = key.hash();
+    DictionaryEntry *entry = find_entry(data, key, hash);
+    if (!entry) return false;
+    DictionaryEntry **link = &bucket_of(data, hash);
+    while (*link != entry) link = &(*link)->chain;
+    *link = entry->chain;
+    (entry->previous ? entry->previous->next : data->first) = entry->next;
+    (entry->next ? entry->next->previous : data->last) = entry->previous;
+    data->size--;
+    entry->next = nullptr;
+    destroy_entries(entry); // `key` may be the entry's own: it is not read any more
+    return true;
+}
+
+bool Dictionary::has_all(const Array &keys) const {
+    for (const Variant &key : keys)
+        if (!has(key)) return false;
+    return true;
+}
+
+Array Dictionary::keys() const {
+    Array result;
+    result.resize(size());
+    int64_t i = 0;
+    for (const auto &entry : *this) result[i++] = entry.key();
+    return result;
+}
+
+Array Dictionary::values() const {
+    Array result;
+    result.resize(size());
+    int64_t i = 0;
+    for (const auto &entry : *this) result[i++] = entry.value();
+    return result;
+}
+
+void Dictionary::merge(const Dictionary &other, bool overwrite) {
+    if (data && data == other.data) return;
+    for (const auto &entry : other)
+        if (overwrite || !has(entry.key())) set(entry.key(), entry.value());
+}
+
+Dictionary Dictionary::duplicate(bool deep) const {
+    static int depth = 0;
+    Dictionary result;
+    if (is_empty()) return result;
+    ERR_FAIL_COND_V_MSG(depth > engine::MAX_DEPTH, result, "A dictionary holds itself.");
+    depth++;
+    result.data = make_data();
+    for (DictionaryEntry *entry = data->first; entry; entry = entry->next)
+        add(result.data, entry->hash, Variant(entry->key))->value = deep ? entry->value.duplicate(true) : entry->value;
+    depth--;
+    return result;
+}
+
+Variant Dictionary::find_key(const Variant &value) const {
+    for (const auto &entry : *this)
+        if (entry.value() == value) return entry.key();
+    return Variant();
+}
+
+int64_t Dictionary::hash() const { // of the content in any order, as equality
+    static int depth = 0;
+    uint32_t hash = 19;
+    if (depth > engine::MAX_DEPTH) return hash;
+    depth++;
+    for (const auto &entry : *this) hash += (entry.key().hash() ^ 0x5bd1e995u) * (entry.value().hash() | 1);
+    depth--;
+    return hash;
+}
+
+bool Dictionary::operator==(const Dictionary &other) const {
+    if (data == other.data) return true;
+    if (size() != other.size()) return false;
+    static int depth = 0;
+    if (depth > engine::MAX_DEPTH) return false;
+    depth++;
+    bool equal = true;
+    for (const auto &entry : *this) {
+        const Variant *value = other.find(entry.key());
+        if (!value || *value != entry.value()) {
+            equal = false;
+            break;
+        }
+    }
+    depth--;
+    return equal;
+}
+
+bool Dictionary::is_same_instance(const Dictionary &other) const {
+    return this == &other || (data && data == other.data);
+}
+
+} // namespace godot

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+
+// PCG32, the engine's generator: every draw is one step.
+
+namespace engine {
+
+struct Pcg32 {
+    uint64_t state = 0;
+
+    uint32_t next() {
+        uint64_t old = state;
+        state = old * 6364136223846793005ull + 1442695040888963407ull;
+        uint32_t x = uint32_t(((old >> 18) ^ old) >> 27), turn = uint32_t(old >> 59);
+        return x >> turn | x << (-turn & 31);
+    }
+    void seed(int64_t seed) {
+        state = 0;
+        next();
+        state += uint64_t(seed);
+        next();
+    }
+};
+
+constexpr double unit_of(uint32_t draw) { return double(draw >> 8) / 16777216.0; }
+
+// Both ends included, in either order.
+constexpr int64_t between(uint32_t draw, int64_t from, int64_t to) {
+    if (from > to) {
+        int64_t lower = to;
+        to = from;
+        from = lower;
+    }
+    uint64_t last = uint64_t(to) - uint64_t(from);
+    if (last <= UINT32_MAX) return int64_t(uint64_t(from) + draw % (last + 1));
+    // Wider than one draw: spread over the range.
+    return int64_t(uint64_t(from) + uint64_t(((unsigned __int128)(last) + 1) * draw >> 32));
+}
+
+int64_t seed_from_system();
+
+} // namespace engine

@@ -1,0 +1,114 @@
+#include <godot_cpp/variant/node_path.hpp>
+#include <godot_cpp/variant/string_name.hpp>
+
+#include "engine/core/utf8.h"
+
+#include <cstdlib>
+
+// The table of all interned names. It is never destroyed: names in statics let go of it after the layer's end.
+
+namespace godot {
+
+namespace {
+
+struct Table {
+    StringName::Entry **buckets = nullptr;
+    size_t mask = 0;
+    size_t count = 0;
+};
+constinit Table table;
+
+// Names are mostly made from literals, over and over from the same place. The address leads to the entry at once; the
+// copy proves that the text there is still the same. A slot holds its entry, and fills one cache line.
+struct alignas(64) Literal {
+    const char *address;
+    StringName::Entry *entry;
+    char text[48];
+};
+constexpr int LITERAL_BITS = 11;
+constinit Literal literals[1 << LITERAL_BITS] = {};
+
+size_t slot_of(uint32_t hash) { return size_t(hash * 0x9E3779B1u >> 7); }
+
+void grow() {
+    size_t size = table.buckets ? (table.mask + 1) * 2 : 4096;
+    auto **buckets = static_cast<StringName::Entry **>(std::calloc(size, sizeof(void *)));
+    if (!buckets) std::abort();
+    for (size_t i = 0; table.buckets && i <= table.mask; i++) {
+        for (StringName::Entry *entry = table.buckets[i], *next; entry; entry = next) {
+            next = entry->next;
+            StringName::Entry *&bucket = buckets[slot_of(entry->hash) & (size - 1)];
+            entry->next = bucket;
+            bucket = entry;
+        }
+    }
+    std::free(table.buckets);
+    table.buckets = buckets;
+    table.mask = size - 1;
+}
+
+} // namespace
+
+StringName::Entry *StringName::intern(const String &text) {
+    if (text.is_empty()) return nullptr;
+    if (table.count >= table.mask) grow();
+    uint32_t hash = uint32_t(text.hash());
+    Entry *&bucket = table.buckets[slot_of(hash) & table.mask];
+    for (Entry *entry = bucket; entry; entry = entry->next) {
+        if (entry->hash == hash && entry->text == text) {
+            entry->refs++;
+            return entry;
+        }
+    }
+    table.count++;
+    return bucket = new Entry{text, hash, 1, bucket};
+}
+
+StringName::Entry *StringName::intern(const char *utf8) {
+    Literal &slot = literals[(reinterpret_cast<uintptr_t>(utf8) * 0x9E3779B97F4A7C15ull) >> (64 - LITERAL_BITS)];
+    if (likely(slot.address == utf8 && !std::strcmp(slot.text, utf8))) {
+        slot.entry->refs++;
+        return slot.entry;
+    }
+    Entry *entry = intern(String(utf8));
+    size_t size = std::strlen(utf8);
+    if (!entry || size >= sizeof(slot.text)) return entry;
+    entry->refs++;
+    if (slot.entry && --slot.entry->refs == 0) forget(slot.entry);
+    slot.address = utf8;
+    slot.entry = entry;
+    std::memcpy(slot.text, utf8, size + 1);
+    return entry;
+}
+
+void StringName::forget(Entry *entry) {
+    Entry **link = &table.buckets[slot_of(entry->hash) & table.mask];
+    while (*link != entry) link = &(*link)->next;
+    *link = entry->next;
+    table.count--;
+    delete entry;
+}
+
+namespace {
+
+std::vector<StringName> cut(const String &text, char32_t delimiter) {
+    std::vector<StringName> parts;
+    std::u32string_view rest = text.view();
+    while (!rest.empty()) {
+        size_t to = std::min(rest.find(delimiter), rest.size());
+        if (to) parts.emplace_back(String(rest.substr(0, to)));
+        rest.remove_prefix(std::min(to + 1, rest.size()));
+    }
+    return parts;
+}
+
+} // namespace
+
+std::vector<StringName> NodePath::names() const { return cut(path.get_slice(":", 0), '/'); }
+
+std::vector<StringName> NodePath::subnames() const {
+    int64_t colon = path.find(":");
+    return colon < 0 ? std::vector<StringName>() : cut(path.substr(colon + 1), ':');
+}
+
+} // namespace godot

@@ -1,0 +1,431 @@
+#include "engine/core/text_forms.h"
+
+#include <godot_cpp/core/error_macros.hpp>
+#include <godot_cpp/core/object.hpp>
+
+#include <charconv>
+#include <cmath>
+
+// Numbers are written by std::to_chars, which asks no locale and rounds the same everywhere.
+
+using namespace godot;
+
+namespace engine {
+
+void append_int(Text &out, int64_t number) {
+    char digits[24];
+    append_ascii(out, {digits, size_t(std::to_chars(digits, digits + sizeof(digits), number).ptr - digits)});
+}
+
+void append_fixed(Text &out, double number, int decimals) {
+    if (std::isnan(number)) return append_ascii(out, "nan");
+    if (std::isinf(number)) return append_ascii(out, number < 0 ? "-inf" : "inf");
+    char digits[400]; // 309 before the point
+    decimals = std::clamp(decimals, 0, 64);
+    char *end =
+        std::to_chars(digits, digits + sizeof(digits), number == 0 ? 0.0 : number, std::chars_format::fixed, decimals)
+            .ptr;
+    append_ascii(out, {digits, size_t(end - digits)});
+}
+
+void append_number(Text &out, double number, int digits, bool keep_decimal) {
+    if (!std::isfinite(number)) return append_fixed(out, number, 0);
+    if (std::fabs(number) < 1e6 && number == double(int64_t(number))) { // most are whole; also -0.0, which equals 0.0
+        append_int(out, int64_t(number));
+        if (keep_decimal) append_ascii(out, ".0");
+        return;
+    }
+    char text[32]; // "-d.ddde-XXX"
+    char *end = std::to_chars(text, text + sizeof(text), number, std::chars_format::scientific, digits - 1).ptr;
+    char *mark = end;
+    while (*--mark != 'e') {
+    }
+    int exponent = 0;
+    std::from_chars(mark + (mark[1] == '+' ? 2 : 1), end, exponent);
+    if (exponent >= digits) {
+        append_fixed(out, number, 0);
+        if (keep_decimal) append_ascii(out, ".0");
+        return;
+    }
+    char *from = text;
+    if (*from == '-') {
+        out += '-';
+        from++;
+    }
+    from[1] = from[0]; // the digits now stand in a row from + 1 … mark
+    while (mark[-1] == '0') mark--;
+    std::string_view row(from + 1, size_t(mark - from - 1));
+    if (exponent < 0) {
+        append_ascii(out, "0.");
+        out.append(size_t(-exponent - 1), '0');
+        append_ascii(out, row);
+        return;
+    }
+    size_t whole = size_t(exponent) + 1;
+    if (row.size() > whole) {
+        append_ascii(out, row.substr(0, whole));
+        out += '.';
+        append_ascii(out, row.substr(whole));
+    } else {
+        append_ascii(out, row);
+        out.append(whole - row.size(), '0');
+        if (keep_decimal) append_ascii(out, ".0");
+    }
+}
+
+void append_escaped(Text &out, std::u32string_view text) {
+    for (char32_t c : text) {
+        static constexpr std::u32string_view PLAIN = U"\\\a\b\f\n\r\t\v'\"", LETTERS = U"\\abfnrtv'\"";
+        size_t i = c > '\\' ? PLAIN.npos : PLAIN.find(c);
+        if (i != PLAIN.npos) {
+            out += '\\';
+            c = LETTERS[i];
+        }
+        out += c;
+    }
+}
+
+namespace {
+
+void append_floats(Text &out, const float *numbers, int count) {
+    out += '(';
+    for (int i = 0; i < count; i++) {
+        if (i) append_ascii(out, ", ");
+        append_number(out, numbers[i], 7);
+    }
+    out += ')';
+}
+void append(Text &out, const Vector2 &v) { append_floats(out, &v.x, 2); }
+void append(Text &out, const Vector3 &v) { append_floats(out, &v.x, 3); }
+void append(Text &out, const Quaternion &q) { append_floats(out, &q.x, 4); }
+void append(Text &out, const Color &c) { append_floats(out, &c.r, 4); }
+void append(Text &out, const Vector2i &v) {
+    out += '(';
+    append_int(out, v.x);
+    append_ascii(out, ", ");
+    append_int(out, v.y);
+    out += ')';
+}
+
+// [P: (0.0, 0.0), S: (1.0, 1.0)]
+template <typename... P> void append_parts(Text &out, const char *letters, const P &...parts) {
+    out += '[';
+    int i = 0;
+    auto one = [&](const auto &part) {
+        if (i) append_ascii(out, ", ");
+        out += char32_t(letters[i++]);
+        append_ascii(out, ": ");
+        append(out, part);
+    };
+    (one(parts), ...);
+    out += ']';
+}
+void append(Text &out, const Rect2 &r) { append_parts(out, "PS", r.position, r.size); }
+void append(Text &out, const Rect2i &r) { append_parts(out, "PS", r.position, r.size); }
+void append(Text &out, const AABB &b) { append_parts(out, "PS", b.position, b.size); }
+void append(Text &out, const Basis &b) { append_parts(out, "XYZ", b.get_column(0), b.get_column(1), b.get_column(2)); }
+void append(Text &out, const Transform2D &t) { append_parts(out, "XYO", t.columns[0], t.columns[1], t.columns[2]); }
+void append(Text &out, const Transform3D &t) {
+    append_parts(out, "XYZO", t.basis.get_column(0), t.basis.get_column(1), t.basis.get_column(2), t.origin);
+}
+void append(Text &out, const Plane &p) {
+    append_ascii(out, "[N: ");
+    append(out, p.normal);
+    append_ascii(out, ", D: ");
+    append_number(out, p.d, 7);
+    out += ']';
+}
+
+void append(Text &out, int32_t n) { append_int(out, n); }
+void append(Text &out, int64_t n) { append_int(out, n); }
+void append(Text &out, uint8_t n) { append_int(out, n); }
+void append(Text &out, float n) { append_number(out, n, 7); }
+void append(Text &out, double n) { append_number(out, n); }
+void append(Text &out, const String &text) {
+    out += '"';
+    append_escaped(out, text.view());
+    out += '"';
+}
+
+template <typename A> void append_packed(Text &out, const Variant &value) {
+    const A array = value;
+    out += '[';
+    for (int64_t i = 0; i < array.size(); i++) {
+        if (i) append_ascii(out, ", ");
+        append(out, array[i]);
+    }
+    out += ']';
+}
+
+template <typename T> String text_of(const T &value) {
+    Text out;
+    append(out, value);
+    return String(out);
+}
+
+} // namespace
+
+void append_value(Text &out, const Variant &value, bool quoted, int depth) {
+    switch (value.get_type()) {
+    case Variant::NIL: return append_ascii(out, "<null>");
+    case Variant::BOOL: return append_ascii(out, bool(value) ? "true" : "false");
+    case Variant::INT: return append_int(out, value.to_int());
+    case Variant::FLOAT: return append_number(out, value.to_float());
+    case Variant::STRING:
+    case Variant::STRING_NAME:
+    case Variant::NODE_PATH: {
+        String text = value;
+        if (quoted) return append(out, text);
+        out += text.view();
+        return;
+    }
+    case Variant::VECTOR2: return append(out, Vector2(value));
+    case Variant::VECTOR2I: return append(out, Vector2i(value));
+    case Variant::RECT2: return append(out, Rect2(value));
+    case Variant::RECT2I: return append(out, Rect2i(value));
+    case Variant::VECTOR3: return append(out, value.operator Vector3());
+    case Variant::TRANSFORM2D: return append(out, value.operator Transform2D());
+    case Variant::PLANE: return append(out, Plane(value));
+    case Variant::QUATERNION: return append(out, Quaternion(value));
+    case Variant::AABB: return append(out, value.operator godot::AABB());
+    case Variant::BASIS: return append(out, Basis(value));
+    case Variant::TRANSFORM3D: return append(out, Transform3D(value));
+    case Variant::COLOR: return append(out, Color(value));
+    case Variant::RID:
+        append_ascii(out, "RID(");
+        append_int(out, int64_t(RID(value).get_id()));
+        out += ')';
+        return;
+    case Variant::OBJECT: {
+        const Object *object = value.operator Object *();
+        if (object)
+            out += String(*object).view();
+        else
+            append_ascii(out, value.get_object_id() ? "<Freed Object>" : "<null>");
+        return;
+    }
+    case Variant::CALLABLE: out += String(value.operator Callable()).view(); return;
+    case Variant::SIGNAL: {
+        Signal signal = value;
+        const Object *object = signal.get_object();
+        if (object) out += object->get_class().view();
+        append_ascii(out, "::[signal]");
+        out += signal.get_name().text().view();
+        return;
+    }
+    case Variant::DICTIONARY: {
+        const Dictionary dictionary = value;
+        if (dictionary.is_empty()) return append_ascii(out, "{}");
+        if (depth >= MAX_DEPTH) return append_ascii(out, "{...}");
+        const char *before = "{ ";
+        for (const auto &entry : dictionary) {
+            append_ascii(out, before);
+            append_value(out, entry.key(), true, depth + 1);
+            append_ascii(out, ": ");
+            append_value(out, entry.value(), true, depth + 1);
+            before = ", ";
+        }
+        return append_ascii(out, " }");
+    }
+    case Variant::ARRAY: {
+        const Array array = value;
+        if (depth >= MAX_DEPTH) return append_ascii(out, "[...]");
+        out += '[';
+        for (int64_t i = 0; i < array.size(); i++) {
+            if (i) append_ascii(out, ", ");
+            append_value(out, array[i], true, depth + 1);
+        }
+        out += ']';
+        return;
+    }
+    case Variant::PACKED_BYTE_ARRAY: return append_packed<PackedByteArray>(out, value);
+    case Variant::PACKED_INT32_ARRAY: return append_packed<PackedInt32Array>(out, value);
+    case Variant::PACKED_INT64_ARRAY: return append_packed<PackedInt64Array>(out, value);
+    case Variant::PACKED_FLOAT32_ARRAY: return append_packed<PackedFloat32Array>(out, value);
+    case Variant::PACKED_FLOAT64_ARRAY: return append_packed<PackedFloat64Array>(out, value);
+    case Variant::PACKED_STRING_ARRAY: return append_packed<PackedStringArray>(out, value);
+    case Variant::PACKED_VECTOR2_ARRAY: return append_packed<PackedVector2Array>(out, value);
+    case Variant::PACKED_VECTOR3_ARRAY: return append_packed<PackedVector3Array>(out, value);
+    case Variant::PACKED_COLOR_ARRAY: return append_packed<PackedColorArray>(out, value);
+    default: return;
+    }
+}
+
+} // namespace engine
+
+namespace godot {
+
+Vector2::operator String() const { return engine::text_of(*this); }
+Vector2i::operator String() const { return engine::text_of(*this); }
+Vector3::operator String() const { return engine::text_of(*this); }
+Rect2::operator String() const { return engine::text_of(*this); }
+Rect2i::operator String() const { return engine::text_of(*this); }
+AABB::operator String() const { return engine::text_of(*this); }
+Plane::operator String() const { return engine::text_of(*this); }
+Quaternion::operator String() const { return engine::text_of(*this); }
+Basis::operator String() const { return engine::text_of(*this); }
+Transform2D::operator String() const { return engine::text_of(*this); }
+Transform3D::operator String() const { return engine::text_of(*this); }
+Color::operator String() const { return engine::text_of(*this); }
+
+String Variant::stringify() const {
+    if (type == STRING) return in_place<String>();
+    if (type == STRING_NAME) return in_place<StringName>().text();
+    engine::Text out;
+    engine::append_value(out, *this);
+    return String(out);
+}
+
+namespace {
+
+// One "%…" of a format.
+struct Directive {
+    bool plus = false, zero = false, left = false;
+    int width = 0;
+    int precision = -1;
+};
+
+int read_digits(std::u32string_view format, size_t &at) {
+    int number = 0;
+    for (; at < format.size() && format[at] >= '0' && format[at] <= '9'; at++)
+        number = std::min(number * 10 + int(format[at] - '0'), 4096); // a width, not a way to fill the memory
+    return number;
+}
+
+void append_padded(engine::Text &out, const Directive &how, engine::Text &text, bool is_number) {
+    size_t missing = size_t(how.width) > text.size() ? size_t(how.width) - text.size() : 0;
+    if (how.left) {
+        out += text;
+        out.append(missing, ' ');
+    } else if (how.zero && is_number && text.find_first_of(U"0123456789") < 2) { // "inf" gets blanks
+        size_t sign = text[0] == '-' || text[0] == '+';
+        out.append(text, 0, sign);
+        out.append(missing, '0');
+        out.append(text, sign, text.npos);
+    } else {
+        out.append(missing, ' ');
+        out += text;
+    }
+}
+
+bool is_number(const Variant &value) {
+    return value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT || value.get_type() == Variant::BOOL;
+}
+
+// The components of a vector, none for other types.
+int components(const Variant &value, double (&numbers)[4]) {
+    switch (value.get_type()) {
+    case Variant::VECTOR2:
+    case Variant::VECTOR2I: {
+        Vector2 v = value;
+        numbers[0] = v.x;
+        numbers[1] = v.y;
+        return 2;
+    }
+    case Variant::VECTOR3: {
+        Vector3 v = value;
+        for (int i = 0; i < 3; i++) numbers[i] = v[i];
+        return 3;
+    }
+    default: return 0;
+    }
+}
+
+const char *format_into(engine::Text &out, std::u32string_view format, const Variant *const *values, int count) {
+    int next = 0;
+    for (size_t at = 0; at < format.size(); at++) {
+        if (format[at] != '%') {
+            size_t stop = std::min(format.find('%', at), format.size());
+            out += format.substr(at, stop - at);
+            at = stop - 1;
+            continue;
+        }
+        Directive how;
+        for (at++; at < format.size(); at++) {
+            if (format[at] == '+')
+                how.plus = true;
+            else if (format[at] == '0')
+                how.zero = true;
+            else if (format[at] == '-')
+                how.left = true;
+            else
+                break;
+        }
+        how.width = read_digits(format, at);
+        if (at < format.size() && format[at] == '.') how.precision = read_digits(format, ++at);
+        if (at >= format.size()) return "incomplete format";
+        char32_t kind = format[at];
+        if (kind == '%') {
+            out += '%';
+            continue;
+        }
+        if (next >= count) return "not enough arguments for format string";
+        const Variant &value = *values[next++];
+        engine::Text text;
+        switch (kind) {
+        case 's':
+            engine::append_value(text, value);
+            if (how.precision >= 0) text = text.substr(0, size_t(how.precision));
+            append_padded(out, how, text, false);
+            break;
+        case 'd':
+        case 'x':
+        case 'X':
+        case 'o':
+            if (!is_number(value)) return "a number is required";
+            text = String::num_int64(value.to_int(), kind == 'd' ? 10 : kind == 'o' ? 8 : 16, kind == 'X').view();
+            if (how.plus && text[0] != '-') text.insert(0, 1, '+');
+            append_padded(out, how, text, true);
+            break;
+        case 'f':
+            if (!is_number(value)) return "a number is required";
+            engine::append_fixed(text, value.get_type() == Variant::BOOL ? double(value.to_int()) : value.to_float(),
+                                 how.precision < 0 ? 6 : how.precision);
+            if (how.plus && text[0] != '-') text.insert(0, 1, '+');
+            append_padded(out, how, text, true);
+            break;
+        case 'v': {
+            double numbers[4];
+            int size = components(value, numbers);
+            if (!size) return "%v requires a vector type";
+            out += '(';
+            for (int i = 0; i < size; i++) {
+                if (i) engine::append_ascii(out, ", ");
+                text.clear();
+                engine::append_fixed(text, numbers[i], how.precision < 0 ? 6 : how.precision);
+                if (how.plus && text[0] != '-') text.insert(0, 1, '+');
+                append_padded(out, how, text, true);
+            }
+            out += ')';
+            break;
+        }
+        default: return "unsupported format character";
+        }
+    }
+    return next < count ? "not all arguments converted during string formatting" : nullptr;
+}
+
+} // namespace
+
+String vformat_array(const String &format, const Variant *const *values, int count) {
+    engine::Text out;
+    out.reserve(size_t(format.length()) + 16 * size_t(count));
+    if (const char *fault = format_into(out, format.view(), values, count)) {
+        ERR_PRINT("String formatting error: " + String(fault) + ": " + format);
+        return fault;
+    }
+    return String(out);
+}
+
+String String::operator%(const Variant &values) const {
+    if (values.get_type() != Variant::ARRAY) {
+        const Variant *one = &values;
+        return vformat_array(*this, &one, 1);
+    }
+    const Array array = values;
+    std::vector<const Variant *> pointers;
+    for (const Variant &value : array) pointers.push_back(&value);
+    return vformat_array(*this, pointers.data(), int(pointers.size()));
+}
+
+} // namespace godot

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <godot_cpp/variant/variant.hpp>
+
+#include <string>
+#include <string_view>
+
+// How values read as text: for print, %s, JSON numbers and keys made of values. The same content gives the same text.
+
+namespace engine {
+
+using Text = std::u32string;
+
+inline void append_ascii(Text &out, std::string_view ascii) { out.append(ascii.begin(), ascii.end()); }
+
+void append_int(Text &out, int64_t number);
+// So many significant digits, all digits before the point, no exponent, no trailing zeros.
+void append_number(Text &out, double number, int digits = 15, bool keep_decimal = true);
+// As printf's "%.*f".
+void append_fixed(Text &out, double number, int decimals);
+void append_escaped(Text &out, std::u32string_view text); // as c_escape
+
+// Texts are quoted inside containers only.
+void append_value(Text &out, const godot::Variant &value, bool quoted = false, int depth = 0);
+
+// Containers may hold themselves; nobody walks deeper than this.
+constexpr int MAX_DEPTH = 512;
+
+} // namespace engine

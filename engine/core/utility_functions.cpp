@@ -1,0 +1,24 @@
+#include <godot_cpp/core/object.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include "engine/core/text_forms.h"
+
+namespace godot {
+
+// Printing: log.cpp. Random numbers: random.cpp. Bytes: variant_bytes.cpp.
+
+int64_t UtilityFunctions::hash(const Variant &value) { return value.hash(); }
+String UtilityFunctions::var_to_str(const Variant &value) {
+    engine::Text text;
+    engine::append_value(text, value, true);
+    return String(text);
+}
+
+bool UtilityFunctions::is_instance_valid(const Variant &value) {
+    return value.get_type() == Variant::OBJECT && !value.is_null();
+}
+bool UtilityFunctions::is_instance_valid(const Object *address) { return address && ObjectDB::is_alive(address); }
+bool UtilityFunctions::is_instance_id_valid(int64_t id) { return ObjectDB::get_instance(uint64_t(id)); }
+Object *UtilityFunctions::instance_from_id(int64_t id) { return ObjectDB::get_instance(uint64_t(id)); }
+
+} // namespace godot
