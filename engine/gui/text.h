@@ -32,6 +32,7 @@ struct TextGlyph {
     FontFace *face;
     uint32_t index; // 0: the font's box for a missing character
     float x, y;     // where it stands: from the block's left edge and the line's baseline, y down
+    float pen;      // as x, without the shift of a mark over its letter
     float advance;  // 0 for marks and invisible signs
     int start, end; // code points of its cluster
     bool right_to_left;
@@ -52,7 +53,7 @@ struct TextBlock {
     godot::Vector2 size; // width rounded up to whole units; trimmed and wrapped text is never wider than the box
     float ascent = 0, descent = 0; // of a line
     int font_size = 16;
-    bool trimmed = false;
+    bool trimmed = false;                     // something was cut off
     std::shared_ptr<const ShapedText> source; // keeps the faces alive
 
     // For text fields: indexes count code points, 0 to the text's length.
@@ -66,8 +67,8 @@ struct TextBlock {
 class TextLayout {
     godot::String text;
     TextFormat format;
-    std::shared_ptr<const ShapedText> shaped;
     std::shared_ptr<const TextBlock> block;
+    uint32_t font_revision = 0;
 
 public:
     const std::shared_ptr<const TextBlock> &get(const godot::String &new_text, const TextFormat &new_format);

@@ -144,11 +144,11 @@ Ref<Image> Image::load_from_file(const String &path) {
     return image->load(path) == OK ? image : Ref<Image>();
 }
 
-#define LOAD_FROM_BUFFER(m_kind)                                                                                      \
-    engine::DecodedPicture picture;                                                                                   \
-    Error error = engine::decode_picture(bytes.ptr(), size_t(bytes.size()), m_kind, engine::LARGEST_SENT_PICTURE,     \
-                                         picture);                                                                    \
-    if (error == OK) _set(picture.width, picture.height, picture.format, std::move(picture.pixels));                  \
+#define LOAD_FROM_BUFFER(m_kind)                                                                                       \
+    engine::DecodedPicture picture;                                                                                    \
+    Error error =                                                                                                      \
+        engine::decode_picture(bytes.ptr(), size_t(bytes.size()), m_kind, engine::LARGEST_SENT_PICTURE, picture);      \
+    if (error == OK) _set(picture.width, picture.height, picture.format, std::move(picture.pixels));                   \
     return error
 
 Error Image::load_png_from_buffer(const PackedByteArray &bytes) { LOAD_FROM_BUFFER(engine::PICTURE_PNG); }
@@ -179,7 +179,8 @@ Error Image::save_png(const String &path) const { return write_file(path, save_p
 PackedByteArray Image::save_jpg_to_buffer(float quality) const {
     if (is_empty()) return PackedByteArray();
     int percent = int(CLAMP(quality, 0.01f, 1.0f) * 100 + 0.5f);
-    if (format == FORMAT_L8 || format == FORMAT_RGB8) return engine::encode_jpeg(pixels.ptr(), width, height, format, percent);
+    if (format == FORMAT_L8 || format == FORMAT_RGB8)
+        return engine::encode_jpeg(pixels.ptr(), width, height, format, percent);
     Ref<Image> opaque(memnew(Image));
     opaque->_set(width, height, format, PackedByteArray(pixels));
     opaque->convert(format == FORMAT_LA8 ? FORMAT_L8 : FORMAT_RGB8);
@@ -265,7 +266,8 @@ void Image::resize(int new_width, int new_height, Interpolation interpolation) {
         for (int y = 0; y < new_height; y++) {
             const uint8_t *row = from + int64_t((int64_t(y) * 2 + 1) * height / (new_height * 2)) * width * channels;
             for (int x = 0; x < new_width; x++, to += channels)
-                std::memcpy(to, row + int64_t((int64_t(x) * 2 + 1) * width / (new_width * 2)) * channels, size_t(channels));
+                std::memcpy(to, row + int64_t((int64_t(x) * 2 + 1) * width / (new_width * 2)) * channels,
+                            size_t(channels));
         }
         _set(new_width, new_height, format, std::move(resized));
         return;

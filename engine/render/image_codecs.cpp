@@ -47,7 +47,9 @@ namespace {
 
 constexpr uint8_t PNG_HEAD[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1a, '\n'};
 
-uint32_t big_endian(const uint8_t *p) { return uint32_t(p[0]) << 24 | uint32_t(p[1]) << 16 | uint32_t(p[2]) << 8 | p[3]; }
+uint32_t big_endian(const uint8_t *p) {
+    return uint32_t(p[0]) << 24 | uint32_t(p[1]) << 16 | uint32_t(p[2]) << 8 | p[3];
+}
 
 PictureKind kind_of(const uint8_t *p, size_t size) {
     if (size >= 8 && !std::memcmp(p, PNG_HEAD, 8)) return PICTURE_PNG;

@@ -8,7 +8,7 @@ namespace engine {
 
 enum PictureKind { PICTURE_ANY, PICTURE_PNG, PICTURE_JPEG, PICTURE_WEBP };
 
-constexpr int64_t LARGEST_SENT_PICTURE = 4096 * 4096;        // pixels; what team-mates send is 1500 x 1500 at most
+constexpr int64_t LARGEST_SENT_PICTURE = 4096 * 4096;      // pixels; what team-mates send is 1500 x 1500 at most
 constexpr int64_t LARGEST_OWN_PICTURE = 128 * 1024 * 1024; // the player's photos
 
 struct DecodedPicture {

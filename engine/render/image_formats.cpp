@@ -35,7 +35,8 @@ Ref<Image> draw_svg(RsvgHandle *drawing, int width, int height) {
     cairo_surface_t *surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
     cairo_t *pen = cairo_create(surface);
     RsvgRectangle place = {0, 0, double(width), double(height)};
-    bool drawn = rsvg_handle_render_document(drawing, pen, &place, nullptr) && cairo_status(pen) == CAIRO_STATUS_SUCCESS;
+    bool drawn =
+        rsvg_handle_render_document(drawing, pen, &place, nullptr) && cairo_status(pen) == CAIRO_STATUS_SUCCESS;
     cairo_destroy(pen);
     cairo_surface_flush(surface);
 

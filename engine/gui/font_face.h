@@ -1,0 +1,56 @@
+#pragma once
+
+#include <godot_cpp/classes/font.hpp>
+#include <godot_cpp/variant/packed_byte_array.hpp>
+
+#include <memory>
+#include <vector>
+
+typedef struct FT_FaceRec_ *FT_Face;
+typedef struct hb_font_t hb_font_t;
+
+namespace engine {
+
+// One font file as FreeType and HarfBuzz see it. Shaping works in font units, so a text is shaped once for all sizes.
+class FontFace {
+    std::shared_ptr<void> library; // outlives its faces
+    godot::PackedByteArray bytes;
+    FT_Face face = nullptr;
+    hb_font_t *shaper = nullptr;
+
+    FontFace() = default;
+    bool open(const uint8_t *data, size_t size);
+
+public:
+    const uint32_t id = next_id(); // never given twice
+    float units_per_em = 1000;
+    float ascent = 1, descent = 0.25f; // of a line, in em, both upward from the baseline's two sides
+
+    FontFace(const FontFace &) = delete;
+    ~FontFace();
+
+    // Null: not a font with outlines.
+    static std::shared_ptr<FontFace> from_bytes(const godot::PackedByteArray &bytes);
+    static std::shared_ptr<FontFace> from_static(const uint8_t *data, size_t size); // data that stays
+
+    uint32_t find_glyph(char32_t code) const; // 0: missing
+    float get_advance(uint32_t glyph) const;  // em
+    hb_font_t *get_shaper() const { return shaper; }
+    FT_Face get_outlines() const { return face; }
+
+    // The layer's own: for text without a font, and for signs that the others lack.
+    static const std::shared_ptr<FontFace> &own_letters();
+    static const std::shared_ptr<FontFace> &own_symbols();
+
+private:
+    static uint32_t next_id();
+};
+
+using FontChain = std::vector<std::shared_ptr<FontFace>>;
+// The faces to ask for each character, in order: the font, its fallbacks, the layer's own.
+void collect_faces(const godot::Font *font, FontChain &chain);
+// Rises whenever any font changes; texts shaped before that are stale.
+uint32_t get_font_revision();
+void note_font_change();
+
+} // namespace engine

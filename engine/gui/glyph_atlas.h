@@ -1,0 +1,54 @@
+#pragma once
+
+#include <engine/gui/font_face.h>
+
+#include <godot_cpp/classes/texture2d.hpp>
+
+#include <unordered_map>
+
+namespace engine {
+
+// A drawn glyph in an atlas page, in pixels.
+struct GlyphSlot {
+    int16_t left, top;            // from the pen on the baseline to the top left corner, y down
+    uint16_t x, y, width, height; // width 0: nothing to see
+    uint16_t page;
+};
+
+// Glyphs drawn once for each size, outline and place between two pixels.
+class GlyphAtlas {
+public:
+    static constexpr int PHASES = 4;  // a glyph may begin at each quarter of a pixel
+    static constexpr float WHITE = 2; // texels from the top left corner of each page to a spot that is all white
+
+    GlyphAtlas(int side, int gap, int mipmaps) : side(side), gap(gap), mipmaps(mipmaps) {}
+
+    // `pixels` an em; the outline reaches `outline` pixels beyond the glyph, 0 gives the glyph.
+    const GlyphSlot &find(FontFace &face, uint32_t glyph, float pixels, float outline, int phase);
+    godot::Texture2D *get_page(int i); // page 0 always exists
+    int get_page_count() const { return int(pages.size()); }
+    int get_side() const { return side; }
+    void clear(); // all slots are void then
+
+private:
+    struct Key {
+        uint32_t face, glyph, pixels, outline; // pixels and outline in 64ths; the phase in the outline's last bits
+        bool operator==(const Key &) const = default;
+    };
+    struct KeyHash {
+        size_t operator()(const Key &key) const {
+            uint64_t a = uint64_t(key.face) << 32 | key.glyph, b = uint64_t(key.pixels) << 32 | key.outline;
+            return size_t((a * 0x9E3779B97F4A7C15ull ^ b) * 0xC2B2AE3D27D4EB4Full >> 13);
+        }
+    };
+    int side, gap, mipmaps;
+    std::unordered_map<Key, GlyphSlot, KeyHash> slots;
+    std::vector<godot::Ref<godot::Texture2D>> pages;
+
+    void place(GlyphSlot &slot, const std::vector<uint8_t> &pixels);
+};
+
+GlyphAtlas &canvas_glyphs(); // for the window's pixels
+GlyphAtlas &world_glyphs();  // with mipmaps
+
+} // namespace engine

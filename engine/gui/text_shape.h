@@ -1,0 +1,52 @@
+#pragma once
+
+#include <engine/gui/font_face.h>
+
+#include <godot_cpp/classes/text_server.hpp>
+#include <godot_cpp/variant/string.hpp>
+
+namespace engine {
+
+struct ShapedGlyph {
+    FontFace *face;
+    uint32_t index;
+    float x, y;     // shift from the pen, em, y down
+    float advance;  // em
+    int start, end; // code points of its cluster
+};
+
+// Neighbours of one font, script and direction.
+struct ShapedRun {
+    int start, end;
+    int first_glyph, glyph_count; // from left to right
+    uint8_t level;                // odd: right to left
+};
+
+struct ShapedParagraph {
+    int start, end; // without the line break
+    int first_run, run_count;
+    bool right_to_left;
+};
+
+// A text in glyphs, before it is broken into lines; the same for all sizes and widths.
+struct ShapedText {
+    enum Flag : uint8_t {
+        CLUSTER_START = 1, // a line may be cut here if it must
+        BREAK_AFTER = 2,   // a line may end here
+        BLANK = 4,         // doesn't count at the end of a wrapped line
+    };
+
+    godot::String text;
+    FontChain faces;
+    std::vector<ShapedGlyph> glyphs;
+    std::vector<ShapedRun> runs;
+    std::vector<ShapedParagraph> paragraphs; // at least one
+    std::vector<float> advances;             // by code point, em; a cluster's whole one stands at its first
+    std::vector<uint8_t> flags;              // by code point
+};
+
+// Recent ones are remembered.
+std::shared_ptr<const ShapedText> shape_text(const godot::String &text, const godot::Font *font,
+                                             godot::TextServer::Direction direction);
+
+} // namespace engine
