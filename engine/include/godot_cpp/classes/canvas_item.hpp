@@ -55,6 +55,9 @@ private:
 protected:
     static void _bind_methods();
     void _notification(int what);
+    // A class that overrides one of these calls it, too.
+    void _on_children_changed() override;
+    void _on_layer_visibility() override;
 
 public:
     CanvasItem();
@@ -114,8 +117,8 @@ public:
     CanvasLayer *_get_canvas_layer() const;             // null: directly in the viewport
     virtual Rect2 _get_rect() const { return Rect2(); } // own rectangle, local: what `_set_clip` cuts at
     virtual void _on_visible_changed() {} // by set_visible() when the own flag changed, also outside the tree
-    void _set_clip(bool on);                            // cuts the own drawing and that of all descendants
-    void _place_changed();                              // get_transform() or _get_rect() gives something else now
+    void _set_clip(bool on);              // cuts the own drawing and that of all descendants
+    void _place_changed();                // get_transform() or _get_rect() gives something else now
     // Laid-out text with its top left corner at `position`; outline_size 0 draws the glyphs, above it their outline.
     void _draw_text(const std::shared_ptr<const engine::TextBlock> &text, const Vector2 &position, const Color &color,
                     int outline_size = 0);
