@@ -72,20 +72,22 @@ void open_log(const std::string_view path, int max_files) {
     const fs::path file(path), folder = file.parent_path();
     const std::string stem = file.stem().string() + "_", extension = file.extension().string();
     fs::create_directories(folder, error);
-    if (fs::exists(file, error)) {
-        fs::path old = folder / (stem + time_for_names() + extension);
-        // Two starts within a second: "_2" still sorts behind the first.
-        for (int i = 2; fs::exists(old, error); i++)
-            old = folder / (stem + time_for_names() + "_" + std::to_string(i) + extension);
-        fs::rename(file, old, error);
-    }
-    std::vector<fs::path> older;
+    std::vector<std::string> older; // names in the order of their time
     for (const fs::directory_entry &entry : fs::directory_iterator(folder, error)) {
-        const std::string name = entry.path().filename().string();
-        if (name.starts_with(stem) && name.ends_with(extension)) older.push_back(entry.path());
+        std::string name = entry.path().filename().string();
+        if (name.starts_with(stem) && name.ends_with(extension)) older.push_back(std::move(name));
     }
     std::sort(older.begin(), older.end());
-    for (size_t i = 0; i + size_t(std::max(max_files, 1)) - 1 < older.size(); i++) fs::remove(older[i], error);
+    if (fs::exists(file, error)) {
+        const std::string now = stem + time_for_names();
+        std::string name = now + extension;
+        // Several starts within a second: numbers that still sort.
+        for (int i = 2; !older.empty() && older.back().starts_with(now) && name <= older.back(); i++)
+            name = now + "_" + std::to_string(1000 + i) + extension;
+        fs::rename(file, folder / name, error);
+        older.push_back(name);
+    }
+    for (size_t i = 0; i + size_t(std::max(max_files, 1)) - 1 < older.size(); i++) fs::remove(folder / older[i], error);
     log_file = ::open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0644);
 }
 
@@ -153,12 +155,9 @@ namespace {
 
 // From the project's folder on: where it was built is nobody's business.
 std::string short_place(const char *function, std::string_view file, int line) {
-    for (std::string_view folder : {"/engine/", "/src/", "/tests/", "/tools/"}) {
-        if (size_t at = file.rfind(folder); at != file.npos) {
-            file.remove_prefix(at + 1);
-            break;
-        }
-    }
+    constexpr std::string_view HERE = __FILE__, INSIDE = "engine/core/log.cpp";
+    constexpr std::string_view FOLDER = HERE.substr(0, HERE.size() - INSIDE.size());
+    if (file.starts_with(FOLDER)) file.remove_prefix(FOLDER.size());
     return std::string(function).append(" (").append(file).append(":").append(std::to_string(line)).append(")");
 }
 

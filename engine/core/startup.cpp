@@ -8,6 +8,7 @@
 #include "engine/core/resource_formats.h"
 #include "engine/core/service.h"
 #include "engine/core/system.h"
+#include "engine/core/values.h"
 
 #include <godot_cpp/classes/crypto.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
@@ -35,6 +36,8 @@ void register_core_classes() {
     GDREGISTER_CLASS(Resource);
     GDREGISTER_VIRTUAL_CLASS(Script);
     GDREGISTER_CLASS(Translation);
+
+    register_value_classes();
 
     GDREGISTER_CLASS(FileAccess);
     GDREGISTER_CLASS(DirAccess);

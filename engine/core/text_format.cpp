@@ -134,6 +134,7 @@ private:
 
     bool read_string(String &result) {
         std::u32string out;
+        const size_t from = at;
         for (at++; at < text.size(); at++) {
             char32_t c = text[at];
             if (c == '"') {
@@ -172,6 +173,7 @@ private:
             default: out += c;
             }
         }
+        at = from; // the place to look at
         return fail("A text has no end.");
     }
 
