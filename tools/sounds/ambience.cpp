@@ -34,7 +34,7 @@ Source rumble(Curve level, Curve dark_hz, int swells) {
             rolls.push_back({take.rng.range(0, take.length_s * 0.85), take.rng.range(0.1, 0.35), take.rng.range(0.4, 1)});
         MovingFilter first, second;
         Softener brown(60);
-        Biquad low_cut = high_pass(32);
+        Biquad low_cut = high_pass(52);
         for (size_t i = 0; i < out.size(); i++) {
             double t = double(i) / RATE, along = t / take.length_s, swell = 0.3;
             if (i % 32 == 0) {
@@ -78,7 +78,7 @@ Source crow(double up) {
 
 const Cry CAW = {.length_s = 0.42, .pitch = {{0, 440}, {0.25, 505}, {0.7, 470}, {1, 400}}, .f1 = {{0, 1000}, {0.3, 1350}, {1, 1050}}, .f2 = {{0, 2000}, {0.3, 2300}, {1, 2000}},
     .f3 = 3300, .level = {{0, 0}, {0.1, 1}, {0.65, 0.8}, {1, 0}}, .mouth = {{0, 0.5}, {0.25, 1}, {1, 0.7}}, .breath = 0.3, .press_hz = 3000,
-    .rough_hz = 70, .rough = 0.75, .growl = 0.35, .hollow_db = {0, -2, -9}};
+    .rough_hz = 70, .rough = 0.75, .growl = 0.35, .rasp = 0.05, .hollow_db = {0, -2, -9}};
 
 const Rub BEAM = {.length_s = 0.7, .a_second = {{0, 15}, {0.5, 40}, {1, 19}}, .modes = {{350, 0, 45}, {820, -2, 45}, {1600, -7, 30}},
     .level = {{0, 0}, {0.3, 1}, {0.55, 0.5}, {0.75, 0.9}, {1, 0}}};
@@ -93,9 +93,9 @@ Family ambience() {
         {"owl_2", 0, 2.0, {{echoed(0.29, -13, together({{hoot(342, 0.2), 0, -3}, {hoot(345, 0.2), 0.28, -3}, {hoot(340, 0.75), 0.6}}))}}, -14},
         {"thunder_near", 2, 3.0, {
             {crack(), 0, 0},
-            {rumble({{0, 0.3}, {0.06, 1}, {0.4, 0.75}, {1, 0.03}}, {{0, 420}, {0.3, 240}, {1, 85}}, 9), 0, 0}}},
+            {rumble({{0, 0.3}, {0.06, 1}, {0.4, 0.75}, {1, 0.03}}, {{0, 600}, {0.3, 330}, {1, 130}}, 9), 0, 0}}},
         {"thunder_far", 2, 3.0, {
-            {rumble({{0, 0}, {0.25, 0.9}, {0.5, 1}, {1, 0.02}}, {{0, 110}, {0.4, 150}, {1, 75}}, 6)}}},
+            {rumble({{0, 0.08}, {0.25, 0.9}, {0.5, 1}, {1, 0.02}}, {{0, 150}, {0.4, 190}, {1, 110}}, 6)}}},
         {"rooster_crow_1", 0, 1.7, {{echoed(0.17, -19, crow(1))}}},
         {"rooster_crow_2", 0, 1.7, {{echoed(0.19, -19, crow(0.92))}}},
         {"crow_far_1", 0, 1.2, {{echoed(0.23, -12, muffled(3000, together({{cry(CAW)}, {cry(CAW, 0.97, 0.95), 0.58, -2}})))}}},

@@ -114,7 +114,6 @@ struct StringMake {
     double dull_hz;    // the string's own damping of its overtones
     double finger_hz;  // a soft finger rounds the pluck
     double pluck_at;   // share of the string's length
-    double body_share; // finger noise
 };
 
 // A plucked string: one wave running round a loop that takes a little off its overtones at every turn.
@@ -163,14 +162,14 @@ Wave pluck(double hz, double length_s, const StringMake &make, Rng &rng) {
 
 Source Uke::operator()(Pitch pitch) const {
     return [=, *this](Take &take) {
-        StringMake make = {1.5, 5200, 1700 + 2600 * force * take.rng.about(1, 0.12), take.rng.range(0.19, 0.27), 0};
+        StringMake make = {1.4, 9000, 2400 + 4200 * force * take.rng.about(1, 0.12), take.rng.range(0.17, 0.25)};
         // The string swings across and up and down; the bridge holds the two ways a little differently.
         Wave out = pluck(pitch.hz * std::pow(2.0, take.rng.noise() * 2 / 1200), length_s, make, take.rng);
         make.last_s = 0.7;
         mix(out, pluck(pitch.hz * 1.0009, length_s, make, take.rng), 0, 0.45);
 
-        Biquad air = band_pass(420, 2.2), top = band_pass(860, 2.5), low_cut = high_pass(190), felt = low_pass(6500);
-        run_filter(out, [&](double in) { return felt(low_cut(0.6 * in + 0.9 * air(in) + 0.6 * top(in))); });
+        Biquad air = band_pass(420, 2.2), top = band_pass(860, 2.5), low_cut = high_pass(190), shine = bell_curve(2700, 0.7, 7);
+        run_filter(out, [&](double in) { return shine(low_cut(0.7 * in + 0.6 * air(in) + 0.5 * top(in))); });
         mix(out, knock_noise(take, 0.004, 1500, 0.12 * force), 0);
         fade_in(out, 0.0012);
         fade_out(out, std::min(0.04, length_s / 3));
@@ -181,9 +180,9 @@ Source Uke::operator()(Pitch pitch) const {
 
 Source Bass::operator()(Pitch pitch) const {
     return [=, *this](Take &take) {
-        StringMake make = {1.3, 2600, 420 + 500 * force, 0.22, 0};
+        StringMake make = {1.3, 3600, 500 + 700 * force, 0.22};
         Wave out = pluck(pitch.hz, length_s, make, take.rng);
-        Biquad low_cut = high_pass(50), soft = low_pass(900);
+        Biquad low_cut = high_pass(50), soft = low_pass(1300);
         run_filter(out, [&](double in) { return soft(low_cut(in)); });
         mix(out, knock_noise(take, 0.005, 320, 0.1 * force), 0);
         fade_in(out, 0.004);
@@ -324,9 +323,9 @@ Source kick() {
 
 Source snap() {
     return [](Take &take) {
-        Wave out;
-        for (double at_s : {0.0, 0.007}) // the finger leaves the thumb, then meets the palm
-            mix(out, knock_noise(take, at_s > 0 ? 0.011 : 0.002, at_s > 0 ? 1900 : 3200, at_s > 0 ? 1 : 0.5), frames(at_s));
+        Wave out = knock_noise(take, 0.004, 2900, 0.3); // the finger leaves the thumb
+        mix(out, knock_noise(take, 0.018, 1750, 0.8), frames(0.006)); // and meets the palm
+        fade_in(out, 0.002);
         return out;
     };
 }

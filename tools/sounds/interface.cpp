@@ -21,7 +21,7 @@ Source steam_whistle(double length_s) {
                 if (i % 32 == 0) pipe.tune(2 * now_hz, 5);
                 pipe.step(take.rng.noise());
                 double tone = std::sin(phase) + 0.16 * std::sin(2 * phase) + 0.1 * std::sin(3 * phase);
-                out[i] += float((tone + 0.5 * pipe.band + 0.05 * pipe.high) * level(along));
+                out[i] += float((tone * (1 - 0.6 * std::exp(-along * 18)) + 1.8 * pipe.band + 0.1 * pipe.high) * level(along));
             }
         }
         return out;

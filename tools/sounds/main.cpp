@@ -15,6 +15,7 @@
 #include <mutex>
 #include <string>
 #include <thread>
+#include <unistd.h>
 
 using namespace sounds;
 
@@ -63,7 +64,7 @@ Clip play_layers(const Recipe &recipe, Take &take, bool stereo) {
 double loudest_100_ms(const Clip &clip) { return loudest_db(clip); }
 
 Clip make_clip(const Recipe &recipe, Target target, const std::string &name) {
-    Take take = {Rng(name), Rng(name + " weather"), recipe.length_s, target == LOOP || target == BED};
+    Take take = {Rng(name), Rng(name + " weather"), recipe.length_s, target == LOOP || target == HELD_LOOP || target == BED};
     Clip clip = play_layers(recipe, take, target == JINGLE || target == BED);
     clip.loop = take.ring;
     for (Wave *wave : {&clip.left, &clip.right})
@@ -72,6 +73,7 @@ Clip make_clip(const Recipe &recipe, Target target, const std::string &name) {
 
     double held_db = target == BED ? set_level(clip, BED_LUFS, loudness_lufs)
                                    : set_level(clip, target == TAP ? TAP_DB : EFFECT_DB, loudest_100_ms);
+    clip.loop = take.ring && target != HELD_LOOP;
     if (held_db > 6) std::fprintf(stderr, "%s: peaks held by %.1f dB\n", name.c_str(), held_db);
     return clip;
 }
@@ -89,7 +91,7 @@ std::vector<Job> list_jobs() {
                                 }});
             }
     };
-    for (auto family : {feedback, feedback_loops, interface_taps, interface_sounds, jingles, plain_jingles, ambience,
+    for (auto family : {feedback, feedback_loops, held_loops, interface_taps, interface_sounds, jingles, plain_jingles, ambience,
                         animals, animal_loops, places, beds})
         add(family());
     jobs.push_back({"feel_good_island", "music/feel_good_island.ogg", 1e9, play_song});
@@ -106,8 +108,8 @@ bool wanted(const std::string &name, int count, char **names) {
 
 bool write_job(const std::string &folder, const Job &job) {
     Clip clip = job.make();
-    // Under another name first: a broken run leaves no half-written sound behind.
-    std::string path = folder + "/" + job.path, draft = path + ".part";
+    // Under a name of our own first: neither a broken run nor two at once leave half a sound behind.
+    std::string path = folder + "/" + job.path, draft = path + "." + std::to_string(getpid());
     bool ogg = path.ends_with(".ogg");
     bool written = ogg ? write_ogg(draft, clip, 0.5f) : write_wav(draft, clip);
     std::error_code error;

@@ -15,11 +15,16 @@ Source hit(std::vector<Mode> modes, double click_db, double loose) {
         }
         for (const Mode &mode : modes) {
             Biquad body = resonator(take.rng.about(mode.hz, loose), mode.decay_ms / 1000 * take.rng.about(1, 0.08));
-            double level = gain(mode.db + 1.5 * take.rng.noise()) * std::min(1.0, std::pow(mode.hz / 800, 0.35));
-            for (size_t i = 0; i < out.size(); i++) out[i] += float(body(blow[i]) * level * 0.12);
+            Wave tone(out.size());
+            double peak = 1e-6;
+            for (size_t i = 0; i < tone.size(); i++) {
+                tone[i] = float(body(blow[i]));
+                peak = std::max(peak, double(std::abs(tone[i])));
+            }
+            mix(out, tone, 0, gain(mode.db + 1.5 * take.rng.noise()) * 0.5 / peak);
         }
         Biquad click = band_pass(2600, 0.6);
-        for (size_t i = 0; i < frames(0.005); i++) out[i] += float(click(blow[i]) * gain(click_db) * 2);
+        for (size_t i = 0; i < frames(0.006); i++) out[i] += float(click(blow[i]) * gain(click_db) * 2.5);
         fade_out(out, 0.01);
         return out;
     };
@@ -236,7 +241,7 @@ Source engine(Engine how) {
         }
         MovingFilter pipe;
         Biquad chest = band_pass(90, 1.6), block = band_pass(180, 2), hood = band_pass(400, 1.6);
-        Biquad low_cut = high_pass(45);
+        Biquad low_cut = high_pass(75);
         size_t at = ring ? out.size() - std::min(out.size(), frames(2.5)) : 0;
         run_filter(
             strokes,
@@ -245,7 +250,7 @@ Source engine(Engine how) {
                 double along = double(at) / double(out.size());
                 if (at % 32 == 0) pipe.tune(how.open_hz(along), 0.7);
                 at++;
-                pipe.step(0.9 * chest(in) + 1.1 * block(in) + 1.3 * hood(in) + 0.5 * in);
+                pipe.step(0.3 * chest(in) + 1.2 * block(in) + 3 * hood(in) + 0.2 * in);
                 return low_cut(pipe.low) * how.level(along);
             },
             ring);

@@ -65,7 +65,7 @@ Family places() {
             {scattered({.a_second = 6, .vary_db = 9}, POND_BUBBLE), 0, -1},
             {scattered({.a_second = 0.1, .vary_db = 0}, FROG_PLOP), 0, 0}}},
         {"oven_hum_loop", 0, 8, {
-            {hum({{100, 0}, {200, -5}, {300, -12}, {400, -19}}, 0.25)},
+            {hum({{100, -2}, {200, 0}, {300, -7}, {400, -15}}, 0.25)},
             {air({.band = {180, 900}, .swell_db = -2, .swells_a_second = 0.8}), 0, -6},
             {scattered({.a_second = 0.5, .vary_db = 5, .even = 0.4}, hit({{1900, 0, 30}, {3100, -5, 20}})), 0, -14}}},
         {"mill_loop", 0, 8, {
@@ -77,8 +77,8 @@ Family places() {
             {again(9, 8 / 9.0, hit({{260, 0, 60}, {610, -1, 50}, {1240, -7, 28}}, -12), 0.01), 0.02 + 4 / 9.0, -1},
             {again(18, 4 / 9.0, whoosh({0.24, {{0, 900}, {1, 2400}}, {{0, 0}, {0.5, 1}, {1, 0}}, 0.9}), 0.03), 0.13, -9}}},
         {"grill_sizzle_loop", 0, 8, {
-            {grains({.a_second = 400, .band = {2500, 7500}, .ms = 3, .rare = 0.6})},
-            {air({.band = {2600, 7000}, .swell_db = -4, .swells_a_second = 1.2}), 0, -4},
+            {muffled(5500, grains({.a_second = 400, .band = {2500, 6000}, .ms = 4, .rare = 0.5, .tone = 0.4}))},
+            {muffled(5000, air({.band = {1900, 4500}, .swell_db = -4, .swells_a_second = 1.2})), 0, -3},
             {scattered({.a_second = 5, .vary_db = 8}, hit({{1250, 0, 14}, {2500, -2, 10}}, -4, 0.25)), 0, -5}}},
         {"press_loop", 0, 8.4, {
             {again(6, 1.4, rub({.length_s = 0.75, .a_second = {{0, 24}, {0.6, 46}, {1, 30}}, .modes = {{190, 0, 50}, {430, -1, 45}, {880, -6, 35}}}), 0.01), 0.02, -2},

@@ -35,7 +35,15 @@ struct Recipe {
     double room_db = -99; // level of the echo
 };
 
-enum Target { EFFECT, TAP, LOOP, PLAIN_JINGLE, JINGLE, BED };
+enum Target {
+    EFFECT,
+    TAP,
+    LOOP,      // marked as a loop in its file
+    HELD_LOOP, // its ends join too, but the game sets its loop
+    PLAIN_JINGLE,
+    JINGLE, // in stereo
+    BED,    // in stereo, long
+};
 
 struct Family {
     Target target;
@@ -44,6 +52,7 @@ struct Family {
 
 Family feedback();
 Family feedback_loops();
+Family held_loops();
 Family interface_taps();
 Family interface_sounds();
 Family jingles();

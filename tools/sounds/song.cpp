@@ -49,6 +49,7 @@ constexpr const char *B3 = "E5:1 G5:1 C6:3 D6:1 C6:2 | A5:1 B5:1 A5:2 F#5:4 | G5
 struct Section {
     const char *chords; // a bar each; C-D share one
     unsigned players;
+    double ride_db = 0; // the mixer's hand: quiet parts are still heard under the game
     const char *tune = "";
     const char *answer = ""; // the marimba's last word, in the section's last bar
 };
@@ -58,18 +59,18 @@ constexpr const char *CHORDS_C = "Em C G D Em C Am D", *TURN = "G Em C D";
 constexpr unsigned BAND = UKULELE | SHAKER | BASS;
 
 const std::vector<Section> SONG = {
-    {TURN, UKULELE | SHAKER},
-    {TURN, BAND},
-    {CHORDS_A, BAND | WHISTLE | SNAPS, A1},
-    {CHORDS_A, BAND | WHISTLE | SNAPS, A2},
-    {CHORDS_B, BAND | WHISTLE | SNAPS | THIRDS | KICK, B1, "G5:1 A5:1 B5:1 D6:1 B5:2 G5:2 |"},
-    {CHORDS_B, BAND | WHISTLE | SNAPS | THIRDS | KICK, B2, "D6:1 B5:1 A5:1 G5:1 A5:1 B5:1 G5:2 |"},
-    {CHORDS_A, BAND | MARIMBA_TUNE | SNAPS, A3},
-    {CHORDS_C, PICKED | HELD | MARIMBA, ""},
-    {CHORDS_C, PICKED | HELD | MARIMBA | BASS | SHAKER, ""},
-    {CHORDS_B, BAND | WHISTLE | THIRDS | MARIMBA | SNAPS | KICK, B3, "G5:1 B5:1 D6:1 B5:1 G5:1 D5:1 G5:2 |"},
-    {TURN, UKULELE | SHAKER},
-    {TURN, PICKED},
+    {TURN, UKULELE | SHAKER, 2.5},
+    {TURN, BAND, 1.5},
+    {CHORDS_A, BAND | WHISTLE | SNAPS, 0, A1},
+    {CHORDS_A, BAND | WHISTLE | SNAPS, 0, A2},
+    {CHORDS_B, BAND | WHISTLE | SNAPS | THIRDS | KICK, 0, B1, "G5:1 A5:1 B5:1 D6:1 B5:2 G5:2 |"},
+    {CHORDS_B, BAND | WHISTLE | SNAPS | THIRDS | KICK, 0, B2, "D6:1 B5:1 A5:1 G5:1 A5:1 B5:1 G5:2 |"},
+    {CHORDS_A, BAND | MARIMBA_TUNE | SNAPS, 1, A3},
+    {CHORDS_C, PICKED | HELD | MARIMBA, 3.5},
+    {CHORDS_C, PICKED | HELD | MARIMBA | BASS | SHAKER, 2},
+    {CHORDS_B, BAND | WHISTLE | THIRDS | MARIMBA | SNAPS | KICK, 0, B3, "G5:1 B5:1 D6:1 B5:1 G5:1 D5:1 G5:2 |"},
+    {TURN, UKULELE | SHAKER, 2.5},
+    {TURN, PICKED, 4.5},
 };
 
 struct Chord {
@@ -90,8 +91,8 @@ struct Seat {
     double db, pan, room_db;
 };
 constexpr Seat SEATS[] = {
-    {UKULELE, -6, -0.32, -13}, {BASS, -8, 0, -30},          {WHISTLE, -9, 0.06, -10}, {MARIMBA, -12, 0.42, -11},
-    {THIRDS, -12, 0.14, -10},  {SHAKER, -22, -0.12, -14},   {KICK, -14, 0, -26},      {SNAPS, -18, 0.1, -8},
+    {UKULELE, -6, -0.45, -9}, {BASS, -8, 0, -26},       {WHISTLE, -12, 0.05, -7}, {MARIMBA, -10, 0.5, -8},
+    {THIRDS, -11, 0.25, -7},  {SHAKER, -22, -0.3, -11}, {KICK, -13, 0, -24},      {SNAPS, -18, 0.2, -6},
 };
 
 // ---- Reading it ----
@@ -190,7 +191,7 @@ class Band {
         // Down, down-up, up-down-up; now and then one is left out.
         constexpr std::array STROKES = {Stroke{0, false, 0.95}, Stroke{2, false, 0.75}, Stroke{3, true, 0.7},
                                         Stroke{5, true, 0.75},  Stroke{6, false, 0.8},  Stroke{7, true, 0.65}};
-        constexpr std::array PICKING = {1, 2, 3, 2, 0, 2, 3, 2}; // strings, an eighth each
+        constexpr std::array PICKING = {1, -1, 2, 3, -1, 2, 3, -1}; // a string an eighth, or none
         std::array<std::vector<Pluck>, 4> strings;
         for (const Bar &bar : bars) {
             if (bar.section->players & UKULELE)
@@ -208,10 +209,11 @@ class Band {
                 }
             if (bar.section->players & PICKED)
                 for (size_t i = 0; i < PICKING.size(); i++) {
+                    if (PICKING[i] < 0) continue;
                     const Chord &chord = i < 4 ? *bar.first : *bar.second;
                     size_t string = size_t(PICKING[i]);
                     double at_s = bar.at_s + double(i) * EIGHTH_S + take.rng.range(-0.006, 0.008);
-                    strings[string].push_back({at_s, chord.strings[string].hz, (i % 4 ? 0.5 : 0.66) * take.rng.about(1, 0.1)});
+                    strings[string].push_back({at_s, chord.strings[string].hz, (i % 4 ? 0.72 : 0.9) * take.rng.about(1, 0.1)});
                 }
         }
         play_strings(strings);
@@ -258,6 +260,18 @@ class Band {
         Wave &track = tracks[WHISTLE];
         track.resize(frames(length_s), 0.0f);
         mix(track, whistle(line, take.rng), frames(start_s), 1, true);
+    }
+
+    // Turns each section up or down, gliding over half a beat before its first.
+    void ride(Wave &wave) const {
+        for (size_t i = 0; i < bars.size(); i++) {
+            const double now_db = bars[i].section->ride_db, next_db = bars[(i + 1) % bars.size()].section->ride_db;
+            const size_t start = frames(bars[i].at_s), end = frames(bars[i].at_s + BAR_S), glide = frames(EIGHTH_S);
+            for (size_t at = start; at < end; at++) {
+                double over = at + glide < end ? 0.0 : 1 - double(end - at) / double(glide);
+                wave[at] = float(wave[at] * gain(now_db + (next_db - now_db) * over));
+            }
+        }
     }
 
     // The tone for the steel pan under a tone of the tune: a third below in the scale, or for long tones the next one
@@ -308,7 +322,9 @@ class Band {
                 const Chord &chord = i < 4 ? *bar.first : *bar.second;
                 int step = STEPS[i] == 4 && chord.minor ? 3 : STEPS[i];
                 if (i == 6 && take.rng.chance(0.25)) step = 19; // up to the twelfth, for a change
-                play(MARIMBA, Mar{.ring = 1.8, .force = i % 4 ? 0.62 : 0.8}(pitch_at(chord.root + 12 + step)), bar.at_s + double(i) * EIGHTH_S, i % 4 ? -2 : 0);
+                double db = (i % 4 ? -2 : 0) + (bar.section->players & HELD ? 3 : 0); // in front, while nobody sings
+                play(MARIMBA, Mar{.ring = 2, .force = i % 4 ? 0.68 : 0.82}(pitch_at(chord.root + 12 + step)),
+                     bar.at_s + double(i) * EIGHTH_S, db);
             }
     }
 
@@ -319,7 +335,7 @@ class Band {
             for (int half = 0; half < 2; half++)
                 for (int step : {bar.first->minor ? 3 : 4, 7})
                     play(THIRDS, Pan{.ring = 2.6, .force = half ? 0.42 : 0.6}(pitch_at(root + step)),
-                         bar.at_s + half * 4 * EIGHTH_S + (step == 7 ? 0.02 : 0), half ? -5 : -1);
+                         bar.at_s + half * 4 * EIGHTH_S + (step == 7 ? 0.02 : 0), half ? -1.5 : 2.5);
         }
     }
 
@@ -358,6 +374,7 @@ public:
             mix(song.right, track, 0, level * std::sqrt(2.0) * std::sin(angle), true);
             mix(hall, track, 0, level * gain(seat.room_db), true);
         }
+        for (Wave *wave : {&song.left, &song.right, &hall}) ride(*wave);
         Clip echo = Room{}.echo(hall, true);
         mix(song.left, echo.left, 0, 1, true);
         mix(song.right, echo.right, 0, 1, true);

@@ -45,7 +45,7 @@ Source cry(const Cry &cry, double up, double stretch) {
             }
             double swing = cords(pitch * jitter);
             if (cords.turned) {
-                jitter = 1 + 0.015 * rng.noise();
+                jitter = 1 + cry.rasp * rng.noise();
                 odd = !odd;
                 shimmer = rng.about(1, 0.06) * (odd ? 1 - cry.growl : 1);
             }

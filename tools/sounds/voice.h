@@ -17,6 +17,7 @@ struct Cry {
     double press_hz = 1400; // a pressed voice keeps its overtones up to here
     double rough_hz = 0, rough = 0; // flutter: purring, croaking
     double growl = 0; // every other swing weaker
+    double rasp = 0.015; // how unevenly the cords swing
     double shake_hz = 0, shake_pitch = 0, shake_level = 0; // bleat, whinny
     double hollow_db[3] = {0, -6, -14};
     double width = 1; // of the hollows

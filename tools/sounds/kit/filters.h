@@ -51,10 +51,10 @@ inline Biquad high_shelf(double hz, double db) {
                        (g + 1) - (g - 1) * c - s);
 }
 
-// A struck body: rings at hz and has lost 40 dB after decay_s; one sample of 1 sets it off at 1.
+// A struck body: rings at hz and has lost 40 dB after decay_s.
 inline Biquad resonator(double hz, double decay_s) {
     double r = std::exp(-std::log(100.0) / (decay_s * RATE)), w = TAU * hz / RATE;
-    return {std::sin(w), 0, 0, -2 * r * std::cos(w), r * r};
+    return {0.5, 0, -0.5, -2 * r * std::cos(w), r * r};
 }
 
 // State-variable filter: stays calm while it is being retuned.

@@ -59,13 +59,14 @@ void trim(Clip &clip, double longest_s) {
     double loud_db = loudest_db(clip, 0.02);
     size_t from = frames(silence_at_start_s(clip, loud_db - 40)), lead = frames(0.0015);
     from = from > lead ? from - lead : 0;
-    size_t to = clip.left.size() - frames(silence_at_end_s(clip, loud_db - 46));
-    to = std::min(to, from + frames(longest_s));
+    size_t to = clip.left.size() - frames(silence_at_end_s(clip, loud_db - 54));
+    const bool cut = to > from + frames(longest_s);
+    if (cut) to = from + frames(longest_s);
     for (Wave *wave : {&clip.left, &clip.right}) {
         if (wave->empty()) continue;
         *wave = Wave(wave->begin() + long(from), wave->begin() + long(to));
         fade_in(*wave, 0.002);
-        fade_out(*wave, std::min(0.25, clip.length_s() * 0.25));
+        fade_out(*wave, cut ? std::min(0.25, longest_s * 0.25) : 0.02);
     }
 }
 

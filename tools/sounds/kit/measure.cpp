@@ -89,10 +89,9 @@ double loudness_lufs(const Clip &clip) {
 }
 
 double offset_db(const Clip &clip) {
-    double sum = 0, square = 0;
-    for (float sample : to_mono(clip)) sum += sample, square += double(sample) * sample;
-    double count = double(clip.left.size());
-    return decibels(std::abs(sum / count) / std::sqrt(square / count + 1e-18));
+    double sum = 0;
+    for (float sample : to_mono(clip)) sum += sample;
+    return decibels(std::abs(sum / double(clip.left.size())));
 }
 
 static double heard_from(const Clip &clip, double below_db, bool from_end) {

@@ -10,7 +10,7 @@ double peak_db(const Clip &clip);                              // highest sample
 double loudest_db(const Clip &clip, double window_s = 0.1);    // RMS of the loudest 100 ms, both channels together
 double quietest_db(const Clip &clip, double window_s);         // RMS of the quietest stretch
 double loudness_lufs(const Clip &clip);                        // K-weighted, gated, for the whole clip
-double offset_db(const Clip &clip);                            // constant part (DC) against the clip's RMS
+double offset_db(const Clip &clip);                            // constant part (DC)
 double silence_at_start_s(const Clip &clip, double below_db);  // time until it first gets louder than that
 double silence_at_end_s(const Clip &clip, double below_db);    //
 double spectral_centre_hz(const Clip &clip);                   // centre of gravity of the power spectrum
