@@ -1,0 +1,313 @@
+#include <godot_cpp/core/error_macros.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include "engine/core/text_forms.h"
+
+#include <bit>
+
+// One little-endian encoding for shipped meshes, their dump and remote calls: a type with flags, then the value, all in
+// steps of four bytes. What comes from a peer is checked against the bytes that are there before memory is taken.
+
+namespace godot {
+
+namespace {
+
+static_assert(std::endian::native == std::endian::little);
+
+constexpr uint32_t TYPE_MASK = 0xFF;
+constexpr uint32_t WIDE = 1 << 16; // 64 bits instead of 32
+
+class Writer {
+    std::string bytes;
+
+    void put(const void *data, size_t size) { bytes.append(static_cast<const char *>(data), size); }
+    void put(uint32_t number) { put(&number, 4); }
+    void pad() { bytes.append(-bytes.size() & 3, '\0'); }
+    void put(const String &text) {
+        CharString utf8 = text.utf8();
+        put(uint32_t(utf8.length()));
+        put(utf8.get_data(), size_t(utf8.length()));
+        pad();
+    }
+    template <typename A> void put_packed(const A &array) {
+        put(uint32_t(array.size()));
+        if (array.size()) put(array.ptr(), size_t(array.size()) * sizeof(*array.ptr()));
+        pad();
+    }
+    template <typename T> void put_plain(const T &value) { put(&value, sizeof(T)); }
+
+public:
+    const std::string &result() const { return bytes; }
+
+    // False for what can't travel: objects, callables, signals, server handles.
+    bool write(const Variant &value, int depth) {
+        Variant::Type type = value.get_type();
+        if (type == Variant::OBJECT && value.is_null()) type = Variant::NIL;
+        if (type == Variant::INT) {
+            int64_t number = value;
+            bool wide = number != int32_t(number);
+            put(type | (wide ? WIDE : 0));
+            put(&number, wide ? 8 : 4);
+            return true;
+        }
+        if (type == Variant::FLOAT) {
+            double number = value;
+            float narrow = float(number);
+            bool wide = double(narrow) != number && number == number;
+            put(type | (wide ? WIDE : 0));
+            wide ? put_plain(number) : put_plain(narrow);
+            return true;
+        }
+        put(type);
+        switch (type) {
+        case Variant::NIL: return true;
+        case Variant::BOOL: put(uint32_t(bool(value))); return true;
+        case Variant::STRING:
+        case Variant::STRING_NAME:
+        case Variant::NODE_PATH: put(String(value)); return true;
+        case Variant::VECTOR2: put_plain(value.operator Vector2()); return true;
+        case Variant::VECTOR2I: put_plain(value.operator Vector2i()); return true;
+        case Variant::RECT2: put_plain(value.operator Rect2()); return true;
+        case Variant::RECT2I: put_plain(value.operator Rect2i()); return true;
+        case Variant::VECTOR3: put_plain(value.operator Vector3()); return true;
+        case Variant::TRANSFORM2D: put_plain(value.operator Transform2D()); return true;
+        case Variant::PLANE: put_plain(value.operator Plane()); return true;
+        case Variant::QUATERNION: put_plain(value.operator Quaternion()); return true;
+        case Variant::AABB: put_plain(value.operator godot::AABB()); return true;
+        case Variant::BASIS: put_plain(value.operator Basis()); return true;
+        case Variant::TRANSFORM3D: put_plain(value.operator Transform3D()); return true;
+        case Variant::COLOR: put_plain(value.operator Color()); return true;
+        case Variant::DICTIONARY: {
+            const Dictionary dictionary = value;
+            if (depth >= engine::MAX_DEPTH) return false;
+            put(uint32_t(dictionary.size()));
+            for (const auto &entry : dictionary)
+                if (!write(entry.key(), depth + 1) || !write(entry.value(), depth + 1)) return false;
+            return true;
+        }
+        case Variant::ARRAY: {
+            const Array array = value;
+            if (depth >= engine::MAX_DEPTH) return false;
+            put(uint32_t(array.size()));
+            for (const Variant &entry : array)
+                if (!write(entry, depth + 1)) return false;
+            return true;
+        }
+        case Variant::PACKED_STRING_ARRAY: {
+            const PackedStringArray array = value;
+            put(uint32_t(array.size()));
+            for (const String &text : array) put(text);
+            return true;
+        }
+        case Variant::PACKED_BYTE_ARRAY: put_packed(value.operator PackedByteArray()); return true;
+        case Variant::PACKED_INT32_ARRAY: put_packed(value.operator PackedInt32Array()); return true;
+        case Variant::PACKED_INT64_ARRAY: put_packed(value.operator PackedInt64Array()); return true;
+        case Variant::PACKED_FLOAT32_ARRAY: put_packed(value.operator PackedFloat32Array()); return true;
+        case Variant::PACKED_FLOAT64_ARRAY: put_packed(value.operator PackedFloat64Array()); return true;
+        case Variant::PACKED_VECTOR2_ARRAY: put_packed(value.operator PackedVector2Array()); return true;
+        case Variant::PACKED_VECTOR3_ARRAY: put_packed(value.operator PackedVector3Array()); return true;
+        case Variant::PACKED_COLOR_ARRAY: put_packed(value.operator PackedColorArray()); return true;
+        default: return false;
+        }
+    }
+};
+
+class Reader {
+    const uint8_t *at, *end;
+
+    size_t left() const { return size_t(end - at); }
+    bool get(void *out, size_t size) {
+        if (left() < size) return false;
+        std::memcpy(out, at, size);
+        at += size;
+        return true;
+    }
+    // A count of things that take at least so many bytes each.
+    bool get_count(uint32_t &count, size_t each) { return get(&count, 4) && count <= left() / each; }
+    void skip_padding(size_t size) { at += std::min(-size & 3, left()); }
+    bool get(String &text) {
+        uint32_t size;
+        if (!get_count(size, 1)) return false;
+        text = String::utf8(reinterpret_cast<const char *>(at), size);
+        at += size;
+        skip_padding(size);
+        return true;
+    }
+    template <typename T> bool get_plain(Variant &result) {
+        T value;
+        if (!get(static_cast<void *>(&value), sizeof(T))) return false;
+        result = value;
+        return true;
+    }
+    template <typename A> bool get_packed(Variant &result) {
+        constexpr size_t EACH = sizeof(*std::declval<A>().ptr());
+        uint32_t count;
+        if (!get_count(count, EACH)) return false;
+        A array;
+        array.resize(count);
+        if (count) get(static_cast<void *>(array.ptrw()), count * EACH);
+        skip_padding(count * EACH);
+        result = array;
+        return true;
+    }
+
+public:
+    Reader(const uint8_t *data, size_t size) : at(data), end(data + size) {}
+
+    bool read(Variant &result, int depth) {
+        uint32_t head, count;
+        if (!get(&head, 4) || (head & ~(TYPE_MASK | WIDE))) return false;
+        switch (head & TYPE_MASK) {
+        case Variant::NIL: result = Variant(); return true;
+        case Variant::BOOL:
+            if (!get(&count, 4)) return false;
+            result = count != 0;
+            return true;
+        case Variant::INT: return head & WIDE ? get_plain<int64_t>(result) : get_plain<int32_t>(result);
+        case Variant::FLOAT: return head & WIDE ? get_plain<double>(result) : get_plain<float>(result);
+        case Variant::STRING:
+        case Variant::STRING_NAME:
+        case Variant::NODE_PATH: {
+            String text;
+            if (!get(text)) return false;
+            if ((head & TYPE_MASK) == Variant::STRING)
+                result = text;
+            else if ((head & TYPE_MASK) == Variant::STRING_NAME)
+                result = StringName(text);
+            else
+                result = NodePath(text);
+            return true;
+        }
+        case Variant::VECTOR2: return get_plain<Vector2>(result);
+        case Variant::VECTOR2I: return get_plain<Vector2i>(result);
+        case Variant::RECT2: return get_plain<Rect2>(result);
+        case Variant::RECT2I: return get_plain<Rect2i>(result);
+        case Variant::VECTOR3: return get_plain<Vector3>(result);
+        case Variant::TRANSFORM2D: return get_plain<Transform2D>(result);
+        case Variant::PLANE: return get_plain<Plane>(result);
+        case Variant::QUATERNION: return get_plain<Quaternion>(result);
+        case Variant::AABB: return get_plain<AABB>(result);
+        case Variant::BASIS: return get_plain<Basis>(result);
+        case Variant::TRANSFORM3D: return get_plain<Transform3D>(result);
+        case Variant::COLOR: return get_plain<Color>(result);
+        case Variant::DICTIONARY: {
+            Dictionary dictionary;
+            if (depth >= engine::MAX_DEPTH || !get_count(count, 8)) return false;
+            for (uint32_t i = 0; i < count; i++) {
+                Variant key, value;
+                if (!read(key, depth + 1) || !read(value, depth + 1)) return false;
+                dictionary[key] = value;
+            }
+            result = dictionary;
+            return true;
+        }
+        case Variant::ARRAY: {
+            Array array;
+            if (depth >= engine::MAX_DEPTH || !get_count(count, 4)) return false;
+            array.resize(count);
+            for (uint32_t i = 0; i < count; i++)
+                if (!read(array[i], depth + 1)) return false;
+            result = array;
+            return true;
+        }
+        case Variant::PACKED_STRING_ARRAY: {
+            PackedStringArray array;
+            if (!get_count(count, 4)) return false;
+            array.resize(count);
+            String *texts = array.ptrw();
+            for (uint32_t i = 0; i < count; i++)
+                if (!get(texts[i])) return false;
+            result = array;
+            return true;
+        }
+        case Variant::PACKED_BYTE_ARRAY: return get_packed<PackedByteArray>(result);
+        case Variant::PACKED_INT32_ARRAY: return get_packed<PackedInt32Array>(result);
+        case Variant::PACKED_INT64_ARRAY: return get_packed<PackedInt64Array>(result);
+        case Variant::PACKED_FLOAT32_ARRAY: return get_packed<PackedFloat32Array>(result);
+        case Variant::PACKED_FLOAT64_ARRAY: return get_packed<PackedFloat64Array>(result);
+        case Variant::PACKED_VECTOR2_ARRAY: return get_packed<PackedVector2Array>(result);
+        case Variant::PACKED_VECTOR3_ARRAY: return get_packed<PackedVector3Array>(result);
+        case Variant::PACKED_COLOR_ARRAY: return get_packed<PackedColorArray>(result);
+        default: return false; // objects and everything unknown
+        }
+    }
+};
+
+} // namespace
+
+PackedByteArray UtilityFunctions::var_to_bytes(const Variant &value) {
+    Writer writer;
+    PackedByteArray result;
+    ERR_FAIL_COND_V_MSG(!writer.write(value, 0), result,
+                        "Objects, callables and endless containers can't become bytes.");
+    result.resize(int64_t(writer.result().size()));
+    std::memcpy(result.ptrw(), writer.result().data(), writer.result().size());
+    return result;
+}
+
+Variant UtilityFunctions::bytes_to_var(const PackedByteArray &bytes) {
+    Variant value;
+    return Reader(bytes.ptr(), size_t(bytes.size())).read(value, 0) ? value : Variant();
+}
+
+PackedByteArray PackedByteArray::slice(int64_t from, int64_t to) const {
+    int64_t count = size();
+    from = std::clamp<int64_t>(from < 0 ? from + count : from, 0, count);
+    to = std::clamp<int64_t>(to < 0 ? to + count : to, 0, count);
+    if (from == 0 && to == count) return *this;
+    PackedByteArray result;
+    if (from >= to) return result;
+    result.resize(to - from);
+    std::memcpy(result.ptrw(), ptr() + from, size_t(to - from));
+    return result;
+}
+
+String PackedByteArray::hex_encode() const {
+    engine::Text out;
+    out.reserve(size_t(size()) * 2);
+    for (uint8_t byte : *this) {
+        out += U"0123456789abcdef"[byte >> 4];
+        out += U"0123456789abcdef"[byte & 15];
+    }
+    return String(out);
+}
+
+String PackedByteArray::get_string_from_utf8() const {
+    return String::utf8(reinterpret_cast<const char *>(ptr()), size());
+}
+
+String PackedByteArray::get_string_from_ascii() const {
+    engine::Text out;
+    for (uint8_t byte : *this) {
+        if (!byte) break;
+        out += byte;
+    }
+    return String(out);
+}
+
+namespace {
+
+template <typename T> void store(PackedByteArray &bytes, int64_t offset, T value) {
+    ERR_FAIL_INDEX(offset, bytes.size() - int64_t(sizeof(T)) + 1);
+    std::memcpy(bytes.ptrw() + offset, &value, sizeof(T));
+}
+
+template <typename T> T load(const PackedByteArray &bytes, int64_t offset) {
+    ERR_FAIL_INDEX_V(offset, bytes.size() - int64_t(sizeof(T)) + 1, 0);
+    T value;
+    std::memcpy(&value, bytes.ptr() + offset, sizeof(T));
+    return value;
+}
+
+} // namespace
+
+void PackedByteArray::encode_u8(int64_t offset, int64_t value) { store(*this, offset, uint8_t(value)); }
+void PackedByteArray::encode_u16(int64_t offset, int64_t value) { store(*this, offset, uint16_t(value)); }
+void PackedByteArray::encode_u32(int64_t offset, int64_t value) { store(*this, offset, uint32_t(value)); }
+void PackedByteArray::encode_float(int64_t offset, double value) { store(*this, offset, float(value)); }
+int64_t PackedByteArray::decode_u8(int64_t offset) const { return load<uint8_t>(*this, offset); }
+int64_t PackedByteArray::decode_u16(int64_t offset) const { return load<uint16_t>(*this, offset); }
+int64_t PackedByteArray::decode_u32(int64_t offset) const { return load<uint32_t>(*this, offset); }
+double PackedByteArray::decode_float(int64_t offset) const { return load<float>(*this, offset); }
+
+} // namespace godot
