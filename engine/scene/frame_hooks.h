@@ -24,6 +24,9 @@ struct FrameHooks {
 };
 
 extern FrameHooks frame_hooks;
+// Deferred calls and layout until all rests, then marked nodes are freed, then the same again. For tests.
+void settle();
+
 extern bool headless; // nothing is drawn; set before the first frame
 
 } // namespace engine

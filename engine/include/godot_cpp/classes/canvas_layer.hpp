@@ -10,7 +10,6 @@ class CanvasLayer : public Node {
 
     int layer = 1;
     bool visible = true;
-    Viewport *listed_in = nullptr;
 
 protected:
     static void _bind_methods();

@@ -27,7 +27,7 @@ public:
 
     // Feeds an event as if the system had sent it; positions in window pixels. Its twin comes along.
     void parse_input_event(const Ref<InputEvent> &event);
-    // Lets go of all keys without release events, and of buttons and fingers with them.
+    // Lets go of all keys and of the gamepad, without release events.
     void release_pressed_events();
 };
 

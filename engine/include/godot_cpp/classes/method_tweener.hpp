@@ -10,7 +10,7 @@ class MethodTweener : public Tweener {
     friend class Tween;
 
     Callable method;
-    Variant from, to, way;
+    Variant from, to;
     double duration = 0;
     double delay = 0;
     Tween::TransitionType transition = Tween::TRANS_LINEAR;

@@ -11,6 +11,7 @@ struct TreeState;
 
 namespace godot {
 
+class CanvasLayer;
 class InputEvent;
 class MultiplayerAPI;
 class Node3D;
@@ -65,6 +66,7 @@ public:
     };
 
 private:
+    friend class CanvasLayer;
     friend class Node3D;
     friend class SceneTree;
     friend class Viewport;
@@ -83,9 +85,7 @@ private:
     mutable int32_t gaps = 0;  // nulls among the children
     int32_t process_slot = -1; // in the tree's process list
     int32_t process_priority = 0;
-    uint32_t process_since = 0; // the pass at whose end it was switched on
-    uint32_t process_until = 0; // the pass in which it was switched off
-    uint16_t front_count = 0;   // internal children in front
+    uint16_t front_count = 0; // internal children in front
     uint16_t back_count = 0;
     uint16_t depth = 0; // below the root, inside the tree
     uint16_t walks = 0; // loops over the children that are under way
@@ -97,28 +97,31 @@ private:
     bool physics_processing : 1 = false;
     bool was_ready : 1 = false;
     bool setting_up : 1 = false; // its children are entering, leaving or getting ready
+    bool exiting : 1 = false;    // it or its children hear of their exit
     bool queued : 1 = false;
-    bool leaving : 1 = false;        // being destroyed
-    mutable bool unnamed : 1 = true; // gets its name when somebody asks
+    bool listens : 1 = false;          // listed by its viewport for events
+    mutable bool name_due : 1 = false; // gets its name when somebody asks
     bool is_3d : 1 = false;
+    bool is_viewport : 1 = false;
+    uint8_t internal_mode : 2 = INTERNAL_MODE_DISABLED;
 
     Rare &more();
     void tidy() const;
-    Node *child_at(int64_t i) const;
     void list_child(Node *child, InternalMode internal);
     void unlist_child(Node *child);
-    void rename_if_taken(Node *child, bool readable);
     Node *find_child_by_name(const StringName &wanted) const;
+    void index_name(Node *child) const;
+    void forget_name(Node *child) const;
+    void name_among_siblings(Node *child, bool readable);
     void enter_tree(SceneTree *new_tree);
     void get_ready();
     void exit_tree();
+    void leave_lists();
     void spread_mode(ProcessMode mode);
     void update_processing();
-    void leave_process_list();
-    void sort_again_in_process_list();
     Node *copy_alone(int flags) const;
-    void find_into(TypedArray<Node> &found, const String &pattern, const StringName &type, bool recursive, bool owned,
-                   bool skip_unnamed) const;
+    void find_into(TypedArray<Node> &found, const String &pattern, const StringName &type, bool recursive,
+                   bool owned) const;
 
 protected:
     static void _bind_methods();

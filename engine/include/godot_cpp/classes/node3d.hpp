@@ -24,6 +24,7 @@ private:
     mutable Transform3D global;
     mutable bool basis_stale : 1 = false;  // angles and scale are newer
     mutable bool angles_stale : 1 = false; // the matrix is newer
+    bool basis_written : 1 = false;        // whole: it may hold more than angles and scale
     mutable bool global_stale : 1 = true;  // then that of all below is stale as well
     bool top_level : 1 = false;
     bool visible : 1 = true;
@@ -31,10 +32,10 @@ private:
     bool in_world : 1 = false;
 
     const Node3D *frame() const { return top_level ? nullptr : parent_3d; } // whose space the local values are in
+    Vector3 to_frame(const Vector3 &point) const;
     void read_angles() const;
     const Basis &local_basis() const;
     const Transform3D &global_ref() const;
-    void moved();
     void mark_moved();
     void write_matrix(const Basis &matrix);
     void show_changed();
@@ -43,6 +44,7 @@ protected:
     static void _bind_methods();
     void _notification(int what);
     void _on_parent_changed() override;
+    void _copy_state(const Node *original) override;
 
     // For what is drawn, in place of notifications. Resting nodes cost nothing.
     // Its global transform went stale: once until somebody reads it again, and on every entry into a world.

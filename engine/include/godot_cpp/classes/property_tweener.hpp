@@ -12,7 +12,9 @@ class PropertyTweener : public Tweener {
     StringName property;
     int component = -1;       // -1: the whole property
     bool is_rotation = false; // angles may lose whole turns
-    Variant start, final, goal;
+    Variant first;            // of from()
+    Variant final;            // as given
+    Variant start, goal;      // of this loop
     double duration = 0;
     double delay = 0;
     Tween::TransitionType transition = Tween::TRANS_LINEAR;
@@ -21,7 +23,7 @@ class PropertyTweener : public Tweener {
     bool relative = false;
     bool reading = true; // the start value is still to be read
 
-    void read_start(Object *object);
+    void read_start(const Object *object);
     void write(Object *object, const Variant &value) const;
 
 protected:

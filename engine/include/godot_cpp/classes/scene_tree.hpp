@@ -33,6 +33,7 @@ class SceneTree : public MainLoop {
 
     void step_timers();
     void step_tweens();
+    void measure(double seconds);
 
 protected:
     static void _bind_methods();

@@ -9,7 +9,8 @@ class Timer : public Node {
     GDCLASS(Timer, Node)
 
     double wait_time = 1;
-    double time_left = -1; // below 0: stopped
+    double time_left = 0;
+    bool running = false;
     bool one_shot = false;
     bool autostart = false;
 
@@ -27,7 +28,7 @@ public:
     bool has_autostart() const { return autostart; }
     void start(double seconds = -1); // above 0: the new wait time
     void stop();
-    bool is_stopped() const { return time_left < 0; }
+    bool is_stopped() const { return !running; }
     double get_time_left() const { return time_left > 0 ? time_left : 0; }
 };
 

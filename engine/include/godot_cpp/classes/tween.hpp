@@ -21,8 +21,12 @@ class Tweener : public RefCounted {
 protected:
     static void _bind_methods() {}
     double elapsed = 0;
+    bool done = false;
 
-    virtual void _begin() { elapsed = 0; } // in every loop anew
+    virtual void _begin() { // in every loop anew
+        elapsed = 0;
+        done = false;
+    }
     // Takes what it needs of `delta` and leaves the rest; true while it goes on.
     virtual bool _advance(double &delta) = 0;
 };
@@ -33,21 +37,8 @@ class Tween : public RefCounted {
     friend class SceneTree;
 
 public:
-    enum TransitionType {
-        TRANS_LINEAR,
-        TRANS_SINE,
-        TRANS_QUINT,
-        TRANS_QUART,
-        TRANS_QUAD,
-        TRANS_EXPO,
-        TRANS_ELASTIC,
-        TRANS_CUBIC,
-        TRANS_CIRC,
-        TRANS_BOUNCE,
-        TRANS_BACK,
-        TRANS_SPRING,
-    };
-    enum EaseType { EASE_IN, EASE_OUT, EASE_IN_OUT, EASE_OUT_IN };
+    enum TransitionType { TRANS_LINEAR = 0, TRANS_SINE = 1, TRANS_QUAD = 4, TRANS_CUBIC = 7, TRANS_BACK = 10 };
+    enum EaseType { EASE_IN, EASE_OUT, EASE_IN_OUT };
 
 private:
     std::vector<std::vector<Ref<Tweener>>> steps;
@@ -65,7 +56,7 @@ private:
 
     void add(const Ref<Tweener> &tweener);
     void begin_step();
-    bool owner_gone() const;
+    bool owner_gone() const { return bound.is_valid() && !ObjectDB::get_instance(bound); }
     bool rests(const SceneTree *tree) const;
     void advance(double delta);
 
@@ -93,10 +84,6 @@ public:
     void kill() { over = true; }
     bool is_valid() const { return !over && !owner_gone(); }
     bool is_running() const { return !paused && is_valid(); }
-
-    // The value after `elapsed` of `duration` seconds, between `initial` and `initial + delta`.
-    static Variant interpolate_value(const Variant &initial, const Variant &delta, double elapsed, double duration,
-                                     TransitionType transition, EaseType ease);
 };
 
 } // namespace godot

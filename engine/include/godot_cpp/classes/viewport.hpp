@@ -37,15 +37,16 @@ private:
     mutable std::vector<CanvasLayer *> canvas_layers;
     std::vector<Window *> embedded_windows; // shown ones, the topmost last
     std::vector<Node *> input_nodes;        // with an _input() or _unhandled_input() of their own
-    bool input_unsorted = false;
     Vector2 pointer;
 
     void ask_nodes(const Ref<InputEvent> &event, bool unhandled);
+    void spread_world(Node *below, bool entered) const;
 
 protected:
     static void _bind_methods();
 
 public:
+    Viewport();
     ~Viewport() override;
 
     // From (0, 0), in the units in which controls are laid out.

@@ -20,9 +20,10 @@ class Window : public Viewport {
     bool visible = true;
     bool is_root = false;
 
+    Viewport *embedder = nullptr; // in whose list of windows it stands
+
     void update_scale();
-    void update_embedding();
-    Viewport *embedder() const;
+    void update_embedding(bool in_tree);
 
 protected:
     static void _bind_methods();

@@ -1,0 +1,51 @@
+#include <godot_cpp/classes/timer.hpp>
+
+#include "engine/core/names.h"
+
+namespace godot {
+
+void Timer::_bind_methods() {
+    BIND_PROPERTY(Timer, wait_time);
+    BIND_BOOL_PROPERTY(Timer, one_shot);
+    BIND_PROPERTY_AS(Timer, "autostart", set_autostart, has_autostart);
+    ClassDB::bind_method(D_METHOD("start", "time_sec"), &Timer::start, DEFVAL(-1));
+    ClassDB::bind_method(D_METHOD("stop"), &Timer::stop);
+    ClassDB::bind_method(D_METHOD("is_stopped"), &Timer::is_stopped);
+    ClassDB::bind_method(D_METHOD("get_time_left"), &Timer::get_time_left);
+    ADD_SIGNAL(MethodInfo("timeout"));
+}
+
+void Timer::_notification(int what) {
+    if (what == NOTIFICATION_READY && autostart) start();
+}
+
+void Timer::set_wait_time(double seconds) {
+    ERR_FAIL_COND_MSG(!(seconds > 0), "A timer's wait time must be above 0.");
+    wait_time = seconds;
+}
+
+void Timer::start(double seconds) {
+    if (seconds > 0) wait_time = seconds;
+    time_left = wait_time;
+    running = true;
+    set_process_internal(true);
+}
+
+void Timer::stop() {
+    running = false;
+    time_left = 0;
+    set_process_internal(false);
+}
+
+void Timer::_process_internal(double delta) {
+    time_left -= delta;
+    if (time_left > 0) return;
+    // Once a frame at most; what is over counts toward the next time.
+    if (one_shot)
+        stop();
+    else
+        time_left = MAX(time_left + wait_time, 0.0);
+    emit_signal(ENGINE_NAME("timeout"));
+}
+
+} // namespace godot
