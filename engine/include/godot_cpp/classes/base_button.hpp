@@ -9,7 +9,7 @@ class BaseButton : public Control {
 
     bool disabled = false;
     bool hovered = false;
-    bool press_began = false;  // on this button, and its release has not come yet
+    bool held = false;         // a press began on it and its release has not come yet
     bool pointer_over = false; // while it is held
 
 protected:
@@ -19,14 +19,14 @@ protected:
     void _notification(int what);
     void _handle_input(const Ref<InputEvent> &event) override;
     void _cancel_press() override;
-    DrawMode _draw_mode() const;
+    DrawMode _get_draw_mode() const;
 
 public:
     BaseButton();
     void set_disabled(bool off);
     bool is_disabled() const { return disabled; }
     bool is_hovered() const { return hovered; }
-    bool is_pressed() const { return press_began && pointer_over; }
+    bool is_pressed() const { return held && pointer_over; }
 };
 
 } // namespace godot

@@ -2,13 +2,15 @@
 
 #include <godot_cpp/classes/base_button.hpp>
 
+#include <memory>
+
 namespace godot {
 
 class Button : public BaseButton {
     GDCLASS(Button, BaseButton)
 
-    struct Face; // the shaped text
-    mutable Face *face = nullptr;
+    struct Face;
+    std::unique_ptr<Face> face; // the shaped text
     String text;
     Ref<Texture2D> icon;
     HorizontalAlignment alignment = HORIZONTAL_ALIGNMENT_CENTER;
@@ -16,10 +18,11 @@ class Button : public BaseButton {
     bool expand_icon = false;
     bool clip_text = false;
 
-    const Face &_face() const;
-    Vector2 _icon_size(real_t free_height) const;
-    void _draw_face();
+    const std::shared_ptr<const engine::TextBlock> &_block(real_t width = 0) const;
+    Vector2 _capped_icon_size(Vector2 icon_size) const;
+    void _translate();
     void _icon_changed();
+    void _draw_face();
 
 protected:
     static void _bind_methods();
@@ -31,7 +34,7 @@ public:
     ~Button() override;
     void set_text(const String &new_text);
     String get_text() const { return text; }
-    void set_button_icon(const Ref<Texture2D> &texture);
+    void set_button_icon(const Ref<Texture2D> &texture); // null removes it
     Ref<Texture2D> get_button_icon() const;
     void set_text_alignment(HorizontalAlignment new_alignment);
     HorizontalAlignment get_text_alignment() const { return alignment; }

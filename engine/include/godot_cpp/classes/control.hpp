@@ -67,6 +67,7 @@ public:
 
 private:
     friend class Container;
+    friend class ScrollContainer;
     friend class engine::Layout;
     friend struct engine::ControlAccess;
 
@@ -81,9 +82,8 @@ private:
     Vector2 custom_minimum_size;
     mutable Vector2 content_minimum; // valid with `minimum_valid`
     mutable bool minimum_valid = false;
-    bool minimum_queued = false;       // waits in the layout for its new minimum to be applied
-    bool moving_children = false;      // its children follow its new size right now
-    Vector2 announced_minimum{-1, -1}; // what "minimum_size_changed" told last
+    bool minimum_queued = false; // waits in the layout for its new minimum to be applied
+    Vector2 announced_minimum;   // what "minimum_size_changed" told last
 
     GrowDirection h_grow = GROW_DIRECTION_END, v_grow = GROW_DIRECTION_END;
     uint8_t h_size_flags = SIZE_FILL, v_size_flags = SIZE_FILL;
@@ -95,10 +95,10 @@ private:
 
     String tooltip_text;
     engine::ThemeOverrides *overrides = nullptr; // made with the first one
-    Theme *nearest_theme = nullptr;              // own theme or the next one above; kept alive by its control
     Ref<Theme> theme;
+    Ref<Theme> nearest_theme; // its own or the next one above
 
-    void _set_anchor(Side side, real_t anchor);
+    void _set_anchor(Side side, real_t anchor) { set_anchor(side, anchor, true); }
     template <Side SIDE> void _set_named_anchor(real_t anchor) { _set_anchor(SIDE, anchor); }
     template <Side SIDE> real_t _get_named_anchor() const { return anchors[SIDE]; }
     template <Side SIDE> void _set_named_offset(real_t offset) { set_offset(SIDE, offset); }
@@ -108,28 +108,38 @@ private:
     void _store_rect(const Rect2 &rect);         // into the offsets, anchors as they are
     void _apply_rect();                          // anchors, offsets and minimum size into the real rectangle
     void _place_in_container(const Rect2 &rect); // the container's word: anchors at its top left corner
-    void _apply_minimum();                       // what has changed since it was last announced
-    void _inherit_look();                        // theme and direction from above, down the subtree if they differ
-    void _inherit_look_from(Theme *theme, bool rtl_above);
-    void _look_changed();
-    void _override_changed();
-    void _follow_override(const Ref<Resource> &old, const Ref<Resource> &now);
+    void _was_resized();
+    void _minimum_may_differ();
+    void _apply_minimum(); // what has changed since it was last announced
+    void _entered_tree();
+    void _left_tree();
+    void _visibility_changed();
+    Vector2 _to_parent(const Vector2 &point) const; // scale and rotation round the pivot, without the position
+
+    void _inherit_look(); // theme and direction from above, handed down where they differ
+    void _inherit_look_from(const Ref<Theme> &theme_above, bool rtl_above);
+    void _hand_look_down(Node *node);
+    void _override_edited();
+    void _theme_edited();
 
 protected:
     static void _bind_methods();
     void _notification(int what);
+    void _on_parent_changed() override;
+    void _on_visible_changed() override;
+    void _copy_state(const Node *original) override;
 
     // The size that the content needs; `get_minimum_size` keeps it until `update_minimum_size`.
     virtual Vector2 _get_minimum_size() const { return Vector2(); }
     // What the class itself does with an event, after the signal "gui_input" and `_gui_input`.
     virtual void _handle_input(const Ref<InputEvent> & /* event */) {}
-    // A finger that pressed this control has begun to scroll the list round it.
+    // The press is over without a release: a list began to scroll, the window lost the focus, the control was hidden.
     virtual void _cancel_press() {}
-    // A child was added, removed, moved, shown, hidden or has another minimum size or size flags.
-    virtual void _child_layout_changed() {}
 
     // The translated text, as it is drawn and measured.
     String _shown(const String &source) const;
+    void _draw_box(const StringName &name);                                   // over the whole rectangle
+    HorizontalAlignment _seen_alignment(HorizontalAlignment alignment) const; // left and right swapped when mirrored
 
 public:
     Control();
@@ -145,14 +155,13 @@ public:
     void set_v_grow_direction(GrowDirection direction);
     GrowDirection get_v_grow_direction() const { return v_grow; }
 
-    void set_position(const Vector2 &new_position, bool keep_offsets = false);
+    void set_position(const Vector2 &new_position);
     Vector2 get_position() const { return position; }
-    void set_size(const Vector2 &new_size, bool keep_offsets = false);
+    void set_size(const Vector2 &new_size);
     Vector2 get_size() const { return size; }
     void reset_size(); // to the minimum size
-    void set_global_position(const Vector2 &new_position, bool keep_offsets = false);
+    void set_global_position(const Vector2 &new_position);
     Vector2 get_global_position() const;
-    Rect2 get_rect() const;        // in the parent, with scale
     Rect2 get_global_rect() const; // origin and size with scale
     void set_scale(const Vector2 &new_scale);
     Vector2 get_scale() const { return scale; }
@@ -161,6 +170,7 @@ public:
     void set_pivot_offset(const Vector2 &pivot);
     Vector2 get_pivot_offset() const { return pivot_offset; }
     Transform2D get_transform() const override;
+    Rect2 _get_rect() const override { return Rect2(Vector2(), size); }
     Control *get_parent_control() const;
 
     void set_custom_minimum_size(const Vector2 &new_size);

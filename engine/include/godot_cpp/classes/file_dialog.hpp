@@ -1,6 +1,9 @@
 #pragma once
 
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/packed_string_array.hpp>
+
+#include <memory>
 
 namespace godot {
 
@@ -9,29 +12,17 @@ class FileDialog : public Window {
     GDCLASS(FileDialog, Window)
 
 public:
-    enum FileMode {
-        FILE_MODE_OPEN_FILE,
-        FILE_MODE_OPEN_FILES,
-        FILE_MODE_OPEN_DIR,
-        FILE_MODE_OPEN_ANY,
-        FILE_MODE_SAVE_FILE,
-    };
-    enum Access { ACCESS_RESOURCES, ACCESS_USERDATA, ACCESS_FILESYSTEM };
+    enum FileMode { FILE_MODE_OPEN_FILE = 0 };
+    enum Access { ACCESS_FILESYSTEM = 2 };
 
 private:
-    struct Browser; // the dialog of our own
-    Browser *browser = nullptr;
-    FileMode file_mode = FILE_MODE_SAVE_FILE;
-    Access access = ACCESS_RESOURCES;
+    struct Browser;
+    std::unique_ptr<Browser> browser; // the dialog of our own, while it is shown
+    FileMode file_mode = FILE_MODE_OPEN_FILE;
+    Access access = ACCESS_FILESYSTEM;
     PackedStringArray filters;
     String current_dir;
     bool use_native_dialog = false;
-    bool answered = false;
-
-    void _open();
-    void _close();
-    void _select(const String &path);
-    void _cancel();
 
 protected:
     static void _bind_methods();
@@ -44,9 +35,9 @@ public:
     FileMode get_file_mode() const { return file_mode; }
     void set_access(Access new_access) { access = new_access; }
     Access get_access() const { return access; }
-    void set_filters(const PackedStringArray &new_filters) { filters = new_filters; }
+    void set_filters(const PackedStringArray &new_filters); // "*.png, *.jpg ; PICTURES": patterns, then the label
     PackedStringArray get_filters() const { return filters; }
-    void set_current_dir(const String &folder) { current_dir = folder; }
+    void set_current_dir(const String &folder);
     String get_current_dir() const { return current_dir; }
     void set_use_native_dialog(bool on) { use_native_dialog = on; }
     bool get_use_native_dialog() const { return use_native_dialog; }

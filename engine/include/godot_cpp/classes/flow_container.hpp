@@ -2,6 +2,8 @@
 
 #include <godot_cpp/classes/container.hpp>
 
+#include <vector>
+
 namespace godot {
 
 // Fills lines from left to right and wraps; its height follows from its width.
@@ -12,8 +14,10 @@ public:
     enum AlignmentMode { ALIGNMENT_BEGIN, ALIGNMENT_CENTER, ALIGNMENT_END };
 
 private:
+    struct Line;
     AlignmentMode alignment = ALIGNMENT_BEGIN;
-    real_t height = 0; // of all lines at the width of the last sort
+
+    std::vector<Line> _break_lines(real_t width) const;
 
 protected:
     static void _bind_methods();

@@ -9,9 +9,6 @@ class HSlider : public Slider {
 
 protected:
     static void _bind_methods() {}
-
-public:
-    HSlider() : Slider(false) {}
 };
 
 } // namespace godot

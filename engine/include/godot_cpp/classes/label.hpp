@@ -3,13 +3,15 @@
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/text_server.hpp>
 
+#include <memory>
+
 namespace godot {
 
 class Label : public Control {
     GDCLASS(Label, Control)
 
-    struct Lines; // the shaped text
-    mutable Lines *lines = nullptr;
+    struct Lines;
+    std::unique_ptr<Lines> lines; // the shaped text
     String text;
     HorizontalAlignment horizontal_alignment = HORIZONTAL_ALIGNMENT_LEFT;
     VerticalAlignment vertical_alignment = VERTICAL_ALIGNMENT_TOP;
@@ -17,10 +19,11 @@ class Label : public Control {
     TextServer::OverrunBehavior overrun_behavior = TextServer::OVERRUN_NO_TRIMMING;
     TextDirection text_direction = TEXT_DIRECTION_AUTO;
 
-    const Lines &_lines(real_t width) const;
-    real_t _text_width() const;
-    void _text_changed();
-    void _draw_text();
+    bool _follows_width() const; // wraps or trims
+    const std::shared_ptr<const engine::TextBlock> &_block() const;
+    void _format_changed();
+    void _translate();
+    void _draw_lines();
 
 protected:
     static void _bind_methods();
@@ -28,7 +31,7 @@ protected:
     Vector2 _get_minimum_size() const override;
 
 public:
-    Label(const String &text = String());
+    Label();
     ~Label() override;
     void set_text(const String &new_text);
     String get_text() const { return text; }
@@ -42,7 +45,6 @@ public:
     TextServer::OverrunBehavior get_text_overrun_behavior() const { return overrun_behavior; }
     void set_text_direction(TextDirection direction);
     TextDirection get_text_direction() const { return text_direction; }
-    int get_line_count() const;
 };
 
 } // namespace godot

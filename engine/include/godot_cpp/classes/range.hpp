@@ -9,26 +9,25 @@ namespace godot {
 class Range : public Control {
     GDCLASS(Range, Control)
 
-    double min_value = 0, max_value = 100, step = 0.01, page = 0, value = 0;
+    double min_value = 0, max_value = 100, page = 0, value = 0;
 
-    double _snapped(double wanted) const;
+    double _allowed(double wanted) const;
 
 protected:
+    double step = 0.01; // 0 never snaps
+
     static void _bind_methods();
-    // The value, a limit or the page is another one.
-    virtual void _range_changed() { queue_redraw(); }
-    // New limits without touching the value; clamped later by `set_value`.
-    void _set_limits(double minimum, double maximum, double new_page);
+    // New limits from 0; the value stays until somebody sets it.
+    void _set_limits(double maximum, double new_page);
 
 public:
     void set_value(double new_value); // emits "value_changed" if it is another one
     double get_value() const { return value; }
-    void set_value_no_signal(double new_value);
     void set_min(double minimum);
     double get_min() const { return min_value; }
     void set_max(double maximum);
     double get_max() const { return max_value; }
-    void set_step(double new_step);
+    void set_step(double new_step) { step = new_step; }
     double get_step() const { return step; }
     void set_page(double new_page);
     double get_page() const { return page; }

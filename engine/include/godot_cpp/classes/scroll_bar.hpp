@@ -19,6 +19,7 @@ protected:
     void _notification(int what);
     Vector2 _get_minimum_size() const override;
     void _handle_input(const Ref<InputEvent> &event) override;
+    void _cancel_press() override;
     explicit ScrollBar(bool vertical);
 
 public:

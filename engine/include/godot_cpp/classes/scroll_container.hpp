@@ -5,6 +5,7 @@
 namespace godot {
 
 class HScrollBar;
+class ScrollBar;
 class VScrollBar;
 
 // Shows a part of its one child; moved by finger, wheel and bars.
@@ -16,37 +17,38 @@ public:
 
 private:
     friend class engine::Layout;
-    enum Drag { RESTING, PRESSED, DRAGGED, RUNNING_OUT };
+    enum Drag { RESTING, PRESSED, SCROLLING, RUNNING_OUT };
 
     HScrollBar *h_bar;
     VScrollBar *v_bar;
     ScrollMode h_mode = SCROLL_MODE_AUTO, v_mode = SCROLL_MODE_AUTO;
-    bool scroll_settling = false; // limits are new; the place is clamped when the layout has settled
-    ObjectID control_to_show;     // by the settled layout
+    uint64_t control_to_show = 0; // when the layout has settled
 
     Drag drag = RESTING;
-    Vector2 drag_way;   // of the finger since its press, then since scrolling began
-    Vector2 drag_start; // scroll place at the press
-    Vector2 frame_way;  // since the last frame, for the speed
-    Vector2 speed;      // px/s
+    Vector2 drag_start;   // scroll place at the press
+    Vector2 drag_way;     // of the finger since then
+    Vector2 frame_way;    // since the last frame
+    Vector2 speed;        // px/s
+    double still_for = 0; // seconds without movement
 
     Control *_content() const;
-    void _place_content(); // by the bars' values
-    void _bar_moved(double value);
-    void _settled(); // called by the layout after its last round
-    void _show_control(Control *control);
-    bool _is_changing(const Node *node) const;
-    void _follow_frames(bool on);
-    void _frame();
-    void _stop_drag();
-    Vector2 _scroll() const;
+    Vector2 _view() const; // what the bars leave of the size
+    Vector2 _place() const;
     void _scroll_to(const Vector2 &place);
+    void _place_content();
+    void _bar_moved(double value);
+    void _sort();
+    void _layout_settled();
+    void _show_control(const Control *control);
+    void _stop();
 
 protected:
     static void _bind_methods();
     void _notification(int what);
     Vector2 _get_minimum_size() const override;
     void _handle_input(const Ref<InputEvent> &event) override;
+    void _cancel_press() override { _stop(); }
+    void _process_internal(double delta) override;
 
 public:
     ScrollContainer();
@@ -61,7 +63,7 @@ public:
     int get_v_scroll() const;
     HScrollBar *get_h_scroll_bar() const { return h_bar; }
     VScrollBar *get_v_scroll_bar() const { return v_bar; }
-    void ensure_control_visible(Control *control);
+    void ensure_control_visible(Control *control); // the smallest scroll that shows it
 };
 
 } // namespace godot

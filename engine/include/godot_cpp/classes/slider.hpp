@@ -4,15 +4,15 @@
 
 namespace godot {
 
+// Its knob follows the pointer from the press on.
 class Slider : public Range {
     GDCLASS(Slider, Range)
 
-    bool vertical = false;
     bool held = false, hovered = false;
     double value_at_press = 0;
 
-    Vector2 _grabber_size() const;
-    void _move_to(const Vector2 &place);
+    Vector2 _knob_size() const;
+    void _move_to(real_t x);
     void _draw_slider();
 
 protected:
@@ -20,10 +20,10 @@ protected:
     void _notification(int what);
     Vector2 _get_minimum_size() const override;
     void _handle_input(const Ref<InputEvent> &event) override;
-    explicit Slider(bool vertical);
+    void _cancel_press() override;
 
 public:
-    Slider() : Slider(false) {}
+    Slider();
 };
 
 } // namespace godot

@@ -9,15 +9,7 @@ class TextureRect : public Control {
 
 public:
     enum ExpandMode { EXPAND_KEEP_SIZE, EXPAND_IGNORE_SIZE };
-    enum StretchMode {
-        STRETCH_SCALE,
-        STRETCH_TILE,
-        STRETCH_KEEP,
-        STRETCH_KEEP_CENTERED,
-        STRETCH_KEEP_ASPECT,
-        STRETCH_KEEP_ASPECT_CENTERED,
-        STRETCH_KEEP_ASPECT_COVERED,
-    };
+    enum StretchMode { STRETCH_SCALE = 0, STRETCH_KEEP_ASPECT = 4, STRETCH_KEEP_ASPECT_CENTERED = 5 };
 
 private:
     Ref<Texture2D> texture;
