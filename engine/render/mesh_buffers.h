@@ -73,13 +73,48 @@ public:
     void set_surface_material(int surface, const godot::Ref<godot::Material> &material);
     void clear();
 
-    std::vector<Surface> &get_surfaces() { return surfaces; }
-    const std::vector<Surface> &get_surfaces() const { return surfaces; }
-    const godot::AABB &get_box() const { return box; } // right at once
+    // For owners whose settings change many times before anybody looks: users are told now, and `make(owner)` sets the
+    // surfaces before the next look at them.
+    using Make = void (*)(void *owner);
+    void make_later(Make new_make, void *new_owner) {
+        bool known = make; // nobody has looked since
+        make = new_make;
+        owner = new_owner;
+        if (!known) tell_users();
+    }
+    bool is_unmade() const { return make; }
+
+    std::vector<Surface> &get_surfaces() {
+        make_now();
+        return surfaces;
+    }
+    const std::vector<Surface> &get_surfaces() const {
+        make_now();
+        return surfaces;
+    }
+    const godot::AABB &get_box() const { // right at once
+        make_now();
+        return box;
+    }
 
 private:
     std::vector<Surface> surfaces;
     godot::AABB box;
+    mutable Make make = nullptr; // null: up to date
+    void *owner = nullptr;
+    mutable bool making = false;
+
+    void make_now() const {
+        if (!make) return;
+        Make maker = make;
+        make = nullptr;
+        making = true; // users know already
+        maker(owner);
+        making = false;
+    }
+    void tell_users() {
+        if (!making) Shape::tell_users();
+    }
 
     bool append(const godot::Array &arrays, const godot::Ref<godot::Material> &material);
     void release();
@@ -121,7 +156,14 @@ public:
     // count.
     const godot::AABB &get_box() const;
 
-    // For the renderer: the buffer with all changes in it.
+    // For owners who write their instances only when they are about to be drawn.
+    using Write = void (*)(void *owner);
+    void write_when_drawn(Write new_write, void *new_owner) {
+        write_all = new_write;
+        owner = new_owner;
+    }
+
+    // For the renderer: the buffer with all changes in it. Only then the number of drawn instances is known.
     uint32_t upload();
 
 private:
@@ -141,6 +183,8 @@ private:
     int drawn = -1;
     uint32_t buffer = 0;
     int buffer_size = 0; // instances
+    Write write_all = nullptr;
+    void *owner = nullptr;
 
     void mark(int i) {
         Block &block = blocks[size_t(i) / BLOCK];

@@ -19,7 +19,9 @@ class VisualInstance3D : public Node3D {
 protected:
     static void _bind_methods();
     void _notification(int what);
-    void _transform_changed() override;
+    void _on_moved() override;
+    void _enter_world() override;
+    void _exit_world() override;
 
 public:
     VisualInstance3D();

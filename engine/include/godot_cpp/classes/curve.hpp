@@ -1,0 +1,33 @@
+#pragma once
+
+#include <godot_cpp/classes/resource.hpp>
+
+#include <vector>
+
+namespace godot {
+
+// A smooth line through points; flat where a point has no slope of its own.
+class Curve : public Resource {
+    GDCLASS(Curve, Resource)
+
+    struct Point {
+        Vector2 position;
+        float left_tangent, right_tangent; // slopes
+    };
+    std::vector<Point> points; // by x
+
+protected:
+    static void _bind_methods();
+
+public:
+    int add_point(const Vector2 &position, float left_tangent = 0, float right_tangent = 0);
+    void clear_points() { points.clear(); }
+    int get_point_count() const { return int(points.size()); }
+    Vector2 get_point_position(int point) const;
+    float sample(float offset) const; // outside the points: the value of the nearest one
+
+    Array _get_data() const; // position and slopes of each point
+    void _set_data(const Array &data);
+};
+
+} // namespace godot

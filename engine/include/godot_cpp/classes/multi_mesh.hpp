@@ -1,0 +1,60 @@
+#pragma once
+
+#include <godot_cpp/classes/mesh.hpp>
+#include <godot_cpp/variant/color.hpp>
+#include <godot_cpp/variant/transform3d.hpp>
+
+namespace engine {
+class InstanceBuffer;
+}
+
+namespace godot {
+
+// One mesh drawn many times in one call.
+class MultiMesh : public Resource {
+    GDCLASS(MultiMesh, Resource)
+
+public:
+    enum TransformFormat { TRANSFORM_2D, TRANSFORM_3D };
+
+private:
+    std::unique_ptr<engine::InstanceBuffer> instances;
+    Ref<Mesh> mesh;
+    TransformFormat transform_format = TRANSFORM_2D;
+    int visible_count = -1;
+    bool colors = false, custom_data = false;
+
+protected:
+    static void _bind_methods();
+
+public:
+    MultiMesh();
+    ~MultiMesh() override;
+
+    // Refused while there are instances.
+    void set_transform_format(TransformFormat format);
+    TransformFormat get_transform_format() const { return transform_format; }
+    void set_use_colors(bool on); // off: white
+    bool is_using_colors() const { return colors; }
+    void set_use_custom_data(bool on);
+    bool is_using_custom_data() const { return custom_data; }
+
+    void set_mesh(const Ref<Mesh> &new_mesh); // the instances stay
+    Ref<Mesh> get_mesh() const { return mesh; }
+    void set_instance_count(int count); // another count zeroes all; an unwritten instance draws nothing
+    int get_instance_count() const;
+    void set_visible_instance_count(int count); // the first ones; -1: all
+    int get_visible_instance_count() const { return visible_count; }
+
+    void set_instance_transform(int instance, const Transform3D &transform);
+    Transform3D get_instance_transform(int instance) const;
+    void set_instance_color(int instance, const Color &color); // times the vertex colour
+    Color get_instance_color(int instance) const;
+    void set_instance_custom_data(int instance, const Color &data); // four full floats for the shader
+    Color get_instance_custom_data(int instance) const;
+    AABB get_aabb() const; // round all visible instances; right at once
+
+    engine::InstanceBuffer *_get_instances() const { return instances.get(); }
+};
+
+} // namespace godot

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <godot_cpp/classes/mesh.hpp>
+
+namespace godot {
+
+// One surface made from a few measures, centred on the origin. Made anew when somebody looks at it after a change.
+class PrimitiveMesh : public Mesh {
+    GDCLASS(PrimitiveMesh, Mesh)
+
+    Ref<Material> material;
+
+protected:
+    static void _bind_methods();
+
+    void _shape_changed();
+    template <typename T> void _change(T &measure, T value) {
+        if (measure == value) return;
+        measure = value;
+        _shape_changed();
+    }
+    virtual Array _create_arrays() const { return Array(); }
+
+public:
+    PrimitiveMesh();
+
+    Array get_mesh_arrays() const { return surface_get_arrays(0); }
+    void set_material(const Ref<Material> &new_material);
+    Ref<Material> get_material() const { return material; }
+};
+
+} // namespace godot

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <godot_cpp/classes/array_mesh.hpp>
+#include <godot_cpp/variant/transform3d.hpp>
+
+namespace godot {
+
+// Builds a surface vertex by vertex, or from parts of other meshes.
+class SurfaceTool : public RefCounted {
+    GDCLASS(SurfaceTool, RefCounted)
+
+    PackedVector3Array vertices, normals;
+    PackedColorArray colors;
+    PackedVector2Array uvs, uv2s;
+    PackedInt32Array indices;
+    std::vector<uint32_t> smooth_groups; // of the vertices; empty: all 0
+    // For the vertices to come
+    Vector3 normal;
+    Color color{1, 1, 1, 1};
+    Vector2 uv, uv2;
+    uint32_t smooth_group = 0;
+    bool has_normals = false, has_colors = false, has_uvs = false, has_uv2s = false; // else the array stays absent
+
+    void pad();
+    void drop_indices();
+
+protected:
+    static void _bind_methods();
+
+public:
+    void begin(Mesh::PrimitiveType primitive); // from nothing
+    void clear();
+
+    void set_normal(const Vector3 &value);
+    void set_color(const Color &value);
+    void set_uv(const Vector2 &value);
+    void set_uv2(const Vector2 &value);
+    void set_smooth_group(uint32_t group) { smooth_group = group; } // -1: flat
+    void add_vertex(const Vector3 &place);
+    void add_index(int index);
+
+    // From the clockwise winding. Vertices of one group that share a place share their normal; indices are resolved.
+    void generate_normals(bool flip = false);
+    // Colours and indices stay; normals stay right and of unit length under uneven scale, faces under mirroring.
+    void append_from(const Ref<Mesh> &mesh, int surface, const Transform3D &transform);
+
+    // One more surface, indexed only if indices came in. Nothing built: no surface.
+    Ref<ArrayMesh> commit(const Ref<ArrayMesh> &existing = Ref<ArrayMesh>(), uint64_t flags = 0);
+    Array commit_to_arrays() const;
+};
+
+} // namespace godot

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <godot_cpp/classes/primitive_mesh.hpp>
+
+namespace godot {
+
+// Lies in x and z. The radii are the near and the far side of its tube, measured from the y axis.
+class TorusMesh : public PrimitiveMesh {
+    GDCLASS(TorusMesh, PrimitiveMesh)
+
+    float inner_radius = 0.5f, outer_radius = 1;
+    int rings = 64, ring_segments = 32;
+
+protected:
+    static void _bind_methods();
+    Array _create_arrays() const override;
+
+public:
+    void set_inner_radius(float metres) { _change(inner_radius, metres); }
+    float get_inner_radius() const { return inner_radius; }
+    void set_outer_radius(float metres) { _change(outer_radius, metres); }
+    float get_outer_radius() const { return outer_radius; }
+    void set_rings(int count) { _change(rings, MAX(count, 3)); } // steps round the ring
+    int get_rings() const { return rings; }
+    void set_ring_segments(int count) { _change(ring_segments, MAX(count, 3)); } // edges of the tube
+    int get_ring_segments() const { return ring_segments; }
+};
+
+} // namespace godot
