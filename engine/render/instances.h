@@ -70,9 +70,10 @@ private:
 
     godot::Node3D *node;
     World3D *world = nullptr;
-    int32_t slot = -1; // in the world's tight arrays; only what is visible and has a shape is there
+    int32_t slot = -1;       // in the world's tight arrays; only what is visible and has a shape is there
+    int32_t home_slot = -1;  // among all of its world
+    int32_t moved_slot = -1; // among those that moved since the last drawing
     bool visible = true;
-    bool moved = false; // waits in the world's list
     bool in_world_space = false;
     bool casts_shadow = true;
     bool mirrored = false;
@@ -88,6 +89,7 @@ private:
 
     void shape_changed() override;
     void update_membership();
+    godot::AABB world_box() const;
 };
 
 // The world that nodes below this viewport belong to.

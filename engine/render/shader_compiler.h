@@ -46,29 +46,32 @@ struct TranslatedShader {
     std::string head;
     std::string vertex, fragment; // each with its varyings and functions, vertex() and fragment() among them
     bool has_vertex = false, has_fragment = false, has_light = false;
-    std::vector<std::string> fragment_writes; // built-ins that fragment() assigns: "ALPHA" …
-    std::vector<std::string> vertex_reads;    // built-ins that the vertex stage names
-    std::vector<godot::String> files;         // by the number in #line: the shader, then its includes
+    bool writes_alpha = false;        // fragment() names ALPHA
+    bool moves_vertices = false;      // vertex() names VERTEX or a matrix that places it
+    std::vector<godot::String> files; // by the number in #line, from 1: the shader, then its includes
 
     std::string error; // not empty: it can't be used; "res://shaders/farm.gdshader:12: …"
 
+    mutable std::shared_ptr<void> programs; // of whoever draws with it, shared by all its materials
+
     bool has_mode(const char *mode) const;
-    bool writes(const char *name) const;
-    bool reads_in_vertex(const char *name) const;
     const ShaderUniform *find(const godot::StringName &name) const;
 };
 
 // `path` names the text in messages and may be empty.
 std::shared_ptr<const TranslatedShader> translate_shader(const godot::String &code, const godot::String &path);
 
-// Compiles and links. 0: failed, and `error` tells file and line of the shader as written. Uniform blocks are bound:
-// "Scene" 0, "Material" 1, "Canvas" 2; the samplers of the material to the units from `first_unit` on.
+// Compiles and links `vertex` and `fragment`, whole texts but for the line #version. 0: failed, and `error` tells file
+// and line of the shader as written. Uniform blocks are bound: "Scene" 0, "Material" 1, "Canvas" 2, "Globals" 3; the
+// samplers of the material to the units from `first_unit` on.
 uint32_t link_program(const TranslatedShader &shader, const std::string &vertex, const std::string &fragment,
                       std::string &error, int first_unit = 0);
 
 // Values that all materials share (global uniform). They stand in the block "Globals" (binding 3) that `head` declares
 // when a shader uses one.
 void set_global_parameter(const godot::StringName &name, const godot::Variant &value);
+godot::Variant get_global_parameter(const godot::StringName &name); // nil: nobody knows it
+void reset_global_parameters();                                     // to what the project declares (shader_globals/…)
 // Uploads what has changed and binds the block. `neutral`: pictures that are kept for good are taken in default light.
 void bind_global_parameters(bool neutral);
 
@@ -85,7 +88,8 @@ public:
                     const std::unordered_map<godot::StringName, godot::Variant> &values);
     void set_value(const godot::StringName &name,
                    const godot::Variant &value); // nil: the default; unknown names: nothing
-    // Uploads if needed, binds the block and the textures from `first_unit` on.
+    const std::shared_ptr<const TranslatedShader> &get_shader() const { return shader; }
+    // Uploads if needed, binds the block and the textures with samplers from `first_unit` on.
     void bind(int first_unit = 0);
 
 private:

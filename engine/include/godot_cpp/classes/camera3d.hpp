@@ -22,17 +22,14 @@ private:
     float size = 1;
     float near = 0.05f, far = 4000;
     bool wants_current = false; // make_current() before entering the tree
-    uint64_t viewport = 0;      // that it is registered with
 
-    Viewport *find_viewport() const;
+    Vector2 view_size() const; // of the viewport's visible rectangle
 
 protected:
     static void _bind_methods();
     void _notification(int what);
 
 public:
-    ~Camera3D() override;
-
     void set_projection(ProjectionType new_projection) { projection = new_projection; }
     ProjectionType get_projection() const { return projection; }
     void set_keep_aspect_mode(KeepAspect mode) { keep_aspect = mode; }
@@ -66,7 +63,7 @@ public:
     bool is_position_in_frustum(const Vector3 &world_point) const;
 
     Transform3D get_camera_transform() const; // without scale
-    // Half sizes of the picture at one metre in front (perspective) or anywhere (orthogonal).
+    // Half width and height of what is seen one metre in front (perspective) or anywhere (orthogonal).
     Vector2 _get_half_extents(float aspect) const;
     void _get_frustum_planes(Plane (&planes)[6], float aspect) const;
 };

@@ -26,7 +26,8 @@ private:
 
 protected:
     static void _bind_methods();
-    void _notification(int what);
+    void _enter_world() override;
+    void _exit_world() override;
 
 public:
     Light3D();

@@ -17,11 +17,6 @@ public:
         SHADOW_QUALITY_SOFT_ULTRA,
     };
 
-private:
-    ShadowQuality shadow_quality = SHADOW_QUALITY_SOFT_LOW;
-    int shadow_map_size = 4096;
-    bool shadow_map_16_bits = true;
-
 protected:
     static void _bind_methods();
 
@@ -47,10 +42,6 @@ public:
     String get_video_adapter_name() const;
     String get_video_adapter_vendor() const;
     String get_video_adapter_api_version() const;
-
-    int _get_shadow_map_size() const { return shadow_map_size; }
-    bool _is_shadow_map_16_bits() const { return shadow_map_16_bits; }
-    ShadowQuality _get_shadow_quality() const { return shadow_quality; }
 };
 
 } // namespace godot

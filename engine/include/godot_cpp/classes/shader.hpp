@@ -15,6 +15,7 @@ class Shader : public Resource {
 
     String code;
     mutable std::shared_ptr<const engine::TranslatedShader> translated;
+    mutable bool failed = false;
 
 protected:
     static void _bind_methods();

@@ -10,14 +10,12 @@ class WorldEnvironment : public Node {
     GDCLASS(WorldEnvironment, Node)
 
     Ref<Environment> environment;
-    uint64_t viewport = 0; // whose world it is registered with
 
 protected:
     static void _bind_methods();
     void _notification(int what);
 
 public:
-    ~WorldEnvironment() override;
 
     void set_environment(const Ref<Environment> &new_environment) { environment = new_environment; }
     Ref<Environment> get_environment() const { return environment; }

@@ -1,0 +1,106 @@
+#pragma once
+
+#include <engine/render/material_state.h>
+#include <engine/render/world_3d.h>
+
+#include <godot_cpp/variant/color.hpp>
+
+namespace godot {
+class Camera3D;
+class Environment;
+} // namespace godot
+
+namespace engine {
+
+// One look into a world.
+struct SceneView {
+    const godot::Camera3D *camera = nullptr;
+    godot::Environment *environment = nullptr;
+    uint32_t framebuffer = 0;
+    int width = 0, height = 0; // pixels
+    uint8_t viewport_bit = 1;  // of this viewport in Instance::in_range
+    bool transparent = false;  // alpha 0 where nothing is drawn
+    double time = 0;
+};
+
+struct DrawStatistics {
+    int64_t draw_calls = 0, objects = 0, primitives = 0;
+};
+
+class Renderer {
+public:
+    static Renderer &get();
+
+    void draw(World3D &world, const SceneView &view);
+    void release();
+
+    int shadow_map_size = 4096;
+    bool shadow_map_16_bits = true;
+    bool soft_shadows = true;
+    DrawStatistics statistics;
+
+private:
+    // A surface of one instance, waiting to be drawn.
+    struct Item {
+        Instance *instance;
+        Geometry::Surface *surface;
+        MaterialState *material;
+        uint32_t lights;
+    };
+    struct Order {
+        uint64_t key;
+        uint32_t item;
+        bool operator<(const Order &other) const { return key < other.key; }
+    };
+    // One call: many instances of the same surface.
+    struct Command {
+        Geometry::Surface *surface;
+        MaterialState *material;
+        InstanceBuffer *buffer; // null: records of the stream
+        const Instance *instance;
+        int first, count;
+        uint32_t lights;
+        bool mirrored;
+    };
+    struct List {
+        std::vector<Item> items;
+        std::vector<Order> order;
+        std::vector<Command> commands;
+        void clear() {
+            items.clear();
+            order.clear();
+            commands.clear();
+        }
+    };
+    struct Light {
+        uint32_t cull_mask;
+    };
+
+    SceneBlock block;
+    std::vector<Light> lights;
+    std::vector<Instance *> seen;
+    List opaque, transparent, casters;
+    std::vector<InstanceData> stream; // transforms of single instances, new each frame
+    uint32_t stream_buffer = 0, scene_buffer = 0;
+    uint32_t shadow_map = 0, shadow_framebuffer = 0;
+    int shadow_size = 0;
+    bool shadow_16_bits = false;
+    godot::Ref<godot::Material> default_material;
+    // In the shadow map all that doesn't move its vertices looks the same; by the faces it shows.
+    std::unique_ptr<MaterialState> plain_depth_materials[3];
+    uint32_t sky_program = 0, empty_vertex_array = 0;
+    int sky_location = -1;
+
+    void collect_lights(World3D &world, const SceneView &view, godot::Vector3 &sun, bool &has_shadow,
+                        float &shadow_range);
+    void collect_items(World3D &world, const SceneView &view);
+    bool place_shadow_map(World3D &world, const SceneView &view, const godot::Vector3 &sun, float range,
+                          SceneBlock &light_block);
+    void make_commands(List &list, bool depth_only);
+    void draw_commands(const List &list, bool depth_only);
+    void draw_sky(const SceneView &view);
+    void prepare_shadow_map();
+    bool in_range(const World3D &world, Instance &instance, const godot::Vector3 &eye, uint8_t bit) const;
+};
+
+} // namespace engine

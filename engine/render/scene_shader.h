@@ -1,0 +1,84 @@
+#pragma once
+
+#include <engine/render/shader_compiler.h>
+
+#include <memory>
+
+namespace engine {
+
+constexpr int MOST_LIGHTS = 16;
+
+// What all materials of one picture share, as the shaders' block "Scene" lays it out.
+struct SceneLight {
+    float place[4]; // in view space: toward a sun (w 0), or where a lamp stands (w 1)
+    float color[4]; // linear, times energy times pi; w: power with which a lamp fades
+    float more[4];  // 1 / range; opacity of its shadows, 0: none
+};
+struct SceneBlock {
+    float view[16], inv_view[16], projection[16], inv_projection[16];
+    float shadow[16];       // from view space into the shadow map, 0 to 1
+    float ambient[4];       // linear, times energy
+    float fog[4];           // linear colour; share swallowed by a metre
+    float shadow_values[4]; // metres along the normal; distances at which shadows begin to fade and end; texel
+    float viewport_size[2];
+    float time;
+    int32_t orthogonal;
+    int32_t light_count;
+    int32_t soft_shadows;
+    int32_t padding[2];
+    SceneLight lights[MOST_LIGHTS];
+};
+
+// The attributes of the vertex arrays.
+enum VertexAttribute {
+    VERTEX_PLACE,
+    VERTEX_NORMAL,
+    VERTEX_COLOR,
+    VERTEX_UV,
+    VERTEX_UV2,
+    INSTANCE_ROWS,
+    INSTANCE_COLOR = 8,
+    INSTANCE_CUSTOM
+};
+
+constexpr int SHADOW_UNIT = 0;         // texture unit of the shadow map
+constexpr int FIRST_MATERIAL_UNIT = 1; // units of the materials' own textures
+
+struct SceneProgram {
+    uint32_t program = 0;
+    int node_location = -1, lights_location = -1;
+    // What the program holds now, so that it isn't sent again
+    bool node_is_identity = false;
+    uint32_t lights = ~0u;
+    bool tried = false;
+
+    void bind(const float *node, uint32_t light_mask); // column-major; null: identity
+};
+
+// A spatial shader with its programs and the states it asks of the pipeline.
+class SceneShader {
+public:
+    enum Cull : uint8_t { CULL_BACK, CULL_FRONT, CULL_NONE };
+
+    // The same object for the same text.
+    static std::shared_ptr<SceneShader> of(const std::shared_ptr<const TranslatedShader> &text);
+    explicit SceneShader(const TranslatedShader &text);
+    ~SceneShader();
+
+    uint32_t id; // for sorting
+    bool transparent, unshaded, add, depth_test, depth_write;
+    bool moves_vertices; // else all opaque surfaces share one program in the shadow map
+    Cull cull;
+
+    // Compiled when first asked for. Null: faulty, which is reported once.
+    SceneProgram *get_program(bool depth_only);
+
+private:
+    const TranslatedShader &text; // owns this object
+    SceneProgram color, depth;
+
+    std::string vertex_text() const;
+    std::string fragment_text() const;
+};
+
+} // namespace engine

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <engine/render/world_3d.h>
+
+#include <godot_cpp/classes/viewport_texture.hpp>
+
+namespace godot {
+class Camera3D;
+class Environment;
+class Viewport;
+} // namespace godot
+
+namespace engine {
+
+// The render side of a viewport: its world, its camera, its picture.
+struct ViewportRender {
+    godot::Viewport *viewport;
+    World3D world; // if it has one of its own
+    godot::Camera3D *camera = nullptr;
+    godot::Ref<godot::ViewportTexture> texture;
+
+    // The 3D part is drawn into `scene`, in linear light and with several samples a pixel, and then brought into
+    // `picture`: sRGB, first row on top, colours premultiplied.
+    int width = 0, height = 0, samples = 0;
+    int scene_width = 0, scene_height = 0;
+    uint32_t scene = 0, scene_color = 0, scene_depth = 0;
+    uint32_t single = 0, single_texture = 0; // one sample a pixel
+    uint32_t picture = 0, picture_texture = 0;
+    bool is_drawn = false;
+    uint64_t shown_in_frame = 0; // somebody drew with its texture
+
+    bool measures = false;
+    double cpu_ms = 0, gpu_ms = 0;
+    uint32_t queries[4] = {}; // of the last frames; the card answers late
+    uint32_t query_count = 0;
+
+    explicit ViewportRender(godot::Viewport *viewport);
+    ~ViewportRender();
+    void release(); // the picture and all that belongs to it
+
+    static ViewportRender &of(godot::Viewport *viewport);
+    static std::vector<ViewportRender *> &all(); // in order of creation
+};
+
+uint64_t get_drawn_frames();
+godot::Environment *get_environment(godot::Viewport *world_viewport); // null: none
+void draw_all_viewports();
+double get_setup_time_ms();
+
+} // namespace engine

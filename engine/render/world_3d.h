@@ -1,0 +1,60 @@
+#pragma once
+
+#include <engine/render/instances.h>
+
+#include <godot_cpp/variant/plane.hpp>
+
+#include <memory>
+#include <vector>
+
+namespace godot {
+class Light3D;
+}
+
+namespace engine {
+
+// All that is drawn together. Boxes lie in blocks of tight arrays, so that a view skips or takes 64 at a time.
+class World3D {
+public:
+    World3D() = default;
+    World3D(const World3D &) = delete;
+    World3D &operator=(const World3D &) = delete;
+    ~World3D();
+
+    std::vector<godot::Light3D *> lights;
+
+    // Takes over the transforms of all that moved. Once a frame, before the first cull().
+    void update();
+    // Adds what touches the inner side of all planes (their normals point outward).
+    void cull(const godot::Plane *planes, int count, std::vector<Instance *> &found) const;
+
+    int get_count() const { return int(members.size()); }
+    godot::Vector3 get_center(int slot) const { return read(blocks[size_t(slot / BLOCK)]->center, slot); }
+    godot::Vector3 get_half(int slot) const { return read(blocks[size_t(slot / BLOCK)]->half, slot); }
+
+private:
+    friend class Instance;
+
+    static constexpr int BLOCK = 64;
+    struct alignas(16) Block {
+        float center[3][BLOCK];
+        float half[3][BLOCK];
+        float low[3], high[3]; // round all of them
+        bool measured = false;
+    };
+    std::vector<std::unique_ptr<Block>> blocks;
+    std::vector<Instance *> members;
+    std::vector<Instance *> moved;
+    std::vector<Instance *> inhabitants; // everybody in the tree, drawn or not
+
+    static godot::Vector3 read(const float (&from)[3][BLOCK], int slot) {
+        return {from[0][slot % BLOCK], from[1][slot % BLOCK], from[2][slot % BLOCK]};
+    }
+    void add(Instance *instance);
+    void remove(Instance *instance);
+    void add_moved(Instance *instance);
+    void remove_moved(Instance *instance);
+    void write_box(int slot, const godot::AABB &box);
+};
+
+} // namespace engine
