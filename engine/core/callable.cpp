@@ -1,3 +1,4 @@
+#include "engine/core/class_tables.h"
 #include "engine/core/main_thread.h"
 
 #include <godot_cpp/core/class_db.hpp>
@@ -54,8 +55,7 @@ public:
                                                         : GDEXTENSION_CALL_ERROR_TOO_MANY_ARGUMENTS;
             error.expected = method.argument_count;
         } else {
-            internal::MethodPointer own = method; // the target may drop this callable
-            own.invoke(own, target, arguments, result);
+            method.invoke(method, target, arguments, result); // whoever calls holds this callable
         }
     }
 };
@@ -197,9 +197,13 @@ Variant Callable::callp(const Variant *const *arguments, int count) const {
     }
     if (!custom->is_valid()) return Variant();
     Callable held(*this); // the callee may drop the last other holder
+    return internal::call_custom(held, arguments, count);
+}
+
+Variant internal::call_custom(const Callable &held, const Variant *const *arguments, int count) {
     Variant result;
     GDExtensionCallError error{GDEXTENSION_CALL_OK, 0, 0};
-    held.custom->call(const_cast<const Variant **>(arguments), count, result, error);
+    held.get_custom()->call(const_cast<const Variant **>(arguments), count, result, error);
     if (unlikely(error.error == GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS ||
                  error.error == GDEXTENSION_CALL_ERROR_TOO_MANY_ARGUMENTS))
         ERR_PRINT(vformat("\"%s\" takes %d arguments, not %d: not called.", String(held), error.expected, count));

@@ -37,6 +37,9 @@ inline const ClassTables::Flat &flat_tables(const ClassInfo *info) {
     return likely(info->tables->flat != nullptr) ? *info->tables->flat : make_flat(info);
 }
 
+// Runs a valid custom callable that the caller keeps alive meanwhile.
+Variant call_custom(const Callable &held, const Variant *const *arguments, int count);
+
 } // namespace internal
 
 } // namespace godot

@@ -431,24 +431,20 @@ Error Object::emit_signalp(const StringName &signal, const Variant *const *argum
     bool some_dead = false;
     for (const Link &link : snapshot.list()) {
         const Callable &callable = link.callable;
-        if (!callable.is_valid()) {
+        CallableCustom *custom = callable.get_custom();
+        Object *target = custom ? nullptr : callable.get_object();
+        if (custom ? !custom->is_valid() : !target) {
             some_dead = true;
-            continue;
-        }
-        if (link.flags & CONNECT_DEFERRED) {
+        } else if (link.flags & CONNECT_DEFERRED) {
             callable.callp_deferred(arguments, count);
-        } else if (callable.is_standard()) {
-            Object *target = callable.get_object();
-            const MethodBind *bind = ClassDB::get_method(target->get_class_info(), callable.get_method());
-            GDExtensionCallError error;
-            if (bind)
-                bind->call(target, arguments, count, error);
-            else if (target->has_method(callable.get_method()))
-                target->callp(callable.get_method(), arguments, count);
-            else
-                ERR_PRINT(String("Signal \"") + signal + "\" found no method " + String(callable) + ".");
+        } else if (custom) {
+            internal::call_custom(callable, arguments, count);
         } else {
-            callable.callp(arguments, count);
+            const StringName method = callable.get_method();
+            if (unlikely(!target->has_method(method)))
+                ERR_PRINT(String("Signal \"") + signal + "\" found no method " + String(callable) + ".");
+            else
+                target->callp(method, arguments, count);
         }
     }
     if (some_dead && ObjectDB::get_instance(id)) {

@@ -87,14 +87,15 @@ constexpr Variant::Type variant_type_of() {
     else return Variant::NIL;
 }
 
+// `result` is nil before the call: the value is made in its place.
 template <typename R, typename... P, typename F, size_t... I>
 void invoke_unpacked(const F &function, const Variant *const *arguments, Variant &result, std::index_sequence<I...>) {
     (void)arguments;
     if constexpr (std::is_void_v<R>)
         function(FromVariant<std::remove_cv_t<std::remove_reference_t<P>>>::get(*arguments[I])...);
     else
-        result = to_variant<std::remove_cv_t<std::remove_reference_t<R>>>(
-            function(FromVariant<std::remove_cv_t<std::remove_reference_t<P>>>::get(*arguments[I])...));
+        new (&result) Variant(to_variant<std::remove_cv_t<std::remove_reference_t<R>>>(
+            function(FromVariant<std::remove_cv_t<std::remove_reference_t<P>>>::get(*arguments[I])...)));
 }
 
 // One bound method, erased to a function pointer and the bytes of the method's pointer: no class a binding, so that
