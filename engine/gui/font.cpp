@@ -2,6 +2,7 @@
 #include <godot_cpp/classes/font_file.hpp>
 #include <godot_cpp/classes/text_server.hpp>
 
+#include <engine/core/resource_formats.h>
 #include <engine/gui/font_face.h>
 #include <engine/gui/text.h>
 
@@ -36,6 +37,14 @@ void collect_faces(const Font *font, FontChain &chain) {
     if (font) add_font(font, chain, 0);
     add_face(FontFace::own_letters(), chain);
     add_face(FontFace::own_symbols(), chain);
+}
+
+void register_font_formats() {
+    for (const char *extension : {"ttf", "otf"})
+        register_resource_format(extension, [](const String &path) {
+            Ref<FontFile> font(memnew(FontFile));
+            return font->load_dynamic_font(path) == OK ? Ref<Resource>(font) : Ref<Resource>();
+        });
 }
 
 Ref<Font> get_default_font() {

@@ -52,5 +52,6 @@ void collect_faces(const godot::Font *font, FontChain &chain);
 // Rises whenever any font changes; texts shaped before that are stale.
 uint32_t get_font_revision();
 void note_font_change();
+void register_font_formats();
 
 } // namespace engine

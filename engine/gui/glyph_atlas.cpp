@@ -199,6 +199,7 @@ Texture2D *GlyphAtlas::get_page(int i) {
 void GlyphAtlas::clear() {
     slots.clear();
     pages.clear();
+    age++;
 }
 
 GlyphAtlas &canvas_glyphs() {

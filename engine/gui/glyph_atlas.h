@@ -29,6 +29,7 @@ public:
     int get_page_count() const { return int(pages.size()); }
     int get_side() const { return side; }
     void clear(); // all slots are void then
+    int get_age() const { return age; } // rises with that
 
 private:
     struct Key {
@@ -42,6 +43,7 @@ private:
         }
     };
     int side, gap, mipmaps;
+    int age = 0;
     std::unordered_map<Key, GlyphSlot, KeyHash> slots;
     std::vector<godot::Ref<godot::Texture2D>> pages;
 

@@ -50,7 +50,6 @@ private:
     void _enter_canvas();
     void _exit_canvas();
     void _tell_visibility(bool now_visible);
-    engine::CanvasPicture *_drawing();
 
 protected:
     static void _bind_methods();
@@ -119,6 +118,7 @@ public:
     virtual void _on_visible_changed() {} // by set_visible() when the own flag changed, also outside the tree
     void _set_clip(bool on);              // cuts the own drawing and that of all descendants
     void _place_changed();                // get_transform() or _get_rect() gives something else now
+    engine::CanvasPicture *_get_pen();    // where draw code writes to; null outside of it, with an error line
     // Laid-out text with its top left corner at `position`; outline_size 0 draws the glyphs, above it their outline.
     void _draw_text(const std::shared_ptr<const engine::TextBlock> &text, const Vector2 &position, const Color &color,
                     int outline_size = 0);

@@ -39,18 +39,16 @@ private:
     int amount = 8;
     bool one_shot = false;
     bool emitting = true;
-    bool fresh = true; // the next step begins a cycle
 
-    void _wake();
-    void _step(double delta);
-    void _birth(Particle &particle, const Transform2D &place, double age);
+    void _birth(Particle &particle, const Transform2D &place);
+    void _draw_particles();
 
 protected:
     static void _bind_methods();
     void _notification(int what);
+    void _process_internal(double delta) override;
 
 public:
-    void _process(double delta) override;
     Transform2D get_transform() const override { return Transform2D({1, 0}, {0, 1}, position); }
 
     void set_position(const Vector2 &place);
@@ -76,6 +74,14 @@ public:
     float get_param_min(Parameter parameter) const;
     void set_param_max(Parameter parameter, float value);
     float get_param_max(Parameter parameter) const;
+    void set_initial_velocity_min(float px_s) { velocity_min = px_s; }
+    float get_initial_velocity_min() const { return velocity_min; }
+    void set_initial_velocity_max(float px_s) { velocity_max = px_s; }
+    float get_initial_velocity_max() const { return velocity_max; }
+    void set_scale_amount_min(float factor) { scale_min = factor; }
+    float get_scale_amount_min() const { return scale_min; }
+    void set_scale_amount_max(float factor) { scale_max = factor; }
+    float get_scale_amount_max() const { return scale_max; }
     void set_color(const Color &new_color) { color = new_color; }
     Color get_color() const { return color; }
     void set_texture(const Ref<Texture2D> &new_texture) { texture = new_texture; }

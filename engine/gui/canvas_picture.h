@@ -1,0 +1,115 @@
+#pragma once
+
+#include <engine/gui/text.h>
+
+#include <godot_cpp/variant/packed_color_array.hpp>
+#include <godot_cpp/variant/packed_vector2_array.hpp>
+
+namespace engine {
+
+struct CanvasVertex {
+    float x, y; // in the item
+    float u, v;
+    uint32_t color; // red in the lowest byte
+    uint32_t item;  // number of its record, with the item's place and colour
+};
+
+// A StyleBoxFlat as it was when it was drawn.
+struct BoxLook {
+    godot::Rect2 rect;
+    godot::Color fill, border, shadow;
+    float border_width[4]; // by Side
+    float radius[4];       // by Corner
+    float shadow_size;     // 0: none
+    godot::Vector2 shadow_offset;
+};
+
+// What the draw code of one item left, and the triangles made of it. The triangles depend on how many pixels a unit
+// has: glyphs are drawn for them, smooth edges are one of them wide.
+struct CanvasPicture {
+    enum Edge : uint8_t {
+        HARD,
+        FRINGE, // half a pixel outside: neighbours still join, slanted edges are less jagged
+        SOFT,   // one pixel, half of it inside
+    };
+
+    CanvasPicture() = default;
+    CanvasPicture(const CanvasPicture &) = delete;
+    ~CanvasPicture();
+
+    void clear();
+    void add_rect(const godot::Rect2 &rect, const godot::Color &color, const godot::Ref<godot::Texture2D> &texture = {},
+                  const godot::Rect2 &uv = godot::Rect2(0, 0, 1, 1));
+    void add_polygon(const godot::PackedVector2Array &points, const godot::PackedColorArray &colors,
+                     const godot::PackedVector2Array &uvs, const godot::Ref<godot::Texture2D> &texture);
+    void add_circle(const godot::Vector2 &center, float radius, const godot::Color &color);
+    // Equal ends close the line. Width 0 or less: one pixel.
+    void add_stroke(const godot::Vector2 *points, int count, const godot::Color &color, float width, bool soft);
+    void add_box(const BoxLook &look);
+    void add_text(const std::shared_ptr<const TextBlock> &text, const godot::Vector2 &position,
+                  const godot::Color &color, int outline_size);
+    bool is_empty() const { return commands.empty(); }
+
+    // Neighbouring triangles with the same texture.
+    struct Section {
+        godot::Texture2D *texture; // null: plain colour
+        bool glyphs;               // a page of the atlas, which also has white in it
+        bool tiled;
+        int first, count; // indices
+    };
+    // `pixels` a unit; `upright`: neither turned nor mirrored, so that text may lie on whole pixels; `for_shader`:
+    // plain shapes get UVs from 0 to 1.
+    void build(float pixels, bool upright, bool for_shader);
+    std::vector<CanvasVertex> vertices;
+    std::vector<uint32_t> indices; // from this item's first vertex
+    std::vector<Section> sections;
+
+    godot::Rect2 bounds; // round everything, in the item; no area: nothing drawn
+
+    // --- the renderer's
+    static constexpr uint32_t NO_RECORD = UINT32_MAX;
+    uint32_t record = NO_RECORD;
+    int first_vertex = 0, vertex_room = 0; // in the common buffer
+    uint32_t buffer_age = 0;               // of the buffer in which that room is
+    float built_pixels = 0;                // 0: not built since the last drawing
+    float last_pixels = 0;                 // when it was last looked at
+    bool built_upright = false, built_for_shader = false;
+    bool unsent = true;
+    bool shown = false;
+
+private:
+    enum Kind : uint8_t { FILL, STROKE, BOX, TEXT };
+    struct Command {
+        Kind kind;
+        Edge edge = HARD;
+        bool tiled = false;
+        int texture = -1;         // in `textures`
+        int first = 0, count = 0; // points; of BOX and TEXT: its number
+        int first_index = 0, index_count = 0;
+        float width = 0;
+    };
+    struct Point {
+        godot::Vector2 at, uv;
+        uint32_t color;
+    };
+    struct Text {
+        std::shared_ptr<const TextBlock> block;
+        godot::Vector2 position;
+        uint32_t color;
+        int outline_size;
+    };
+    friend struct CanvasMesher;
+
+    std::vector<Command> commands;
+    std::vector<Point> points;
+    std::vector<int> corners; // triangles of the fills, from their first point
+    std::vector<BoxLook> boxes;
+    std::vector<Text> texts;
+    std::vector<godot::Ref<godot::Texture2D>> textures;
+
+    void cover(const godot::Rect2 &rect);
+};
+
+uint32_t pack_color(const godot::Color &color);
+
+} // namespace engine

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+namespace godot {
+class ShaderMaterial;
+}
+
+namespace engine {
+
+// A program that draws canvas items, with the places of what each draw call sets.
+struct CanvasProgram {
+    uint32_t program = 0; // 0: can't be used
+    int pixels = -1;      // size of the picture
+    int time = -1;
+    int texture_pixel = -1; // size of one texel in UV
+};
+
+constexpr int RECORD_UNIT = 0, TEXTURE_UNIT = 1, MATERIAL_UNIT = 2; // texture units, the material's from there on
+
+const CanvasProgram &get_plain_program(bool premultiplied); // the texture's colours are multiplied by its alpha
+const CanvasProgram &get_program_of(godot::ShaderMaterial *material); // the plain one without a usable shader
+
+} // namespace engine
