@@ -1,0 +1,89 @@
+#pragma once
+
+#include "src/farm_items.h"
+
+// A trader's truck: comes, waits for its order, leaves.
+class TruckCore : public Node3D {
+    GDCLASS(TruckCore, Node3D)
+
+public:
+    enum State { AWAY, ARRIVE, WAIT, LEAVE };
+    struct Need {
+        String kind;
+        int n;
+    };
+
+    int state = AWAY;
+    Dictionary order;
+    float t = 4.0f; // until the next truck
+    float elapsed = 0;
+    float good_time = 30.0f;
+    bool hurried = false;
+    PileCore *bed = nullptr;
+    float idle_t = 0;
+    float board_t = 0;
+    std::vector<Need> need_list;
+
+    void core_join(PileCore *bed);
+    void order_changed();
+    float speed_mult() const;
+    bool loaded() const;
+
+    CORE_FIELD(int, state)
+    CORE_FIELD(Dictionary, order)
+    CORE_FIELD(float, t)
+    CORE_FIELD(float, elapsed)
+    CORE_FIELD(float, good_time)
+    CORE_FIELD(bool, hurried)
+
+    void _process(double delta) override;
+
+protected:
+    static void _bind_methods();
+
+private:
+    void turn(float dt, bool near);
+};
+
+// Carries goods from a pile to a zone along a line of points.
+class ConveyorCore : public Node3D {
+    GDCLASS(ConveyorCore, Node3D)
+
+public:
+    PileCore *src = nullptr;
+    Ref<ZoneCore> dst;
+    Array kinds; // in order of preference
+    float speed = 2.0f;
+    float spacing = 0.75f;
+    float height = 0.12f;
+    float force_after = -1.0f; // seconds at a full end until delivered anyway; negative: never
+    Object *sfx = nullptr;
+    float wait = 0;
+    float idle_t = 0;
+    float length = 0;
+    TypedArray<ItemCore> items; // nearest the end first
+    std::vector<float> distances;
+    std::vector<Vector3> points;
+    std::vector<float> segments;
+
+    void core_join(const Array &points, Object *sfx);
+    Vector3 pos_at(float d) const;
+    int in_transit(const String &kind) const;
+
+    void set_src(PileCore *v) { src = v; }
+    PileCore *get_src() const { return src; }
+    CORE_FIELD(Ref<ZoneCore>, dst)
+    CORE_FIELD(Array, kinds)
+    CORE_FIELD(float, speed)
+    CORE_FIELD(float, spacing)
+    CORE_FIELD(float, height)
+    CORE_FIELD(float, force_after)
+
+    void _process(double delta) override;
+
+protected:
+    static void _bind_methods();
+
+private:
+    void step(float dt, bool near);
+};

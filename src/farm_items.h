@@ -1,0 +1,306 @@
+#pragma once
+
+#include "src/core_field.h"
+
+#include <godot_cpp/classes/material.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/multi_mesh_instance3d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+#include <unordered_map>
+#include <vector>
+
+using namespace godot;
+
+class ItemCore;
+
+// Draws all goods of a farm: resting ones by mesh and 12-unit band along x, moving ones by mesh.
+class ItemBatchCore : public Node3D {
+    GDCLASS(ItemBatchCore, Node3D)
+
+public:
+    struct Batch {
+        Ref<MultiMesh> mm;
+        MultiMeshInstance3D *node = nullptr;
+        std::vector<ItemCore *> items; // item k is drawn by instance k
+    };
+
+    std::unordered_map<uint64_t, std::unordered_map<int32_t, Batch *>> resting; // mesh id, band
+    std::unordered_map<uint64_t, Batch *> moving;
+    Ref<Material> mat;
+
+    static ItemBatchCore *inst; // the batcher in the tree
+    static float z_min, z_max;
+
+    ~ItemBatchCore() override;
+
+    static void add(ItemCore *item);
+    static void remove(ItemCore *item);
+    static void add_moving(ItemCore *item);
+    static void remove_moving(ItemCore *item);
+    Batch *make(const Ref<Mesh> &mesh, const AABB &bounds);
+    void push();
+    Vector2i stats() const;
+    static void configure(float zmin, float zmax);
+    CORE_FIELD(Ref<Material>, mat)
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+};
+
+// One good: lies in a pile or stack, flies between them, or walks when it is an animal.
+class ItemCore : public Node3D {
+    GDCLASS(ItemCore, Node3D)
+
+public:
+    String kind;
+    int64_t value = 0;
+    float height = 0.3f;
+    Vector3 target;
+    float target_yaw = 0;
+    float follow_speed = 22.0f;
+    bool animal = false;
+    bool hide_on_rest = false; // set by holders: hide at rest in place of joining the batch
+    MeshInstance3D *mesh_node = nullptr;
+    float gait_speed = 2.0f;
+    float gait_rate = 18.0f;
+    float gait_swing = 0.7f;
+    float gait_phase = 0;
+    bool rig_on = false;
+    std::vector<Node3D *> legs;
+    // Written by the batcher only.
+    ItemBatchCore::Batch *batch = nullptr;
+    int32_t batch_index = -1;
+    uint64_t batch_owner = 0;
+    ItemBatchCore::Batch *moving = nullptr;
+    int32_t moving_index = -1;
+    uint64_t moving_owner = 0;
+    Vector3 fly_from;
+    float fly_t = 1.0f; // below 1: flying
+    float fly_dur = 0.3f;
+
+    void wake();
+    void place(const Vector3 &pos);
+    void fly_to(const Vector3 &pos, float dur = 0.3f);
+    bool is_flying() const { return fly_t < 1; }
+    bool is_batched() const { return batch != nullptr; }
+    void core_gait(float speed, float rate, float swing);
+    void core_legs(const Array &legs);
+    void rig_shown(bool on) { rig_on = on; }
+
+    CORE_FIELD(String, kind)
+    CORE_FIELD(int64_t, value)
+    CORE_FIELD(float, height)
+    void set_target(const Vector3 &v); // a resting item whose place has not changed is not woken
+    Vector3 get_target() const { return target; }
+    void set_target_yaw(float v);
+    float get_target_yaw() const { return target_yaw; }
+    CORE_FIELD(float, follow_speed)
+    CORE_FIELD(bool, animal)
+    void set_mesh_node(MeshInstance3D *v) { mesh_node = v; }
+    MeshInstance3D *get_mesh_node() const { return mesh_node; }
+
+    void _process(double delta) override;
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+
+private:
+    void walk(float dt);
+    void settle();
+};
+
+class PileCore : public Node3D {
+    GDCLASS(PileCore, Node3D)
+
+public:
+    TypedArray<ItemCore> items; // bottom first
+    int cols = 3;
+    int rows = 3;
+    Vector2 spacing = Vector2(0.68f, 0.58f);
+    float layer_h = 0.34f;
+    int max_items = 999;
+    bool flat = false;
+    // Set directly by the stations.
+    int show_max = 0; // 0: every item has a slot of its own
+    float sign_y = 0.75f;
+    bool sign_off = false;
+    std::unordered_map<StringName, int> counts;
+
+    int count() const { return int(items.size()); }
+    bool is_full() const { return count() >= max_items; }
+    int count_kind(const String &k) const;
+    void recount();
+    Vector3 slot_global(int i) const;
+    void add(ItemCore *it, float dur = 0.3f);
+    ItemCore *take(const String &k = "");
+    void drop(const String &k, int n);
+    void reflow();
+
+    CORE_FIELD(TypedArray<ItemCore>, items)
+    CORE_FIELD(int, cols)
+    CORE_FIELD(int, rows)
+    CORE_FIELD(Vector2, spacing)
+    CORE_FIELD(float, layer_h)
+    CORE_FIELD(int, max_items)
+    CORE_FIELD(bool, flat)
+
+    virtual void _count_sign() {}
+
+protected:
+    static void _bind_methods();
+};
+
+// Where goods are handed over: a rectangle on the ground, its pile, and who has booked room there.
+class ZoneCore : public RefCounted {
+    GDCLASS(ZoneCore, RefCounted)
+
+public:
+    struct Booking {
+        const void *owner;
+        String kind;
+        int32_t n;
+        uint64_t expiry; // ms of the tick clock
+    };
+
+    Vector3 pos;
+    Vector2 size = Vector2(2.4f, 1.8f);
+    String mode = "take"; // or "give"
+    PileCore *pile = nullptr;
+    Dictionary accepts; // of a "give" zone: kind -> capacity
+    String makes;       // of a "take" zone
+    String group;
+    String alias; // second name of the station, set directly
+    bool active = true;
+    std::vector<Booking> bookings;
+
+    bool has_point(const Vector3 &p) const;
+    int room(const String &kind) const;
+    bool has_room_for_any(const Array &kinds) const;
+    static Array at(const Array &zones, const Vector3 &p);
+
+    void book(const void *owner, const String &kind, int n);
+    int booked(const String &kind, const void *except) const;
+    void unbook(const void *owner);
+
+    CORE_FIELD(Vector3, pos)
+    CORE_FIELD(Vector2, size)
+    CORE_FIELD(String, mode)
+    void set_pile(PileCore *v) { pile = v; }
+    PileCore *get_pile() const { return pile; }
+    CORE_FIELD(Dictionary, accepts)
+    CORE_FIELD(String, makes)
+    CORE_FIELD(String, group)
+    CORE_FIELD(bool, active)
+
+protected:
+    static void _bind_methods();
+};
+
+class CashCore : public Node3D {
+    GDCLASS(CashCore, Node3D)
+
+public:
+    TypedArray<ItemCore> bills;
+
+    static Array near(const Array &tiles, const Vector3 &p, float reach);
+    CORE_FIELD(TypedArray<ItemCore>, bills)
+
+protected:
+    static void _bind_methods();
+};
+
+// What somebody carries: own columns, a helper's back, a cart, and a herd led on ropes.
+class StackCore : public Node3D {
+    GDCLASS(StackCore, Node3D)
+
+public:
+    TypedArray<ItemCore> items; // last = top
+    int capacity = 20;
+    uint64_t helper = 0; // instance ids: a freed helper or cart is simply absent
+    uint64_t cart = 0;
+    int cart_cap = 0;
+    Vector2i cart_grid = Vector2i(2, 2);
+    int max_cols = 3;
+    // Set directly by the walkers.
+    int show_max = 0;
+    bool sign_off = false;
+    int herd_max = 6;
+    Vector3 base = Vector3(0, 0.95f, -0.55f);
+    Vector3 sway;
+    Vector3 last_origin;
+    Vector3 smooth_vel;
+    Transform3D layout_xf;
+    int layout_count = -1;
+
+    int count() const { return int(items.size()); }
+    int total_cap() const;
+    bool is_full() const { return count() >= total_cap(); }
+    int space() const { return total_cap() - count(); }
+    int count_kind(const String &k) const;
+    bool has_kind(const String &k) const;
+    void set_side(float x);
+    int cols() const;
+    int goods_count() const;
+    Vector3 top_global() const;
+    float top_height() const;
+    void add(ItemCore *it);
+    ItemCore *take(const String &k = "");
+    void goods(std::vector<ItemCore *> &list) const;
+
+    Node3D *helper_node() const;
+    Node3D *cart_node() const;
+    int extra_show() const;
+    Vector3 helper_slot(const std::vector<ItemCore *> &goods, int j) const;
+    Vector3 cart_local(int i, float h) const;
+    bool herd_small() const;
+    Vector3 herd_slot(int i, bool small) const;
+    void lead_herd();
+
+    CORE_FIELD(TypedArray<ItemCore>, items)
+    CORE_FIELD(int, capacity)
+    void set_helper(Node3D *v) { helper = v ? v->get_instance_id() : 0; }
+    Node3D *get_helper() const { return helper_node(); }
+    void set_cart(Node3D *v) { cart = v ? v->get_instance_id() : 0; }
+    Node3D *get_cart() const { return cart_node(); }
+    CORE_FIELD(int, cart_cap)
+    CORE_FIELD(Vector2i, cart_grid)
+    CORE_FIELD(int, max_cols)
+    CORE_FIELD(Vector3, base)
+    Vector3 get_sway() const { return sway; }
+
+    void _process(double delta) override;
+    virtual void _count_sign() {}
+    virtual void _herd_sign(int /* n */) {}
+
+protected:
+    static void _bind_methods();
+
+private:
+    void layout();
+};
+
+// The column of money that the player carries.
+class MoneyCore : public Node3D {
+    GDCLASS(MoneyCore, Node3D)
+
+public:
+    TypedArray<ItemCore> items;
+    Vector3 base = Vector3(0, 0.98f, 0.4f);
+    float tier_h = 0.1f;
+    Vector3 last;
+    Vector3 vel;
+    Vector3 sway;
+
+    CORE_FIELD(TypedArray<ItemCore>, items)
+    CORE_FIELD(Vector3, base)
+    CORE_FIELD(float, tier_h)
+
+    void _process(double delta) override;
+
+protected:
+    static void _bind_methods();
+};

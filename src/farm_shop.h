@@ -1,0 +1,197 @@
+#pragma once
+
+#include "src/farm_fields.h"
+#include "src/farm_items.h"
+#include "src/mowstead.h"
+
+#include <godot_cpp/classes/cpu_particles3d.hpp>
+
+class CustomerBrain : public WalkerBrain {
+    GDCLASS(CustomerBrain, WalkerBrain)
+
+public:
+    int want = 2;
+    int got = 0;
+    bool leaving = false;
+    bool vip = false;
+    float wait = 0;
+    String kind = "egg";
+    float shown_mood = -1; // -1: none shown yet
+    bool face_lifted = false;
+    Node3D *bubble = nullptr;
+
+    static float patience;
+
+    void reset();
+    void show_bubble(bool on);
+    float mood_mult() const { return mood_of(wait); }
+    void set_bubble(Node3D *b) { bubble = b; }
+    static void set_patience(float v) { patience = v; }
+    static float get_patience() { return patience; }
+    static float mood_of(float t); // 1 happy, 0.7 neutral, 0.4 unhappy; also the price factor
+
+    CORE_FIELD(int, want)
+    CORE_FIELD(int, got)
+    CORE_FIELD(bool, leaving)
+    CORE_FIELD(bool, vip)
+    CORE_FIELD(float, wait)
+    CORE_FIELD(String, kind)
+
+    void step(float dt) override;
+
+protected:
+    static void _bind_methods();
+};
+
+// Picks a crop field and carries the harvest to a pallet.
+class WorkerBrain : public WalkerBrain {
+    GDCLASS(WorkerBrain, WalkerBrain)
+
+public:
+    enum State { TO_FIELD, PICK, TO_PALLET, UNLOAD };
+
+    FieldCore *field = nullptr;
+    PileCore *pallet = nullptr;
+    Vector3 spot;
+    int cells = 3; // ripe cells for one good
+    CPUParticles3D *puff = nullptr;
+    Object *sfx = nullptr;
+    int state = TO_FIELD;
+    int picked = 0;
+    float drop_time = 0;
+
+    void setup(FieldCore *field, PileCore *pallet, const Vector3 &spot, int cells, CPUParticles3D *puff, Object *sfx);
+    bool can_break() const { return state == TO_FIELD || state == PICK; }
+    CORE_FIELD(int, state)
+
+    void step(float dt) override;
+
+protected:
+    static void _bind_methods();
+};
+
+// A selling station. Away from the view its customers are records without nodes.
+class CounterCore : public Node3D {
+    GDCLASS(CounterCore, Node3D)
+
+public:
+    struct Ghost {
+        String kind;
+        int n;
+        bool vip;
+        float wait;
+        bool walk; // arrived in view: walks in from the arrival line
+        int need() const { return vip ? n + 2 : n; }
+    };
+
+    String product = "egg";
+    Array products;
+    int level = 1;
+    PileCore *stock = nullptr;
+    Array queue; // customer walkers, front first
+    float spawn_z = 22.0f;
+    bool settle_pending = false;
+    float clock = 0;
+    float spawn_t = 0;
+    float give_t = 0;
+    float switch_t = 0;
+    float sale_t = 0;
+    float idle_t = 0;
+    std::vector<Ghost> ghosts;
+
+    // The events manager that is made for a new farm resets the rush of the last one.
+    static bool rush;
+    static float spawn_mult;
+
+    void slow_join();
+    Vector3 slot(int i) const;
+    int stocked() const;
+    int waiting() const { return int(queue.size()) + ghost_count(); }
+    int ghost_count() const { return int(ghosts.size()); }
+    Dictionary peek_ghost() const;
+    void pop_ghost();
+    static void set_rush(bool v) { rush = v; }
+    static void set_spawn_mult(float v) { spawn_mult = v; }
+    static float get_spawn_mult() { return spawn_mult; }
+
+    void tick(float dt);
+    float take_time() const;
+    float boom() const;
+    bool is_seen(const Vector3 &pos) const;
+    void spawn_ghost(bool walk);
+    void sell_ghost(float dt);
+    void give_up(Object *customer, WalkerCore *walker, CustomerBrain *brain);
+
+    CORE_FIELD(String, product)
+    CORE_FIELD(Array, products)
+    CORE_FIELD(Array, queue)
+    CORE_FIELD(float, spawn_z)
+    CORE_FIELD(bool, settle_pending)
+    CORE_FIELD(float, clock)
+    void set_stock(PileCore *v) { stock = v; }
+    PileCore *get_stock() const { return stock; }
+    void set_level_raw(int v) { level = v; }
+    int get_level() const { return level; }
+
+    virtual void show_ghosts() {}
+    virtual void settle_cash() {}
+
+protected:
+    static void _bind_methods();
+};
+
+// Turns goods into products on a timer.
+class MachineCore : public Node3D {
+    GDCLASS(MachineCore, Node3D)
+
+public:
+    struct Need {
+        String kind;
+        int n;
+    };
+    struct Flavor {
+        String kind;
+        std::vector<Need> needs;
+    };
+
+    Dictionary recipe;
+    Dictionary flavors;
+    int level = 1;
+    int meat_pending = 0; // made, not yet carried out by the station's worker
+    float pend_wait = 0;
+    float make_t = 0;
+    PileCore *input = nullptr;
+    PileCore *output = nullptr;
+    CPUParticles3D *smoke = nullptr;
+    float idle_t = 0;
+    int64_t shown_mask = -1;
+    std::vector<Need> need_list;
+    std::vector<Flavor> flavor_list;
+
+    static float boost;
+
+    void slow_join();
+    float interval() const;
+    String flavor(bool capped) const;
+    void set_smoke(CPUParticles3D *v) { smoke = v; }
+    static void set_boost(float v) { boost = v; }
+    static float get_boost() { return boost; }
+
+    void tick(float dt);
+    int64_t missing_mask() const;
+    bool dry() const;
+
+    CORE_FIELD(Dictionary, recipe)
+    CORE_FIELD(Dictionary, flavors)
+    CORE_FIELD(int, meat_pending)
+    CORE_FIELD(float, pend_wait)
+    void set_input(PileCore *v) { input = v; }
+    PileCore *get_input() const { return input; }
+    void set_output(PileCore *v) { output = v; }
+    PileCore *get_output() const { return output; }
+    void set_level_raw(int v) { level = v; }
+    int get_level() const { return level; }
+
+protected:
+    static void _bind_methods();
+};

@@ -1,0 +1,197 @@
+#include "src/library_entry.h"
+
+#include "src/farm_animals.h"
+#include "src/farm_belts.h"
+#include "src/farm_fields.h"
+#include "src/farm_hauler.h"
+#include "src/farm_items.h"
+#include "src/farm_shop.h"
+#include "src/mowstead.h"
+
+using namespace godot;
+
+// Engine objects handed to the game are wrapped as their own classes only when these are known.
+static const char *const ENGINE_CLASSES[] = {
+    "ArrayMesh",
+    "AudioEffectCapture",
+    "AudioEffectFilter",
+    "AudioEffectLowPassFilter",
+    "AudioListener3D",
+    "AudioServer",
+    "AudioStreamGenerator",
+    "AudioStreamGeneratorPlayback",
+    "AudioStreamMicrophone",
+    "AudioStreamOggVorbis",
+    "AudioStreamPlayer",
+    "AudioStreamPlayer3D",
+    "AudioStreamWAV",
+    "BaseMaterial3D",
+    "BoxContainer",
+    "BoxMesh",
+    "Button",
+    "CallbackTweener",
+    "Camera3D",
+    "CanvasLayer",
+    "CapsuleMesh",
+    "CenterContainer",
+    "ColorRect",
+    "Control",
+    "CPUParticles2D",
+    "CPUParticles3D",
+    "Crypto",
+    "Curve",
+    "CylinderMesh",
+    "DirAccess",
+    "DirectionalLight3D",
+    "DisplayServer",
+    "ENetConnection",
+    "ENetMultiplayerPeer",
+    "ENetPacketPeer",
+    "Engine",
+    "Environment",
+    "FileAccess",
+    "FileDialog",
+    "FlowContainer",
+    "FontFile",
+    "Geometry2D",
+    "GeometryInstance3D",
+    "GPUParticles3D",
+    "Gradient",
+    "GradientTexture2D",
+    "GridContainer",
+    "HBoxContainer",
+    "HFlowContainer",
+    "HSlider",
+    "HashingContext",
+    "HTTPClient",
+    "HTTPRequest",
+    "Image",
+    "ImageTexture",
+    "Input",
+    "InputEvent",
+    "InputEventKey",
+    "InputEventMouseButton",
+    "InputEventScreenDrag",
+    "InputEventScreenTouch",
+    "IntervalTweener",
+    "IP",
+    "JSON",
+    "Label",
+    "Label3D",
+    "Light3D",
+    "LineEdit",
+    "MainLoop",
+    "MarginContainer",
+    "Material",
+    "Mesh",
+    "MeshInstance3D",
+    "MethodTweener",
+    "MultiMesh",
+    "MultiMeshInstance3D",
+    "MultiplayerAPI",
+    "MultiplayerPeer",
+    "Node",
+    "Node3D",
+    "Object",
+    "OmniLight3D",
+    "OS",
+    "PacketPeerUDP",
+    "Panel",
+    "PanelContainer",
+    "Performance",
+    "PlaneMesh",
+    "PrimitiveMesh",
+    "PrismMesh",
+    "ProceduralSkyMaterial",
+    "ProjectSettings",
+    "PropertyTweener",
+    "QuadMesh",
+    "RandomNumberGenerator",
+    "RefCounted",
+    "RegEx",
+    "RegExMatch",
+    "RenderingServer",
+    "Resource",
+    "ResourceLoader",
+    "ResourceSaver",
+    "SceneTree",
+    "SceneTreeTimer",
+    "Script",
+    "ScrollContainer",
+    "Shader",
+    "ShaderMaterial",
+    "Sky",
+    "SphereMesh",
+    "StandardMaterial3D",
+    "StyleBoxEmpty",
+    "StyleBoxFlat",
+    "SubViewport",
+    "SurfaceTool",
+    "TextServer",
+    "Texture2D",
+    "TextureRect",
+    "Theme",
+    "Time",
+    "Timer",
+    "TorusMesh",
+    "Translation",
+    "TranslationServer",
+    "Tween",
+    "VBoxContainer",
+    "VScrollBar",
+    "Viewport",
+    "ViewportTexture",
+    "VisualInstance3D",
+    "Window",
+    "WorldEnvironment",
+};
+
+static void register_win_classes() {
+    static const GDExtensionInstanceBindingCallbacks callbacks = {};
+    for (const char *name : ENGINE_CLASSES) internal::register_engine_class(name, &callbacks);
+}
+
+// A base stands before its subclasses.
+static void register_core_classes() {
+    GDREGISTER_CLASS(Mowstead);
+    GDREGISTER_CLASS(WalkerBrain);
+    GDREGISTER_CLASS(WalkerCore);
+    GDREGISTER_CLASS(ItemCore);
+    GDREGISTER_CLASS(ItemBatchCore);
+    GDREGISTER_CLASS(PileCore);
+    GDREGISTER_CLASS(ZoneCore);
+    GDREGISTER_CLASS(CashCore);
+    GDREGISTER_CLASS(StackCore);
+    GDREGISTER_CLASS(HaulerBrain);
+    GDREGISTER_CLASS(WorkerBrain);
+    GDREGISTER_CLASS(CustomerBrain);
+    GDREGISTER_CLASS(CounterCore);
+    GDREGISTER_CLASS(MachineCore);
+    GDREGISTER_CLASS(TruckCore);
+    GDREGISTER_CLASS(ConveyorCore);
+    GDREGISTER_CLASS(ProducerCore);
+    GDREGISTER_CLASS(PetCore);
+    GDREGISTER_CLASS(FieldCore);
+    GDREGISTER_CLASS(MoneyCore);
+}
+
+// First the file-scope values of the game's sources, then its classes: registering may already read the values.
+static void register_game_classes() {}
+
+void init(ModuleInitializationLevel level) {
+    if (level != MODULE_INITIALIZATION_LEVEL_SCENE) return;
+    register_win_classes();
+    register_core_classes();
+    register_game_classes();
+}
+
+void uninit(ModuleInitializationLevel) {}
+
+GDExtensionBool mowstead_init(GDExtensionInterfaceGetProcAddress get_proc_address, GDExtensionClassLibraryPtr library,
+                              GDExtensionInitialization *initialization) {
+    GDExtensionBinding::InitObject entry(get_proc_address, library, initialization);
+    entry.register_initializer(init);
+    entry.register_terminator(uninit);
+    entry.set_minimum_library_initialization_level(MODULE_INITIALIZATION_LEVEL_SCENE);
+    return entry.init();
+}

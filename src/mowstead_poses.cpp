@@ -1,0 +1,126 @@
+// Posed people: ordinary nodes move, and one instance of a MultiMesh carries their angles to the shader.
+
+#include "src/mowstead.h"
+
+std::vector<Mowstead::Pose *> Mowstead::poses;
+std::vector<Mowstead::Pose *> Mowstead::dirty;
+std::unordered_map<uint64_t, Mowstead::Pose *> Mowstead::by_body;
+uint32_t Mowstead::pose_frame = 0;
+
+static void swing_limb(Node3D *limb, float x) {
+    if (!limb) return; // some models lack one
+    Vector3 rotation = limb->get_rotation();
+    if (rotation.x == x) return;
+    rotation.x = x;
+    limb->set_rotation(rotation);
+}
+
+void pose_limbs(Node3D *const parts[5], float phase, float moving, bool carrying) {
+    float s = std::sin(phase);
+    float swing = 0.7f * s * moving;
+    swing_limb(parts[1], swing);
+    swing_limb(parts[2], -swing);
+    for (int arm = 3; arm <= 4; arm++) {
+        if (carrying && parts[arm]) {
+            float x = parts[arm]->get_rotation().x;
+            swing_limb(parts[arm], x + (1.35f - x) * 0.3f); // held forward
+        } else {
+            swing_limb(parts[arm], arm == 3 ? -0.8f * swing : 0.8f * swing);
+        }
+    }
+
+    Node3D *body = parts[0];
+    if (!body) return;
+    Vector3 position = body->get_position();
+    position.y = (std::fabs(std::cos(phase)) - 0.35f) * 0.05f * moving;
+    body->set_position(position);
+    Vector3 rotation = body->get_rotation();
+    rotation.z = s * 0.045f * moving;
+    body->set_rotation(rotation);
+
+    if (Node3D *root = Object::cast_to<Node3D>(body->get_parent())) { // leans into the walk
+        Vector3 lean = root->get_rotation();
+        float goal = -0.09f * moving * (carrying ? 0.6f : 1.0f);
+        lean.x += (goal - lean.x) * 0.15f;
+        root->set_rotation(lean);
+    }
+}
+
+void Mowstead::animate_parts(const Array &parts, float phase, float moving, bool carrying) {
+    Node3D *nodes[5];
+    for (int i = 0; i < 5; i++) nodes[i] = Object::cast_to<Node3D>(parts[i]);
+    pose_limbs(nodes, phase, moving, carrying);
+    if (nodes[0]) pose_mark(nodes[0]->get_instance_id());
+}
+
+void Mowstead::pose_add(Node3D *root, Node3D *body, const Array &limbs, const Ref<MultiMesh> &mm) {
+    Pose *pose = new Pose;
+    pose->root_id = root->get_instance_id();
+    pose->body = body;
+    for (int i = 0; i < 4; i++) pose->limbs[i] = Object::cast_to<Node3D>(limbs[i]);
+    pose->mm = mm;
+    poses.push_back(pose);
+    by_body[body->get_instance_id()] = pose;
+}
+
+void Mowstead::pose_mark(uint64_t body_id) {
+    auto found = by_body.find(body_id);
+    if (found == by_body.end() || found->second->marked) return;
+    found->second->marked = true;
+    dirty.push_back(found->second);
+}
+
+static void write_pose(Mowstead::Pose &pose) {
+    Color custom(pose.limbs[0]->get_rotation().x, pose.limbs[1]->get_rotation().x, pose.limbs[2]->get_rotation().x,
+                 pose.limbs[3]->get_rotation().x);
+    Transform3D transform = pose.body->get_transform();
+    if (custom == pose.sent_custom && transform == pose.sent_transform) return;
+    pose.sent_custom = custom;
+    pose.sent_transform = transform;
+    pose.mm->set_instance_transform(0, transform);
+    pose.mm->set_instance_custom_data(0, custom);
+}
+
+void Mowstead::sync_poses() {
+    pose_frame++;
+    if (pose_frame % 10 != 0) {
+        for (Pose *pose : dirty) {
+            pose->marked = false;
+            if (ObjectDB::get_instance(pose->root_id)) write_pose(*pose);
+        }
+        dirty.clear();
+        return;
+    }
+    // Every tenth frame all rigs are looked at, also those that somebody moved without a mark, and dead ones go.
+    for (Pose *pose : dirty) pose->marked = false;
+    dirty.clear();
+    for (size_t i = 0; i < poses.size();) {
+        Pose *pose = poses[i];
+        if (ObjectDB::get_instance(pose->root_id)) {
+            write_pose(*pose);
+            i++;
+            continue;
+        }
+        for (auto entry = by_body.begin(); entry != by_body.end(); ++entry) {
+            if (entry->second != pose) continue;
+            by_body.erase(entry);
+            break;
+        }
+        poses[i] = poses.back();
+        poses.pop_back();
+        delete pose;
+    }
+}
+
+void Mowstead::release_poses() {
+    for (Pose *pose : poses) delete pose;
+    poses.clear();
+    dirty.clear();
+    by_body.clear();
+}
+
+void Mowstead::push_moving(const Ref<MultiMesh> &mm, const Array &owners) {
+    for (int i = 0, n = int(owners.size()); i < n; i++)
+        if (Node3D *owner = Object::cast_to<Node3D>(owners[i]))
+            mm->set_instance_transform(i, owner->get_global_transform());
+}
