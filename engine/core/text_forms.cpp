@@ -271,6 +271,7 @@ Color::operator String() const { return engine::text_of(*this); }
 String Variant::stringify() const {
     if (type == STRING) return in_place<String>();
     if (type == STRING_NAME) return in_place<StringName>().text();
+    if (type == NODE_PATH) return in_place<NodePath>().text();
     engine::Text out;
     engine::append_value(out, *this);
     return String(out);
@@ -292,12 +293,12 @@ int read_digits(std::u32string_view format, size_t &at) {
     return number;
 }
 
-void append_padded(engine::Text &out, const Directive &how, engine::Text &text, bool is_number) {
+void append_padded(engine::Text &out, const Directive &how, const engine::Text &text, bool zeros) {
     size_t missing = size_t(how.width) > text.size() ? size_t(how.width) - text.size() : 0;
     if (how.left) {
         out += text;
         out.append(missing, ' ');
-    } else if (how.zero && is_number && text.find_first_of(U"0123456789") < 2) { // "inf" gets blanks
+    } else if (how.zero && zeros) {
         size_t sign = text[0] == '-' || text[0] == '+';
         out.append(text, 0, sign);
         out.append(missing, '0');
@@ -377,13 +378,14 @@ const char *format_into(engine::Text &out, std::u32string_view format, const Var
             if (how.plus && text[0] != '-') text.insert(0, 1, '+');
             append_padded(out, how, text, true);
             break;
-        case 'f':
+        case 'f': {
             if (!is_number(value)) return "a number is required";
-            engine::append_fixed(text, value.get_type() == Variant::BOOL ? double(value.to_int()) : value.to_float(),
-                                 how.precision < 0 ? 6 : how.precision);
+            double number = value;
+            engine::append_fixed(text, number, how.precision < 0 ? 6 : how.precision);
             if (how.plus && text[0] != '-') text.insert(0, 1, '+');
-            append_padded(out, how, text, true);
+            append_padded(out, how, text, std::isfinite(number));
             break;
+        }
         case 'v': {
             double numbers[4];
             int size = components(value, numbers);
