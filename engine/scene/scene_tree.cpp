@@ -166,7 +166,7 @@ void SceneTree::step_timers() {
         SceneTreeTimer *timer = state->timers[i].ptr();
         if (paused && !timer->process_always) continue;
         timer->time_left -= timer->ignore_time_scale ? state->real_delta : state->delta;
-        if (timer->time_left > 0) continue;
+        if (timer->time_left > engine::NO_TIME) continue;
         Ref<SceneTreeTimer> due = std::move(state->timers[i]);
         state->timers[i] = Ref<SceneTreeTimer>();
         any_done = true;

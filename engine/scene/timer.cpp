@@ -1,6 +1,7 @@
 #include <godot_cpp/classes/timer.hpp>
 
 #include "engine/core/names.h"
+#include "engine/scene/tree_state.h"
 
 namespace godot {
 
@@ -39,7 +40,7 @@ void Timer::stop() {
 
 void Timer::_process_internal(double delta) {
     time_left -= delta;
-    if (time_left > 0) return;
+    if (time_left > engine::NO_TIME) return;
     // Once a frame at most; what is over counts toward the next time.
     if (one_shot)
         stop();

@@ -13,6 +13,8 @@ class Node;
 
 namespace engine {
 
+constexpr double NO_TIME = 1e-9; // seconds; what remains of exact steps by rounding
+
 // What the tree keeps beside its nodes.
 struct TreeState {
     using Node = godot::Node;

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "engine/core/registration.h"
+#include "engine/scene/frame_hooks.h"
+#include "tests/engine/core/objects_fixture.h"
+
+#include <godot_cpp/classes/input_event.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+// What happened, in order, since the last look.
+inline std::vector<std::string> events;
+inline std::vector<std::string> take_events() { return std::exchange(events, {}); }
+using Events = std::vector<std::string>;
+
+inline std::string text_of(const godot::String &text) { return text.utf8().get_data(); }
+inline std::string name_of(const godot::Node *node) { return text_of(node->get_name()); }
+
+// A node that tells what reaches it and does what a test wants on that occasion.
+class Probe : public godot::Node3D {
+    GDCLASS(Probe, godot::Node3D)
+
+protected:
+    static void _bind_methods() {}
+    void _notification(int what) {
+        if (what == heard) events.push_back(name_of(this) + " " + std::to_string(what));
+        if (what == heard && on_heard) on_heard();
+    }
+
+public:
+    int heard = -1; // the notification to write down
+    std::function<void()> on_heard, on_ready, on_process, on_exit;
+    std::function<void(const godot::Ref<godot::InputEvent> &)> on_input;
+    bool quiet = false;
+
+    void _ready() override {
+        if (!quiet) events.push_back(name_of(this) + " ready");
+        if (on_ready) on_ready();
+    }
+    void _process(double) override {
+        if (!quiet) events.push_back(name_of(this));
+        if (on_process) on_process();
+    }
+    void _exit_tree() override {
+        if (on_exit) on_exit();
+    }
+    void _input(const godot::Ref<godot::InputEvent> &event) override {
+        if (on_input) on_input(event);
+    }
+};
+
+class SceneTest : public CoreTest {
+protected:
+    godot::SceneTree *tree = nullptr;
+    godot::Window *root = nullptr;
+
+    void SetUp() override {
+        CoreTest::SetUp();
+        if (!godot::ClassDB::class_exists("Node")) engine::register_scene_classes();
+        if (!godot::ClassDB::class_exists("Probe")) GDREGISTER_CLASS(Probe);
+        tree = memnew(godot::SceneTree);
+        root = tree->get_root();
+        tree->_start();
+        events.clear();
+    }
+    void TearDown() override {
+        memdelete(tree);
+        engine::frame_hooks = {};
+        CoreTest::TearDown();
+    }
+    bool frame(double seconds = 1.0 / 60) { return tree->_run_frame(seconds); }
+
+    template <typename T = Probe> T *add(const char *name, godot::Node *parent = nullptr) {
+        T *node = memnew(T);
+        node->set_name(name);
+        (parent ? parent : root)->add_child(node);
+        return node;
+    }
+};
