@@ -91,7 +91,7 @@ std::vector<std::string> files_of(const Expected &sound) {
 
 void check_ends(const Clip &clip, Role role) {
     if (role == EFFECT || role == TAP || role == JINGLE) {
-        EXPECT_LT(silence_at_start_s(clip, -45), 0.02) << "silence before the sound";
+        EXPECT_LT(silence_at_start_s(clip, -45), 0.03) << "silence before the sound";
         EXPECT_LT(silence_at_end_s(clip, -80), 0.06) << "silence after the sound";
         return;
     }

@@ -15,7 +15,8 @@ struct Chirp {
 
 void sing(Wave &song, double &at_s, const Chirp &chirp, double up, Rng &rng) {
     Wave tone(frames(chirp.ms / 1000 * rng.about(1, 0.06)));
-    double phase = 0, from_hz = chirp.from_hz * up * rng.about(1, 0.012), to_hz = chirp.to_hz * up * rng.about(1, 0.012);
+    double phase = 0, from_hz = chirp.from_hz * up * rng.about(1, 0.012),
+           to_hz = chirp.to_hz * up * rng.about(1, 0.012);
     for (size_t i = 0; i < tone.size(); i++) {
         double along = double(i) / double(tone.size()), hump = std::sin(along * TAU / 2);
         phase += TAU * from_hz * std::pow(to_hz / from_hz, along) * (1 + chirp.arch * hump) / RATE;
@@ -45,7 +46,8 @@ Source robin() {
         Wave song;
         double at_s = 0;
         for (int part = 0; part < 4 + int(take.rng.pick(3)); part++) {
-            double hz = take.rng.between_hz(2700, 5600), to_hz = std::clamp(hz * take.rng.range(0.65, 1.35), 2500.0, 6000.0);
+            double hz = take.rng.between_hz(2700, 5600),
+                   to_hz = std::clamp(hz * take.rng.range(0.65, 1.35), 2500.0, 6000.0);
             Chirp chirp = {hz, to_hz, take.rng.range(45, 190), take.rng.range(12, 60), 1, take.rng.range(-0.06, 0.1)};
             int times = chirp.ms < 90 ? 2 + int(take.rng.pick(5)) : 1;
             for (int i = 0; i < times; i++) sing(song, at_s, chirp, 1, take.rng);
@@ -78,7 +80,10 @@ Source cricket(double hz) {
 }
 
 Source frog(double hz) {
-    return muffled(1500, rub({.length_s = 0.42, .a_second = {{0, 30}, {1, 38}}, .modes = {{hz, 0, 22}, {1.9 * hz, -5, 14}}, .uneven = 0.05}));
+    return muffled(1500, rub({.length_s = 0.42,
+                              .a_second = {{0, 30}, {1, 38}},
+                              .modes = {{hz, 0, 22}, {1.9 * hz, -5, 14}},
+                              .uneven = 0.05}));
 }
 
 Source cicadas(double length_s) { // 25 pulses a second, rising and sinking with the heat
@@ -87,7 +92,9 @@ Source cicadas(double length_s) { // 25 pulses a second, rising and sinking with
 }
 
 const Source DROP = [](Take &take) { return bubble(take.rng.between_hz(1000, 4000), 0.08)(take); };
-const Source ICE = [](Take &take) { return run(Bell{.ring = 0.35, .force = 0.4}, take.rng.chance(0.5) ? "E7 B7" : "A7 D8 B7", {.gap_s = 0.07})(take); };
+const Source ICE = [](Take &take) {
+    return run(Bell{.ring = 0.35, .force = 0.4}, take.rng.chance(0.5) ? "E7 B7" : "A7 D8 B7", {.gap_s = 0.07})(take);
+};
 
 } // namespace
 

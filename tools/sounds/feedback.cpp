@@ -16,8 +16,12 @@ Source clink(Pitch pitch) {
 
 const Source THUD = hit({{90, -3, 170}, {160, 0, 150}, {310, -1, 120}, {620, -8, 70}}, -14);
 const Source PLANK_RATTLE = again(4, 0.028, hit({{520, 0, 30}, {980, -3, 25}}, -12, 0.15), 0.4, -3);
-const Source BANKNOTE = grains({.a_second = 1400, .band = {2000, 5000}, .ms = 2, .length_s = 0.07,
-                                .level = {{0, 0}, {0.2, 1}, {0.5, 0.5}, {0.75, 0.9}, {1, 0}}, .rare = 0.5});
+const Source BANKNOTE = grains({.a_second = 1400,
+                                .band = {2000, 5000},
+                                .ms = 2,
+                                .length_s = 0.07,
+                                .level = {{0, 0}, {0.2, 1}, {0.5, 0.5}, {0.75, 0.9}, {1, 0}},
+                                .rare = 0.5});
 const Source TYRES = whoosh({2.6, {{0, 350}, {0.6, 900}, {1, 500}}, {{0, 0.1}, {0.55, 1}, {0.85, 0.4}, {1, 0}}, 0.5});
 
 // One pull at the udder: a thin jet that drums on tin, duller as the pail fills.

@@ -110,10 +110,10 @@ Source HandBell::operator()(Pitch pitch) const {
 namespace {
 
 struct StringMake {
-    double last_s;     // until it has lost 60 dB
-    double dull_hz;    // the string's own damping of its overtones
-    double finger_hz;  // a soft finger rounds the pluck
-    double pluck_at;   // share of the string's length
+    double last_s;    // until it has lost 60 dB
+    double dull_hz;   // the string's own damping of its overtones
+    double finger_hz; // a soft finger rounds the pluck
+    double pluck_at;  // share of the string's length
 };
 
 // A plucked string: one wave running round a loop that takes a little off its overtones at every turn.
@@ -168,7 +168,8 @@ Source Uke::operator()(Pitch pitch) const {
         make.last_s = 0.7;
         mix(out, pluck(pitch.hz * 1.0009, length_s, make, take.rng), 0, 0.45);
 
-        Biquad air = band_pass(420, 2.2), top = band_pass(860, 2.5), low_cut = high_pass(190), shine = bell_curve(2700, 0.7, 7);
+        Biquad air = band_pass(420, 2.2), top = band_pass(860, 2.5), low_cut = high_pass(190),
+               shine = bell_curve(2700, 0.7, 7);
         run_filter(out, [&](double in) { return shine(low_cut(0.7 * in + 0.6 * air(in) + 0.5 * top(in))); });
         mix(out, knock_noise(take, 0.004, 1500, 0.12 * force), 0);
         fade_in(out, 0.0012);
@@ -265,8 +266,8 @@ Wave whistle(const std::vector<WhistledTone> &tune, Rng &rng) {
         phase += TAU * real_hz / RATE;
         if (i % 32 == 0) lips.tune(real_hz, 3);
         lips.step(rng.noise());
-        out[i] = float(level * (std::sin(phase) + 0.05 * std::sin(2 * phase + 0.6) + 0.11 * lips.band +
-                                0.012 * lips.high));
+        out[i] =
+            float(level * (std::sin(phase) + 0.05 * std::sin(2 * phase + 0.6) + 0.11 * lips.band + 0.012 * lips.high));
     }
     fade_out(out, 0.02);
     return out;
@@ -323,7 +324,7 @@ Source kick() {
 
 Source snap() {
     return [](Take &take) {
-        Wave out = knock_noise(take, 0.004, 2900, 0.3); // the finger leaves the thumb
+        Wave out = knock_noise(take, 0.004, 2900, 0.3);               // the finger leaves the thumb
         mix(out, knock_noise(take, 0.018, 1750, 0.8), frames(0.006)); // and meets the palm
         fade_in(out, 0.002);
         return out;
@@ -375,7 +376,8 @@ Source cymbal(double length_s) {
         Biquad low_cut = high_pass(3500), soft = low_pass(9000);
         for (size_t i = 0; i < out.size(); i++) {
             double t = double(i) / RATE;
-            out[i] += float(soft(low_cut(take.rng.noise())) * 0.6 * (1 - std::exp(-t / 0.004)) * std::exp(-t * 4.5 / length_s));
+            out[i] += float(soft(low_cut(take.rng.noise())) * 0.6 * (1 - std::exp(-t / 0.004)) *
+                            std::exp(-t * 4.5 / length_s));
         }
         out.resize(frames(length_s));
         fade_out(out, length_s / 3);

@@ -72,9 +72,9 @@ Source strum(std::string_view strings, double length_s, double force = 0.8); // 
 Source shaker_stroke(double length_s, double force); // one way of the beads
 Source shaker(int strokes, double gap_s);
 Source kick();
-Source snap();               // fingers
-Source clap();               // several hands
-Source drum(double hz);      // hand drum
+Source snap();          // fingers
+Source clap();          // several hands
+Source drum(double hz); // hand drum
 Source drum_roll(double length_s);
 Source cymbal(double length_s);
 Source sleigh_bells(int shakes, double gap_s);

@@ -16,12 +16,14 @@ Source steam_whistle(double length_s) {
             MovingFilter pipe;
             double phase = 0;
             for (size_t i = 0; i < out.size(); i++) {
-                double along = double(i) / double(out.size()), now_hz = hz * std::pow(2.0, (slide(along) + waver.at(double(i))) / 12);
+                double along = double(i) / double(out.size()),
+                       now_hz = hz * std::pow(2.0, (slide(along) + waver.at(double(i))) / 12);
                 phase += TAU * now_hz / RATE;
                 if (i % 32 == 0) pipe.tune(2 * now_hz, 5);
                 pipe.step(take.rng.noise());
                 double tone = std::sin(phase) + 0.16 * std::sin(2 * phase) + 0.1 * std::sin(3 * phase);
-                out[i] += float((tone * (1 - 0.6 * std::exp(-along * 18)) + 1.8 * pipe.band + 0.1 * pipe.high) * level(along));
+                out[i] += float((tone * (1 - 0.6 * std::exp(-along * 18)) + 1.8 * pipe.band + 0.1 * pipe.high) *
+                                level(along));
             }
         }
         return out;

@@ -13,10 +13,18 @@ const Source CHIRP = [](Take &take) { // a small bird close by
     for (double at_s : {0.0, 0.075, 0.15}) mix(out, pop(3300, 4700, 0.055)(take), frames(at_s), at_s > 0.1 ? 1 : 0.7);
     return out;
 };
-const Source RUSTLE = grains({.a_second = 700, .band = {2200, 6000}, .ms = 3, .length_s = 0.9,
-                              .level = {{0, 0}, {0.25, 1}, {0.45, 0.35}, {0.65, 0.8}, {1, 0}}, .rare = 0.6});
-const Source GLASS_AIR = grains({.a_second = 70, .band = {3100, 7000}, .ms = 60, .length_s = 0.9,
-                                 .level = {{0, 0}, {0.5, 1}, {1, 0.2}}, .tone = 1});
+const Source RUSTLE = grains({.a_second = 700,
+                              .band = {2200, 6000},
+                              .ms = 3,
+                              .length_s = 0.9,
+                              .level = {{0, 0}, {0.25, 1}, {0.45, 0.35}, {0.65, 0.8}, {1, 0}},
+                              .rare = 0.6});
+const Source GLASS_AIR = grains({.a_second = 70,
+                                 .band = {3100, 7000},
+                                 .ms = 60,
+                                 .length_s = 0.9,
+                                 .level = {{0, 0}, {0.5, 1}, {1, 0.2}},
+                                 .tone = 1});
 const Source YELP_FAR = muffled(1800, pop(620, 980, 0.1));
 
 constexpr double ROOM = -9; // dB: the band's hall, as in the music

@@ -64,11 +64,14 @@ Clip play_layers(const Recipe &recipe, Take &take, bool stereo) {
 double loudest_100_ms(const Clip &clip) { return loudest_db(clip); }
 
 Clip make_clip(const Recipe &recipe, Target target, const std::string &name) {
-    Take take = {Rng(name), Rng(name + " weather"), recipe.length_s, target == LOOP || target == HELD_LOOP || target == BED};
+    Take take = {Rng(name), Rng(name + " weather"), recipe.length_s,
+                 target == LOOP || target == HELD_LOOP || target == BED};
     Clip clip = play_layers(recipe, take, target == JINGLE || target == BED);
     clip.loop = take.ring;
     for (Wave *wave : {&clip.left, &clip.right})
-        if (!wave->empty()) run_filter(*wave, [pass = high_pass(28)](double in) mutable { return pass(in); }, take.ring);
+        if (!wave->empty())
+            run_filter(
+                *wave, [pass = high_pass(28)](double in) mutable { return pass(in); }, take.ring);
     if (!take.ring) trim(clip, recipe.length_s);
 
     double held_db = target == BED ? set_level(clip, BED_LUFS, loudness_lufs)
@@ -86,13 +89,12 @@ std::vector<Job> list_jobs() {
                 std::string name = recipe.name + (take ? "_" + std::to_string(take) : std::string());
                 bool bed = family.target == BED;
                 std::string path = bed ? "sfx/amb/" + name + ".ogg" : "sfx/" + name + ".wav";
-                jobs.push_back({name, path, recipe.length_s, [=, target = family.target] {
-                                    return make_clip(recipe, target, name);
-                                }});
+                jobs.push_back({name, path, recipe.length_s,
+                                [=, target = family.target] { return make_clip(recipe, target, name); }});
             }
     };
-    for (auto family : {feedback, feedback_loops, held_loops, interface_taps, interface_sounds, jingles, plain_jingles, ambience,
-                        animals, animal_loops, places, beds})
+    for (auto family : {feedback, feedback_loops, held_loops, interface_taps, interface_sounds, jingles, plain_jingles,
+                        ambience, animals, animal_loops, places, beds})
         add(family());
     jobs.push_back({"feel_good_island", "music/feel_good_island.ogg", 1e9, play_song});
     std::stable_sort(jobs.begin(), jobs.end(), [](const Job &a, const Job &b) { return a.cost > b.cost; });
@@ -121,7 +123,8 @@ bool write_job(const std::string &folder, const Job &job) {
 
 int main(int count, char **words) {
     if (count < 2) {
-        std::fprintf(stderr, "usage: make_sounds OUTDIR [NAME...]\nA name stands for every sound that begins with it.\n");
+        std::fprintf(stderr,
+                     "usage: make_sounds OUTDIR [NAME...]\nA name stands for every sound that begins with it.\n");
         return 2;
     }
     const std::string folder = words[1];

@@ -113,7 +113,7 @@ Source grains(Grains how) {
 Source rub(Rub how) {
     return [=](Take &take) {
         Wave ticks(frames(how.length_s), 0.0f), out(ticks.size(), 0.0f);
-        double speed = take.rng.about(1, 0.08);
+        const double speed = take.rng.about(1, 0.08), usual = how.a_second(0.5);
         for (double at = 0; at < double(ticks.size());) {
             double along = at / double(ticks.size()), strength = how.level(along) * take.rng.range(0.35, 1);
             for (size_t i = size_t(at); i < std::min(ticks.size(), size_t(at) + 70); i++)
@@ -121,12 +121,12 @@ Source rub(Rub how) {
             at += RATE / (how.a_second(along) * speed) * take.rng.about(1, how.uneven);
         }
         for (const Mode &mode : how.modes) {
-            // The pitch of the bodies leans with the load.
-            double hz = take.rng.about(mode.hz, 0.06), lean = take.rng.range(-0.05, 0.08);
+            double hz = take.rng.about(mode.hz, 0.06);
             MovingFilter body;
             for (size_t i = 0; i < out.size(); i++) {
                 if (i % 32 == 0) {
-                    double now_hz = hz * (1 + lean * double(i) / double(out.size()));
+                    // The faster it turns, the higher it complains.
+                    double now_hz = hz * std::pow(how.a_second(double(i) / double(out.size())) / usual, 0.22);
                     body.tune(now_hz, std::max(2.0, TAU * now_hz * mode.decay_ms / 1000 / 9.2));
                 }
                 body.step(ticks[i]);

@@ -55,11 +55,11 @@ Source whoosh(Whoosh how);
 struct Grains {
     double a_second;
     Band band;
-    double ms = 3;         // length of one
-    double length_s = 0;   // 0: as long as the file
+    double ms = 3;       // length of one
+    double length_s = 0; // 0: as long as the file
     Curve level = 1.0;
-    double rare = 0;       // 0: all alike; 1: a few stand out
-    double tone = 0;       // 0: clicks; 1: little pings
+    double rare = 0; // 0: all alike; 1: a few stand out
+    double tone = 0; // 0: clicks; 1: little pings
 };
 Source grains(Grains how);
 
@@ -78,8 +78,8 @@ struct Air {
     Band band;
     double swell_db = 0; // from full down to this
     double swells_a_second = 0.2;
-    double move = 0;     // share by which the band wanders with the swell
-    double sharp = 0.7;  // 0.7 flat; above 3 it whistles
+    double move = 0;    // share by which the band wanders with the swell
+    double sharp = 0.7; // 0.7 flat; above 3 it whistles
 };
 Source air(Air how);
 

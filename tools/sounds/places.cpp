@@ -18,7 +18,8 @@ Source bee() {
         Softener soft(700);
         for (size_t i = 0; i < out.size(); i++) {
             double closeness = near.at(double(i));
-            out[i] = float(soft(wings(hz * pitch.at(double(i)) * flutter.at(double(i)))) * (0.25 + 0.75 * closeness * closeness));
+            out[i] = float(soft(wings(hz * pitch.at(double(i)) * flutter.at(double(i)))) *
+                           (0.25 + 0.75 * closeness * closeness));
         }
         for (size_t i = 0; i < over; i++) {
             double along = double(i) / double(over) * TAU / 4;
@@ -38,14 +39,16 @@ Source hum(std::vector<Mode> tones, double breathe) {
             double turns = std::round(tone.hz * take.length_s), phase = take.rng.unit();
             Drift level(take.rng, take.length_s, 1.5, 1 - breathe, 1);
             for (size_t i = 0; i < out.size(); i++)
-                out[i] += float(std::sin(TAU * (turns * double(i) / double(out.size()) + phase)) * gain(tone.db) * level.at(double(i)));
+                out[i] += float(std::sin(TAU * (turns * double(i) / double(out.size()) + phase)) * gain(tone.db) *
+                                level.at(double(i)));
         }
         return out;
     };
 }
 
 const Source POND_BUBBLE = [](Take &take) { return bubble(take.rng.between_hz(380, 1300), 0.12)(take); };
-const Source FROG_PLOP = together({{pop(170, 480, 0.09)}, {bubble(620, 0.15), 0.07, -3}, {whoosh({0.16, 1100, {{0, 1}, {1, 0}}, 0.6}), 0.015, -10}});
+const Source FROG_PLOP = together(
+    {{pop(170, 480, 0.09)}, {bubble(620, 0.15), 0.07, -3}, {whoosh({0.16, 1100, {{0, 1}, {1, 0}}, 0.6}), 0.015, -10}});
 const Source DRIP = [](Take &take) { return bubble(take.rng.between_hz(900, 2200), 0.16)(take); };
 
 } // namespace

@@ -52,14 +52,6 @@ Source muffled(double hz, Source source) {
     };
 }
 
-Source thinned(double hz, Source source) {
-    return [=](Take &take) {
-        Wave wave = source(take);
-        run_filter(wave, high_pass(hz), take.ring);
-        return wave;
-    };
-}
-
 Source echoed(double delay_s, double db, Source source) {
     return [=](Take &take) {
         Wave wave = source(take), back = wave;

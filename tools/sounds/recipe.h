@@ -80,8 +80,7 @@ struct RunStyle {
 };
 std::vector<Pitch> read_pitches(std::string_view names);
 
-template <class Instrument>
-Source run(Instrument instrument, std::string_view names, RunStyle style = {}) {
+template <class Instrument> Source run(Instrument instrument, std::string_view names, RunStyle style = {}) {
     return [=, pitches = read_pitches(names)](Take &take) {
         Wave out;
         double at_s = 0, gap_s = style.gap_s;
@@ -99,8 +98,6 @@ Source again(int times, double gap_s, Source source, double uneven = 0.0, double
 Source together(std::vector<Layer> layers);
 // Muffled by distance or a wall.
 Source muffled(double hz, Source source);
-// Without the rumble.
-Source thinned(double hz, Source source);
 // Thrown back by the woods or the yard: single echoes, each duller.
 Source echoed(double delay_s, double db, Source source);
 

@@ -34,17 +34,22 @@ enum Player : unsigned {
 // A tone and its length in eighths; bars end with |. Every pass has its own small turns.
 constexpr const char *A1 = "D5:3 E5:1 G5:4 | B5:2 A5:1 G5:1 E5:4 | E5:3 G5:1 A5:2 G5:2 | A5:3 B5:1 A5:4 | "
                            "D5:3 E5:1 G5:4 | B5:2 A5:1 G5:1 E5:4 | E5:2 G5:2 A5:1 B5:1 A5:2 | G5:6 rest:2 |";
-constexpr const char *A2 = "D5:3 E5:1 G5:3 A5:1 | B5:2 A5:1 G5:1 E5:4 | E5:3 G5:1 A5:1 B5:1 G5:2 | A5:3 B5:1 A5:2 D5:2 | "
-                           "D5:3 E5:1 G5:3 A5:1 | B5:1 D6:1 B5:1 G5:1 E5:4 | E5:2 G5:2 A5:1 B5:1 A5:2 | G5:6 rest:2 |";
-constexpr const char *A3 = "D5:1 D5:2 E5:1 G5:2 G5:2 | B5:2 A5:1 G5:1 E5:2 G5:1 E5:1 | E5:1 E5:2 G5:1 A5:2 G5:2 | "
-                           "A5:1 A5:2 B5:1 A5:2 F#5:1 D5:1 | D5:1 D5:2 E5:1 G5:2 G5:2 | B5:2 A5:1 G5:1 E5:2 E5:1 G5:1 | "
-                           "E5:2 G5:2 A5:1 B5:1 A5:2 | G5:2 D5:1 B4:1 G4:2 rest:2 |";
-constexpr const char *B1 = "E5:1 G5:1 C6:3 B5:1 A5:2 | A5:1 B5:1 A5:2 F#5:4 | G5:1 B5:1 D6:3 B5:1 G5:2 | B5:3 A5:1 G5:4 | "
-                           "E5:1 G5:1 C6:3 B5:1 A5:2 | D6:3 C6:1 B5:2 A5:2 | B5:2 G5:6 | rest:8 |";
-constexpr const char *B2 = "E5:1 G5:1 C6:3 B5:1 A5:2 | A5:1 B5:1 A5:2 F#5:3 A5:1 | G5:1 B5:1 D6:3 B5:1 G5:2 | B5:3 A5:1 G5:2 E5:2 | "
-                           "E5:1 G5:1 C6:3 D6:1 C6:2 | D6:3 C6:1 B5:1 C6:1 A5:2 | B5:2 G5:6 | rest:8 |";
-constexpr const char *B3 = "E5:1 G5:1 C6:3 D6:1 C6:2 | A5:1 B5:1 A5:2 F#5:4 | G5:1 B5:1 D6:3 E6:1 D6:2 | B5:3 A5:1 G5:4 | "
-                           "E5:1 G5:1 C6:3 B5:1 A5:2 | D6:3 C6:1 B5:2 A5:2 | B5:2 G5:6 | rest:8 |";
+constexpr const char *A2 =
+    "D5:3 E5:1 G5:3 A5:1 | B5:2 A5:1 G5:1 E5:4 | E5:3 G5:1 A5:1 B5:1 G5:2 | A5:3 B5:1 A5:2 D5:2 | "
+    "D5:3 E5:1 G5:3 A5:1 | B5:1 D6:1 B5:1 G5:1 E5:4 | E5:2 G5:2 A5:1 B5:1 A5:2 | G5:6 rest:2 |";
+constexpr const char *A3 =
+    "D5:1 D5:2 E5:1 G5:2 G5:2 | B5:2 A5:1 G5:1 E5:2 G5:1 E5:1 | E5:1 E5:2 G5:1 A5:2 G5:2 | "
+    "A5:1 A5:2 B5:1 A5:2 F#5:1 D5:1 | D5:1 D5:2 E5:1 G5:2 G5:2 | B5:2 A5:1 G5:1 E5:2 E5:1 G5:1 | "
+    "E5:2 G5:2 A5:1 B5:1 A5:2 | G5:2 D5:1 B4:1 G4:2 rest:2 |";
+constexpr const char *B1 =
+    "E5:1 G5:1 C6:3 B5:1 A5:2 | A5:1 B5:1 A5:2 F#5:4 | G5:1 B5:1 D6:3 B5:1 G5:2 | B5:3 A5:1 G5:4 | "
+    "E5:1 G5:1 C6:3 B5:1 A5:2 | D6:3 C6:1 B5:2 A5:2 | B5:2 G5:6 | rest:8 |";
+constexpr const char *B2 =
+    "E5:1 G5:1 C6:3 B5:1 A5:2 | A5:1 B5:1 A5:2 F#5:3 A5:1 | G5:1 B5:1 D6:3 B5:1 G5:2 | B5:3 A5:1 G5:2 E5:2 | "
+    "E5:1 G5:1 C6:3 D6:1 C6:2 | D6:3 C6:1 B5:1 C6:1 A5:2 | B5:2 G5:6 | rest:8 |";
+constexpr const char *B3 =
+    "E5:1 G5:1 C6:3 D6:1 C6:2 | A5:1 B5:1 A5:2 F#5:4 | G5:1 B5:1 D6:3 E6:1 D6:2 | B5:3 A5:1 G5:4 | "
+    "E5:1 G5:1 C6:3 B5:1 A5:2 | D6:3 C6:1 B5:2 A5:2 | B5:2 G5:6 | rest:8 |";
 
 struct Section {
     const char *chords; // a bar each; C-D share one
@@ -100,6 +105,8 @@ constexpr Seat SEATS[] = {
 double pitch_at(int semitones_over_c2) { return 65.4064 * std::pow(2.0, semitones_over_c2 / 12.0); }
 
 int semitone_of(double hz) { return int(std::lround(12 * std::log2(hz / 65.4064))); }
+
+bool in_scale(int semitone) { return 0b101011010101 >> (semitone + 12) % 12 & 1; } // G major's keys, from C up
 
 struct Bar {
     const Chord *first, *second; // halves of the bar
@@ -213,18 +220,19 @@ class Band {
                     const Chord &chord = i < 4 ? *bar.first : *bar.second;
                     size_t string = size_t(PICKING[i]);
                     double at_s = bar.at_s + double(i) * EIGHTH_S + take.rng.range(-0.006, 0.008);
-                    strings[string].push_back({at_s, chord.strings[string].hz, (i % 4 ? 0.72 : 0.9) * take.rng.about(1, 0.1)});
+                    strings[string].push_back(
+                        {at_s, chord.strings[string].hz, (i % 4 ? 0.72 : 0.9) * take.rng.about(1, 0.1)});
                 }
         }
         play_strings(strings);
     }
 
     void bass() {
-        constexpr std::array SCALE = {0, 2, 4, 6, 7, 9, 11}; // G major's tones, over C
-        auto step_to = [&](int from, int to) {                // the scale's neighbour of the next root
-            for (int way = from < to ? -1 : 1, tone = to + way;; tone += way)
-                for (int key : SCALE)
-                    if ((tone + 12) % 12 == key) return tone;
+        auto step_to = [](int from, int to) { // the next root's neighbour in the scale, on the side we come from
+            const int way = from < to ? -1 : 1;
+            int tone = to + way;
+            while (!in_scale(tone)) tone += way;
+            return tone;
         };
         for (size_t i = 0; i < bars.size(); i++) {
             const Bar &bar = bars[i];
@@ -252,7 +260,8 @@ class Band {
             double length_s = tone.length_s - (breath ? 0.13 : 0.0);
             bool ornament = tone.eighths >= 3 && i && take.rng.chance(0.22); // a quick tone from above leads in
             if (ornament) {
-                line.push_back({at_s, 0.075, tone.hz * std::pow(2.0, 2 / 12.0), -3});
+                int above = semitone_of(tone.hz) + 1;
+                line.push_back({at_s, 0.075, pitch_at(in_scale(above) ? above : above + 1), -3});
                 at_s += 0.075, length_s -= 0.075;
             }
             line.push_back({at_s, length_s, tone.hz, (tone.eighths == 1 ? -1.5 : 0.0) + 0.7 * take.rng.noise()});
@@ -282,7 +291,6 @@ class Band {
             int key = (semitone - tone.chord->root + 48) % 12;
             return key == 0 || key == 7 || key == (tone.chord->minor ? 3 : 4);
         };
-        auto in_scale = [](int semitone) { return 0b101011010101 >> semitone % 12 & 1; }; // G major, from C up
         for (int below = 3; below < 9; below++)
             if (tone.eighths >= 2 ? in_chord(top - below) : in_scale(top - below)) return pitch_at(top - below);
         return pitch_at(top - 12);
@@ -321,7 +329,7 @@ class Band {
                 if (bar.last && *bar.section->answer) break;
                 const Chord &chord = i < 4 ? *bar.first : *bar.second;
                 int step = STEPS[i] == 4 && chord.minor ? 3 : STEPS[i];
-                if (i == 6 && take.rng.chance(0.25)) step = 19; // up to the twelfth, for a change
+                if (i == 6 && take.rng.chance(0.25)) step = 19;                       // up to the twelfth, for a change
                 double db = (i % 4 ? -2 : 0) + (bar.section->players & HELD ? 3 : 0); // in front, while nobody sings
                 play(MARIMBA, Mar{.ring = 2, .force = i % 4 ? 0.68 : 0.82}(pitch_at(chord.root + 12 + step)),
                      bar.at_s + double(i) * EIGHTH_S, db);
@@ -387,7 +395,8 @@ public:
 Clip play_song() {
     Clip song = Band().perform();
     for (Wave *wave : {&song.left, &song.right})
-        run_filter(*wave, [low_cut = high_pass(38)](double in) mutable { return low_cut(in); }, true);
+        run_filter(
+            *wave, [low_cut = high_pass(38)](double in) mutable { return low_cut(in); }, true);
     set_level(song, MUSIC_LUFS, loudness_lufs, CEILING_DB - 0.4, 0.02);
     return song;
 }

@@ -35,7 +35,8 @@ Source cry(const Cry &cry, double up, double stretch) {
                 double flap = 0.5 + 0.5 * std::sin(rough_phase);
                 level *= 1 - cry.rough * flap * flap;
                 breath = cry.breath(along);
-                const std::array<double, 4> centres = {cry.f1(along), cry.f2(along), cry.f3(along), 1.38 * cry.f3(along)};
+                const std::array<double, 4> centres = {cry.f1(along), cry.f2(along), cry.f3(along),
+                                                       1.38 * cry.f3(along)};
                 constexpr std::array WIDTHS_HZ = {90.0, 120.0, 200.0, 320.0};
                 for (size_t f = 0; f < 4; f++) {
                     double hz = centres[f] * own_throat * (1 + 0.02 * shake);

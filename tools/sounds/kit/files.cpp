@@ -53,7 +53,8 @@ std::optional<Clip> read_wav(const std::string &bytes) {
         if (body + size > bytes.size()) return {};
         if (id == "fmt ") {
             channels = get(bytes, body + 2, 2);
-            if (get(bytes, body, 2) != 1 || get(bytes, body + 4, 4) != RATE || get(bytes, body + 14, 2) != 16) return {};
+            if (get(bytes, body, 2) != 1 || get(bytes, body + 4, 4) != RATE || get(bytes, body + 14, 2) != 16)
+                return {};
         } else if (id == "data" && (channels == 1 || channels == 2)) {
             for (size_t i = body; i + 2 * channels <= body + size; i += 2 * channels) {
                 clip.left.push_back(float(int16_t(get(bytes, i, 2))) / 32768.0f);

@@ -9,7 +9,9 @@ namespace sounds {
 void hold_peaks(Clip &clip, double ceiling_db, double reach_s) {
     const size_t n = clip.left.size(), reach = frames(reach_s);
     const double ceiling = gain(ceiling_db);
-    auto index = [&](size_t i) { return clip.loop ? (i + 2 * n - 2 * reach) % n : i - 2 * reach; }; // i counts from -2 reach
+    auto index = [&](size_t i) {
+        return clip.loop ? (i + 2 * n - 2 * reach) % n : i - 2 * reach;
+    }; // i counts from -2 reach
     auto need = [&](size_t i) -> double {
         if (!clip.loop && (i < 2 * reach || i >= n + 2 * reach)) return 1.0;
         size_t at = index(i);

@@ -42,9 +42,7 @@ static Extremes window_power(const Clip &clip, double window_s) {
     return found;
 }
 
-double loudest_db(const Clip &clip, double window_s) {
-    return decibels(std::sqrt(window_power(clip, window_s).most));
-}
+double loudest_db(const Clip &clip, double window_s) { return decibels(std::sqrt(window_power(clip, window_s).most)); }
 
 double quietest_db(const Clip &clip, double window_s) {
     return decibels(std::sqrt(std::max(0.0, window_power(clip, window_s).least)));

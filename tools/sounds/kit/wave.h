@@ -37,8 +37,7 @@ double loudest_rms(const Wave &wave, double window_s);
 
 // Runs a filter over a wave. In a ring it has gone through the last part once before, so that its state at the seam
 // is that of a sound without beginning.
-template <class Step>
-void run_filter(Wave &wave, Step &&step, bool ring = false) {
+template <class Step> void run_filter(Wave &wave, Step &&step, bool ring = false) {
     if (ring)
         for (size_t i = wave.size() - std::min(wave.size(), frames(2.5)); i < wave.size(); i++) step(wave[i]);
     for (float &sample : wave) sample = float(step(sample));
