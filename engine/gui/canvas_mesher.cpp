@@ -201,44 +201,65 @@ void CanvasMesher::stroke(const CanvasPicture::Command &command) {
 // The outline of a box with round corners, clockwise from the left side's top end.
 struct CanvasMesher::Contour {
     struct Point {
-        Vector2 outer, normal; // of the box's edge
-        Vector2 inner, inner_normal;
-        float width;    // of the border here
+        Vector2 outer;  // on the box's edge
+        Vector2 normal; // there; the corner's two sides have their own
         Vector2 spread; // as the normal, but a sharp corner stays sharp
+        Vector2 inner;  // on the fill's edge
+        Vector2 inner_spread;
+        Vector2 border_spread; // the border's last colour stands there, half a pixel before the fill's edge
+        float width;           // of the border here
     };
     std::vector<Point> points;
 
-    // `spread`: how far beyond the edge the corners must still look round, in units.
-    Contour(const Rect2 &rect, const float radius[4], const float border[4], float pixels, float spread,
-            bool two_at_corners) {
-        constexpr Vector2 starts[5] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {-1, 0}};
+    // `reach`: how far beyond the edge the corners must still look round, in units.
+    Contour(const Rect2 &rect, const float radius[4], const float border[4], float pixels, float reach) {
+        constexpr Vector2 sides[5] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {-1, 0}};
         Vector2 end = rect.get_end();
+        // Half a pixel towards the border, as far as there is any.
+        auto towards_border = [pixels](float width) { return std::min(width * pixels, 1.0f) * 2 - 1; };
         for (int corner = 0; corner < 4; corner++) {
-            Vector2 from = starts[corner], to = starts[corner + 1], out = from + to; // towards the corner
+            Vector2 from = sides[corner], to = sides[corner + 1], out = from + to; // towards the corner
             Vector2 tip(out.x < 0 ? rect.position.x : end.x, out.y < 0 ? rect.position.y : end.y);
-            float across = border[out.x < 0 ? SIDE_LEFT : SIDE_RIGHT],
-                  down = border[out.y < 0 ? SIDE_TOP : SIDE_BOTTOM];
+            Vector2 width(border[out.x < 0 ? SIDE_LEFT : SIDE_RIGHT], border[out.y < 0 ? SIDE_TOP : SIDE_BOTTOM]);
             float r = radius[corner];
-            Vector2 inner_tip = tip - out * Vector2(across, down);
-            Vector2 inner_radius(r - across, r - down); // an ellipse
+            Vector2 inner_tip = tip - out * width;
+            Vector2 inner_radius(r - width.x, r - width.y); // an ellipse
             bool inner_sharp = inner_radius.x <= 0 || inner_radius.y <= 0;
-            int steps = std::max(arc_steps((r + spread) * pixels), two_at_corners ? 1 : 0);
+            // A border that ends at this corner has its end on the side that has none.
+            bool border_ends = inner_sharp && (width.x > 0) != (width.y > 0);
+            Vector2 bare = width.x > 0 ? Vector2(0, out.y) : Vector2(out.x, 0);
+            float wider = std::max(width.x, width.y);
+
+            Point point;
+            auto end_border = [&](bool begins) {
+                point.outer = inner_tip;
+                point.normal = point.spread = bare;
+                point.width = begins ? 0 : wider;
+                points.push_back(point);
+                point.width = begins ? wider : 0;
+                points.push_back(point);
+            };
+            point.inner = inner_tip;
+            point.inner_spread = out;
+            point.border_spread = out * Vector2(towards_border(width.x), towards_border(width.y));
+            if (border_ends && bare == from) end_border(true);
+            int steps = arc_steps((r + reach) * pixels);
             for (int i = 0; i <= steps; i++) {
                 float angle = steps ? float(i) * HALF_PI / float(steps) : HALF_PI / 2;
-                Point point;
                 point.normal = from * std::cos(angle) + to * std::sin(angle);
                 point.outer = tip - (out - point.normal) * r;
                 point.spread = r > 0 ? point.normal : out;
-                if (inner_sharp) {
-                    point.inner = inner_tip;
-                    point.inner_normal = out;
-                } else {
+                point.width = wider;
+                if (!inner_sharp) {
                     point.inner = inner_tip - (out - point.normal) * inner_radius;
-                    point.inner_normal = (point.normal / inner_radius).normalized();
+                    point.width = (point.outer - point.inner).dot(point.normal);
+                    point.inner_spread = (point.normal / inner_radius).normalized();
+                    point.border_spread = point.inner_spread * towards_border(point.width);
                 }
-                point.width = (point.outer - point.inner).dot(point.normal);
+                if (r <= 0) point.outer = tip;
                 points.push_back(point);
             }
+            if (border_ends && bare == to) end_border(false);
         }
     }
 };
@@ -246,7 +267,7 @@ struct CanvasMesher::Contour {
 void CanvasMesher::shadow(const BoxLook &look, const float radius[4]) {
     constexpr float NO_BORDER[4] = {};
     Contour contour(Rect2(look.rect.position + look.shadow_offset, look.rect.size), radius, NO_BORDER, pixels,
-                    look.shadow_size, false);
+                    look.shadow_size);
     auto count = uint32_t(contour.points.size());
     uint32_t color = pack_color(look.shadow);
     constexpr int RINGS = 5;
@@ -289,7 +310,7 @@ void CanvasMesher::box(const BoxLook &look) {
     // on top of anything, so that translucent boxes are even.
     uint32_t fill_color = pack_color(look.fill), border_color = pack_color(look.border);
     bool any_width = border[0] > 0 || border[1] > 0 || border[2] > 0 || border[3] > 0;
-    Contour contour(rect, radius, border, pixels, 0, any_width);
+    Contour contour(rect, radius, border, pixels, 0);
     auto count = uint32_t(contour.points.size());
     float half = std::min(pixel, std::min(rect.size.x, rect.size.y)) / 2;
     Vector2 inner_size(rect.size.x - border[SIDE_LEFT] - border[SIDE_RIGHT],
@@ -308,14 +329,12 @@ void CanvasMesher::box(const BoxLook &look) {
     ring(first + count, first, count);
     uint32_t innermost = first + count;
     if (any_width) {
-        for (const Contour::Point &point : contour.points) {
-            float there = std::min(point.width / pixel, 1.0f);
-            add_plain(point.inner + point.inner_normal * (inner_half * (2 * there - 1)),
+        for (const Contour::Point &point : contour.points)
+            add_plain(point.inner + point.border_spread * inner_half,
                       mix(fill_color, border_color, point.width / pixel));
-        }
         uint32_t inside = filled ? fill_color : clear_of(border_color);
         for (const Contour::Point &point : contour.points)
-            add_plain(point.inner - point.inner_normal * inner_half, inside);
+            add_plain(point.inner - point.inner_spread * inner_half, inside);
         ring(first + count * 2, first + count, count);
         ring(first + count * 3, first + count * 2, count);
         innermost = first + count * 3;

@@ -90,7 +90,7 @@ CanvasRoots::~CanvasRoots() {
 void CanvasRoots::enter(CanvasItem *item) {
     item_count++;
     order_stale = true;
-    if (!item->parent_item) roots.push_back({item, item->_get_canvas_layer(), 0});
+    if (!item->parent_item) roots.push_back({item, item->_get_canvas_layer()});
 }
 
 void CanvasRoots::leave(CanvasItem *item) {
@@ -100,13 +100,16 @@ void CanvasRoots::leave(CanvasItem *item) {
     if (--item_count == 0 && !running) canvases().erase(viewport);
 }
 
-// Layers from below, then tree order. Checked in each frame, because nobody tells when a layer moves.
+// Layers from below, then tree order. Checked in each frame, because nobody tells when a layer changes.
 void CanvasRoots::sort_roots() {
     const std::vector<CanvasLayer *> &layers = viewport->_get_canvas_layers();
     for (Root &root : roots) {
         int64_t number = 0; // what stands directly in the viewport is layer 0, below the others of that number
         while (root.layer && number < int64_t(layers.size()) && layers[size_t(number)] != root.layer) number++;
         root.rank = root.layer ? int64_t(root.layer->get_layer()) * 65536 + number + 1 : 0;
+        bool hidden = root.layer && !root.layer->is_visible();
+        if (hidden != root.hidden) order_stale = true;
+        root.hidden = hidden;
     }
     auto before = [](const Root &a, const Root &b) {
         return a.rank != b.rank ? a.rank < b.rank : a.item != b.item && a.item->_comes_before(b.item);
@@ -136,7 +139,7 @@ void CanvasRoots::list_items() {
     entries.clear();
     clip_owners.clear();
     for (const Root &root : roots)
-        if (!root.layer || root.layer->is_visible()) list_item(root.item, -1, root.rank << 20, 0, false);
+        if (!root.hidden) list_item(root.item, -1, root.rank << 20, 0, false);
     batches_stale = true;
 }
 
@@ -274,7 +277,7 @@ void CanvasRoots::send_batches(const CanvasTarget &target) {
             const Rect2 &rect = clips[size_t(clip)];
             int left = int(std::round(rect.position.x)), right = int(std::round(rect.get_end().x));
             int top = int(std::round(rect.position.y)), bottom = int(std::round(rect.get_end().y));
-            glScissor(left, target.height - bottom, std::max(right - left, 0), std::max(bottom - top, 0));
+            glScissor(left, top, std::max(right - left, 0), std::max(bottom - top, 0));
         }
         const CanvasProgram *wanted =
             batch.material ? &get_program_of(batch.material)

@@ -37,7 +37,8 @@ private:
     struct Root {
         Item *item;
         godot::CanvasLayer *layer; // null: directly in the viewport
-        int64_t rank;
+        int64_t rank = 0;
+        bool hidden = false; // with its layer
     };
     struct Entry {
         Item *item;

@@ -39,7 +39,7 @@ void main() {
 	COLOR = engine_in_color;
 	VERTEX_CODE
 	vec2 at = axes.xy * VERTEX.x + axes.zw * VERTEX.y + place.xy;
-	gl_Position = vec4(at.x * 2.0 / engine_pixels.x - 1.0, 1.0 - at.y * 2.0 / engine_pixels.y, 0.0, 1.0);
+	gl_Position = vec4(at.x * 2.0 / engine_pixels.x - 1.0, at.y * 2.0 / engine_pixels.y - 1.0, 0.0, 1.0);
 	engine_uv = UV;
 	engine_color = COLOR;
 	engine_modulate = texelFetch(engine_items, row + 2);
@@ -64,7 +64,7 @@ vec4 FRAGCOORD;
 const char FRAGMENT_MAIN[] = R"(
 void main() {
 	UV = engine_uv;
-	FRAGCOORD = vec4(gl_FragCoord.x, engine_pixels.y - gl_FragCoord.y, gl_FragCoord.zw);
+	FRAGCOORD = gl_FragCoord;
 	SCREEN_UV = FRAGCOORD.xy / engine_pixels;
 	COLOR = engine_color * texture(TEXTURE, UV);
 	FRAGMENT_CODE
@@ -87,7 +87,7 @@ void main() {
 	vec4 axes = texelFetch(engine_items, row);
 	vec4 place = texelFetch(engine_items, row + 1);
 	vec2 at = axes.xy * vertex.x + axes.zw * vertex.y + place.xy;
-	gl_Position = vec4(at.x * 2.0 / engine_pixels.x - 1.0, 1.0 - at.y * 2.0 / engine_pixels.y, 0.0, 1.0);
+	gl_Position = vec4(at.x * 2.0 / engine_pixels.x - 1.0, at.y * 2.0 / engine_pixels.y - 1.0, 0.0, 1.0);
 	spot = uv;
 	tint = color * texelFetch(engine_items, row + 2);
 }

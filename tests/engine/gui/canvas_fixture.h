@@ -1,0 +1,118 @@
+#pragma once
+
+#include <engine/core/registration.h>
+#include <engine/core/startup.h>
+#include <engine/gui/canvas.h>
+#include <engine/gui/canvas_renderer.h>
+#include <engine/render/gl_context.h>
+
+#include <gtest/gtest.h>
+
+#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/font_file.hpp>
+#include <godot_cpp/classes/image_texture.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/style_box_flat.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
+#include <godot_cpp/classes/viewport_texture.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+#include <functional>
+#include <memory>
+
+// Flat pictures made without a window, whose pixels are looked at.
+
+namespace canvas {
+
+using namespace godot;
+
+inline SceneTree &tree() {
+    static SceneTree *tree = [] {
+        engine::start_core({.log_file = false});
+        engine::register_scene_classes();
+        engine::register_render_classes();
+        if (!ClassDB::class_exists("CanvasItem")) engine::register_canvas_classes();
+        EXPECT_TRUE(engine::make_offscreen_context());
+        SceneTree *made = memnew(SceneTree);
+        made->get_root()->set_size(Vector2i(32, 32));
+        made->_start();
+        return made;
+    }();
+    return *tree;
+}
+
+// The game's two fonts, the Arabic one behind the other.
+inline Ref<Font> game_font() {
+    static const Ref<Font> font = [] {
+        auto read = [](const char *name) {
+            Ref<FontFile> file(memnew(FontFile));
+            EXPECT_EQ(file->load_dynamic_font(String("/usr/share/fonts/truetype/noto/") + name), OK);
+            return file;
+        };
+        Ref<FontFile> latin = read("NotoSans-Black.ttf");
+        latin->set_fallbacks(Array::make(read("NotoSansArabic-Black.ttf")));
+        return latin;
+    }();
+    return font;
+}
+
+// An item that draws what a test wants, at a place of its own.
+class Sketch : public CanvasItem {
+    GDCLASS(Sketch, CanvasItem)
+
+protected:
+    static void _bind_methods() {}
+
+public:
+    std::function<void(Sketch &)> look;
+    Transform2D place;
+    Rect2 rect;
+    int drawn = 0;
+
+    explicit Sketch(std::function<void(Sketch &)> look = {}) : look(std::move(look)) {}
+    Transform2D get_transform() const override { return place; }
+    Rect2 _get_rect() const override { return rect; }
+    void _draw() override {
+        drawn++;
+        if (look) look(*this);
+    }
+};
+
+class Sheet {
+    Ref<Image> image;
+
+public:
+    SubViewport *viewport = memnew(SubViewport);
+
+    // `units`: height of the visible rectangle; 0: as many as pixels.
+    explicit Sheet(int width, int height, int units = 0, bool transparent = false) {
+        viewport->set_size(Vector2i(width, height));
+        if (units) {
+            viewport->set_size_2d_override(Vector2i(units * width / height, units));
+            viewport->set_size_2d_override_stretch(true);
+        }
+        viewport->set_transparent_background(transparent);
+        viewport->set_update_mode(SubViewport::UPDATE_ALWAYS);
+        tree().get_root()->add_child(viewport);
+    }
+    ~Sheet() { memdelete(viewport); }
+
+    Sketch *add(std::function<void(Sketch &)> look, Node *parent = nullptr) {
+        Sketch *sketch = memnew(Sketch(std::move(look)));
+        (parent ? parent : viewport)->add_child(sketch);
+        return sketch;
+    }
+    void background(const Color &color) {
+        add([this, color](Sketch &s) { s.draw_rect(viewport->get_visible_rect(), color); });
+    }
+    Ref<Image> draw() {
+        Ref<ViewportTexture> texture = viewport->get_texture(); // somebody must want it
+        tree()._run_frame(1.0 / 60);
+        return image = texture->get_image();
+    }
+    uint32_t pixel(int x, int y) const { return image->get_pixel(x, y).to_rgba32(); } // after draw(), 0xRRGGBBAA
+    int red(int x, int y) const { return int(pixel(x, y) >> 24); }
+    void save(const char *path) const { image->save_png(path); }
+};
+
+} // namespace canvas
