@@ -22,45 +22,65 @@ uint64_t page_room = 0;     // pages for which the directory has room
 uint64_t next_id = 1;
 int64_t object_count = 0;
 
-// The living objects' addresses, for the question whether a raw pointer still means one.
+// The living objects' addresses, for the question whether a raw pointer still means one: a bit for every 8 bytes of a
+// region of memory. Neighbours lie side by side here too, so that many objects made or freed in a row cost little.
 struct AddressSet {
-    const Object **slots = nullptr;
+    static constexpr int REGION_BITS = 16; // 64 KiB
+    struct Region {
+        uintptr_t number; // address >> REGION_BITS
+        uint64_t living[128];
+    };
+    Region **slots = nullptr;
     size_t mask = 0, used = 0;
+    Region *last = nullptr;
 
-    static size_t start(const Object *address) { return (uintptr_t(address) >> 4) * 0x9E3779B97F4A7C15ull >> 20; }
-    void add(const Object *address) {
-        if (used * 2 >= mask) grow();
-        size_t i = start(address) & mask;
-        while (slots[i]) i = (i + 1) & mask;
-        slots[i] = address;
-        used++;
+    static size_t start(uintptr_t number) { return number * 0x9E3779B97F4A7C15ull >> 20; }
+    static uint64_t bit(const Object *address) { return 1ull << (uintptr_t(address) >> 3 & 63); }
+    static size_t word(const Object *address) { return uintptr_t(address) >> 9 & 127; }
+
+    Region *find(const Object *address) {
+        const uintptr_t number = uintptr_t(address) >> REGION_BITS;
+        if (last && last->number == number) return last;
+        if (!slots) return nullptr;
+        size_t i = start(number) & mask;
+        while (slots[i] && slots[i]->number != number) i = (i + 1) & mask;
+        return slots[i] ? last = slots[i] : nullptr;
     }
-    size_t find(const Object *address) const { // a free slot when missing
-        size_t i = start(address) & mask;
-        while (slots[i] && slots[i] != address) i = (i + 1) & mask;
-        return i;
+    void add(const Object *address) {
+        Region *region = find(address);
+        if (!region) region = add_region(uintptr_t(address) >> REGION_BITS);
+        region->living[word(address)] |= bit(address);
     }
     void remove(const Object *address) {
-        size_t hole = find(address);
-        if (!slots[hole]) return;
-        used--;
-        for (size_t i = (hole + 1) & mask; slots[i]; i = (i + 1) & mask) {
-            // An entry moves up only if its own start does not lie behind the hole.
-            if (((i - start(slots[i])) & mask) < ((i - hole) & mask)) continue;
-            slots[hole] = slots[i];
-            hole = i;
-        }
-        slots[hole] = nullptr;
+        if (Region *region = find(address)) region->living[word(address)] &= ~bit(address);
+    }
+    bool has(const Object *address) {
+        const Region *region = uintptr_t(address) & 7 ? nullptr : find(address);
+        return region && region->living[word(address)] & bit(address);
+    }
+
+    Region *add_region(uintptr_t number) {
+        if (!slots || used * 2 >= mask) grow();
+        auto *region = static_cast<Region *>(std::calloc(1, sizeof(Region)));
+        if (!region) std::abort();
+        region->number = number;
+        put(region);
+        used++;
+        return last = region;
+    }
+    void put(Region *region) {
+        size_t i = start(region->number) & mask;
+        while (slots[i]) i = (i + 1) & mask;
+        slots[i] = region;
     }
     void grow() {
-        const Object **old = slots;
-        size_t old_size = slots ? mask + 1 : 0, size = old_size ? old_size * 2 : 4096;
-        slots = static_cast<const Object **>(std::calloc(size, sizeof(Object *)));
+        Region **old = slots;
+        const size_t old_size = slots ? mask + 1 : 0, size = old_size ? old_size * 2 : 1024;
+        slots = static_cast<Region **>(std::calloc(size, sizeof(Region *)));
         if (!slots) std::abort();
         mask = size - 1;
-        used = 0;
         for (size_t i = 0; i < old_size; i++)
-            if (old[i]) add(old[i]);
+            if (old[i]) put(old[i]);
         std::free(old);
     }
 } addresses;
@@ -114,9 +134,7 @@ void ObjectDB::remove(Object *object) {
     }
 }
 
-bool ObjectDB::is_alive(const Object *address) {
-    return address && addresses.used && addresses.slots[addresses.find(address)] != nullptr;
-}
+bool ObjectDB::is_alive(const Object *address) { return address && addresses.has(address); }
 
 int64_t ObjectDB::get_object_count() { return object_count; }
 
