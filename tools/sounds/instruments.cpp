@@ -273,10 +273,6 @@ Wave whistle(const std::vector<WhistledTone> &tune, Rng &rng) {
     return out;
 }
 
-Source Whistle::operator()(Pitch pitch) const {
-    return [=, *this](Take &take) { return whistle({{0, length_s, pitch.hz}}, take.rng); };
-}
-
 Source strum(std::string_view strings, double length_s, double force) {
     return run(Uke{length_s, force}, strings, {.gap_s = 0.014});
 }

@@ -53,17 +53,11 @@ struct WhistledTone {
 };
 // A whole tune on one breath after another, sliding from tone to tone.
 Wave whistle(const std::vector<WhistledTone> &tune, Rng &rng);
-struct Whistle {
-    double length_s = 0.3;
-    Source operator()(Pitch pitch) const;
-};
 
 constexpr Mar mar;
 constexpr Pan pan;
 constexpr Bell bell;
 constexpr Uke uke;
-constexpr Brass brass;
-constexpr Hollow hollow;
 constexpr HandBell hand_bell;
 
 Source strum(std::string_view strings, double length_s, double force = 0.8); // low to high, 14 ms apart

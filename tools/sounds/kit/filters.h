@@ -43,14 +43,6 @@ inline Biquad bell_curve(double hz, double q, double db) {
     return make_biquad(1 + a * g, -2 * c, 1 - a * g, 1 + a / g, -2 * c, 1 - a / g);
 }
 
-inline Biquad high_shelf(double hz, double db) {
-    double w = TAU * hz / RATE, c = std::cos(w), g = std::pow(10.0, db / 40.0);
-    double s = std::sin(w) * std::sqrt(2.0) * std::sqrt(g);
-    return make_biquad(g * ((g + 1) + (g - 1) * c + s), -2 * g * ((g - 1) + (g + 1) * c),
-                       g * ((g + 1) + (g - 1) * c - s), (g + 1) - (g - 1) * c + s, 2 * ((g - 1) - (g + 1) * c),
-                       (g + 1) - (g - 1) * c - s);
-}
-
 // A struck body: rings at hz and has lost 40 dB after decay_s.
 inline Biquad resonator(double hz, double decay_s) {
     double r = std::exp(-std::log(100.0) / (decay_s * RATE)), w = TAU * hz / RATE;
