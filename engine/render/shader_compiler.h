@@ -35,6 +35,9 @@ struct ShaderUniform {
     std::vector<float> default_value; // empty: zeros
 };
 
+// In #line directives line 12 of the second file is 2 * FILE_STEP + 12.
+constexpr int FILE_STEP = 100000;
+
 struct TranslatedShader {
     ShaderType type = ShaderType::SPATIAL;
     std::vector<godot::StringName> render_modes;
@@ -48,7 +51,7 @@ struct TranslatedShader {
     bool has_vertex = false, has_fragment = false, has_light = false;
     bool writes_alpha = false;        // fragment() names ALPHA
     bool moves_vertices = false;      // vertex() names VERTEX or a matrix that places it
-    std::vector<godot::String> files; // by the number in #line, from 1: the shader, then its includes
+    std::vector<godot::String> files; // the shader, then its includes; see FILE_STEP
 
     std::string error; // not empty: it can't be used; "res://shaders/farm.gdshader:12: …"
 

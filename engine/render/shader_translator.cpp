@@ -280,7 +280,7 @@ private:
         if (take_if(":")) do
                 read_hint(uniform);
             while (ok() && take_if(","));
-        if (take_if("=")) read_default(uniform, type->components);
+        if (take_if("=")) read_default(uniform, *type);
         expect(";");
         if (!ok()) return;
         if (result.find(uniform.name))
@@ -334,10 +334,11 @@ private:
     }
 
     // Numbers, and vectors of numbers.
-    void read_default(ShaderUniform &uniform, int components) {
+    void read_default(ShaderUniform &uniform, const TypeInfo &type) {
         const Token &first = peek();
+        int components = type.components;
         std::vector<float> &values = uniform.default_value;
-        bool vector = peek().kind == Token::NAME && peek(1).is("(");
+        bool vector = peek().is(type.name) && peek(1).is("(");
         if (vector) {
             take();
             take();
@@ -441,11 +442,12 @@ private:
         uint16_t file = 0;
         for (size_t i = begin; i < end; i++) {
             const Token &token = tokens[i];
-            // The driver's messages then tell the line of the text as it was written.
+            // The driver's messages then tell the line as it was written. Not all of them keep the number of a file, so
+            // it stands in the line's.
             if (token.file != file || token.line < line || token.line > line + 8) {
                 file = token.file;
                 line = token.line;
-                out += "\n#line " + std::to_string(line) + " " + std::to_string(file) + "\n";
+                out += "\n#line " + std::to_string(file * FILE_STEP + line) + "\n";
             }
             for (; line < token.line; line++) out += '\n';
             bool member = i > begin && tokens[i - 1].is(".");

@@ -30,24 +30,22 @@ static uint32_t compile(GLenum stage, const std::string &text, std::string &log)
     return 0;
 }
 
-// The first message that names a place, as "file:line: message". Drivers write "2:14(9): error: …" or "2(14) : error
+// The first message that names a place, as "file:line: message". Drivers write "0:14(9): error: …" or "0(14) : error
 // …".
 static std::string readable(const TranslatedShader &shader, const std::string &log) {
-    for (size_t i = 0; i < log.size(); i++) {
-        if (log[i] < '0' || log[i] > '9') continue;
-        char *end = nullptr;
-        size_t file = std::strtoul(log.c_str() + i, &end, 10);
-        if (*end != ':' && *end != '(') break;
-        size_t line = std::strtoul(end + 1, &end, 10);
-        while (*end && (*end == ')' || *end == '(' || *end == ':' || *end == ' ' || (*end >= '0' && *end <= '9')))
-            end++;
-        std::string message(end, std::strcspn(end, "\n"));
-        if (file < 1 || file > shader.files.size()) return message;
-        String name = shader.files[file - 1];
-        return std::string(name.is_empty() ? "shader" : name.utf8().get_data()) + ":" + std::to_string(line) + ": " +
-               message;
-    }
-    return log.substr(0, log.find('\n'));
+    size_t place = log.find_first_of("0123456789");
+    if (place == std::string::npos) return log.substr(0, log.find('\n'));
+    char *end = nullptr;
+    std::strtoul(log.c_str() + place, &end, 10);
+    if (*end != ':' && *end != '(') return log.substr(0, log.find('\n'));
+    size_t line = std::strtoul(end + 1, &end, 10);
+    end += std::strspn(end, "(): 0123456789");
+    std::string message(end, std::strcspn(end, "\n"));
+    size_t file = line / FILE_STEP;
+    if (file < 1 || file > shader.files.size()) return message;
+    String name = shader.files[file - 1];
+    return std::string(name.is_empty() ? "shader" : name.utf8().get_data()) + ":" + std::to_string(line % FILE_STEP) +
+           ": " + message;
 }
 
 uint32_t link_program(const TranslatedShader &shader, const std::string &vertex, const std::string &fragment,

@@ -165,7 +165,9 @@ void main() {
 static uint32_t finish_program = 0, finish_vertex_array = 0;
 
 static void finish_scene(ViewportRender &r) {
+    bool transparent = r.viewport->has_transparent_background();
     if (r.scene) {
+        if (transparent) glEnable(GL_FRAMEBUFFER_SRGB); // the samples' mean in linear light, as the next step wants it
         glBindFramebuffer(GL_READ_FRAMEBUFFER, r.scene);
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, r.single);
         glBlitFramebuffer(0, 0, r.scene_width, r.scene_height, 0, 0, r.scene_width, r.scene_height, GL_COLOR_BUFFER_BIT,

@@ -1,0 +1,192 @@
+#include "stage.h"
+
+#include <engine/render/scene_shader.h>
+
+#include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/shader_material.hpp>
+
+using namespace stage;
+using engine::TranslatedShader;
+
+static Ref<ShaderMaterial> material_of(const String &code) {
+    Ref<Shader> shader;
+    shader.instantiate();
+    shader->set_code(code);
+    Ref<ShaderMaterial> material;
+    material.instantiate();
+    material->set_shader(shader);
+    return material;
+}
+
+// What the drawn colour must be, in linear light, for a piece of the language.
+TEST(ShadingLanguage, ComputesWhatIsWritten) {
+    struct {
+        const char *name, *head, *body;
+        Vector3 expected;
+    } cases[] = {
+        {"smoothstep falls with falling edges",
+         "",
+         "ALBEDO = vec3(smoothstep(0.5, 0.05, 0.02), smoothstep(0.5, 0.05, 0.6), smoothstep(0.0, 1.0, 0.5));",
+         {1, 0, 0.5f}},
+        {"defaults", "uniform vec3 raw = vec3(0.5, 0.0, 1.0);", "ALBEDO = raw;", {0.5f, 0, 1}},
+        {"colours are decoded",
+         "uniform vec4 paint : source_color = vec4(0.5, 0.0, 1.0, 1.0);",
+         "ALBEDO = paint.rgb;",
+         {0.21404f, 0, 1}},
+        {"splat, sign and range",
+         "uniform vec2 zone = vec2(-30.0, 0); uniform float amount : hint_range(0.0, 1.0) = 0.25; uniform vec3 grey = "
+         "vec3(.5);",
+         "ALBEDO = vec3(-zone.x / 60.0, amount, grey.z);",
+         {0.5f, 0.25f, 0.5f}},
+        {"constants and functions calling each other",
+         "const float HALF = 0.5;\nfloat twice(float x) { return 2.0 * x; }\nvec3 all(float x) { return "
+         "vec3(twice(x)); }",
+         "ALBEDO = all(HALF * HALF);",
+         {0.5f, 0.5f, 0.5f}},
+        {"names that GLSL keeps for itself",
+         "uniform float sample = 0.5; float filter(float input) { return input; }",
+         "float half = filter(sample); ALBEDO = vec3(half);",
+         {0.5f, 0.5f, 0.5f}},
+        {"varyings",
+         "varying vec3 place; void vertex() { place = MODEL_MATRIX[3].xyz + vec3(0.5, 0.25, 1.0); }",
+         "ALBEDO = place;",
+         {0.5f, 0.25f, 1}},
+        {"vertices in view space",
+         "render_mode skip_vertex_transform; void vertex() { VERTEX = (VIEW_MATRIX * vec4(MODEL_MATRIX[3].xyz, "
+         "1.0)).xyz + VERTEX; }",
+         "ALBEDO = vec3(0.5);",
+         {0.5f, 0.5f, 0.5f}},
+        {"a writable matrix",
+         "void vertex() { MODELVIEW_MATRIX = VIEW_MATRIX * mat4(1.0); }",
+         "ALBEDO = vec3(0.5);",
+         {0.5f, 0.5f, 0.5f}},
+        {"comments and blocks",
+         "/* two\nlines */ // one",
+         "for (int i = 0; i < 2; i++) { ALBEDO.r *= 0.5; /* } */ }",
+         {0.25f, 1, 1}},
+        {"a lamp list that nobody set",
+         "uniform vec3 lamp_pos[16];",
+         "ALBEDO = lamp_pos[3] + vec3(0.5);",
+         {0.5f, 0.5f, 0.5f}},
+        {"a missing texture is white",
+         "uniform sampler2D pic : repeat_enable;",
+         "ALBEDO = texture(pic, UV).rgb * 0.5;",
+         {0.5f, 0.5f, 0.5f}},
+        {"or clear",
+         "uniform sampler2D pic : hint_default_transparent, source_color;",
+         "ALBEDO = vec3(texture(pic, UV).a, 0.5, 0.5);",
+         {0, 0.5f, 0.5f}},
+    };
+    Stage stage;
+    Drawn *card = stage.add(quad(), nullptr);
+    for (const auto &c : cases) {
+        card->_get_instance().set_material_override(
+            material_of(String("\nshader_type spatial; render_mode unshaded;\n") + c.head + "\nvoid fragment() { " +
+                        c.body + " }"));
+        Color expected = Color(c.expected.x, c.expected.y, c.expected.z).linear_to_srgb();
+        Pixel is = stage.middle();
+        EXPECT_TRUE(is.near({int(expected.r * 255 + 0.5f), int(expected.g * 255 + 0.5f), int(expected.b * 255 + 0.5f)}))
+            << c.name << is;
+    }
+}
+
+TEST(ShadingLanguage, NamesTheLineOfAFault) {
+    struct {
+        const char *code, *message;
+    } cases[] = {
+        {"void fragment() {}", ":1: the text must begin"},
+        {"shader_type fog;", ":1: unknown shader type \"fog\""},
+        {"shader_type spatial;\nrender_mode unshadde;", ":2: unknown render mode \"unshadde\""},
+        {"shader_type spatial;\n\nuniform float a : source_colour;", ":3: unknown hint"},
+        {"shader_type spatial;\nuniform sampler3D a;", ":2: a uniform can't be a \"sampler3D\""},
+        {"shader_type spatial;\nuniform float a = sin(1.0);", ":2: "},
+        {"shader_type spatial;\nuniform vec3 a = vec3(1.0, 2.0);", ":2: the default doesn't fit"},
+        {"shader_type spatial;\nuniform float a;\nuniform vec2 a;", ":3: the uniform \"a\" is there twice"},
+        {"shader_type spatial;\nvoid fragment() {\n if (true) {\n}", ":2: no \"}\""},
+        {"shader_type spatial;\n#include \"res://nowhere.gdshaderinc\"", ":2: no file"},
+        {"shader_type spatial;\n#define A 1", ":2: only #include"},
+        {"shader_type spatial;\nvoid fragment() { ALBEDO = \"x\"; }", ":2: unexpected character"},
+        {"shader_type spatial; uniform", ":1: "},
+        {"shader_type spatial; uniform vec3 a[99999999999999];", ":1: an array needs a size"},
+        {"shader_type", ":1: "},
+        {"", ""},
+    };
+    for (const auto &c : cases) {
+        auto shader = engine::translate_shader(c.code, "res://a.gdshader");
+        std::string expected = std::string("res://a.gdshader") + c.message;
+        EXPECT_EQ(shader->error.substr(0, expected.size()), expected) << c.code << "\n" << shader->error;
+    }
+    tree(); // what only the driver notices
+    auto shader = engine::translate_shader("shader_type spatial;\nvoid fragment() {\n\n\tALBEDO = unheard_of;\n}",
+                                           "res://b.gdshader");
+    ASSERT_EQ(shader->error, "");
+    testing::internal::CaptureStderr();
+    auto drawn = engine::SceneShader::of(shader);
+    EXPECT_EQ(drawn->get_program(false), nullptr);
+    EXPECT_EQ(drawn->get_program(false), nullptr);
+    std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_NE(log.find("res://b.gdshader:4: "), std::string::npos) << log;
+    EXPECT_EQ(log.find("Shader error", log.find("Shader error") + 1), std::string::npos) << log; // once
+}
+
+TEST(ShaderMaterials, KeepParametersByName) {
+    Ref<ShaderMaterial> material = material_of("shader_type spatial; render_mode unshaded; uniform float snowy = 1.0;"
+                                               "void fragment() { ALBEDO = vec3(snowy); }");
+    Ref<Shader> first = material->get_shader();
+    Stage stage;
+    Drawn *card = stage.add(quad(), paint(Color("ff0000")));
+    card->_get_instance().set_material_override(material);
+    testing::internal::CaptureStderr();
+    EXPECT_PIXEL(stage.middle(), 255, 255, 255); // never set: the shader's own default
+    material->set_shader_parameter("snowy", 0.5);
+    material->set_shader_parameter("nope", 1);
+    EXPECT_PIXEL(stage.middle(), 188, 188, 188);
+    Ref<Shader> other;
+    other.instantiate();
+    other->set_code("shader_type spatial; render_mode unshaded; uniform vec3 nope; void fragment() { ALBEDO = nope; }");
+    material->set_shader(other);
+    stage.draw();
+    material->set_shader(nullptr);
+    EXPECT_PIXEL(stage.middle(), 0, 0, 0); // draws nothing
+    material->set_shader(first);
+    EXPECT_EQ(double(material->get_shader_parameter("snowy")), 0.5);
+    EXPECT_PIXEL(stage.middle(), 188, 188, 188);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+
+    Ref<ShaderMaterial> copy = material->duplicate();
+    copy->set_shader_parameter("snowy", 0.0);
+    EXPECT_EQ(copy->get_shader(), first);
+    EXPECT_EQ(double(copy->get_shader_parameter("nope")), 1.0);
+    EXPECT_EQ(double(material->get_shader_parameter("snowy")), 0.5);
+    material->set_shader_parameter("snowy", Variant());
+    EXPECT_PIXEL(stage.middle(), 255, 255, 255);
+}
+
+TEST(ShaderMaterials, TakeListsOfVectors) {
+    Ref<ShaderMaterial> material = material_of("shader_type spatial; render_mode unshaded; uniform vec3 lamp_pos[16];"
+                                               "void fragment() { ALBEDO = lamp_pos[1] + lamp_pos[15]; }");
+    Stage stage;
+    stage.add(quad(), material);
+    Array list;
+    list.push_back(Vector3(9, 9, 9));
+    list.push_back(Vector3(1, 0, 1));
+    material->set_shader_parameter("lamp_pos", list);
+    EXPECT_PIXEL(stage.middle(), 255, 0, 255);
+    material->set_shader_parameter("lamp_pos", PackedVector3Array{Vector3(), Vector3(0, 1, 0)});
+    EXPECT_PIXEL(stage.middle(), 0, 255, 0);
+}
+
+TEST(StandardMaterials, DuplicateWithAllSettings) {
+    tree();
+    Ref<StandardMaterial3D> material = paint(Color("ff804080"));
+    material->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
+    material->set_flag(BaseMaterial3D::FLAG_DISABLE_DEPTH_TEST, true);
+    material->set_render_priority(3);
+    Ref<StandardMaterial3D> copy = material->duplicate();
+    ASSERT_TRUE(copy.is_valid());
+    EXPECT_EQ(copy->get_albedo(), Color("ff804080"));
+    EXPECT_EQ(copy->get_shading_mode(), BaseMaterial3D::SHADING_MODE_UNSHADED);
+    EXPECT_EQ(copy->get_transparency(), BaseMaterial3D::TRANSPARENCY_ALPHA);
+    EXPECT_TRUE(copy->get_flag(BaseMaterial3D::FLAG_DISABLE_DEPTH_TEST));
+    EXPECT_EQ(copy->get_render_priority(), 3);
+}

@@ -1,0 +1,167 @@
+#include "stage.h"
+
+#include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/shader_material.hpp>
+
+using namespace stage;
+
+TEST(Viewports, KeptPicturesAreClearAndUpright) {
+    Stage stage(64);
+    stage.viewport->set_transparent_background(true);
+    stage.viewport->set_msaa_3d(Viewport::MSAA_4X);
+    stage.world->set_environment(nullptr);
+    Drawn *card = stage.add(quad(1, 0.5f), paint(Color("ff8040")), Vector3(0, 0.5f, 0));
+    card->set_rotation(Vector3(0, 0, 0.1f)); // soft edges
+    EXPECT_TRUE(stage.camera->is_current()); // without anybody's asking
+    Ref<Image> image = stage.draw();
+    EXPECT_EQ(stage.pixel(1, 1).a, 0);
+    EXPECT_EQ(stage.pixel(32, 48).a, 0);
+    EXPECT_PIXEL(stage.pixel(32, 16), 255, 128, 64);
+    int soft = 0;
+    for (int y = 0; y < 64; y++)
+        for (int x = 0; x < 64; x++) {
+            Pixel p = stage.pixel(x, y);
+            if (p.a == 0 || p.a == 255) continue;
+            soft++;
+            EXPECT_TRUE(p.near({255, 128, 64, p.a}, 3)) << x << ", " << y << ": " << p; // no dark rim
+        }
+    EXPECT_GT(soft, 20);
+}
+
+TEST(Viewports, AreDrawnWhenTheyAreDue) {
+    Stage stage;
+    Ref<StandardMaterial3D> material = paint(Color("ff0000"));
+    stage.add(quad(), material);
+    EXPECT_PIXEL(stage.middle(), 255, 0, 0);
+    stage.viewport->set_update_mode(SubViewport::UPDATE_DISABLED);
+    material->set_albedo(Color("00ff00"));
+    EXPECT_PIXEL(stage.middle(), 255, 0, 0); // keeps the last picture
+    stage.viewport->set_update_mode(SubViewport::UPDATE_ONCE);
+    EXPECT_PIXEL(stage.middle(), 0, 255, 0);
+    EXPECT_EQ(stage.viewport->get_update_mode(), SubViewport::UPDATE_DISABLED);
+    stage.viewport->set_update_mode(SubViewport::UPDATE_WHEN_VISIBLE);
+    material->set_albedo(Color("0000ff"));
+    EXPECT_PIXEL(stage.middle(), 0, 255, 0); // nobody shows it
+    stage.viewport->get_texture()->_get_gl_texture();
+    EXPECT_PIXEL(stage.middle(), 0, 0, 255);
+
+    stage.viewport->set_update_mode(SubViewport::UPDATE_ALWAYS);
+    stage.viewport->set_size(Vector2i(20, 10));
+    stage.viewport->set_scaling_3d_scale(0.5f);
+    Ref<Image> image = stage.draw();
+    EXPECT_EQ(image->get_width(), 20);
+    EXPECT_EQ(image->get_height(), 10);
+    EXPECT_PIXEL(stage.pixel(10, 5), 0, 0, 255);
+
+    Ref<ViewportTexture> never = memnew(SubViewport)->get_texture();
+    EXPECT_TRUE(never->get_image().is_null());
+}
+
+// World and pictures apart, the season in common.
+TEST(Viewports, HaveWorldsOfTheirOwn) {
+    Stage farm, diorama;
+    Ref<Shader> shader;
+    shader.instantiate();
+    shader->set_code("shader_type spatial; render_mode unshaded; global uniform float farm_snow;"
+                     "void fragment() { ALBEDO = vec3(farm_snow, 1.0, 0.0); }");
+    Ref<ShaderMaterial> material;
+    material.instantiate();
+    material->set_shader(shader);
+    farm.add(quad(), material);
+    EXPECT_PIXEL(farm.middle(), 0, 255, 0);
+    EXPECT_PIXEL(diorama.middle(), 0, 0, 0);
+    diorama.add(quad(), material);
+    RenderingServer::get_singleton()->global_shader_parameter_set("farm_snow", 1.0);
+    EXPECT_PIXEL(farm.middle(), 255, 255, 0);
+    EXPECT_PIXEL(diorama.middle(), 255, 255, 0);
+    RenderingServer::get_singleton()->global_shader_parameter_set("farm_snow", 0.0);
+
+    // A viewport without a world shows the one around it
+    auto *window = farm.add(memnew(SubViewport));
+    window->set_size(Vector2i(8, 8));
+    window->set_update_mode(SubViewport::UPDATE_ALWAYS);
+    auto *eye = memnew(Camera3D);
+    eye->set_position(Vector3(0, 0, 1));
+    window->add_child(eye);
+    farm.draw();
+    EXPECT_EQ(window->get_texture()->get_image()->get_pixel(4, 4), Color(0, 1, 0));
+    window->set_use_own_world_3d(true);
+    farm.draw();
+    EXPECT_NE(window->get_texture()->get_image()->get_pixel(4, 4), Color(0, 1, 0));
+}
+
+TEST(Viewports, FramePostDrawComesOnceAFrame) {
+    struct Waiter : Object {
+        std::vector<uint64_t> frames;
+        void wait() {
+            RenderingServer::get_singleton()->connect("frame_post_draw", callable_mp(this, &Waiter::drawn),
+                                                      CONNECT_ONE_SHOT);
+        }
+        void drawn() {
+            frames.push_back(engine::monitors().process_frames);
+            if (frames.size() < 4) wait();
+        }
+    } waiter;
+    tree();
+    waiter.wait();
+    for (int i = 0; i < 6; i++) tree()._run_frame(0.01);
+    ASSERT_EQ(waiter.frames.size(), 4u);
+    for (size_t i = 1; i < 4; i++) EXPECT_EQ(waiter.frames[i], waiter.frames[i - 1] + 1);
+}
+
+TEST(Cameras, TakeOverFromEachOther) {
+    Stage stage;
+    auto *second = stage.add(memnew(Camera3D));
+    EXPECT_TRUE(stage.camera->is_current());
+    EXPECT_FALSE(second->is_current());
+    second->make_current();
+    EXPECT_EQ(stage.viewport->get_camera_3d(), second);
+    stage.viewport->remove_child(second);
+    EXPECT_EQ(stage.viewport->get_camera_3d(), stage.camera);
+    stage.viewport->add_child(second); // was current when it left
+    EXPECT_EQ(stage.viewport->get_camera_3d(), second);
+    memdelete(second);
+    memdelete(stage.camera);
+    EXPECT_EQ(stage.viewport->get_camera_3d(), nullptr);
+    stage.draw(); // nothing to see, no harm
+    stage.camera = stage.add(memnew(Camera3D));
+    EXPECT_TRUE(stage.camera->is_current());
+}
+
+TEST(Cameras, ProjectBothWays) {
+    Stage stage;
+    stage.viewport->set_size(Vector2i(1280, 720));
+    stage.viewport->set_size_2d_override(Vector2i(2222, 1250)); // as the window of the game is laid out
+    stage.viewport->set_size_2d_override_stretch(true);
+    Camera3D &camera = *stage.camera;
+    const std::pair<Camera3D::ProjectionType, Camera3D::KeepAspect> kinds[] = {
+        {Camera3D::PROJECTION_PERSPECTIVE, Camera3D::KEEP_HEIGHT},
+        {Camera3D::PROJECTION_PERSPECTIVE, Camera3D::KEEP_WIDTH},
+        {Camera3D::PROJECTION_ORTHOGONAL, Camera3D::KEEP_HEIGHT}};
+    for (auto [projection, keep] : kinds) {
+        camera.set_projection(projection);
+        camera.set_keep_aspect_mode(keep);
+        camera.set_position(Vector3(3, 18, 12));
+        camera.set_rotation(Vector3(-0.9f, 0.4f, 0));
+        for (Vector2 point : {Vector2(2000, 1200), Vector2(0, 0), Vector2(1111, 625)}) {
+            Vector3 normal = camera.project_ray_normal(point), far = camera.project_ray_origin(point) + normal * 10;
+            EXPECT_NEAR(normal.length(), 1, 1e-5);
+            EXPECT_LT(camera.unproject_position(far).distance_to(point), 0.1f);
+            EXPECT_FALSE(camera.is_position_behind(far));
+            EXPECT_TRUE(camera.is_position_behind(camera.get_position() - normal * 10));
+        }
+        TypedArray<Plane> planes = camera.get_frustum();
+        ASSERT_EQ(planes.size(), 6);
+        Vector3 ahead = camera.get_position() + camera.project_ray_normal(Vector2(1111, 625)) * 5;
+        for (int i = 0; i < 6; i++) EXPECT_LT(Plane(planes[i]).distance_to(ahead), 0) << i;
+        EXPECT_TRUE(camera.is_position_in_frustum(ahead));
+        EXPECT_FALSE(camera.is_position_in_frustum(camera.get_position() + Vector3(0, 100, 0)));
+    }
+    // The angle is vertical, or horizontal with KEEP_WIDTH
+    camera.set_transform(Transform3D());
+    camera.set_perspective(90, 0.1f, 100);
+    camera.set_keep_aspect_mode(Camera3D::KEEP_HEIGHT);
+    EXPECT_NEAR(camera.unproject_position(Vector3(0, 5, -5)).y, 0, 0.1);
+    camera.set_keep_aspect_mode(Camera3D::KEEP_WIDTH);
+    EXPECT_NEAR(camera.unproject_position(Vector3(5, 0, -5)).x, 2222, 0.1);
+}
