@@ -37,7 +37,7 @@ template <typename T> class NameTable {
 public:
     // Whoever fills the table keeps the names alive. The empty name is none.
     void set(const godot::StringName &name, T *value) {
-        if ((used + 1) * 2 > mask + 1) grow();
+        if ((used + 1) * 3 > mask + 1) grow(); // sparse: the first look should find it
         Slot &slot = place(name.data_unique_pointer());
         if (!slot.name) used++;
         slot = {name.data_unique_pointer(), value};

@@ -6,6 +6,8 @@
 
 #include <benchmark/benchmark.h>
 #include <chrono>
+#include <cstdlib>
+#include <functional>
 #include <unordered_map>
 
 using namespace godot;
@@ -26,6 +28,14 @@ protected:
 public:
     int64_t total = 0;
     virtual int64_t work_done(int64_t amount) { return total += amount; }
+};
+
+// A second class, so that the compiler can't know beforehand which one answers.
+class BusyYard : public Yard {
+    GDCLASS(BusyYard, Yard)
+
+public:
+    int64_t work_done(int64_t amount) override { return total += 2 * amount; }
 };
 
 template <typename F> double seconds(const F &run) {
@@ -52,7 +62,9 @@ Yard *make_yard() {
         engine::start_core({.log_file = false});
         GDREGISTER_CLASS(Yard);
     }
-    return memnew(Yard);
+    Yard *yard = std::getenv("SOWBROOK_BUSY") ? memnew(BusyYard) : memnew(Yard);
+    benchmark::DoNotOptimize(yard);
+    return yard;
 }
 
 void million_calls_by_name(benchmark::State &state) {

@@ -1,0 +1,340 @@
+#include "objects_fixture.h"
+
+#include "engine/core/extension.h"
+#include "engine/core/log.h"
+#include "engine/core/resource_formats.h"
+
+#include <godot_cpp/classes/crypto.hpp>
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/hashing_context.hpp>
+#include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/classes/translation_server.hpp>
+#include <godot_cpp/godot.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <csignal>
+#include <thread>
+
+using namespace godot;
+namespace fs = std::filesystem;
+
+namespace {
+
+using Files = CoreTest;
+
+void store(const char *path, const String &text) {
+    Ref<FileAccess> file = FileAccess::open(path, FileAccess::WRITE);
+    ASSERT_TRUE(file.is_valid());
+    EXPECT_TRUE(file->store_string(text));
+    file->close();
+    EXPECT_EQ(file->get_error(), OK);
+}
+
+TEST_F(Files, WhatIsWrittenIsRead) {
+    const String text = "Hühner · ب\n★";
+    store("user://farm.json", text);
+    EXPECT_EQ(read("user/farm.json"), text.utf8().str());
+    EXPECT_EQ(FileAccess::get_file_as_string("user://farm.json"), text);
+
+    // A file that is still being written is open to readers: error reports read the live log.
+    Ref<FileAccess> log = FileAccess::open("user://live.log", FileAccess::WRITE);
+    log->store_line("one");
+    log->store_buffer(String("two").to_utf8_buffer());
+    log->flush();
+    Ref<FileAccess> reader = FileAccess::open("user://live.log", FileAccess::READ);
+    EXPECT_EQ(reader->get_length(), 7u);
+    EXPECT_EQ(reader->get_as_text(), "one\ntwo");
+    reader->seek(4);
+    EXPECT_EQ(reader->get_buffer(1ll << 40).get_string_from_utf8(), "two") << "only what is there takes memory";
+    EXPECT_EQ(FileAccess::get_file_as_bytes("user://live.log").size(), 7);
+}
+
+TEST_F(Files, RenamingReplaces) {
+    store("user://save.json", "old");
+    store("user://save.json.tmp", "new");
+    EXPECT_EQ(DirAccess::rename_absolute("user://save.json.tmp", "user://save.json"), OK);
+    EXPECT_EQ(FileAccess::get_file_as_string("user://save.json"), "new");
+    EXPECT_FALSE(FileAccess::file_exists("user://save.json.tmp"));
+
+    EXPECT_EQ(DirAccess::make_dir_recursive_absolute("user://a/b"), OK);
+    EXPECT_EQ(DirAccess::make_dir_recursive_absolute("user://a/b"), OK);
+    store("user://a/2", "");
+    store("user://a/1", "");
+    EXPECT_EQ(DirAccess::get_files_at("user://a"), (PackedStringArray{"1", "2"}));
+    EXPECT_NE(DirAccess::remove_absolute("user://a"), OK) << "not empty";
+    EXPECT_EQ(DirAccess::remove_absolute("user://a/1"), OK);
+}
+
+// A full disk shows at once or only when the last bytes go out: never as success.
+TEST_F(Files, FullDisk) {
+    fs::create_symlink("/dev/full", folder / "user/save.json.tmp");
+    Ref<FileAccess> file = FileAccess::open("user://save.json.tmp", FileAccess::WRITE);
+    ASSERT_TRUE(file.is_valid());
+    file->store_string("short");
+    file->flush();
+    EXPECT_NE(file->get_error(), OK);
+
+    file = FileAccess::open("user://save.json.tmp", FileAccess::WRITE);
+    file->store_string("short");
+    file->close();
+    EXPECT_NE(file->get_error(), OK);
+
+    file = FileAccess::open("user://save.json.tmp", FileAccess::WRITE);
+    EXPECT_FALSE(file->store_string(String("long").repeat(100000)));
+    EXPECT_NE(file->get_error(), OK);
+    EXPECT_FALSE(file->store_string("x")) << "one lost piece spoils the file";
+}
+
+TEST_F(Files, WhatIsMissingIsNoError) {
+    EXPECT_EQ(errors_of([] {
+                  EXPECT_TRUE(FileAccess::open("user://missing", FileAccess::READ).is_null());
+                  EXPECT_EQ(FileAccess::get_open_error(), ERR_FILE_NOT_FOUND);
+                  EXPECT_TRUE(FileAccess::open("user://", FileAccess::READ).is_null()) << "a folder";
+                  EXPECT_TRUE(FileAccess::open("user://no/such/folder", FileAccess::WRITE).is_null());
+                  EXPECT_FALSE(FileAccess::file_exists("user://"));
+                  EXPECT_FALSE(FileAccess::file_exists(""));
+                  EXPECT_FALSE(DirAccess::dir_exists_absolute("user://missing"));
+                  EXPECT_TRUE(FileAccess::get_file_as_bytes("user://missing").is_empty());
+                  EXPECT_TRUE(DirAccess::get_files_at("user://missing").is_empty());
+                  EXPECT_NE(DirAccess::remove_absolute("user://missing"), OK);
+                  EXPECT_NE(DirAccess::rename_absolute("user://missing", "user://x"), OK);
+              }),
+              "");
+}
+
+int loads = 0;
+
+TEST_F(Files, ResourcesAreLoadedOnce) {
+    engine::register_resource_format("seed", [](const String &path) {
+        loads++;
+        Ref<Resource> seed;
+        if (FileAccess::get_file_as_string(path) == "good") seed.instantiate();
+        return seed;
+    });
+    write("project/a.seed", "good");
+    write("project/broken.seed", "bad");
+    write("project/a.tree", "good");
+    ResourceLoader *loader = ResourceLoader::get_singleton();
+    uint64_t id = loader->load("res://a.seed")->get_instance_id(); // nobody else holds it
+    Ref<Resource> again = loader->load("res://a.seed", "Resource");
+    EXPECT_EQ(again->get_instance_id(), id);
+    EXPECT_EQ(again->get_path(), "res://a.seed");
+    EXPECT_EQ(loads, 1);
+    const struct {
+        const char *path;
+        bool exists;
+    } bad[] = {{"res://b.seed", false}, {"res://broken.seed", true}, {"res://a.tree", false}, {"", false}};
+    for (const auto &one : bad) {
+        EXPECT_EQ(loader->exists(one.path), one.exists) << one.path;
+        EXPECT_NE(errors_of([&] { EXPECT_TRUE(loader->load(one.path).is_null()); }), "") << one.path;
+    }
+}
+
+// ---- Output and log
+
+TEST_F(Files, PrintedLinesAndErrorsReachTheLog) {
+    engine::open_log((folder / "user/logs/godot.log").string(), 5);
+    testing::internal::CaptureStdout();
+    std::string errors = errors_of([] {
+        UtilityFunctions::print("eggs: ", 5, " ", 2.5, " ", Variant());
+        UtilityFunctions::push_error("no ", "barn");
+        UtilityFunctions::push_warning("late");
+        ERR_PRINT(String("from code"));
+    });
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "eggs: 5 2.5 <null>\n");
+    std::vector<std::string> lines;
+    std::istringstream stream(errors);
+    for (std::string line; std::getline(stream, line);) lines.push_back(line);
+    ASSERT_EQ(lines.size(), 6u) << errors;
+    EXPECT_EQ(lines[0], "ERROR: no barn");
+    EXPECT_TRUE(lines[1].starts_with("   at: push_error (")) << lines[1];
+    EXPECT_EQ(lines[2], "WARNING: late");
+    EXPECT_EQ(lines[4], "ERROR: from code");
+    EXPECT_NE(lines[5].find("(tests/engine/core/objects_files_test.cpp:"), std::string::npos) << lines[5];
+    EXPECT_EQ(read("user/logs/godot.log"), "eggs: 5 2.5 <null>\n" + errors) << "written line by line, not at the end";
+}
+
+TEST_F(Files, OlderLogsStayBesideTheNewOne) {
+    const std::string path = (folder / "user/logs/godot.log").string();
+    for (int run = 0; run < 7; run++) {
+        engine::open_log(path, 4);
+        engine::write_line("run " + std::to_string(run));
+    }
+    engine::close_log();
+    EXPECT_EQ(read("user/logs/godot.log"), "run 6\n");
+    std::string older;
+    PackedStringArray names = DirAccess::get_files_at("user://logs");
+    EXPECT_EQ(names.size(), 4);
+    for (const String &name : names)
+        if (name.begins_with("godot_")) older += read("user/logs/" + name.utf8().str());
+    EXPECT_EQ(older, "run 3\nrun 4\nrun 5\n") << "in the order of their names";
+}
+
+[[gnu::noinline]] int dig(volatile int *depth) { // uses the stack up
+    volatile char room[4096];
+    room[0] = char(*depth);
+    *depth = *depth + 1;
+    return *depth < 0 ? 0 : dig(depth) + room[0];
+}
+
+TEST_F(Files, CrashesAreLogged) {
+    const std::string path = (folder / "user/logs/godot.log").string();
+    for (bool overflow : {false, true}) {
+        EXPECT_EXIT(
+            {
+                engine::open_log(path, 5);
+                engine::crash_hook = [] {
+                    engine::write_line("the tree hears of it");
+                    raise(SIGSEGV); // a hook that crashes as well must not cost the backtrace
+                };
+                engine::install_crash_handler();
+                volatile int depth = 0;
+                if (overflow) dig(&depth);
+                raise(SIGSEGV);
+            },
+            testing::KilledBySignal(SIGSEGV), "handle_crash: ");
+        const std::string log = read("user/logs/godot.log");
+        const size_t crash = log.find("\nhandle_crash: "), hook = log.find("\nthe tree hears of it\n"),
+                     end = log.find("END OF BACKTRACE");
+        ASSERT_NE(end, std::string::npos) << log;
+        EXPECT_LT(crash, hook);
+        EXPECT_GT(std::count(log.begin() + long(hook), log.begin() + long(end), '\n'), 4) << log;
+    }
+}
+
+// ---- Time and system
+
+TEST_F(Files, TicksAreRealTime) {
+    Engine::get_singleton()->set_time_scale(0.25);
+    uint64_t msec = Time::get_singleton()->get_ticks_msec(), usec = Time::get_singleton()->get_ticks_usec();
+    std::this_thread::sleep_for(std::chrono::milliseconds(60));
+    EXPECT_GE(Time::get_singleton()->get_ticks_msec(), msec + 59);
+    EXPECT_GE(Time::get_singleton()->get_ticks_usec(), usec + 60000);
+}
+
+TEST_F(Files, DatesWithoutZoneShift) {
+    Time *time = Time::get_singleton();
+    Dictionary date;
+    date["year"] = 2024;
+    date["month"] = 2;
+    date["day"] = 29;
+    EXPECT_EQ(time->get_unix_time_from_datetime_dict(date), 1709164800);
+    date["hour"] = 13;
+    EXPECT_EQ(time->get_unix_time_from_datetime_dict(date), 1709164800 + 13 * 3600);
+    EXPECT_EQ(time->get_time_dict_from_unix_time(1709164800 + 3661).values(), Array::make(1, 1, 1));
+    String now = time->get_datetime_string_from_system(true);
+    EXPECT_TRUE(now.match("2*-*-*T*:*:*") && now.length() == 19) << now.utf8().get_data();
+    EXPECT_NEAR(time->get_unix_time_from_system(), double(::time(nullptr)), 2);
+}
+
+TEST_F(Files, CommandLineAndFeatures) {
+    options.arguments = {"--headless"};
+    options.user_arguments = {"--maxfarm", "--save=Ö"};
+    options.exported = true;
+    engine::start_core(options);
+    OS *os = OS::get_singleton();
+    EXPECT_EQ(os->get_cmdline_args(), PackedStringArray{"--headless"});
+    EXPECT_EQ(os->get_cmdline_user_args(), (PackedStringArray{"--maxfarm", "--save=Ö"}));
+    EXPECT_TRUE(os->has_feature("pc") && os->has_feature("template") && !os->has_feature("mobile"));
+    EXPECT_FALSE(os->is_debug_build());
+    EXPECT_EQ(os->get_user_data_dir(), String((folder / "user").c_str()));
+    EXPECT_GT(int64_t(os->get_memory_info()["physical"]), 1 << 20);
+    EXPECT_GT(os->get_static_memory_usage(), 1 << 20);
+    EXPECT_FALSE(os->get_executable_path().is_empty());
+    EXPECT_EQ(os->shell_open("--version"), ERR_INVALID_PARAMETER);
+}
+
+TEST_F(Files, HashesAndRandomBytes) {
+    Ref<HashingContext> hash;
+    hash.instantiate();
+    const struct {
+        HashingContext::HashType type;
+        const char *digest;
+    } cases[] = {{HashingContext::HASH_MD5, "900150983cd24fb0d6963f7d28e17f72"},
+                 {HashingContext::HASH_SHA1, "a9993e364706816aba3e25717850c26c9cd0d89d"}};
+    for (const auto &one : cases) {
+        EXPECT_EQ(hash->start(one.type), OK);
+        hash->update(String("ab").to_utf8_buffer());
+        hash->update(PackedByteArray());
+        hash->update(String("c").to_utf8_buffer());
+        EXPECT_EQ(hash->finish().hex_encode(), one.digest);
+    }
+    Ref<Crypto> crypto;
+    crypto.instantiate();
+    EXPECT_EQ(crypto->generate_random_bytes(1000).size(), 1000);
+    EXPECT_NE(crypto->generate_random_bytes(16), crypto->generate_random_bytes(16));
+}
+
+class Upper : public Translation {
+    GDCLASS(Upper, Translation)
+
+protected:
+    static void _bind_methods() {}
+
+public:
+    StringName _get_message(const StringName &source, const StringName &) const override {
+        return source == "egg" ? StringName("Ei") : StringName();
+    }
+};
+
+TEST_F(Files, TranslationsAnswerOrStaySilent) {
+    TranslationServer *server = TranslationServer::get_singleton();
+    Ref<Upper> german;
+    german.instantiate();
+    EXPECT_EQ(server->translate("egg"), StringName("egg"));
+    server->add_translation(german);
+    EXPECT_EQ(server->translate("egg"), StringName("Ei"));
+    EXPECT_EQ(server->translate("barn"), StringName("barn"));
+    server->remove_translation(german);
+    EXPECT_EQ(server->translate("egg"), StringName("egg"));
+}
+
+// ---- The game library
+
+std::vector<int> levels;
+
+GDExtensionBool library_entry(GDExtensionInterfaceGetProcAddress get, GDExtensionClassLibraryPtr library,
+                              GDExtensionInitialization *initialization) {
+    GDExtensionBinding::InitObject object(get, library, initialization);
+    object.register_initializer([](ModuleInitializationLevel level) { levels.push_back(level); });
+    object.register_terminator([](ModuleInitializationLevel level) { levels.push_back(-level); });
+    object.set_minimum_library_initialization_level(MODULE_INITIALIZATION_LEVEL_SCENE);
+    return object.init();
+}
+
+TEST_F(Files, LibrariesStartAndStopByLevel) {
+    EXPECT_EQ(engine::start_extension(&library_entry), OK);
+    engine::stop_extensions();
+    engine::stop_extensions();
+    EXPECT_EQ(levels, (std::vector<int>{2, 3, -3, -2}));
+
+    write("project/none.gdextension",
+          "[configuration]\nentry_symbol = \"start\"\n[libraries]\nwindows = \"res://x\"\n");
+    write("project/lost.gdextension", "[configuration]\nentry_symbol = \"start\"\n[libraries]\nlinux = \"res://x\"\n");
+    for (const char *name : {"res://missing.gdextension", "res://none.gdextension", "res://lost.gdextension"})
+        EXPECT_NE(errors_of([&] { EXPECT_NE(engine::load_extension(name), OK); }), "") << name;
+}
+
+// Function-local statics of the game die after the layer has shut down.
+TEST_F(Files, LateStaticsLetGoQuietly) {
+    EXPECT_EXIT(
+        {
+            static Ref<Resource> mesh(memnew(Resource));
+            static StringName name("a name of its own");
+            static Dictionary table;
+            static Callable callable(mesh.ptr(), name);
+            table[mesh] = Array::make(name, mesh, callable);
+            mesh->set_meta(name, 1);
+            mesh->connect("changed", callable_mp(mesh.ptr(), &Resource::emit_changed));
+            engine::stop_core();
+            std::exit(0);
+        },
+        testing::ExitedWithCode(0), "^$");
+}
+
+} // namespace
