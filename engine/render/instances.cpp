@@ -27,7 +27,8 @@ void Instance::set_world(World3D *new_world) {
 }
 
 void Instance::update_membership() {
-    bool drawn = world && visible && (geometry ? !geometry->get_surfaces().empty() : instances != nullptr);
+    bool drawn = world && visible &&
+                 (geometry ? geometry->is_unmade() || !geometry->get_surfaces().empty() : instances != nullptr);
     if (drawn == (slot >= 0)) return;
     if (drawn) {
         world->add(this);

@@ -141,7 +141,10 @@ public:
     void resize(int count); // zeroes all instances
     int size() const { return int(data.size()); }
     void set_drawn_count(int count); // the first ones only; -1: all
-    int get_drawn_count() const { return drawn < 0 || drawn > size() ? size() : drawn; }
+    int get_drawn_count() const {
+        if (write_all) write_all(owner);
+        return drawn < 0 || drawn > size() ? size() : drawn;
+    }
 
     const InstanceData &read(int i) const { return data[size_t(i)]; }
     // For one change. The upload before the next drawing takes only the neighbourhood of what was written.
@@ -156,14 +159,15 @@ public:
     // count.
     const godot::AABB &get_box() const;
 
-    // For owners who write their instances only when they are about to be drawn.
+    // For owners who write their instances only when they are about to be drawn: `write(owner)` is called whenever
+    // somebody asks for their number.
     using Write = void (*)(void *owner);
     void write_when_drawn(Write new_write, void *new_owner) {
         write_all = new_write;
         owner = new_owner;
     }
 
-    // For the renderer: the buffer with all changes in it. Only then the number of drawn instances is known.
+    // For the renderer: the buffer with all changes in it.
     uint32_t upload();
 
 private:

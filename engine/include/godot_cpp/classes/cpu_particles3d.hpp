@@ -40,8 +40,12 @@ private:
     bool emitting = true, one_shot = false, local_coords = false, rotate_y = false;
 
     void begin();
+    void bear_particles();
+    void bear_particle(const Transform3D &place, double born);
+    void write_instances();
+    AABB measure_reach(const Transform3D &place) const;
     void update_box();
-    void reach_changed();
+    template <typename T> void change_reach(T &setting, const T &value);
 
 protected:
     static void _bind_methods();
@@ -76,9 +80,9 @@ public:
     void set_mesh(const Ref<Mesh> &new_mesh);
     Ref<Mesh> get_mesh() const { return mesh; }
 
-    void set_direction(const Vector3 &way) { direction = way; } // turns with the emitter
+    void set_direction(const Vector3 &way); // turns with the emitter
     Vector3 get_direction() const { return direction; }
-    void set_spread(float degrees) { spread = degrees; } // to all sides of the direction
+    void set_spread(float degrees); // to all sides of the direction
     float get_spread() const { return spread; }
     void set_gravity(const Vector3 &m_s2); // in world axes
     Vector3 get_gravity() const { return gravity; }

@@ -12,7 +12,7 @@ class Label3D : public GeometryInstance3D {
     GDCLASS(Label3D, GeometryInstance3D)
 
 public:
-    enum DrawFlags { FLAG_DOUBLE_SIDED = 1, FLAG_DISABLE_DEPTH_TEST = 2, FLAG_MAX = 4 };
+    enum DrawFlags { FLAG_SHADED, FLAG_DOUBLE_SIDED, FLAG_DISABLE_DEPTH_TEST, FLAG_FIXED_SIZE, FLAG_MAX };
 
 private:
     struct Drawing;
@@ -29,6 +29,7 @@ private:
     bool double_sided = true, no_depth_test = false;
 
     void text_changed();
+    void lay_out();
     void set_up_material(BaseMaterial3D *material, bool outline) const;
     void look_changed();
     template <typename T> void change_layout(T &setting, T value) {

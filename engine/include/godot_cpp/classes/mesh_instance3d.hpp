@@ -14,8 +14,6 @@ protected:
     static void _bind_methods();
 
 public:
-    ~MeshInstance3D() override;
-
     void set_mesh(const Ref<Mesh> &new_mesh);
     Ref<Mesh> get_mesh() const { return mesh; }
     Ref<Material> get_active_material(int surface) const; // the override, else the surface's own

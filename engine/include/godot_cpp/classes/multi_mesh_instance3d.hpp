@@ -15,8 +15,6 @@ protected:
     static void _bind_methods();
 
 public:
-    ~MultiMeshInstance3D() override;
-
     void set_multimesh(const Ref<MultiMesh> &new_multimesh);
     Ref<MultiMesh> get_multimesh() const { return multimesh; }
 };
