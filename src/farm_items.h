@@ -110,13 +110,19 @@ protected:
 
 private:
     void walk(float dt);
-    void settle();
+    void come_to_rest(bool visible);
+    void start_moving(); // out of the static batch, processing on
 };
 
 class PileCore : public Node3D {
     GDCLASS(PileCore, Node3D)
 
 public:
+    struct KindCount {
+        String kind;
+        int n;
+    };
+
     TypedArray<ItemCore> items; // bottom first
     int cols = 3;
     int rows = 3;
@@ -128,7 +134,7 @@ public:
     int show_max = 0; // 0: every item has a slot of its own
     float sign_y = 0.75f;
     bool sign_off = false;
-    std::unordered_map<StringName, int> counts;
+    std::vector<KindCount> counts; // few kinds a pile: a scan beats a map
 
     int count() const { return int(items.size()); }
     bool is_full() const { return count() >= max_items; }
@@ -139,6 +145,7 @@ public:
     ItemCore *take(const String &k = "");
     void drop(const String &k, int n);
     void reflow();
+    int &counter(const String &kind);
 
     CORE_FIELD(TypedArray<ItemCore>, items)
     CORE_FIELD(int, cols)
@@ -280,7 +287,9 @@ protected:
     static void _bind_methods();
 
 private:
-    void layout();
+    void layout(bool overflow);
+    void place_overflow(ItemCore *it, int n);
+    void show_again(ItemCore *it) const;
 };
 
 // The column of money that the player carries.

@@ -1,0 +1,156 @@
+#include "src/farm_items.h"
+#include "src/mowstead.h"
+
+ItemBatchCore *ItemBatchCore::inst = nullptr;
+float ItemBatchCore::z_min = 0;
+float ItemBatchCore::z_max = 0;
+
+static constexpr int BAND = 12; // units along x
+
+void ItemBatchCore::_bind_methods() {
+    ClassDB::bind_static_method("ItemBatchCore", D_METHOD("add_self", "it"), &ItemBatchCore::add);
+    ClassDB::bind_static_method("ItemBatchCore", D_METHOD("configure", "zmin", "zmax"), &ItemBatchCore::configure);
+    ClassDB::bind_method(D_METHOD("push"), &ItemBatchCore::push);
+    ClassDB::bind_method(D_METHOD("stats"), &ItemBatchCore::stats);
+    ClassDB::bind_method(D_METHOD("set_mat", "m"), &ItemBatchCore::set_mat);
+    ClassDB::bind_method(D_METHOD("get_mat"), &ItemBatchCore::get_mat);
+    ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "mat", PROPERTY_HINT_RESOURCE_TYPE, "Material"), "set_mat", "get_mat");
+}
+
+ItemBatchCore::~ItemBatchCore() {
+    Mowstead::release_poses(); // the posed people belong to the same world
+    for (auto &mesh : resting)
+        for (auto &band : mesh.second) delete band.second;
+    for (auto &mesh : moving) delete mesh.second;
+}
+
+void ItemBatchCore::_notification(int what) {
+    if (what == NOTIFICATION_ENTER_TREE) {
+        inst = this;
+        set_process_priority(1000); // after everything that moves goods
+    } else if (what == NOTIFICATION_EXIT_TREE && inst == this) {
+        inst = nullptr;
+    }
+}
+
+void ItemBatchCore::configure(float zmin, float zmax) {
+    z_min = zmin;
+    z_max = zmax;
+}
+
+ItemBatchCore::Batch *ItemBatchCore::make(const Ref<Mesh> &mesh, const AABB &bounds) {
+    Batch *batch = new Batch;
+    batch->mm.instantiate();
+    batch->mm->set_transform_format(MultiMesh::TRANSFORM_3D);
+    batch->mm->set_mesh(mesh);
+    batch->mm->set_instance_count(32);
+    batch->mm->set_visible_instance_count(0);
+    batch->node = memnew(MultiMeshInstance3D);
+    batch->node->set_multimesh(batch->mm);
+    batch->node->set_material_override(mat);
+    batch->node->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
+    batch->node->set_custom_aabb(bounds);
+    batch->node->set_visible(false);
+    add_child(batch->node);
+    return batch;
+}
+
+// Appends the item; true when the buffer grew, which clears all its instances.
+static bool append(ItemBatchCore::Batch &batch, ItemCore *item) {
+    int count = int(batch.items.size());
+    bool full = count >= batch.mm->get_instance_count();
+    if (full) batch.mm->set_instance_count(batch.mm->get_instance_count() * 2);
+    batch.items.push_back(item);
+    batch.mm->set_visible_instance_count(count + 1);
+    if (count == 0) batch.node->set_visible(true);
+    item->mesh_node->set_visible(false);
+    return full;
+}
+
+// Fills the gap with the last item; answers the one that moved, if any.
+static ItemCore *drop(ItemBatchCore::Batch &batch, int index) {
+    ItemCore *last = batch.items.back();
+    ItemCore *moved = index + 1 < int(batch.items.size()) ? last : nullptr;
+    batch.items[size_t(index)] = last;
+    batch.items.pop_back();
+    batch.mm->set_visible_instance_count(int(batch.items.size()));
+    if (batch.items.empty()) batch.node->set_visible(false);
+    return moved;
+}
+
+void ItemBatchCore::add(ItemCore *item) {
+    if (!inst || item->batch || !item->is_inside_tree()) return;
+    remove_moving(item);
+    Ref<Mesh> mesh = item->mesh_node->get_mesh();
+    Transform3D place = item->get_global_transform();
+    int32_t band = int32_t(std::floor(place.origin.x / BAND));
+    Batch *&batch = inst->resting[mesh->get_instance_id()][band];
+    if (!batch)
+        batch =
+            inst->make(mesh, AABB(Vector3(float(BAND * band) - 3, -1, z_min - 6), Vector3(18, 24, z_max - z_min + 26)));
+    item->batch = batch;
+    item->batch_index = int32_t(batch->items.size());
+    item->batch_owner = inst->get_instance_id();
+    if (append(*batch, item)) {
+        for (size_t i = 0; i < batch->items.size(); i++)
+            batch->mm->set_instance_transform(int(i), batch->items[i]->get_global_transform());
+    } else {
+        batch->mm->set_instance_transform(item->batch_index, place);
+    }
+}
+
+void ItemBatchCore::remove(ItemCore *item) {
+    if (!item->batch) return;
+    Batch *batch = item->batch;
+    uint64_t owner = item->batch_owner;
+    item->batch = nullptr;
+    item->batch_owner = 0;
+    item->mesh_node->set_visible(true);
+    if (!ObjectDB::get_instance(owner)) return; // the world and its batches are gone
+    int index = item->batch_index;
+    if (ItemCore *moved = drop(*batch, index)) {
+        moved->batch_index = index;
+        batch->mm->set_instance_transform(index, moved->get_global_transform());
+    }
+}
+
+void ItemBatchCore::add_moving(ItemCore *item) {
+    if (!inst || item->moving || !item->is_inside_tree()) return;
+    Ref<Mesh> mesh = item->mesh_node->get_mesh();
+    Batch *&batch = inst->moving[mesh->get_instance_id()];
+    if (!batch) batch = inst->make(mesh, AABB(Vector3(-200, -5, z_min - 30), Vector3(800, 60, z_max - z_min + 60)));
+    item->moving = batch;
+    item->moving_index = int32_t(batch->items.size());
+    item->moving_owner = inst->get_instance_id();
+    append(*batch, item); // push() writes all its instances, also after it grew
+}
+
+void ItemBatchCore::remove_moving(ItemCore *item) {
+    if (!item->moving) return;
+    Batch *batch = item->moving;
+    uint64_t owner = item->moving_owner;
+    item->moving = nullptr;
+    item->moving_owner = 0;
+    item->mesh_node->set_visible(true);
+    if (!ObjectDB::get_instance(owner)) return;
+    int index = item->moving_index;
+    if (index < 0 || index >= int(batch->items.size()) || batch->items[size_t(index)] != item) return;
+    if (ItemCore *moved = drop(*batch, index)) moved->moving_index = index;
+}
+
+void ItemBatchCore::push() {
+    for (auto &entry : moving) {
+        Batch &batch = *entry.second;
+        for (size_t i = 0; i < batch.items.size(); i++)
+            batch.mm->set_instance_transform(int(i), batch.items[i]->get_global_transform());
+    }
+}
+
+Vector2i ItemBatchCore::stats() const {
+    Vector2i sum; // goods, batches in use
+    auto count = [&sum](const Batch &batch) { sum += Vector2i(int(batch.items.size()), batch.items.empty() ? 0 : 1); };
+    for (auto &mesh : resting)
+        for (auto &band : mesh.second) count(*band.second);
+    for (auto &mesh : moving) count(*mesh.second);
+    return sum;
+}

@@ -1,0 +1,99 @@
+#include "src/farm_items.h"
+
+void PileCore::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("count"), &PileCore::count);
+    ClassDB::bind_method(D_METHOD("is_full"), &PileCore::is_full);
+    ClassDB::bind_method(D_METHOD("count_kind", "k"), &PileCore::count_kind);
+    ClassDB::bind_method(D_METHOD("recount"), &PileCore::recount);
+    ClassDB::bind_method(D_METHOD("slot_global", "i"), &PileCore::slot_global);
+    ClassDB::bind_method(D_METHOD("add", "it", "dur"), &PileCore::add, DEFVAL(0.3f));
+    ClassDB::bind_method(D_METHOD("take", "k"), &PileCore::take, DEFVAL(""));
+    ClassDB::bind_method(D_METHOD("drop", "k", "n"), &PileCore::drop);
+    ClassDB::bind_method(D_METHOD("_reflow"), &PileCore::reflow);
+    BIND_FIELD(PileCore, Variant::ARRAY, items);
+    BIND_FIELD(PileCore, Variant::INT, cols);
+    BIND_FIELD(PileCore, Variant::INT, rows);
+    BIND_FIELD(PileCore, Variant::VECTOR2, spacing);
+    BIND_FIELD(PileCore, Variant::FLOAT, layer_h);
+    BIND_FIELD(PileCore, Variant::INT, max_items);
+    BIND_FIELD(PileCore, Variant::BOOL, flat);
+}
+
+static ItemCore *item_at(const Array &items, int64_t i) { return Object::cast_to<ItemCore>(items[i]); }
+
+int &PileCore::counter(const String &kind) {
+    for (KindCount &count : counts)
+        if (count.kind == kind) return count.n;
+    counts.push_back({kind, 0});
+    return counts.back().n;
+}
+
+int PileCore::count_kind(const String &k) const {
+    for (const KindCount &count : counts)
+        if (count.kind == k) return count.n;
+    return 0;
+}
+
+void PileCore::recount() {
+    counts.clear();
+    for (int64_t i = 0; i < items.size(); i++) counter(item_at(items, i)->kind)++;
+}
+
+Vector3 PileCore::slot_global(int i) const {
+    if (show_max > 0 && i >= show_max) i = show_max - 1; // the rest lies on the last shown slot
+    int per = cols * rows;
+    int layer = flat ? 0 : i / per;
+    int r = i % per;
+    return get_global_transform().xform(Vector3((float(r % cols) - float(cols - 1) * 0.5f) * spacing.x,
+                                                float(layer) * layer_h,
+                                                (float(r / cols) - float(rows - 1) * 0.5f) * spacing.y));
+}
+
+void PileCore::add(ItemCore *it, float dur) {
+    int n = count();
+    items.append(it);
+    counter(it->kind)++;
+    it->set_target_yaw(get_global_rotation().y);
+    it->fly_to(slot_global(n), dur);
+    it->follow_speed = 25;
+    it->hide_on_rest = show_max > 0 && n >= show_max;
+    _count_sign();
+}
+
+ItemCore *PileCore::take(const String &k) {
+    for (int64_t i = items.size() - 1; i >= 0; i--) {
+        ItemCore *it = item_at(items, i);
+        if (!k.is_empty() && it->kind != k) continue;
+        items.remove_at(i);
+        counter(it->kind)--;
+        it->hide_on_rest = false;
+        if (!it->is_visible()) it->set_visible(true);
+        reflow();
+        return it;
+    }
+    return nullptr;
+}
+
+void PileCore::drop(const String &k, int n) {
+    for (int64_t i = items.size() - 1; i >= 0 && n > 0; i--) {
+        ItemCore *it = item_at(items, i);
+        if (it->kind != k) continue;
+        it->queue_free();
+        items.remove_at(i);
+        counter(k)--;
+        n--;
+    }
+    reflow();
+}
+
+// Goods that already rest in their slot are not woken.
+void PileCore::reflow() {
+    int shown = show_max > 0 ? std::min(count(), show_max) : count();
+    for (int i = 0; i < shown; i++) {
+        ItemCore *it = item_at(items, i);
+        it->hide_on_rest = false;
+        if (!it->is_visible()) it->set_visible(true);
+        it->set_target(slot_global(i));
+    }
+    _count_sign();
+}
