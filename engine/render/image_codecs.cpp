@@ -174,15 +174,13 @@ Error decode_picture(const uint8_t *bytes, size_t size, PictureKind kind, int64_
 }
 
 PackedByteArray encode_png(const uint8_t *pixels, int width, int height, Image::Format format) {
-    constexpr uint8_t color_types[] = {0, 4, 0, 2, 2, 6}; // by Image::Format; RG8 becomes red, green and no blue
+    constexpr uint8_t color_types[] = {0, 4, 2, 2, 2, 6}; // by Image::Format
     std::vector<uint8_t> widened;
     int channels = Image::get_format_pixel_size(format);
-    if (format == Image::FORMAT_RG8) {
+    if (format == Image::FORMAT_R8 || format == Image::FORMAT_RG8) { // PNG has no red without blue
         widened.resize(size_t(width) * size_t(height) * 3);
-        for (size_t i = 0; i < size_t(width) * size_t(height); i++) {
-            widened[i * 3] = pixels[i * 2];
-            widened[i * 3 + 1] = pixels[i * 2 + 1];
-        }
+        for (size_t i = 0; i < size_t(width) * size_t(height); i++)
+            std::copy_n(pixels + i * size_t(channels), channels, &widened[i * 3]);
         pixels = widened.data();
         channels = 3;
     }

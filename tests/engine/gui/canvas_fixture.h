@@ -5,6 +5,7 @@
 #include <engine/gui/canvas.h>
 #include <engine/gui/canvas_renderer.h>
 #include <engine/render/gl_context.h>
+#include <engine/scene/frame_hooks.h>
 
 #include <gtest/gtest.h>
 
@@ -20,26 +21,41 @@
 #include <functional>
 #include <memory>
 
+#include <engine/gui/text.h>
+
 // Flat pictures made without a window, whose pixels are looked at.
 
 namespace canvas {
 
 using namespace godot;
 
-inline SceneTree &tree() {
-    static SceneTree *tree = [] {
-        engine::start_core({.log_file = false});
-        engine::register_scene_classes();
-        engine::register_render_classes();
-        if (!ClassDB::class_exists("CanvasItem")) engine::register_canvas_classes();
-        EXPECT_TRUE(engine::make_offscreen_context());
-        SceneTree *made = memnew(SceneTree);
-        made->get_root()->set_size(Vector2i(32, 32));
-        made->_start();
-        return made;
-    }();
-    return *tree;
+inline SceneTree *tree = nullptr;
+
+// A core and a tree for one test. The context stays.
+inline void start() {
+    static engine::FrameHooks hooks;
+    engine::start_core({.log_file = false});
+    if (!ClassDB::class_exists("Node")) engine::register_scene_classes();
+    if (!ClassDB::class_exists("Texture2D")) engine::register_render_classes();
+    if (!ClassDB::class_exists("CanvasItem")) engine::register_canvas_classes();
+    if (engine::frame_hooks.draw) hooks.draw = engine::frame_hooks.draw;
+    engine::frame_hooks.draw = hooks.draw; // tests of the tree take it away
+    ASSERT_TRUE(engine::has_context() || engine::make_offscreen_context());
+    tree = memnew(SceneTree);
+    tree->get_root()->set_size(Vector2i(32, 32));
+    tree->_start();
 }
+inline void stop() {
+    memdelete(tree);
+    tree = nullptr;
+    engine::stop_core();
+}
+
+class CanvasTest : public testing::Test {
+protected:
+    void SetUp() override { start(); }
+    void TearDown() override { stop(); }
+};
 
 // The game's two fonts, the Arabic one behind the other.
 inline Ref<Font> game_font() {
@@ -93,7 +109,7 @@ public:
         }
         viewport->set_transparent_background(transparent);
         viewport->set_update_mode(SubViewport::UPDATE_ALWAYS);
-        tree().get_root()->add_child(viewport);
+        tree->get_root()->add_child(viewport);
     }
     ~Sheet() { memdelete(viewport); }
 
@@ -107,7 +123,7 @@ public:
     }
     Ref<Image> draw() {
         Ref<ViewportTexture> texture = viewport->get_texture(); // somebody must want it
-        tree()._run_frame(1.0 / 60);
+        tree->_run_frame(1.0 / 60);
         return image = texture->get_image();
     }
     uint32_t pixel(int x, int y) const { return image->get_pixel(x, y).to_rgba32(); } // after draw(), 0xRRGGBBAA
