@@ -1,0 +1,29 @@
+#pragma once
+
+#include <godot_cpp/variant/vector2i.hpp>
+
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace engine {
+
+struct ProgramOptions {
+    std::string project = ".";
+    bool headless = false;                                 // nothing drawn
+    bool offscreen = false;                                // drawn, but without a window
+    godot::Vector2i resolution;                            // (0, 0): as the settings say
+    int fixed_fps = 0;                                     // above 0: every frame counts 1 / N s, however long it takes
+    int64_t quit_after = 0;                                // frames; 0: never
+    std::vector<std::pair<int64_t, std::string>> pictures; // frame, file
+    std::string input;                                     // file of scripted input
+    bool help = false;
+
+    std::vector<std::string> arguments, user_arguments; // before and after "--"
+    std::string error;                                  // not empty: the line can't be understood
+};
+
+ProgramOptions parse_options(const std::vector<std::string> &arguments);
+const char *options_help();
+
+} // namespace engine

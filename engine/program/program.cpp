@@ -1,0 +1,241 @@
+#include "engine/program/program.h"
+
+#include "engine/core/extension.h"
+#include "engine/core/log.h"
+#include "engine/core/monitors.h"
+#include "engine/core/registration.h"
+#include "engine/core/startup.h"
+#include "engine/program/scene_loader.h"
+#include "engine/program/scripted_input.h"
+#include "engine/program/system_events.h"
+#include "engine/program/window_display.h"
+#include "engine/render/gl_context.h"
+#include "engine/scene/frame_hooks.h"
+#include "engine/scene/input_state.h"
+
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/image.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/viewport_texture.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <filesystem>
+#include <thread>
+
+namespace engine {
+
+using namespace godot;
+
+// Folders may be left out of a build.
+__attribute__((weak)) void register_gui_classes();
+__attribute__((weak)) void register_audio_classes();
+__attribute__((weak)) void register_net_classes();
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+volatile std::sig_atomic_t end_asked = 0;
+
+// The farm is saved on the way out, as by the window's close button. A second signal ends the program at once.
+void ask_for_end(int signal) {
+    end_asked = 1;
+    std::signal(signal, SIG_DFL);
+}
+
+Variant setting(const char *name, const Variant &usual = Variant()) {
+    return ProjectSettings::get_singleton()->get_setting(name, usual);
+}
+
+class Program {
+    const ProgramOptions &options;
+    std::unique_ptr<WindowDisplay> display;
+    std::unique_ptr<SystemEvents> events;
+    SceneTree *tree = nullptr;
+    ScriptedInput script;
+
+    bool open_display();
+    void set_up_root() const;
+    bool add_scenes() const;
+    void take_pictures(int64_t frame) const;
+    void wait_for_next(Clock::time_point frame_start) const;
+    void play();
+
+public:
+    explicit Program(const ProgramOptions &options) : options(options) {}
+    int run();
+};
+
+Vector2i first_size(const ProgramOptions &options) {
+    if (options.resolution != Vector2i()) return options.resolution;
+    const int width = setting("display/window/size/window_width_override", 0),
+              height = setting("display/window/size/window_height_override", 0);
+    if (width > 0 && height > 0) return Vector2i(width, height);
+    return Vector2i(int(setting("display/window/size/viewport_width", 1152)),
+                    int(setting("display/window/size/viewport_height", 648)));
+}
+
+bool Program::open_display() {
+    headless = options.headless;
+    if (options.headless) return true;
+    if (options.offscreen) return make_offscreen_context();
+    display = WindowDisplay::open(setting("application/config/name", "Sowbrook"), first_size(options),
+                                  setting("application/config/icon", ""));
+    if (display) set_display(display.get());
+    return display != nullptr;
+}
+
+void Program::set_up_root() const {
+    Window *root = tree->get_root();
+    root->set_title(setting("application/config/name", "Sowbrook"));
+    root->_resized(display ? display->pixel_size() : first_size(options));
+    if (String(setting("display/window/stretch/mode", "disabled")) == "canvas_items")
+        root->set_content_scale_size(Vector2i(int(setting("display/window/size/viewport_width", 0)),
+                                              int(setting("display/window/size/viewport_height", 0))));
+    root->set_msaa_3d(Viewport::MSAA(CLAMP(int(setting("rendering/anti_aliasing/quality/msaa_3d", 0)), 0, 3)));
+    input_state().emulate_touch_from_mouse = setting("input_devices/pointing/emulate_touch_from_mouse", false);
+    input_state().emulate_mouse_from_touch = setting("input_devices/pointing/emulate_mouse_from_touch", true);
+}
+
+// All are made and added before the first gets ready.
+bool Program::add_scenes() const {
+    for (const auto &[name, value] : settings_below("autoload/")) {
+        Node *singleton = instantiate_scene(String(value).trim_prefix("*"));
+        if (!singleton) continue; // it has said why
+        singleton->set_name(name);
+        tree->get_root()->add_child(singleton);
+    }
+    const String path = setting("application/run/main_scene", "");
+    Node *main = path.is_empty() ? nullptr : instantiate_scene(path);
+    ERR_FAIL_COND_V_MSG(!main, false, "The main scene \"" + path + "\" can't be opened.");
+    tree->set_current_scene(main);
+    tree->get_root()->add_child(main);
+    return true;
+}
+
+void Program::take_pictures(int64_t frame) const {
+    for (const auto &[at, file] : options.pictures) {
+        if (at != frame) continue;
+        Ref<Image> image = tree->get_root()->get_texture()->get_image();
+        const std::string path = std::filesystem::absolute(file).string();
+        if (image.is_null() || image->save_png(String::utf8(path.c_str())) != OK)
+            ERR_PRINT("The picture \"" + String::utf8(path.c_str()) + "\" can't be saved.");
+    }
+}
+
+// The screen paces the frames. Where there is none, where the window is hidden and where the driver doesn't wait, the
+// program must not spin.
+void Program::wait_for_next(Clock::time_point frame_start) const {
+    if (options.fixed_fps && !display) return;
+    double shortest = 1.0 / 60;
+    if (display && display->is_shown()) {
+        if (display->get_vsync() == DisplayServer::VSYNC_DISABLED) return;
+        const float rate = display->refresh_rate(display->current_screen());
+        shortest = 0.8 / (rate > 0 ? rate : 60);
+    }
+    std::this_thread::sleep_until(frame_start +
+                                  std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(shortest)));
+}
+
+void Program::play() {
+    Clock::time_point last = Clock::now();
+    for (int64_t frame = 1;; frame++) {
+        const Clock::time_point now = Clock::now();
+        const double seconds =
+            options.fixed_fps ? 1.0 / options.fixed_fps : std::chrono::duration<double>(now - last).count();
+        last = now;
+        if (events) events->deliver();
+        if (display) display->keep_mode();
+        script.play_frame(frame, seconds, tree);
+        if (end_asked) {
+            end_asked = 0;
+            tree->_request_close();
+        }
+        if (frame == options.quit_after) tree->quit();
+        const bool goes_on = tree->_run_frame(seconds);
+        take_pictures(frame);
+        if (!goes_on) return;
+        wait_for_next(now);
+    }
+}
+
+int Program::run() {
+    if (!ClassDB::class_exists("Node")) {
+        register_scene_classes();
+        register_render_classes();
+        if (register_gui_classes) register_gui_classes();
+        if (register_audio_classes) register_audio_classes();
+        if (register_net_classes) register_net_classes();
+    }
+    std::string problem;
+    ERR_FAIL_COND_V_MSG(!options.input.empty() && !script.load(options.input, problem), 1,
+                        String::utf8((options.input + ": " + problem).c_str()));
+    if (!open_display()) return 1;
+
+    int exit_code = 1;
+    const bool has_library = FileAccess::file_exists("res://mowstead.gdextension");
+    if (!has_library || load_extension() == OK) {
+        tree = memnew(SceneTree);
+        monitors().main_loop = tree;
+        set_up_root();
+        if (display) events = std::make_unique<SystemEvents>(tree, display->get_window());
+        crash_hook = [] {
+            auto *running = Object::cast_to<SceneTree>(monitors().main_loop);
+            if (running && running->get_root()) running->get_root()->propagate_notification(Node::NOTIFICATION_CRASH);
+        };
+        if (add_scenes()) {
+            tree->_start();
+            play();
+            exit_code = tree->_get_exit_code();
+        }
+        tree->_finish();
+        crash_hook = nullptr;
+        events.reset();
+        memdelete(tree);
+        stop_extensions();
+    }
+    set_display(nullptr);
+    display.reset();
+    destroy_context();
+    return exit_code;
+}
+
+} // namespace
+
+int run_program(const ProgramOptions &options) {
+    CoreOptions core;
+    core.arguments = options.arguments;
+    core.user_arguments = options.user_arguments;
+    core.project = std::filesystem::absolute(options.project).lexically_normal().string();
+    core.crash_handler = true;
+    const Error error = start_core(core);
+    int exit_code = 1;
+    if (error == OK) {
+        for (int signal : {SIGINT, SIGTERM}) std::signal(signal, ask_for_end);
+        exit_code = Program(options).run();
+    } else {
+        ERR_PRINT(String::utf8(("There is no project in \"" + core.project + "\".").c_str()));
+    }
+    stop_core();
+    return exit_code;
+}
+
+int run_program(int argument_count, const char *const *arguments) {
+    const ProgramOptions options =
+        parse_options(std::vector<std::string>(arguments + (argument_count > 0), arguments + argument_count));
+    if (options.help) {
+        std::fputs(options_help(), stdout);
+        return 0;
+    }
+    if (!options.error.empty()) {
+        std::fprintf(stderr, "sowbrook: %s\n", options.error.c_str());
+        return 2;
+    }
+    return run_program(options);
+}
+
+} // namespace engine

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/program/options.h"
+
+namespace engine {
+
+// Opens the project and plays it to its end. The result is the program's exit code.
+int run_program(const ProgramOptions &options);
+int run_program(int argument_count, const char *const *arguments);
+
+} // namespace engine

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <godot_cpp/classes/global_constants.hpp>
+#include <godot_cpp/variant/string.hpp>
+#include <godot_cpp/variant/vector2.hpp>
+
+#include <string>
+#include <vector>
+
+namespace godot {
+class SceneTree;
+}
+
+namespace engine {
+
+// Input from a file, for tests and pictures: what a hand would do, at given frames.
+class ScriptedInput {
+    struct Action {
+        enum Kind { PRESS, RELEASE, MOVE, DRAG, WHEEL, KEY, TEXT, CLOSE } kind;
+        int64_t frame;
+        godot::Vector2 from, to;
+        double seconds = 0;
+        godot::Key key = godot::KEY_NONE;
+        bool down = false; // KEY; WHEEL: toward the player
+        godot::String text;
+    };
+    std::vector<Action> actions; // by frame
+    size_t next = 0;
+    std::vector<std::pair<Action, double>> drags; // under way, with the time they have taken
+    godot::Vector2 pointer;
+
+    bool parse_line(const std::string &line, std::string &problem);
+    void play(const Action &action, godot::SceneTree *tree);
+    void move_to(const godot::Vector2 &to, bool held);
+
+public:
+    // False: the file is missing or holds a mistake, which `problem` names.
+    bool load(const std::string &path, std::string &problem);
+    bool parse(const std::string &text, std::string &problem);
+    void play_frame(int64_t frame, double seconds, godot::SceneTree *tree);
+};
+
+} // namespace engine
