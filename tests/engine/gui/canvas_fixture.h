@@ -37,7 +37,7 @@ inline void start() {
     engine::start_core({.log_file = false});
     if (!ClassDB::class_exists("Node")) engine::register_scene_classes();
     if (!ClassDB::class_exists("Texture2D")) engine::register_render_classes();
-    if (!ClassDB::class_exists("CanvasItem")) engine::register_canvas_classes();
+    if (!ClassDB::class_exists("CanvasItem")) engine::register_gui_classes();
     if (engine::frame_hooks.draw) hooks.draw = engine::frame_hooks.draw;
     engine::frame_hooks.draw = hooks.draw; // tests of the tree take it away
     ASSERT_TRUE(engine::has_context() || engine::make_offscreen_context());

@@ -13,7 +13,7 @@ class BaseButton : public Control {
     bool pointer_over = false; // while it is held
 
 protected:
-    enum DrawMode { DRAW_NORMAL, DRAW_PRESSED, DRAW_HOVER, DRAW_DISABLED, DRAW_HOVER_PRESSED };
+    enum DrawMode { DRAW_NORMAL, DRAW_PRESSED, DRAW_HOVER, DRAW_DISABLED };
 
     static void _bind_methods();
     void _notification(int what);

@@ -8,6 +8,7 @@ namespace godot {
 class Container : public Control {
     GDCLASS(Container, Control)
 
+    friend class Control;
     friend class engine::Layout;
     bool sort_queued = false;
     bool sort_needed = false; // kept while the container is hidden

@@ -6,6 +6,8 @@
 namespace engine {
 class Layout;
 struct ControlAccess;
+enum class ThemeKind : uint8_t;
+struct ThemeItem;
 struct ThemeOverrides;
 } // namespace engine
 
@@ -114,13 +116,16 @@ private:
     void _entered_tree();
     void _left_tree();
     void _visibility_changed();
+    void _show_tooltip(int wait);
     Vector2 _to_parent(const Vector2 &point) const; // scale and rotation round the pivot, without the position
 
     void _inherit_look(); // theme and direction from above, handed down where they differ
     void _inherit_look_from(const Ref<Theme> &theme_above, bool rtl_above);
     void _hand_look_down(Node *node);
+    engine::ThemeItem &_override(engine::ThemeKind kind, const StringName &name);
     void _override_edited();
     void _theme_edited();
+    static void _redress(Node *node, const Ref<Theme> &worn);
 
 protected:
     static void _bind_methods();
@@ -136,8 +141,6 @@ protected:
     // The press is over without a release: a list began to scroll, the window lost the focus, the control was hidden.
     virtual void _cancel_press() {}
 
-    // The translated text, as it is drawn and measured.
-    String _shown(const String &source) const;
     void _draw_box(const StringName &name);                                   // over the whole rectangle
     HorizontalAlignment _seen_alignment(HorizontalAlignment alignment) const; // left and right swapped when mirrored
 

@@ -24,6 +24,14 @@ private:
     String current_dir;
     bool use_native_dialog = false;
 
+    void _shown_or_hidden();
+    void _open();
+    void _build();
+    void _open_pressed();
+    void _show_folder(const String &folder);
+    void _choose(const String &path);
+    void _answer(const String &path); // "" is none
+
 protected:
     static void _bind_methods();
     void _notification(int what);
@@ -35,7 +43,9 @@ public:
     FileMode get_file_mode() const { return file_mode; }
     void set_access(Access new_access) { access = new_access; }
     Access get_access() const { return access; }
-    void set_filters(const PackedStringArray &new_filters); // "*.png, *.jpg ; PICTURES": patterns, then the label
+    void set_filters(const PackedStringArray &new_filters) {
+        filters = new_filters;
+    } // "*.png, *.jpg ; PICTURES": patterns, then the label
     PackedStringArray get_filters() const { return filters; }
     void set_current_dir(const String &folder);
     String get_current_dir() const { return current_dir; }

@@ -17,8 +17,9 @@ protected:
     double step = 0.01; // 0 never snaps
 
     static void _bind_methods();
-    // New limits from 0; the value stays until somebody sets it.
+    // For lists whose layout is still changing: the value is clamped by the next `set_value`.
     void _set_limits(double maximum, double new_page);
+    void _set_unclamped(double new_value);
 
 public:
     void set_value(double new_value); // emits "value_changed" if it is another one

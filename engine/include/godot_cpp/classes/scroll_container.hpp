@@ -23,31 +23,35 @@ private:
     VScrollBar *v_bar;
     ScrollMode h_mode = SCROLL_MODE_AUTO, v_mode = SCROLL_MODE_AUTO;
     uint64_t control_to_show = 0; // when the layout has settled
+    uint64_t show_until = 0;      // frame
 
     Drag drag = RESTING;
     Vector2 drag_start;   // scroll place at the press
-    Vector2 drag_way;     // of the finger since then
-    Vector2 frame_way;    // since the last frame
+    Vector2 drag_from;    // where the finger was then, local
+    Vector2 last_place;   // of the last frame
     Vector2 speed;        // px/s
     double still_for = 0; // seconds without movement
 
     Control *_content() const;
-    Vector2 _view() const; // what the bars leave of the size
+    bool _can_scroll(int axis) const;
     Vector2 _place() const;
     void _scroll_to(const Vector2 &place);
+    void _set_scroll(ScrollBar *bar, double place);
+    void _turn_wheel(int button, float notches);
+    void _drag_to(const Vector2 &finger);
     void _place_content();
     void _bar_moved(double value);
     void _sort();
     void _layout_settled();
     void _show_control(const Control *control);
-    void _stop();
+    void _rest();
 
 protected:
     static void _bind_methods();
     void _notification(int what);
     Vector2 _get_minimum_size() const override;
     void _handle_input(const Ref<InputEvent> &event) override;
-    void _cancel_press() override { _stop(); }
+    void _cancel_press() override { _rest(); }
     void _process_internal(double delta) override;
 
 public:

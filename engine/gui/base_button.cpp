@@ -1,0 +1,67 @@
+#include "engine/core/names.h"
+
+#include <godot_cpp/classes/base_button.hpp>
+#include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/input_event_mouse_motion.hpp>
+
+namespace godot {
+
+BaseButton::BaseButton() { set_focus_mode(FOCUS_ALL); }
+
+void BaseButton::_bind_methods() {
+    BIND_BOOL_PROPERTY(BaseButton, disabled);
+    ADD_SIGNAL(MethodInfo("pressed"));
+}
+
+void BaseButton::set_disabled(bool off) {
+    if (disabled == off) return;
+    disabled = off;
+    held = false;
+    queue_redraw();
+}
+
+BaseButton::DrawMode BaseButton::_get_draw_mode() const {
+    return disabled ? DRAW_DISABLED : is_pressed() ? DRAW_PRESSED : hovered ? DRAW_HOVER : DRAW_NORMAL;
+}
+
+void BaseButton::_notification(int what) {
+    if (what != NOTIFICATION_MOUSE_ENTER && what != NOTIFICATION_MOUSE_EXIT) return;
+    hovered = what == NOTIFICATION_MOUSE_ENTER;
+    queue_redraw();
+}
+
+void BaseButton::_cancel_press() {
+    if (!held) return;
+    held = false;
+    queue_redraw();
+}
+
+// The press and release of a touch mean nothing here: its twin, the left mouse button, comes as well.
+void BaseButton::_handle_input(const Ref<InputEvent> &event) {
+    if (disabled) return;
+    bool begins = false, ends = false;
+    if (auto *button = cast_to<InputEventMouseButton>(event.ptr())) {
+        if (button->get_button_index() != MOUSE_BUTTON_LEFT) return;
+        begins = button->is_pressed();
+        ends = !begins && held;
+        pointer_over = _get_rect().has_point(button->get_position());
+    } else if (auto *motion = cast_to<InputEventMouseMotion>(event.ptr())) {
+        bool over = _get_rect().has_point(motion->get_position());
+        if (held && over != pointer_over) queue_redraw();
+        pointer_over = over;
+    } else if (auto *key = cast_to<InputEventKey>(event.ptr())) {
+        Key code = key->get_keycode();
+        if ((code != KEY_ENTER && code != KEY_KP_ENTER && code != KEY_SPACE) || key->is_echo()) return;
+        begins = key->is_pressed();
+        ends = !begins && held;
+        pointer_over = true;
+        accept_event();
+    }
+    if (!begins && !ends) return;
+    held = begins;
+    queue_redraw();
+    if (ends && pointer_over) emit_signal(ENGINE_NAME("pressed")); // which may free this button
+}
+
+} // namespace godot

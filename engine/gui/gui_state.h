@@ -1,0 +1,51 @@
+#pragma once
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+#include <vector>
+
+namespace engine {
+
+// Who has the pointer, the fingers and the keys in one viewport. Controls are kept by id: they may go at any time.
+struct GuiState {
+    std::vector<godot::Control *> roots; // controls without a control above, in no order
+    uint64_t focus = 0;
+    std::vector<uint64_t> hovered; // the control under the pointer, then those to which it hands its events
+    uint64_t pressed = 0;          // gets all motion and the release of the mouse buttons that are held
+    uint64_t scrolling = 0;        // the list that this press moves
+    int held_buttons = 0;          // a bit each
+    struct Finger {
+        int index;
+        uint64_t control; // 0: began beside all controls
+    };
+    std::vector<Finger> fingers;
+    bool accepted = false; // the event that is being delivered
+    uint64_t tooltip = 0;  // the shown one's layer
+    int tooltip_wait = 0;  // counts up, so that an old timer shows nothing
+
+    static GuiState &of(godot::Viewport *viewport);
+};
+
+// The layer's door to what controls keep to themselves.
+struct ControlAccess {
+    static godot::Control *pick(godot::Viewport *viewport, const godot::Vector2 &point);
+    static bool deliver(godot::Control *target, const godot::Ref<godot::InputEvent> &event, bool passes_stop = false);
+    static void set_focus(godot::Viewport *viewport, godot::Control *control);
+    static void cancel_press(godot::Control *from, const godot::Control *up_to);
+    static void forget(godot::Control *control); // hidden or gone from the tree
+    static void hover(godot::Viewport *viewport, godot::Control *control);
+
+private:
+    static godot::Control *pick_in(godot::Control *control, const godot::Vector2 &point);
+    static bool call(godot::Control *control, const godot::Ref<godot::InputEvent> &event, GuiState &state);
+};
+
+bool gui_input(godot::Viewport *viewport, const godot::Ref<godot::InputEvent> &event);
+
+// Shown after half a second over a control, with its own text or that of one to which it hands its events.
+void await_tooltip(godot::Control *control);
+void show_tooltip(godot::Control *control, int wait);
+void hide_tooltip(godot::Viewport *viewport);
+
+} // namespace engine

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace godot {
+class Container;
+class Control;
+class ScrollContainer;
+} // namespace godot
+
+namespace engine {
+
+// Everything about sizes that waits: controls whose minimum size may differ, containers to sort, lists whose scroll
+// place is to be clamped. All of it is settled together, and costs nothing when there was no cause.
+class Layout {
+    // By depth in the tree, so that minimum sizes go up and sorts go down in one sweep each.
+    struct Queue {
+        std::vector<std::vector<uint64_t>> levels;
+        int count = 0;
+
+        void add(size_t depth, uint64_t id);
+    };
+    Queue minimums, sorts;
+    std::vector<uint64_t> scrolls;
+    bool settling = false, deferred = false;
+
+    static Layout &get();
+    void wake();
+    void apply_minimums();
+    void run_sorts();
+    void clamp_scrolls();
+    void drop_rest();
+
+public:
+    static void queue_minimum(godot::Control *control);
+    static void queue_sort(godot::Container *container);
+    static void queue_scroll(godot::ScrollContainer *container);
+    static bool is_settled();
+    // Sorts until sizes stay, a few rounds at most.
+    static void settle();
+};
+
+} // namespace engine

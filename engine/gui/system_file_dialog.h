@@ -1,0 +1,33 @@
+#pragma once
+
+#include <godot_cpp/variant/string.hpp>
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace engine {
+
+// The desktop's own dialog for choosing a file, in a program beside ours.
+class SystemFileDialog {
+    struct Run {
+        std::atomic<bool> dropped = false;
+        std::atomic<int> process = 0;
+    };
+    std::shared_ptr<Run> run;
+
+public:
+    struct Request {
+        std::string title, folder;
+        std::string filter_name;
+        std::vector<std::string> patterns; // "*.png"
+    };
+    // Null when this desktop has none.
+    static std::unique_ptr<SystemFileDialog> open(const Request &request,
+                                                  std::function<void(const godot::String &path)> answer); // "" is none
+    ~SystemFileDialog(); // closes it; nobody is told any more
+};
+
+} // namespace engine

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <godot_cpp/classes/font.hpp>
+#include <godot_cpp/classes/style_box.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
+#include <godot_cpp/variant/color.hpp>
+
+#include <vector>
+
+namespace engine {
+
+enum class ThemeKind : uint8_t { STYLE, COLOR, CONSTANT, FONT, FONT_SIZE, ICON };
+
+struct ThemeItem {
+    godot::StringName name;
+    ThemeKind kind;
+    int number = 0;
+    godot::Color color;
+    godot::Ref<godot::Resource> resource;
+    float margins[4] = {}; // of a style box, as they were last laid out
+};
+
+// What one control has in place of its theme: a handful of items at most.
+struct ThemeOverrides {
+    std::vector<ThemeItem> items;
+
+    ThemeItem *find(ThemeKind kind, const godot::StringName &name) {
+        for (ThemeItem &item : items)
+            if (item.kind == kind && item.name == name) return &item;
+        return nullptr;
+    }
+    ThemeItem &make(ThemeKind kind, const godot::StringName &name) {
+        ThemeItem *found = find(kind, name);
+        return found ? *found : items.emplace_back(ThemeItem{name, kind});
+    }
+    bool uses(const godot::Ref<godot::Resource> &resource) const {
+        for (const ThemeItem &item : items)
+            if (item.resource == resource) return true;
+        return false;
+    }
+};
+
+// The look without any theme, by the class of the control.
+godot::Ref<godot::StyleBox> get_default_stylebox(const godot::ClassInfo *control, const godot::StringName &name);
+godot::Color get_default_color(const godot::ClassInfo *control, const godot::StringName &name);
+int get_default_constant(const godot::StringName &name);
+
+} // namespace engine
