@@ -49,7 +49,8 @@ protected:
     static void _bind_methods();
 
 private:
-    void turn(float dt, bool near);
+    void turn(float dt, const Vector3 &pos);
+    void feed(float dt, bool room);
     void health(float dt, bool hungry);
 };
 
@@ -93,5 +94,7 @@ protected:
     static void _bind_methods();
 
 private:
+    void follow_trail(const Vector3 &lead_pos);
     void animate(float dt);
+    void bob(float dt, bool moves, bool fast);
 };

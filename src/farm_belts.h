@@ -85,5 +85,7 @@ protected:
     static void _bind_methods();
 
 private:
-    void step(float dt, bool near);
+    void advance(float dt);
+    void deliver(float dt);
+    void feed();
 };

@@ -30,10 +30,12 @@ public:
     std::vector<ZoneCore *> processors;
     Object *sfx = nullptr;
 
+    ~HaulerBrain() override;
+
     void step(float dt) override;
     void pick();
     Ref<ZoneCore> find_src(const String &kind, const Vector3 &to);
-    Ref<ZoneCore> find_dst(const Array &carrying);
+    Ref<ZoneCore> find_dst(bool carrying);
     bool first_short(const String &kind);
     bool feed_short(const String &kind);
     bool serves(const ZoneCore *zone) const;
@@ -60,4 +62,12 @@ public:
 
 protected:
     static void _bind_methods();
+
+private:
+    bool trough_short(const String &kind) const;
+    int keep_back(const String &kind) const;
+    void load_one();
+    void unload_one();
+    void return_one();
+    void finish_job();
 };

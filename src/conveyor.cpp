@@ -1,0 +1,113 @@
+#include "src/farm_belts.h"
+#include "src/mowstead.h"
+
+void ConveyorCore::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("core_join", "points", "sfx"), &ConveyorCore::core_join);
+    BIND_FIELD(ConveyorCore, Variant::OBJECT, src);
+    BIND_FIELD(ConveyorCore, Variant::OBJECT, dst);
+    BIND_FIELD(ConveyorCore, Variant::ARRAY, kinds);
+    BIND_FIELD(ConveyorCore, Variant::FLOAT, speed);
+    BIND_FIELD(ConveyorCore, Variant::FLOAT, spacing);
+    BIND_FIELD(ConveyorCore, Variant::FLOAT, height);
+    BIND_FIELD(ConveyorCore, Variant::FLOAT, force_after);
+}
+
+// May be called again to lead the belt elsewhere; what lies on it keeps its distance.
+void ConveyorCore::core_join(const Array &new_points, Object *new_sfx) {
+    sfx = new_sfx;
+    points.clear();
+    segments.clear();
+    length = 0;
+    for (const Variant &point : new_points) {
+        Vector3 p = point;
+        if (!points.empty()) {
+            segments.push_back(p.distance_to(points.back()));
+            length += segments.back();
+        }
+        points.push_back(p);
+    }
+    set_process(true);
+}
+
+Vector3 ConveyorCore::pos_at(float d) const {
+    for (size_t i = 0; i < segments.size(); i++) {
+        if (i + 1 < segments.size() && d > segments[i]) {
+            d -= segments[i];
+            continue;
+        }
+        float t = Math::clamp(d / std::max(segments[i], 0.001f), 0.0f, 1.0f);
+        return points[i] + (points[i + 1] - points[i]) * t;
+    }
+    return points.empty() ? Vector3() : points.back();
+}
+
+static ItemCore *item_at(const Array &items, int64_t i) { return Object::cast_to<ItemCore>(items[i]); }
+
+int ConveyorCore::in_transit(const String &kind) const {
+    int n = 0;
+    for (int64_t i = 0; i < items.size(); i++) n += item_at(items, i)->kind == kind;
+    return n;
+}
+
+void ConveyorCore::_process(double delta) {
+    if (points.size() < 2 || dst.is_null()) return;
+    float dt = float(delta) + idle_t;
+    if (!Mowstead::seen(get_global_position(), 8) && dt < 0.25f) {
+        idle_t = dt;
+        return;
+    }
+    idle_t = 0;
+    advance(dt);
+    deliver(dt);
+    if (distances.empty() || distances.back() >= spacing) feed();
+}
+
+void ConveyorCore::advance(float dt) {
+    if (distances.empty()) return;
+    bool shown = Mowstead::seen(pos_at(0), 12) || Mowstead::seen(pos_at(length), 12);
+    float limit = length;
+    for (size_t i = 0; i < distances.size(); i++) {
+        distances[i] = std::min(distances[i] + speed * dt, std::max(0.0f, limit));
+        limit = distances[i] - spacing;
+        if (!shown) continue;
+        ItemCore *it = item_at(items, int64_t(i));
+        it->set_target(pos_at(distances[i]) + Vector3(0, height + 0.05f, 0));
+        it->set_target_yaw(0);
+        it->follow_speed = 40;
+    }
+}
+
+void ConveyorCore::deliver(float dt) {
+    static const StringName play_at("play_at");
+    if (distances.empty() || distances[0] < length - 0.01f) return;
+    ItemCore *first = item_at(items, 0);
+    bool may = dst->active && dst->room(first->kind) > 0;
+    if (!may && force_after >= 0 && dst->active && dst->accepts.has(first->kind)) {
+        wait += dt;
+        may = wait >= force_after;
+    }
+    if (!may) return;
+    wait = 0;
+    items.remove_at(0);
+    distances.erase(distances.begin());
+    dst->pile->add(first, 0.3f);
+    if (sfx) sfx->call(play_at, "worker_drop", dst->pos, get_instance_id());
+}
+
+void ConveyorCore::feed() {
+    if (!dst->active || !src) return;
+    String chosen;
+    int most = 0;
+    for (const Variant &entry : kinds) {
+        String kind = entry;
+        int need = dst->room(kind) - in_transit(kind);
+        if (need <= most || src->count_kind(kind) == 0) continue;
+        chosen = kind;
+        most = need;
+    }
+    if (most == 0) return;
+    ItemCore *it = src->take(chosen);
+    it->fly_to(points[0] + Vector3(0, height + 0.05f, 0), 0.25f);
+    items.append(it);
+    distances.push_back(0);
+}

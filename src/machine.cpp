@@ -1,0 +1,117 @@
+#include "src/farm_shop.h"
+#include "src/water_tank.h"
+
+float MachineCore::boost = 1.0f;
+
+static constexpr int OUTPUT_ROOM = 40;
+
+void MachineCore::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("slow_join"), &MachineCore::slow_join);
+    ClassDB::bind_method(D_METHOD("interval"), &MachineCore::interval);
+    ClassDB::bind_method(D_METHOD("flavor", "capped"), &MachineCore::flavor);
+    ClassDB::bind_method(D_METHOD("set_smoke", "v"), &MachineCore::set_smoke);
+    ClassDB::bind_static_method("MachineCore", D_METHOD("set_boost", "v"), &MachineCore::set_boost);
+    ClassDB::bind_static_method("MachineCore", D_METHOD("get_boost"), &MachineCore::get_boost);
+    BIND_FIELD(MachineCore, Variant::DICTIONARY, recipe);
+    BIND_FIELD(MachineCore, Variant::DICTIONARY, flavors);
+    BIND_FIELD(MachineCore, Variant::INT, meat_pending);
+    BIND_FIELD(MachineCore, Variant::FLOAT, pend_wait);
+    BIND_FIELD(MachineCore, Variant::OBJECT, input);
+    BIND_FIELD(MachineCore, Variant::OBJECT, output);
+    ClassDB::bind_method(D_METHOD("set_level_raw", "v"), &MachineCore::set_level_raw);
+    ClassDB::bind_method(D_METHOD("get_level"), &MachineCore::get_level);
+    ADD_PROPERTY(PropertyInfo(Variant::INT, "level"), "set_level_raw", "get_level");
+}
+
+static std::vector<MachineCore::Need> needs_of(const Dictionary &recipe) {
+    std::vector<MachineCore::Need> needs;
+    for (const auto &entry : recipe) needs.push_back({String(entry.key()), int(entry.value())});
+    return needs;
+}
+
+void MachineCore::slow_join() {
+    for (const Need &need : needs_of(recipe)) need_list.push_back(need);
+    for (const auto &entry : flavors) flavor_list.push_back({String(entry.key()), needs_of(entry.value())});
+    Mowstead::slow_add_native(
+        this, [](Node *node, double elapsed) { static_cast<MachineCore *>(node)->tick(float(elapsed)); });
+}
+
+// Halves about every second level at first, then levels off from level 10 on.
+float MachineCore::interval() const {
+    int h = level / 2;
+    float seconds = level <= 9 ? 1.6f * std::pow(0.62f, float(h)) : 0.23642139f / (1 + 0.15f * float(h - 4));
+    return seconds / boost;
+}
+
+String MachineCore::flavor(bool capped) const {
+    String chosen;
+    if (flavor_list.empty()) return chosen;
+    int limit = OUTPUT_ROOM / int(flavor_list.size());
+    int fewest = 1 << 30;
+    for (const Flavor &flavor : flavor_list) {
+        bool makeable = true;
+        for (const Need &need : flavor.needs) makeable = makeable && input->count_kind(need.kind) >= need.n;
+        if (!makeable) continue;
+        int waiting = output->count_kind(flavor.kind);
+        if (waiting < fewest && (waiting < limit || !capped)) {
+            chosen = flavor.kind;
+            fewest = waiting;
+        }
+    }
+    return chosen;
+}
+
+int64_t MachineCore::missing_mask() const {
+    if (!flavor_list.empty() && !flavor(false).is_empty()) return 0;
+    int64_t mask = 0;
+    for (size_t i = 0; i < need_list.size(); i++)
+        if (input->count_kind(need_list[i].kind) < need_list[i].n) mask |= int64_t(1) << i;
+    return mask;
+}
+
+bool MachineCore::dry() const { return tank_is_dry(this); }
+
+void MachineCore::tick(float dt) {
+    static const StringName deliver_meat("deliver_meat"), show_need("show_need"), make("make");
+    Vector3 pos = get_global_position();
+    bool near = Mowstead::seen(pos, 8);
+    float t = dt + idle_t;
+    if (!near && t < 0.25f) {
+        idle_t = t;
+        return;
+    }
+    idle_t = 0;
+
+    if (meat_pending > 0) { // whoever should carry them out does not come
+        pend_wait += t;
+        if (pend_wait > 45) call(deliver_meat, pos + Vector3(2.05f, 1.4f, 0.6f));
+    }
+
+    int room = OUTPUT_ROOM * (level / 4) + OUTPUT_ROOM;
+    auto output_full = [&] { return output->count() >= OUTPUT_ROOM || output->count() + meat_pending >= room; };
+    int64_t mask = missing_mask();
+    bool runs = mask == 0 && !output_full() && (flavor_list.empty() || !flavor(true).is_empty()) && !dry();
+    if (smoke->is_emitting() != runs) smoke->set_emitting(runs);
+
+    if (near && mask != shown_mask) {
+        shown_mask = mask;
+        call(show_need);
+    }
+
+    if (!runs) {
+        make_t = 0;
+        return;
+    }
+    make_t += t;
+    float seconds = interval();
+    if (make_t < seconds) return;
+    for (int times = std::min(int(make_t / seconds), 8); times > 0; times--) {
+        make_t -= seconds;
+        call(make);
+        if (missing_mask() != 0 || output_full()) {
+            make_t = 0;
+            return;
+        }
+    }
+    make_t = std::min(make_t, seconds);
+}

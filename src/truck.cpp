@@ -1,0 +1,75 @@
+#include "src/farm_belts.h"
+#include "src/mowstead.h"
+
+void TruckCore::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("core_join", "bed"), &TruckCore::core_join);
+    ClassDB::bind_method(D_METHOD("order_changed"), &TruckCore::order_changed);
+    ClassDB::bind_method(D_METHOD("speed_mult"), &TruckCore::speed_mult);
+    BIND_CONSTANT(AWAY);
+    BIND_CONSTANT(ARRIVE);
+    BIND_CONSTANT(WAIT);
+    BIND_CONSTANT(LEAVE);
+    BIND_FIELD(TruckCore, Variant::INT, state);
+    BIND_FIELD(TruckCore, Variant::DICTIONARY, order);
+    BIND_FIELD_AS(TruckCore, Variant::FLOAT, t, "_t");
+    BIND_FIELD_AS(TruckCore, Variant::FLOAT, elapsed, "_elapsed");
+    BIND_FIELD_AS(TruckCore, Variant::FLOAT, good_time, "_good_time");
+    BIND_FIELD_AS(TruckCore, Variant::BOOL, hurried, "_hurried");
+}
+
+void TruckCore::core_join(PileCore *new_bed) {
+    bed = new_bed;
+    set_process(true);
+}
+
+void TruckCore::order_changed() {
+    need_list.clear();
+    for (const auto &entry : order) need_list.push_back({String(entry.key()), int(entry.value())});
+}
+
+float TruckCore::speed_mult() const { return elapsed <= good_time ? 1.0f : elapsed <= 1.6f * good_time ? 0.75f : 0.5f; }
+
+bool TruckCore::loaded() const {
+    for (const Need &need : need_list)
+        if (bed->count_kind(need.kind) < need.n) return false;
+    return true;
+}
+
+void TruckCore::_process(double delta) {
+    bool near = Mowstead::seen(get_global_position(), 8);
+    float e = float(delta) + idle_t;
+    if (!near && e < 0.25f) {
+        idle_t = e;
+        return;
+    }
+    idle_t = 0;
+    turn(e, near);
+}
+
+void TruckCore::turn(float e, bool near) {
+    static const StringName arrive("arrive"), update_board("_update_board"), hurry("hurry");
+    static const StringName on_full("on_full"), on_late("on_late");
+    switch (state) {
+    case AWAY:
+        t -= e;
+        if (t <= 0) call(arrive);
+        break;
+    case WAIT:
+        elapsed += e;
+        board_t += e;
+        if (near && board_t >= 0.1f) {
+            board_t = 0;
+            call(update_board);
+        }
+        if (!hurried && elapsed > good_time && elapsed > 1.6f * good_time) {
+            hurried = true;
+            call(hurry);
+        }
+        if (loaded())
+            call(on_full);
+        else if (elapsed >= 4 * good_time)
+            call(on_late);
+        break;
+    case LEAVE: bed->reflow(); break; // the goods ride along
+    }
+}
