@@ -1,0 +1,23 @@
+#pragma once
+
+#include <godot_cpp/classes/resource.hpp>
+
+#include <memory>
+
+namespace engine {
+class BusEffect;
+}
+
+namespace godot {
+
+class AudioEffect : public Resource {
+    GDCLASS(AudioEffect, Resource)
+
+protected:
+    static void _bind_methods() {}
+
+public:
+    virtual std::unique_ptr<engine::BusEffect> _make_bus_effect() const; // what runs in the mixer, one for each slot
+};
+
+} // namespace godot

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <godot_cpp/classes/audio_effect.hpp>
+#include <godot_cpp/core/class_db.hpp>
+
+#include <memory>
+
+namespace engine {
+struct AudioState;
+}
+
+namespace godot {
+
+// The mixer's buses. It runs on a thread and clock of its own, from the first call of get_singleton() on; the project's
+// bus layout is loaded by then.
+class AudioServer : public Object {
+    GDCLASS(AudioServer, Object)
+
+    std::unique_ptr<engine::AudioState> state;
+
+protected:
+    static void _bind_methods();
+
+public:
+    AudioServer();
+    ~AudioServer() override;
+    static AudioServer *get_singleton();
+
+    // Buses keep their index for the whole run: a new one always joins at the end, wherever it is asked for.
+    void add_bus(int64_t at_position = -1);
+    int64_t get_bus_count() const;
+    int64_t get_bus_index(const StringName &name) const; // -1 when missing
+    void set_bus_name(int64_t bus, const String &name);
+    String get_bus_name(int64_t bus) const;
+    void set_bus_send(int64_t bus, const StringName &send); // to a lower index; else it goes to "Master"
+    StringName get_bus_send(int64_t bus) const;
+    void set_bus_volume_db(int64_t bus, double volume_db);
+    double get_bus_volume_db(int64_t bus) const;
+    void set_bus_mute(int64_t bus, bool on);
+    bool is_bus_mute(int64_t bus) const;
+
+    // Effects run in slot order, before the bus's volume and mute.
+    void add_bus_effect(int64_t bus, const Ref<AudioEffect> &effect, int64_t at_position = -1);
+    int64_t get_bus_effect_count(int64_t bus) const;
+    Ref<AudioEffect> get_bus_effect(int64_t bus, int64_t slot) const; // the very object that was added
+    void set_bus_effect_enabled(int64_t bus, int64_t slot, bool on);
+    bool is_bus_effect_enabled(int64_t bus, int64_t slot) const;
+
+    double get_mix_rate() const; // frames a second
+
+    engine::AudioState &_state() { return *state; }
+};
+
+} // namespace godot

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <godot_cpp/classes/resource.hpp>
+
+namespace godot {
+
+class AudioStreamPlayback;
+
+class AudioStream : public Resource {
+    GDCLASS(AudioStream, Resource)
+
+protected:
+    static void _bind_methods();
+
+public:
+    virtual double get_length() const { return 0; } // seconds at pitch 1; 0: without an end
+
+    // One sounding of it, from `from` seconds on; not yet handed to the mixer. Null when there is nothing to hear.
+    virtual Ref<AudioStreamPlayback> _begin(double from) const;
+};
+
+} // namespace godot

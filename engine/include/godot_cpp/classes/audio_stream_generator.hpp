@@ -1,0 +1,26 @@
+#pragma once
+
+#include <godot_cpp/classes/audio_stream.hpp>
+
+namespace godot {
+
+// Plays what the game pushes into its playback.
+class AudioStreamGenerator : public AudioStream {
+    GDCLASS(AudioStreamGenerator, AudioStream)
+
+    double mix_rate = 44100;    // frames a second
+    double buffer_length = 0.5; // seconds
+
+protected:
+    static void _bind_methods();
+
+public:
+    void set_mix_rate(double hz) { mix_rate = hz; } // both before play()
+    double get_mix_rate() const { return mix_rate; }
+    void set_buffer_length(double seconds) { buffer_length = seconds; }
+    double get_buffer_length() const { return buffer_length; }
+
+    Ref<AudioStreamPlayback> _begin(double from) const override;
+};
+
+} // namespace godot

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <godot_cpp/classes/audio_stream.hpp>
+
+namespace godot {
+
+// The system's default input, open only while it is played. Silence when there is none.
+class AudioStreamMicrophone : public AudioStream {
+    GDCLASS(AudioStreamMicrophone, AudioStream)
+
+protected:
+    static void _bind_methods() {}
+
+public:
+    Ref<AudioStreamPlayback> _begin(double from) const override;
+};
+
+} // namespace godot

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+
+#include <memory>
+
+namespace engine {
+class Source;
+class Voice;
+} // namespace engine
+
+namespace godot {
+
+// One sounding of a stream, from play() to its end.
+class AudioStreamPlayback : public RefCounted {
+    GDCLASS(AudioStreamPlayback, RefCounted)
+
+protected:
+    static void _bind_methods() {}
+
+public:
+    std::shared_ptr<engine::Voice> _voice;
+
+    AudioStreamPlayback();
+    explicit AudioStreamPlayback(std::unique_ptr<engine::Source> source);
+    ~AudioStreamPlayback() override;
+
+    bool _is_sounding() const; // neither stopped nor mixed to its end
+};
+
+} // namespace godot

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <godot_cpp/classes/audio_stream.hpp>
+#include <godot_cpp/classes/node.hpp>
+
+#include <memory>
+
+namespace engine {
+class SoundPlayer;
+}
+
+namespace godot {
+
+// Plays one sound at a time, the same on both sides. Its process mode decides whether the pause freezes it.
+class AudioStreamPlayer : public Node {
+    GDCLASS(AudioStreamPlayer, Node)
+
+    std::unique_ptr<engine::SoundPlayer> sound;
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+
+public:
+    AudioStreamPlayer();
+    ~AudioStreamPlayer() override;
+
+    void set_stream(const Ref<AudioStream> &stream); // stops what plays
+    Ref<AudioStream> get_stream() const;
+    void set_bus(const StringName &bus); // an unknown one plays on "Master"
+    StringName get_bus() const;
+    void set_volume_db(double volume_db);
+    double get_volume_db() const;
+    void set_pitch_scale(double pitch_scale); // speed and pitch together
+    double get_pitch_scale() const;
+
+    void play(double from_position = 0); // seconds in the stream, whatever the pitch
+    void stop();
+    bool is_playing() const;                        // also while frozen by the pause
+    Ref<AudioStreamPlayback> get_stream_playback(); // from play() on
+};
+
+} // namespace godot
