@@ -111,18 +111,15 @@ static bool faces_camera(const Ref<Material> &material) {
 }
 
 AABB Instance::world_box() const {
+    if (custom_box.size != Vector3()) return transform.xform(custom_box).grow(margin);
     AABB box = get_box();
-    if (custom_box.size != Vector3()) {
-        box = custom_box;
-    } else {
-        const Geometry *shape = geometry ? geometry : instances ? instances->get_geometry() : nullptr;
-        bool turns = faces_camera(material_override);
-        if (shape && material_override.is_null())
-            for (const Geometry::Surface &surface : shape->get_surfaces()) turns |= faces_camera(surface.material);
-        if (turns) { // it turns about its origin
-            float reach = box.position.abs().max(box.get_end().abs()).length();
-            box = AABB(Vector3(-reach, -reach, -reach), Vector3(reach, reach, reach) * 2);
-        }
+    const Geometry *shape = geometry ? geometry : instances ? instances->get_geometry() : nullptr;
+    bool turns = faces_camera(material_override);
+    if (shape && material_override.is_null())
+        for (const Geometry::Surface &surface : shape->get_surfaces()) turns |= faces_camera(surface.material);
+    if (turns) { // it turns about its origin
+        float reach = box.position.abs().max(box.get_end().abs()).length();
+        box = AABB(Vector3(-reach, -reach, -reach), Vector3(reach, reach, reach) * 2);
     }
     return transform.xform(box).grow(margin);
 }
@@ -178,7 +175,8 @@ void World3D::write_box(int slot, const AABB &box) {
 }
 
 void World3D::update() {
-    for (Instance *instance : moved) {
+    for (size_t i = 0; i < moved.size(); i++) { // measuring a shape may add to them
+        Instance *instance = moved[i];
         instance->moved_slot = -1;
         if (instance->in_world_space)
             instance->transform = Transform3D();

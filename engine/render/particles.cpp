@@ -22,6 +22,7 @@ struct CPUParticles3D::Swarm {
     int next = 0;                    // particle of this round that is born next
     double written = -1;             // clock when the instances were last written
     uint32_t seed;
+    bool due = false; // a cycle begins with the next frame, so that settings may still follow
     bool started = false, active = false;
 
     // What the particles may reach from here, and from where the emitter has lately been: each box serves for one
@@ -67,19 +68,27 @@ void CPUParticles3D::_enter_world() {
 }
 
 void CPUParticles3D::begin() {
-    // A fresh emitter looks as if it had been running for a while.
-    swarm->cycle = swarm->clock - (swarm->is_alive(lifetime) ? 0 : preprocess);
-    swarm->next = 0;
+    swarm->due = true;
     swarm->written = -1;
     if (swarm->active) return;
     swarm->active = swarm->reach_stale = true;
     set_process_internal(true);
-    update_box();
     _get_instance().draw(&swarm->instances);
+}
+
+void CPUParticles3D::begin_cycle() {
+    Swarm &s = *swarm;
+    if (!s.due) return;
+    s.due = false;
+    // A fresh emitter looks as if it had been running for a while.
+    s.cycle = s.clock - (s.is_alive(lifetime) ? 0 : preprocess);
+    s.next = 0;
+    if (s.reach_stale) update_box();
 }
 
 void CPUParticles3D::_process_internal(double delta) {
     Swarm &s = *swarm;
+    begin_cycle();
     s.clock += delta;
     if (emitting && one_shot && s.clock >= s.cycle + lifetime) {
         bear_particles();
@@ -113,7 +122,7 @@ void CPUParticles3D::restart() {
 // Those whose time has come since somebody last looked; the ones that nobody saw living are left out.
 void CPUParticles3D::bear_particles() {
     Swarm &s = *swarm;
-    if (!emitting || !s.started) return;
+    if (!emitting || !s.started || s.due) return;
     if (double missed = std::floor((s.clock - s.cycle) / lifetime) - 1; missed > 0 && !one_shot) {
         s.cycle += missed * lifetime;
         s.next = 0;
@@ -169,6 +178,7 @@ void CPUParticles3D::write_instances() {
     Swarm &s = *swarm;
     if (s.written == s.clock) return;
     s.written = s.clock;
+    begin_cycle();
     bear_particles();
     while (s.dead < s.particles.size() && s.particles[s.dead].born + lifetime <= s.clock) s.dead++;
     if (s.dead * 2 > s.particles.size()) {

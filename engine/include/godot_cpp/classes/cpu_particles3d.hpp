@@ -40,6 +40,7 @@ private:
     bool emitting = true, one_shot = false, local_coords = false, rotate_y = false;
 
     void begin();
+    void begin_cycle();
     void bear_particles();
     void bear_particle(const Transform3D &place, double born);
     void write_instances();
