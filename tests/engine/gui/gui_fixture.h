@@ -44,7 +44,7 @@ class GuiTest : public testing::Test {
         }
     };
 
-protected:
+public:
     using Vector2 = godot::Vector2;
     using Rect2 = godot::Rect2;
     using Control = godot::Control;
