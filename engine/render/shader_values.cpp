@@ -234,22 +234,22 @@ void MaterialBlock::set_value(const StringName &name, const Variant &value) {
     if (uniform) pack(*uniform, value);
 }
 
+static uint32_t default_textures[3], samplers[4];
+
 // One white, black or clear pixel for textures that were never set.
 static uint32_t default_texture(ShaderUniform::DefaultTexture kind) {
-    static uint32_t textures[3] = {};
-    if (textures[kind] && glIsTexture(textures[kind])) return textures[kind];
+    if (default_textures[kind]) return default_textures[kind];
     const uint8_t pixels[3][4] = {{255, 255, 255, 255}, {0, 0, 0, 255}, {0, 0, 0, 0}};
-    glGenTextures(1, &textures[kind]);
-    glBindTexture(GL_TEXTURE_2D, textures[kind]);
+    glGenTextures(1, &default_textures[kind]);
+    glBindTexture(GL_TEXTURE_2D, default_textures[kind]);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels[kind]);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
-    return textures[kind];
+    return default_textures[kind];
 }
 
 static uint32_t sampler_for(const ShaderUniform &uniform) {
-    static uint32_t samplers[4] = {};
     uint32_t &sampler = samplers[uniform.repeat * 2 + uniform.nearest];
-    if (sampler && glIsSampler(sampler)) return sampler;
+    if (sampler) return sampler;
     glGenSamplers(1, &sampler);
     int wrap = uniform.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
     glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, wrap);
@@ -354,7 +354,7 @@ void bind_global_parameters(bool neutral) {
     Globals &g = globals();
     neutral = neutral && declared_value(NEUTRAL).get_type() != Variant::NIL;
     uint32_t &buffer = g.buffers[neutral];
-    if (!buffer || !glIsBuffer(buffer)) {
+    if (!buffer) {
         glGenBuffers(1, &buffer);
         g.unsent[neutral] = true;
     }
@@ -371,6 +371,16 @@ void bind_global_parameters(bool neutral) {
         g.unsent[neutral] = false;
     }
     glBindBufferBase(GL_UNIFORM_BUFFER, 3, buffer);
+}
+
+// With the context
+void release_shader_values() {
+    glDeleteTextures(3, default_textures);
+    glDeleteSamplers(4, samplers);
+    glDeleteBuffers(2, globals().buffers);
+    std::fill_n(default_textures, 3, 0);
+    std::fill_n(samplers, 4, 0);
+    std::fill_n(globals().buffers, 2, 0);
 }
 
 } // namespace engine

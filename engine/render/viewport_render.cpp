@@ -311,12 +311,15 @@ static void draw_frame() {
 
 void install_renderer() { frame_hooks.draw = draw_frame; }
 
+void release_shader_values(); // shader_values.cpp
+
 void release_renderer() {
     for (ViewportRender *render : ViewportRender::all()) render->release();
     glDeleteProgram(finish_program);
     glDeleteVertexArrays(1, &finish_vertex_array);
     finish_program = finish_vertex_array = 0;
     Renderer::get().release();
+    release_shader_values();
 }
 
 } // namespace engine

@@ -51,7 +51,7 @@ inline SceneTree &tree() {
         engine::start_core({.log_file = false});
         engine::register_scene_classes();
         engine::register_render_classes();
-        EXPECT_TRUE(engine::make_offscreen_context());
+        if (!engine::make_offscreen_context()) std::abort();
         SceneTree *made = memnew(SceneTree);
         made->get_root()->set_size(Vector2i(32, 32));
         made->_start();

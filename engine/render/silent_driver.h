@@ -1,0 +1,24 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+namespace engine {
+
+// For measuring what a frame costs the processor apart from the graphics driver: while one of these lives, OpenGL's
+// entry points that draw, bind and send do nothing. Draw a few frames before, so that all textures, meshes and programs
+// are there already.
+class SilentDriver {
+public:
+    SilentDriver();
+    ~SilentDriver();
+    SilentDriver(const SilentDriver &) = delete;
+    SilentDriver &operator=(const SilentDriver &) = delete;
+
+private:
+    std::vector<std::function<void()>> undo;
+
+    template <typename R, typename... A> void silence(R (*&function)(A...));
+};
+
+} // namespace engine
