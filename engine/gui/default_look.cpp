@@ -33,7 +33,7 @@ const BoxRow BOXES[] = {
     { BaseButton::get_class_info_static,     "normal",                   { 0.13f, 0.13f, 0.15f, 0.75f }, 8, 4, 6, 0, {} },
     { BaseButton::get_class_info_static,     "hover",                    { 0.24f, 0.24f, 0.27f, 0.80f }, 8, 4, 6, 0, {} },
     { BaseButton::get_class_info_static,     "pressed",                  { 0.05f, 0.05f, 0.06f, 0.80f }, 8, 4, 6, 0, {} },
-    { BaseButton::get_class_info_static,     "disabled",                 { 0.35f, 0.35f, 0.37f, 0.45f }, 8, 4, 6, 0, {} },
+    { BaseButton::get_class_info_static,     "disabled",                 { 0.15f, 0.15f, 0.17f, 0.60f }, 8, 4, 6, 0, {} },
     { BaseButton::get_class_info_static,     "focus",                    { 0, 0, 0, 0 },                 8, 4, 6, 2, { 1, 1, 1, 0.7f } },
     { LineEdit::get_class_info_static,       "normal",                   { 0.13f, 0.13f, 0.15f, 0.75f }, 8, 4, 6, 0, {} },
     { LineEdit::get_class_info_static,       "focus",                    { 0, 0, 0, 0 },                 8, 4, 6, 2, { 1, 1, 1, 0.7f } },
@@ -99,7 +99,7 @@ Color get_default_color(const ClassInfo *control, const StringName &name) {
         return control->derives_from(Label::get_class_info_static()) ? Color(1, 1, 1) : Color(0.88f, 0.88f, 0.88f);
     if (name == ENGINE_NAME("font_outline_color")) return Color(0, 0, 0);
     if (name == ENGINE_NAME("font_shadow_color")) return Color(0, 0, 0, 0);
-    if (name == ENGINE_NAME("font_disabled_color")) return Color(0.88f, 0.88f, 0.88f, 0.5f);
+    if (name == ENGINE_NAME("font_disabled_color")) return Color(1, 1, 1, 0.5f);
     if (name == ENGINE_NAME("font_placeholder_color")) return Color(0.88f, 0.88f, 0.88f, 0.6f);
     if (name == ENGINE_NAME("selection_color")) return Color(0.35f, 0.55f, 0.85f, 0.6f);
     if (name == ENGINE_NAME("font_hover_color") || name == ENGINE_NAME("font_focus_color"))

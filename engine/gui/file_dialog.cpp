@@ -24,6 +24,7 @@ struct FileDialog::Browser {
     VBoxContainer *rows = nullptr;
     ScrollContainer *list = nullptr;
     Button *open = nullptr;
+    Ref<StyleBoxFlat> plain, chosen; // rows
     String folder, file;
 };
 
@@ -144,6 +145,8 @@ void FileDialog::_open() {
 }
 
 void FileDialog::_build() {
+    browser->plain = make_box(Color(1, 1, 1, 0.06f), 12, 10);
+    browser->chosen = make_box(Color(0.3f, 0.6f, 0.35f), 12, 10);
     Ref<Theme> theme;
     theme.instantiate();
     theme->set_default_font_size(26);
@@ -183,6 +186,8 @@ void FileDialog::_build() {
     cancel->connect("pressed", callable_mp(this, &FileDialog::_answer).bind(String()));
     browser->open = make_button("OPEN");
     browser->open->connect("pressed", callable_mp(this, &FileDialog::_open_pressed));
+    cancel->add_theme_stylebox_override("normal", make_box(Color(1, 1, 1, 0.16f), 12, 14));
+    browser->open->add_theme_stylebox_override("normal", make_box(Color(0.3f, 0.6f, 0.35f), 12, 14));
     footer->add_child(cancel);
     footer->add_child(browser->open);
     column->add_child(footer);
@@ -197,14 +202,14 @@ void FileDialog::_show_folder(const String &folder) {
     _choose(String());
     for (int64_t i = browser->rows->get_child_count(); i--;) browser->rows->get_child(i)->queue_free();
 
-    Ref<StyleBoxFlat> plain = make_box(Color(1, 1, 1, 0.06f), 12, 10), lit = make_box(Color(1, 1, 1, 0.14f), 12, 10);
+    Ref<StyleBoxFlat> lit = make_box(Color(1, 1, 1, 0.14f), 12, 10);
     auto add_row = [&](const String &text, const Callable &pressed) {
         Button *row = make_button(text);
         row->set_auto_translate(false);
         row->set_text_alignment(HORIZONTAL_ALIGNMENT_LEFT);
         row->set_clip_text(true);
         row->set_mouse_filter(Control::MOUSE_FILTER_PASS); // a drag scrolls the list
-        row->add_theme_stylebox_override("normal", plain);
+        row->add_theme_stylebox_override("normal", browser->plain);
         row->add_theme_stylebox_override("hover", lit);
         row->add_theme_stylebox_override("pressed", lit);
         row->connect("pressed", pressed);
@@ -225,6 +230,11 @@ void FileDialog::_choose(const String &path) {
     browser->file = path;
     browser->open->set_disabled(path.is_empty());
     browser->place->set_text(path.is_empty() ? browser->folder : path);
+    String name = path.get_file();
+    for (int64_t i = 0; i < browser->rows->get_child_count(); i++) {
+        Button *row = cast_to<Button>(browser->rows->get_child(i));
+        row->add_theme_stylebox_override("normal", row->get_text() == name ? browser->chosen : browser->plain);
+    }
 }
 
 } // namespace godot
