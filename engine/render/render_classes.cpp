@@ -1,4 +1,5 @@
 #include <engine/core/registration.h>
+#include <engine/render/meshes.h>
 #include <engine/render/pictures.h>
 #include <engine/render/shader_compiler.h>
 
@@ -20,8 +21,6 @@ using namespace godot;
 namespace engine {
 
 void install_renderer(); // viewport_render.cpp
-__attribute__((weak)) void register_picture_classes();
-__attribute__((weak)) void register_mesh_classes(); // meshes.h
 
 static Ref<Resource> read_shader(const String &path) {
     Ref<Shader> shader;
@@ -32,7 +31,7 @@ static Ref<Resource> read_shader(const String &path) {
 }
 
 void register_render_classes() {
-    if (register_picture_classes) register_picture_classes();
+    register_picture_classes();
     GDREGISTER_CLASS(RenderingServer);
     GDREGISTER_CLASS(ViewportTexture);
     GDREGISTER_ABSTRACT_CLASS(Material);
@@ -49,7 +48,7 @@ void register_render_classes() {
     GDREGISTER_ABSTRACT_CLASS(Light3D);
     GDREGISTER_CLASS(DirectionalLight3D);
     GDREGISTER_CLASS(OmniLight3D);
-    if (register_mesh_classes) register_mesh_classes();
+    register_mesh_classes();
     register_resource_format("gdshader", read_shader);
     reset_global_parameters();
     install_renderer();

@@ -57,6 +57,10 @@ inline SceneTree &tree() {
         made->_start();
         return made;
     }();
+    if (!engine::monitors().main_loop) { // a test of another kind has stopped the core
+        engine::start_core({.log_file = false});
+        engine::monitors().main_loop = tree;
+    }
     return *tree;
 }
 

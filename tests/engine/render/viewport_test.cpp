@@ -1,5 +1,8 @@
 #include "stage.h"
 
+#include <engine/scene/frame_hooks.h>
+
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 
@@ -90,6 +93,33 @@ TEST(Viewports, HaveWorldsOfTheirOwn) {
     EXPECT_NE(window->get_texture()->get_image()->get_pixel(4, 4), Color(0, 1, 0));
 }
 
+// The project decides whether pictures that are kept for good are taken in default light.
+TEST(Viewports, KeptPicturesMayIgnoreTheSeason) {
+    Stage icon;
+    icon.viewport->set_transparent_background(true);
+    Ref<Shader> shader;
+    shader.instantiate();
+    shader->set_code(
+        "shader_type spatial; render_mode unshaded; global uniform float farm_autumn;"
+        "global uniform float farm_neutral; void fragment() { ALBEDO = vec3(farm_autumn, farm_neutral, 0.0); }");
+    Ref<ShaderMaterial> material;
+    material.instantiate();
+    material->set_shader(shader);
+    icon.add(quad(), material);
+    RenderingServer::get_singleton()->global_shader_parameter_set("farm_autumn", 1.0);
+    EXPECT_PIXEL(icon.middle(), 255, 0, 0);
+    Dictionary declared;
+    declared["type"] = "float";
+    declared["value"] = 0.0;
+    ProjectSettings *settings = ProjectSettings::get_singleton();
+    settings->set_setting("shader_globals/farm_neutral", declared);
+    EXPECT_PIXEL(icon.middle(), 0, 255, 0);
+    icon.viewport->set_transparent_background(false);
+    EXPECT_PIXEL(icon.middle(), 255, 0, 0);
+    settings->set_setting("shader_globals/farm_neutral", Variant());
+    RenderingServer::get_singleton()->global_shader_parameter_set("farm_autumn", 0.0);
+}
+
 TEST(Viewports, FramePostDrawComesOnceAFrame) {
     struct Waiter : Object {
         std::vector<uint64_t> frames;
@@ -104,7 +134,11 @@ TEST(Viewports, FramePostDrawComesOnceAFrame) {
     } waiter;
     tree();
     waiter.wait();
-    for (int i = 0; i < 6; i++) tree()._run_frame(0.01);
+    for (int i = 0; i < 6; i++) {
+        engine::headless = i % 2; // nothing is drawn then, but who waits for pictures goes on
+        tree()._run_frame(0.01);
+    }
+    engine::headless = false;
     ASSERT_EQ(waiter.frames.size(), 4u);
     for (size_t i = 1; i < 4; i++) EXPECT_EQ(waiter.frames[i], waiter.frames[i - 1] + 1);
 }
