@@ -40,10 +40,6 @@ void ArrayMesh::add_surface_from_arrays(PrimitiveType primitive, const Array &ar
                                         const Dictionary &, uint64_t) {
     ERR_FAIL_COND_MSG(primitive != PRIMITIVE_TRIANGLES, "A surface can only be made of triangles.");
     Array own = arrays.duplicate(); // the caller may go on with his
-    for (int64_t i = 0; i < own.size(); i++) {
-        Variant &slot = own[i];
-        if (slot.get_type() != Variant::NIL && !slot.booleanize()) slot = Variant(); // an empty array is none
-    }
     ERR_FAIL_COND_MSG(!geometry->add_surface(own), "The arrays of this surface don't fit together.");
     emit_changed();
 }

@@ -119,9 +119,15 @@ void CPUParticles3D::restart() {
 
 // --- particles
 
-// Those whose time has come since somebody last looked; the ones that nobody saw living are left out.
+// Lets go of the dead and makes those whose time has come since somebody last looked; the ones that nobody saw living
+// are left out.
 void CPUParticles3D::bear_particles() {
     Swarm &s = *swarm;
+    while (s.dead < s.particles.size() && s.particles[s.dead].born + lifetime <= s.clock) s.dead++;
+    if (s.dead * 2 > s.particles.size()) {
+        s.particles.erase(s.particles.begin(), s.particles.begin() + int64_t(s.dead));
+        s.dead = 0;
+    }
     if (!emitting || !s.started || s.due) return;
     if (double missed = std::floor((s.clock - s.cycle) / lifetime) - 1; missed > 0 && !one_shot) {
         s.cycle += missed * lifetime;
@@ -180,11 +186,6 @@ void CPUParticles3D::write_instances() {
     s.written = s.clock;
     begin_cycle();
     bear_particles();
-    while (s.dead < s.particles.size() && s.particles[s.dead].born + lifetime <= s.clock) s.dead++;
-    if (s.dead * 2 > s.particles.size()) {
-        s.particles.erase(s.particles.begin(), s.particles.begin() + int64_t(s.dead));
-        s.dead = 0;
-    }
     Vector3 pull = gravity * 0.5f;
     if (local_coords) pull = get_global_transform().basis.inverse().xform(pull);
     const Curve *curve = scale_curve.ptr();

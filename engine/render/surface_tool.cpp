@@ -163,20 +163,16 @@ void SurfaceTool::append_from(const Ref<Mesh> &mesh, int surface, const Transfor
     Vector3 *place = vertices.ptrw() + first;
     for (const Vector3 &vertex : new_vertices) *place++ = transform.xform(vertex);
 
+    PackedColorArray new_colors = arrays[Mesh::ARRAY_COLOR];
+    PackedVector2Array new_uvs = arrays[Mesh::ARRAY_TEX_UV], new_uv2s = arrays[Mesh::ARRAY_TEX_UV2];
     has_normals |= !new_normals.is_empty();
-    if (arrays[Mesh::ARRAY_COLOR].get_type() != Variant::NIL) {
-        has_colors = true;
-        pad();
-        PackedColorArray from = arrays[Mesh::ARRAY_COLOR];
-        std::copy(from.begin(), from.end(), colors.ptrw() + first);
-    }
-    has_uvs |= arrays[Mesh::ARRAY_TEX_UV].get_type() != Variant::NIL;
-    has_uv2s |= arrays[Mesh::ARRAY_TEX_UV2].get_type() != Variant::NIL;
+    has_colors |= !new_colors.is_empty();
+    has_uvs |= !new_uvs.is_empty();
+    has_uv2s |= !new_uv2s.is_empty();
     pad();
-    PackedVector2Array from = arrays[Mesh::ARRAY_TEX_UV];
-    if (!from.is_empty()) std::copy(from.begin(), from.end(), uvs.ptrw() + first);
-    from = arrays[Mesh::ARRAY_TEX_UV2];
-    if (!from.is_empty()) std::copy(from.begin(), from.end(), uv2s.ptrw() + first);
+    if (!new_colors.is_empty()) std::copy(new_colors.begin(), new_colors.end(), colors.ptrw() + first);
+    if (!new_uvs.is_empty()) std::copy(new_uvs.begin(), new_uvs.end(), uvs.ptrw() + first);
+    if (!new_uv2s.is_empty()) std::copy(new_uv2s.begin(), new_uv2s.end(), uv2s.ptrw() + first);
 
     // Normals go by the inverse transposed matrix, but for its size. A mirrored part is turned inside out again.
     const Basis &basis = transform.basis;

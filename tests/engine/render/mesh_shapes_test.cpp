@@ -224,7 +224,6 @@ TEST(ArrayMeshes, KeepWhatFitsTogether) {
     loose[Mesh::ARRAY_COLOR] = PackedColorArray(); // counts as absent
     mesh->add_surface_from_arrays(Mesh::PRIMITIVE_TRIANGLES, loose);
     EXPECT_EQ(mesh->surface_get_array_index_len(1), 0);
-    EXPECT_EQ(mesh->surface_get_arrays(1)[Mesh::ARRAY_COLOR], Variant());
     EXPECT_TRUE(mesh->get_aabb().is_equal_approx(box_of(2, 3, 0)));
     Ref<ArrayMesh> copy = mesh->duplicate();
     EXPECT_EQ(copy->surface_get_arrays(0), arrays);
