@@ -26,6 +26,7 @@ BaseButton::DrawMode BaseButton::_get_draw_mode() const {
 }
 
 void BaseButton::_notification(int what) {
+    if (what == NOTIFICATION_FOCUS_EXIT) _cancel_press(); // the release of a key goes to the next owner
     if (what != NOTIFICATION_MOUSE_ENTER && what != NOTIFICATION_MOUSE_EXIT) return;
     hovered = what == NOTIFICATION_MOUSE_ENTER;
     queue_redraw();

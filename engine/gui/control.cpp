@@ -97,7 +97,10 @@ void Control::_notification(int what) {
     case NOTIFICATION_ENTER_TREE: _entered_tree(); break;
     case NOTIFICATION_EXIT_TREE: _left_tree(); break;
     case NOTIFICATION_VISIBILITY_CHANGED: _visibility_changed(); break;
-    case NOTIFICATION_WM_WINDOW_FOCUS_OUT: _cancel_press(); break;
+    case NOTIFICATION_WM_WINDOW_FOCUS_OUT: // releases go to another program now
+        _cancel_press();
+        if (is_inside_tree()) engine::GuiState::of(get_viewport()).let_go();
+        break;
     case NOTIFICATION_THEME_CHANGED:
         update_minimum_size();
         queue_redraw();

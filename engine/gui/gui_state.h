@@ -24,6 +24,11 @@ struct GuiState {
     uint64_t tooltip = 0;  // the shown one's layer
     int tooltip_wait = 0;  // counts up, so that an old timer shows nothing
 
+    void let_go() {
+        pressed = scrolling = 0;
+        held_buttons = 0;
+        fingers.clear();
+    }
     static GuiState &of(godot::Viewport *viewport);
 };
 

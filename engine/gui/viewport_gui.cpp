@@ -220,6 +220,7 @@ bool mouse_button_event(Viewport *viewport, const InputEventMouseButton *event) 
     if (!state.held_buttons) state.pressed = state.scrolling = 0;
     std::shared_ptr<GuiState> alive = viewport->_gui;
     uint64_t id = viewport->get_instance_id();
+    if (holder && !holder->can_process()) ControlAccess::cancel_press(holder, nullptr); // paused since the press
     if (holder) ControlAccess::deliver(holder, shared);
     if (ObjectDB::get_instance(id) && !alive->held_buttons) {
         // A finger that is lifted hovers over nothing.

@@ -1,3 +1,4 @@
+#include "engine/gui/system_file_dialog.h"
 #include "engine/gui/text.h"
 #include "tests/engine/gui/gui_fixture.h"
 
@@ -17,6 +18,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 using namespace godot;
 
@@ -381,4 +383,39 @@ TEST_F(FileDialogTest, ClosingCancelsOnce) {
     dialog->hide();
     frame();
     EXPECT_EQ(take(), Events{"canceled"});
+}
+
+// A stand-in for the desktop's program: writes down its arguments and answers.
+TEST_F(FileDialogTest, TheDesktopsOwnDialogIsAskedWithoutAShell) {
+    const std::string path = std::getenv("PATH"), program = folder / "zenity";
+    const char *old_display = std::getenv("DISPLAY");
+    const std::string display = old_display ? old_display : "";
+    setenv("PATH", (folder.string() + ":" + path).c_str(), 1);
+    setenv("DISPLAY", ":99", 1);
+    const engine::SystemFileDialog::Request request{"$(rm) `PICK`", "/tmp/a b", "PICTURES", {"*.png", "*.jpg"}};
+    Events answers;
+    for (const char *end : {"echo /tmp/hen.png", "exit 1", "exec sleep 60"}) {
+        std::ofstream(program) << "#!/bin/sh\nprintf '%s\\n' \"$@\" >" << folder.string() << "/arguments\n"
+                               << end << "\n";
+        std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+        std::unique_ptr<engine::SystemFileDialog> asked = engine::SystemFileDialog::open(
+            request, [this](const String &answer) { events.push_back(answer.utf8().get_data()); });
+        ASSERT_TRUE(asked);
+        if (std::string(end).starts_with("exec")) asked.reset(); // closed: no answer
+        for (int i = 0; i < 200 && events.empty() && asked; i++) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            engine::flush_deferred();
+        }
+        for (const std::string &answer : take()) answers.push_back(answer);
+        if (!asked) break;
+        std::ifstream written(folder / "arguments");
+        std::string line;
+        std::getline(written, line);
+        EXPECT_EQ(line, "--file-selection");
+        std::getline(written, line);
+        EXPECT_EQ(line, "--title=$(rm) `PICK`");
+    }
+    EXPECT_EQ(answers, (Events{"/tmp/hen.png", ""}));
+    setenv("PATH", path.c_str(), 1);
+    display.empty() ? unsetenv("DISPLAY") : setenv("DISPLAY", display.c_str(), 1);
 }
