@@ -1,3 +1,8 @@
 #include "engine/program/program.h"
 
+#ifdef __SANITIZE_ADDRESS__
+// The window library leaves its connection to the desktop open.
+extern "C" const char *__lsan_default_suppressions() { return "leak:libdbus-1\n"; }
+#endif
+
 int main(int argument_count, char **arguments) { return engine::run_program(argument_count, arguments); }

@@ -4,6 +4,10 @@
 #include <epoxy/gl.h>
 
 #include <SDL.h>
+#ifdef __SANITIZE_ADDRESS__
+#include <dlfcn.h>
+#include <link.h>
+#endif
 
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/variant/string.hpp>
@@ -89,10 +93,28 @@ bool make_offscreen_context() {
     return false;
 }
 
+#ifdef __SANITIZE_ADDRESS__
+// A driver that is unloaded with its context takes the pointers to its own tables along, which then count as leaks.
+static void keep_driver_loaded() {
+    dl_iterate_phdr(
+        [](dl_phdr_info *library, size_t, void *) {
+            if (SDL_strstr(library->dlpi_name, "_dri.so") || SDL_strstr(library->dlpi_name, "libgallium"))
+                dlopen(library->dlpi_name, RTLD_NOW | RTLD_NOLOAD | RTLD_NODELETE);
+            return 0;
+        },
+        nullptr);
+}
+#else
+static void keep_driver_loaded() {}
+#endif
+
 void release_renderer(); // renderer.cpp: everything that lives on the card
 
 void destroy_context() {
-    if (has_context()) release_renderer();
+    if (has_context()) {
+        release_renderer();
+        keep_driver_loaded();
+    }
     if (window_context) SDL_GL_DeleteContext(window_context);
     window_context = nullptr;
     window = nullptr;

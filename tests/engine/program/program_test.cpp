@@ -212,7 +212,10 @@ Save="*res://save.tscn"
         options.insert(options.begin(), {"sowbrook", "--path", folder / "project"});
         std::vector<const char *> arguments;
         for (const std::string &option : options) arguments.push_back(option.c_str());
-        return engine::run_program(int(arguments.size()), arguments.data());
+        const int64_t objects_before = ObjectDB::get_object_count();
+        const int exit_code = engine::run_program(int(arguments.size()), arguments.data());
+        EXPECT_EQ(ObjectDB::get_object_count(), objects_before) << "something was never freed";
+        return exit_code;
     }
 };
 

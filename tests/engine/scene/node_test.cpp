@@ -262,7 +262,7 @@ TEST_F(NodeTest, process_modes) {
     for (int i = 0; i < 10; i++) frame(0.03);
     EXPECT_EQ(rings, 6);
     EXPECT_EQ(child->get_position().x, 1);
-    EXPECT_FALSE(memnew(Node)->can_process());
+    EXPECT_FALSE(Node().can_process());
 }
 
 TEST_F(NodeTest, names) {

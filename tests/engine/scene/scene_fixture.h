@@ -55,8 +55,10 @@ class SceneTest : public CoreTest {
 protected:
     godot::SceneTree *tree = nullptr;
     godot::Window *root = nullptr;
+    int64_t objects_before = 0;
 
     void SetUp() override {
+        objects_before = godot::ObjectDB::get_object_count();
         CoreTest::SetUp();
         if (!godot::ClassDB::class_exists("Node")) engine::register_scene_classes();
         if (!godot::ClassDB::class_exists("Probe")) GDREGISTER_CLASS(Probe);
@@ -69,6 +71,7 @@ protected:
         memdelete(tree);
         engine::frame_hooks = {};
         CoreTest::TearDown();
+        EXPECT_EQ(godot::ObjectDB::get_object_count(), objects_before) << "something was never freed";
     }
     bool frame(double seconds = 1.0 / 60) { return tree->_run_frame(seconds); }
 
