@@ -1,43 +1,13 @@
 #include <engine/render/image_codecs.h>
 
+#include <jpeglib.h>
+#include <png.h>
 #include <webp/decode.h>
 #include <zlib.h>
 
+#include <csetjmp>
 #include <cstdlib>
 #include <vector>
-
-namespace {
-
-// A tiny file may unpack to gigabytes. No single piece of memory may be larger than the picture can need.
-thread_local size_t largest_piece = 0;
-
-void *take(size_t size) { return size <= largest_piece ? std::malloc(size) : nullptr; }
-void *take_again(void *old, size_t size) { return size <= largest_piece ? std::realloc(old, size) : nullptr; }
-
-} // namespace
-
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wunused-function"
-#pragma GCC diagnostic ignored "-Wunused-but-set-variable"
-#pragma GCC diagnostic ignored "-Wsign-compare"
-#pragma GCC diagnostic ignored "-Wimplicit-fallthrough"
-#define STB_IMAGE_STATIC
-#define STB_IMAGE_IMPLEMENTATION
-#define STBI_ONLY_PNG
-#define STBI_ONLY_JPEG
-#define STBI_NO_STDIO
-#define STBI_NO_LINEAR
-#define STBI_NO_HDR
-#define STBI_MAX_DIMENSIONS 16384
-#define STBI_MALLOC(size) take(size)
-#define STBI_REALLOC(old, size) take_again(old, size)
-#define STBI_FREE(old) std::free(old)
-#include <stb/stb_image.h>
-#define STB_IMAGE_WRITE_STATIC
-#define STB_IMAGE_WRITE_IMPLEMENTATION
-#define STBI_WRITE_NO_STDIO
-#include <stb/stb_image_write.h>
-#pragma GCC diagnostic pop
 
 namespace engine {
 
@@ -101,30 +71,100 @@ bool jpeg_is_whole(const uint8_t *bytes, size_t size) {
     return false;
 }
 
-Error decode_with_stb(const uint8_t *bytes, size_t size, PictureKind kind, int64_t largest, DecodedPicture &picture) {
-    if (size > INT32_MAX) return ERR_OUT_OF_MEMORY;
-    largest_piece = 64 * 1024; // the header needs no more
-    int width, height, channels;
-    if (!stbi_info_from_memory(bytes, int(size), &width, &height, &channels)) return ERR_FILE_CORRUPT;
-    int64_t count = int64_t(width) * height;
-    if (count <= 0 || width > Image::MAX_WIDTH || height > Image::MAX_HEIGHT || count > largest)
-        return ERR_OUT_OF_MEMORY;
-    // So few bytes can't hold so many pixels: deflate packs 1032 to 1 at best, a JPEG block of 64 takes a bit.
-    if (count / 8 > int64_t(size) * 1040) return ERR_FILE_CORRUPT;
-    if (kind == PICTURE_PNG ? !png_is_whole(bytes, size) : !jpeg_is_whole(bytes, size)) return ERR_FILE_CORRUPT;
+// Whether a picture of this size may be unpacked from so many bytes: a tiny file can claim to be huge.
+Error check_size(int64_t width, int64_t height, int64_t largest, size_t bytes) {
+    int64_t count = width * height;
+    if (count <= 0) return ERR_FILE_CORRUPT;
+    if (width > Image::MAX_WIDTH || height > Image::MAX_HEIGHT || count > largest) return ERR_OUT_OF_MEMORY;
+    // Deflate packs 1032 to 1 at best, with up to 8 pixels a byte; a JPEG block of 64 pixels takes a bit.
+    return count / 8 > int64_t(bytes) * 1040 ? ERR_FILE_CORRUPT : OK;
+}
 
-    // The largest pieces: the unpacked rows of a 16-bit PNG with their filter bytes, the coefficients of a JPEG.
-    largest_piece = std::max(size_t(width + 16) * size_t(height + 16) * 8 + size_t(height) * 8 + 64 * 1024, size);
-    int got;
-    uint8_t *pixels = stbi_load_from_memory(bytes, int(size), &width, &height, &got, 0);
-    if (!pixels) return ERR_FILE_CORRUPT;
-    constexpr Image::Format formats[] = {Image::FORMAT_L8, Image::FORMAT_LA8, Image::FORMAT_RGB8, Image::FORMAT_RGBA8};
-    picture.width = width;
-    picture.height = height;
-    picture.format = formats[got - 1];
-    picture.pixels.resize(int64_t(width) * height * got);
-    std::memcpy(picture.pixels.ptrw(), pixels, size_t(picture.pixels.size()));
-    std::free(pixels);
+Error decode_png(const uint8_t *bytes, size_t size, int64_t largest, DecodedPicture &picture) {
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_memory(&png, bytes, size)) return ERR_FILE_CORRUPT;
+    Error error = check_size(png.width, png.height, largest, size);
+    if (error == OK && !png_is_whole(bytes, size)) error = ERR_FILE_CORRUPT;
+    if (error != OK) {
+        png_image_free(&png);
+        return error;
+    }
+    bool color = png.format & PNG_FORMAT_FLAG_COLOR, alpha = png.format & PNG_FORMAT_FLAG_ALPHA;
+    png.format = color ? (alpha ? PNG_FORMAT_RGBA : PNG_FORMAT_RGB) : (alpha ? PNG_FORMAT_GA : PNG_FORMAT_GRAY);
+    PackedByteArray pixels;
+    pixels.resize(int64_t(PNG_IMAGE_SIZE(png)));
+    if (!png_image_finish_read(&png, nullptr, pixels.ptrw(), 0, nullptr)) return ERR_FILE_CORRUPT;
+    picture.width = int(png.width);
+    picture.height = int(png.height);
+    picture.format =
+        color ? (alpha ? Image::FORMAT_RGBA8 : Image::FORMAT_RGB8) : (alpha ? Image::FORMAT_LA8 : Image::FORMAT_L8);
+    picture.pixels = std::move(pixels);
+    return OK;
+}
+
+// The library reports errors by a jump: nothing with a destructor may be made between that and its return.
+struct JpegErrors : jpeg_error_mgr {
+    jmp_buf way_out;
+
+    JpegErrors() {
+        jpeg_std_error(this);
+        error_exit = [](j_common_ptr jpeg) { std::longjmp(static_cast<JpegErrors *>(jpeg->err)->way_out, 1); };
+        output_message = [](j_common_ptr) {};
+    }
+};
+
+Error decode_jpeg(const uint8_t *bytes, size_t size, int64_t largest, DecodedPicture &picture) {
+    PackedByteArray pixels;
+    JpegErrors errors;
+    jpeg_decompress_struct jpeg{};
+    jpeg_progress_mgr progress{};
+    progress.progress_monitor = [](j_common_ptr common) { // thousands of passes over one picture are an attack
+        constexpr int MOST_SCANS = 200;
+        if (reinterpret_cast<j_decompress_ptr>(common)->input_scan_number > MOST_SCANS) common->err->error_exit(common);
+    };
+    jpeg.err = &errors;
+    jpeg_create_decompress(&jpeg);
+    if (setjmp(errors.way_out)) {
+        jpeg_destroy_decompress(&jpeg);
+        return ERR_FILE_CORRUPT;
+    }
+    jpeg.progress = &progress;
+    jpeg_mem_src(&jpeg, bytes, static_cast<unsigned long>(size));
+    jpeg_read_header(&jpeg, TRUE);
+    Error error = check_size(jpeg.image_width, jpeg.image_height, largest, size);
+    if (error == OK && !jpeg_is_whole(bytes, size)) error = ERR_FILE_CORRUPT;
+    if (error != OK) {
+        jpeg_destroy_decompress(&jpeg);
+        return error;
+    }
+    bool printed = jpeg.num_components == 4; // cyan, magenta, yellow, black
+    bool grey = jpeg.num_components == 1;
+    jpeg.out_color_space = printed ? JCS_CMYK : grey ? JCS_GRAYSCALE : JCS_RGB;
+    jpeg_start_decompress(&jpeg);
+    int channels = grey ? 1 : 3;
+    int64_t row = int64_t(jpeg.output_width) * channels;
+    pixels.resize(row * jpeg.output_height);
+    uint8_t *to = pixels.ptrw();
+    JSAMPARRAY line = jpeg.mem->alloc_sarray(reinterpret_cast<j_common_ptr>(&jpeg), JPOOL_IMAGE,
+                                             jpeg.output_width * JDIMENSION(jpeg.output_components), 1);
+    for (; jpeg.output_scanline < jpeg.output_height; to += row) {
+        jpeg_read_scanlines(&jpeg, line, 1);
+        if (!printed) {
+            std::memcpy(to, line[0], size_t(row));
+            continue;
+        }
+        for (int64_t i = 0; i < row; i++) { // as all programs write it: inverted
+            const uint8_t *inks = line[0] + i / 3 * 4;
+            to[i] = uint8_t(inks[i % 3] * inks[3] / 255);
+        }
+    }
+    picture.width = int(jpeg.output_width);
+    picture.height = int(jpeg.output_height);
+    picture.format = grey ? Image::FORMAT_L8 : Image::FORMAT_RGB8;
+    picture.pixels = std::move(pixels);
+    jpeg_finish_decompress(&jpeg);
+    jpeg_destroy_decompress(&jpeg);
     return OK;
 }
 
@@ -145,108 +185,73 @@ Error decode_webp(const uint8_t *bytes, size_t size, int64_t largest, DecodedPic
     return OK;
 }
 
-void add_chunk(PackedByteArray &file, const char *type, const uint8_t *data, size_t size) {
-    int64_t at = file.size();
-    file.resize(at + 12 + int64_t(size));
-    uint8_t *p = file.ptrw() + at;
-    auto put = [](uint8_t *to, uint32_t value) {
-        for (int i = 0; i < 4; i++) to[i] = uint8_t(value >> (24 - 8 * i));
-    };
-    put(p, uint32_t(size));
-    std::memcpy(p + 4, type, 4);
-    if (size) std::memcpy(p + 8, data, size);
-    put(p + 8 + size, uint32_t(crc32(0, p + 4, uInt(size) + 4)));
-}
-
-int paeth(int left, int up, int corner) {
-    int p = left + up - corner;
-    int by_left = std::abs(p - left), by_up = std::abs(p - up), by_corner = std::abs(p - corner);
-    return by_left <= by_up && by_left <= by_corner ? left : by_up <= by_corner ? up : corner;
-}
-
 } // namespace
 
 Error decode_picture(const uint8_t *bytes, size_t size, PictureKind kind, int64_t largest, DecodedPicture &picture) {
     PictureKind real = kind_of(bytes, size);
     if (real == PICTURE_ANY || (kind != PICTURE_ANY && kind != real)) return ERR_FILE_UNRECOGNIZED;
-    return real == PICTURE_WEBP ? decode_webp(bytes, size, largest, picture)
-                                : decode_with_stb(bytes, size, real, largest, picture);
+    return real == PICTURE_PNG    ? decode_png(bytes, size, largest, picture)
+           : real == PICTURE_JPEG ? decode_jpeg(bytes, size, largest, picture)
+                                  : decode_webp(bytes, size, largest, picture);
 }
 
 PackedByteArray encode_png(const uint8_t *pixels, int width, int height, Image::Format format) {
-    constexpr uint8_t color_types[] = {0, 4, 2, 2, 2, 6}; // by Image::Format
+    constexpr png_uint_32 formats[] = {PNG_FORMAT_GRAY, PNG_FORMAT_GA,  PNG_FORMAT_RGB,
+                                       PNG_FORMAT_RGB,  PNG_FORMAT_RGB, PNG_FORMAT_RGBA}; // by Image::Format
     std::vector<uint8_t> widened;
-    int channels = Image::get_format_pixel_size(format);
     if (format == Image::FORMAT_R8 || format == Image::FORMAT_RG8) { // PNG has no red without blue
+        int channels = Image::get_format_pixel_size(format);
         widened.resize(size_t(width) * size_t(height) * 3);
         for (size_t i = 0; i < size_t(width) * size_t(height); i++)
             std::copy_n(pixels + i * size_t(channels), channels, &widened[i * 3]);
         pixels = widened.data();
-        channels = 3;
     }
-
-    // Each row by the filter that leaves the smallest numbers.
-    size_t row = size_t(width) * size_t(channels);
-    std::vector<uint8_t> filtered((row + 1) * size_t(height)), attempt(row), blank(row);
-    const uint8_t *above = blank.data();
-    for (int y = 0; y < height; y++) {
-        const uint8_t *line = pixels + size_t(y) * row;
-        uint8_t *best = &filtered[size_t(y) * (row + 1)];
-        int64_t smallest = INT64_MAX;
-        for (int filter = 0; filter < 5; filter++) {
-            int64_t sum = 0;
-            for (size_t i = 0; i < row; i++) {
-                int left = i >= size_t(channels) ? line[i - size_t(channels)] : 0, up = above[i];
-                int corner = i >= size_t(channels) ? above[i - size_t(channels)] : 0;
-                int guess = filter == 0   ? 0
-                            : filter == 1 ? left
-                            : filter == 2 ? up
-                            : filter == 3 ? (left + up) / 2
-                                          : paeth(left, up, corner);
-                attempt[i] = uint8_t(line[i] - guess);
-                sum += std::abs(int(int8_t(attempt[i])));
-            }
-            if (sum >= smallest) continue;
-            smallest = sum;
-            best[0] = uint8_t(filter);
-            std::memcpy(best + 1, attempt.data(), row);
-        }
-        above = line;
-    }
-
-    uLongf packed_size = compressBound(uLong(filtered.size()));
-    std::vector<uint8_t> packed(packed_size);
-    if (compress2(packed.data(), &packed_size, filtered.data(), uLong(filtered.size()), 7) != Z_OK) return {};
-
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    png.width = png_uint_32(width);
+    png.height = png_uint_32(height);
+    png.format = formats[format];
+    png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png);
     PackedByteArray file;
-    file.resize(8);
-    std::memcpy(file.ptrw(), PNG_HEAD, 8);
-    uint8_t head[13] = {};
-    for (int i = 0; i < 4; i++) {
-        head[i] = uint8_t(width >> (24 - 8 * i));
-        head[4 + i] = uint8_t(height >> (24 - 8 * i));
-    }
-    head[8] = 8;
-    head[9] = color_types[format];
-    add_chunk(file, "IHDR", head, sizeof head);
-    add_chunk(file, "IDAT", packed.data(), packed_size);
-    add_chunk(file, "IEND", nullptr, 0);
+    file.resize(int64_t(size));
+    if (!png_image_write_to_memory(&png, file.ptrw(), &size, 0, pixels, 0, nullptr)) return {};
+    file.resize(int64_t(size));
     return file;
 }
 
 PackedByteArray encode_jpeg(const uint8_t *pixels, int width, int height, Image::Format format, int percent) {
-    std::vector<uint8_t> file;
-    auto write = [](void *to, void *data, int size) {
-        auto *bytes = static_cast<uint8_t *>(data);
-        static_cast<std::vector<uint8_t> *>(to)->insert(static_cast<std::vector<uint8_t> *>(to)->end(), bytes,
-                                                        bytes + size);
-    };
-    if (!stbi_write_jpg_to_func(write, &file, width, height, Image::get_format_pixel_size(format), pixels, percent))
-        return {};
-    PackedByteArray result;
-    result.resize(int64_t(file.size()));
-    std::memcpy(result.ptrw(), file.data(), file.size());
-    return result;
+    PackedByteArray file;
+    JpegErrors errors;
+    jpeg_compress_struct jpeg{};
+    unsigned char *written = nullptr;
+    unsigned long size = 0;
+    jpeg.err = &errors;
+    jpeg_create_compress(&jpeg);
+    if (setjmp(errors.way_out)) {
+        jpeg_destroy_compress(&jpeg);
+        std::free(written);
+        return PackedByteArray();
+    }
+    jpeg_mem_dest(&jpeg, &written, &size);
+    jpeg.image_width = JDIMENSION(width);
+    jpeg.image_height = JDIMENSION(height);
+    jpeg.input_components = Image::get_format_pixel_size(format);
+    jpeg.in_color_space = format == Image::FORMAT_L8 ? JCS_GRAYSCALE : JCS_RGB;
+    jpeg_set_defaults(&jpeg);
+    jpeg_set_quality(&jpeg, percent, TRUE);
+    jpeg.optimize_coding = TRUE;
+    jpeg_start_compress(&jpeg, TRUE);
+    while (jpeg.next_scanline < jpeg.image_height) {
+        auto *row =
+            const_cast<uint8_t *>(pixels) + size_t(jpeg.next_scanline) * size_t(width) * size_t(jpeg.input_components);
+        jpeg_write_scanlines(&jpeg, &row, 1);
+    }
+    jpeg_finish_compress(&jpeg);
+    jpeg_destroy_compress(&jpeg);
+    file.resize(int64_t(size));
+    std::memcpy(file.ptrw(), written, size);
+    std::free(written);
+    return file;
 }
 
 void halve_picture(const uint8_t *pixels, int width, int height, int channels, bool alpha, uint8_t *half) {

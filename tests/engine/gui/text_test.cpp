@@ -110,7 +110,8 @@ TEST_F(TextTest, BothDirections) {
         TextFormat f = format();
         f.direction = direction;
         std::string order;
-        for (const TextGlyph &glyph : lay_out_text(text, f)->glyphs)
+        Text block = lay_out_text(text, f);
+        for (const TextGlyph &glyph : block->glyphs)
             if (glyph.advance > 0) order += std::to_string(glyph.start);
         return order;
     };

@@ -27,8 +27,8 @@ Ref<Image> sample(int width, int height, Image::Format format) {
     for (int y = 0; y < height; y++)
         for (int x = 0; x < width; x++)
             image->set_pixel(x, y,
-                             Color(float(x) / float(width), float(y) / float(height), float((x + y) % 3) / 2,
-                                   x < width / 2 ? 1 : 0.5f));
+                             Color(float(x) / float(width), float(y) / float(height),
+                                   float(x + y) / float(width + height), x < width / 2 ? 1 : 0.5f));
     return image;
 }
 
@@ -87,7 +87,7 @@ TEST_F(ImageTest, FilesOfAllKinds) {
         float tolerance;
         Image::Format format;
     };
-    for (const Case &c : {Case{"a.png", 0, Image::FORMAT_RGBA8}, Case{"misnamed.png", 0.25f, Image::FORMAT_RGB8}}) {
+    for (const Case &c : {Case{"a.png", 0, Image::FORMAT_RGBA8}, Case{"misnamed.png", 0.1f, Image::FORMAT_RGB8}}) {
         ASSERT_EQ(back->load(path(c.name)), OK) << c.name;
         EXPECT_EQ(back->get_format(), c.format) << c.name;
         back->convert(Image::FORMAT_RGB8);
@@ -168,7 +168,7 @@ TEST_F(ImageTest, HostileBytes) {
             PackedByteArray damaged = kind.bytes;
             for (int64_t i = 1 + random(3); i-- > 0;) damaged[random(damaged.size())] ^= uint8_t(1 + random(255));
             Error error = (**target.*kind.load)(damaged);
-            EXPECT_TRUE(error != OK || !kind.notices_all) << kind.name;
+            EXPECT_TRUE(error != OK || !kind.notices_all || damaged == kind.bytes) << kind.name;
         }
         PackedByteArray noise;
         noise.resize(500);
