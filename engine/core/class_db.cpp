@@ -107,6 +107,8 @@ MethodBind *ClassDB::add_method(const MethodDefinition &definition, const intern
                                 std::vector<Variant> defaults) {
     ClassInfo *info = target_class(StringName());
     ERR_FAIL_COND_V_MSG(!info, nullptr, String("Method \"") + definition.name + "\" is bound outside of a class.");
+    ERR_FAIL_COND_V_MSG(method.argument_count > MethodBind::MAX_ARGUMENTS, nullptr,
+                        String("Method \"") + definition.name + "\" has too many arguments.");
     if (int(defaults.size()) > method.argument_count) {
         ERR_PRINT(String("Method \"") + definition.name + "\" has more defaults than arguments.");
         defaults.resize(size_t(method.argument_count));
@@ -211,29 +213,34 @@ Variant ClassDB::call_static(const StringName &class_name, const StringName &met
 
 void ClassDB::set_registering_extension(bool on) { registry().extension = on; }
 
+namespace {
+
+[[gnu::cold, gnu::noinline]] void refuse_call(const MethodBind &method, int count, GDExtensionCallError &error) {
+    const int most = method.get_argument_count(), least = most - method.get_default_count();
+    error.error = count > most ? GDEXTENSION_CALL_ERROR_TOO_MANY_ARGUMENTS : GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS;
+    error.argument = error.expected = count > most ? most : least;
+    ERR_PRINT(vformat("\"%s\" takes %d arguments, not %d: not called.", method.get_name(), error.expected, count));
+}
+
+} // namespace
+
 Variant MethodBind::call(Object *object, const Variant *const *arguments, int count,
                          GDExtensionCallError &error) const {
     Variant result;
     error.error = GDEXTENSION_CALL_OK;
     const int wanted = method.argument_count;
-    if (likely(count == wanted)) {
+    if (count == wanted) {
         method.invoke(method, object, arguments, result);
         return result;
     }
-    const int missing = wanted - count;
-    if (unlikely(missing < 0 || missing > int(defaults.size()))) {
-        error.error =
-            missing < 0 ? GDEXTENSION_CALL_ERROR_TOO_MANY_ARGUMENTS : GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS;
-        error.expected = missing < 0 ? wanted : wanted - int(defaults.size());
-        error.argument = error.expected;
-        ERR_PRINT(
-            vformat("\"%s.%s\" takes %d arguments, not %d: not called.", class_name, name, error.expected, count));
+    const int missing = wanted - count, first_default = wanted - int(defaults.size());
+    if (unlikely(missing < 0 || count < first_default)) {
+        refuse_call(*this, count, error);
         return result;
     }
-    const Variant **all = static_cast<const Variant **>(__builtin_alloca(sizeof(Variant *) * size_t(wanted)));
+    const Variant *all[MAX_ARGUMENTS];
     for (int i = 0; i < count; i++) all[i] = arguments[i];
-    const Variant *filling = defaults.data() + defaults.size() - size_t(missing);
-    for (int i = count; i < wanted; i++) all[i] = filling++;
+    for (int i = count; i < wanted; i++) all[i] = &defaults[size_t(i - first_default)];
     method.invoke(method, object, all, result);
     return result;
 }

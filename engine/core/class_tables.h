@@ -32,7 +32,7 @@ struct ClassTables {
 
 namespace internal {
 
-const ClassTables::Flat &make_flat(const ClassInfo *info);
+[[gnu::cold]] const ClassTables::Flat &make_flat(const ClassInfo *info);
 inline const ClassTables::Flat &flat_tables(const ClassInfo *info) {
     return likely(info->tables->flat != nullptr) ? *info->tables->flat : make_flat(info);
 }

@@ -14,42 +14,36 @@ template <typename T> class NameTable {
         const void *name = nullptr;
         T *value = nullptr;
     };
-    std::unique_ptr<Slot[]> slots;
-    uint32_t mask = 0, used = 0;
+    std::unique_ptr<Slot[]> slots{new Slot[16]};
+    uint32_t mask = 15, used = 0;
 
     static uint32_t start(const void *name) {
         return uint32_t((uint64_t(uintptr_t(name)) >> 4) * 0x9E3779B97F4A7C15ull >> 40);
     }
-    void grow() {
-        uint32_t old_size = slots ? mask + 1 : 0, size = old_size ? old_size * 2 : 16;
-        std::unique_ptr<Slot[]> old = std::move(slots);
-        slots.reset(new Slot[size]);
-        mask = size - 1;
-        for (uint32_t i = 0; i < old_size; i++)
-            if (old[i].name) place(old[i].name) = old[i];
-    }
-    Slot &place(const void *name) {
+    Slot &place(const void *name) const {
         uint32_t i = start(name) & mask;
         while (slots[i].name && slots[i].name != name) i = (i + 1) & mask;
         return slots[i];
+    }
+    void grow() {
+        std::unique_ptr<Slot[]> old = std::move(slots);
+        uint32_t old_size = mask + 1;
+        slots.reset(new Slot[old_size * 2]);
+        mask = old_size * 2 - 1;
+        for (uint32_t i = 0; i < old_size; i++)
+            if (old[i].name) place(old[i].name) = old[i];
     }
 
 public:
     // Whoever fills the table keeps the names alive. The empty name is none.
     void set(const godot::StringName &name, T *value) {
+        if (name.is_empty()) return;
         if ((used + 1) * 3 > mask + 1) grow(); // sparse: the first look should find it
         Slot &slot = place(name.data_unique_pointer());
         if (!slot.name) used++;
         slot = {name.data_unique_pointer(), value};
     }
-    T *find(const godot::StringName &name) const {
-        const void *key = name.data_unique_pointer();
-        if (!used || !key) return nullptr;
-        for (uint32_t i = start(key) & mask;; i = (i + 1) & mask) {
-            if (slots[i].name == key) return slots[i].value;
-            if (!slots[i].name) return nullptr;
-        }
-    }
+    T *find(const godot::StringName &name) const { return place(name.data_unique_pointer()).value; }
 };
 
 // Interned names to values, in the order in which they came. A few are compared one by one, which beats every hash;

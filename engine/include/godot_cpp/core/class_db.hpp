@@ -29,6 +29,8 @@ class MethodBind {
     std::vector<Variant> defaults; // of the last arguments
 
 public:
+    static constexpr int MAX_ARGUMENTS = 24;
+
     const StringName &get_name() const { return name; }
     int get_argument_count() const { return method.argument_count; }
     int get_default_count() const { return int(defaults.size()); }

@@ -65,7 +65,7 @@ private:
     bool dying = false;
 
     Extras &more() const;
-    Variant call_variadic(const StringName &method, const Variant *const *arguments, int count);
+    [[gnu::cold]] Variant call_variadic(const StringName &method, const Variant *const *arguments, int count);
 
 protected:
     static void _bind_methods();

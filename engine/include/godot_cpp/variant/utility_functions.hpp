@@ -16,13 +16,14 @@ public:
         PackedArguments<A...> packed(values...);
         print_values(packed.pointers, sizeof...(A));
     }
+    // Inline, so that the place named below the message is the caller's.
     template <typename... A>
-    static void push_error(const A &...values) {
+    [[gnu::always_inline]] static void push_error(const A &...values) {
         PackedArguments<A...> packed(values...);
         push_error_values(packed.pointers, sizeof...(A));
     }
     template <typename... A>
-    static void push_warning(const A &...values) {
+    [[gnu::always_inline]] static void push_warning(const A &...values) {
         PackedArguments<A...> packed(values...);
         push_warning_values(packed.pointers, sizeof...(A));
     }
