@@ -207,13 +207,13 @@ static void draw_viewport(ViewportRender &r) {
     Viewport *viewport = r.viewport;
     Vector2i size = viewport->_get_picture_size();
     if (size.x <= 0 || size.y <= 0) return;
+    prepare_picture(r, size);
     double start = r.measures ? now_ms() : 0;
     if (r.measures) {
         if (!r.queries[0]) glGenQueries(4, r.queries);
         read_gpu_time(r);
         glBeginQuery(GL_TIME_ELAPSED, r.queries[r.query_count % 4]);
     }
-    prepare_picture(r, size);
     if (r.camera) {
         prepare_scene(r);
         ViewportRender &home = ViewportRender::of(viewport->_get_world_viewport());

@@ -1,6 +1,6 @@
 // Grass tufts, tens of thousands of them. They take the ground's light, so that they melt into it.
 shader_type spatial;
-render_mode cull_disabled, shadows_disabled;
+render_mode cull_disabled;
 
 #include "res://shaders/light.gdshaderinc"
 #include "res://shaders/season.gdshaderinc"

@@ -56,8 +56,20 @@ TEST(Viewports, AreDrawnWhenTheyAreDue) {
     EXPECT_EQ(image->get_height(), 10);
     EXPECT_PIXEL(stage.pixel(10, 5), 0, 0, 255);
 
-    Ref<ViewportTexture> never = memnew(SubViewport)->get_texture();
-    EXPECT_TRUE(never->get_image().is_null());
+    RenderingServer *server = RenderingServer::get_singleton();
+    RID rid = stage.viewport->get_viewport_rid();
+    EXPECT_EQ(server->viewport_get_measured_render_time_cpu(rid), 0);
+    server->viewport_set_measure_render_time(rid, true);
+    for (int i = 0; i < 6; i++) stage.draw();
+    EXPECT_GT(server->viewport_get_measured_render_time_cpu(rid), 0);
+    EXPECT_GT(server->viewport_get_measured_render_time_gpu(rid), 0);
+
+    auto *never = memnew(SubViewport);
+    Ref<ViewportTexture> texture = never->get_texture();
+    EXPECT_TRUE(texture->get_image().is_null());
+    memdelete(never); // the texture outlives it
+    EXPECT_TRUE(texture->get_image().is_null());
+    EXPECT_EQ(texture->get_width(), 0);
 }
 
 // World and pictures apart, the season in common.
