@@ -17,7 +17,8 @@ protected:
     static void _bind_methods() {}
 
 public:
-    virtual std::unique_ptr<engine::BusEffect> _make_bus_effect() const; // what runs in the mixer, one for each slot
+    virtual std::unique_ptr<engine::BusEffect>
+    _make_bus_effect() const = 0; // what runs in the mixer, one for each slot
 };
 
 } // namespace godot

@@ -22,7 +22,7 @@ public:
     std::shared_ptr<engine::Voice> _voice;
 
     AudioStreamPlayback();
-    explicit AudioStreamPlayback(std::unique_ptr<engine::Source> source);
+    AudioStreamPlayback(std::unique_ptr<engine::Source> source, bool cut_in); // cut in: not from its start
     ~AudioStreamPlayback() override;
 
     bool _is_sounding() const; // neither stopped nor mixed to its end

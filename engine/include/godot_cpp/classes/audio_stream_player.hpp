@@ -1,6 +1,7 @@
 #pragma once
 
 #include <godot_cpp/classes/audio_stream.hpp>
+#include <godot_cpp/classes/audio_stream_playback.hpp>
 #include <godot_cpp/classes/node.hpp>
 
 #include <memory>

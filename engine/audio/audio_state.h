@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/audio/ogg.h"
+#include "engine/audio/sound_card.h"
+
+#include <godot_cpp/classes/audio_effect.hpp>
+#include <godot_cpp/variant/string_name.hpp>
+
+namespace godot {
+class AudioServer;
+}
+
+namespace engine {
+
+class SoundPlayer;
+
+// What stands behind the AudioServer.
+struct AudioState {
+    struct Slot {
+        godot::Ref<godot::AudioEffect> effect;
+        Mixer::EffectSlot *mixed;
+    };
+    struct Bus {
+        godot::StringName name, send;
+        double volume_db = 0;
+        bool mute = false;
+        std::vector<Slot> effects;
+    };
+
+    explicit AudioState(double mix_rate);
+    ~AudioState();
+    static AudioState &get();        // starts the AudioServer if need be
+    static AudioState *if_running(); // at the end of the program players may outlive it
+
+    int find_bus(const godot::StringName &name) const; // -1 when missing
+    int add_bus();                                     // its index; -1 when there are too many
+    void resolve_sends();
+    void load_buses(godot::AudioServer *server, const godot::String &path);
+    void start(); // with everything in its place the mixer begins to run
+
+    std::vector<Bus> buses;
+    std::vector<SoundPlayer *> sounding;
+    Mixer mixer;
+    const std::shared_ptr<Microphone> microphone = std::make_shared<Microphone>();
+    std::unique_ptr<UnpackAhead> unpacking;
+    std::unique_ptr<SoundCard> card; // none when sound is only computed
+};
+
+void update_sound(double delta); // the frame's turn
+void record_frame();             // when everything is written to a file
+
+} // namespace engine

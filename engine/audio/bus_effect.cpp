@@ -1,0 +1,134 @@
+#include "engine/audio/bus_effect.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace engine {
+
+namespace {
+
+// Butterworth filters of order 1 to 4, made of steps of order 1 and 2 that stay calm while the cutoff moves.
+class Slope {
+    struct Step {
+        bool double_order;
+        float damping; // 1 / Q
+    };
+    static constexpr Step STEPS[4][2] = {
+        {{false, 0}, {false, 0}},
+        {{true, 1.41421356f}, {false, 0}},
+        {{true, 1}, {false, 0}},
+        {{true, 1.84775907f}, {true, 0.76536686f}},
+    };
+    static constexpr int COUNT[4] = {1, 1, 2, 2};
+    float memory[2][2][2] = {}; // step, side, two each
+
+public:
+    int order = 1;
+
+    void run(float *samples, int side, int count, float warped) {
+        for (int s = 0; s < COUNT[order - 1]; s++) {
+            const Step step = STEPS[order - 1][s];
+            float m0 = memory[s][side][0], m1 = memory[s][side][1];
+            if (step.double_order) {
+                const float a1 = 1 / (1 + warped * (warped + step.damping)), a2 = warped * a1, a3 = warped * a2;
+                for (int i = 0; i < count; i++) {
+                    const float high = samples[i] - m1, band = a1 * m0 + a2 * high, low = m1 + a2 * m0 + a3 * high;
+                    m0 = 2 * band - m0;
+                    m1 = 2 * low - m1;
+                    samples[i] = low;
+                }
+            } else {
+                const float share = warped / (1 + warped);
+                for (int i = 0; i < count; i++) {
+                    const float change = (samples[i] - m0) * share, low = m0 + change;
+                    m0 = low + change;
+                    samples[i] = low;
+                }
+            }
+            memory[s][side][0] = m0;
+            memory[s][side][1] = m1;
+        }
+    }
+    bool rests() const {
+        const float *all = &memory[0][0][0];
+        return std::all_of(all, all + 8, [](float m) { return std::abs(m) < 1e-6f; });
+    }
+    void reset() { std::memset(memory, 0, sizeof memory); }
+};
+
+class LowPass final : public BusEffect {
+    std::shared_ptr<const FilterSettings> settings;
+    Slope slope, old_slope;
+    Ramp change; // from the old slope to the new one
+    float cutoff = 0;
+
+public:
+    explicit LowPass(std::shared_ptr<const FilterSettings> settings) : settings(std::move(settings)) {}
+
+    void reset() override {
+        slope.reset();
+        slope.order = settings->order;
+        change.jump(1);
+        cutoff = 0;
+    }
+
+    void run(float *left, float *right, int count, double mix_rate, bool &sounds) override {
+        if (!sounds && slope.rests()) return reset();
+        sounds = true;
+        const int ramp = int(RAMP_SECONDS * mix_rate), order = settings->order;
+        if (order != slope.order && change.left == 0) {
+            old_slope = slope;
+            slope.reset();
+            slope.order = order;
+            change.jump(0);
+            change.aim(1, ramp);
+        }
+        constexpr int PIECE = 32; // the cutoff moves in steps
+        const float target = std::clamp(settings->cutoff.load(), 10.0f, float(mix_rate) * 0.49f);
+        if (cutoff == 0) cutoff = target;
+        for (int at = 0; at < count; at += PIECE) {
+            const int piece = std::min(PIECE, count - at);
+            if (cutoff != target) {
+                const float most = std::pow(2.0f, 8.0f * PIECE / float(ramp)); // eight octaves in the time of a ramp
+                cutoff = std::clamp(target, cutoff / most, cutoff * most);
+            }
+            const float warped = float(std::tan(std::numbers::pi * cutoff / mix_rate));
+            const Ramp before = change;
+            for (int side = 0; side < 2; side++) {
+                float *samples = (side ? right : left) + at;
+                if (before.left) {
+                    float old[PIECE];
+                    std::copy_n(samples, piece, old);
+                    old_slope.run(old, side, piece, warped);
+                    slope.run(samples, side, piece, warped);
+                    change = before;
+                    for (int i = 0; i < piece; i++) samples[i] = old[i] + (samples[i] - old[i]) * change.next();
+                } else {
+                    slope.run(samples, side, piece, warped);
+                }
+            }
+        }
+    }
+};
+
+class Capture final : public BusEffect {
+    std::shared_ptr<FrameRing> ring;
+
+public:
+    explicit Capture(std::shared_ptr<FrameRing> ring) : ring(std::move(ring)) {}
+    bool keeps_sound() const override { return true; }
+    void run(float *left, float *right, int count, double, bool &) override {
+        ring->write(uint32_t(count), [&](uint32_t i) { return Frame{left[i], right[i]}; });
+    }
+};
+
+} // namespace
+
+std::unique_ptr<BusEffect> make_low_pass(std::shared_ptr<const FilterSettings> settings) {
+    return std::make_unique<LowPass>(std::move(settings));
+}
+std::unique_ptr<BusEffect> make_capture(std::shared_ptr<FrameRing> ring) {
+    return std::make_unique<Capture>(std::move(ring));
+}
+
+} // namespace engine

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/audio/frames.h"
+
+namespace engine {
+
+// An effect at work in one slot of a bus. Runs in the mixer.
+class BusEffect {
+public:
+    virtual ~BusEffect() = default;
+    virtual bool keeps_sound() const { return false; } // somebody listens here, even when the bus is muted
+    virtual void reset() {}                            // it was off
+    // In place. `sounds` tells whether there is more than silence, before and after.
+    virtual void run(float *left, float *right, int count, double mix_rate, bool &sounds) = 0;
+};
+
+struct FilterSettings {
+    std::atomic<float> cutoff{2000}; // Hz
+    std::atomic<int> order{1};       // 6 dB an octave each
+};
+
+std::unique_ptr<BusEffect> make_low_pass(std::shared_ptr<const FilterSettings> settings);
+std::unique_ptr<BusEffect> make_capture(std::shared_ptr<FrameRing> ring);
+
+} // namespace engine

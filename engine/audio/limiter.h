@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/audio/frames.h"
+
+namespace engine {
+
+// Turns the whole mix down before it would be cut off, and slowly up again. Looks one piece ahead.
+class Limiter {
+    static constexpr int PIECE = 64;
+    static_assert(BLOCK % PIECE == 0);
+
+    Frame waiting[PIECE] = {};
+    float waiting_most = 1; // level that `waiting` bears
+    float level = 1;        // at the start of `waiting`
+
+public:
+    void run(const float *left, const float *right, Frame *out, double mix_rate); // a block
+};
+
+} // namespace engine

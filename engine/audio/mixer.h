@@ -1,0 +1,70 @@
+#pragma once
+
+#include "engine/audio/bus_effect.h"
+#include "engine/audio/limiter.h"
+#include "engine/audio/voice.h"
+
+#include <mutex>
+
+namespace engine {
+
+// Adds up all voices. mix() runs on the thread of the sound card or of the clock in its place; everything else is
+// called by the main thread and never makes it wait.
+class Mixer {
+public:
+    static constexpr int MOST_BUSES = 64;
+
+    struct EffectSlot {
+        std::unique_ptr<BusEffect> effect;
+        std::atomic<bool> enabled{true};
+        Ramp share; // 0 off, 1 on; the mixer's own
+    };
+    struct Bus {
+        std::atomic<float> level{1};
+        std::atomic<int> send{0}; // a lower index
+        using Effects = std::vector<EffectSlot *>;
+        std::atomic<const Effects *> effects{nullptr};
+
+        // The mixer's own:
+        Ramp ramp;
+        bool heard = false;  // by anybody
+        bool sounds = false; // more than silence in it
+        bool busy = false;   // something goes on there, heard or not; else a new level holds at once
+        alignas(16) float left[BLOCK], right[BLOCK];
+    };
+
+    explicit Mixer(double mix_rate);
+
+    int add_bus(); // its index; -1 when there are too many
+    Bus &bus(int index) { return *buses[index]; }
+    EffectSlot *add_effect(int bus, int at, std::unique_ptr<BusEffect> effect);
+
+    void start(std::shared_ptr<Voice> voice);
+    void forget_released(); // voices that are over
+
+    // `out` null: nobody hears it, all only moves on.
+    void mix(Frame *out, int frames);
+
+    const double mix_rate;
+
+private:
+    std::unique_ptr<Bus> buses[MOST_BUSES];
+    std::atomic<int> bus_count{0};
+    std::vector<std::shared_ptr<Voice>> living; // the main thread's hold on them
+    std::vector<std::unique_ptr<EffectSlot>> slots;
+    std::vector<std::unique_ptr<Bus::Effects>> effect_lists; // replaced ones may still be read
+    std::atomic<Voice *> arriving{nullptr};
+
+    std::mutex mixing; // only contended when the sound card takes over from the clock or fails
+    Voice *voices = nullptr;
+    Limiter limiter;
+    Frame ready[BLOCK];
+    int ready_left = 0; // at the end of `ready`
+
+    void mix_block(Frame *out);
+    void find_listeners(int count, bool heard);
+    void mix_voices(int count);
+    void run_effects(Bus &bus);
+};
+
+} // namespace engine

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/audio/source.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+namespace engine {
+
+struct OggSound { // packed, as in the file
+    std::vector<uint8_t> bytes;
+    int channels = 0;
+    int rate = 0;
+    int64_t frames = 0;
+};
+
+std::shared_ptr<const OggSound> read_ogg(std::vector<uint8_t> bytes); // null when damaged
+
+class OggUnpacker;
+
+// Unpacks what plays about half a second ahead, so that neither the frame nor the mixer ever waits for it.
+class UnpackAhead {
+    std::mutex guard;
+    std::condition_variable wake;
+    std::vector<std::shared_ptr<OggUnpacker>> unpackers;
+    bool fresh = false; // something new to play
+    bool ending = false;
+    std::thread thread;
+
+    void work();
+
+public:
+    explicit UnpackAhead(bool on_a_thread);
+    ~UnpackAhead();
+
+    std::unique_ptr<Source> play(std::shared_ptr<const OggSound> sound, int64_t from, bool loops);
+    void catch_up(); // without a thread: by hand, before each block
+};
+
+} // namespace engine

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/audio/resampler.h"
+
+namespace engine {
+
+// One sounding of a stream in the mixer.
+class Voice {
+public:
+    // Written by the main thread at any time, heard from the next block on.
+    std::atomic<float> left{1}, right{1}; // levels
+    std::atomic<float> treble{1};         // level of what lies above `treble_hz`, beside the rest
+    std::atomic<float> treble_hz{5000};
+    std::atomic<float> pitch{1};
+    std::atomic<int> bus{0};
+    std::atomic<bool> paused{false};
+    std::atomic<bool> stopped{false};
+
+    // Written by the mixer.
+    std::atomic<bool> finished{false}; // the last frame has been mixed
+    std::atomic<bool> released{false}; // the mixer won't touch it again
+
+    // `cut_in`: it starts somewhere in the middle and so has to fade in.
+    Voice(std::unique_ptr<Source> source, bool cut_in) : source(std::move(source)), cut_in(cut_in) {}
+
+private:
+    friend class Mixer;
+    std::unique_ptr<Source> source;
+    const bool cut_in;
+    Voice *next = nullptr; // in the mixer's lists
+
+    Resampler resampler;
+    Ramp level_left, level_right, level_treble;
+    double speed = 0; // source frames a frame
+    float bass[2] = {};
+    float bass_hz = 0, bass_share = 0;
+    bool begun = false;
+    bool moved = false; // in this block
+
+    void dull(float *samples, int side, int count, Ramp level);
+    // Adds up to BLOCK frames; with `heard` off it only moves on. False once it is over.
+    bool mix(float *to_left, float *to_right, int count, double mix_rate, bool heard);
+};
+
+} // namespace engine

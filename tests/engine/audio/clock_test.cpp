@@ -1,0 +1,93 @@
+#include "tests/engine/audio/sound_fixture.h"
+
+#include "engine/core/monitors.h"
+#include "engine/core/service.h"
+
+#include <godot_cpp/classes/audio_effect_capture.hpp>
+#include <godot_cpp/classes/audio_effect_low_pass_filter.hpp>
+#include <godot_cpp/classes/audio_stream_microphone.hpp>
+#include <godot_cpp/classes/audio_stream_ogg_vorbis.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+
+#include <chrono>
+#include <thread>
+
+using namespace godot;
+using namespace std::chrono_literals;
+
+// In real time, without a sound card.
+class SoundClock : public SoundTest {
+protected:
+    SoundClock() { output = engine::SoundOutput::CLOCK; }
+    static double now() {
+        return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+    }
+};
+
+TEST_F(SoundClock, RunsWhileTheFrameStandsStill) {
+    server->set_bus_mute(0, true);
+    engine::monitors().time_scale = 4;
+    std::filesystem::copy(SOWBROOK_SOURCE_DIR "/tests/engine/audio/two_tones.ogg", folder / "project");
+    auto *wav = player(tone(500, 0.5)), *longer = player(tone(500, 1.5)),
+         *ogg = player(ResourceLoader::get_singleton()->load("res://two_tones.ogg"));
+    frame();
+    for (auto *node : {wav, longer, ogg}) {
+        node->play();
+        EXPECT_TRUE(node->is_playing());
+    }
+    std::this_thread::sleep_for(600ms);
+    EXPECT_FALSE(wav->is_playing());
+    EXPECT_FALSE(ogg->is_playing());
+    EXPECT_TRUE(longer->is_playing());
+}
+
+TEST_F(SoundClock, MicrophoneDeliversTheMixRate) {
+    ProjectSettings::get_singleton()->set_setting("audio/driver/enable_input", true);
+    server->add_bus();
+    server->set_bus_name(1, "Mic");
+    server->set_bus_mute(1, true);
+    Ref<AudioEffectCapture> capture(memnew(AudioEffectCapture)), master(memnew(AudioEffectCapture));
+    server->add_bus_effect(1, memnew(AudioEffectLowPassFilter));
+    server->add_bus_effect(1, capture);
+    server->add_bus_effect(0, master);
+    capture->set_buffer_length(0.5);
+    master->set_buffer_length(4);
+    Ref<AudioStreamMicrophone> stream(memnew(AudioStreamMicrophone));
+    auto *node = player(stream, "Mic");
+    node->play();
+    capture->clear_buffer();
+    const double start = now();
+    int64_t frames = 0;
+    bool stalled = false;
+    while (now() - start < 2) {
+        std::this_thread::sleep_for(stalled || now() - start < 1 ? 16ms : 400ms);
+        stalled = now() - start >= 1;
+        frame();
+        frames += capture->get_buffer(capture->get_frames_available()).size();
+    }
+    EXPECT_NEAR(double(frames), (now() - start) * server->get_mix_rate(), 0.02 * 2 * server->get_mix_rate());
+    EXPECT_TRUE(node->is_playing());
+    for (const Vector2 &sound : master->get_buffer(master->get_frames_available())) ASSERT_EQ(sound, Vector2());
+}
+
+class Recording : public SoundTest {
+protected:
+    void prepare() override {
+        engine::monitors().main_loop = tree;
+        ASSERT_TRUE(engine::record_sound(folder / "mix.wav"));
+    }
+};
+
+TEST_F(Recording, LastsAsLongAsItsFrames) {
+    player(tone(500, 9))->play();
+    for (int i = 0; i < 45; i++) frame(1 / 30.0);
+    engine::stop_services(); // completes the file
+    const std::string bytes = read("mix.wav");
+    auto sound = engine::read_wav(reinterpret_cast<const uint8_t *>(bytes.data()), bytes.size());
+    ASSERT_TRUE(sound);
+    EXPECT_NEAR(double(sound->frames), 1.5 * 48000, 1);
+    std::vector<float> left;
+    for (size_t i = 0; i < sound->narrow.size(); i += 2) left.push_back(float(sound->narrow[i]) / 32768);
+    EXPECT_NEAR(tone_in(left, 500), 0.5, 0.01);
+}
