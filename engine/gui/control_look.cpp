@@ -154,23 +154,24 @@ void Control::add_theme_icon_override(const StringName &name, const Ref<Texture2
     if (differs) notification(NOTIFICATION_THEME_CHANGED);
 }
 
-Ref<StyleBox> Control::get_theme_stylebox(const StringName &name, const StringName & /* type */) const {
+Ref<StyleBox> Control::get_theme_stylebox(const StringName &name, const StringName &type) const {
+    if (!type.is_empty() && !is_class(type)) return engine::get_default_stylebox(type, name);
     const ThemeItem *item = overrides ? overrides->find(ThemeKind::STYLE, name) : nullptr;
     if (item && item->resource.is_valid()) return static_cast<StyleBox *>(item->resource.ptr());
     return engine::get_default_stylebox(get_class_info(), name);
 }
 
-Color Control::get_theme_color(const StringName &name, const StringName & /* type */) const {
+Color Control::get_theme_color(const StringName &name) const {
     const ThemeItem *item = overrides ? overrides->find(ThemeKind::COLOR, name) : nullptr;
     return item ? item->color : engine::get_default_color(get_class_info(), name);
 }
 
-int Control::get_theme_constant(const StringName &name, const StringName & /* type */) const {
+int Control::get_theme_constant(const StringName &name) const {
     const ThemeItem *item = overrides ? overrides->find(ThemeKind::CONSTANT, name) : nullptr;
     return item ? item->number : engine::get_default_constant(name);
 }
 
-Ref<Font> Control::get_theme_font(const StringName &name, const StringName & /* type */) const {
+Ref<Font> Control::get_theme_font(const StringName &name) const {
     const ThemeItem *item = overrides ? overrides->find(ThemeKind::FONT, name) : nullptr;
     if (item && item->resource.is_valid()) return static_cast<Font *>(item->resource.ptr());
     if (nearest_theme.is_valid() && nearest_theme->get_default_font().is_valid())
@@ -178,13 +179,13 @@ Ref<Font> Control::get_theme_font(const StringName &name, const StringName & /* 
     return engine::get_default_font();
 }
 
-int Control::get_theme_font_size(const StringName &name, const StringName & /* type */) const {
+int Control::get_theme_font_size(const StringName &name) const {
     const ThemeItem *item = overrides ? overrides->find(ThemeKind::FONT_SIZE, name) : nullptr;
     if (item && item->number > 0) return item->number;
     return nearest_theme.is_valid() ? nearest_theme->get_default_font_size() : 16;
 }
 
-Ref<Texture2D> Control::get_theme_icon(const StringName &name, const StringName & /* type */) const {
+Ref<Texture2D> Control::get_theme_icon(const StringName &name) const {
     const ThemeItem *item = overrides ? overrides->find(ThemeKind::ICON, name) : nullptr;
     return item ? Ref<Texture2D>(static_cast<Texture2D *>(item->resource.ptr())) : Ref<Texture2D>();
 }

@@ -81,7 +81,9 @@ DefaultBoxes *boxes = nullptr;
 
 } // namespace
 
-Ref<StyleBox> get_default_stylebox(const ClassInfo *control, const StringName &name) {
+namespace {
+
+template <typename F> Ref<StyleBox> find_box(const StringName &name, const F &fits) {
     if (!boxes) {
         boxes = new DefaultBoxes;
         on_stop([] {
@@ -90,8 +92,17 @@ Ref<StyleBox> get_default_stylebox(const ClassInfo *control, const StringName &n
         });
     }
     for (const DefaultBoxes::Entry &entry : boxes->entries)
-        if (entry.name == name && control->derives_from(entry.control)) return entry.box;
+        if (entry.name == name && fits(entry.control)) return entry.box;
     return boxes->empty;
+}
+
+} // namespace
+
+Ref<StyleBox> get_default_stylebox(const ClassInfo *control, const StringName &name) {
+    return find_box(name, [&](const ClassInfo *wearer) { return control->derives_from(wearer); });
+}
+Ref<StyleBox> get_default_stylebox(const StringName &type, const StringName &name) {
+    return find_box(name, [&](const ClassInfo *wearer) { return ClassDB::is_parent_class(type, wearer->name); });
 }
 
 Color get_default_color(const ClassInfo *control, const StringName &name) {

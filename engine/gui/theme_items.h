@@ -42,6 +42,7 @@ struct ThemeOverrides {
 
 // The look without any theme, by the class of the control.
 godot::Ref<godot::StyleBox> get_default_stylebox(const godot::ClassInfo *control, const godot::StringName &name);
+godot::Ref<godot::StyleBox> get_default_stylebox(const godot::StringName &type, const godot::StringName &name);
 godot::Color get_default_color(const godot::ClassInfo *control, const godot::StringName &name);
 int get_default_constant(const godot::StringName &name);
 

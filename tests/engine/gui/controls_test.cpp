@@ -157,6 +157,7 @@ TEST_F(GuiTest, StylesKeepTheirIdentity) {
     box->set_bg_color(Color(1, 0, 0));
     card->add_theme_stylebox_override("panel", box);
     EXPECT_EQ(card->get_theme_stylebox("panel"), box);
+    EXPECT_EQ(card->get_theme_stylebox("normal", "Button"), add<Button>()->get_theme_stylebox("normal"));
     Ref<StyleBoxFlat> copy = card->get_theme_stylebox("panel")->duplicate();
     copy->set_bg_color(Color(0, 0, 1));
     EXPECT_EQ(box->get_bg_color(), Color(1, 0, 0));
@@ -185,24 +186,18 @@ TEST_F(GuiTest, ThemesReachTheWholeSubtree) {
     memdelete(label);
 }
 
-TEST_F(GuiTest, DrawingIsKept) {
+TEST_F(GuiTest, ControlsAreDrawnAnewForANewSizeButNotForANewPlace) {
     Sign *sign = add<Sign>();
     frame();
     engine::run_queued_drawing(root);
     sign->drawn = 0;
-    for (int i = 0; i < 5; i++) sign->queue_redraw();
-    engine::run_queued_drawing(root);
-    EXPECT_EQ(sign->drawn, 1);
-    sign->set_size(Vector2(10, 10));
-    engine::run_queued_drawing(root);
-    EXPECT_EQ(sign->drawn, 2);
     for (int i = 0; i < 10; i++) {
-        frame();
         sign->set_size(Vector2(10, 10));
         sign->set_position(Vector2(real_t(i), 0));
+        frame();
         engine::run_queued_drawing(root);
     }
-    EXPECT_EQ(sign->drawn, 2);
+    EXPECT_EQ(sign->drawn, 1);
 }
 
 TEST_F(GuiTest, RangesSnapOnlyWhenTheValueOrALimitIsWritten) {

@@ -209,13 +209,13 @@ public:
     void add_theme_font_override(const StringName &name, const Ref<Font> &font);
     void add_theme_font_size_override(const StringName &name, int font_size);
     void add_theme_icon_override(const StringName &name, const Ref<Texture2D> &icon);
-    // Override, nearest theme, built-in default. The type is that of the control's own class.
+    // Override, nearest theme, built-in default. With the name of another class: what controls of that one look like.
     Ref<StyleBox> get_theme_stylebox(const StringName &name, const StringName &type = StringName()) const;
-    Color get_theme_color(const StringName &name, const StringName &type = StringName()) const;
-    int get_theme_constant(const StringName &name, const StringName &type = StringName()) const;
-    Ref<Font> get_theme_font(const StringName &name, const StringName &type = StringName()) const;
-    int get_theme_font_size(const StringName &name, const StringName &type = StringName()) const;
-    Ref<Texture2D> get_theme_icon(const StringName &name, const StringName &type = StringName()) const;
+    Color get_theme_color(const StringName &name) const;
+    int get_theme_constant(const StringName &name) const;
+    Ref<Font> get_theme_font(const StringName &name) const;
+    int get_theme_font_size(const StringName &name) const;
+    Ref<Texture2D> get_theme_icon(const StringName &name) const;
 
     void set_layout_direction(LayoutDirection direction);
     LayoutDirection get_layout_direction() const { return layout_direction; }
