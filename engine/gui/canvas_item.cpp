@@ -333,8 +333,11 @@ int CanvasRoots::run_drawing() {
         if (item->has_connections("draw")) item->emit_signal("draw");
         item->_draw();
         drawing_item = nullptr;
-        if (item->picture->is_empty()) item->picture.reset();
-        places_stale = batches_stale = true; // the old picture's textures may be gone
+        if (item->picture->is_empty()) {
+            batches_stale = true;
+            item->picture.reset();
+        }
+        places_stale = true;
     }
     return drawn;
 }

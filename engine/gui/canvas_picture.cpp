@@ -137,7 +137,11 @@ void CanvasPicture::add_text(const std::shared_ptr<const TextBlock> &text, const
     if (box.has_area()) cover(box.grow(float(text->font_size) * 0.4f + float(outline_size) / 4 + 1)); // marks, swashes
 }
 
-void CanvasPicture::build(float pixels, bool upright, bool for_shader) {
+bool CanvasPicture::build(float pixels, bool upright, bool for_shader) {
+    static std::vector<uint32_t> old_indices;
+    static std::vector<Section> old_sections;
+    old_indices.swap(indices);
+    old_sections.swap(sections);
     vertices.clear();
     indices.clear();
     sections.clear();
@@ -154,6 +158,7 @@ void CanvasPicture::build(float pixels, bool upright, bool for_shader) {
     built_upright = upright;
     built_for_shader = for_shader;
     unsent = true;
+    return sections != old_sections || indices != old_indices;
 }
 
 } // namespace engine

@@ -56,10 +56,11 @@ struct CanvasPicture {
         bool glyphs;               // a page of the atlas, which also has white in it
         bool tiled;
         int first, count; // indices
+        bool operator==(const Section &) const = default;
     };
-    // `pixels` a unit; `upright`: neither turned nor mirrored, so that text may lie on whole pixels; `for_shader`:
-    // plain shapes get UVs from 0 to 1.
-    void build(float pixels, bool upright, bool for_shader);
+    // True if other triangles came out than last time, not only other vertices. `pixels` a unit; `upright`: neither
+    // turned nor mirrored, so that text may lie on whole pixels; `for_shader`: plain shapes get UVs from 0 to 1.
+    bool build(float pixels, bool upright, bool for_shader);
     std::vector<CanvasVertex> vertices;
     std::vector<uint32_t> indices; // from this item's first vertex
     std::vector<Section> sections;

@@ -56,6 +56,15 @@ uint32_t get_white_texture() {
     return texture;
 }
 
+// Four at a time: a full interface has hundreds of thousands.
+void shift_indices(const uint32_t *from, uint32_t *to, size_t count, uint32_t by) {
+    typedef uint32_t Four __attribute__((vector_size(16), aligned(4), may_alias));
+    size_t i = 0;
+    for (; i + 4 <= count; i += 4)
+        *reinterpret_cast<Four *>(to + i) = *reinterpret_cast<const Four *>(from + i) + by;
+    for (; i < count; i++) to[i] = from[i] + by;
+}
+
 constexpr float SAME = 1e-5f; // scales that differ less are equal
 bool is_same(float a, float b) { return std::fabs(a - b) <= SAME * a; }
 
@@ -180,8 +189,7 @@ bool CanvasRoots::place_items(float pixels) {
         if (!is_same(wanted, picture->built_pixels) || for_shader != picture->built_for_shader ||
             (upright != picture->built_upright && (at_rest || !upright))) {
             if (picture->record == CanvasPicture::NO_RECORD) picture->record = buffers.take_record();
-            picture->build(wanted, upright, for_shader);
-            batches_stale = true;
+            batches_stale |= picture->build(wanted, upright, for_shader);
         }
         // Text lies on whole pixels wherever the item stands, as long as it is neither turned nor scaled.
         Vector2 spot = upright && is_same(now, picture->built_pixels) ? origin.round() : origin;
@@ -215,8 +223,11 @@ void CanvasRoots::make_batches() {
     auto before = [](const Entry *a, const Entry *b) { return a->rank < b->rank; };
     if (!std::is_sorted(order.begin(), order.end(), before)) std::stable_sort(order.begin(), order.end(), before);
 
+    size_t total = 0;
+    for (const Entry *entry : order) total += entry->item->picture->indices.size();
+    if (indices.size() < total) indices.resize(total); // only the first ones count
     batches.clear();
-    indices.clear();
+    size_t done = 0;
     for (const Entry *entry : order) {
         const CanvasPicture &picture = *entry->item->picture;
         auto *material = Object::cast_to<ShaderMaterial>(entry->item->material.ptr());
@@ -233,20 +244,20 @@ void CanvasRoots::make_batches() {
                 }
             }
             if (!joins) {
-                batches.push_back({section.texture, material, entry->clip, int(indices.size()), 0, section.glyphs,
-                                   section.tiled, entry->nearest && !section.glyphs});
+                batches.push_back({section.texture, material, entry->clip, int(done), 0, section.glyphs, section.tiled,
+                                   entry->nearest && !section.glyphs});
                 last = &batches.back();
             }
             last->count += section.count;
-            size_t to = indices.size();
-            indices.resize(to + size_t(section.count));
             const uint32_t *from = &picture.indices[size_t(section.first)];
+            uint32_t *to = &indices[done];
             auto base = uint32_t(picture.first_vertex);
-            for (int i = 0; i < section.count; i++) indices[to + size_t(i)] = from[i] + base;
+            shift_indices(from, to, size_t(section.count), base);
+            done += size_t(section.count);
         }
     }
 
-    if (indices.empty()) return;
+    if (!done) return;
     if (!vertex_array) {
         glGenVertexArrays(1, &vertex_array);
         glGenBuffers(1, &index_buffer);
@@ -261,8 +272,7 @@ void CanvasRoots::make_batches() {
     }
     glBindVertexArray(vertex_array);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, index_buffer);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * sizeof(uint32_t)), indices.data(),
-                 GL_DYNAMIC_DRAW);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(done * sizeof(uint32_t)), indices.data(), GL_DYNAMIC_DRAW);
 }
 
 void CanvasRoots::send_batches(const CanvasTarget &target) {
