@@ -86,34 +86,47 @@ void destroy_entries(DictionaryEntry *first) {
     }
 }
 
-// An entry by a key that is no text, or any text by its code points.
-DictionaryEntry *find_entry(const DictionaryData *data, const Variant &key, uint32_t hash) {
+template <typename F>
+[[gnu::always_inline]] inline DictionaryEntry *find_entry(const DictionaryData *data, uint32_t hash, const F &fits) {
     for (DictionaryEntry *entry = bucket_of(const_cast<DictionaryData *>(data), hash); entry; entry = entry->chain)
-        if (entry->hash == hash && equal_keys(entry->key, key)) return entry;
+        if (entry->hash == hash && fits(entry->key)) return entry;
     return nullptr;
-}
-
-bool equals_ascii(const String &text, std::string_view ascii) {
-    if (size_t(text.length()) != ascii.size()) return false;
-    const char32_t *code = text.ptr();
-    uint32_t difference = 0;
-    for (size_t i = 0; i < ascii.size(); i++) difference |= code[i] ^ uint8_t(ascii[i]);
-    return !difference;
 }
 
 } // namespace
 
-// Reads the text inside a Variant without a copy.
+// Reads what is inside a Variant without a copy.
 struct VariantAccess {
     static const String &string(const Variant &value) { return value.in_place<String>(); }
-    static DictionaryEntry *find_ascii(const DictionaryData *data, std::string_view key, uint32_t hash) {
-        for (DictionaryEntry *entry = bucket_of(const_cast<DictionaryData *>(data), hash); entry; entry = entry->chain)
-            if (entry->hash == hash && entry->key.get_type() == Variant::STRING &&
-                equals_ascii(string(entry->key), key))
-                return entry;
-        return nullptr;
-    }
 };
+
+namespace {
+
+DictionaryEntry *find_entry(const DictionaryData *data, const String &key, uint32_t hash) {
+    return find_entry(data, hash, [&key](const Variant &other) {
+        return other.get_type() == Variant::STRING && VariantAccess::string(other) == key;
+    });
+}
+DictionaryEntry *find_entry(const DictionaryData *data, const char *key, size_t length, uint32_t hash) {
+    return find_entry(data, hash, [key, length](const Variant &other) {
+        if (other.get_type() != Variant::STRING) return false;
+        const String &text = VariantAccess::string(other);
+        return size_t(text.length()) == length && engine::equals_ascii(text.ptr(), key, length);
+    });
+}
+DictionaryEntry *find_entry(const DictionaryData *data, int64_t key, uint32_t hash) {
+    return find_entry(
+        data, hash, [key](const Variant &other) { return other.get_type() == Variant::INT && other.to_int() == key; });
+}
+DictionaryEntry *find_entry(const DictionaryData *data, const Variant &key, uint32_t hash) {
+    if (key.get_type() == Variant::STRING) return find_entry(data, VariantAccess::string(key), hash);
+    if (key.get_type() == Variant::INT) return find_entry(data, key.to_int(), hash);
+    return find_entry(data, hash, [&key](const Variant &other) { return equal_keys(other, key); });
+}
+
+const Variant *value_of(const DictionaryEntry *entry) { return entry ? &entry->value : nullptr; }
+
+} // namespace
 
 DictionaryData *Dictionary::make_data() { return new DictionaryData{1}; }
 
@@ -140,34 +153,48 @@ Variant &Dictionary::operator[](const Variant &key) {
     return entry->value;
 }
 
-const Variant *Dictionary::find(const Variant &key) const {
-    if (!data || !data->size) return nullptr;
-    DictionaryEntry *entry = find_entry(data, key, key.hash());
-    return entry ? &entry->value : nullptr;
-}
-
-const Variant *Dictionary::find_literal(std::string_view key) const {
-    if (!data || !data->size) return nullptr;
-    if (!engine::is_ascii(key.data(), key.size())) return find(Variant(String::utf8(key.data(), int64_t(key.size()))));
-    DictionaryEntry *entry = VariantAccess::find_ascii(data, key, engine::hash_text(key.data(), key.size()));
-    return entry ? &entry->value : nullptr;
-}
-
-Variant &Dictionary::at_literal(std::string_view key) {
+Variant &Dictionary::at_text(const String &key) {
     if (!data) data = make_data();
-    if (!engine::is_ascii(key.data(), key.size()))
-        return (*this)[Variant(String::utf8(key.data(), int64_t(key.size())))];
-    uint32_t hash = engine::hash_text(key.data(), key.size());
-    DictionaryEntry *entry = VariantAccess::find_ascii(data, key, hash);
-    if (!entry) entry = add(data, hash, Variant(StringName(key.data()).text()));
-    return entry->value;
+    uint32_t hash = uint32_t(key.hash());
+    DictionaryEntry *entry = find_entry(data, key, hash);
+    return (entry ? entry : add(data, hash, Variant(key)))->value;
 }
 
-const Variant &Dictionary::operator[](const Variant &key) const { return value_or_nil(find(key)); }
+Variant &Dictionary::at_int(int64_t key) {
+    if (!data) data = make_data();
+    uint32_t hash = engine::hash_int(uint64_t(key));
+    DictionaryEntry *entry = find_entry(data, key, hash);
+    return (entry ? entry : add(data, hash, Variant(key)))->value;
+}
 
-const Variant &Dictionary::value_or_nil(const Variant *value) {
+Variant &Dictionary::at_ascii(const char *key, size_t length, uint32_t hash) {
+    if (!data) data = make_data();
+    DictionaryEntry *entry = find_entry(data, key, length, hash);
+    return (entry ? entry : add(data, hash, Variant(StringName(key).text())))->value;
+}
+
+Variant &Dictionary::at_utf8(const char *key) { return at_text(key); }
+
+const Variant *Dictionary::find(const Variant &key) const {
+    return data && data->size ? value_of(find_entry(data, key, key.hash())) : nullptr;
+}
+const Variant *Dictionary::find_text(const String &key) const {
+    return data && data->size ? value_of(find_entry(data, key, uint32_t(key.hash()))) : nullptr;
+}
+const Variant *Dictionary::find_int(int64_t key) const {
+    return data ? value_of(find_entry(data, key, engine::hash_int(uint64_t(key)))) : nullptr;
+}
+const Variant *Dictionary::find_ascii(const char *key, size_t length, uint32_t hash) const {
+    return data ? value_of(find_entry(data, key, length, hash)) : nullptr;
+}
+const Variant *Dictionary::find_utf8(const char *key) const {
+    size_t length = std::strlen(key);
+    return engine::is_ascii(key, length) ? find_ascii(key, length, engine::hash_text(key, length)) : find_text(key);
+}
+
+const Variant &Dictionary::nil() {
     static const Variant &nil = *new Variant;
-    return value ? *value : nil;
+    return nil;
 }
 
 Variant Dictionary::get(const Variant &key, const Variant &fallback) const {
@@ -175,7 +202,7 @@ Variant Dictionary::get(const Variant &key, const Variant &fallback) const {
     return value ? *value : fallback;
 }
 
-Variant Dictionary::get(const Variant &key) const { return value_or_nil(find(key)); }
+Variant Dictionary::get(const Variant &key) const { return or_nil(find(key)); }
 void Dictionary::set(const Variant &key, const Variant &value) {
     Variant copy(value); // the value may die when the table grows
     (*this)[key] = static_cast<Variant &&>(copy);

@@ -18,14 +18,13 @@ struct Table {
 };
 constinit Table table;
 
-// Names are mostly made from literals, over and over from the same place. The address leads to the entry at once; the
-// copy proves that the text there is still the same. A slot holds its entry, and fills one cache line.
-struct alignas(64) Literal {
-    const char *address;
+// Names are mostly made from literals, over and over. Their tag, which the compiler worked out, leads to the entry at
+// once. A slot holds its entry.
+struct Literal {
+    uint64_t tag;
     StringName::Entry *entry;
-    char text[48];
 };
-constexpr int LITERAL_BITS = 11;
+constexpr int LITERAL_BITS = 12;
 constinit Literal literals[1 << LITERAL_BITS] = {};
 
 size_t slot_of(uint32_t hash) { return size_t(hash * 0x9E3779B1u >> 7); }
@@ -65,19 +64,31 @@ StringName::Entry *StringName::intern(const String &text) {
 }
 
 StringName::Entry *StringName::intern(const char *utf8) {
-    Literal &slot = literals[(reinterpret_cast<uintptr_t>(utf8) * 0x9E3779B97F4A7C15ull) >> (64 - LITERAL_BITS)];
-    if (likely(slot.address == utf8 && !std::strcmp(slot.text, utf8))) {
+    size_t length = std::strlen(utf8);
+    if (!engine::is_ascii(utf8, length)) return intern(String::utf8(utf8, int64_t(length)));
+    uint32_t hash = engine::hash_text(utf8, length);
+    for (Entry *entry = table.buckets ? table.buckets[slot_of(hash) & table.mask] : nullptr; entry;
+         entry = entry->next) {
+        if (entry->hash == hash && size_t(entry->text.length()) == length &&
+            engine::equals_ascii(entry->text.ptr(), utf8, length)) {
+            entry->refs++;
+            return entry;
+        }
+    }
+    return intern(String(utf8));
+}
+
+StringName::Entry *StringName::intern(const char *utf8, uint64_t tag) {
+    Literal &slot = literals[tag >> (64 - LITERAL_BITS)];
+    if (likely(slot.tag == tag && slot.entry)) {
         slot.entry->refs++;
         return slot.entry;
     }
-    Entry *entry = intern(String(utf8));
-    size_t size = std::strlen(utf8);
-    if (!entry || size >= sizeof(slot.text)) return entry;
+    Entry *entry = intern(utf8);
+    if (!entry) return nullptr;
     entry->refs++;
     if (slot.entry && --slot.entry->refs == 0) forget(slot.entry);
-    slot.address = utf8;
-    slot.entry = entry;
-    std::memcpy(slot.text, utf8, size + 1);
+    slot = {tag, entry};
     return entry;
 }
 

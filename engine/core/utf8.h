@@ -5,7 +5,7 @@
 #include <cstring>
 #include <string>
 
-// UTF-8 and the hash that all texts share, for bytes and code points alike.
+// UTF-8, and the hashes that keys share whatever form they come in.
 
 namespace engine {
 
@@ -73,6 +73,30 @@ template <typename C> uint32_t hash_text(const C *text, size_t length) {
             hash * 1185921u + (U(text[i]) * 35937u + U(text[i + 1]) * 1089u + (U(text[i + 2]) * 33u + U(text[i + 3])));
     for (; i < length; i++) hash = hash * 33u + U(text[i]);
     return hash;
+}
+
+inline uint32_t hash_int(uint64_t number) { return uint32_t((number * 0x9E3779B97F4A7C15ull) >> 32); }
+
+inline bool equals_ascii(const char32_t *text, const char *ascii, size_t length) {
+    typedef uint8_t Bytes __attribute__((vector_size(4)));
+    typedef uint32_t Codes __attribute__((vector_size(16)));
+    if (length < 4) {
+        for (size_t i = 0; i < length; i++)
+            if (text[i] != uint8_t(ascii[i])) return false;
+        return true;
+    }
+    Codes difference = {};
+    for (size_t i = 0;; i = i + 8 <= length ? i + 4 : length - 4) { // the last four may have been seen before
+        Bytes bytes;
+        Codes codes;
+        std::memcpy(&bytes, ascii + i, 4);
+        std::memcpy(&codes, text + i, 16);
+        difference |= codes ^ __builtin_convertvector(bytes, Codes);
+        if (i + 4 == length) break;
+    }
+    uint64_t halves[2];
+    std::memcpy(halves, &difference, 16);
+    return !(halves[0] | halves[1]);
 }
 
 } // namespace engine

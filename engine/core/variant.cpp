@@ -73,18 +73,41 @@ void Variant::set_object(Object *value) {
     }
 }
 
+namespace {
+
+// Types that are one pointer, never null, to something that begins with its count. Empty texts are the exception.
+constexpr bool begins_with_count(Variant::Type type) {
+    constexpr uint64_t types = 1ull << Variant::STRING | 1ull << Variant::DICTIONARY | 1ull << Variant::ARRAY |
+                               1ull << Variant::AABB | 1ull << Variant::BASIS | 1ull << Variant::TRANSFORM2D |
+                               1ull << Variant::TRANSFORM3D | 1ull << Variant::CALLABLE | 1ull << Variant::SIGNAL;
+    return types >> type & 1;
+}
+
+} // namespace
+
+void Variant::assign(const Variant &other) {
+    if (this == &other) return;
+    Variant old(static_cast<Variant &&>(*this)); // dies last: it may hold the new value
+    if (is_plain(other.type))
+        std::memcpy(static_cast<void *>(this), &other, sizeof(Variant));
+    else
+        copy_from(other);
+}
+
 void Variant::copy_from(const Variant &other) {
     type = other.type;
+    if (begins_with_count(type)) {
+        pointer = other.pointer;
+        if (pointer) ++*static_cast<uint32_t *>(pointer);
+        return;
+    }
     switch (type) {
-    case STRING: new (bytes) String(other.in_place<String>()); return;
     case STRING_NAME: new (bytes) StringName(other.in_place<StringName>()); return;
     case NODE_PATH: new (bytes) NodePath(other.in_place<NodePath>()); return;
     case OBJECT:
         object = other.object;
         if (object.counted) static_cast<RefCounted *>(object.counted)->reference();
         return;
-    case DICTIONARY: new (bytes) Dictionary(other.in_place<Dictionary>()); return;
-    case ARRAY: new (bytes) Array(other.in_place<Array>()); return;
     case PACKED_BYTE_ARRAY: new (bytes) PackedByteArray(other.in_place<PackedByteArray>()); return;
     case PACKED_INT32_ARRAY: new (bytes) PackedInt32Array(other.in_place<PackedInt32Array>()); return;
     case PACKED_INT64_ARRAY: new (bytes) PackedInt64Array(other.in_place<PackedInt64Array>()); return;
@@ -94,14 +117,15 @@ void Variant::copy_from(const Variant &other) {
     case PACKED_VECTOR2_ARRAY: new (bytes) PackedVector2Array(other.in_place<PackedVector2Array>()); return;
     case PACKED_VECTOR3_ARRAY: new (bytes) PackedVector3Array(other.in_place<PackedVector3Array>()); return;
     case PACKED_COLOR_ARRAY: new (bytes) PackedColorArray(other.in_place<PackedColorArray>()); return;
-    default: // boxed: the count comes first, whatever the box holds
-        pointer = other.pointer;
-        ++*static_cast<uint32_t *>(pointer);
-        return;
+    default: return;
     }
 }
 
 void Variant::destroy() {
+    if (begins_with_count(type) && (!pointer || *static_cast<uint32_t *>(pointer) > 1)) {
+        if (pointer) --*static_cast<uint32_t *>(pointer);
+        return;
+    }
     auto unbox = [this]<typename T>(std::type_identity<T>) {
         auto *box = static_cast<Boxed<T> *>(pointer);
         if (--box->refs == 0) delete box;
@@ -247,7 +271,7 @@ bool Variant::operator<(const Variant &other) const {
 
 namespace {
 
-uint32_t mix(uint64_t value) { return uint32_t((value * 0x9E3779B97F4A7C15ull) >> 32); }
+using engine::hash_int;
 
 // Of components; -0 and 0 are equal, so they hash the same.
 uint32_t mix(const float *numbers, int count) {
@@ -263,7 +287,7 @@ uint32_t mix(const float *numbers, int count) {
 }
 
 template <typename A> uint32_t hash_packed(const A &array) {
-    uint32_t hash = mix(uint64_t(array.size()));
+    uint32_t hash = hash_int(uint64_t(array.size()));
     for (const auto &value : array) hash = hash * 31 + Variant(value).hash();
     return hash;
 }
@@ -274,22 +298,22 @@ uint32_t Variant::hash() const {
     switch (type) {
     case NIL: return 0;
     case BOOL: return boolean ? 2 : 1;
-    case INT: return mix(uint64_t(integer));
+    case INT: return hash_int(uint64_t(integer));
     case FLOAT: {
         if (std::isnan(number)) return 3;
         double value = number == 0 ? 0.0 : number;
         uint64_t bits;
         std::memcpy(&bits, &value, 8);
-        return mix(bits ^ bits >> 32);
+        return hash_int(bits ^ bits >> 32);
     }
     case STRING: return uint32_t(in_place<String>().hash());
     case STRING_NAME: return uint32_t(in_place<StringName>().hash());
     case NODE_PATH: return uint32_t(in_place<NodePath>().text().hash());
-    case OBJECT: return mix(object.id);
+    case OBJECT: return hash_int(object.id);
     case VECTOR2: return mix(&in_place<Vector2>().x, 2);
     case VECTOR2I: {
         const Vector2i &v = in_place<Vector2i>();
-        return mix((uint64_t(uint32_t(v.x)) << 32 | uint32_t(v.y)) * 0xD6E8FEB86659FD93ull);
+        return hash_int((uint64_t(uint32_t(v.x)) << 32 | uint32_t(v.y)) * 0xD6E8FEB86659FD93ull);
     }
     case RECT2: return mix(&in_place<Rect2>().position.x, 4);
     case RECT2I: return Variant(in_place<Rect2i>().position).hash() * 31 + Variant(in_place<Rect2i>().size).hash();
@@ -297,13 +321,14 @@ uint32_t Variant::hash() const {
     case PLANE: return mix(&in_place<Plane>().normal.x, 4);
     case QUATERNION: return mix(&in_place<Quaternion>().x, 4);
     case COLOR: return mix(&in_place<Color>().r, 4);
-    case RID: return mix(in_place<godot::RID>().get_id());
+    case RID: return hash_int(in_place<godot::RID>().get_id());
     case AABB: return mix(&boxed<godot::AABB>().position.x, 6);
     case BASIS: return mix(&boxed<Basis>().rows[0].x, 9);
     case TRANSFORM2D: return mix(&boxed<Transform2D>().columns[0].x, 6);
     case TRANSFORM3D: return mix(&boxed<Transform3D>().basis.rows[0].x, 12);
     case CALLABLE: return uint32_t(boxed<Callable>().hash());
-    case SIGNAL: return mix(uint64_t(boxed<Signal>().get_object_id())) ^ uint32_t(boxed<Signal>().get_name().hash());
+    case SIGNAL:
+        return hash_int(uint64_t(boxed<Signal>().get_object_id())) ^ uint32_t(boxed<Signal>().get_name().hash());
     case DICTIONARY: return uint32_t(in_place<Dictionary>().hash());
     case ARRAY: return uint32_t(in_place<Array>().hash());
     case PACKED_BYTE_ARRAY: {

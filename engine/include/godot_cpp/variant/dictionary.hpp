@@ -1,9 +1,7 @@
 #pragma once
 
+#include <godot_cpp/core/literal.hpp>
 #include <godot_cpp/variant/array.hpp>
-
-#include <cstddef>
-#include <string_view>
 
 namespace godot {
 
@@ -23,8 +21,13 @@ struct DictionaryData {
     DictionaryEntry *few[FEW] = {}; // the buckets of a small one
 };
 
+// Literals, Strings and integers are looked up as they are, without making a Variant.
+template <typename K>
+concept DirectKey =
+    internal::is_literal_like<K> || std::is_same_v<K, String> || (std::is_integral_v<K> && !std::is_same_v<K, bool>);
+
 // A shared handle like Array. Keeps the order in which keys were added. References to values stay good until their
-// key is erased, so `d["a"] = d["b"]` is safe. Literal keys (`d["pos"]`) are looked up without making a String.
+// key is erased, so `d["a"] = d["b"]` is safe. The compiler hashes literal keys (`d["pos"]`).
 class Dictionary {
     friend class Variant;
     mutable DictionaryData *data = nullptr; // made when first written to or shared
@@ -37,8 +40,6 @@ class Dictionary {
     static DictionaryData *make_data();
     static void destroy(DictionaryData *data);
     explicit Dictionary(DictionaryData *data) : data(data) {}
-    Variant &at_literal(std::string_view key);
-    const Variant *find_literal(std::string_view key) const;
 
 public:
     Dictionary() = default;
@@ -64,27 +65,27 @@ public:
     bool is_empty() const { return size() == 0; }
     void clear();
 
-    Variant &operator[](const Variant &key);             // creates the entry
-    const Variant &operator[](const Variant &key) const; // nil when missing
-    template <size_t N>
-    Variant &operator[](const char (&key)[N]) { return at_literal(text_of(key)); }
-    template <size_t N>
-    const Variant &operator[](const char (&key)[N]) const { return value_or_nil(find_literal(text_of(key))); }
+    Variant &operator[](const Variant &key);                                        // creates the entry
+    const Variant &operator[](const Variant &key) const { return or_nil(find(key)); } // nil when missing
+    template <DirectKey K>
+    Variant &operator[](const K &key) { return at_direct(key); }
+    template <DirectKey K>
+    const Variant &operator[](const K &key) const { return or_nil(find_direct(key)); }
 
     const Variant *find(const Variant &key) const; // null when missing
-    template <size_t N>
-    const Variant *find(const char (&key)[N]) const { return find_literal(text_of(key)); }
+    template <DirectKey K>
+    const Variant *find(const K &key) const { return find_direct(key); }
 
     bool has(const Variant &key) const { return find(key) != nullptr; }
-    template <size_t N>
-    bool has(const char (&key)[N]) const { return find_literal(text_of(key)) != nullptr; }
+    template <DirectKey K>
+    bool has(const K &key) const { return find_direct(key) != nullptr; }
 
     Variant get(const Variant &key, const Variant &fallback) const; // never creates
-    template <size_t N>
-    Variant get(const char (&key)[N], const Variant &fallback) const; // in variant.hpp
+    template <DirectKey K>
+    Variant get(const K &key, const Variant &fallback) const; // in variant.hpp
     Variant get(const Variant &key) const;
-    template <size_t N>
-    Variant get(const char (&key)[N]) const; // in variant.hpp
+    template <DirectKey K>
+    Variant get(const K &key) const; // in variant.hpp
     void set(const Variant &key, const Variant &value);
 
     bool erase(const Variant &key);
@@ -119,10 +120,46 @@ public:
     Iterator end() const { return Iterator(); }
 
 private:
-    static const Variant &value_or_nil(const Variant *value);
-    // Up to the zero: a literal's length is known when compiling, and a buffer may hold less than it could.
-    template <size_t N>
-    static std::string_view text_of(const char (&key)[N]) { return {key, __builtin_strlen(key)}; }
+    static const Variant &nil();
+    static const Variant &or_nil(const Variant *value) { return value ? *value : nil(); }
+
+    const Variant *find_text(const String &key) const;
+    const Variant *find_int(int64_t key) const;
+    const Variant *find_utf8(const char *key) const;
+    const Variant *find_ascii(const char *key, size_t length, uint32_t hash) const;
+    Variant &at_text(const String &key);
+    Variant &at_int(int64_t key);
+    Variant &at_utf8(const char *key);
+    Variant &at_ascii(const char *key, size_t length, uint32_t hash);
+
+    template <typename K>
+    [[gnu::always_inline]] const Variant *find_direct(const K &key) const {
+        if constexpr (std::is_same_v<K, String>) {
+            return find_text(key);
+        } else if constexpr (std::is_integral_v<K>) {
+            return find_int(int64_t(key));
+        } else {
+            constexpr std::make_index_sequence<std::extent_v<K> - 1> ALL;
+            uint32_t hash = internal::hash_literal(key, ALL);
+            bool plain = internal::is_plain_literal(key, ALL);
+            if (__builtin_constant_p(hash) && __builtin_constant_p(plain) && plain) return find_ascii(key, ALL.size(), hash);
+            return find_utf8(key);
+        }
+    }
+    template <typename K>
+    [[gnu::always_inline]] Variant &at_direct(const K &key) {
+        if constexpr (std::is_same_v<K, String>) {
+            return at_text(key);
+        } else if constexpr (std::is_integral_v<K>) {
+            return at_int(int64_t(key));
+        } else {
+            constexpr std::make_index_sequence<std::extent_v<K> - 1> ALL;
+            uint32_t hash = internal::hash_literal(key, ALL);
+            bool plain = internal::is_plain_literal(key, ALL);
+            if (__builtin_constant_p(hash) && __builtin_constant_p(plain) && plain) return at_ascii(key, ALL.size(), hash);
+            return at_utf8(key);
+        }
+    }
 };
 
 } // namespace godot

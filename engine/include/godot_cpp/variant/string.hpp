@@ -122,7 +122,7 @@ public:
     String operator%(const Variant &values) const; // an Array is the argument list
 
     bool operator==(const String &other) const {
-        return buffer == other.buffer || view() == other.view();
+        return buffer == other.buffer || (length() == other.length() && !__builtin_memcmp(ptr(), other.ptr(), size_t(length()) * sizeof(char32_t)));
     }
     bool operator!=(const String &other) const { return !(*this == other); }
     bool operator==(const char *utf8) const;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <godot_cpp/core/literal.hpp>
 #include <godot_cpp/variant/string.hpp>
 
 #include <functional>
@@ -21,11 +22,19 @@ private:
 
     static Entry *intern(const String &text);
     static Entry *intern(const char *utf8);
+    static Entry *intern(const char *utf8, uint64_t tag); // of a literal
     static void forget(Entry *entry);
 
 public:
     StringName() = default;
-    StringName(const char *utf8) : entry(utf8 ? intern(utf8) : nullptr) {}
+    template <typename T>
+        requires(std::is_pointer_v<T> && std::is_convertible_v<T, const char *>)
+    StringName(const T &utf8) : entry(utf8 ? intern(utf8) : nullptr) {}
+    template <size_t N>
+    [[gnu::always_inline]] StringName(const char (&utf8)[N]) {
+        uint64_t tag = internal::tag_of_literal(utf8, std::make_index_sequence<N - 1>());
+        entry = __builtin_constant_p(tag) ? intern(utf8, tag) : intern(utf8);
+    }
     StringName(const char *utf8, bool /* is_static */) : StringName(utf8) {}
     StringName(const String &text) : entry(intern(text)) {}
     explicit StringName(const Variant &value);

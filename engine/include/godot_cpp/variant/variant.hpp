@@ -96,6 +96,7 @@ private:
     };
 
     void copy_from(const Variant &other);
+    void assign(const Variant &other);
     void destroy();
     void set_object(Object *object);
 
@@ -184,10 +185,10 @@ public:
         if (!is_plain(type)) destroy();
     }
     Variant &operator=(const Variant &other) {
-        if (this != &other) {
-            Variant copy(other); // the old value may hold the new one
-            *this = static_cast<Variant &&>(copy);
-        }
+        if (is_plain(type) && is_plain(other.type))
+            __builtin_memmove(static_cast<void *>(this), &other, sizeof(Variant));
+        else
+            assign(other);
         return *this;
     }
     Variant &operator=(Variant &&other) noexcept {
@@ -349,14 +350,14 @@ Array Array::make(const A &...values) {
     return array;
 }
 
-template <size_t N>
-Variant Dictionary::get(const char (&key)[N], const Variant &fallback) const {
-    const Variant *value = find_literal(text_of(key));
+template <DirectKey K>
+Variant Dictionary::get(const K &key, const Variant &fallback) const {
+    const Variant *value = find_direct(key);
     return value ? *value : fallback;
 }
-template <size_t N>
-Variant Dictionary::get(const char (&key)[N]) const {
-    const Variant *value = find_literal(text_of(key));
+template <DirectKey K>
+Variant Dictionary::get(const K &key) const {
+    const Variant *value = find_direct(key);
     return value ? *value : Variant();
 }
 
