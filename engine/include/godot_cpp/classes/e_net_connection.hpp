@@ -1,0 +1,25 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+
+struct _ENetHost;
+
+namespace godot {
+
+// The socket of an ENetMultiplayerPeer. Outlives its closing, then without effect.
+class ENetConnection : public RefCounted {
+    GDCLASS(ENetConnection, RefCounted)
+    friend class ENetMultiplayerPeer;
+
+    _ENetHost *host = nullptr;
+
+protected:
+    static void _bind_methods();
+
+public:
+    ~ENetConnection() override;
+
+    void flush(); // sends what is queued now, not at the next poll
+};
+
+} // namespace godot

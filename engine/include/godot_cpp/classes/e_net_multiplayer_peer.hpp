@@ -1,0 +1,74 @@
+#pragma once
+
+#include <godot_cpp/classes/e_net_connection.hpp>
+#include <godot_cpp/classes/e_net_packet_peer.hpp>
+#include <godot_cpp/classes/multiplayer_peer.hpp>
+
+#include <vector>
+
+struct _ENetPacket;
+
+namespace godot {
+
+// A host with its clients, or a client with its host, over UDP.
+class ENetMultiplayerPeer : public MultiplayerPeer {
+    GDCLASS(ENetMultiplayerPeer, MultiplayerPeer)
+
+    struct Link {
+        int64_t id;
+        Ref<ENetPacketPeer> peer;
+    };
+    struct Leaving { // told to go, not gone yet
+        _ENetPeer *peer;
+        uint32_t since_ms;
+    };
+
+    Ref<ENetConnection> connection; // null when not open
+    std::vector<Link> links;        // that stand; on a client only the host's
+    std::vector<Leaving> leaving;
+    std::vector<int64_t> dropped;  // by disconnect_peer(), to be told in the next poll
+    size_t dropped_due = 0;        // of these, told in this poll
+    _ENetPacket *packet = nullptr; // of the message taken last
+    int64_t unique_id = 1;
+    uint32_t opening = 0;
+    uint32_t datagrams_left = 0; // in this poll
+    bool is_server = false;
+
+    Error open(const void *address, size_t peers, int64_t channels, int64_t in_bandwidth, int64_t out_bandwidth);
+    void shut();
+    void free_packet();
+    Link *find(int64_t id);
+    Link *find(const _ENetPeer *peer);
+    void say_farewell(_ENetPeer *peer);
+    bool add_link(_ENetPeer *peer, int64_t id, _Event &event);
+    bool end_link(_ENetPeer *peer, _Event &event);
+    bool take_note(_ENetPeer *peer, _Event &event);
+    void cut_leaving(bool all);
+
+protected:
+    static void _bind_methods();
+
+public:
+    ~ENetMultiplayerPeer() override;
+
+    // ERR_CANT_CREATE when the port is taken. On all interfaces.
+    Error create_server(int64_t port, int64_t max_clients = 32, int64_t max_channels = 0, int64_t in_bandwidth = 0,
+                        int64_t out_bandwidth = 0);
+    // Returns at once. `address` is a dotted IPv4 or "localhost"; names are never looked up, that would block.
+    Error create_client(const String &address, int64_t port, int64_t channel_count = 0, int64_t in_bandwidth = 0,
+                        int64_t out_bandwidth = 0, int64_t local_port = 0);
+    void close() override; // the port is free when it returns; no signal follows here
+    void disconnect_peer(int64_t id, bool force = false) override;
+    int64_t get_unique_id() const override { return unique_id; }
+    Ref<ENetConnection> get_host() const { return connection; }
+    Ref<ENetPacketPeer> get_peer(int64_t id) const; // null for an unknown one
+
+    bool _is_open() const override { return connection.is_valid(); }
+    uint32_t _get_opening() const override { return opening; }
+    void _begin_poll() override;
+    bool _take_event(_Event &event) override;
+    Error _send(int64_t id, int64_t channel, TransferMode mode, const void *data, size_t size) override;
+    PackedInt32Array _get_peers() const override;
+};
+
+} // namespace godot

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+
+struct _ENetPeer;
+
+namespace godot {
+
+// One link of an ENetMultiplayerPeer. Without effect once the link has ended.
+class ENetPacketPeer : public RefCounted {
+    GDCLASS(ENetPacketPeer, RefCounted)
+    friend class ENetMultiplayerPeer;
+
+    _ENetPeer *peer = nullptr;
+
+protected:
+    static void _bind_methods();
+
+public:
+    // A silent far end is given up after `max_ms`, or after `min_ms` once a resend has waited `limit` round trips.
+    void set_timeout(int64_t limit, int64_t min_ms, int64_t max_ms);
+};
+
+} // namespace godot

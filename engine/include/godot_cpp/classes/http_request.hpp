@@ -1,0 +1,60 @@
+#pragma once
+
+#include <godot_cpp/classes/http_client.hpp>
+#include <godot_cpp/classes/node.hpp>
+
+#include <memory>
+
+namespace engine {
+struct Transfer;
+}
+
+namespace godot {
+
+// One request at a time, answered by "request_completed" from the deferred queue, also while the tree is paused.
+class HTTPRequest : public Node {
+    GDCLASS(HTTPRequest, Node)
+
+    std::shared_ptr<engine::Transfer> transfer; // null when idle
+    double timeout = 0;
+    bool use_threads = false;
+
+    void finish(const std::shared_ptr<engine::Transfer> &done);
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+
+public:
+    enum Result {
+        RESULT_SUCCESS, // whatever the HTTP status
+        RESULT_CHUNKED_BODY_SIZE_MISMATCH,
+        RESULT_CANT_CONNECT,
+        RESULT_CANT_RESOLVE,
+        RESULT_CONNECTION_ERROR,
+        RESULT_TLS_HANDSHAKE_ERROR,
+        RESULT_NO_RESPONSE,
+        RESULT_BODY_SIZE_LIMIT_EXCEEDED,
+        RESULT_BODY_DECOMPRESS_FAILED,
+        RESULT_REQUEST_FAILED,
+        RESULT_DOWNLOAD_FILE_CANT_OPEN,
+        RESULT_DOWNLOAD_FILE_WRITE_ERROR,
+        RESULT_REDIRECT_LIMIT_REACHED,
+        RESULT_TIMEOUT,
+    };
+
+    HTTPRequest();
+    ~HTTPRequest() override;
+
+    // Errors at once: ERR_BUSY, ERR_UNCONFIGURED outside the tree, ERR_INVALID_PARAMETER. Everything later is a result.
+    Error request(const String &url, const PackedStringArray &custom_headers = PackedStringArray(),
+                  HTTPClient::Method method = HTTPClient::METHOD_GET, const String &request_data = String());
+    void cancel_request(); // no signal follows
+    HTTPClient::Status get_http_client_status() const;
+    void set_timeout(double seconds) { timeout = seconds; } // for the whole request, in real time; 0: none
+    double get_timeout() const { return timeout; }
+    void set_use_threads(bool on) { use_threads = on; } // only kept: it always works on a thread of its own
+    bool is_using_threads() const { return use_threads; }
+};
+
+} // namespace godot

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <godot_cpp/classes/multiplayer_peer.hpp>
+
+namespace godot {
+
+class Node;
+
+// Remote calls and who is there. One for the whole run, Node::get_multiplayer(); it outlives every peer.
+class MultiplayerAPI : public RefCounted {
+    GDCLASS(MultiplayerAPI, RefCounted)
+
+    Ref<MultiplayerPeer> peer;
+    ObjectID root; // paths of calls begin below it; 0: the tree's root
+    int64_t sender = 0;
+
+    Node *get_root() const;
+    void run_call(int64_t from, const uint8_t *data, size_t size);
+
+protected:
+    static void _bind_methods();
+
+public:
+    enum RPCMode { RPC_MODE_DISABLED, RPC_MODE_ANY_PEER, RPC_MODE_AUTHORITY };
+
+    void set_multiplayer_peer(const Ref<MultiplayerPeer> &new_peer); // null: none
+    Ref<MultiplayerPeer> get_multiplayer_peer() const { return peer; }
+    bool has_multiplayer_peer() const { return peer.is_valid(); }
+    int64_t get_unique_id() const; // 1 without a peer and on a host
+    PackedInt32Array get_peers() const;
+    int64_t get_remote_sender_id() const { return sender; } // inside a remote call, else 0
+    Error poll();                                           // once a frame; all remote calls and signals happen in here
+
+    // An Error and nothing sent when the other end can't be reached or an argument can't travel.
+    Error _call(int64_t id, const Node *node, const StringName &method, const Variant *const *arguments, int count);
+    void _set_root(const Node *node); // for tests: a second player in the same tree
+
+    static Ref<MultiplayerAPI> _get_default();
+};
+
+} // namespace godot

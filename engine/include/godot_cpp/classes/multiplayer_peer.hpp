@@ -1,0 +1,42 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+
+namespace godot {
+
+// A way to reach the other players. MultiplayerAPI asks the installed one for what has arrived.
+class MultiplayerPeer : public RefCounted {
+    GDCLASS(MultiplayerPeer, RefCounted)
+
+public:
+    enum TransferMode {
+        TRANSFER_MODE_UNRELIABLE,         // may get lost; late ones arrive too
+        TRANSFER_MODE_UNRELIABLE_ORDERED, // may get lost; what was overtaken is dropped
+        TRANSFER_MODE_RELIABLE,           // once and in order, whatever the size
+    };
+
+protected:
+    static void _bind_methods();
+
+public:
+    virtual void close() = 0;
+    virtual void disconnect_peer(int64_t id, bool force = false) = 0;
+    virtual int64_t get_unique_id() const = 0;
+
+    // --- for MultiplayerAPI
+    struct _Event {
+        enum Kind { CONNECTED, DISCONNECTED, FAILED, MESSAGE } kind;
+        int64_t peer;
+        const uint8_t *data; // of a message; good until the next event is taken or the peer is closed
+        size_t size;
+    };
+    virtual bool _is_open() const = 0;
+    // Another number after each opening and each close(); a link that ends from outside keeps it.
+    virtual uint32_t _get_opening() const = 0;
+    virtual void _begin_poll() = 0;
+    virtual bool _take_event(_Event &event) = 0; // false: nothing more has arrived
+    virtual Error _send(int64_t id, int64_t channel, TransferMode mode, const void *data, size_t size) = 0;
+    virtual PackedInt32Array _get_peers() const = 0; // directly linked ones
+};
+
+} // namespace godot
