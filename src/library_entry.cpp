@@ -6,6 +6,19 @@
 #include "src/farm_hauler.h"
 #include "src/farm_items.h"
 #include "src/farm_shop.h"
+#include "src/game/addon_models.h"
+#include "src/game/avatar_models.h"
+#include "src/game/buildings.h"
+#include "src/game/canteen_models.h"
+#include "src/game/coffee_models.h"
+#include "src/game/decor.h"
+#include "src/game/farmhouse_model.h"
+#include "src/game/grill_food.h"
+#include "src/game/home_models.h"
+#include "src/game/icon_models.h"
+#include "src/game/models.h"
+#include "src/game/pet_models.h"
+#include "src/game/service_models.h"
 #include "src/mowstead.h"
 
 using namespace godot;
@@ -176,7 +189,30 @@ static void register_core_classes() {
 }
 
 // First the file-scope values of the game's sources, then its classes: registering may already read the values.
-static void register_game_classes() {}
+static void register_game_classes() {
+    statics2_addon_models();
+    statics2_canteen_models();
+    statics2_coffee_models();
+    statics2_models();
+    statics2_service_models();
+    statics_decor();
+    statics_pet_models();
+
+    GDREGISTER_CLASS(AddonModels);
+    GDREGISTER_CLASS(AvatarModels);
+    GDREGISTER_CLASS(Buildings);
+    GDREGISTER_CLASS(CanteenModels);
+    GDREGISTER_CLASS(CoffeeModels);
+    GDREGISTER_CLASS(Decor);
+    GDREGISTER_CLASS(FarmhouseModel);
+    GDREGISTER_CLASS(GrillFood);
+    GDREGISTER_CLASS(HomeModels);
+    GDREGISTER_CLASS(IconModels);
+    GDREGISTER_CLASS(Models);
+    GDREGISTER_CLASS(PetModels);
+    GDREGISTER_CLASS(PrimStore);
+    GDREGISTER_CLASS(ServiceModels);
+}
 
 void init(ModuleInitializationLevel level) {
     if (level != MODULE_INITIALIZATION_LEVEL_SCENE) return;

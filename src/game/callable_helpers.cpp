@@ -1,0 +1,32 @@
+#include "src/game/callable_helpers.h"
+
+FnCallable::FnCallable(Object *owner, Function function)
+    : function(std::move(function)), owner(owner ? ObjectID(owner->get_instance_id()) : ObjectID()) {}
+
+void FnCallable::call(const Variant **arguments, int count, Variant &result, GDExtensionCallError &error) const {
+    error.error = GDEXTENSION_CALL_OK;
+    result = function(arguments, count);
+}
+
+uint32_t FnCallable::hash() const { return uint32_t(reinterpret_cast<uintptr_t>(this)); }
+
+CallableCustom::CompareEqualFunc FnCallable::get_compare_equal_func() const {
+    return [](const CallableCustom *a, const CallableCustom *b) { return a == b; };
+}
+
+CallableCustom::CompareLessFunc FnCallable::get_compare_less_func() const {
+    return [](const CallableCustom *a, const CallableCustom *b) { return std::less<>()(a, b); };
+}
+
+bool FnCallable::is_valid() const { return owner.is_null() || ObjectDB::get_instance(owner); }
+
+Callable fn(Object *owner, std::function<void()> function) {
+    return fn_args(owner, [function = std::move(function)](const Variant **, int) {
+        function();
+        return Variant();
+    });
+}
+
+Callable fn_args(Object *owner, FnCallable::Function function) {
+    return Callable(memnew(FnCallable(owner, std::move(function))));
+}

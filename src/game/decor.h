@@ -1,0 +1,57 @@
+#pragma once
+
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/standard_material3d.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+class World;
+
+using namespace godot;
+
+// Decorations on the lawn: what they cost, how much charm they add, where there is room, and their models.
+class Decor : public RefCounted {
+    GDCLASS(Decor, RefCounted)
+
+public:
+    // decor/rules.cpp
+    static const Dictionary &TYPES(); // id: {name, charm, price, r, coop}
+    static const Array &ROWS();       // z of the lawn's rows
+    static int price(const String &id, int owned);
+    static int charm_of(const Array &placed);
+    static Vector3 free_spot(World *world, float x, const String &id); // infinite when there is none
+    static bool _clear(World *world, const Vector3 &at, const Array &blocked, float radius);
+
+    // decor/build.cpp
+    static Node3D *build(const String &id, const Ref<Material> &glow);
+    static void animate(Node3D *root); // what build() made
+    static Node3D *_flowers();
+    static Node3D *_bench();
+    static Node3D *_lamp_post();
+    static Node3D *_fountain();
+    static Node3D *_fountain_water();
+    static Node3D *_fountain_jet();
+    static Node3D *_pedestal();
+    static Ref<StandardMaterial3D> _water_mat();
+
+    // decor/windmill.cpp
+    static const Vector3 &WINDMILL_HUB(); // the sails turn about it
+    static MeshInstance3D *_bar(Node3D *parent, const Vector3 &a, const Vector3 &b, float width, float height,
+                                const Color &color);
+    static MeshInstance3D *_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Color &color,
+                                int sides);
+    static MeshInstance3D *_oct(float top, float bottom, float height, const Color &color, const Vector3 &pos,
+                                Node3D *parent); // a flat face to +z
+    static Vector3 _ov(float radius, int corner, float height);
+    static void _scroll(Node3D *parent, float x, float cy, float cz, float from_radius, float to_radius, float from,
+                        float turns, int segments, float width, const Color &color);
+    static void _mill_window(Node3D *parent, float yaw, float height, float distance, float tilt, float width,
+                             const Color &shutters);
+    static Node3D *_windmill();
+    static Node3D *_blades();
+    static Node3D *_gazebo();
+
+protected:
+    static void _bind_methods() {}
+};
+
+void statics_decor();

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+using namespace godot;
+
+// The player's house. Its porch faces +z.
+class FarmhouseModel : public RefCounted {
+    GDCLASS(FarmhouseModel, RefCounted)
+
+public:
+    // farmhouse_model/house.cpp
+    static const Rect2 &FOOTPRINT(); // x and z, without porch and grounds
+    static const Vector3 &CHAIR_POS();
+    static const Vector3 &PORCH_POS();
+    static const Array &PET_SPOTS();
+    static const Color &SIDING();
+    static const Color &TRIM();
+    static const Color &ROOF();
+    static const Color &SHUTTER();
+    static const Color &DOOR();
+    static const Color &STONE();
+    static const Color &WOOD();
+    static const Color &GLASS();
+    static const Color &DARK();
+    static Node3D *_pivot(Node3D *parent, const Vector3 &pos, float yaw);
+    static void _body(Node3D *root);
+    static void _roof(Node3D *root);
+    static void _chimney(Node3D *root);
+    static void _windows(Node3D *root);
+    static void _dormer(Node3D *root, float x);
+    static void _window(Node3D *parent, float width, float height, bool shutters, bool dressed, int flower);
+
+    // farmhouse_model/porch.cpp
+    static Node3D *build();
+    static Node3D *chair();
+    static void _porch(Node3D *root);
+    static void _front_door(Node3D *root);
+    static void _yard(Node3D *root);
+    static void _kennel(Node3D *root);
+    static void _garden(Node3D *root);
+    static void _rail(Node3D *parent, const Vector3 &pos, float length, bool along_z, const Color &color);
+
+protected:
+    static void _bind_methods() {}
+};

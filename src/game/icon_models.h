@@ -1,0 +1,45 @@
+#pragma once
+
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/variant/aabb.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+namespace godot {
+class Label3D;
+}
+
+using namespace godot;
+
+// Things that are seen on buttons and cards, and the player's gear. Their faces look to -z, where the icon camera is.
+class IconModels : public RefCounted {
+    GDCLASS(IconModels, RefCounted)
+
+public:
+    // icon_models/icons.cpp
+    static const Color &GOLD();
+    static Node3D *sneaker(int side); // -1: left foot
+    static Node3D *sneakers();
+    static Node3D *money_bag();
+    static Node3D *heart(const Color &color, float size);
+    static Node3D *happy();
+    static Node3D *backpack();
+    static Node3D *backpack_icon();
+    static Node3D *crates();
+    static Node3D *trophy();
+    static Node3D *bank();
+    static Label3D *_sign(const String &text, float size, const Color &color, const Vector3 &pos, Node3D *parent);
+    static void _coin(Node3D *parent, const Vector3 &pos, float tilt);
+    static MeshInstance3D *_star_mesh(float outer, float inner, float depth, const Color &color);
+
+    // icon_models/gifts.cpp
+    static const Dictionary &THEME_COLOR();
+    static Node3D *gift_box(int tier, const String &kind);
+    // The containers answer the height at which their contents stand.
+    static float _crate(Node3D *parent, const Color &color);
+    static float _gift(Node3D *parent, const Color &color);
+    static float _chest(Node3D *parent, int tier, const Color &color);
+    static AABB _bounds(Node *node, const Transform3D &frame);
+
+protected:
+    static void _bind_methods() {}
+};

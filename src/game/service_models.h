@@ -1,0 +1,63 @@
+#pragma once
+
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+namespace godot {
+class Label3D;
+class SurfaceTool;
+} // namespace godot
+
+using namespace godot;
+
+// Shops and people of the service trades: "carpenter", "electric", "vet" here, the others in HomeModels.
+class ServiceModels : public RefCounted {
+    GDCLASS(ServiceModels, RefCounted)
+
+public:
+    // service_models/kit.cpp
+    static const Color &GLOW();  // what is lit at night
+    static const Color &GLASS(); // windows
+    static const Array &BOLT();  // outline of a lightning bolt
+    static MeshInstance3D *_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Color &color,
+                                int sides);
+    static MeshInstance3D *_disc(float radius, float thickness, const Color &color, const Vector3 &pos, Node3D *parent,
+                                 int sides); // faces ±z
+    static Node3D *_pivot(Node3D *parent, const Vector3 &pos, const Vector3 &rotation);
+    static Label3D *_sign(const String &text, float size, const Color &color, const Vector3 &pos, Node3D *parent);
+    static Node3D *_glow_root(Node3D *parent); // the hidden "NightGlow"
+    static MeshInstance3D *_lit(Node3D *glow, const Vector3 &size, const Vector3 &pos);
+    static MeshInstance3D *_lit_ball(Node3D *glow, float radius, const Vector3 &pos);
+    static void _tri(const Ref<SurfaceTool> &tool, const Vector3 &a, const Vector3 &b, const Vector3 &c,
+                     const Vector3 &normal);
+    static MeshInstance3D *_shape(const Array &outline, float depth, const Color &color, const Vector3 &pos,
+                                  Node3D *parent, float scale); // an outline in x and y, made solid
+    static void _wire(Node3D *parent, const Vector3 &a, const Vector3 &b, float sag, const Color &color, float radius);
+    static void _paw(Node3D *parent, const Vector3 &pos, float radius, const Color &color, float thickness);
+    static void _cross(Node3D *parent, const Vector3 &pos, float size, const Color &color, float thickness);
+    static void _window(Node3D *parent, Node3D *glow, const Color &frame, const Vector3 &pos, float width,
+                        float height);
+    // Answers the mount on the board's face.
+    static Node3D *_roof_board(Node3D *parent, const Vector3 &pos, float width, const Color &board, const Color &posts,
+                               const String &text, const Color &text_color, float text_size);
+    static Array _pin_outline(float radius, float centre_y, float tip_y);
+
+    // service_models/shops.cpp
+    static Node3D *building(const String &trade); // its first child is the hidden "NightGlow"
+    static Node3D *_carpenter();
+    static Node3D *_electric();
+    static Node3D *_vet();
+    static void _drum(Node3D *parent, const Vector3 &pos, float radius, const Color &color);
+
+    // service_models/workers.cpp
+    static Dictionary look(const String &trade);
+    static Node3D *tool(const String &trade);
+    static Node3D *back_load(const String &trade);
+    static Node3D *alert(const String &trade);
+    static Node3D *damage(const String &trade);
+
+protected:
+    static void _bind_methods() {}
+};
+
+inline void statics2_service_models() {} // its tables are made on first use

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <initializer_list>
+
+namespace godot {
+class Node3D;
+}
+
+// Every builder stands in a table at the end of its source, so that tools can show and measure it by name:
+//
+//   static const ViewerRow rows[] = {
+//       {"barn", [] { return Models::barn("c0392b", "9fca62", "6d4c41"); }, "house_milk"},
+//       {"cow", cow, nullptr, [] { return Models::rig_single("rig_milk", Models::fn_node(cow)); }},
+//   };
+//   static ViewerTable viewer(rows);
+//
+// Names are plain, in lower case, and tell variants apart at their end: "tray_tea", "tray_coffee".
+struct ViewerRow {
+    const char *name;
+    godot::Node3D *(*build)();
+    const char *key = nullptr;             // that the game bakes it under, when its beginning matters: "house_milk"
+    godot::Node3D *(*in_game)() = nullptr; // how the game shows it, when it isn't baked whole
+};
+
+// Only links itself into the list of all: tables are made while the library loads, before the engine's values work.
+class ViewerTable {
+public:
+    const ViewerRow *rows;
+    int count;
+    ViewerTable *next;
+
+    template <int N> explicit ViewerTable(const ViewerRow (&table)[N]) : rows(table), count(N), next(first) {
+        first = this;
+    }
+    static inline ViewerTable *first = nullptr;
+};
