@@ -32,7 +32,7 @@ static Ref<Resource> read_shader(const String &path) {
 
 void register_render_classes() {
     register_picture_classes();
-    GDREGISTER_CLASS(RenderingServer);
+    GDREGISTER_VIRTUAL_CLASS(RenderingServer);
     GDREGISTER_CLASS(ViewportTexture);
     GDREGISTER_ABSTRACT_CLASS(Material);
     GDREGISTER_ABSTRACT_CLASS(BaseMaterial3D);

@@ -8,7 +8,7 @@
 #include <functional>
 
 #include <godot_cpp/classes/directional_light3d.hpp>
-#include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/label3d.hpp>
 
 // What a frame of a full farm costs the processor, apart from the graphics driver: OpenGL's entry points are swapped
 // for empty ones once everything lies on the card.
@@ -70,9 +70,10 @@ struct Farm {
             all->add_child(people.back());
         }
         for (int i = 0; i < labels; i++) {
-            Ref<StandardMaterial3D> ink = paint(Color(1, 1, 1));
-            ink->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
-            auto *label = memnew(Drawn(quad(), ink, spread(i * 11)));
+            auto *label = memnew(Label3D);
+            label->set_text(String("MAX ") + itos(i));
+            label->set_billboard_mode(BaseMaterial3D::BILLBOARD_ENABLED);
+            label->set_position(spread(i * 11) + Vector3(0, 2, 0));
             all->add_child(label);
         }
         tree().get_root()->add_child(all);

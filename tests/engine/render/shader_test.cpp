@@ -56,6 +56,13 @@ TEST(ShadingLanguage, ComputesWhatIsWritten) {
          "1.0)).xyz + VERTEX; }",
          "ALBEDO = vec3(0.5);",
          {0.5f, 0.5f, 0.5f}},
+        {"the modes of stars and fireflies",
+         "render_mode blend_add, depth_draw_never, cull_disabled, fog_disabled, shadows_disabled;"
+         "uniform vec2 zone = vec2(-30.0, 0.0); varying float glow;"
+         "void vertex() { vec3 p = MODEL_MATRIX[3].xyz; p.x = mod(p.x + 13.0, 26.0) - 13.0;"
+         "glow = smoothstep(zone.x, zone.x + 2.0, p.z - 15.0) * fract(1.5 + 0.0 * TIME); }",
+         "ALBEDO = vec3(glow); ALPHA = 1.0;",
+         {0.5f, 0.5f, 0.5f}},
         {"a writable matrix",
          "void vertex() { MODELVIEW_MATRIX = VIEW_MATRIX * mat4(1.0); }",
          "ALBEDO = vec3(0.5);",

@@ -57,10 +57,8 @@ inline SceneTree &tree() {
         made->_start();
         return made;
     }();
-    if (!engine::monitors().main_loop) { // a test of another kind has stopped the core
-        engine::start_core({.log_file = false});
-        engine::monitors().main_loop = tree;
-    }
+    if (!engine::monitors().main_loop) engine::start_core({.log_file = false}); // another kind of test has stopped it
+    engine::monitors().main_loop = tree;
     return *tree;
 }
 
