@@ -172,6 +172,22 @@ TEST(Containers, CountedObjectsLiveAsLongAsTheirLastHolder) {
     EXPECT_EQ(ObjectDB::get_object_count(), before);
 }
 
+// Caches in statics die after everything else; the sanitizers watch the program's end.
+TEST(Containers, StaticsMayDieLast) {
+    static Dictionary cache;
+    static Array list;
+    static StringName name;
+    Ref<RefCounted> held;
+    held.instantiate();
+    cache["held"] = held;
+    cache[Vector2i(1, 2)] = Callable(held.ptr(), "reference");
+    for (int i = 0; i < 100; i++) cache[i] = StringName("cached_" + itos(i));
+    list.push_back(cache);
+    list.push_back(held);
+    name = StringName("a name that " + String("nobody else holds"));
+    EXPECT_EQ(cache.size(), 102);
+}
+
 TEST(Containers, ArrayOperations) {
     Array a;
     for (int i = 0; i < 5; i++) a.push_back(i);
