@@ -311,20 +311,24 @@ namespace engine {
 
 using namespace godot;
 
-int CanvasRoots::run_drawing() {
-    if (waiting.empty()) return 0;
+int CanvasRoots::run_drawing() { return run_drawing_of(waiting); }
+
+int CanvasRoots::run_drawing_of(std::vector<CanvasItem *> &items) {
+    if (items.empty()) return 0;
     // What is asked for meanwhile waits for the next frame.
     std::vector<uint64_t> turn;
-    turn.reserve(waiting.size());
-    for (CanvasItem *item : waiting) {
+    turn.reserve(items.size());
+    for (CanvasItem *item : items) {
         item->redraw_queued = false;
         turn.push_back(item->get_instance_id());
     }
-    waiting.clear();
+    items.clear();
     int drawn = 0;
     for (uint64_t id : turn) {
         auto *item = static_cast<CanvasItem *>(ObjectDB::get_instance(id));
-        if (!item || item->canvas != this || !item->is_visible_in_tree()) continue; // appearing asks again
+        if (!item || item->canvas != this) continue;
+        item->redraw_missed = !item->is_visible_in_tree();
+        if (item->redraw_missed) continue;
         drawn++;
         if (!item->picture) item->picture = std::make_unique<CanvasPicture>();
         item->picture->clear();

@@ -60,8 +60,7 @@ uint32_t get_white_texture() {
 void shift_indices(const uint32_t *from, uint32_t *to, size_t count, uint32_t by) {
     typedef uint32_t Four __attribute__((vector_size(16), aligned(4), may_alias));
     size_t i = 0;
-    for (; i + 4 <= count; i += 4)
-        *reinterpret_cast<Four *>(to + i) = *reinterpret_cast<const Four *>(from + i) + by;
+    for (; i + 4 <= count; i += 4) *reinterpret_cast<Four *>(to + i) = *reinterpret_cast<const Four *>(from + i) + by;
     for (; i < count; i++) to[i] = from[i] + by;
 }
 
@@ -130,6 +129,7 @@ void CanvasRoots::sort_roots() {
 
 void CanvasRoots::list_item(CanvasItem *item, int parent, int64_t rank, int clip, bool nearest) {
     if (!item->visible) return;
+    if (item->redraw_missed && !item->redraw_queued) missed.push_back(item);
     int index = int(entries.size());
     rank += item->z_index;
     if (item->texture_filter != CanvasItem::TEXTURE_FILTER_PARENT_NODE)
@@ -147,9 +147,11 @@ void CanvasRoots::list_item(CanvasItem *item, int parent, int64_t rank, int clip
 void CanvasRoots::list_items() {
     entries.clear();
     clip_owners.clear();
+    missed.clear();
     for (const Root &root : roots)
         if (!root.hidden) list_item(root.item, -1, root.rank << 20, 0, false);
-    batches_stale = true;
+    order_stale = false;
+    places_stale = batches_stale = true;
 }
 
 bool CanvasRoots::place_items(float pixels) {
@@ -325,9 +327,13 @@ void CanvasRoots::send_batches(const CanvasTarget &target) {
 void CanvasRoots::draw_at(const CanvasTarget &target, const Vector2 &scale, const Vector2 &origin) {
     running = true;
     run_drawing();
-    running = false;
     sort_roots();
-    if (order_stale) list_items();
+    if (order_stale) {
+        list_items();
+        run_drawing_of(missed);
+        if (order_stale) list_items(); // draw code may add and remove items
+    }
+    running = false;
     Vector2 size{float(target.width), float(target.height)};
     bool moved = last_scale != scale || last_origin != origin || last_size != size;
     last_scale = scale;
@@ -338,8 +344,7 @@ void CanvasRoots::draw_at(const CanvasTarget &target, const Vector2 &scale, cons
         for (const Entry &entry : entries)
             if (entry.item->picture) entry.item->picture->built_pixels = 0;
     glyph_age = canvas_glyphs().get_age();
-    if (order_stale || places_stale || moved || no_glyphs || buffer_age != CanvasBuffers::get().get_age()) {
-        order_stale = false;
+    if (places_stale || moved || no_glyphs || buffer_age != CanvasBuffers::get().get_age()) {
         places_stale = place_items(std::min(scale.x, scale.y));
         send_vertices();
     }

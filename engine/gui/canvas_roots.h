@@ -28,9 +28,9 @@ struct CanvasRoots {
     void leave(godot::CanvasItem *item); // may destroy this object
     int run_drawing();                   // the draw code of the visible items that wait for it
 
-    bool order_stale = true;  // items came, went, moved among each other, were shown or hidden
-    bool places_stale = true; // an item moved, changed colour or was drawn anew
-    std::vector<godot::CanvasItem *> waiting;
+    bool order_stale = true;                  // items came, went, moved among each other, were shown or hidden
+    bool places_stale = true;                 // an item moved, changed colour or was drawn anew
+    std::vector<godot::CanvasItem *> waiting; // for their draw code
 
 private:
     using Item = godot::CanvasItem;
@@ -62,6 +62,7 @@ private:
     bool running = false; // don't die now
     bool batches_stale = true;
     std::vector<Root> roots;
+    std::vector<Item *> missed;      // were due while nobody could see them
     std::vector<Entry> entries;      // parents before children
     std::vector<godot::Rect2> clips; // pixels; the first one is the whole picture
     std::vector<int> clip_owners;    // entries
@@ -72,6 +73,7 @@ private:
     int glyph_age = 0;
     uint32_t vertex_array = 0, index_buffer = 0;
 
+    int run_drawing_of(std::vector<Item *> &items); // empties the list
     void sort_roots();
     void list_items();
     void list_item(Item *item, int parent, int64_t rank, int clip, bool nearest);

@@ -162,6 +162,15 @@ TEST_F(DrawTest, DrawingIsKept) {
         {"shown with its parent", [&] { parent->show(); }, 1},
         {"hidden with its layer", [&] { layer->hide(); }, 0},
         {"shown with its layer", [&] { layer->show(); }, 1},
+        {"under something else in a hidden layer",
+         [&] {
+             layer->hide();
+             Node *between = memnew(Node);
+             layer->add_child(between);
+             parent->reparent(between);
+         },
+         0},
+        {"shown with that layer", [&] { layer->show(); }, 1},
     };
     for (const Case &c : cases) {
         item->drawn = 0;

@@ -38,6 +38,7 @@ private:
     bool visible = true;
     bool clips = false;
     bool redraw_queued = false;
+    bool redraw_missed = false; // was due while nobody could see it
     TextureFilter texture_filter = TEXTURE_FILTER_PARENT_NODE;
     int z_index = 0;
     Color modulate{1, 1, 1, 1};
