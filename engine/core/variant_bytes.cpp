@@ -2,8 +2,11 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include "engine/core/text_forms.h"
+#include "engine/core/utf8.h"
+#include "engine/core/variant_bytes.h"
 
 #include <bit>
+#include <cstddef>
 
 // One little-endian encoding for shipped meshes, their dump and remote calls: a type with flags, then the value, all in
 // steps of four bytes. What comes from a peer is checked against the bytes that are there before memory is taken.
@@ -18,7 +21,9 @@ constexpr uint32_t TYPE_MASK = 0xFF;
 constexpr uint32_t WIDE = 1 << 16; // 64 bits instead of 32
 
 class Writer {
-    std::string bytes;
+    std::string &bytes;
+    const int max_depth;
+    const size_t max_bytes;
 
     void put(const void *data, size_t size) { bytes.append(static_cast<const char *>(data), size); }
     void put(uint32_t number) { put(&number, 4); }
@@ -37,10 +42,12 @@ class Writer {
     template <typename T> void put_plain(const T &value) { put(&value, sizeof(T)); }
 
 public:
-    const std::string &result() const { return bytes; }
+    Writer(std::string &bytes, int max_depth, size_t max_bytes)
+        : bytes(bytes), max_depth(max_depth), max_bytes(max_bytes) {}
 
     // False for what can't travel: objects, callables, signals, server handles.
     bool write(const Variant &value, int depth) {
+        if (bytes.size() > max_bytes) return false;
         Variant::Type type = value.get_type();
         if (type == Variant::OBJECT && value.is_null()) type = Variant::NIL;
         if (type == Variant::INT) {
@@ -79,7 +86,7 @@ public:
         case Variant::COLOR: put_plain(value.operator Color()); return true;
         case Variant::DICTIONARY: {
             const Dictionary dictionary = value;
-            if (depth >= engine::MAX_DEPTH) return false;
+            if (depth >= max_depth) return false;
             put(uint32_t(dictionary.size()));
             for (const auto &entry : dictionary)
                 if (!write(entry.key(), depth + 1) || !write(entry.value(), depth + 1)) return false;
@@ -87,7 +94,7 @@ public:
         }
         case Variant::ARRAY: {
             const Array array = value;
-            if (depth >= engine::MAX_DEPTH) return false;
+            if (depth >= max_depth) return false;
             put(uint32_t(array.size()));
             for (const Variant &entry : array)
                 if (!write(entry, depth + 1)) return false;
@@ -114,6 +121,9 @@ public:
 
 class Reader {
     const uint8_t *at, *end;
+    const int max_depth;
+    const bool strict;   // from a stranger
+    size_t promised = 0; // what the entries still to come take at least: nested arrays can't claim the same bytes
 
     size_t left() const { return size_t(end - at); }
     bool get(void *out, size_t size) {
@@ -123,15 +133,28 @@ class Reader {
         return true;
     }
     // A count of things that take at least so many bytes each.
-    bool get_count(uint32_t &count, size_t each) { return get(&count, 4) && count <= left() / each; }
+    bool get_count(uint32_t &count, size_t each) {
+        return get(&count, 4) && left() >= promised && count <= (left() - promised) / each;
+    }
     void skip_padding(size_t size) { at += std::min(-size & 3, left()); }
     bool get(String &text) {
         uint32_t size;
         if (!get_count(size, 1)) return false;
+        if (strict && !engine::is_utf8(reinterpret_cast<const char *>(at), size)) return false;
         text = String::utf8(reinterpret_cast<const char *>(at), size);
         at += size;
         skip_padding(size);
         return true;
+    }
+    // Keys can be chosen to share one place of the table; a few hundred thousand would then keep the game busy for
+    // minutes.
+    static bool is_crowded(const Variant &place) {
+        auto *entry = reinterpret_cast<const DictionaryEntry *>(reinterpret_cast<const char *>(&place) -
+                                                                offsetof(DictionaryEntry, value));
+        int neighbours = 0;
+        while ((entry = entry->chain))
+            if (++neighbours > 100) return true;
+        return false;
     }
     template <typename T> bool get_plain(Variant &result) {
         T value;
@@ -152,7 +175,9 @@ class Reader {
     }
 
 public:
-    Reader(const uint8_t *data, size_t size) : at(data), end(data + size) {}
+    Reader(const uint8_t *data, const uint8_t *end, int max_depth, bool strict)
+        : at(data), end(end), max_depth(max_depth), strict(strict) {}
+    const uint8_t *position() const { return at; }
 
     bool read(Variant &result, int depth) {
         uint32_t head, count;
@@ -192,21 +217,28 @@ public:
         case Variant::COLOR: return get_plain<Color>(result);
         case Variant::DICTIONARY: {
             Dictionary dictionary;
-            if (depth >= engine::MAX_DEPTH || !get_count(count, 8)) return false;
+            if (depth >= max_depth || !get_count(count, 8)) return false;
+            promised += size_t(count) * 8;
             for (uint32_t i = 0; i < count; i++) {
+                promised -= 8;
                 Variant key, value;
                 if (!read(key, depth + 1) || !read(value, depth + 1)) return false;
-                dictionary[key] = value;
+                Variant &place = dictionary[key];
+                place = value;
+                if (strict && i > 1000 && is_crowded(place)) return false;
             }
             result = dictionary;
             return true;
         }
         case Variant::ARRAY: {
             Array array;
-            if (depth >= engine::MAX_DEPTH || !get_count(count, 4)) return false;
+            if (depth >= max_depth || !get_count(count, 4)) return false;
+            promised += size_t(count) * 4;
             array.resize(count);
-            for (uint32_t i = 0; i < count; i++)
+            for (uint32_t i = 0; i < count; i++) {
+                promised -= 4;
                 if (!read(array[i], depth + 1)) return false;
+            }
             result = array;
             return true;
         }
@@ -236,18 +268,19 @@ public:
 } // namespace
 
 PackedByteArray UtilityFunctions::var_to_bytes(const Variant &value) {
-    Writer writer;
+    std::string bytes;
     PackedByteArray result;
-    ERR_FAIL_COND_V_MSG(!writer.write(value, 0), result,
+    ERR_FAIL_COND_V_MSG(!Writer(bytes, engine::MAX_DEPTH, SIZE_MAX).write(value, 0), result,
                         "Objects, callables and endless containers can't become bytes.");
-    result.resize(int64_t(writer.result().size()));
-    std::memcpy(result.ptrw(), writer.result().data(), writer.result().size());
+    result.resize(int64_t(bytes.size()));
+    std::memcpy(result.ptrw(), bytes.data(), bytes.size());
     return result;
 }
 
 Variant UtilityFunctions::bytes_to_var(const PackedByteArray &bytes) {
     Variant value;
-    return Reader(bytes.ptr(), size_t(bytes.size())).read(value, 0) ? value : Variant();
+    Reader reader(bytes.ptr(), bytes.ptr() + bytes.size(), engine::MAX_DEPTH, false);
+    return reader.read(value, 0) ? value : Variant();
 }
 
 PackedByteArray PackedByteArray::slice(int64_t from, int64_t to) const {
@@ -311,3 +344,27 @@ int64_t PackedByteArray::decode_u32(int64_t offset) const { return load<uint32_t
 double PackedByteArray::decode_float(int64_t offset) const { return load<float>(*this, offset); }
 
 } // namespace godot
+
+namespace engine {
+
+bool append_bytes_of(std::string &bytes, const godot::Variant &value, int max_depth, size_t max_bytes) {
+    return godot::Writer(bytes, max_depth, max_bytes).write(value, 0) && bytes.size() <= max_bytes;
+}
+
+bool take_value(const uint8_t *&at, const uint8_t *end, godot::Variant &value, int max_depth) {
+    godot::Reader reader(at, end, max_depth, true);
+    if (!reader.read(value, 0)) return false;
+    at = reader.position();
+    return true;
+}
+
+bool is_utf8(const char *text, size_t size) {
+    if (is_ascii(text, size)) return true;
+    for (const char *at = text, *end = text + size; at < end;) {
+        const char *before = at;
+        if (next_code_point(at, end) == REPLACEMENT && at == before + 1) return false; // a real U+FFFD has 3 bytes
+    }
+    return true;
+}
+
+} // namespace engine

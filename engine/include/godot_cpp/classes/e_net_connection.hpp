@@ -17,8 +17,6 @@ protected:
     static void _bind_methods();
 
 public:
-    ~ENetConnection() override;
-
     void flush(); // sends what is queued now, not at the next poll
 };
 

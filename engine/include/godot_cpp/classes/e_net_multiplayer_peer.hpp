@@ -26,24 +26,24 @@ class ENetMultiplayerPeer : public MultiplayerPeer {
     Ref<ENetConnection> connection; // null when not open
     std::vector<Link> links;        // that stand; on a client only the host's
     std::vector<Leaving> leaving;
-    std::vector<int64_t> dropped;  // by disconnect_peer(), to be told in the next poll
-    size_t dropped_due = 0;        // of these, told in this poll
+    std::vector<int64_t> dropped;  // by disconnect_peer(), to be told in a later poll
+    size_t dropped_due = 0;        // of these, to be told in this poll
     _ENetPacket *packet = nullptr; // of the message taken last
     int64_t unique_id = 1;
     uint32_t opening = 0;
-    uint32_t datagrams_left = 0; // in this poll
+    int datagrams_left = 0; // in this poll
+    int failures_left = 0;
     bool is_server = false;
 
-    Error open(const void *address, size_t peers, int64_t channels, int64_t in_bandwidth, int64_t out_bandwidth);
-    void shut();
+    bool open_host(const void *address, int64_t peers, int64_t channels, int64_t in_bandwidth, int64_t out_bandwidth);
+    void destroy_host();
     void free_packet();
-    Link *find(int64_t id);
-    Link *find(const _ENetPeer *peer);
-    void say_farewell(_ENetPeer *peer);
-    bool add_link(_ENetPeer *peer, int64_t id, _Event &event);
+    const Link *find(int64_t id) const;
+    const Link *find(const _ENetPeer *peer) const;
+    bool next_from_host(void *event);
+    bool begin_link(_ENetPeer *peer, uint32_t id, _Event &event);
     bool end_link(_ENetPeer *peer, _Event &event);
-    bool take_note(_ENetPeer *peer, _Event &event);
-    void cut_leaving(bool all);
+    void unlink(int64_t id);
 
 protected:
     static void _bind_methods();

@@ -19,7 +19,7 @@ class HTTPRequest : public Node {
     double timeout = 0;
     bool use_threads = false;
 
-    void finish(const std::shared_ptr<engine::Transfer> &done);
+    void finish();
 
 protected:
     static void _bind_methods();

@@ -36,6 +36,7 @@ public:
     void _set_root(const Node *node); // for tests: a second player in the same tree
 
     static Ref<MultiplayerAPI> _get_default();
+    static void _poll_default(); // what the frame calls
 };
 
 } // namespace godot

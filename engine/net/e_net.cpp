@@ -1,0 +1,310 @@
+#include <godot_cpp/classes/e_net_multiplayer_peer.hpp>
+
+#include "engine/core/random.h"
+#include "engine/net/addresses.h"
+#include "engine/net/remote_call.h"
+
+#include <enet/enet.h>
+
+#include <chrono>
+#include <fcntl.h>
+
+namespace godot {
+
+namespace {
+
+// The first channel is the layer's own; the game's follow. On it travels only the farewell of a peer that closes.
+// ENet's own notice would wipe what has arrived before it and wasn't read yet.
+constexpr int GAME_CHANNEL = 1;
+constexpr uint8_t FAREWELL = 'F';
+constexpr int FAREWELLS = 3; // one may get lost
+
+constexpr int DATAGRAMS_A_POLL = 20000; // a flood must not hold up the frame for ever
+constexpr int FAILURES_A_POLL = 256;    // sends to a network that is gone; each ends one round of the host's service
+constexpr uint32_t LEAVING_MS = 5000;   // for a peer that doesn't answer its dismissal
+
+uint32_t now_ms() {
+    return uint32_t(
+        std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now().time_since_epoch())
+            .count());
+}
+
+// ENet reads the time of day. Setting that during play must not end links.
+void keep_time() { enet_time_set(now_ms()); }
+
+// Frames come unevenly, and ENet would take that for a crowded network and drop packets.
+void stop_throttling(ENetPeer *peer) { peer->packetThrottleDeceleration = 0; }
+
+uint32_t number(int64_t value) { return uint32_t(CLAMP(value, int64_t(0), int64_t(UINT32_MAX))); }
+
+} // namespace
+
+void ENetConnection::_bind_methods() { ClassDB::bind_method(D_METHOD("flush"), &ENetConnection::flush); }
+
+void ENetConnection::flush() {
+    if (!host) return;
+    keep_time();
+    enet_host_flush(host);
+}
+
+void ENetPacketPeer::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("set_timeout", "timeout", "timeout_min", "timeout_max"),
+                         &ENetPacketPeer::set_timeout);
+}
+
+void ENetPacketPeer::set_timeout(int64_t limit, int64_t min_ms, int64_t max_ms) {
+    if (peer) enet_peer_timeout(peer, number(limit), number(min_ms), number(max_ms));
+}
+
+void ENetMultiplayerPeer::_bind_methods() {
+    ClassDB::bind_method(
+        D_METHOD("create_server", "port", "max_clients", "max_channels", "in_bandwidth", "out_bandwidth"),
+        &ENetMultiplayerPeer::create_server, DEFVAL(32), DEFVAL(0), DEFVAL(0), DEFVAL(0));
+    ClassDB::bind_method(
+        D_METHOD("create_client", "address", "port", "channel_count", "in_bandwidth", "out_bandwidth", "local_port"),
+        &ENetMultiplayerPeer::create_client, DEFVAL(0), DEFVAL(0), DEFVAL(0), DEFVAL(0));
+    ClassDB::bind_method(D_METHOD("get_host"), &ENetMultiplayerPeer::get_host);
+    ClassDB::bind_method(D_METHOD("get_peer", "id"), &ENetMultiplayerPeer::get_peer);
+}
+
+ENetMultiplayerPeer::~ENetMultiplayerPeer() { close(); }
+
+// ---- opening and closing
+
+bool ENetMultiplayerPeer::open_host(const void *address, int64_t peers, int64_t channels, int64_t in_bandwidth,
+                                    int64_t out_bandwidth) {
+    [[maybe_unused]] static const int ready = enet_initialize();
+    keep_time();
+    ENetHost *host = enet_host_create(static_cast<const ENetAddress *>(address), size_t(peers),
+                                      channels > 0 ? size_t(channels) + GAME_CHANNEL : 0, number(in_bandwidth),
+                                      number(out_bandwidth));
+    if (!host) return false;
+    fcntl(host->socket, F_SETFD, FD_CLOEXEC); // a program that the game starts would keep the port taken
+    host->maximumPacketSize = engine::LARGEST_MESSAGE;
+    host->maximumWaitingData = 2 * engine::LARGEST_MESSAGE;
+    connection.instantiate();
+    connection->host = host;
+    opening++;
+    return true;
+}
+
+Error ENetMultiplayerPeer::create_server(int64_t port, int64_t max_clients, int64_t max_channels, int64_t in_bandwidth,
+                                         int64_t out_bandwidth) {
+    if (connection.is_valid()) return ERR_ALREADY_IN_USE;
+    if (port < 0 || port > 65535 || max_clients < 1 || max_clients > ENET_PROTOCOL_MAXIMUM_PEER_ID)
+        return ERR_INVALID_PARAMETER;
+    const ENetAddress address{ENET_HOST_ANY, uint16_t(port)};
+    if (!open_host(&address, max_clients, max_channels, in_bandwidth, out_bandwidth)) return ERR_CANT_CREATE;
+    is_server = true;
+    unique_id = 1;
+    return OK;
+}
+
+Error ENetMultiplayerPeer::create_client(const String &address, int64_t port, int64_t channel_count,
+                                         int64_t in_bandwidth, int64_t out_bandwidth, int64_t local_port) {
+    if (connection.is_valid()) return ERR_ALREADY_IN_USE;
+    if (!engine::is_port(port) || local_port < 0 || local_port > 65535) return ERR_INVALID_PARAMETER;
+    ENetAddress server{0, uint16_t(port)};
+    if (!engine::parse_ipv4(address, server.host)) return ERR_CANT_RESOLVE;
+    const ENetAddress own{ENET_HOST_ANY, uint16_t(local_port)};
+    if (!open_host(local_port ? &own : nullptr, 1, channel_count, in_bandwidth, out_bandwidth)) return ERR_CANT_CREATE;
+    is_server = false;
+    unique_id = engine::between(uint32_t(engine::seed_from_system()), 2, INT32_MAX);
+    stop_throttling(&connection->host->peers[0]); // goes along with the request, so that the host begins like this
+    if (enet_host_connect(connection->host, &server, connection->host->channelLimit, uint32_t(unique_id))) return OK;
+    destroy_host();
+    return ERR_CANT_CREATE;
+}
+
+void ENetMultiplayerPeer::close() {
+    opening++;
+    unique_id = 1;
+    if (connection.is_null()) return;
+    keep_time();
+    ENetHost *host = connection->host;
+    for (int i = 0; i < FAREWELLS; i++) {
+        for (const Link &link : links) {
+            ENetPacket *farewell = enet_packet_create(&FAREWELL, 1, ENET_PACKET_FLAG_UNSEQUENCED);
+            if (enet_peer_send(link.peer->peer, 0, farewell) < 0) enet_packet_destroy(farewell);
+        }
+        // A send that fails ends the flush before the next peer's turn.
+        for (size_t round = 0; round <= links.size(); round++) enet_host_flush(host);
+    }
+    for (const Leaving &one : leaving) enet_peer_disconnect_now(one.peer, 0);
+    destroy_host();
+}
+
+void ENetMultiplayerPeer::destroy_host() {
+    free_packet();
+    for (const Link &link : links) link.peer->peer = nullptr;
+    links.clear();
+    leaving.clear();
+    dropped.clear();
+    dropped_due = 0;
+    enet_host_destroy(std::exchange(connection->host, nullptr));
+    connection.unref();
+}
+
+void ENetMultiplayerPeer::free_packet() {
+    if (packet) enet_packet_destroy(std::exchange(packet, nullptr));
+}
+
+// ---- links
+
+const ENetMultiplayerPeer::Link *ENetMultiplayerPeer::find(int64_t id) const {
+    for (const Link &link : links)
+        if (link.id == id) return &link;
+    return nullptr;
+}
+
+const ENetMultiplayerPeer::Link *ENetMultiplayerPeer::find(const _ENetPeer *peer) const {
+    for (const Link &link : links)
+        if (link.peer->peer == peer) return &link;
+    return nullptr;
+}
+
+Ref<ENetPacketPeer> ENetMultiplayerPeer::get_peer(int64_t id) const {
+    const Link *link = find(id);
+    return link ? link->peer : Ref<ENetPacketPeer>();
+}
+
+PackedInt32Array ENetMultiplayerPeer::_get_peers() const {
+    PackedInt32Array ids;
+    for (const Link &link : links) ids.push_back(int32_t(link.id));
+    return ids;
+}
+
+void ENetMultiplayerPeer::unlink(int64_t id) {
+    std::erase_if(links, [&](const Link &link) {
+        if (link.id == id) link.peer->peer = nullptr;
+        return link.id == id;
+    });
+}
+
+void ENetMultiplayerPeer::disconnect_peer(int64_t id, bool force) {
+    const Link *link = find(id);
+    if (!link) return;
+    ENetPeer *peer = link->peer->peer;
+    unlink(id); // it has nothing more to say
+    if (!force) dropped.push_back(id);
+    if (force) {
+        enet_peer_disconnect_now(peer, 0);
+    } else {
+        enet_peer_disconnect_later(peer, 0); // once it has what was sent before
+        leaving.push_back({peer, now_ms()});
+    }
+}
+
+bool ENetMultiplayerPeer::begin_link(_ENetPeer *peer, uint32_t id, _Event &event) {
+    if (!is_server) id = 1;
+    if (is_server && (id < 2 || id > INT32_MAX || find(int64_t(id)))) {
+        enet_peer_disconnect_now(peer, 0);
+        return false;
+    }
+    stop_throttling(peer);
+    Link &link = links.emplace_back();
+    link.id = id;
+    link.peer.instantiate();
+    link.peer->peer = peer;
+    event = {_Event::CONNECTED, link.id, nullptr, 0};
+    return true;
+}
+
+// The peer's place at the host is free already.
+bool ENetMultiplayerPeer::end_link(_ENetPeer *peer, _Event &event) {
+    std::erase_if(leaving, [&](const Leaving &one) { return one.peer == peer; });
+    const Link *link = find(peer);
+    if (!link && (is_server || !dropped.empty())) return false; // refused, or told by disconnect_peer()
+    event = {link ? _Event::DISCONNECTED : _Event::FAILED, link ? link->id : 1, nullptr, 0};
+    unlink(event.peer);
+    if (!is_server) destroy_host();
+    return true;
+}
+
+// ---- traffic
+
+Error ENetMultiplayerPeer::_send(int64_t id, int64_t channel, TransferMode mode, const void *data, size_t size) {
+    const Link *link = find(id);
+    if (!link) return ERR_DOES_NOT_EXIST;
+    ENetPeer *peer = link->peer->peer;
+    if (channel < 0 || channel + GAME_CHANNEL >= int64_t(peer->channelCount)) return ERR_INVALID_PARAMETER;
+    // Plain unreliable packets are sequenced: late ones would be dropped.
+    const uint32_t flags = mode == TRANSFER_MODE_RELIABLE     ? ENET_PACKET_FLAG_RELIABLE
+                           : mode == TRANSFER_MODE_UNRELIABLE ? ENET_PACKET_FLAG_UNSEQUENCED
+                                                              : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT;
+    ENetPacket *message = enet_packet_create(data, size, flags);
+    if (!message) return ERR_OUT_OF_MEMORY;
+    if (enet_peer_send(peer, uint8_t(channel + GAME_CHANNEL), message) == 0) return OK;
+    enet_packet_destroy(message);
+    return ERR_CONNECTION_ERROR;
+}
+
+void ENetMultiplayerPeer::_begin_poll() {
+    keep_time();
+    datagrams_left = DATAGRAMS_A_POLL;
+    failures_left = FAILURES_A_POLL;
+    dropped_due = dropped.size();
+    std::erase_if(leaving, [](const Leaving &one) {
+        const bool overdue = now_ms() - one.since_ms > LEAVING_MS;
+        if (overdue) enet_peer_disconnect_now(one.peer, 0);
+        return overdue;
+    });
+}
+
+bool ENetMultiplayerPeer::next_from_host(void *out) {
+    auto *event = static_cast<ENetEvent *>(out);
+    ENetHost *host = connection->host;
+    while (datagrams_left > 0 && failures_left > 0) {
+        const uint32_t before = host->totalReceivedPackets;
+        const int found = enet_host_service(host, event, 0);
+        const int received = int(host->totalReceivedPackets - before);
+        datagrams_left -= received;
+        if (found > 0) return true;
+        if (found < 0)
+            failures_left--;
+        else if (!received)
+            return false;
+    }
+    return enet_host_check_events(host, event) > 0; // the rest waits for the next frame
+}
+
+bool ENetMultiplayerPeer::_take_event(_Event &event) {
+    free_packet();
+    if (connection.is_null()) return false;
+    if (dropped_due) {
+        dropped_due--;
+        event = {_Event::DISCONNECTED, dropped.front(), nullptr, 0};
+        dropped.erase(dropped.begin());
+        return true;
+    }
+    ENetEvent happened;
+    while (next_from_host(&happened)) {
+        switch (happened.type) {
+        case ENET_EVENT_TYPE_CONNECT:
+            if (begin_link(happened.peer, happened.data, event)) return true;
+            break;
+        case ENET_EVENT_TYPE_DISCONNECT:
+            if (end_link(happened.peer, event)) return true;
+            break;
+        case ENET_EVENT_TYPE_RECEIVE: {
+            packet = happened.packet;
+            const Link *link = find(happened.peer);
+            if (link && happened.channelID >= GAME_CHANNEL) {
+                event = {_Event::MESSAGE, link->id, packet->data, packet->dataLength};
+                return true;
+            }
+            const bool farewell =
+                happened.channelID < GAME_CHANNEL && packet->dataLength == 1 && packet->data[0] == FAREWELL;
+            free_packet();
+            if (!farewell) break;
+            enet_peer_reset(happened.peer);
+            if (end_link(happened.peer, event)) return true;
+            break;
+        }
+        default: break;
+        }
+    }
+    return false;
+}
+
+} // namespace godot

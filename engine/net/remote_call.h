@@ -1,0 +1,34 @@
+#pragma once
+
+#include <godot_cpp/variant/variant.hpp>
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A remote call as bytes: how long path and name are and how many arguments follow, then these. Builds of different
+// age understand each other as far as their nodes and methods have the same names.
+
+namespace engine {
+
+constexpr size_t LARGEST_MESSAGE = 8 << 20; // bytes
+constexpr int DEEPEST_ARGUMENT = 32;
+
+struct RemoteCall {
+    std::string_view path, method; // UTF-8; good as long as the bytes
+    int argument_count = 0;
+
+private:
+    const uint8_t *at = nullptr, *end = nullptr;
+
+public:
+    // False when the bytes are no call. Arguments are read apart: a refused call costs next to nothing.
+    bool read(const uint8_t *data, size_t size);
+    bool read_arguments(std::vector<godot::Variant> &arguments);
+};
+
+// False when something can't travel or is too long.
+bool write_call(std::string &bytes, std::string_view path, std::string_view method,
+                const godot::Variant *const *arguments, int count);
+
+} // namespace engine

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+// HTTP requests, all on one thread of their own. Only plain data passes between it and the game.
+
+namespace engine {
+
+struct Transfer {
+    // what is asked
+    std::string url, body, agent;
+    std::vector<std::string> headers;
+    bool post = false;
+    int64_t timeout_ms = 0;                                      // 0: none
+    std::function<void(const std::shared_ptr<Transfer> &)> done; // on the main thread, unless dropped before
+
+    // how it goes
+    std::atomic<int> status = 0; // HTTPClient::Status
+    std::atomic<bool> dropped = false;
+
+    // what came back; the main thread reads it in `done`
+    int result = 0; // HTTPRequest::Result
+    int code = 0;
+    std::vector<std::string> answer_headers;
+    std::string answer;
+};
+
+bool is_web_address(const std::string &url);
+void start_transfer(const std::shared_ptr<Transfer> &transfer);
+void drop_transfer(const std::shared_ptr<Transfer> &transfer); // returns at once; `done` is not called any more
+
+} // namespace engine

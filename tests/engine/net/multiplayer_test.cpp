@@ -1,0 +1,474 @@
+#include "engine/core/variant_bytes.h"
+#include "engine/net/remote_call.h"
+#include "tests/engine/net/net_fixture.h"
+
+#include <csignal>
+#include <fstream>
+#include <sys/resource.h>
+#include <sys/wait.h>
+
+using namespace godot;
+
+namespace {
+
+PackedByteArray filled(int64_t size, int first) {
+    PackedByteArray bytes;
+    bytes.resize(size);
+    bytes[0] = uint8_t(first);
+    return bytes;
+}
+
+} // namespace
+
+TEST_F(NetTest, ALinkStandsAndTellsWhoIsThere) {
+    EXPECT_FALSE(host.api->has_multiplayer_peer());
+    EXPECT_EQ(host.api->get_unique_id(), 1);
+    EXPECT_EQ(host.call(2, "_pi", 1), ERR_UNCONFIGURED) << "without a peer";
+    port = free_port();
+    host.install();
+    ASSERT_EQ(host.peer->create_server(port, 7, 4), OK);
+    join();
+    const int id = guest_id();
+    EXPECT_GE(id, 2) << "final right after create_client()";
+    EXPECT_TRUE(guest.api->get_peers().is_empty());
+    EXPECT_NE(guest.call(1, "_pi", 1), OK) << "before the link stands";
+    host.net->on_call = [&] { EXPECT_TRUE(host.api->get_peers() == PackedInt32Array({id})); };
+    guest.net->on_call = [&] { EXPECT_TRUE(guest.api->get_peers() == PackedInt32Array({1})); };
+    ASSERT_TRUE(until([&] { return guest.count("connected") && host.count("peer_connected"); }, [&] { poll(); }));
+    EXPECT_EQ(host.take(), Events{"peer_connected " + std::to_string(id)});
+    EXPECT_EQ(guest.take(), (Events{"peer_connected 1", "connected_to_server"}));
+    EXPECT_TRUE(guest.peer->get_peer(1).is_valid());
+    EXPECT_TRUE(guest.peer->get_peer(id).is_null());
+
+    // The frame polls by itself, also while the tree is paused; the sender is known inside a call only.
+    tree->set_pause(true);
+    EXPECT_EQ(guest.call(1, "_pi", 7), OK);
+    guest.peer->get_host()->flush();
+    ASSERT_TRUE(until([&] { return host.count("_pi"); }, [&] { frame(); }));
+    EXPECT_EQ(host.take(), Events{"_pi 7 from " + std::to_string(id)});
+    EXPECT_EQ(host.api->get_remote_sender_id(), 0);
+
+    const std::string errors = errors_of([&] {
+        Object *object = memnew(Object);
+        EXPECT_EQ(host.net->rpc_id(1, "_pi", 1), ERR_INVALID_PARAMETER) << "to oneself";
+        EXPECT_EQ(host.net->rpc_id(id + 1, "_pi", 1), ERR_DOES_NOT_EXIST);
+        EXPECT_EQ(host.net->rpc_id(id, "secret"), ERR_UNCONFIGURED);
+        for (const Variant &value : {Variant(object), Variant(Callable(object, "free")), Variant(Signal(object, "x")),
+                                     Variant(Array::make(object))})
+            EXPECT_EQ(host.net->rpc_id(id, "_pi", value), ERR_INVALID_PARAMETER);
+        memdelete(object);
+    });
+    EXPECT_EQ(errors, "");
+}
+
+TEST_F(NetTest, ValuesArriveWithTypeAndOrder) {
+    connect();
+    Dictionary roster, sent;
+    roster["m"] = 5000000000;
+    roster["p"] = 1.0;
+    roster["away"] = false;
+    sent[7] = roster;
+    sent[3] = Array();
+    sent["b"] = filled(8192, 9);
+    sent["nan"] = Array::make(0.1, -0.0, String("بيت\n"), Variant(), Vector3(1, 2, 3));
+    EXPECT_EQ(host.net->rpc_id(guest_id(), "_m", "roster", sent), OK);
+    ASSERT_TRUE(until([&] { return guest.count("_m"); }, [&] { poll(); }));
+    const Dictionary &got = guest.net->last;
+    EXPECT_TRUE(got == sent);
+    EXPECT_EQ(text_of(Variant(got.keys()).stringify()), text_of(Variant(sent.keys()).stringify()));
+    EXPECT_TRUE(got.has(7) && !got.has("7"));
+    const Dictionary member = got[7];
+    EXPECT_EQ(member["m"].get_type(), Variant::INT);
+    EXPECT_EQ(member["p"].get_type(), Variant::FLOAT);
+    EXPECT_EQ(member["away"].get_type(), Variant::BOOL);
+}
+
+// Who closes hears nothing more; the far end gets the last words first, even when all arrives in one poll.
+TEST_F(NetTest, LastWordsComeBeforeTheLoss) {
+    for (const bool host_leaves : {true, false}) {
+        SCOPED_TRACE(host_leaves ? "host leaves" : "guest leaves");
+        connect();
+        Player &leaver = host_leaves ? host : guest, &other = host_leaves ? guest : host;
+        const std::string from = host_leaves ? " from 1" : from_guest();
+        const std::string id = std::to_string(host_leaves ? 1 : guest_id());
+        EXPECT_EQ(leaver.call(host_leaves ? guest_id() : 1, "_m", "bye", Dictionary()), OK);
+        leaver.peer->get_host()->flush();
+        leaver.leave();
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        ASSERT_TRUE(until([&] { return other.count("peer_disconnected"); }, [&] { other.api->poll(); }));
+        Events expected{"_m bye" + from, "peer_disconnected " + id};
+        if (host_leaves) expected.push_back("server_disconnected");
+        EXPECT_EQ(other.take(), expected);
+        EXPECT_TRUE(other.api->get_peers().is_empty());
+        EXPECT_TRUE(other.api->has_multiplayer_peer()) << "stays until the game replaces it";
+        for (int i = 0; i < 120; i++) poll();
+        EXPECT_EQ(leaver.take(), Events());
+        EXPECT_EQ(other.take(), Events());
+        other.leave();
+    }
+}
+
+// A handler may do anything to its peer; what else has arrived for the old link is dropped.
+TEST_F(NetTest, HandlersMayEndTheLink) {
+    const int next = free_port();
+    const struct {
+        const char *name;
+        std::function<void()> act;
+    } cases[] = {
+        {"close, then host elsewhere",
+         [&] {
+             guest.leave();
+             guest.install();
+             EXPECT_EQ(guest.peer->create_server(next, 7, 4), OK);
+         }},
+        {"close only", [&] { guest.peer->close(); }},
+        {"reopen the same object",
+         [&] {
+             guest.peer->close();
+             EXPECT_EQ(guest.peer->create_client("127.0.0.1", port, 4), OK);
+         }},
+        {"forget it",
+         [&] {
+             guest.peer.unref();
+             guest.api->set_multiplayer_peer(nullptr);
+         }},
+    };
+    for (const auto &[name, act] : cases) {
+        SCOPED_TRACE(name);
+        connect();
+        guest.net->on_call = [&] {
+            if (guest.net->heard.size() == 1) act();
+        };
+        for (int i = 0; i < 20; i++) host.net->rpc_id(guest_id(), "_m", "news", Dictionary());
+        host.peer->get_host()->flush();
+        ASSERT_TRUE(until([&] { return guest.count("_m"); }, [&] { guest.api->poll(); }));
+        for (int i = 0; i < 20; i++) guest.api->poll();
+        EXPECT_EQ(guest.count("_m"), 1u);
+        EXPECT_EQ(guest.net->heard.size(), 1u) << "closing tells nothing";
+        guest.net->on_call = nullptr;
+        if (guest.peer.is_valid()) guest.leave();
+        host.leave();
+        guest.take();
+        host.take();
+    }
+}
+
+TEST_F(NetTest, DismissingAPeer) {
+    connect();
+    const std::string id = std::to_string(guest_id());
+    host.net->rpc_id(guest_id(), "_m", "kicked", Dictionary());
+    guest.call(1, "_m", "one more thing", Dictionary());
+    host.peer->disconnect_peer(guest_id());
+    EXPECT_EQ(host.take(), Events()) << "never inside the call";
+    ASSERT_TRUE(until([&] { return guest.count("server_disconnected"); }, [&] { poll(); }));
+    EXPECT_EQ(host.take(), Events{"peer_disconnected " + id});
+    EXPECT_EQ(guest.take(), (Events{"_m kicked from 1", "peer_disconnected 1", "server_disconnected"}));
+
+    join(); // there is room again, and the same host serves on
+    ASSERT_TRUE(until([&] { return guest.count("connected"); }, [&] { poll(); }));
+}
+
+TEST_F(NetTest, PortsAreTakenAndFreedAtOnce) {
+    port = free_port();
+    Ref<ENetMultiplayerPeer> first(memnew(ENetMultiplayerPeer)), second(memnew(ENetMultiplayerPeer));
+    ASSERT_EQ(first->create_server(port, 7, 4), OK);
+    Ref<ENetConnection> connection = first->get_host();
+    const std::string errors = errors_of([&] { EXPECT_EQ(second->create_server(port, 7, 4), ERR_CANT_CREATE); });
+    EXPECT_EQ(errors, "");
+    const pid_t helper = fork(); // a program that the game has started must not keep the port
+    if (!helper) {
+        execlp("sleep", "sleep", "60", nullptr);
+        _exit(1);
+    }
+    const std::string name = "/proc/" + std::to_string(helper) + "/comm";
+    std::string running;
+    ASSERT_TRUE(until([&] { return running == "sleep"; }, [&] { std::ifstream(name) >> running; }));
+    first->close();
+    EXPECT_EQ(second->create_server(port, 7, 4), OK) << "in the same frame, with references left";
+    connection->flush();
+    EXPECT_TRUE(first->get_host().is_null());
+    kill(helper, SIGKILL);
+    waitpid(helper, nullptr, 0);
+}
+
+TEST_F(NetTest, OnlyDottedAddresses) {
+    const struct {
+        const char *address;
+        Error expected;
+    } cases[] = {
+        {"127.0.0.1", OK},
+        {"localhost", OK},
+        {"192.168.001.5", OK},
+        {"", ERR_CANT_RESOLVE},
+        {"1.2.3", ERR_CANT_RESOLVE},
+        {"1.2.3.", ERR_CANT_RESOLVE},
+        {"1..2.3", ERR_CANT_RESOLVE},
+        {"1.2.3.4.5", ERR_CANT_RESOLVE},
+        {"1.2.3.256", ERR_CANT_RESOLVE},
+        {"1.2.3.4 ", ERR_CANT_RESOLVE},
+        {"1.2.3.+4", ERR_CANT_RESOLVE},
+        {"0x7f.0.0.1", ERR_CANT_RESOLVE},
+        {"::1", ERR_CANT_RESOLVE},
+        {"example.org", ERR_CANT_RESOLVE},
+        {"١.٢.٣.٤", ERR_CANT_RESOLVE},
+    };
+    for (const auto &[address, expected] : cases) {
+        Ref<ENetMultiplayerPeer> peer(memnew(ENetMultiplayerPeer));
+        EXPECT_EQ(peer->create_client(address, 47820, 4), expected) << address;
+    }
+}
+
+// ---- a bad network
+
+namespace {
+
+// Stands between guest and host and passes their datagrams on, as `change` wants them.
+struct Relay {
+    RawSocket front, back;
+    int host_port, guest_port = 0;
+    std::function<void(std::string &&, const std::function<void(const std::string &)> &)> change;
+
+    explicit Relay(int host_port) : host_port(host_port) {}
+    void step() {
+        std::string bytes;
+        int from;
+        while (front.receive(bytes, from)) {
+            guest_port = from;
+            back.send(host_port, bytes);
+        }
+        while (back.receive(bytes, from)) {
+            auto pass = [&](const std::string &datagram) { front.send(guest_port, datagram); };
+            change ? change(std::move(bytes), pass) : pass(bytes);
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(NetTest, LateAndLostPackets) {
+    port = free_port();
+    Relay relay(port);
+    auto step = [&] {
+        poll();
+        relay.step();
+    };
+    host.install();
+    ASSERT_EQ(host.peer->create_server(port, 7, 4), OK);
+    join(relay.front.port);
+    ASSERT_TRUE(until([&] { return guest.count("connected") && host.count("peer_connected"); }, step));
+    guest.take();
+
+    const struct {
+        const char *method;
+        Events around; // of the calls 10 to 13
+    } cases[] = {
+        {"_vo", {"_vo 10 from 1", "_vo 12 from 1", "_vo 11 from 1", "_vo 13 from 1"}},
+        {"_pos", {"_pos 10 from 1", "_pos 12 from 1", "_pos 13 from 1"}},
+    };
+    for (const auto &[method, around] : cases) {
+        std::string late;
+        relay.change = [&](std::string &&datagram, const auto &pass) {
+            if (datagram.find("call 11") != datagram.npos) {
+                late = std::move(datagram);
+                return;
+            }
+            const bool is_next = datagram.find("call 12") != datagram.npos;
+            pass(datagram);
+            if (is_next) pass(late);
+        };
+        for (int i = 10; i < 14; i++) {
+            const std::string text = std::string(1, char(i)) + "call " + std::to_string(i);
+            host.net->rpc_id(guest_id(), method, String(text.c_str()).to_utf8_buffer());
+            host.peer->get_host()->flush();
+            relay.step();
+        }
+        ASSERT_TRUE(until([&] { return guest.count(std::string(method) + " 13"); }, step)) << method;
+        EXPECT_EQ(guest.take(), around);
+    }
+
+    int passed = 0;
+    relay.change = [&](std::string &&datagram, const auto &pass) {
+        if (++passed % 4) pass(datagram);
+    };
+    Events expected;
+    for (int i = 0; i < 40; i++) {
+        const std::string name = std::to_string(i);
+        host.net->rpc_id(guest_id(), "_m", name.c_str(), Dictionary());
+        host.peer->get_host()->flush();
+        expected.push_back("_m " + name + " from 1");
+        step();
+    }
+    ASSERT_TRUE(until([&] { return guest.net->heard.size() >= 40; }, step));
+    EXPECT_EQ(guest.take(), expected) << "reliable: once and in order, whatever gets lost";
+}
+
+// Uneven frames must not pass for a crowded network: that loses voices, and a farm takes many seconds.
+TEST_F(NetTest, UnevenFramesLoseNothing) {
+    connect();
+    int turn = 0;
+    auto uneven_frame = [&] {
+        poll();
+        std::this_thread::sleep_for(std::chrono::milliseconds(turn++ * 7919 % 40));
+    };
+    const PackedByteArray frame = filled(648, 5);
+    for (int i = 0; i < 60; i++) {
+        for (int k = 0; k < 5; k++) guest.call(1, "_vo", frame);
+        uneven_frame();
+    }
+    Dictionary farm;
+    farm["json"] = String("{farm}  ").repeat(1 << 17);
+    guest.call(1, "_m", "farm", farm);
+    int frames = 0;
+    ASSERT_TRUE(until([&] { return host.count("_m"); },
+                      [&] {
+                          frames++;
+                          uneven_frame();
+                      }));
+    EXPECT_EQ(host.count("_vo"), 300u);
+    EXPECT_LT(frames, 60) << "frames for 1 MiB";
+    EXPECT_TRUE(host.net->last == farm);
+}
+
+// ---- strangers
+
+TEST_F(NetTest, HostileCallsDoNothing) {
+    connect();
+    // The guest's game was changed: it sends what it likes.
+    auto send = [&](const std::string &bytes) {
+        return guest.peer->_send(1, 0, MultiplayerPeer::TRANSFER_MODE_RELIABLE, bytes.data(), bytes.size());
+    };
+    auto call = [](const char *path, const char *method, const std::vector<Variant> &arguments) {
+        std::vector<const Variant *> pointers;
+        for (const Variant &argument : arguments) pointers.push_back(&argument);
+        std::string bytes;
+        engine::write_call(bytes, path, method, pointers.data(), int(pointers.size()));
+        return bytes;
+    };
+    const Dictionary empty;
+    const struct {
+        const char *path, *method;
+        std::vector<Variant> arguments;
+    } refused[] = {
+        {"Net", "_lat", {PackedInt32Array()}}, // only the host may
+        {"Net", "secret", {}},                 // bound, but not for peers
+        {"Net", "queue_free", {}},
+        {"Net", "nothing", {}},
+        {"Net", "_m", {"x"}},
+        {"Net", "_m", {"x", empty, 1}},
+        {"Net", "_m", {"x", Array()}},
+        {"Net", "_m", {1, empty}},
+        {"Net", "_pi", {"1"}},
+        {"Elsewhere", "_pi", {1}},
+        {"", "_pi", {1}},
+        {"/root/Host/Net", "_pi", {1}},
+        {"../Host/Net", "_pi", {1}},
+        {"Net/", "_pi/", {1}},
+        {"Net//", "_pi", {1}},
+    };
+    Dictionary sample;
+    sample[7] = Array::make("village", 1.5, true, Vector3(1, 2, 3), PackedStringArray({"a", "bc"}));
+    sample["b"] = filled(9, 1);
+    const std::string good = call("Net", "_m", {"x", sample});
+    size_t sent = 0;
+    const std::string errors = errors_of([&] {
+        for (const auto &[path, method, arguments] : refused) sent += send(call(path, method, arguments)) == OK;
+        for (size_t length = 0; length < good.size(); length++) send(good.substr(0, length));
+        send(good + "more");
+        std::string bad_text = good;
+        bad_text[bad_text.find("village") + 1] = '\xC0';
+        send(bad_text);
+        guest.call(1, "_m", "the end", empty);
+        ASSERT_TRUE(until([&] { return host.count("_m"); }, [&] { poll(); }));
+    });
+    EXPECT_EQ(errors, "");
+    EXPECT_EQ(sent, std::size(refused));
+    EXPECT_EQ(host.take(), Events{"_m the end" + from_guest()});
+
+    // Damaged calls are refused or make some call, and nothing worse.
+    uint32_t state = 1;
+    auto random = [&](size_t below) { return (state = state * 1664525 + 1013904223) / 65536 % uint32_t(below); };
+    for (int i = 0; i < 20000; i++) {
+        std::string damaged = good;
+        for (uint32_t change = 0; change <= random(4); change++) damaged[random(good.size())] ^= char(1 << random(8));
+        const auto *bytes = reinterpret_cast<const uint8_t *>(damaged.data());
+        engine::RemoteCall read;
+        std::vector<Variant> arguments;
+        if (read.read(bytes, damaged.size())) read.read_arguments(arguments);
+    }
+}
+
+// Before anybody is admitted: datagrams from anywhere.
+TEST_F(NetTest, RandomDatagramsHarmNothing) {
+    connect();
+    RawSocket stranger;
+    // What a real guest sends first, to be cut and bent.
+    RawSocket trap;
+    Ref<ENetMultiplayerPeer> other(memnew(ENetMultiplayerPeer));
+    ASSERT_EQ(other->create_client("127.0.0.1", trap.port, 4), OK);
+    other->get_host()->flush();
+    std::string greeting;
+    int from;
+    ASSERT_TRUE(until([&] { return trap.receive(greeting, from); }, [] {}));
+
+    uint32_t state = 1;
+    auto random = [&](size_t below) { return (state = state * 1664525 + 1013904223) / 65536 % uint32_t(below); };
+    const std::string errors = errors_of([&] {
+        for (int i = 0; i < 100000; i++) {
+            std::string bytes = greeting;
+            if (i % 4 == 0) bytes.resize(random(greeting.size()));
+            if (i % 4 == 1)
+                for (char &byte : bytes) byte = char(random(256));
+            if (i % 4 > 1) bytes[random(bytes.size())] ^= char(1 << random(8));
+            stranger.send(port, bytes);
+            if (i % 100 == 0) host.api->poll();
+        }
+        guest.call(1, "_pi", 1);
+        ASSERT_TRUE(until([&] { return host.count("_pi"); }, [&] { poll(); }));
+    });
+    EXPECT_EQ(errors, "");
+    EXPECT_EQ(host.take(), Events{"_pi 1" + from_guest()});
+}
+
+// Small packets that would take much memory or time.
+TEST(RemoteCalls, ValuesMadeToHurt) {
+    auto word = [](uint32_t number) { return std::string(reinterpret_cast<const char *>(&number), 4); };
+    auto reads = [](const std::string &bytes) {
+        const auto *at = reinterpret_cast<const uint8_t *>(bytes.data());
+        Variant value;
+        return engine::take_value(at, at + bytes.size(), value, engine::DEEPEST_ARGUMENT);
+    };
+    auto nested = [&](int depth) {
+        std::string bytes;
+        for (int i = 0; i < depth; i++) bytes += word(Variant::ARRAY) + word(1);
+        return bytes + word(Variant::NIL);
+    };
+    EXPECT_TRUE(reads(nested(32)));
+    EXPECT_FALSE(reads(nested(33)));
+
+    // Each array claims all bytes behind it.
+    std::string greedy;
+    for (uint32_t i = 0; i < 31; i++)
+        greedy += word(Variant::ARRAY) + word(uint32_t(engine::LARGEST_MESSAGE / 4 - i * 2 - 2));
+    greedy.resize(engine::LARGEST_MESSAGE);
+    rusage before, after;
+    getrusage(RUSAGE_SELF, &before);
+    EXPECT_FALSE(reads(greedy));
+    getrusage(RUSAGE_SELF, &after);
+    EXPECT_LT(after.ru_maxrss - before.ru_maxrss, 500 << 10) << "KiB";
+
+    // Keys of the same hash: "az" and "bY" count alike.
+    constexpr uint32_t KEYS = 1 << 17;
+    std::string crowd = word(Variant::DICTIONARY) + word(KEYS);
+    for (uint32_t i = 0; i < KEYS; i++) {
+        crowd += word(Variant::STRING) + word(36);
+        for (int bit = 0; bit < 18; bit++) crowd += i >> bit & 1 ? "az" : "bY";
+        crowd += word(Variant::NIL);
+    }
+    EXPECT_LT(crowd.size(), engine::LARGEST_MESSAGE);
+    EXPECT_FALSE(reads(crowd));
+    Dictionary large;
+    for (int i = 0; i < 200000; i++) large[i % 2 ? Variant(i * 64) : Variant(itos(i))] = i;
+    std::string bytes;
+    ASSERT_TRUE(engine::append_bytes_of(bytes, large, engine::DEEPEST_ARGUMENT, engine::LARGEST_MESSAGE));
+    EXPECT_TRUE(reads(bytes)) << "honest keys";
+}
