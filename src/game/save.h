@@ -1,0 +1,79 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+using namespace godot;
+
+// Everything the game keeps between runs, in one file: the settings, up to six farms, and what playing together needs
+// to remember. `data` is the record of the farm on the screen; during a visit that is a friend's.
+class Save : public Node {
+    GDCLASS(Save, Node)
+
+public:
+    static Save *inst;
+    static constexpr int MAX_FARMS = 6;
+
+    String path = "user://save.json";
+    bool sound_on = true;
+    bool music_on = true;
+    bool moved = false; // the player has once walked: no more hint how
+    bool notify_on = true;
+    bool notify_asked = false; // the phone has asked for the permission
+    bool vibrate_on = true;
+    double vol_music = 0.8, vol_ambience = 0.8, vol_effects = 0.8, vol_voice = 0.8; // 0 to 1
+    String lang;                                                                    // "": not chosen yet
+    Dictionary data;
+    Array farms; // of {name, id, farm}
+    int active = 0;
+    String name; // the player's
+    String avatar;
+    bool voice_open = false;
+    int zoom = 1;         // 0 to 2
+    int quality = 0;      // 0 to 3
+    Dictionary own_saved; // the own farm's record during a visit
+    bool visiting = false;
+    String net_tok; // tells this device from others
+    int64_t net_nudge_at = 0;
+    Dictionary net_last, net_done, net_await, net_ship, net_gift, coop; // kept as they are
+
+    Save();
+    ~Save() override;
+    void _ready() override;
+    void _exit_tree() override;
+
+    // The game's own switches, in debug builds also those of a file in the data folder.
+    static Array all_args();
+
+    void load_data();
+    // True when the new file is in place. Else the old one is, and the player has to be told.
+    bool save_data();
+    bool set_lang(const String &code);
+    String token();
+
+    Dictionary own_farm() const; // the record itself, shared
+    void begin_visit(const Dictionary &farm);
+    void end_visit();
+
+    bool has_farm() const { return started(data); }
+    static bool started(const Dictionary &record);
+    static float built(const Dictionary &record); // share of the whole catalogue, 0 to 1
+    String farm_id(int index);                    // negative: the active one
+    int farm_index(const String &id) const;       // -1: none
+    void select_farm(int index);
+    bool new_farm();
+    void delete_farm(int index);
+    void reset_farm();
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    void read_settings(const Dictionary &file);
+    void read_farms(const Dictionary &file);
+    Dictionary to_file();
+    void add_farm(const String &farm_name, const String &id);
+    void name_farms(); // gives ids to those that have none
+    void play_farm(int index);
+};
