@@ -1,0 +1,45 @@
+#pragma once
+
+#include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/variant/array.hpp>
+
+namespace godot {
+class Control;
+class Label;
+class Panel;
+class TextureRect;
+} // namespace godot
+
+using namespace godot;
+
+// Lies over the old screen while the farm is prepared, a little in every frame, then frees itself.
+// Signal "build_world": the models are ready, the farm shall be made now.
+class Loading : public CanvasLayer {
+    GDCLASS(Loading, CanvasLayer)
+
+public:
+    static const Array &TIPS();
+
+    Array jobs; // callables
+    int next = 0;
+    int total = 1;
+    float shown = 0; // of the bar, 0 to 1
+    int state = 0;
+    int frames = 0;
+    float base = 0; // of the bar, when the farm's building begins
+    Panel *bar_fill = nullptr;
+    Label *label = nullptr;
+    TextureRect *star = nullptr;
+    Control *root = nullptr;
+
+    void _ready() override;
+    void _process(double delta) override;
+
+    void _card();
+    void _plan();
+    float _target() const;
+    void _draw_bar();
+
+protected:
+    static void _bind_methods();
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <godot_cpp/classes/sub_viewport.hpp>
+#include <godot_cpp/variant/array.hpp>
+
+namespace godot {
+class Camera3D;
+class Node3D;
+class TextureRect;
+} // namespace godot
+
+using namespace godot;
+
+// The small living farm behind the menu and the loading screen. There is one at a time, shared by whoever shows it.
+class TitleScene : public SubViewport {
+    GDCLASS(TitleScene, SubViewport)
+
+public:
+    static TitleScene *current;
+
+    Node3D *root = nullptr;
+    Camera3D *cam = nullptr;
+    float t = 0; // seconds
+    Array steps; // callables: what is not built yet
+    Array cows;  // [rig, its head, phase]
+    Array hens;  // [node, home, phase]
+    Array clouds;
+
+    ~TitleScene() override;
+    static TitleScene *ensure(Node *host);
+    static TextureRect *backdrop(Node *host); // a new one each time, the caller adds it
+    static void release();
+
+    void _ready() override;
+    void _process(double delta) override;
+
+    void _place_cam();
+    Node3D *_pop(Node3D *piece, const Vector3 &pos, float yaw);
+    void _env();
+    void _path();
+    void _tufts(const Color &color);
+    void _barn();
+    void _mill();
+    void _coop();
+    void _pond();
+    void _cow(int i);
+    void _hen(int i);
+    void _props();
+    void _trees();
+    void _sky_props();
+
+protected:
+    static void _bind_methods() {}
+};
