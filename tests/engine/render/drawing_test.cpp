@@ -376,3 +376,16 @@ TEST(Sky, ChangesFromTopToBottom) {
     stage.add(quad(4, 4), paint(Color("ffffff")), Vector3(0, 0, 5));
     EXPECT_PIXEL(stage.middle(), 255, 255, 255); // and behind everything
 }
+
+TEST(Sky, FogSwallowsWhatIsFarAway) {
+    Stage stage;
+    stage.environment->set_fog_enabled(true);
+    stage.environment->set_fog_light_color(Color(1, 1, 1));
+    stage.environment->set_fog_density(0.1f);
+    Drawn *card = stage.add(quad(), paint(Color("000000")), Vector3(0, 0, 9));
+    int near = stage.middle().r;
+    card->set_position(Vector3());
+    int far = stage.middle().r;
+    EXPECT_NEAR(near, 87, 3); // 1 - exp(-0.1), encoded
+    EXPECT_NEAR(far, 208, 3); // 1 - exp(-1)
+}
