@@ -29,9 +29,10 @@ public:
     struct Store {
         std::unordered_map<uint64_t, Ref<StandardMaterial3D>> mats; // colour, roughness, unshaded
         Dictionary prims;                                           // shape of a primitive: its arrays
-        Dictionary baked;                                           // key: ArrayMesh
-        Dictionary rigs;                                            // key: [body mesh, [[joint, transform, mesh] …]]
-        Dictionary plants;                                          // crop: mesh
+        bool prims_loaded = false;
+        Dictionary baked;  // key: ArrayMesh
+        Dictionary rigs;   // key: [body mesh, [[joint, transform, mesh] …]]
+        Dictionary plants; // crop: mesh
         Ref<FontFile> font;
         Ref<ShaderMaterial> vc_mat, vc_snow, rig_mat, anim_mat, tree_mat;
         Ref<StandardMaterial3D> vc_plain;

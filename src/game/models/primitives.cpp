@@ -1,0 +1,64 @@
+// Arrays of the primitive shapes: the same boxes and balls come again in model after model.
+
+#include "src/game/models.h"
+
+#include <godot_cpp/classes/box_mesh.hpp>
+#include <godot_cpp/classes/cylinder_mesh.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/plane_mesh.hpp>
+#include <godot_cpp/classes/sphere_mesh.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+const String &Models::PRIMS_FILE() {
+    static const String path = "res://assets/prims.bin";
+    return path;
+}
+
+static Dictionary read_prims() {
+    if (!FileAccess::file_exists(Models::PRIMS_FILE())) return Dictionary();
+    return UtilityFunctions::bytes_to_var(FileAccess::get_file_as_bytes(Models::PRIMS_FILE()));
+}
+
+String Models::_prim_key(PrimitiveMesh *mesh) {
+    if (auto *box = Object::cast_to<BoxMesh>(mesh))
+        return vformat("b%v/%d/%d/%d", box->get_size(), box->get_subdivide_width(), box->get_subdivide_height(),
+                       box->get_subdivide_depth());
+    if (auto *cyl = Object::cast_to<CylinderMesh>(mesh))
+        return vformat("c%f/%f/%f/%d/%d/%s/%s", cyl->get_top_radius(), cyl->get_bottom_radius(), cyl->get_height(),
+                       cyl->get_radial_segments(), cyl->get_rings(), cyl->is_cap_top(), cyl->is_cap_bottom());
+    if (auto *sphere = Object::cast_to<SphereMesh>(mesh))
+        return vformat("s%f/%f/%d/%d/%s", sphere->get_radius(), sphere->get_height(), sphere->get_radial_segments(),
+                       sphere->get_rings(), sphere->get_is_hemisphere());
+    if (auto *plane = Object::cast_to<PlaneMesh>(mesh))
+        return vformat("p%v/%d/%d/%d/%v", plane->get_size(), plane->get_subdivide_width(), plane->get_subdivide_depth(),
+                       int(plane->get_orientation()), plane->get_center_offset());
+    Array values;
+    for (const Dictionary property : mesh->get_property_list())
+        if (int(property["usage"]) & PROPERTY_USAGE_STORAGE) values.push_back(mesh->get(property["name"]));
+    return mesh->get_class() + String(Variant(values));
+}
+
+Array Models::_arrays(const Ref<Mesh> &mesh) {
+    PrimitiveMesh *primitive = Object::cast_to<PrimitiveMesh>(mesh.ptr());
+    if (!primitive) return mesh.is_valid() && mesh->get_surface_count() ? mesh->surface_get_arrays(0) : Array();
+    if (!store->prims_loaded) {
+        store->prims_loaded = true; // looked for once, whether it is there or not
+        store->prims = read_prims();
+    }
+    Variant &arrays = store->prims[_prim_key(primitive)];
+    if (Array(arrays).is_empty()) arrays = primitive->get_mesh_arrays();
+    return arrays;
+}
+
+void Models::dump_prims() {
+    Ref<FileAccess> file = FileAccess::open(PRIMS_FILE(), FileAccess::WRITE);
+    Error error = file.is_valid() ? OK : FileAccess::get_open_error();
+    if (file.is_valid()) {
+        file->store_buffer(UtilityFunctions::var_to_bytes(store->prims));
+        error = file->get_error();
+    }
+    UtilityFunctions::print("PRIMS ", store->prims.size(), " shapes: ", int(error));
+}
+
+void PrimStore::_bind_methods() { BIND_PROPERTY(PrimStore, shapes); }
