@@ -25,20 +25,32 @@ double bessel(double x) {
     return sum;
 }
 
-Kernel make_kernel(double speed) {
-    constexpr double CUTOFF = 0.455, SHAPE = 6; // of the frame rate; Kaiser window
+constexpr int WINDOW = 1024;
+
+std::array<double, WINDOW + 2> make_window() { // Kaiser's, from the middle to the edge
+    constexpr double SHAPE = 6;
+    std::array<double, WINDOW + 2> window = {};
+    for (int i = 0; i <= WINDOW; i++)
+        window[size_t(i)] = bessel(SHAPE * std::sqrt(1 - std::pow(double(i) / WINDOW, 2)));
+    return window;
+}
+
+Kernel make_kernel(double speed, const std::array<double, WINDOW + 2> &window) {
+    constexpr double CUTOFF = 0.455; // of the frame rate
     Kernel kernel;
     kernel.taps = int(std::lround(TAPS * speed / 4)) * 4;
     kernel.rows.resize(size_t(PHASES + 1) * size_t(kernel.taps));
+    std::vector<double> exact(size_t(kernel.taps));
     const int half = kernel.taps / 2;
     for (int phase = 0; phase <= PHASES; phase++) {
         float *row = kernel.rows.data() + size_t(phase) * size_t(kernel.taps);
         double sum = 0;
-        std::vector<double> exact(size_t(kernel.taps));
         for (int i = 0; i < kernel.taps; i++) {
             const double t = i - half + 1 - double(phase) / PHASES, x = 2 * std::numbers::pi * CUTOFF / speed * t;
-            const double edge = std::min(std::abs(t) / half, 1.0);
-            exact[size_t(i)] = (std::abs(x) < 1e-9 ? 1 : std::sin(x) / x) * bessel(SHAPE * std::sqrt(1 - edge * edge));
+            const double outward = std::min(std::abs(t) / half, 1.0) * WINDOW;
+            const size_t w = size_t(outward);
+            const double weight = window[w] + (window[w + 1] - window[w]) * (outward - double(w));
+            exact[size_t(i)] = (std::abs(x) < 1e-9 ? 1 : std::sin(x) / x) * weight;
             sum += exact[size_t(i)];
         }
         for (int i = 0; i < kernel.taps; i++) row[i] = float(exact[size_t(i)] / sum);
@@ -49,7 +61,8 @@ Kernel make_kernel(double speed) {
 const std::array<Kernel, KERNELS> &kernels() {
     static const std::array<Kernel, KERNELS> &all = *[] {
         auto *made = new std::array<Kernel, KERNELS>;
-        for (int i = 0; i < KERNELS; i++) (*made)[size_t(i)] = make_kernel(std::exp2(double(i) / PER_OCTAVE));
+        const auto window = make_window();
+        for (int i = 0; i < KERNELS; i++) (*made)[size_t(i)] = make_kernel(std::exp2(double(i) / PER_OCTAVE), window);
         return made;
     }();
     return all;

@@ -42,6 +42,7 @@ const char *options_help() {
   --fixed-fps N          every frame counts 1/N s, however long it takes
   --quit-after N         end after N frames
   --picture-at N=FILE    save frame N as PNG; may be given several times
+  --record-sound FILE    write what would be heard into a WAV file, exactly as long as the frames last
   --input FILE           play the input in FILE, one action a line; positions in pixels of the window:
                            FRAME tap X Y
                            FRAME drag X Y X2 Y2 SECONDS
@@ -73,7 +74,8 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
             continue;
         }
         const bool known = name == "--path" || name == "--resolution" || name == "--fixed-fps" ||
-                           name == "--quit-after" || name == "--picture-at" || name == "--input";
+                           name == "--quit-after" || name == "--picture-at" || name == "--record-sound" ||
+                           name == "--input";
         if (!known) {
             options.error = "Unknown option " + name + " (switches of the game stand behind --)";
             return options;
@@ -87,6 +89,7 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
         bool good = !value.empty();
         if (name == "--path") options.project = value;
         if (name == "--input") options.input = value;
+        if (name == "--record-sound") options.sound = value;
         if (name == "--resolution") good = read_resolution(value, options.resolution);
         if (name == "--fixed-fps") good = read_number(value, options.fixed_fps, 1);
         if (name == "--quit-after") good = read_number(value, options.quit_after, int64_t(1));

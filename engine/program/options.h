@@ -17,6 +17,7 @@ struct ProgramOptions {
     int64_t quit_after = 0;                                // frames; 0: never
     std::vector<std::pair<int64_t, std::string>> pictures; // frame, file
     std::string input;                                     // file of scripted input
+    std::string sound;                                     // file for the mix
     bool help = false;
 
     std::vector<std::string> arguments, user_arguments; // before and after "--"

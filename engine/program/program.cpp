@@ -34,6 +34,7 @@ using namespace godot;
 __attribute__((weak)) void register_gui_classes();
 __attribute__((weak)) void register_audio_classes();
 __attribute__((weak)) void register_net_classes();
+__attribute__((weak)) bool record_sound(const std::string &wav_file);
 
 namespace {
 
@@ -174,6 +175,8 @@ int Program::run() {
     std::string problem;
     ERR_FAIL_COND_V_MSG(!options.input.empty() && !script.load(options.input, problem), 1,
                         String::utf8((options.input + ": " + problem).c_str()));
+    ERR_FAIL_COND_V_MSG(!options.sound.empty() && !(record_sound && record_sound(options.sound)), 1,
+                        String::utf8(("The sound can't be written to \"" + options.sound + "\".").c_str()));
     if (!open_display()) return 1;
 
     int exit_code = 1;

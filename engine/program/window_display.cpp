@@ -11,18 +11,22 @@ namespace engine {
 
 using namespace godot;
 
+namespace {
+constexpr Uint32 SYSTEMS = SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER;
+}
+
 std::unique_ptr<WindowDisplay> WindowDisplay::open(const String &title, const Vector2i &pixels, const String &icon) {
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // the layer has its own imitation
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
-    const bool started = SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) == 0;
+    const bool started = SDL_Init(SYSTEMS) == 0;
     // Without a display it falls back to drivers that show nothing.
     const std::string driver = started ? SDL_GetCurrentVideoDriver() : "";
     if (!started || ((driver == "offscreen" || driver == "dummy") && !SDL_getenv("SDL_VIDEODRIVER"))) {
         ERR_PRINT("There is no display to open a window on. --offscreen plays without one.");
-        SDL_Quit();
+        SDL_QuitSubSystem(SYSTEMS);
         return nullptr;
     }
     std::unique_ptr<WindowDisplay> display(new WindowDisplay);
@@ -54,7 +58,7 @@ WindowDisplay::~WindowDisplay() {
     destroy_context();
     for (SDL_Cursor *pointer : pointers) SDL_FreeCursor(pointer);
     if (window) SDL_DestroyWindow(window);
-    SDL_Quit();
+    SDL_QuitSubSystem(SYSTEMS); // the sound card is still at work
 }
 
 Vector2i WindowDisplay::pixel_size() const {

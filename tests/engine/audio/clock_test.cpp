@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 
 #include <chrono>
+#include <map>
 #include <thread>
 
 using namespace godot;
@@ -32,14 +33,20 @@ TEST_F(SoundClock, RunsWhileTheFrameStandsStill) {
     auto *wav = player(tone(500, 0.5)), *longer = player(tone(500, 1.5)),
          *ogg = player(ResourceLoader::get_singleton()->load("res://two_tones.ogg"));
     frame();
-    for (auto *node : {wav, longer, ogg}) {
+    const double start = now();
+    std::map<AudioStreamPlayer *, double> ends; // and not one frame in between
+    for (auto *node : {wav, ogg, longer}) {
         node->play();
         EXPECT_TRUE(node->is_playing());
     }
-    std::this_thread::sleep_for(600ms);
-    EXPECT_FALSE(wav->is_playing());
-    EXPECT_FALSE(ogg->is_playing());
-    EXPECT_TRUE(longer->is_playing());
+    while (ends.size() < 3 && now() - start < 5) {
+        std::this_thread::sleep_for(5ms);
+        for (auto *node : {wav, ogg, longer})
+            if (!node->is_playing()) ends.emplace(node, now() - start);
+    }
+    EXPECT_NEAR(ends[wav], 0.5, 0.1);
+    EXPECT_NEAR(ends[ogg], 0.5, 0.2);
+    EXPECT_NEAR(ends[longer], 1.5, 0.1);
 }
 
 TEST_F(SoundClock, MicrophoneDeliversTheMixRate) {
@@ -90,4 +97,52 @@ TEST_F(Recording, LastsAsLongAsItsFrames) {
     std::vector<float> left;
     for (size_t i = 0; i < sound->narrow.size(); i += 2) left.push_back(float(sound->narrow[i]) / 32768);
     EXPECT_NEAR(tone_in(left, 500), 0.5, 0.01);
+}
+
+// With files in place of the sound card and the microphone.
+class SoundCards : public SoundTest {
+protected:
+    void prepare() override {
+        engine::choose_sound_output(engine::SoundOutput::CARD);
+        std::string recorded;
+        for (int i = 0; i < 96000; i++) {
+            const float sample = float(0.5 * std::sin(2 * std::numbers::pi * 700 * i / 48000));
+            recorded.append(reinterpret_cast<const char *>(&sample), 4);
+        }
+        write("in.raw", recorded);
+        setenv("SDL_AUDIODRIVER", "disk", 1);
+        setenv("SDL_DISKAUDIOFILE", (folder / "out.raw").c_str(), 1);
+        setenv("SDL_DISKAUDIOFILEIN", (folder / "in.raw").c_str(), 1);
+    }
+};
+
+TEST_F(SoundCards, PlaysAndRecords) {
+    ProjectSettings::get_singleton()->set_setting("audio/driver/enable_input", true);
+    Ref<AudioEffectCapture> capture(memnew(AudioEffectCapture));
+    capture->set_buffer_length(3);
+    server->add_bus();
+    server->set_bus_name(1, "Mic");
+    server->set_bus_mute(1, true);
+    server->add_bus_effect(1, capture);
+    Ref<AudioStreamMicrophone> stream(memnew(AudioStreamMicrophone));
+    player(tone(500, 9))->play();
+    player(stream, "Mic")->play();
+    for (int i = 0; i < 60; i++) {
+        std::this_thread::sleep_for(16ms);
+        frame();
+    }
+    std::vector<float> spoken, left;
+    for (const Vector2 &sound : capture->get_buffer(capture->get_frames_available())) spoken.push_back(sound.x);
+    engine::stop_services(); // closes the card
+    const std::string played = read("out.raw");
+    for (size_t i = 0; i + 8 <= played.size(); i += 8) {
+        float sample;
+        std::memcpy(&sample, played.data() + i, 4);
+        left.push_back(sample);
+    }
+    ASSERT_GT(left.size(), 30000u);
+    ASSERT_GT(spoken.size(), 30000u);
+    EXPECT_NEAR(tone_in({left.end() - 20000, left.end() - 2000}, 500), 0.5, 0.1);
+    EXPECT_LT(tone_in(left, 700), 0.01);
+    EXPECT_NEAR(tone_in({spoken.end() - 20000, spoken.end() - 2000}, 700), 0.5, 0.2); // two clocks
 }

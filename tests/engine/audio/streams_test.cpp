@@ -150,7 +150,7 @@ TEST_F(Streams, PitchLeavesNoArtefacts) {
         double power = 0;
         for (float sample : heard) power += sample * sample;
         const double rest = std::sqrt(std::max(0.0, power / double(heard.size()) - level * level / 2));
-        EXPECT_LT(20 * std::log10(rest / 0.35), hz < 24000 ? -45 : -30) << hz;
+        EXPECT_LT(20 * std::log10(rest / 0.35), -60) << hz;
         memdelete(node);
         hear(0.05);
     }
