@@ -21,7 +21,7 @@ static MeshInstance3D *add_torus(Node3D *parent, const Part &part) {
     mesh->set_outer_radius(part.size.y);
     mesh->set_rings(part.rings);
     mesh->set_ring_segments(part.sides);
-    return Models::mi(mesh, part.color, part.place, parent);
+    return Models::mi(mesh, part.color, part.place, parent, part.shadows);
 }
 
 MeshInstance3D *add_part(Node3D *parent, const Part &part) {
@@ -55,6 +55,14 @@ Node3D *model(std::initializer_list<Part> rows) {
     Node3D *root = memnew(Node3D);
     add(root, rows);
     return root;
+}
+
+void add_sized(Node3D *parent, const Vector3 &base, float size, std::initializer_list<Part> rows) {
+    for (Part part : rows) {
+        part.size = part.size * size;
+        part.place = base + part.place * size;
+        add_part(parent, part);
+    }
 }
 
 Node3D *frame(Node3D *parent, const Vector3 &place, const Vector3 &turn) {

@@ -46,7 +46,7 @@
 //   CAPSULE  {radius, height}       colour  {place}  [{turn}]          [{scale}]     domes included; along y
 //   DISC     {radius, thickness}    colour  {place}  sides                           faces ±z
 //   ROD      {from}  {to}  radius   colour  sides
-//   TORUS    {inner, outer}         colour  {place}  {rings, sides}  [{turn}]  [{scale}]   lies in x and z
+//   TORUS    {inner, outer}         colour  {place}  {rings, sides}  [{turn}]  [{scale}]  [NO_SHADOW]   in x and z
 //   LEAF     {place}  yaw  tilt  length  width  colour                               from its stalk along z, no shadow
 //
 // A colour is six hex digits or a Color. Numbers that are written out need no f; beside variables they do: s * .6f.
@@ -117,6 +117,11 @@ struct Part {
                    Vector3 scale = {1, 1, 1})
         : shape(Shape::torus), sides(int16_t(segments.y)), rings(int16_t(segments.x)), size(radii.x, radii.y, 0),
           place(place), turn(turn), scale(scale), color(color) {}
+    constexpr Part(Tag<Shape::torus>, Vector2 radii, Paint color, Vector3 place, Vector2i segments, Vector3 turn,
+                   Vector3 scale, Shadow)
+        : Part(TORUS, radii, color, place, segments, turn, scale) {
+        shadows = false;
+    }
     constexpr Part(Tag<Shape::leaf>, Vector3 place, float yaw, float tilt, float length, float width, Paint color)
         : shape(Shape::leaf), size(length, width, 0), place(place), turn(tilt, yaw, 0), color(color) {}
 };
@@ -130,6 +135,10 @@ template <Shape S, typename... Columns> MeshInstance3D *add(Node3D *parent, Tag<
     return add_part(parent, Part(shape, columns...));
 }
 Node3D *model(std::initializer_list<Part> rows); // a new root
+
+// Boxes, cylinders, balls and capsules of a thing that comes in several sizes: sizes and places are multiplied and
+// counted from `base`, `scale` stays.
+void add_sized(Node3D *parent, const Vector3 &base, float size, std::initializer_list<Part> rows);
 
 // An empty node for parts that are placed and turned together.
 Node3D *frame(Node3D *parent, const Vector3 &place, const Vector3 &turn = Vector3());
