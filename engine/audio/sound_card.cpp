@@ -212,6 +212,7 @@ void SoundCard::keep_devices() {
     close(input);
     close(output);
     if (available) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    SDL_TLSCleanup(); // what it keeps for this thread
 }
 
 } // namespace engine
