@@ -2,9 +2,16 @@
 
 #include <godot_cpp/variant/vector2i.hpp>
 
+#include <gdextension_interface.h>
+
+#include <functional>
 #include <string>
 #include <utility>
 #include <vector>
+
+namespace godot {
+class SceneTree;
+}
 
 namespace engine {
 
@@ -22,6 +29,11 @@ struct ProgramOptions {
 
     std::vector<std::string> arguments, user_arguments; // before and after "--"
     std::string error;                                  // not empty: the line can't be understood
+
+    // For tools with the game linked in: its entry in place of the library, and what they show in place of the
+    // project's scenes.
+    GDExtensionInitializationFunction library = nullptr;
+    std::function<bool(godot::SceneTree *)> scenes;
 };
 
 ProgramOptions parse_options(const std::vector<std::string> &arguments);

@@ -181,7 +181,7 @@ int Program::run() {
 
     int exit_code = 1;
     const bool has_library = FileAccess::file_exists("res://mowstead.gdextension");
-    if (!has_library || load_extension() == OK) {
+    if (options.library ? start_extension(options.library) == OK : !has_library || load_extension() == OK) {
         tree = memnew(SceneTree);
         monitors().main_loop = tree;
         set_up_root();
@@ -190,7 +190,7 @@ int Program::run() {
             auto *running = Object::cast_to<SceneTree>(monitors().main_loop);
             if (running && running->get_root()) running->get_root()->propagate_notification(Node::NOTIFICATION_CRASH);
         };
-        if (add_scenes()) {
+        if (options.scenes ? options.scenes(tree) : add_scenes()) {
             tree->_start();
             play();
             exit_code = tree->_get_exit_code();
@@ -215,6 +215,7 @@ int run_program(const ProgramOptions &options) {
     core.user_arguments = options.user_arguments;
     core.project = std::filesystem::absolute(options.project).lexically_normal().string();
     core.crash_handler = true;
+    core.log_file = !options.library; // the game's own logs stay as they are
     const Error error = start_core(core);
     int exit_code = 1;
     if (error == OK) {

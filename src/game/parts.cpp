@@ -65,6 +65,16 @@ void add_sized(Node3D *parent, const Vector3 &base, float size, std::initializer
     }
 }
 
+Dictionary person_look(std::initializer_list<std::pair<const char *, Variant>> rows) {
+    Dictionary look;
+    for (const auto &[key, value] : rows) {
+        const String name = key;
+        const bool text = name == "style" || name == "acc" || name == "id";
+        look[name] = value.get_type() == Variant::STRING && !text ? Variant(Color::html(value)) : value;
+    }
+    return look;
+}
+
 Node3D *frame(Node3D *parent, const Vector3 &place, const Vector3 &turn) {
     Node3D *node = memnew(Node3D);
     node->set_position(place);

@@ -3,6 +3,7 @@
 #include "src/game/models.h"
 
 #include <initializer_list>
+#include <utility>
 
 // clang-format off
 // The notation of all models: a table, one row a part, in the order in which the parts become vertices.
@@ -139,6 +140,10 @@ Node3D *model(std::initializer_list<Part> rows); // a new root
 // Boxes, cylinders, balls and capsules of a thing that comes in several sizes: sizes and places are multiplied and
 // counted from `base`, `scale` stays.
 void add_sized(Node3D *parent, const Vector3 &base, float size, std::initializer_list<Part> rows);
+
+// How somebody looks, for Models::person(): {{"skin", "e8b48f"}, {"style", "cap"}, {"beard", true}}. Texts are colours,
+// but for "style", "acc" and "id".
+Dictionary person_look(std::initializer_list<std::pair<const char *, Variant>> rows);
 
 // An empty node for parts that are placed and turned together.
 Node3D *frame(Node3D *parent, const Vector3 &place, const Vector3 &turn = Vector3());

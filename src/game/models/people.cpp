@@ -2,6 +2,7 @@
 
 #include "src/game/models/merging.h"
 #include "src/game/parts.h"
+#include "src/game/viewer_table.h"
 #include "src/mowstead.h"
 
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
@@ -326,3 +327,26 @@ Node3D *Models::person_rigged(const Dictionary &look) {
     mark_pose(body);
     return root;
 }
+
+static Dictionary sample_look(int i) {
+    switch (i) {
+    case 0: return Dictionary();
+    case 1: return person_look({{"shirt", "c0392b"}, {"overalls", "3f6fa8"}, {"hat", "e8c66e"}, {"beard", true}});
+    case 2: return person_look({{"skin", "c68652"}, {"apron", "fafafa"}, {"blood", true}, {"style", "cap"}});
+    case 3: return person_look({{"shirt", "ec407a"}, {"hair", "f2cf6a"}, {"style", "long"}, {"acc", "crown"}});
+    case 4: return person_look({{"shirt", "1e88e5"}, {"style", "bun"}, {"acc", "helmet"}});
+    case 5: return person_look({{"skin", "6e4127"}, {"style", "bald"}, {"acc", "tophat"}});
+    case 6: return person_look({{"shirt", "43a047"}, {"acc", "cowboy"}, {"hd", true}});
+    default: return person_look({{"overalls", "8d6e63"}, {"apron", "fafafa"}, {"acc", "chef"}, {"hd", true}});
+    }
+}
+template <int I> static Node3D *sample() { return Models::person(sample_look(I)); }
+template <int I> static Node3D *posed() { return Models::person_rigged(sample_look(I)); }
+
+static const ViewerRow rows[] = {
+    {"person", sample<0>, nullptr, posed<0>},           {"person_overalls", sample<1>, nullptr, posed<1>},
+    {"person_butcher", sample<2>, nullptr, posed<2>},   {"person_long_hair", sample<3>, nullptr, posed<3>},
+    {"person_helmet", sample<4>, nullptr, posed<4>},    {"person_bald", sample<5>, nullptr, posed<5>},
+    {"person_hd_cowboy", sample<6>, nullptr, posed<6>}, {"person_hd_chef", sample<7>, nullptr, posed<7>},
+};
+static ViewerTable viewer(rows);
