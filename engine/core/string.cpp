@@ -69,9 +69,10 @@ String::String(std::u32string_view text) {
 }
 
 String &String::operator=(const String &other) {
-    if (other.buffer) other.buffer->refs++;
+    Buffer *theirs = other.buffer; // which may be this text's own
+    if (theirs) theirs->refs++;
     if (buffer) release();
-    buffer = other.buffer;
+    buffer = theirs;
     return *this;
 }
 

@@ -111,6 +111,18 @@ TEST(Text, StringsCountCodePoints) {
     EXPECT_TEXT(String::chr(0x1F404) + String::chr(0xD800), "\U0001F404\uFFFD");
 }
 
+// As removing by "the last one takes the free place" does when the last one goes.
+TEST(Text, AssignedToItself) {
+    String text = "wheat";
+    PackedStringArray list{"egg", "milk"};
+    const String &same_text = text;
+    const PackedStringArray &same_list = list;
+    text = same_text;
+    list = same_list;
+    EXPECT_TEXT(text, "wheat");
+    EXPECT_EQ(list.size(), 2);
+}
+
 TEST(Text, SearchingAndCutting) {
     String text = "one·two·three";
     EXPECT_EQ(text.find("two"), 4);

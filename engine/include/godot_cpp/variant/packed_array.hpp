@@ -75,9 +75,10 @@ public:
     }
     PackedArray(PackedArray &&other) noexcept : data(other.data) { other.data = nullptr; }
     PackedArray &operator=(const PackedArray &other) {
-        if (other.data) header(other.data)->refs++;
+        T *theirs = other.data; // which may be this array's own
+        if (theirs) header(theirs)->refs++;
         release();
-        data = other.data;
+        data = theirs;
         return *this;
     }
     PackedArray &operator=(PackedArray &&other) noexcept {
