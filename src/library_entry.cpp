@@ -16,6 +16,7 @@
 #include "src/game/grill_food.h"
 #include "src/game/home_models.h"
 #include "src/game/icon_models.h"
+#include "src/game/lang.h"
 #include "src/game/models.h"
 #include "src/game/pet_models.h"
 #include "src/game/service_models.h"
@@ -196,6 +197,7 @@ static void register_game_classes() {
     statics2_models();
     statics2_service_models();
     statics_decor();
+    statics_lang();
     statics_pet_models();
 
     GDREGISTER_CLASS(AddonModels);
@@ -208,6 +210,7 @@ static void register_game_classes() {
     GDREGISTER_CLASS(GrillFood);
     GDREGISTER_CLASS(HomeModels);
     GDREGISTER_CLASS(IconModels);
+    GDREGISTER_CLASS(Lang);
     GDREGISTER_CLASS(Models);
     GDREGISTER_CLASS(PetModels);
     GDREGISTER_CLASS(PrimStore);

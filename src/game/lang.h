@@ -1,9 +1,10 @@
 #pragma once
 
-#include <godot_cpp/classes/reg_ex.hpp>
 #include <godot_cpp/classes/translation.hpp>
 #include <godot_cpp/variant/array.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
+
+#include <vector>
 
 using namespace godot;
 
@@ -30,20 +31,26 @@ public:
 
     StringName _get_message(const StringName &source, const StringName &context) const override;
 
+    // "SOLD {#} {}": the literals "SOLD ", " " and "", between them a number and a text.
+    struct Pattern {
+        std::vector<String> literals;
+        std::vector<bool> is_text;
+        String translation;
+        int64_t literal_length = 0;
+    };
+
     void init();
-    Array _compile(const Array &pairs) const;
-    static String _escape(const String &text);
+    static std::vector<Pattern> _compile(const Array &pairs);
     String _tr(const String &text) const;
     String _find(const String &text) const;
-    String _match(const String &text, const Array &compiled) const;
-    String _isolate(const String &text) const;
+    String _match(const String &text, const std::vector<Pattern> &compiled) const; // empty: none fits
+    static String _isolate(const String &text);
 
-    Array patterns, late; // compiled, the longest literal text first
+    std::vector<Pattern> patterns, late; // in the order in which they are tried
     mutable Dictionary memo, missing;
-    Ref<RegEx> latin_rx, plain_rx, number_rx;
 
 protected:
     static void _bind_methods();
 };
 
-inline void statics_lang() {} // its values are made on first use
+void statics_lang();
