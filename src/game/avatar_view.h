@@ -1,0 +1,40 @@
+#pragma once
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
+
+using namespace godot;
+
+// A player's round picture with a ring in his colour. It glows while he talks.
+class AvatarView : public Control {
+    GDCLASS(AvatarView, Control)
+
+public:
+    static const Color &GLOW();
+
+    float ring_width = -1; // negative: by the size
+
+    // Before it enters the tree. `peer`: whose voice makes it glow, 0 for nobody's.
+    void setup(const String &avatar, const String &name, const Color &ring, int peer);
+    void set_avatar(const String &avatar);
+
+    void _ready() override;
+    void _process(double delta) override;
+    void _draw() override;
+    void _on_avatar_ready(const String &hash); // a photo has arrived
+    void _resolve();
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    String avatar_id;
+    String player_name; // chooses the picture when there is no other
+    Color ring_color = Color(1, 1, 1);
+    int voice_peer = 0;
+    Ref<Texture2D> texture;
+    Color background;
+    bool speaking = false;
+    float clock = 0;    // s
+    float settle_s = 0; // drawn in every frame for so long
+};

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+using namespace godot;
+
+// Steers the player by a finger anywhere on the farm. It covers the screen but takes no events, so what lies below
+// works on. A short touch gives "tapped" (place), wheel and pinch give "zoomed" (-1 nearer, 1 farther).
+class Joystick : public Control {
+    GDCLASS(Joystick, Control)
+
+public:
+    Vector2 dir;            // length 0 to 1, y down
+    bool moved = false;     // has ever been pushed
+    bool enabled = true;    // off while a panel is open
+    float top_margin = 230; // no steering above
+    Array blockers;         // controls on which no steering begins
+
+    bool active = false; // a finger holds it
+    int start_ms = 0;
+    float travel = 0; // farthest from the ring's centre in this touch
+    int touch_index = -1;
+    Vector2 base, knob;
+    float radius = 105;
+    Dictionary touches;  // finger: place
+    float pinch_ref = 0; // distance of two fingers at the last zoom
+
+    void _ready() override;
+    void _input(const Ref<InputEvent> &event) override;
+    void _draw() override;
+
+    void _pinch(const Ref<InputEvent> &event);
+    float _spread() const;
+    void _release();
+    bool _over_ui(const Vector2 &pos) const;
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+
+private:
+    void press(int finger, const Vector2 &at);
+    void lift(const Vector2 &at);
+    void drag(const Vector2 &at);
+};

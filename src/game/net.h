@@ -1,0 +1,20 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+class VoiceChat;
+
+using namespace godot;
+
+// The session with the other players' farms.
+// Signal "avatar_ready" (hash): a photo has arrived and is stored.
+class Net : public Node {
+    GDCLASS(Net, Node)
+
+public:
+    static Net *inst;
+    VoiceChat *voice = nullptr;
+
+protected:
+    static void _bind_methods();
+};

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <godot_cpp/classes/font.hpp>
+#include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/classes/style_box_flat.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
+#include <godot_cpp/classes/theme.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+namespace godot {
+class Button;
+class Control;
+class Label;
+class PanelContainer;
+} // namespace godot
+
+using namespace godot;
+
+inline constexpr Color C_WHITE(1, 1, 1, 1), C_BLACK(0, 0, 0, 1), C_CLEAR(0, 0, 0, 0);
+
+// What every screen is built from. Each function makes something new that the caller adds to the tree; only the theme
+// and the icons are shared. Sizes are viewport units, a text's size is its font size.
+class UI : public RefCounted {
+    GDCLASS(UI, RefCounted)
+
+public:
+    static bool compact; // upright screen: smaller toast cards
+
+    // ui/kit.cpp
+    static Ref<Theme> theme();
+    // With content margins of 18 at the sides, 8 above and below.
+    static Ref<StyleBoxFlat> flat(const Color &bg, int radius, const Color &border = C_CLEAR, int border_width = 0,
+                                  int shadow = 0);
+    static Label *label(const String &text, int size, const Color &color, int outline = 0);
+    // Thick and rounded. It sounds when pressed and finds its icon by its label, see ICONS().
+    static Button *button(const String &text, const Color &color, int size, const Vector2 &min_size);
+    static Ref<Texture2D> icon(const String &name); // null when there is none
+    static void set_icon(Button *button, const String &name, int size);
+    static void pop(Control *control, float from); // from this scale to 1, a little beyond on the way
+    static Button *lang_button(int size, const Vector2 &min_size);
+    static float text_width(const String &text, int size);
+
+    // By kind of message: information, success, warning, refusal.
+    static const Array &LEVEL();       // colours
+    static const Array &LEVEL_GLYPH(); // names for glyph()
+    static const Color &CREAM();       // of message cards
+    static const Color &INK();
+    static const Dictionary &ICONS(); // label of a button, up to its colon: icon
+
+    // ui/glyphs.cpp
+    // check, cross, info, bang, refresh, arrow, pin, wave
+    static Control *glyph(const String &name, float size, const Color &color);
+    static void _draw_glyph(Control *control, const String &name, const Color &color);
+    static PanelContainer *disc_icon(const Color &color, const Ref<Texture2D> &texture, const String &glyph,
+                                     float size);
+    static Control *bill_icon(float scale); // 78 x 52
+
+    // ui/toast_card.cpp
+    // `icon`: a control, a texture or nothing. `raw`: the text is shown as it is. The metadata "text" and "count" hold
+    // the card's labels; the second is hidden until somebody counts.
+    static PanelContainer *toast_card(int kind, const Variant &icon, const String &text, float width, bool raw = false);
+    static String ltr(const String &text); // keeps numbers and Latin words readable inside Arabic
+
+protected:
+    static void _bind_methods() {}
+};
+
+void statics_ui();
