@@ -71,9 +71,10 @@ void ModelShow::add_cell(Node3D *model, const View &view, const Rect2 &place, fl
     cell->set_msaa_3d(Viewport::MSAA_4X);
     cell->set_update_mode(SubViewport::UPDATE_ALWAYS);
     add_farm_light(cell);
-    Node3D *stand = memnew(Node3D);
-    stand->set_rotation_degrees(Vector3(0, turn, 0));
-    stand->add_child(model);
+    Node3D *stand = memnew(Node3D), *turned = memnew(Node3D);
+    turned->set_rotation_degrees(Vector3(0, turn, 0));
+    turned->add_child(model);
+    stand->add_child(turned);
     cell->add_child(stand);
     models.push_back(model);
 
@@ -83,7 +84,7 @@ void ModelShow::add_cell(Node3D *model, const View &view, const Rect2 &place, fl
     const Vector3 centre = box.position + box.size * 0.5f;
     const Basis look = Basis::from_euler(Vector3(-Math::deg_to_rad(view.pitch), Math::deg_to_rad(view.yaw), 0));
     const float aspect = place.size.x / place.size.y, half = box.size.length() / 2;
-    const float distance = MAX(GAME_DISTANCE, half * 2);
+    const float distance = view.game ? MAX(GAME_DISTANCE, half * 2) : 90; // far enough to see no end of the lawn
     float tangent = 0, half_height = 0;
     for (int corner = 0; corner < 8; corner++) {
         const Vector3 at = look.xform_inv(box.get_endpoint(corner) - centre); // as the camera sees it
@@ -126,8 +127,15 @@ void ModelShow::show_one(const ViewerRow &row) {
         }
         add_text(line ? "in the game" : row.name, Vector2(8, CELL.y * float(line) + 4), 18);
     }
-    const Vector2 small(120, 100);
-    add_cell(in_game(row), VIEWS[3], Rect2(Vector2(CELL.x * 4 - small.x, CELL.y * 2 - small.y), small), GAME_PIXELS);
+    Node3D *seen = in_game(row);
+    const Vector3 metres = bounds(seen).size;
+    const float wide = MAX(metres.x, metres.y + metres.z) * GAME_PIXELS * 1.2f;
+    if (wide < 150) {
+        const Vector2 corner(MAX(wide, 90), MAX(wide, 90) * 0.85f);
+        add_cell(seen, VIEWS[3], Rect2(Vector2(CELL.x * 4, CELL.y * 2) - corner, corner), GAME_PIXELS);
+    } else {
+        memdelete(seen); // the large view is about as small
+    }
     if (walking) pose();
 }
 
