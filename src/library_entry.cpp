@@ -8,6 +8,8 @@
 #include "src/farm_shop.h"
 #include "src/game/addon_models.h"
 #include "src/game/avatar_models.h"
+#include "src/game/avatar_view.h"
+#include "src/game/avatars.h"
 #include "src/game/buildings.h"
 #include "src/game/canteen_models.h"
 #include "src/game/coffee_models.h"
@@ -16,10 +18,14 @@
 #include "src/game/grill_food.h"
 #include "src/game/home_models.h"
 #include "src/game/icon_models.h"
+#include "src/game/icons.h"
+#include "src/game/joystick.h"
 #include "src/game/lang.h"
 #include "src/game/models.h"
 #include "src/game/pet_models.h"
 #include "src/game/service_models.h"
+#include "src/game/ui.h"
+#include "src/game/wardrobe.h"
 #include "src/mowstead.h"
 
 using namespace godot;
@@ -194,14 +200,19 @@ static void register_game_classes() {
     statics2_addon_models();
     statics2_canteen_models();
     statics2_coffee_models();
+    statics2_icons();
     statics2_models();
     statics2_service_models();
+    statics_avatars();
     statics_decor();
     statics_lang();
     statics_pet_models();
+    statics_ui();
 
     GDREGISTER_CLASS(AddonModels);
     GDREGISTER_CLASS(AvatarModels);
+    GDREGISTER_CLASS(AvatarView);
+    GDREGISTER_CLASS(Avatars);
     GDREGISTER_CLASS(Buildings);
     GDREGISTER_CLASS(CanteenModels);
     GDREGISTER_CLASS(CoffeeModels);
@@ -210,11 +221,15 @@ static void register_game_classes() {
     GDREGISTER_CLASS(GrillFood);
     GDREGISTER_CLASS(HomeModels);
     GDREGISTER_CLASS(IconModels);
+    GDREGISTER_CLASS(Icons);
+    GDREGISTER_CLASS(Joystick);
     GDREGISTER_CLASS(Lang);
     GDREGISTER_CLASS(Models);
     GDREGISTER_CLASS(PetModels);
     GDREGISTER_CLASS(PrimStore);
     GDREGISTER_CLASS(ServiceModels);
+    GDREGISTER_CLASS(UI);
+    GDREGISTER_CLASS(Wardrobe);
 }
 
 void init(ModuleInitializationLevel level) {

@@ -1,0 +1,162 @@
+#include "src/game/icons.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/models.h"
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/directional_light3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/environment.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
+#include <godot_cpp/classes/viewport_texture.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/classes/world_environment.hpp>
+
+Icons *Icons::_inst = nullptr;
+ObjectID Icons::_inst_id;
+static Dictionary *drawn = nullptr; // key: texture
+
+void statics2_icons() {
+    delete drawn;
+    drawn = new Dictionary;
+}
+
+const Vector2i &Icons::SIZE() {
+    static const Vector2i size(160, 160);
+    return size;
+}
+const Vector3 &Icons::VIEW() {
+    static const Vector3 view(-0.75f, 0.62f, -1);
+    return view;
+}
+
+Ref<Texture2D> Icons::get_icon(const String &key, const Callable &builder, const Vector2i &size, const Vector3 &view) {
+    if (const Variant *kept = drawn->find(key)) return vcast<Texture2D>(*kept);
+    Ref<Image> clear = Image::create(size.x, size.y, false, Image::FORMAT_RGBA8);
+    clear->fill(Color(0, 0, 0, 0));
+    Ref<ImageTexture> texture = ImageTexture::create_from_image(clear);
+    (*drawn)[key] = texture;
+    Icons *server = _server();
+    server->queue.push_back(Array::make(builder, texture, size, view));
+    server->set_process(true);
+    return texture;
+}
+
+Icons *Icons::_server() {
+    if (_inst && ObjectDB::get_instance(_inst_id)) return _inst;
+    _inst = memnew(Icons);
+    _inst_id = ObjectID(_inst->get_instance_id());
+    // Below the root it outlives every screen.
+    SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+    tree->get_root()->call_deferred("add_child", _inst);
+    return _inst;
+}
+
+Icons::~Icons() {
+    if (_inst != this) return;
+    _inst = nullptr;
+    _inst_id = ObjectID();
+}
+
+void Icons::_ready() {
+    set_process_mode(PROCESS_MODE_ALWAYS); // panels over a paused farm have pictures, too
+    viewport = memnew(SubViewport);
+    viewport->set_use_own_world_3d(true);
+    viewport->set_transparent_background(true);
+    viewport->set_msaa_3d(Viewport::MSAA_4X);
+    viewport->set_update_mode(SubViewport::UPDATE_DISABLED);
+    add_child(viewport);
+
+    Ref<Environment> environment;
+    environment.instantiate();
+    environment->set_background(Environment::BG_CLEAR_COLOR);
+    environment->set_ambient_source(Environment::AMBIENT_SOURCE_COLOR);
+    environment->set_ambient_light_color(Color("fff8ee"));
+    environment->set_ambient_light_energy(0.75f);
+    WorldEnvironment *world = memnew(WorldEnvironment);
+    world->set_environment(environment);
+    viewport->add_child(world);
+
+    DirectionalLight3D *sun = memnew(DirectionalLight3D);
+    sun->set_param(Light3D::PARAM_ENERGY, 1.05f);
+    viewport->add_child(sun);
+    sun->look_at_from_position(Vector3(), Vector3(0.5f, -1, 0.7f));
+
+    camera = memnew(Camera3D);
+    camera->set_projection(Camera3D::PROJECTION_ORTHOGONAL);
+    camera->set_near(0.1f);
+    camera->set_far(200);
+    viewport->add_child(camera);
+}
+
+void Icons::_process(double) {
+    if (busy) return;
+    if (queue.is_empty()) return set_process(false);
+    _render(queue.pop_front());
+}
+
+void Icons::_render(const Array &job) {
+    Node3D *model = Models::build(job[0]);
+    if (!model) return; // its texture stays clear, the next one follows
+    busy = true;
+    viewport->set_size(job[2]);
+    viewport->add_child(model);
+    _frame(model, job[3]);
+    viewport->set_update_mode(SubViewport::UPDATE_ONCE);
+    _wait(job, int64_t(model->get_instance_id()), 4);
+}
+
+// The picture is there some drawings later.
+void Icons::_wait(const Array &job, int64_t model_id, int frames_left) {
+    if (frames_left >= 1) {
+        RenderingServer::get_singleton()->connect(
+            "frame_post_draw", fn(this, [this, job, model_id, frames_left] { _wait(job, model_id, frames_left - 1); }),
+            CONNECT_ONE_SHOT);
+        return;
+    }
+    const Ref<Image> image = viewport->get_texture()->get_image();
+    if (image.is_valid() && !image->is_empty()) vcast<ImageTexture>(job[1])->set_image(image);
+    if (Node *model = Object::cast_to<Node>(ObjectDB::get_instance(uint64_t(model_id)))) model->queue_free();
+    busy = false;
+}
+
+void Icons::_corners(Node *node, Array points) {
+    VisualInstance3D *seen = Object::cast_to<VisualInstance3D>(node);
+    if (seen && seen->is_visible() && !Object::cast_to<Light3D>(node)) {
+        const AABB box = seen->get_aabb();
+        const Transform3D place = seen->get_global_transform();
+        if (box.size.length() != 0)
+            for (int i = 0; i < 8; i++) points.push_back(place.xform(box.get_endpoint(i)));
+    }
+    for (int64_t i = 0; i < node->get_child_count(); i++) {
+        Node *child = node->get_child(i);
+        Node3D *placed = Object::cast_to<Node3D>(child);
+        if (!placed || placed->is_visible()) _corners(child, points);
+    }
+}
+
+// From the side of `view`, in the middle, with 5 % of the picture free on each side.
+void Icons::_frame(Node3D *model, const Vector3 &view) {
+    Array points;
+    _corners(model, points);
+    if (points.is_empty()) return;
+    AABB bounds(points[0], Vector3());
+    for (const Variant &point : points) bounds.expand_to(point);
+    const Vector3 target = bounds.get_center();
+    camera->look_at_from_position(target + view.normalized() * 40, target);
+
+    const Transform3D to_camera = camera->get_global_transform().affine_inverse();
+    Rect2 seen;
+    for (int64_t i = 0; i < points.size(); i++) {
+        const Vector3 point = to_camera.xform(Vector3(points[i]));
+        const Vector2 flat(point.x, point.y);
+        seen = i ? seen.expand(flat) : Rect2(flat, Vector2());
+    }
+    const Vector2 middle = seen.get_center();
+    camera->set_global_position(camera->get_global_position() +
+                                camera->get_global_basis().xform(Vector3(middle.x, middle.y, 0)));
+    const Vector2i size = viewport->get_size();
+    camera->set_size(MAX(seen.size.y, seen.size.x * float(size.y) / float(size.x)) * 1.1f);
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <godot_cpp/classes/reg_ex.hpp>
+#include <godot_cpp/classes/theme.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+// What all screens share, made by statics_ui() and filled on first use.
+struct UIShared {
+    godot::Ref<godot::Theme> theme;
+    godot::Dictionary icons; // name: texture, nil when there is none
+    godot::Ref<godot::RegEx> ltr_runs;
+};
+extern UIShared *ui_shared;
