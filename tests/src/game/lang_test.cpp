@@ -1,0 +1,141 @@
+#include "src/game/lang.h"
+#include "tests/engine/scene/scene_fixture.h"
+
+#include <godot_cpp/classes/translation_server.hpp>
+
+#include <set>
+
+namespace {
+
+// Isolated numbers in brackets; the marks that make a line run from the right are left out.
+std::string shown(const String &text) {
+    return text_of(
+        text.replace(String::chr(0x2066), "[").replace(String::chr(0x2069), "]").replace(String::chr(0x200F), ""));
+}
+std::string translated(const char *text) { return shown(Lang::t(text)); }
+
+class LangTest : public SceneTest {
+protected:
+    void SetUp() override {
+        SceneTest::SetUp();
+        Lang::current() = "ar";
+        Lang::setup();
+    }
+    void TearDown() override {
+        Lang::shutdown();
+        Lang::current() = "en";
+        SceneTest::TearDown();
+    }
+};
+
+} // namespace
+
+TEST_F(LangTest, TextsAreFoundWholeThenByPatternThenPieceByPiece) {
+    const struct {
+        const char *english, *arabic;
+    } cases[] = {
+        {"PLAY", "العب"},
+        {"  PLAY ", "  العب "},
+        {"PLAY\nMENU", "العب\nالقايمة"},
+        {"ZORP", "ZORP"},
+        {"MORTGAGED\nPAY THE BANK", "مرهونة\nادفع للبنك"},
+        {"★ = ITS OWN REGION   ORANGE = WHERE IT IS NOW   GREY = LOCKED OR FULL",
+         "★ = منطقته الأصلية   البرتقالي = مكانه دلوقتي   الرمادي = مقفولة أو مليانة"},
+        // Patterns: numbers stay, texts are translated, the longer literal text wins.
+        {"SOLD 5 EGGS +$120", "بعت [5] بيض [+$120]"},
+        {"FARM 85% BUILT", "تم بناء [85%] من المزرعة"},
+        {"YOU WERE AWAY 3H 12M", "كنت غائبًا [3] ساعة و[12] دقيقة"},
+        {"NEXT BOX IN 5:04", "الصندوق الجاي بعد [5:04]"},
+        {"LV 12  MY FARM 34%", "ليفل [12]  مزرعتي [34%]"},
+        {"COOP\nYOU HAVE 3", "عشة الفراخ\nعندك [3]"},
+        {"GIFT MILK TO ALI", "هدية لبن لـ ALI"},
+        {"ALI: SOLD 12 GRILLED_FISH", "ALI: بيع [12] سمك مشوي"},
+        {"MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE EGG STALL CLOSER",
+         "العمال ما حلوهاش، الطريق طويل: قرّب كشك البيض"},
+        {"18 STARS: FARM KING OUTFIT   36 STARS: GOLDEN FARMER",
+         "[18] نجمة: لبس ملك المزرعة   [36] نجمة: المزارع الذهبي"},
+        // Two patterns with as much literal text: the one with the longer start wins.
+        {"BUILT HONEY STALL", "مبنى جديد: كشك العسل"},
+        // Joined from pieces.
+        {"EGG FARM +2", "مزرعة البيض [+2]"},
+        {"NEED\nFLOUR + EGG\n+ OIL", "محتاج\nدقيق + بيض\n+ زيت"},
+        {"+3 CHARM   YOU HAVE 2", "[+3] جمال   عندك [2]"},
+        // Numbers alone, and signs that don't belong to one.
+        {"x2", "x[2]"},
+        {"II", "II"},
+        {"+- 5K", "+- [5K]"},
+        {"--7.5%%", "[--7.5%]%"},
+    };
+    for (const auto &c : cases) EXPECT_EQ(translated(c.english), c.arabic) << c.english;
+}
+
+TEST_F(LangTest, EveryRowIsSound) {
+    const auto places = [](const String &text) {
+        std::multiset<std::string> found;
+        for (const char *place : {"%s", "%d", "{0}", "{1}", "{2}", "{3}", "\n"})
+            for (int64_t i = text.count(place); i > 0; i--) found.insert(place);
+        return found;
+    };
+    const auto numbered = [](const String &english) {
+        String result = english.replace("{#}", "{}");
+        for (int64_t i = 0, at = result.find("{}"); at >= 0; at = result.find("{}"), i++)
+            result = result.left(at + 1) + String::num_int64(i) + result.substr(at + 1);
+        return result;
+    };
+    const auto holds = [](const String &text, char32_t first, char32_t last) {
+        return std::ranges::any_of(text.view(), [&](char32_t c) { return c >= first && c <= last; });
+    };
+
+    std::set<std::string> keys;
+    const auto check = [&](const String &english, const String &arabic) {
+        SCOPED_TRACE(text_of(english));
+        EXPECT_TRUE(keys.insert(text_of(english)).second) << "twice";
+        EXPECT_EQ(holds(arabic, 0x0620, 0x064A), holds(english, 'A', 'Z')) << "no Arabic";
+        EXPECT_EQ(places(numbered(english)), places(arabic));
+        EXPECT_EQ(english.ends_with(" "), arabic.ends_with(" "));
+    };
+    const Array words = Lang::WORDS().keys();
+    for (int64_t i = 0; i < words.size(); i++) check(words[i], Lang::WORDS()[words[i]]);
+    for (const Array &table : {Lang::PATTERNS(), Lang::LATE()})
+        for (int64_t i = 0; i < table.size(); i++) check(Array(table[i])[0], Array(table[i])[1]);
+}
+
+TEST_F(LangTest, ControlsAskTheServerAndHearOfAnotherLanguage) {
+    const TranslationServer *server = TranslationServer::get_singleton();
+    EXPECT_EQ(shown(server->translate("SELL 5 EGGS")), "بيع [5] بيض");
+    for (const char *plain : {"", "5K", "$1.2M", "II", "ZORP 5", "بيض 5"}) EXPECT_EQ(server->translate(plain), plain);
+
+    Probe *control = add("control");
+    control->heard = Node::NOTIFICATION_TRANSLATION_CHANGED;
+    take_events();
+    Lang::apply("en");
+    EXPECT_EQ(take_events(), Events{"control 2010"});
+    EXPECT_EQ(server->translate("SELL 5 EGGS"), "SELL 5 EGGS");
+    EXPECT_EQ(Lang::t("SELL 5 EGGS"), "SELL 5 EGGS");
+
+    Lang::apply("ar");
+    Lang::shutdown();
+    EXPECT_EQ(server->translate("PLAY"), "PLAY");
+    EXPECT_EQ(Lang::t("PLAY"), "PLAY");
+}
+
+TEST_F(LangTest, MissingTextsAreToldOnce) {
+    Lang::log_missing = true;
+    testing::internal::CaptureStdout();
+    for (int i = 0; i < 2; i++) {
+        Lang::t("ZORP \"A\"");
+        Lang::_inst()->memo.clear();
+    }
+    Lang::t("PLAY");
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "TRMISS ZORP \\\"A\\\"\n");
+    Lang::log_missing = false;
+}
+
+TEST_F(LangTest, ManyAndEndlessTextsDoNoHarm) {
+    for (int i = 0; i < 4000; i++) Lang::t("SELL " + String::num_int64(i) + " EGGS");
+    EXPECT_LE(Lang::_inst()->memo.size(), 3001);
+    EXPECT_EQ(translated("SELL 5 EGGS"), "بيع [5] بيض");
+
+    const String endless = "A" + String("!").repeat(200000); // each "!" is a piece of its own
+    EXPECT_EQ(Lang::t(endless), endless);
+}
