@@ -14,6 +14,7 @@
 #include "src/game/canteen_models.h"
 #include "src/game/coffee_models.h"
 #include "src/game/decor.h"
+#include "src/game/farm_data.h"
 #include "src/game/farmhouse_model.h"
 #include "src/game/grill_food.h"
 #include "src/game/home_models.h"
@@ -205,6 +206,7 @@ static void register_game_classes() {
     statics2_service_models();
     statics_avatars();
     statics_decor();
+    statics_farm_data();
     statics_lang();
     statics_pet_models();
     statics_ui();
@@ -217,6 +219,7 @@ static void register_game_classes() {
     GDREGISTER_CLASS(CanteenModels);
     GDREGISTER_CLASS(CoffeeModels);
     GDREGISTER_CLASS(Decor);
+    GDREGISTER_CLASS(FarmData);
     GDREGISTER_CLASS(FarmhouseModel);
     GDREGISTER_CLASS(GrillFood);
     GDREGISTER_CLASS(HomeModels);

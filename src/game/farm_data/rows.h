@@ -1,0 +1,71 @@
+#pragma once
+
+#include "src/game/farm_data.h"
+
+// clang-format off
+// The notation of the nodes: a line each, grouped by area.
+//
+//   area("dairy");
+//   producer("barn_a", "BARN", "milk", -7, {450, 300, 550, 950, 1600}, {"land_dairy"});
+//   stall("stall_milk", "MILK STALL", {"milk"}, -1, "1e88e5", {300, 350, 800, 1700}, {"barn_a"});
+//
+// x counts from the middle of the area, whose ground reaches 12 m to either side. Where a thing stands in depth follows
+// from its kind; a line names another z only where the usual row is full. Then the prices of its levels and what has to
+// be owned before it is offered ("barn_a@2": at level 2).
+//
+//   z -8      yards, machines and, in front of them at -2.2, the pads that sell their further levels
+//   z -2.2    land plots
+//   z 1.2     the road: helpers are hired and stalls are improved here
+//   z 4.6     stalls and trucks; a stall takes 1.6 m to its left and, with its cash, 3.6 m to its right
+//
+// A pad that sells a first level is 3.4 m wide, a land plot and all further levels 2.6 m. tools/pace draws the plan,
+// and a test keeps the pads apart.
+// clang-format on
+namespace rows {
+
+using Costs = std::initializer_list<int>;
+using Names = std::initializer_list<const char *>;
+
+struct Count {
+    const char *kind;
+    int n;
+};
+using Recipe = std::initializer_list<Count>;
+
+inline constexpr double HOUSES = -8, MACHINES = -8.5, DEPOTS = -4.4, FRONT = -2.2, ROAD = 1.2, MARKET = 4.6;
+inline constexpr double FEED = -14.9; // in front of the two feed fields
+
+void area(const char *id); // of all lines that follow
+
+void producer(const char *id, const char *title, const char *product, double x, Costs costs, Names req);
+void stall(const char *id, const char *title, Names products, double x, const char *color, Costs costs, Names req);
+void stall(const char *id, const char *title, Names products, double x, double pad_x, const char *color, Costs costs,
+           Names req);
+void hauler(const char *id, const char *title, Names kinds, const char *to, double x, Costs costs, Names req,
+            double z = ROAD);
+void land(const char *target, double x, int cost, Names req, double z = FRONT);
+void truck(const char *id, double x, int cost, Names req);
+void loader(const char *truck, double x, Costs costs); // hired once its truck comes
+
+void field(const char *id, const char *title, const char *crop, const Rect2 &ground, const Vector2 &pallet, Names req);
+void workers(const char *id, const char *field, double x, Costs costs, Names req, double z = ROAD);
+void harvester(const char *id, const char *field, double x, const char *color, int cost, Names req, double z = ROAD);
+
+void machine(const char *id, const char *title, double x, Recipe recipe, const char *product, const char *roof,
+             Costs costs, Names req, const Dictionary &more = Dictionary());
+void factory(const char *id, const char *title, double x, Recipe recipe, const char *product, const char *roof,
+             Costs costs, Costs crew_costs, Names req, int yield = 1);
+void restaurant(const char *id, const char *title, double x, Recipe recipe, const char *product, const char *roof,
+                Costs costs, Costs crew_costs, Names req);
+void depot(const char *id, double x, Names kinds, Costs costs, Names req);
+void belt(const char *factory, const char *depot, Costs costs); // its place and title follow from the factory
+
+// Whatever there is only one of.
+void one(const char *id, const char *kind, const char *title, double x, double z, Costs costs, Names req,
+         const Dictionary &more = Dictionary());
+
+Array names(Names list);
+Dictionary counts(Recipe recipe);
+Vector2 at(double x, double z); // on the ground of the current area
+
+} // namespace rows

@@ -1,0 +1,79 @@
+#include "tools/pace/plan.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+using namespace plan;
+
+static std::string text(const String &words) { return words.utf8().get_data(); }
+
+static std::string name(const Spot &spot) {
+    static const char *const WHAT[] = {" pad", " building", " market place", " field"};
+    return text(spot.id) + WHAT[spot.what] + (spot.what == PAD && spot.from_level ? " +" : "");
+}
+
+// Neighbours since the first farms: players know them so, and there is a way around each.
+static const std::set<std::pair<std::string, std::string>> OLD_NEIGHBOURS = {
+    {"field_corn", "corn_workers"}, // the first row of the field is picked from the pad
+    {"field_corn", "corn_feeder"},  {"bread_factory", "food_depot"}, {"bread_factory", "stall_bread"},
+    {"worker_homes", "canteen"},    {"canteen", "canteen"}, // further levels are sold at its door
+    {"field_wheat", "house"},
+};
+
+TEST(FarmDataLayout, NothingStandsOnAnything) {
+    constexpr float HAND = .16f; // as much may touch
+    Times times;
+    std::vector<Spot> all = spots();
+    for (size_t i = 0; i < all.size(); i++) {
+        for (size_t j = 0; j < i; j++) {
+            const Spot &a = all[j], &b = all[i];
+            Rect2 common = a.ground.intersection(b.ground);
+            if (std::min(common.size.x, common.size.y) < HAND || !times.together(a, b)) continue;
+            if (OLD_NEIGHBOURS.count({text(a.id), text(b.id)})) continue;
+            ADD_FAILURE() << name(a) << " and " << name(b) << " share " << common.size.x << " x " << common.size.y
+                          << " m";
+        }
+    }
+}
+
+TEST(FarmDataLayout, EverythingStandsInItsAreaAndRow) {
+    struct Row {
+        const char *kind;
+        std::set<float> z;
+    };
+    static const Row ROWS[] = {
+        {"producer", {-8}},
+        {"machine", {-8.5f}},
+        {"factory", {-8.5f}},
+        {"restaurant", {-8.5f}},
+        {"depot", {-4.4f}},
+        {"land", {-2.2f, -7.2f}},
+        {"crew", {1.2f}},
+        {"belt", {1.2f}},
+        {"stall", {4.6f}},
+        {"truck", {4.6f}},
+        {"field", {-12, -19.5f}},
+        {"hauler", {1.2f, -2.2f, -14.9f}},
+        {"workers", {1.2f, -2.2f, -14.9f}},
+        {"harvester", {1.2f, -2.2f}},
+    };
+    int helpers_in_front = 0;
+    for (const Variant &entry : FarmData::nodes()) {
+        const Dictionary node = entry;
+        Vector2 pos = node["pos"];
+        String kind = node["kind"], id = node["id"];
+        EXPECT_LE(std::abs(pos.x - float(FarmData::region(node["region"])["x"])), 12) << text(id);
+        for (const Row &row : ROWS) {
+            EXPECT_TRUE(kind != row.kind || row.z.count(pos.y)) << text(id) << " at z " << pos.y;
+        }
+        if (kind == "hauler" && pos.y == -2.2f) helpers_in_front++;
+        bool improved = kind == "stall" && Array(node["costs"]).size() > 1;
+        EXPECT_TRUE(kind != "stall" || node.has("pad") == improved) << text(id);
+        if (improved) {
+            EXPECT_EQ(Vector2(node["pad"]).y, 1.2f);
+            EXPECT_LE(std::abs(Vector2(node["pad"]).x - pos.x), 2) << text(id);
+        }
+    }
+    EXPECT_EQ(helpers_in_front, 3); // everybody else is hired on the road or at the feed fields
+}
