@@ -51,6 +51,8 @@ const char *options_help() {
                            FRAME key NAME [down|up]
                            FRAME text WORDS
                            FRAME close
+  --phone                as if on a phone: a stand-in for its plugin answers the game, always with success
+  --phone-failure REASON the same, but its requests fail with this reason (BUSY, PERMISSION …)
   --help                 this text
 )";
 }
@@ -69,13 +71,17 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
             options.offscreen = true;
             continue;
         }
+        if (name == "--phone") {
+            options.phone = true;
+            continue;
+        }
         if (name == "--help" || name == "-h") {
             options.help = true;
             continue;
         }
         const bool known = name == "--path" || name == "--resolution" || name == "--fixed-fps" ||
                            name == "--quit-after" || name == "--picture-at" || name == "--record-sound" ||
-                           name == "--input";
+                           name == "--input" || name == "--phone-failure";
         if (!known) {
             options.error = "Unknown option " + name + " (switches of the game stand behind --)";
             return options;
@@ -90,6 +96,7 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
         if (name == "--path") options.project = value;
         if (name == "--input") options.input = value;
         if (name == "--record-sound") options.sound = value;
+        if (name == "--phone-failure") options.phone_failure = value;
         if (name == "--resolution") good = read_resolution(value, options.resolution);
         if (name == "--fixed-fps") good = read_number(value, options.fixed_fps, 1);
         if (name == "--quit-after") good = read_number(value, options.quit_after, int64_t(1));
@@ -100,6 +107,7 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
         }
     }
     if (i < arguments.size()) options.user_arguments.assign(arguments.begin() + int64_t(i) + 1, arguments.end());
+    options.phone |= !options.phone_failure.empty();
     if (options.headless && options.offscreen) options.error = "--headless draws nothing, --offscreen does: choose one";
     if (options.headless && !options.pictures.empty()) options.error = "--headless draws no pictures; use --offscreen";
     return options;

@@ -25,6 +25,8 @@ struct ProgramOptions {
     std::vector<std::pair<int64_t, std::string>> pictures; // frame, file
     std::string input;                                     // file of scripted input
     std::string sound;                                     // file for the mix
+    bool phone = false;                                    // stand-in for the phone's plugin
+    std::string phone_failure;                             // the reason why its requests fail; "": they succeed
     bool help = false;
 
     std::vector<std::string> arguments, user_arguments; // before and after "--"

@@ -5,6 +5,7 @@
 #include "engine/core/monitors.h"
 #include "engine/core/registration.h"
 #include "engine/core/startup.h"
+#include "engine/program/phone_plugin.h"
 #include "engine/program/scene_loader.h"
 #include "engine/program/scripted_input.h"
 #include "engine/program/system_events.h"
@@ -190,6 +191,8 @@ int Program::run() {
             auto *running = Object::cast_to<SceneTree>(monitors().main_loop);
             if (running && running->get_root()) running->get_root()->propagate_notification(Node::NOTIFICATION_CRASH);
         };
+        PhonePlugin *phone = options.phone ? PhonePlugin::install() : nullptr;
+        if (phone) phone->failure = String::utf8(options.phone_failure.c_str());
         if (options.scenes ? options.scenes(tree) : add_scenes()) {
             tree->_start();
             play();
@@ -199,6 +202,7 @@ int Program::run() {
         crash_hook = nullptr;
         events.reset();
         memdelete(tree);
+        if (phone) memdelete(phone);
         stop_extensions();
     }
     set_display(nullptr);

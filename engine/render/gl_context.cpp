@@ -1,5 +1,7 @@
 #include <engine/render/gl_context.h>
 
+#include "engine/core/monitors.h"
+
 #include <epoxy/egl.h>
 #include <epoxy/gl.h>
 
@@ -37,6 +39,8 @@ static bool look_at_driver() {
     if (features.reversed_depth) glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    monitors().video_adapter = reinterpret_cast<const char *>(glGetString(GL_RENDERER));
+    monitors().video_driver_version = reinterpret_cast<const char *>(glGetString(GL_VERSION));
     return true;
 }
 

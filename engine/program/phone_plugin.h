@@ -1,0 +1,44 @@
+#pragma once
+
+#include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/variant/array.hpp>
+
+#include <vector>
+
+namespace engine {
+
+// Stands in for the plugin that phones have: hotspots, reading and drawing QR codes, reminders. It writes down what is
+// asked of it and answers requests after half a second.
+class PhonePlugin : public godot::Object {
+    GDCLASS(PhonePlugin, godot::Object)
+
+    std::vector<std::pair<godot::StringName, godot::Array>> answers; // signals that are due, the oldest first
+
+    void note(const char *method, const godot::Array &arguments = godot::Array());
+    void answer(const char *success, const godot::Array &arguments, const char *failed = nullptr);
+    void _answer();
+
+    bool can_host();
+    bool can_join();
+    void start_hotspot();
+    void stop_hotspot();
+    void scan_code();
+    void join_network(const godot::String &ssid, const godot::String &pass, const godot::String &type);
+    void leave_network();
+    godot::String qr_rows(const godot::String &text);
+    void notify_ask();
+    void notify_set(int64_t id, const godot::String &title, const godot::String &body, int64_t seconds);
+    void notify_clear();
+
+protected:
+    static void _bind_methods();
+
+public:
+    godot::Array calls;    // [method, arguments …]
+    godot::String failure; // the reason that requests fail with; "": they succeed
+
+    // The game finds it from now on. The caller deletes it.
+    static PhonePlugin *install();
+};
+
+} // namespace engine
