@@ -16,16 +16,22 @@
 #include "src/game/decor.h"
 #include "src/game/farm_data.h"
 #include "src/game/farmhouse_model.h"
+#include "src/game/game_log.h"
 #include "src/game/grill_food.h"
 #include "src/game/home_models.h"
 #include "src/game/icon_models.h"
 #include "src/game/icons.h"
 #include "src/game/joystick.h"
 #include "src/game/lang.h"
+#include "src/game/loading.h"
+#include "src/game/main.h"
+#include "src/game/menu.h"
 #include "src/game/models.h"
 #include "src/game/pet_models.h"
+#include "src/game/save.h"
 #include "src/game/service_models.h"
 #include "src/game/ui.h"
+#include "src/game/updater.h"
 #include "src/game/wardrobe.h"
 #include "src/mowstead.h"
 
@@ -221,17 +227,23 @@ static void register_game_classes() {
     GDREGISTER_CLASS(Decor);
     GDREGISTER_CLASS(FarmData);
     GDREGISTER_CLASS(FarmhouseModel);
+    GDREGISTER_CLASS(GameLog);
     GDREGISTER_CLASS(GrillFood);
     GDREGISTER_CLASS(HomeModels);
     GDREGISTER_CLASS(IconModels);
     GDREGISTER_CLASS(Icons);
     GDREGISTER_CLASS(Joystick);
     GDREGISTER_CLASS(Lang);
+    GDREGISTER_CLASS(Loading);
+    GDREGISTER_CLASS(Main);
+    GDREGISTER_CLASS(Menu);
     GDREGISTER_CLASS(Models);
     GDREGISTER_CLASS(PetModels);
     GDREGISTER_CLASS(PrimStore);
+    GDREGISTER_CLASS(Save);
     GDREGISTER_CLASS(ServiceModels);
     GDREGISTER_CLASS(UI);
+    GDREGISTER_CLASS(Updater);
     GDREGISTER_CLASS(Wardrobe);
 }
 

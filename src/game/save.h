@@ -73,7 +73,7 @@ private:
     void read_settings(const Dictionary &file);
     void read_farms(const Dictionary &file);
     Dictionary to_file();
-    void add_farm(const String &farm_name, const String &id);
+    void add_farm(const String &called, const String &id, const Dictionary &record);
     void name_farms(); // gives ids to those that have none
     void play_farm(int index);
 };

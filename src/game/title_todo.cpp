@@ -8,7 +8,7 @@ void Menu::_ready() {}
 void Menu::_process(double delta) {}
 
 void Loading::_bind_methods() { ADD_SIGNAL(MethodInfo("build_world")); }
-void Loading::_ready() {}
+void Loading::_ready() { set_process_mode(PROCESS_MODE_ALWAYS); }
 void Loading::_process(double delta) {
     emit_signal("build_world");
     queue_free();

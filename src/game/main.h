@@ -1,0 +1,53 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/vector2i.hpp>
+
+namespace godot {
+class SubViewport;
+}
+
+using namespace godot;
+
+// The main scene. Shows one screen at a time, the menu or the farm; a loading screen lies over the old one until the
+// new one is ready.
+class Main : public Node {
+    GDCLASS(Main, Node)
+
+public:
+    // main/screens.cpp
+    Node *screen = nullptr;
+    Node *host = nullptr; // the screens hang below it
+    int fit_depth = 0;
+
+    void _ready() override;
+    void _unhandled_input(const Ref<InputEvent> &event) override;
+
+    void _start();       // the current farm
+    void _start_world(); // the loading screen asks for it
+    void _show_menu();
+    void _swap(Node *next);
+    void _fit_ui();
+    void _maximize();
+    static Vector2i ui_base(const Vector2i &win); // units that always fit, for a window of that shape
+
+    // main/switches.cpp
+    bool _read_switches(const Array &args); // true: start with the farm
+
+    // main/shots.cpp: pictures of the running game, for developers
+    String shots_dir; // "": none
+    float shot_timer = 0;
+    int shot_count = 0;
+    float shot_every = 4; // real seconds
+    Vector2i shot_size = Vector2i(720, 1560);
+    SubViewport *shot_view = nullptr;
+
+    void _process(double delta) override;
+    void _open_shot_view();
+    void _take_shot();
+
+protected:
+    static void _bind_methods();
+    void _notification(int what);
+};

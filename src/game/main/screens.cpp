@@ -1,0 +1,113 @@
+#include "src/game/callable_helpers.h"
+#include "src/game/loading.h"
+#include "src/game/main.h"
+#include "src/game/menu.h"
+#include "src/game/notifications.h"
+#include "src/game/save.h"
+
+#include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+void Main::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("_start"), &Main::_start);
+    ClassDB::bind_method(D_METHOD("_start_world"), &Main::_start_world);
+    ClassDB::bind_method(D_METHOD("_show_menu"), &Main::_show_menu);
+    ClassDB::bind_method(D_METHOD("_fit_ui"), &Main::_fit_ui);
+    ClassDB::bind_method(D_METHOD("_maximize"), &Main::_maximize);
+    ClassDB::bind_static_method("Main", D_METHOD("ui_base", "win"), &Main::ui_base);
+}
+
+void Main::_ready() {
+    // It hears keys also while the game is paused. The screens stand still then, so they need a host of their own.
+    set_process_mode(PROCESS_MODE_ALWAYS);
+    get_tree()->set_auto_accept_quit(false);
+    get_tree()->set_quit_on_go_back(false);
+    const bool is_filmed = OS::get_singleton()->get_cmdline_args().has("--write-movie");
+    if (OS::get_singleton()->has_feature("pc") && !is_filmed &&
+        DisplayServer::get_singleton()->window_get_mode() != DisplayServer::WINDOW_MODE_FULLSCREEN)
+        call_deferred("_maximize");
+
+    const bool plays = _read_switches(Save::all_args());
+    set_process(!shots_dir.is_empty());
+    if (shots_dir.is_empty()) {
+        host = memnew(Node);
+        host->set_name("Screens");
+    } else {
+        _open_shot_view();
+        host = shot_view;
+    }
+    host->set_process_mode(PROCESS_MODE_PAUSABLE);
+    add_child(host);
+
+    get_tree()->get_root()->connect("size_changed", Callable(this, "_fit_ui"));
+    _fit_ui();
+    if (plays)
+        _start();
+    else
+        _show_menu();
+}
+
+void Main::_swap(Node *next) {
+    get_tree()->set_pause(false);
+    if (screen) screen->queue_free();
+    screen = next;
+    host->add_child(next);
+}
+
+void Main::_show_menu() {
+    Save::inst->end_visit();
+    Menu *menu = memnew(Menu);
+    menu->connect("play_pressed", Callable(this, "_start"), CONNECT_DEFERRED);
+    _swap(menu);
+}
+
+void Main::_start() {
+    Loading *loading = memnew(Loading);
+    loading->connect("build_world", Callable(this, "_start_world"));
+    host->add_child(loading);
+}
+
+Vector2i Main::ui_base(const Vector2i &win) { return Vector2i(720, win.x > win.y ? 1250 : 1560); }
+
+// Setting the base may change the size once more.
+void Main::_fit_ui() {
+    Window *root = get_tree()->get_root();
+    const Vector2i base = ui_base(root->get_size());
+    if (root->get_content_scale_size() == base || fit_depth >= 4) return;
+    fit_depth++;
+    root->set_content_scale_size(base);
+    fit_depth--;
+}
+
+// In the next frame, when the window is there. Some desktops forget the size to go back to unless it was a plain window
+// before.
+void Main::_maximize() {
+    auto maximize = [] {
+        DisplayServer *display = DisplayServer::get_singleton();
+        display->window_set_mode(DisplayServer::WINDOW_MODE_WINDOWED);
+        display->window_set_mode(DisplayServer::WINDOW_MODE_MAXIMIZED);
+    };
+    get_tree()->connect("process_frame", fn(this, maximize), CONNECT_ONE_SHOT);
+}
+
+void Main::_unhandled_input(const Ref<InputEvent> &event) {
+    const auto *key = Object::cast_to<InputEventKey>(event.ptr());
+    if (!key || !key->is_pressed() || key->is_echo() || key->get_keycode() != KEY_F11) return;
+    DisplayServer *display = DisplayServer::get_singleton();
+    const bool is_full = display->window_get_mode() == DisplayServer::WINDOW_MODE_FULLSCREEN;
+    display->window_set_mode(is_full ? DisplayServer::WINDOW_MODE_MAXIMIZED : DisplayServer::WINDOW_MODE_FULLSCREEN);
+}
+
+void Main::_notification(int what) {
+    switch (what) {
+    case NOTIFICATION_WM_CLOSE_REQUEST: get_tree()->quit(); break;
+    case NOTIFICATION_WM_GO_BACK_REQUEST:
+        if (Object::cast_to<Menu>(screen)) get_tree()->quit();
+        break;
+    case NOTIFICATION_APPLICATION_RESUMED: Notify::disarm(); break;
+    }
+}

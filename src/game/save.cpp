@@ -1,0 +1,323 @@
+#include "src/game/save.h"
+
+#include "src/game/farm_data.h"
+#include "src/game/lang.h"
+
+#include <godot_cpp/classes/crypto.hpp>
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+Save *Save::inst = nullptr;
+
+Save::Save() { inst = this; }
+Save::~Save() {
+    if (inst == this) inst = nullptr;
+}
+
+// ---- Start and end
+
+Array Save::all_args() {
+    Array args;
+    for (const String &arg : OS::get_singleton()->get_cmdline_user_args()) args.push_back(arg);
+    if (OS::get_singleton()->is_debug_build())
+        for (const String &arg :
+             FileAccess::get_file_as_string("user://debug_args.txt").strip_edges().split(" ", false))
+            args.push_back(arg);
+    return args;
+}
+
+void Save::_ready() {
+    const Array args = all_args();
+    for (const String arg : args)
+        if (arg.begins_with("--save=")) path = vformat("user://save_%s.json", arg.trim_prefix("--save="));
+    load_data();
+
+    String language = !lang.is_empty() ? lang : OS::get_singleton()->get_locale_language() == "ar" ? "ar" : "en";
+    for (const String arg : args) {
+        if (arg.begins_with("--lang=")) language = arg.trim_prefix("--lang="); // for this run
+        if (arg == "--trmiss") Lang::log_missing = true;
+    }
+    Lang::current() = language;
+    Lang::setup();
+}
+
+void Save::_exit_tree() { Lang::shutdown(); }
+
+bool Save::set_lang(const String &code) {
+    lang = code;
+    Lang::apply(code);
+    return save_data();
+}
+
+String Save::token() {
+    if (net_tok.is_empty()) {
+        Ref<Crypto> crypto;
+        crypto.instantiate();
+        for (uint8_t byte : crypto->generate_random_bytes(8)) net_tok += vformat("%02x", byte);
+    }
+    return net_tok;
+}
+
+// ---- The file
+
+// What it holds under the member's own name. Texts are empty and records have no entries unless they are there.
+
+// clang-format off
+static constexpr struct { const char *key; bool Save::*member; bool usual; } SWITCHES[] = {
+    { "sound_on", &Save::sound_on, true },
+    { "music_on", &Save::music_on, true },
+    { "moved", &Save::moved, false },
+    { "notify_on", &Save::notify_on, true },
+    { "notify_asked", &Save::notify_asked, false },
+    { "vibrate_on", &Save::vibrate_on, true },
+    { "voice_open", &Save::voice_open, false },
+};
+static constexpr struct { const char *key; double Save::*member; } VOLUMES[] = {
+    { "vol_music", &Save::vol_music },
+    { "vol_ambience", &Save::vol_ambience },
+    { "vol_effects", &Save::vol_effects },
+    { "vol_voice", &Save::vol_voice },
+};
+static constexpr struct { const char *key; String Save::*member; } TEXTS[] = {
+    { "avatar", &Save::avatar },
+    { "lang", &Save::lang },
+    { "name", &Save::name },
+    { "net_tok", &Save::net_tok },
+};
+static constexpr struct { const char *key; Dictionary Save::*member; } RECORDS[] = {
+    { "net_last", &Save::net_last },
+    { "net_done", &Save::net_done },
+    { "net_await", &Save::net_await },
+    { "net_ship", &Save::net_ship },
+    { "net_gift", &Save::net_gift },
+    { "coop", &Save::coop },
+};
+// clang-format on
+
+static double number_in(const Dictionary &file, const char *key, double usual, double least, double most) {
+    const Variant value = file.get(key, usual);
+    const bool is_number = value.get_type() == Variant::FLOAT || value.get_type() == Variant::INT;
+    return CLAMP(is_number ? value.to_float() : usual, least, most);
+}
+
+static String text_in(const Dictionary &file, const char *key, const String &usual = String()) {
+    const Variant value = file.get(key, usual);
+    return value.get_type() == Variant::STRING ? String(value) : usual;
+}
+
+static Dictionary record_in(const Dictionary &file, const char *key) {
+    const Variant value = file.get(key);
+    return value.get_type() == Variant::DICTIONARY ? Dictionary(value) : Dictionary();
+}
+
+// Nil unless the whole file can be understood.
+static Variant read_file(const String &path) {
+    Ref<FileAccess> file = FileAccess::open(path, FileAccess::READ);
+    if (file.is_null()) return Variant();
+    Ref<JSON> json;
+    json.instantiate();
+    const bool whole = json->parse(file->get_as_text()) == OK && json->get_data().get_type() == Variant::DICTIONARY;
+    return whole ? json->get_data() : Variant();
+}
+
+void Save::load_data() {
+    // The game was killed when the new text was whole but not yet in place.
+    if (!FileAccess::file_exists(path) && !read_file(path + ".tmp").is_null())
+        DirAccess::rename_absolute(path + ".tmp", path);
+
+    Variant file = read_file(path);
+    if (file.is_null()) {
+        if (FileAccess::file_exists(path)) {
+            UtilityFunctions::push_error("SOWBROOK save ", path, " unreadable: kept as .corrupt");
+            DirAccess::rename_absolute(path, path + ".corrupt");
+        }
+        file = read_file(path + ".bak");
+        if (file.is_null()) return;
+        UtilityFunctions::push_warning("SOWBROOK save restored from ", path, ".bak");
+    }
+    read_settings(file);
+    read_farms(file);
+}
+
+void Save::read_settings(const Dictionary &file) {
+    for (const auto &[key, member, usual] : SWITCHES) this->*member = file.get(key, usual);
+    for (const auto &[key, member] : VOLUMES) this->*member = number_in(file, key, 0.8, 0, 1);
+    for (const auto &[key, member] : TEXTS) this->*member = text_in(file, key);
+    for (const auto &[key, member] : RECORDS) this->*member = record_in(file, key);
+    zoom = int(number_in(file, "zoom", 1, 0, 2));
+    quality = int(number_in(file, "quality", 0, 0, 3));
+    net_nudge_at = int64_t(number_in(file, "net_nudge_at", 0, -9e15, 9e15));
+}
+
+static String farm_name(int64_t number) { return vformat("FARM %d", number); }
+static String new_id() { return vformat("%08x", UtilityFunctions::randi()); }
+
+void Save::add_farm(const String &called, const String &id, const Dictionary &record) {
+    Dictionary slot;
+    slot["name"] = called;
+    slot["id"] = id;
+    slot["farm"] = record;
+    farms.push_back(slot);
+}
+
+void Save::read_farms(const Dictionary &file) {
+    farms = Array();
+    const Variant listed = file.get("farms");
+    if (listed.get_type() == Variant::ARRAY)
+        for (const Variant &entry : Array(listed)) {
+            if (entry.get_type() != Variant::DICTIONARY) continue;
+            const Dictionary slot = entry;
+            add_farm(text_in(slot, "name", farm_name(farms.size() + 1)), text_in(slot, "id"), record_in(slot, "farm"));
+        }
+    // The first versions knew a single farm.
+    if (farms.is_empty()) add_farm(farm_name(1), "", record_in(file, "farm"));
+    name_farms();
+    play_farm(int(number_in(file, "active", 0, 0, double(farms.size() - 1))));
+}
+
+void Save::name_farms() {
+    for (Dictionary slot : farms)
+        if (String(slot["id"]).is_empty()) slot["id"] = new_id();
+}
+
+// A slider counts in single precision: 0.8 shall not be written as 0.800000011920929.
+static double without_tail(double volume) {
+    return double(float(volume)) == volume ? String::num(volume, 7).to_float() : volume;
+}
+
+Dictionary Save::to_file() {
+    token(); // is never missing in a file
+    Dictionary file;
+    file["version"] = 3;
+    for (const auto &[key, member, usual] : SWITCHES) file[key] = this->*member;
+    for (const auto &[key, member] : VOLUMES) file[key] = without_tail(this->*member);
+    for (const auto &[key, member] : TEXTS) file[key] = this->*member;
+    for (const auto &[key, member] : RECORDS) file[key] = this->*member;
+    file["zoom"] = zoom;
+    file["quality"] = quality;
+    file["net_nudge_at"] = net_nudge_at;
+    file["farms"] = farms;
+    file["active"] = active;
+    return file;
+}
+
+// At every moment either `path` or its ".bak" is whole, and the new text takes its place only when it is all written.
+static bool replace_file(const String &path, const String &text) {
+    const String fresh = path + ".tmp", older = path + ".bak";
+    Ref<FileAccess> file = FileAccess::open(fresh, FileAccess::WRITE);
+    if (file.is_null()) {
+        UtilityFunctions::push_error("SOWBROOK cannot write ", fresh);
+        return false;
+    }
+    file->store_string(text);
+    file->flush();
+    file->close(); // a full disk may show as late as here
+    Error error = file->get_error();
+    if (error == OK) {
+        const bool kept = FileAccess::file_exists(path) && DirAccess::rename_absolute(path, older) == OK;
+        error = DirAccess::rename_absolute(fresh, path);
+        if (error == OK) return true;
+        if (kept) DirAccess::rename_absolute(older, path);
+    }
+    UtilityFunctions::push_error("SOWBROOK save write failed (", error, "): the old save is kept");
+    DirAccess::remove_absolute(fresh);
+    return false;
+}
+
+bool Save::save_data() {
+    if (farms.is_empty()) {
+        add_farm(farm_name(1), "", Dictionary());
+        active = 0;
+    }
+    Dictionary slot = farms[active];
+    slot["farm"] = own_farm(); // a friend's farm is never written
+    return replace_file(path, JSON::stringify(to_file()));
+}
+
+// ---- Farms
+
+Dictionary Save::own_farm() const { return visiting ? own_saved : data; }
+
+void Save::begin_visit(const Dictionary &farm) {
+    if (!visiting) own_saved = data;
+    visiting = true;
+    data = farm;
+}
+
+void Save::end_visit() {
+    if (!visiting) return;
+    data = own_saved;
+    own_saved = Dictionary();
+    visiting = false;
+}
+
+bool Save::started(const Dictionary &record) {
+    return double(record.get("money", 0)) > 0 || record_in(record, "levels").size() > 2;
+}
+
+float Save::built(const Dictionary &record) {
+    int64_t all = 0;
+    for (const Variant &node : FarmData::nodes()) all += Array(Dictionary(node).get("costs")).size();
+    double owned = 0;
+    for (const auto &level : record_in(record, "levels")) owned += double(level.value());
+    return float(CLAMP(owned / double(MAX(all, int64_t(1))), 0.0, 1.0));
+}
+
+String Save::farm_id(int index) {
+    if (farms.is_empty()) return "";
+    name_farms();
+    const int64_t last = farms.size() - 1;
+    return Dictionary(farms[index < 0 ? active : MIN(int64_t(index), last)])["id"];
+}
+
+int Save::farm_index(const String &id) const {
+    for (int64_t i = 0; i < farms.size(); i++)
+        if (String(Dictionary(farms[i]).get("id")) == id) return int(i);
+    return -1;
+}
+
+void Save::play_farm(int index) {
+    active = index;
+    data = Dictionary(farms[index])["farm"];
+}
+
+void Save::select_farm(int index) {
+    if (visiting || index < 0 || index >= farms.size()) return;
+    save_data();
+    play_farm(index);
+    save_data();
+}
+
+bool Save::new_farm() {
+    if (visiting || farms.size() >= MAX_FARMS) return false;
+    save_data();
+    auto is_taken = [&](const String &called) {
+        for (const Variant &slot : farms)
+            if (String(Dictionary(slot)["name"]) == called) return true;
+        return false;
+    };
+    int64_t number = 1;
+    while (is_taken(farm_name(number))) number++;
+    add_farm(farm_name(number), new_id(), Dictionary());
+    play_farm(int(farms.size()) - 1);
+    save_data();
+    return true;
+}
+
+void Save::delete_farm(int index) {
+    if (visiting || index < 0 || index >= farms.size()) return;
+    save_data();
+    farms.remove_at(index);
+    if (farms.is_empty()) add_farm(farm_name(1), "", Dictionary());
+    if (index < active) active--;
+    play_farm(CLAMP(active, 0, int(farms.size()) - 1));
+    save_data();
+}
+
+void Save::reset_farm() {
+    data = Dictionary();
+    save_data();
+}

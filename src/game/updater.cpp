@@ -1,0 +1,77 @@
+#include "src/game/updater.h"
+
+#include "src/game/save.h"
+#include "src/game/web_service.h"
+
+#include <godot_cpp/classes/http_request.hpp>
+#include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+static constexpr double PATIENCE_S = 6;
+
+void Updater::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("_on_done", "result", "code", "headers", "body"), &Updater::_on_done);
+    ADD_SIGNAL(MethodInfo("found", PropertyInfo(Variant::DICTIONARY, "info")));
+}
+
+String Updater::URL() { return web_address("/latest.json"); }
+
+String Updater::current() {
+    for (const String arg : Save::all_args())
+        if (arg.begins_with("--fakever=")) return arg.trim_prefix("--fakever=");
+    return ProjectSettings::get_singleton()->get_setting("application/config/version", "1.0");
+}
+
+bool Updater::newer(const String &a, const String &b) {
+    const PackedStringArray ours = a.split("."), theirs = b.split(".");
+    auto part = [](const PackedStringArray &parts, int64_t i) { return i < parts.size() ? parts[i].to_int() : 0; };
+    for (int64_t i = 0; i < MAX(ours.size(), theirs.size()); i++)
+        if (part(ours, i) != part(theirs, i)) return part(ours, i) > part(theirs, i);
+    return false;
+}
+
+String Updater::link(const Dictionary &info) {
+    const String system = OS::get_singleton()->get_name();
+    const char *key = system == "Android"   ? "android"
+                      : system == "Windows" ? "windows"
+                      : system == "macOS"   ? "mac"
+                                            : "linux";
+    const Variant files = info.get("files");
+    if (files.get_type() == Variant::DICTIONARY && Dictionary(files).has(key)) return Dictionary(files)[key];
+    return info.has("page") ? String(info["page"]) : web_address("/");
+}
+
+void Updater::_ready() {
+    String url = URL();
+    for (const String arg : Save::all_args())
+        if (arg.begins_with("--updurl=")) url = arg.trim_prefix("--updurl=");
+    request = memnew(HTTPRequest);
+    request->set_timeout(PATIENCE_S);
+    add_child(request);
+    request->connect("request_completed", Callable(this, "_on_done"));
+    if (request->request(url) != OK) UtilityFunctions::print("UPDATE check skipped (no request)");
+}
+
+void Updater::_on_done(int64_t result, int64_t code, const PackedStringArray &headers, const PackedByteArray &body) {
+    request->queue_free();
+    request = nullptr;
+    if (result != HTTPRequest::RESULT_SUCCESS || code != 200) {
+        UtilityFunctions::print(vformat("UPDATE no answer (result %d, http %d): carry on", result, code));
+        return;
+    }
+    Ref<JSON> json;
+    json.instantiate();
+    const char *text = reinterpret_cast<const char *>(body.ptr());
+    const bool understood = json->parse(String::utf8(text, body.size())) == OK;
+    const Dictionary info =
+        understood && json->get_data().get_type() == Variant::DICTIONARY ? Dictionary(json->get_data()) : Dictionary();
+    if (!info.has("version")) {
+        UtilityFunctions::print("UPDATE bad answer: carry on");
+        return;
+    }
+    const String latest = info["version"], mine = current();
+    UtilityFunctions::print(vformat("UPDATE server %s, mine %s", latest, mine));
+    if (newer(latest, mine)) emit_signal("found", info);
+}

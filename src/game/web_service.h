@@ -1,0 +1,6 @@
+#pragma once
+
+#include <godot_cpp/variant/string.hpp>
+
+// Address of a page of the game's web service, such as "/latest.json"; "" when this build knows no service.
+godot::String web_address(const godot::String &page);

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/core/project_settings.h"
+#include "engine/core/system.h"
+#include "engine/gui/text.h"
+#include "src/game/models.h"
+#include "src/game/save.h"
+#include "src/library_entry.h"
+#include "tests/engine/scene/scene_fixture.h"
+
+#include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
+
+// The game's classes in a tree without a window, with the real project's files and a data folder of its own.
+class GameTest : public SceneTest {
+protected:
+    void SetUp() override {
+        static const bool registered = [] {
+            if (!ClassDB::class_exists("Object")) engine::register_core_classes();
+            engine::register_scene_classes();
+            engine::register_render_classes();
+            engine::register_gui_classes();
+            engine::register_audio_classes();
+            engine::register_net_classes();
+            init(MODULE_INITIALIZATION_LEVEL_SCENE);
+            RenderingServer::get_singleton(); // these two stay for ever
+            engine::get_default_font();
+            return true;
+        }();
+        (void)registered;
+        SceneTest::SetUp();
+        engine::set_project_folders(SOWBROOK_SOURCE_DIR "/project", folder / "user");
+    }
+    void TearDown() override {
+        set_switches({});
+        statics2_models(); // empties its caches
+        SceneTest::TearDown();
+    }
+    static void set_switches(const std::vector<std::string> &switches) {
+        engine::set_command_line({}, switches, false);
+    }
+    // The singleton as the project has it.
+    Save *open_save() { return add<Save>("Save"); }
+    // Plays until the condition holds; false when that takes too long.
+    bool play_until(const std::function<bool()> &holds, double limit_s = 10) {
+        for (double t = 0; t < limit_s; t += 1.0 / 60) {
+            if (holds()) return true;
+            frame();
+        }
+        return false;
+    }
+    static std::string json(const Variant &value) { return text_of(JSON::stringify(value)); }
+};

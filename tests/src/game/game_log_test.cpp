@@ -1,0 +1,81 @@
+#include "src/game/game_log.h"
+#include "tests/src/game/game_fixture.h"
+
+#include <regex>
+
+namespace {
+
+class GameLogTest : public GameTest {
+protected:
+    // The messages of a log, without their times.
+    std::vector<std::string> lines(const char *name) const {
+        std::istringstream text(read(std::string("user/logs/") + name + ".txt"));
+        std::vector<std::string> all;
+        const std::regex form("\\[\\d\\d:\\d\\d:\\d\\d\\] (.*)");
+        for (std::string line; std::getline(text, line);) {
+            std::smatch parts;
+            EXPECT_TRUE(std::regex_match(line, parts, form)) << line;
+            all.push_back(parts[1]);
+        }
+        return all;
+    }
+};
+
+TEST_F(GameLogTest, a_run) {
+    write("user/logs/godot.log", "engine starts\n");
+    GameLog *log = add<GameLog>("GameLog");
+    EXPECT_EQ(log, GameLog::inst);
+    const auto header = lines("Sowbrook_log");
+    ASSERT_EQ(header.size(), 14u);
+    EXPECT_EQ(header[0], "===== Sowbrook started =====");
+    EXPECT_TRUE(std::regex_match(header[1], std::regex("date: \\d{4}-\\d\\d-\\d\\d \\d\\d:\\d\\d:\\d\\d")))
+        << header[1];
+    EXPECT_EQ(header[2].substr(0, 10), "game: dev ");
+    EXPECT_TRUE(std::regex_match(header[5], std::regex("ram: \\d+ MB total, \\d+ MB free"))) << header[5];
+    EXPECT_EQ(header[13], "log dir: " + (folder / "user/logs").string());
+
+    // A pause doesn't stop it.
+    tree->set_pause(true);
+    write("user/logs/godot.log", "engine starts\nERROR: äh\n");
+    EXPECT_TRUE(play_until([&] { return lines("Sowbrook_log").size() > 14; }));
+    log->call("line", "a message");
+    root->propagate_notification(Node::NOTIFICATION_APPLICATION_FOCUS_OUT);
+    auto all = lines("Sowbrook_log");
+    ASSERT_EQ(all.size(), 14u + 3);
+    const std::regex stats("fps \\d+  mem \\d+ MB  nodes \\d+  draw_calls \\d+  scene -");
+    EXPECT_TRUE(std::regex_match(all[14], stats)) << all[14];
+    EXPECT_EQ(all[15], "a message");
+    EXPECT_EQ(all[16], "window lost focus");
+    EXPECT_EQ(read("user/logs/Sowbrook_engine_log.txt"), "engine starts\nERROR: äh\n");
+
+    write("user/logs/godot.log", "a new one\n"); // shorter: it can't go on from the old end
+    memdelete(log);
+    EXPECT_EQ(lines("Sowbrook_log").back(), "===== Sowbrook closed normally =====");
+    EXPECT_EQ(read("user/logs/Sowbrook_engine_log.txt"), "a new one\n");
+    EXPECT_EQ(GameLog::inst, nullptr);
+}
+
+TEST_F(GameLogTest, the_last_run_stays) {
+    for (const char *run : {"one", "two", "three"}) {
+        write("user/logs/godot.log", run);
+        GameLog *log = add<GameLog>("GameLog");
+        log->line(run);
+        memdelete(log);
+    }
+    EXPECT_EQ(lines("Sowbrook_log")[14], "three");
+    EXPECT_EQ(lines("Sowbrook_log_previous")[14], "two");
+    EXPECT_EQ(read("user/logs/Sowbrook_engine_log.txt"), "three");
+    EXPECT_EQ(read("user/logs/Sowbrook_engine_log_previous.txt"), "two");
+}
+
+TEST_F(GameLogTest, without_a_folder_it_is_off) {
+    std::filesystem::remove_all(folder / "user");
+    write("user", "no folder");
+    GameLog *log = add<GameLog>("GameLog");
+    log->line("nobody hears this");
+    EXPECT_FALSE(log->is_processing());
+    memdelete(log);
+    std::filesystem::remove(folder / "user");
+}
+
+} // namespace

@@ -1,0 +1,135 @@
+#include "src/game/loading.h"
+#include "src/game/main.h"
+#include "src/game/menu.h"
+#include "tests/src/game/game_fixture.h"
+
+#include <godot_cpp/classes/audio_server.hpp>
+#include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
+
+namespace {
+
+class MainTest : public GameTest {
+protected:
+    Save *save = nullptr;
+    Main *main = nullptr;
+
+    void start(const std::vector<std::string> &switches = {}) {
+        set_switches(switches);
+        save = open_save();
+        main = add<Main>("Main");
+    }
+    void TearDown() override {
+        DisplayServer::get_singleton()->window_set_mode(DisplayServer::WINDOW_MODE_WINDOWED);
+        Engine::get_singleton()->set_time_scale(1);
+        GameTest::TearDown();
+    }
+    bool is_loading() const {
+        for (const Variant &child : main->host->get_children())
+            if (Object::cast_to<Loading>(child)) return true;
+        return false;
+    }
+};
+
+TEST_F(MainTest, base_of_the_interface) {
+    start();
+    const struct {
+        Vector2i window, base;
+    } cases[] = {
+        {{1280, 720}, {720, 1250}}, {{720, 1280}, {720, 1560}}, {{800, 800}, {720, 1560}}, {{1920, 1080}, {720, 1250}}};
+    for (const auto &c : cases) {
+        root->set_size(c.window);
+        EXPECT_EQ(root->get_content_scale_size(), c.base) << c.window.x;
+        EXPECT_EQ(main->fit_depth, 0);
+    }
+}
+
+TEST_F(MainTest, from_the_menu_and_back) {
+    start();
+    EXPECT_FALSE(is_loading());
+    auto *menu = Object::cast_to<Menu>(main->screen);
+    ASSERT_TRUE(menu);
+    const uint64_t old = menu->get_instance_id();
+    tree->set_pause(true);
+    menu->emit_signal("play_pressed");
+    EXPECT_FALSE(is_loading()); // not inside the button's own signal
+    ASSERT_TRUE(play_until([&] { return main->screen->get_instance_id() != old; }));
+    EXPECT_FALSE(tree->is_paused());
+    EXPECT_TRUE(Object::cast_to<Menu>(main->screen));
+    frame();
+    EXPECT_FALSE(ObjectDB::get_instance(old));
+    EXPECT_FALSE(is_loading());
+}
+
+// The game stands still in a pause, the shell doesn't.
+TEST_F(MainTest, keys_and_ends) {
+    start();
+    DisplayServer *display = DisplayServer::get_singleton();
+    frame();
+    EXPECT_EQ(display->window_get_mode(), DisplayServer::WINDOW_MODE_MAXIMIZED);
+    auto press = [&](Key code, bool echo = false) {
+        Ref<InputEventKey> key;
+        key.instantiate();
+        key->set_keycode(code);
+        key->set_pressed(true);
+        key->set_echo(echo);
+        root->push_input(key);
+        return display->window_get_mode();
+    };
+    tree->set_pause(true);
+    EXPECT_FALSE(main->screen->can_process());
+    EXPECT_EQ(press(KEY_F11), DisplayServer::WINDOW_MODE_FULLSCREEN);
+    EXPECT_EQ(press(KEY_F11, true), DisplayServer::WINDOW_MODE_FULLSCREEN);
+    EXPECT_EQ(press(KEY_W), DisplayServer::WINDOW_MODE_FULLSCREEN);
+    EXPECT_EQ(press(KEY_F11), DisplayServer::WINDOW_MODE_MAXIMIZED);
+
+    Node *menu = std::exchange(main->screen, main->host); // as if that were a farm
+    tree->_request_go_back();
+    EXPECT_TRUE(frame());
+    main->screen = menu;
+    tree->_request_go_back();
+    EXPECT_FALSE(frame());
+    EXPECT_EQ(tree->_get_exit_code(), 0);
+}
+
+TEST_F(MainTest, the_close_button_ends_it) {
+    start();
+    EXPECT_TRUE(frame());
+    tree->_request_close();
+    EXPECT_FALSE(frame());
+}
+
+TEST_F(MainTest, switches) {
+    write("user/save.json", R"({"farm":{"money":5}})");
+    start({"--play", "--fresh", "--timescale=2", "--scale3d=0.5", "--novsync", "--every=1.5", "--shotsize=1280x720",
+           "--shots=" + (folder / "shots").string(), "--unknown"});
+    EXPECT_TRUE(is_loading());
+    EXPECT_EQ(main->screen, nullptr);
+    EXPECT_TRUE(save->data.is_empty());
+    EXPECT_EQ(Engine::get_singleton()->get_time_scale(), 2);
+    EXPECT_EQ(root->get_scaling_3d_scale(), 0.5f);
+    EXPECT_EQ(DisplayServer::get_singleton()->window_get_vsync_mode(), DisplayServer::VSYNC_DISABLED);
+    EXPECT_TRUE(AudioServer::get_singleton()->is_bus_mute(0));
+    EXPECT_EQ(main->shot_every, 1.5f);
+    ASSERT_EQ(main->host, main->shot_view);
+    EXPECT_EQ(main->shot_view->get_size(), Vector2i(1280, 720));
+    EXPECT_EQ(main->shot_view->get_size_2d_override(), Vector2i(2222, 1250));
+    EXPECT_EQ(main->shot_view->get_scaling_3d_scale(), 0.5f);
+    DisplayServer::get_singleton()->window_set_vsync_mode(DisplayServer::VSYNC_ENABLED);
+    AudioServer::get_singleton()->set_bus_mute(0, false);
+}
+
+TEST_F(MainTest, odd_values_of_switches) {
+    for (const char *size : {"", "x", "200", "0x300", "200x", "-5x5"}) {
+        start({"--sound", std::string("--shotsize=") + size});
+        EXPECT_EQ(main->shot_size, Vector2i(720, 1560)) << size;
+        EXPECT_FALSE(AudioServer::get_singleton()->is_bus_mute(0));
+        EXPECT_TRUE(main->screen);
+        memdelete(main);
+        memdelete(save);
+    }
+}
+
+} // namespace
