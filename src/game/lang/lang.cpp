@@ -21,8 +21,8 @@ constexpr std::u32string_view PLAIN = U"-+$0123456789.,:%/KMBH ";
 constexpr char32_t LEFT_TO_RIGHT_ISOLATE = 0x2066, POP_ISOLATE = 0x2069;
 
 constexpr int64_t MEMO_SIZE = 3001;
-constexpr int64_t LONGEST_PATTERN_TEXT =
-    400; // pieces are translated in their turn: a message from afar has no say in how deep
+// Pieces are translated in their turn: what somebody else sends must not decide how deep that goes.
+constexpr int64_t LONGEST_PATTERN_TEXT = 400;
 
 bool is_latin(char32_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
 bool holds_latin(const String &text) { return std::ranges::any_of(text.view(), is_latin); }
