@@ -14,10 +14,12 @@
 void Main::_open_shot_view() {
     DirAccess::make_dir_recursive_absolute(shots_dir);
     const Vector2i base = ui_base(shot_size);
-    const double scale = MIN(double(shot_size.x) / base.x, double(shot_size.y) / base.y);
+    const int64_t width = shot_size.x, height = shot_size.y;
+    const bool is_narrow = width * base.y <= height * base.x; // the base fills the width, the height grows
     shot_view = memnew(SubViewport);
     shot_view->set_size(shot_size);
-    shot_view->set_size_2d_override(Vector2i(int(shot_size.x / scale), int(shot_size.y / scale)));
+    shot_view->set_size_2d_override(is_narrow ? Vector2i(base.x, int(height * base.x / width))
+                                              : Vector2i(int(width * base.y / height), base.y));
     shot_view->set_size_2d_override_stretch(true);
     shot_view->set_update_mode(SubViewport::UPDATE_ALWAYS);
     shot_view->set_msaa_3d(Viewport::MSAA_2X);
