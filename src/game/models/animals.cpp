@@ -25,9 +25,9 @@ Node3D *Models::chicken(bool brown) {
         {BALL, .19, neck, {0, .47, -.2}, 10, {.9, 1.05, .9}},
         {BALL, .2, wing, {-.21, .42, .05}, 10, {.32, .62, 1}, {-.25, 0, 0}},
         {BALL, .2, wing, {.21, .42, .05}, 10, {.32, .62, 1}, {-.25, 0, 0}},
-        {BALL, .14, tail, {-.06, .62, .3}, 8, {.3, 1, .55}, {-.55, 0, -.4}},
-        {BALL, .14, tail, {0, .62, .3}, 8, {.3, 1, .55}, {-.55, 0, 0}},
-        {BALL, .14, tail, {.06, .62, .3}, 8, {.3, 1, .55}, {-.55, 0, .4}},
+        {BALL, .14, tail, {-.06, .62, .3}, 8, {.3, 1, .55}, {.55, 0, .4}},
+        {BALL, .14, tail, {0, .62, .3}, 8, {.3, 1, .55}, {.55, 0, 0}},
+        {BALL, .14, tail, {.06, .62, .3}, 8, {.3, 1, .55}, {.55, 0, -.4}},
     });
     add(_pivot("Head", Vector3(0, .52, -.22), hen), {
         {BALL, .1, neck, {0, .06, -.02}, 8, {.9, 1.2, .9}},
@@ -71,7 +71,7 @@ Node3D *Models::cow(const Color &body, const Color &patches) {
             {CYL, {.085, .09, .1}, "3a2a20", {0, -.61, 0}, 8},
         });
     add(_pivot("Tail", Vector3(0, 1.18, .88), cow), {
-        {CYL, {.025, .025, .6}, body, {0, -.3, .03}, 5, {-.12, 0, 0}},
+        {ROD, {0, 0, -.1}, {0, -.58, .06}, .025, body, 5}, // from the rump
         {BALL, .07, patches, {0, -.6, .06}, 6, {1, 1.5, 1}},
     });
 
@@ -99,7 +99,7 @@ Node3D *Models::calf() {
     constexpr Paint BODY = "8a5233", CREAM = "ead6b8", DARK = "1a1410";
     Node3D *calf = model({
         {CAPSULE, {.36, 1.25}, BODY, {0, 1, .02}, {QUARTER, 0, 0}, {.95, 1, .9}},
-        {BALL, .28, CREAM, {0, .8, 0}, 10, {.9, .4, 1.6}},     // belly
+        {BALL, .28, CREAM, {0, .74, 0}, 10, {.9, .4, 1.6}},    // belly
         {BALL, .34, BODY, {0, 1.02, .42}, 10, {1, 1, .8}},     // rump
         {BALL, .32, BODY, {0, 1.04, -.38}, 10, {1, 1.05, .8}}, // chest
     });
@@ -115,7 +115,7 @@ Node3D *Models::calf() {
         });
     }
     add(_pivot("Tail", Vector3(0, 1.2, .76), calf), {
-        {CYL, {.02, .026, .5}, BODY, {0, -.25, .04}, 5, {-.15, 0, 0}},
+        {ROD, {0, 0, -.1}, {0, -.5, .07}, .023, BODY, 5}, // from the rump
         {BALL, .06, "6e4329", {0, -.52, .08}, 6, {1, 1.6, 1}},
     });
 
@@ -147,7 +147,7 @@ Node3D *Models::fox() {
     constexpr Paint COAT = "ef6c00", CREAM = "fff3e0", DARK = "212121", LEG = "4e342e";
     Node3D *fox = model({
         {CAPSULE, {.2, .8}, COAT, {0, .42, 0}, {QUARTER, 0, 0}},
-        {BALL, .14, CREAM, {0, .36, -.2}, 12, {1, .8, 1.4}},
+        {BALL, .14, CREAM, {0, .36, -.27}, 12, {1, .8, 1.4}}, // chest
     });
     add(_pivot("Head", Vector3(0, .62, -.42), fox), {
         {BALL, .18, COAT, {0, 0, 0}, 12, {1, .9, 1}},

@@ -43,7 +43,7 @@ void Models::_fish_shape(Node3D *parent, const Vector3 &base, const Color &color
             {BALL, .011, spot, {.03, .035, .048f * s}, 4, {1, 1, .5}},
             {BALL, .011, spot, {.1, .045, .048f * s}, 4, {1, 1, .5}},
         });
-    add_sized(parent, base, size, {{BOX, {.02, .01, .05}, times(color, .5f), {-.215, -.012, 0}}}); // mouth
+    add_sized(parent, base, size, {{BOX, {.02, .01, .05}, times(color, .5f), {-.2, -.012, 0}}}); // mouth
 }
 
 Node3D *Models::fish_animal(const Color &color) {

@@ -129,8 +129,8 @@ static void cocoa(Node3D *root) {
 static void flour(Node3D *root) {
     for (float s : SIDES)
         add(root, {
-            {CAPSULE, {.15, .5}, "f5f0e6", {.15f * s, .15, 0}, {QUARTER, 0, 0}, {1, 1, .75}},
-            {BOX, {.18, .05, .12}, "8d6e63", {.15f * s, .28, -.12}}, // tag
+            {CAPSULE, {.15, .5}, "f5f0e6", {.15f * s, .1125, 0}, {QUARTER, 0, 0}, {1, 1, .75}},
+            {BOX, {.18, .05, .12}, "8d6e63", {.15f * s, .2425, -.12}}, // tag
         });
 }
 
@@ -279,7 +279,7 @@ static void potato(Node3D *root) {
 static void grilled_fish(Node3D *root) {
     Models::_plate(root);
     Models::_fish_shape(root, Vector3(0, .1, 0), "ffb74d", 1.1f);
-    for (float x : {-.08f, 0.f, .08f}) add(root, BOX, Vector3(.03, .02, .16), "5d4037", Vector3(x, .15, 0), NO_SHADOW);
+    for (float x : {-.08f, 0.f, .08f}) add(root, BOX, Vector3(.03, .02, .09), "5d4037", Vector3(x, .178, 0), NO_SHADOW);
     add(root, BALL, .05f, "fff176", Vector3(.2, .08, .12), 6, Vector3(1, .5, 1)); // lemon
 }
 

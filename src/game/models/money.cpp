@@ -103,13 +103,17 @@ Node3D *Models::carcass() {
     Node3D *root = memnew(Node3D);
     const auto add_cut = [&](const Cut &cut) {
         const float length = cut.to - cut.from, middle = (cut.from + cut.to) / 2, r = cut.radius;
+        const auto streak = [&](float x, float along) { // follows the back
+            const Vector3 at(x, .975f + std::sqrt(r * r - x * x), cut.from + along);
+            return Part(BOX, Vector3(.22, .018, .02), FAT, at, Vector3(0, .4, -std::asin(x / r)));
+        };
         Node3D *node = _pivot(cut.name, Vector3(), root);
         add(node, {
             {CYL, {r, r, length - .02f}, MEAT, {0, .98, middle}, 12, {QUARTER, 0, 0}},
             {BALL, 1.02f * r, FAT, {0, 1.08, middle}, 10, {1, .55, length / (2.1f * r)}},
-            {BOX, {.3, .018, .02}, FAT, {-.12, .98, cut.from + .06f}, {0, .4, 0}},
-            {BOX, {.3, .018, .02}, FAT, {-.02, .88, cut.from + .14f}, {0, .4, 0}},
-            {BOX, {.3, .018, .02}, FAT, {.08, .98, cut.from + .22f}, {0, .4, 0}},
+            streak(-.12f, .06f),
+            streak(-.02f, .14f),
+            streak(.08f, .22f),
         });
         return node;
     };
@@ -146,13 +150,15 @@ Node3D *Models::meat_chunk() {
     });
 }
 
+static Node3D *star() { return Models::star("ffd54f"); }
+
 static const ViewerRow rows[] = {
     {"money_bill", Models::bill, "money_bill"},
     {"money_gold", [] { return Models::money("gold"); }, "money_gold"},
     {"money_case", [] { return Models::money("case"); }, "money_case"},
     {"golden_egg", Models::golden_egg},
     {"crown", Models::crown},
-    {"star", []() -> Node3D * { return Models::star("ffd54f"); }},
+    {"star", star, nullptr, star},
     {"carcass", Models::carcass},
     {"meat_chunk", Models::meat_chunk, "meat_chunk"},
 };

@@ -208,6 +208,7 @@ static void add_wheat(Node3D *root) {
     add(root, BOX, Vector3(.03, .32, .01), "a8a83a", Vector3(.05, .2, 0), Vector3(0, 0, -.5));
 }
 
+// Its disc is made of flat balls: cylinders lose their ends in a field.
 static void add_sunflower(Node3D *root) {
     add(root, {
         {CYL, {.022, .03, .72}, "5f8f2a", {0, .36, 0}, 5},
@@ -220,9 +221,9 @@ static void add_sunflower(Node3D *root) {
             Vector3(0, 0, .15));
     });
     add(head, {
-        {CYL, {.11, .11, .04}, "6d4c2f", {0, .01, 0}, 8},
-        {CYL, {.06, .06, .045}, "4e342e", {0, .02, 0}, 6},
-        {CYL, {.1, .1, .03}, "558b2f", {0, -.025, 0}, 6},
+        {BALL, .12, "6d4c2f", {0, .01, 0}, 8, {1, .25, 1}},
+        {BALL, .065, "4e342e", {0, .025, 0}, 6, {1, .4, 1}},
+        {BALL, .11, "558b2f", {0, -.01, 0}, 6, {1, .3, 1}},
     });
 }
 

@@ -163,8 +163,8 @@ static void add_truck_bed(Node3D *root, const Color &body, const Color &trim) {
             Vector3(-.7f + .35f * float(k), .76, .85));
     add(root, {
         {BOX, {1.8, .1, 2.5}, trim, {0, .68, .85}},
-        {BOX, {1.8, .6, .08}, body, {0, 1.08, -.4}},
-        {BOX, {.9, .22, .03}, "90caf9", {0, 1.2, -.45}},
+        {BOX, {1.8, .6, .08}, body, {0, 1.08, -.4}}, // headboard
+        {BOX, {.9, .22, .03}, "90caf9", {0, 1.2, -.35}}, // window
     });
     for (float s : SIDES) {
         for (int k = 0; k < 4; k++)

@@ -53,7 +53,8 @@ void Models::_yard_edge(Node3D *parent, const Vector2 &size, const Vector3 &cent
     for (int i = 0; i < 16; i++) { // grass, on the four sides in turn
         const float t = rng->randf_range(-.5, .5);
         const float s = i % 2 ? -1 : 1;
-        const Vector3 at = i % 4 < 2 ? Vector3(t * w, .03, s * (d / 2 + .24f)) : Vector3(s * (w / 2 + .24f), .03, t * d);
+        const Vector3 at =
+            i % 4 < 2 ? Vector3(t * w, .03, s * (d / 2 + .24f)) : Vector3(s * (w / 2 + .24f), .03, t * d);
         add(parent, BALL, .13f, i % 2 ? "6aa84f" : "5d9a44", centre + at, 6, Vector3(1.2, .35, 1));
     }
     for (int i = 0; i < 3; i++) { // worn ground
