@@ -20,11 +20,9 @@ public:
     static const Array &GANTRY_X();
     static MeshInstance3D *_b(const Vector3 &size, const Color &color, const Vector3 &pos, Node3D *parent,
                               const Vector3 &rotation = Vector3());
-    static MeshInstance3D *prism(float w, float d, float h, const Color &color, const Vector3 &pos, Node3D *parent);
     static Node3D *factory(const Color &body, const String &title, const String &product);
     static void _foundation(Node3D *node);
     static void _walls(Node3D *node, const String &material, const Color &wall);
-    static void _roof(Node3D *node, const Color &body, const Color &wall);
     static void _chimney(Node3D *node, bool stone);
     static void _front(Node3D *node, const Color &trim, const Color &body, const String &title);
     static void _belts(Node3D *node);
@@ -33,6 +31,8 @@ public:
     static void _extras(Node3D *node, const String &product, const Color &trim);
 
     // buildings/roofs.cpp
+    static MeshInstance3D *prism(float w, float d, float h, const Color &color, const Vector3 &pos, Node3D *parent);
+    static void _roof(Node3D *node, const Color &body, const Color &wall);
     // The ridge of a gable runs along x, that of a gambrel along z.
     static void gable(Node3D *parent, const Vector3 &pos, float w, float d, float pitch, const Color &roof,
                       const Color &wall, int courses, float overhang);

@@ -37,15 +37,9 @@ MeshInstance3D *Buildings::_b(const Vector3 &size, const Color &color, const Vec
                               const Vector3 &rotation) {
     return parts::add(parent, parts::BOX, size, color, pos, rotation);
 }
-MeshInstance3D *Buildings::prism(float w, float d, float h, const Color &color, const Vector3 &pos, Node3D *parent) {
-    MeshInstance3D *made = memnew(MeshInstance3D);
-    parent->add_child(made);
-    return made;
-}
 Node3D *Buildings::factory(const Color &body, const String &title, const String &product) { return memnew(Node3D); }
 void Buildings::_foundation(Node3D *node) {}
 void Buildings::_walls(Node3D *node, const String &material, const Color &wall) {}
-void Buildings::_roof(Node3D *node, const Color &body, const Color &wall) {}
 void Buildings::_chimney(Node3D *node, bool stone) {}
 void Buildings::_front(Node3D *node, const Color &trim, const Color &body, const String &title) {}
 void Buildings::_belts(Node3D *node) {}
@@ -53,24 +47,6 @@ void Buildings::_belts(Node3D *node) {}
 // buildings/extras.cpp
 
 void Buildings::_extras(Node3D *node, const String &product, const Color &trim) {}
-
-// buildings/roofs.cpp
-
-void Buildings::gable(Node3D *parent, const Vector3 &pos, float w, float d, float pitch, const Color &roof,
-                      const Color &wall, int courses, float overhang) {}
-float Buildings::gambrel(Node3D *parent, const Vector3 &pos, float length, float span, const Color &roof,
-                         const Color &wall, const Color &trim, float overhang) {
-    return 0;
-}
-float Buildings::_gambrel_h(const Array &profile, float x) { return 0; }
-void Buildings::siding(Node3D *parent, const Vector3 &pos, const Vector2 &size, const Color &color, int rows) {}
-Node3D *Buildings::_roof_prop(Node3D *parent) {
-    Node3D *made = memnew(Node3D);
-    parent->add_child(made);
-    return made;
-}
-void Buildings::_awning(Node3D *parent, const Color &color, float front_z) {}
-Color Buildings::_natural(const Color &color) { return {}; }
 
 // buildings/stations.cpp
 
