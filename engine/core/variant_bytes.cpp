@@ -29,9 +29,19 @@ class Writer {
     void put(uint32_t number) { put(&number, 4); }
     void pad() { bytes.append(-bytes.size() & 3, '\0'); }
     void put(const String &text) {
-        CharString utf8 = text.utf8();
-        put(uint32_t(utf8.length()));
-        put(utf8.get_data(), size_t(utf8.length()));
+        const std::u32string_view codes = text.view();
+        const size_t head = bytes.size();
+        char32_t all = 0;
+        for (char32_t code : codes) all |= code;
+        if (all < 0x80) {
+            bytes.resize(head + 4 + codes.size());
+            for (size_t i = 0; i < codes.size(); i++) bytes[head + 4 + i] = char(codes[i]);
+        } else {
+            bytes.resize(head + 4);
+            for (char32_t code : codes) engine::append_utf8(bytes, code);
+        }
+        const uint32_t size = uint32_t(bytes.size() - head - 4);
+        std::memcpy(&bytes[head], &size, 4);
         pad();
     }
     template <typename A> void put_packed(const A &array) {

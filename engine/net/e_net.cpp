@@ -116,20 +116,23 @@ Error ENetMultiplayerPeer::create_client(const String &address, int64_t port, in
     return ERR_CANT_CREATE;
 }
 
-void ENetMultiplayerPeer::close() {
-    opening++;
-    unique_id = 1;
-    if (connection.is_null()) return;
+void ENetMultiplayerPeer::say_farewell() {
     keep_time();
-    ENetHost *host = connection->host;
     for (int i = 0; i < FAREWELLS; i++) {
         for (const Link &link : links) {
             ENetPacket *farewell = enet_packet_create(&FAREWELL, 1, ENET_PACKET_FLAG_UNSEQUENCED);
             if (enet_peer_send(link.peer->peer, 0, farewell) < 0) enet_packet_destroy(farewell);
         }
         // A send that fails ends the flush before the next peer's turn.
-        for (size_t round = 0; round <= links.size(); round++) enet_host_flush(host);
+        for (size_t round = 0; round <= links.size(); round++) enet_host_flush(connection->host);
     }
+}
+
+void ENetMultiplayerPeer::close() {
+    opening++;
+    unique_id = 1;
+    if (connection.is_null()) return;
+    say_farewell();
     for (const Leaving &one : leaving) enet_peer_disconnect_now(one.peer, 0);
     destroy_host();
 }
@@ -184,15 +187,18 @@ void ENetMultiplayerPeer::unlink(int64_t id) {
 void ENetMultiplayerPeer::disconnect_peer(int64_t id, bool force) {
     const Link *link = find(id);
     if (!link) return;
+    if (!is_server && force) return close();
     ENetPeer *peer = link->peer->peer;
-    unlink(id); // it has nothing more to say
-    if (!force) dropped.push_back(id);
-    if (force) {
+    if (!is_server) {
+        say_farewell();
+    } else if (force) {
         enet_peer_disconnect_now(peer, 0);
     } else {
         enet_peer_disconnect_later(peer, 0); // once it has what was sent before
         leaving.push_back({peer, now_ms()});
     }
+    unlink(id); // it has nothing more to say
+    if (!force) dropped.push_back(id);
 }
 
 bool ENetMultiplayerPeer::begin_link(_ENetPeer *peer, uint32_t id, _Event &event) {
@@ -275,6 +281,7 @@ bool ENetMultiplayerPeer::_take_event(_Event &event) {
         dropped_due--;
         event = {_Event::DISCONNECTED, dropped.front(), nullptr, 0};
         dropped.erase(dropped.begin());
+        if (!is_server) destroy_host();
         return true;
     }
     ENetEvent happened;

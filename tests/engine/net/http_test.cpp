@@ -12,12 +12,13 @@
 
 using namespace godot;
 
-// The system's name lookup hangs for one name until a test lets it go on.
+// In place of the system's name lookup: one name is unknown, one hangs until a test lets it go on.
 namespace {
 std::atomic<int> hanging = 0;
 std::atomic<bool> let_go = false;
 } // namespace
 extern "C" int getaddrinfo(const char *name, const char *service, const addrinfo *hints, addrinfo **result) {
+    if (name && !std::strcmp(name, "unknown.test")) return EAI_NONAME;
     if (name && !std::strcmp(name, "hanging.test")) {
         hanging++;
         while (!let_go) std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -172,7 +173,7 @@ TEST_F(HttpTest, Results) {
         {url("/endless"), HTTPRequest::RESULT_BODY_SIZE_LIMIT_EXCEEDED, 0, ""},
         {url("/echo", "https"), HTTPRequest::RESULT_TLS_HANDSHAKE_ERROR, 0, ""},
         {nobody.c_str(), HTTPRequest::RESULT_CANT_CONNECT, 0, ""},
-        {"http://nowhere.invalid/", HTTPRequest::RESULT_CANT_RESOLVE, 0, ""},
+        {"http://unknown.test/", HTTPRequest::RESULT_CANT_RESOLVE, 0, ""},
     };
     const std::string errors = errors_of([&] {
         for (const auto &[address, result, code, body] : cases) {

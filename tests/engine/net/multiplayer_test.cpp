@@ -48,13 +48,20 @@ TEST_F(NetTest, ALinkStandsAndTellsWhoIsThere) {
     EXPECT_EQ(host.take(), Events{"_pi 7 from " + std::to_string(id)});
     EXPECT_EQ(host.api->get_remote_sender_id(), 0);
 
+    // Paths begin at the tree's root, unless two players share one.
+    host.api->_set_root(nullptr);
+    guest.api->_set_root(nullptr);
+    const PackedArguments<int> eight(8);
+    EXPECT_EQ(guest.api->_call(1, host.net, "_pi", eight.pointers, 1), OK);
+    ASSERT_TRUE(until([&] { return host.count("_pi 8"); }, [&] { poll(); }));
+
     const std::string errors = errors_of([&] {
         Object *object = memnew(Object);
         EXPECT_EQ(host.net->rpc_id(1, "_pi", 1), ERR_INVALID_PARAMETER) << "to oneself";
         EXPECT_EQ(host.net->rpc_id(id + 1, "_pi", 1), ERR_DOES_NOT_EXIST);
         EXPECT_EQ(host.net->rpc_id(id, "secret"), ERR_UNCONFIGURED);
         for (const Variant &value : {Variant(object), Variant(Callable(object, "free")), Variant(Signal(object, "x")),
-                                     Variant(Array::make(object))})
+                                     Variant(filled(9 << 20, 1)), Variant(Array::make(object))})
             EXPECT_EQ(host.net->rpc_id(id, "_pi", value), ERR_INVALID_PARAMETER);
         memdelete(object);
     });
@@ -151,6 +158,38 @@ TEST_F(NetTest, HandlersMayEndTheLink) {
         guest.take();
         host.take();
     }
+
+    // Also between the two signals of one event.
+    port = free_port();
+    host.install();
+    ASSERT_EQ(host.peer->create_server(port, 7, 4), OK);
+    join();
+    guest.net->on_call = [&] { guest.peer->close(); };
+    ASSERT_TRUE(until([&] { return host.count("peer_disconnected"); }, [&] { poll(); }));
+    EXPECT_EQ(guest.take(), Events{"peer_connected 1"});
+}
+
+TEST_F(NetTest, LinksThatFail) {
+    // A place that answers, but refuses.
+    RawSocket refuser;
+    guest.install();
+    ASSERT_EQ(guest.peer->create_client("127.0.0.1", refuser.port, 4), OK);
+    std::string bytes;
+    int from;
+    ASSERT_TRUE(until([&] { return refuser.receive(bytes, from); }, [&] { poll(); }));
+    refuser.send(from, std::string("\0\0\x44\xFF\0\0\0\0\0\0", 10)); // ENet's notice to its first peer
+    ASSERT_TRUE(until([&] { return !guest.net->heard.empty(); }, [&] { poll(); }));
+    EXPECT_EQ(guest.take(), Events{"connection_failed"});
+
+    // A machine that has died says nothing.
+    connect();
+    const std::string id = std::to_string(guest_id());
+    host.peer->get_peer(guest_id())->set_timeout(1, 20, 100);
+    host.net->rpc_id(guest_id(), "_pi", 1);
+    host.net->rpc_id(guest_id(), "_m", "are you there", Dictionary());
+    ASSERT_TRUE(until([&] { return !host.net->heard.empty(); }, [&] { host.api->poll(); }, 4.5))
+        << "5 s are the least without set_timeout()";
+    EXPECT_EQ(host.take(), Events{"peer_disconnected " + id});
 }
 
 TEST_F(NetTest, DismissingAPeer) {
@@ -165,7 +204,16 @@ TEST_F(NetTest, DismissingAPeer) {
     EXPECT_EQ(guest.take(), (Events{"_m kicked from 1", "peer_disconnected 1", "server_disconnected"}));
 
     join(); // there is room again, and the same host serves on
-    ASSERT_TRUE(until([&] { return guest.count("connected"); }, [&] { poll(); }));
+    ASSERT_TRUE(until([&] { return guest.count("connected") && host.count("peer_connected"); }, [&] { poll(); }));
+    host.take();
+    guest.take();
+    const std::string second = std::to_string(guest_id());
+    guest.peer->disconnect_peer(1);
+    EXPECT_EQ(guest.take(), Events());
+    ASSERT_TRUE(until([&] { return host.count("peer_disconnected"); }, [&] { poll(); }));
+    for (int i = 0; i < 20; i++) poll();
+    EXPECT_EQ(host.take(), Events{"peer_disconnected " + second});
+    EXPECT_EQ(guest.take(), (Events{"peer_disconnected 1", "server_disconnected"}));
 }
 
 TEST_F(NetTest, PortsAreTakenAndFreedAtOnce) {
@@ -304,28 +352,32 @@ TEST_F(NetTest, LateAndLostPackets) {
 
 // Uneven frames must not pass for a crowded network: that loses voices, and a farm takes many seconds.
 TEST_F(NetTest, UnevenFramesLoseNothing) {
-    connect();
-    int turn = 0;
-    auto uneven_frame = [&] {
+    port = free_port();
+    host.install();
+    ASSERT_EQ(host.peer->create_server(port, 7, 4), OK);
+    join();
+    int frames = 0;
+    auto frame_of = [&](int ms) {
         poll();
-        std::this_thread::sleep_for(std::chrono::milliseconds(turn++ * 7919 % 40));
+        frames++;
+        std::this_thread::sleep_for(std::chrono::milliseconds(ms));
     };
-    const PackedByteArray frame = filled(648, 5);
+    ASSERT_TRUE(
+        until([&] { return guest.count("connected"); }, [&] { frame_of(10); })); // the link knows a calm network
+    auto uneven_frame = [&] { frame_of(5 + frames * 7919 % 40); };
+    const PackedByteArray voice = filled(648, 5);
     for (int i = 0; i < 60; i++) {
-        for (int k = 0; k < 5; k++) guest.call(1, "_vo", frame);
+        for (int k = 0; k < 5; k++) guest.call(1, "_vo", voice);
+        guest.call(1, "_m", "step", Dictionary());
         uneven_frame();
     }
     Dictionary farm;
     farm["json"] = String("{farm}  ").repeat(1 << 17);
     guest.call(1, "_m", "farm", farm);
-    int frames = 0;
-    ASSERT_TRUE(until([&] { return host.count("_m"); },
-                      [&] {
-                          frames++;
-                          uneven_frame();
-                      }));
+    frames = 0;
+    ASSERT_TRUE(until([&] { return host.count("_m farm"); }, uneven_frame));
     EXPECT_EQ(host.count("_vo"), 300u);
-    EXPECT_LT(frames, 60) << "frames for 1 MiB";
+    EXPECT_LT(frames, 60) << "for 1 MiB";
     EXPECT_TRUE(host.net->last == farm);
 }
 
