@@ -1,0 +1,60 @@
+#pragma once
+
+#include "engine/core/project_settings.h"
+#include "engine/core/system.h"
+#include "src/game/models.h"
+#include "src/game/models/merging.h"
+#include "src/library_entry.h"
+#include "src/mowstead.h"
+#include "tests/engine/scene/scene_fixture.h"
+
+// Builds models with the real project's shaders and fonts, without drawing. Nothing that it bakes outlives a test.
+class ModelsTest : public SceneTest {
+protected:
+    void SetUp() override {
+        if (!ClassDB::class_exists("Models")) {
+            if (!ClassDB::class_exists("Object")) engine::register_core_classes();
+            engine::register_scene_classes();
+            engine::register_render_classes();
+            engine::register_gui_classes();
+            engine::register_audio_classes();
+            engine::register_net_classes();
+            init(MODULE_INITIALIZATION_LEVEL_SCENE);
+        }
+        statics2_models();
+        SceneTest::SetUp();
+        engine::set_project_folders(SOWBROOK_SOURCE_DIR "/project", folder / "user");
+        model = memnew(Node3D);
+    }
+    void TearDown() override {
+        memdelete(model);
+        Models::sync_poses(); // forgets animals that are gone
+        Mowstead::release_poses();
+        statics2_models();
+        SceneTest::TearDown();
+    }
+
+    Node3D *model = nullptr; // parts of a test go here
+
+    template <typename T> static Ref<T> shape(const MeshInstance3D *part) { return part->get_mesh(); }
+
+    // Every triangle is seen from the side that its normals point to.
+    static void expect_faces_outside(const Ref<Mesh> &mesh) {
+        const Array arrays = mesh->surface_get_arrays(0);
+        const PackedVector3Array at = arrays[Mesh::ARRAY_VERTEX], normals = arrays[Mesh::ARRAY_NORMAL];
+        const PackedInt32Array index = arrays[Mesh::ARRAY_INDEX];
+        int inside = 0;
+        for (int64_t i = 0; i + 2 < index.size(); i += 3) {
+            const int a = index[i], b = index[i + 1], c = index[i + 2];
+            const Vector3 face = (at[c] - at[a]).cross(at[b] - at[a]);
+            inside += face.dot(normals[a] + normals[b] + normals[c]) < 0;
+        }
+        EXPECT_EQ(inside, 0) << "of " << index.size() / 3 << " triangles";
+    }
+};
+
+inline PackedVector3Array places(const Ref<Mesh> &mesh) { return mesh->surface_get_arrays(0)[Mesh::ARRAY_VERTEX]; }
+
+inline void expect_near(const Vector3 &is, const Vector3 &wanted, float tolerance = 1e-5f) {
+    EXPECT_LE(is.distance_to(wanted), tolerance) << text_of(String(is)) << " is not " << text_of(String(wanted));
+}
