@@ -374,10 +374,13 @@ TEST_F(NetTest, UnevenFramesLoseNothing) {
     Dictionary farm;
     farm["json"] = String("{farm}  ").repeat(1 << 17);
     guest.call(1, "_m", "farm", farm);
+    guest.call(1, "_pi", 99);
     frames = 0;
     ASSERT_TRUE(until([&] { return host.count("_m farm"); }, uneven_frame));
     EXPECT_EQ(host.count("_vo"), 300u);
     EXPECT_LT(frames, 60) << "for 1 MiB";
+    EXPECT_EQ(host.count("_pi 99"), 1u) << "not held up by the farm, which is the last to come";
+    EXPECT_TRUE(host.net->heard.back().starts_with("_m farm"));
     EXPECT_TRUE(host.net->last == farm);
 }
 
