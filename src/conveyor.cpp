@@ -107,6 +107,7 @@ void ConveyorCore::feed() {
     }
     if (most == 0) return;
     ItemCore *it = src->take(chosen);
+    if (!it) return;
     it->fly_to(points[0] + Vector3(0, height + 0.05f, 0), 0.25f);
     items.append(it);
     distances.push_back(0);

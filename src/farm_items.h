@@ -159,6 +159,9 @@ public:
 
 protected:
     static void _bind_methods();
+
+private:
+    Vector3 slot(int i) const; // in the pile's frame
 };
 
 // Where goods are handed over: a rectangle on the ground, its pile, and who has booked room there.
@@ -182,7 +185,7 @@ public:
     String group;
     String alias; // second name of the station, set directly
     bool active = true;
-    std::vector<Booking> bookings;
+    mutable std::vector<Booking> bookings; // lapsed ones go when somebody counts
 
     bool has_point(const Vector3 &p) const;
     int room(const String &kind) const;

@@ -112,7 +112,7 @@ void ItemCore::_process(double delta) {
     if (visible && !moving) ItemBatchCore::add_moving(this);
 
     if (fly_t < 1) {
-        fly_t = std::min(fly_t + dt / fly_dur, 1.0f);
+        fly_t = fly_dur > 0 ? std::min(fly_t + dt / fly_dur, 1.0f) : 1;
         Vector3 way = target - fly_from;
         float arc = 1.0f + 0.12f * way.length();
         p = fly_from + way * fly_t + Vector3(0, arc * std::sin(float(Math::PI) * fly_t), 0);

@@ -60,33 +60,37 @@ int Mowstead::square_at(const PackedVector3Array &squares, const Vector3 &p) {
 
 namespace {
 
-// Samples a tile of 128 x 128 random bytes smoothly, `frequency` times across 1024 pixels, so that the edges join.
-class NoiseTile {
-    const uint8_t *noise;
+constexpr int TILE = 128, GROUND = 1024; // bytes of noise and pixels a side
 
+// A tile of noise, sampled smoothly `frequency` times across the ground's pixels, so that the edges join.
+class NoiseLayer {
     struct Step {
         int near, far;
         float weight;
     };
-    static Step step(float frequency, int pixel, float offset) {
-        float t = frequency * float(pixel) / 1024.0f + offset;
-        float u = (t - std::floor(t)) * 128.0f - 0.5f;
+    const float *noise;
+    float frequency, offset_y;
+    Step columns[GROUND];
+
+    Step step(int pixel, float offset) const {
+        float t = frequency * float(pixel) / GROUND + offset;
+        float u = (t - std::floor(t)) * TILE - 0.5f;
         int i = int(std::floor(u));
-        return {i & 127, (i + 1) & 127, u - float(i)};
+        return {i & (TILE - 1), (i + 1) & (TILE - 1), u - float(i)};
     }
 
 public:
-    explicit NoiseTile(const uint8_t *noise) : noise(noise) {}
-
-    void row(float frequency, float offset_x, float offset_y, int y, float *out) const {
-        Step v = step(frequency, y, offset_y);
-        const uint8_t *top = noise + v.near * 128, *bottom = noise + v.far * 128;
-        for (int x = 0; x < 1024; x++) {
-            Step u = step(frequency, x, offset_x);
-            float a = top[u.near] / 255.0f, b = top[u.far] / 255.0f;
-            float c = bottom[u.near] / 255.0f, d = bottom[u.far] / 255.0f;
-            float upper = a + (b - a) * u.weight, lower = c + (d - c) * u.weight;
-            out[x] = upper + (lower - upper) * v.weight;
+    NoiseLayer(const float *noise, float frequency, float offset_x = 0, float offset_y = 0)
+        : noise(noise), frequency(frequency), offset_y(offset_y) {
+        for (int x = 0; x < GROUND; x++) columns[x] = step(x, offset_x);
+    }
+    void row(int y, float *out) const {
+        Step v = step(y, offset_y);
+        const float *top = noise + v.near * TILE, *bottom = noise + v.far * TILE;
+        for (const Step &u : columns) {
+            float upper = top[u.near] + (top[u.far] - top[u.near]) * u.weight;
+            float lower = bottom[u.near] + (bottom[u.far] - bottom[u.near]) * u.weight;
+            *out++ = upper + (lower - upper) * v.weight;
         }
     }
 };
@@ -94,26 +98,29 @@ public:
 } // namespace
 
 Array Mowstead::ground_tables(const PackedByteArray &noise) {
-    ERR_FAIL_COND_V(noise.size() < 128 * 128, Array());
-    NoiseTile tile(noise.ptr());
+    ERR_FAIL_COND_V(noise.size() < TILE * TILE, Array());
+    std::vector<float> tile(noise.ptr(), noise.ptr() + TILE * TILE);
+    for (float &value : tile) value /= 255.0f;
+    NoiseLayer layer3(tile.data(), 3), layer7(tile.data(), 7), layer9(tile.data(), 9);
+    NoiseLayer layer2(tile.data(), 2, 17.0f / TILE, 3.0f / TILE); // moved, or both channels would look alike
     PackedByteArray broad, fine;
-    broad.resize(1024 * 1024 * 2);
-    fine.resize(1024 * 1024);
+    broad.resize(GROUND * GROUND * 2);
+    fine.resize(GROUND * GROUND);
     uint8_t *two = broad.ptrw(), *one = fine.ptrw();
-    float s3[1024], s9[1024], s2[1024], s7[1024];
-    for (int y = 0; y < 1024; y++) {
-        tile.row(3, 0, 0, y, s3);
-        tile.row(9, 0, 0, y, s9);
-        tile.row(7, 0, 0, y, s7);
-        tile.row(2, 0.1328125f, 0.0234375f, y, s2); // 17 and 3 cells aside, or both channels would look alike
-        for (int x = 0; x < 1024; x++) {
+    float s2[GROUND], s3[GROUND], s7[GROUND], s9[GROUND];
+    for (int y = 0; y < GROUND; y++) {
+        layer2.row(y, s2);
+        layer3.row(y, s3);
+        layer7.row(y, s7);
+        layer9.row(y, s9);
+        for (int x = 0; x < GROUND; x++) {
             *two++ = uint8_t(255.0f * (0.65f * s3[x] + 0.35f * s9[x]));
             *two++ = uint8_t(255.0f * s2[x]);
             *one++ = uint8_t(255.0f * (0.6f * s3[x] + 0.4f * s7[x]));
         }
     }
-    return {Image::create_from_data(1024, 1024, false, Image::FORMAT_RG8, broad),
-            Image::create_from_data(1024, 1024, false, Image::FORMAT_R8, fine)};
+    return {Image::create_from_data(GROUND, GROUND, false, Image::FORMAT_RG8, broad),
+            Image::create_from_data(GROUND, GROUND, false, Image::FORMAT_R8, fine)};
 }
 
 namespace {

@@ -39,15 +39,16 @@ void PileCore::recount() {
     for (int64_t i = 0; i < items.size(); i++) counter(item_at(items, i)->kind)++;
 }
 
-Vector3 PileCore::slot_global(int i) const {
+Vector3 PileCore::slot(int i) const {
     if (show_max > 0 && i >= show_max) i = show_max - 1; // the rest lies on the last shown slot
     int per = cols * rows;
     int layer = flat ? 0 : i / per;
     int r = i % per;
-    return get_global_transform().xform(Vector3((float(r % cols) - float(cols - 1) * 0.5f) * spacing.x,
-                                                float(layer) * layer_h,
-                                                (float(r / cols) - float(rows - 1) * 0.5f) * spacing.y));
+    return Vector3((float(r % cols) - float(cols - 1) * 0.5f) * spacing.x, float(layer) * layer_h,
+                   (float(r / cols) - float(rows - 1) * 0.5f) * spacing.y);
 }
+
+Vector3 PileCore::slot_global(int i) const { return get_global_transform().xform(slot(i)); }
 
 void PileCore::add(ItemCore *it, float dur) {
     int n = count();
@@ -89,11 +90,12 @@ void PileCore::drop(const String &k, int n) {
 // Goods that already rest in their slot are not woken.
 void PileCore::reflow() {
     int shown = show_max > 0 ? std::min(count(), show_max) : count();
+    const Transform3D xf = get_global_transform();
     for (int i = 0; i < shown; i++) {
         ItemCore *it = item_at(items, i);
         it->hide_on_rest = false;
         if (!it->is_visible()) it->set_visible(true);
-        it->set_target(slot_global(i));
+        it->set_target(xf.xform(slot(i)));
     }
     _count_sign();
 }

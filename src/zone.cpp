@@ -53,16 +53,16 @@ void ZoneCore::book(const void *owner, const String &kind, int n) {
 
 int ZoneCore::booked(const String &kind, const void *except) const {
     if (bookings.empty()) return 0;
-    std::vector<Booking> &all = const_cast<ZoneCore *>(this)->bookings; // lapsed ones go on the way
     uint64_t now = Time::get_singleton()->get_ticks_msec();
     int sum = 0;
-    for (size_t i = 0; i < all.size();) {
-        if (all[i].expiry < now) {
-            all[i] = all.back();
-            all.pop_back();
+    for (size_t i = 0; i < bookings.size();) {
+        const Booking &booking = bookings[i];
+        if (booking.expiry < now) {
+            bookings[i] = bookings.back();
+            bookings.pop_back();
             continue;
         }
-        if (all[i].owner != except && all[i].kind == kind) sum += all[i].n;
+        if (booking.owner != except && booking.kind == kind) sum += booking.n;
         i++;
     }
     return sum;
