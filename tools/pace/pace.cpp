@@ -306,6 +306,7 @@ private:
 struct Market {
     Farm &farm;
     std::vector<std::pair<std::string, std::string>> types; // template, area
+    std::map<std::string, int> sites_of;                    // by area
 
     explicit Market(Farm &farm) : farm(farm) {
         for (auto e : FarmData::EXTRAS()) {
@@ -313,16 +314,15 @@ struct Market {
             if (row[1] == "field") continue;
             types.push_back({Farm::text(row[4]), Farm::text(row[3])});
         }
+        for (const Variant &entry : FarmData::REGIONS()) {
+            String id = Dictionary(entry)["id"];
+            for (int i = 0; i < FarmData::slots_in(id); i++) sites_of[Farm::text(id)] += !FarmData::slot_blocked(id, i);
+        }
     }
 
     int sites() const {
         int free = 0;
-        for (const Variant &entry : FarmData::REGIONS()) {
-            const Dictionary area = entry;
-            String id = area["id"];
-            if (id == "service" || (id != "eggs" && !farm.level("land_" + Farm::text(id)))) continue;
-            for (int i = 0; i < FarmData::slots_in(id); i++) free += !FarmData::slot_blocked(id, i);
-        }
+        for (const auto &[area, n] : sites_of) free += area == "eggs" || farm.level("land_" + area) ? n : 0;
         return free;
     }
 

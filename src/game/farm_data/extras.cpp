@@ -140,7 +140,7 @@ Array FarmData::add_annex(const Dictionary &record) {
     Vector2 pad(x, float(z + 5.8));
 
     Array costs = Array(from["costs"]).duplicate();
-    if (!costs.is_empty()) costs[0] = int(std::round((count * .5 + 1) * int(costs[0]) / 100.)) * 100;
+    if (!costs.is_empty()) costs[0] = int64_t(std::round((count * .5 + 1) * int(costs[0]) / 100.)) * 100;
     return append_all(nodes(), {D({{"id", vformat("x_%s_%d", type, n)},
                                    {"kind", from["kind"]},
                                    {"title", homes ? "ANOTHER WORKERS' HOME" : "ANOTHER CANTEEN"},

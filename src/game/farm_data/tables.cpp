@@ -117,10 +117,12 @@ int FarmData::land_level(const String &id) {
     return table.get(id, 0);
 }
 
-int FarmData::points_for(int level) { return int(std::round(6 * std::pow(std::max(level, 1) - 1, 1.7))); }
+static double begin_of(int level) { return std::round(6 * std::pow(std::max(level, 1) - 1, 1.7)); }
+
+int FarmData::points_for(int level) { return int(begin_of(level)); }
 
 int FarmData::farmer_level(int points) {
     int level = 1;
-    while (points >= points_for(level + 1)) level++;
+    while (points >= begin_of(level + 1)) level++;
     return level;
 }
