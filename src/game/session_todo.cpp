@@ -1,5 +1,4 @@
 #include "src/game/net.h"
-#include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/voice.h"
 
@@ -12,9 +11,3 @@ Net *Net::inst = nullptr;
 void Net::_bind_methods() { ADD_SIGNAL(MethodInfo("avatar_ready", PropertyInfo(Variant::STRING, "hash"))); }
 
 bool VoiceChat::speaking(int peer) const { return false; }
-
-// The save file's own code takes their place as soon as it is linked in.
-[[gnu::weak]] Save *Save::inst = nullptr;
-[[gnu::weak]] bool Save::save_data() { return false; }
-[[gnu::weak]] bool Save::set_lang(const String &code) { return false; }
-[[gnu::weak]] String Save::token() { return ""; }
