@@ -133,17 +133,18 @@ void Button::_draw_face() {
 
     Rect2 area(box->get_offset(), get_size() - box->get_minimum_size());
     bool has_text = !face->shown.is_empty();
-    if (icon.is_valid() && icon->get_width() > 0 && icon->get_height() > 0) {
-        HorizontalAlignment side = _seen_alignment(icon_alignment);
-        real_t separation = has_text && side != HORIZONTAL_ALIGNMENT_CENTER
-                                ? real_t(get_theme_constant(ENGINE_NAME("h_separation")))
-                                : 0;
-        Vector2 picture = icon->get_size();
-        if (expand_icon) {
-            real_t room = area.size.x - separation;
-            if (has_text && !clip_text && side != HORIZONTAL_ALIGNMENT_CENTER) room -= _block()->size.x;
-            picture = picture * MAX(MIN(area.size.y / picture.y, room / picture.x), 0);
-        }
+    Vector2 picture = icon.is_valid() ? icon->get_size() : Vector2();
+    HorizontalAlignment side = _seen_alignment(icon_alignment);
+    real_t separation =
+        has_text && side != HORIZONTAL_ALIGNMENT_CENTER ? real_t(get_theme_constant(ENGINE_NAME("h_separation"))) : 0;
+    if (expand_icon && picture.x > 0 && picture.y > 0) {
+        bool beside_text = has_text && !clip_text && side != HORIZONTAL_ALIGNMENT_CENTER;
+        real_t room = area.size.x - separation - (beside_text ? _block()->size.x : 0);
+        picture = picture * MAX(MIN(area.size.y / picture.y, room / picture.x), 0);
+        // Squeezed to a speck by a long text it is left out.
+        if (beside_text && picture.y * 2 < real_t(get_theme_font_size(ENGINE_NAME("font_size")))) picture = Vector2();
+    }
+    if (picture.x > 0 && picture.y > 0) {
         picture = _capped_icon_size(picture);
         constexpr real_t SHARE[] = {0, 0.5f, 1, 0}; // of the free width that lies before it
         Vector2 place = area.position + (area.size - picture) * Vector2(SHARE[side], 0.5f);

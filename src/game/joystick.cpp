@@ -11,7 +11,7 @@
 static constexpr int TAP_MS = 300;
 static constexpr float TAP_TRAVEL = 24, DEAD_ZONE = 6;
 static constexpr float KNOB_RADIUS = 46;
-static constexpr float FULL_AT = 0.6f; // of the radius
+static constexpr double FULL_AT = 0.6; // of the radius
 static constexpr float SPREAD_STEP = 1.35f, PINCH_STEP = 0.74f;
 
 void Joystick::_bind_methods() {
@@ -105,7 +105,7 @@ void Joystick::drag(const Vector2 &at) {
         offset = held;
     }
     knob = base + offset;
-    const float push = CLAMP(offset.length() / (radius * FULL_AT), 0.0f, 1.0f);
+    const float push = float(MIN(offset.length() / (radius * FULL_AT), 1.0));
     dir = offset.length() <= DEAD_ZONE ? Vector2() : offset.normalized() * push;
     if (push > 0.2f) moved = true;
     queue_redraw();

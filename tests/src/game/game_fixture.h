@@ -28,6 +28,9 @@ protected:
             return true;
         }();
         (void)registered;
+        static const engine::FrameHooks hooks = engine::frame_hooks;
+        engine::frame_hooks = hooks; // each test of the tree takes them away
+        engine::headless = true;
         SceneTest::SetUp();
         engine::set_project_folders(SOWBROOK_SOURCE_DIR "/project", folder / "user");
     }
