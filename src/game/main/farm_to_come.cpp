@@ -1,9 +1,10 @@
+#include "src/game/lang.h"
 #include "src/game/loading.h"
 #include "src/game/main.h"
-#include "src/game/models.h"
+#include "src/game/ui.h"
 
-#include <godot_cpp/classes/font_file.hpp>
-#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/center_container.hpp>
+#include <godot_cpp/classes/panel_container.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
@@ -13,19 +14,15 @@
 static void greet(Node *menu) {
     CanvasLayer *layer = memnew(CanvasLayer);
     layer->set_layer(10);
-    Label *label = memnew(Label);
-    label->set_text("YOUR FARM OPENS SOON. THANK YOU FOR STOPPING BY!");
-    label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_CENTER);
-    label->set_autowrap_mode(TextServer::AUTOWRAP_WORD_SMART);
-    label->add_theme_font_override("font", Models::font());
-    label->add_theme_font_size_override("font_size", 34);
-    label->add_theme_constant_override("outline_size", 12);
-    label->add_theme_color_override("font_outline_color", Color("3e2210"));
-    label->set_anchors_preset(Control::PRESET_TOP_WIDE);
-    label->set_offset(SIDE_LEFT, 40);
-    label->set_offset(SIDE_TOP, 40);
-    label->set_offset(SIDE_RIGHT, -40);
-    layer->add_child(label);
+    CenterContainer *top = memnew(CenterContainer);
+    top->set_anchors_preset(Control::PRESET_TOP_WIDE);
+    top->set_offset(SIDE_TOP, 24);
+    top->set_theme(UI::theme());
+    top->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
+    const String words =
+        Lang::arabic() ? "مزرعتك هتفتح قريب. شكرًا على زيارتك!" : "YOUR FARM OPENS SOON. THANK YOU FOR STOPPING BY!";
+    top->add_child(UI::toast_card(1, Variant(), words, 660, true));
+    layer->add_child(top);
     menu->add_child(layer);
     menu->get_tree()->create_timer(6)->connect("timeout", Callable(layer, "queue_free"));
 }

@@ -5,6 +5,7 @@
 #include "engine/gui/text.h"
 #include "src/game/models.h"
 #include "src/game/save.h"
+#include "src/game/ui.h"
 #include "src/library_entry.h"
 #include "tests/engine/scene/scene_fixture.h"
 
@@ -36,7 +37,8 @@ protected:
     }
     void TearDown() override {
         set_switches({});
-        statics2_models(); // empties its caches
+        statics2_models(); // these empty their caches
+        statics_ui();
         SceneTest::TearDown();
     }
     static void set_switches(const std::vector<std::string> &switches) {

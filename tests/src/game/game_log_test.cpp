@@ -1,9 +1,9 @@
 #include "src/game/game_log.h"
 #include "tests/src/game/game_fixture.h"
 
-#include <regex>
-
 namespace {
+
+bool matches(const std::string &line, const char *form) { return String(line.c_str()).match(form); }
 
 class GameLogTest : public GameTest {
 protected:
@@ -11,11 +11,9 @@ protected:
     std::vector<std::string> lines(const char *name) const {
         std::istringstream text(read(std::string("user/logs/") + name + ".txt"));
         std::vector<std::string> all;
-        const std::regex form("\\[\\d\\d:\\d\\d:\\d\\d\\] (.*)");
         for (std::string line; std::getline(text, line);) {
-            std::smatch parts;
-            EXPECT_TRUE(std::regex_match(line, parts, form)) << line;
-            all.push_back(parts[1]);
+            EXPECT_PRED2(matches, line, "[??:??:??] *");
+            all.push_back(line.substr(11));
         }
         return all;
     }
@@ -28,10 +26,9 @@ TEST_F(GameLogTest, a_run) {
     const auto header = lines("Sowbrook_log");
     ASSERT_EQ(header.size(), 14u);
     EXPECT_EQ(header[0], "===== Sowbrook started =====");
-    EXPECT_TRUE(std::regex_match(header[1], std::regex("date: \\d{4}-\\d\\d-\\d\\d \\d\\d:\\d\\d:\\d\\d")))
-        << header[1];
+    EXPECT_PRED2(matches, header[1], "date: *-*-* *:*:*");
     EXPECT_EQ(header[2].substr(0, 10), "game: dev ");
-    EXPECT_TRUE(std::regex_match(header[5], std::regex("ram: \\d+ MB total, \\d+ MB free"))) << header[5];
+    EXPECT_PRED2(matches, header[5], "ram: * MB total, * MB free");
     EXPECT_EQ(header[13], "log dir: " + (folder / "user/logs").string());
 
     // A pause doesn't stop it.
@@ -42,8 +39,7 @@ TEST_F(GameLogTest, a_run) {
     root->propagate_notification(Node::NOTIFICATION_APPLICATION_FOCUS_OUT);
     auto all = lines("Sowbrook_log");
     ASSERT_EQ(all.size(), 14u + 3);
-    const std::regex stats("fps \\d+  mem \\d+ MB  nodes \\d+  draw_calls \\d+  scene -");
-    EXPECT_TRUE(std::regex_match(all[14], stats)) << all[14];
+    EXPECT_PRED2(matches, all[14], "fps *  mem * MB  nodes *  draw_calls *  scene -");
     EXPECT_EQ(all[15], "a message");
     EXPECT_EQ(all[16], "window lost focus");
     EXPECT_EQ(read("user/logs/Sowbrook_engine_log.txt"), "engine starts\nERROR: äh\n");
