@@ -20,7 +20,7 @@ void Joystick::_bind_methods() {
 }
 
 void Joystick::_ready() {
-    set_anchors_preset(PRESET_FULL_RECT);
+    set_anchors_preset(PRESET_FULL_RECT, true);
     set_mouse_filter(MOUSE_FILTER_IGNORE);
 }
 

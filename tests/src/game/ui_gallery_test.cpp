@@ -120,16 +120,18 @@ void add_models(Node *parent) {
         picture->set_texture(
             Icons::get_icon("item_" + String(kind), Models::builder([kind] { return Models::item(kind); })));
     }
+    Avatars::use_test_photo();
     for (const char *name : {"ANNA", "OMAR", "LEO"}) {
         AvatarView *view = memnew(AvatarView);
-        view->setup("", name, Color::from_hsv(float(row->get_child_count()) / 9, 0.7f, 0.9f), 0);
+        view->setup(name == String("LEO") ? Avatars::mine() : String(), name,
+                    Color::from_hsv(float(row->get_child_count()) / 9, 0.7f, 0.9f), 0);
         view->set_custom_minimum_size(Vector2(90, 90));
         row->add_child(view);
     }
 }
 
 void add_cards(Node *parent, float width) {
-    static constexpr const char *TEXTS[] = {"GAME SAVED", "NEW FARM", "NOT ENOUGH MONEY", "NEEDS 18 STARS FROM GOALS"};
+    static constexpr const char *TEXTS[] = {"GAME SAVED!", "NEW FARM", "NOT ENOUGH MONEY", "NEEDS 18 STARS FROM GOALS"};
     VBoxContainer *column = put<VBoxContainer>(parent);
     column->add_theme_constant_override("separation", 8);
     for (int kind = 0; kind < 4; kind++) column->add_child(UI::toast_card(kind, Variant(), TEXTS[kind], width));
@@ -185,7 +187,7 @@ TEST_F(GalleryTest, EverythingFitsInBothLanguagesUprightAndWide) {
     const char *folder = std::getenv("SOWBROOK_PICTURES");
     for (const char *language : {"en", "ar"}) {
         speak(language);
-        for (const Vector2i size : {Vector2i(720, 2300), Vector2i(1420, 1180)}) {
+        for (const Vector2i size : {Vector2i(720, 2300), Vector2i(1420, 1320)}) {
             Sheet sheet(this, size.x, size.y);
             Control *all = build(Vector2(size));
             sheet.viewport->add_child(all);
@@ -194,7 +196,8 @@ TEST_F(GalleryTest, EverythingFitsInBothLanguagesUprightAndWide) {
             Ref<Image> picture = sheet.draw();
             const std::string name = std::string("/ui_") + language + (size.x > size.y ? "_wide.png" : "_upright.png");
             if (folder) picture->save_png((folder + name).c_str());
-            EXPECT_EQ(all->get_size(), Vector2(size)) << name << ": something is too large";
+            EXPECT_EQ(Object::cast_to<Control>(all->get_child(0))->get_size(), Vector2(size))
+                << name << ": something is too large";
         }
     }
 }

@@ -62,6 +62,7 @@ TEST_F(UiJoystickTest, AFingerSteersFromWhereItCameDown) {
         {6, 0, 0, 6}, {7, 7 / 63.0f, 0, 7}, {-63, -1, 0, -63}, {80, 1, 0, 80}, {150, 1, 45, 150},
     };
     const Vector2 at(300, 800);
+    EXPECT_EQ(stick->get_global_rect(), Rect2(0, 0, 720, 1250));
     for (const auto &c : CASES) {
         touch(at, true);
         EXPECT_TRUE(stick->active);
