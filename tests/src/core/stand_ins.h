@@ -411,6 +411,7 @@ inline void register_farm_classes() {
         engine::register_render_classes();
         engine::register_gui_classes();
         engine::register_audio_classes();
+        engine::register_net_classes();
         init(MODULE_INITIALIZATION_LEVEL_SCENE);
         GDREGISTER_CLASS(FarmItem);
         GDREGISTER_CLASS(FarmStack);

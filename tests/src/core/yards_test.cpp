@@ -305,7 +305,8 @@ TEST_F(FieldTest, plants_grow_back_faster_in_the_rain_and_not_without_water) {
     // Harvested while it grows in: it stays away.
     FieldCore *wheat = field(Rect2(0, 0, 3, 3));
     wheat->collect_at(Vector3(), 9);
-    while (wheat->growing.empty()) wheat->tick(0.05f);
+    while (wheat->regrowing()) wheat->tick(0.05f);
+    ASSERT_FALSE(wheat->growing.empty());
     wheat->collect_at(Vector3(), 9);
     wheat->tick(0.01f);
     EXPECT_TRUE(wheat->growing.empty());
