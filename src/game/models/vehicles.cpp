@@ -164,7 +164,7 @@ static void add_truck_bed(Node3D *root, const Color &body, const Color &trim) {
     add(root, {
         {BOX, {1.8, .1, 2.5}, trim, {0, .68, .85}},
         {BOX, {1.8, .6, .08}, body, {0, 1.08, -.4}}, // headboard
-        {BOX, {.9, .22, .03}, "90caf9", {0, 1.2, -.35}}, // window
+        {BOX, {.9, .22, .03}, "90caf9", {0, 1.2, -.35}}, // its window
     });
     for (float s : SIDES) {
         for (int k = 0; k < 4; k++)

@@ -288,7 +288,7 @@ static void add_coop_front(Node3D *root) {
         });
     add(root, BOX, Vector3(.6, .05, 1), lighter(COOP_BOARD, .1f), Vector3(0, .35, -.95), Vector3(RAMP, 0, 0));
     for (int k = 0; k < 4; k++)
-        add(root, BOX, Vector3(.6, .04, .04), COOP_WOOD, Vector3(0, .22f + .11f * float(k), -.75f - .18f * float(k)),
+        add(root, BOX, Vector3(.6, .04, .04), COOP_WOOD, Vector3(0, .255f + .11f * float(k), -.75f - .18f * float(k)),
             Vector3(RAMP, 0, 0));
 }
 
