@@ -8,7 +8,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 const Color &ServiceModels::GLOW() {
     static const Color color("ffe08a");

@@ -5,49 +5,10 @@
 #include <godot_cpp/classes/box_mesh.hpp>
 #include <godot_cpp/classes/cylinder_mesh.hpp>
 
-#include <memory>
-
 using namespace parts;
 
 // What other code relies on in the models of the farm: joints, cuts, reels, heights, and the same scenery everywhere.
-class BaseModelsTest : public ModelsTest {
-protected:
-    struct Free {
-        void operator()(Node3D *node) const { memdelete(node); }
-    };
-    using Owned = std::unique_ptr<Node3D, Free>;
-
-    static Transform3D in_model(const Node3D *part, const Node3D *root) {
-        Transform3D place = part->get_transform();
-        for (Node *above = part->get_parent(); above != root; above = above->get_parent())
-            place = Object::cast_to<Node3D>(above)->get_transform() * place;
-        return place;
-    }
-    static AABB bounds(Node3D *root) {
-        AABB all;
-        bool any = false;
-        for (const MeshInstance3D *part : mesh_parts(root)) {
-            const AABB own = in_model(part, root).xform(part->get_mesh()->get_aabb());
-            all = any ? all.merge(own) : own;
-            any = true;
-        }
-        return all;
-    }
-    // Children that aren't mere parts, as "Name x y z".
-    static std::string joints(const Node3D *root) {
-        std::string names;
-        for (int64_t i = 0; i < root->get_child_count(); i++) {
-            const Node3D *child = Object::cast_to<Node3D>(root->get_child(i));
-            if (Object::cast_to<MeshInstance3D>(child)) continue;
-            char line[80];
-            const Vector3 at = child->get_position();
-            std::snprintf(line, sizeof line, "%s%s %g %g %g", names.empty() ? "" : ", ",
-                          text_of(String(child->get_name())).c_str(), at.x, at.y, at.z);
-            names += line;
-        }
-        return names;
-    }
-};
+class BaseModelsTest : public ModelsTest {};
 
 TEST_F(BaseModelsTest, animals_hang_their_limbs_from_joints) {
     const struct {
@@ -79,21 +40,21 @@ TEST_F(BaseModelsTest, animals_hang_their_limbs_from_joints) {
 
 // Co-op players see each other's farms: the same seed makes the same model.
 TEST_F(BaseModelsTest, every_build_is_the_same) {
-    for (const char *name : {"pond", "yard_calves", "yard_eggs", "bale_feeder", "hay_bale", "tree", "tree_birch"}) {
-        const ViewerRow *row = nullptr;
-        for (const ViewerTable *table = ViewerTable::first; table; table = table->next)
-            for (int i = 0; i < table->count; i++)
-                if (std::string(table->rows[i].name) == name) row = &table->rows[i];
-        ASSERT_TRUE(row) << name;
-        const Owned first(row->build()), second(row->build());
-        const auto a = mesh_parts(first.get()), b = mesh_parts(second.get());
-        ASSERT_EQ(a.size(), b.size()) << name;
-        int different = 0;
-        for (size_t i = 0; i < a.size(); i++)
-            different +=
-                in_model(a[i], first.get()) != in_model(b[i], second.get()) || part_color(a[i]) != part_color(b[i]);
-        EXPECT_EQ(different, 0) << name;
-    }
+    int models = 0;
+    for (const ViewerTable *table = ViewerTable::first; table; table = table->next)
+        for (const ViewerRow *row = table->rows; row < table->rows + table->count; row++, models++) {
+            const Owned first(row->build()), second(row->build());
+            const auto a = mesh_parts(first.get()), b = mesh_parts(second.get());
+            ASSERT_EQ(a.size(), b.size()) << row->name;
+            const AABB box = bounds(first.get());
+            EXPECT_TRUE(box.position.is_finite() && box.size.is_finite()) << row->name;
+            int different = 0;
+            for (size_t i = 0; i < a.size(); i++)
+                different += transform_below(a[i], first.get()) != transform_below(b[i], second.get()) ||
+                             part_color(a[i]) != part_color(b[i]);
+            EXPECT_EQ(different, 0) << row->name;
+        }
+    EXPECT_GT(models, 100);
 }
 
 TEST_F(BaseModelsTest, goods_stand_on_the_floor) {

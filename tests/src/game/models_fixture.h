@@ -8,6 +8,8 @@
 #include "src/mowstead.h"
 #include "tests/engine/scene/scene_fixture.h"
 
+#include <memory>
+
 // Builds models with the real project's shaders and fonts, without drawing. Nothing that it bakes outlives a test.
 class ModelsTest : public SceneTest {
 protected:
@@ -35,6 +37,36 @@ protected:
     }
 
     Node3D *model = nullptr; // parts of a test go here
+
+    struct Free {
+        void operator()(Node3D *node) const { memdelete(node); }
+    };
+    using Owned = std::unique_ptr<Node3D, Free>;
+
+    static AABB bounds(Node3D *root) {
+        AABB all;
+        bool any = false;
+        for (const MeshInstance3D *part : mesh_parts(root)) {
+            const AABB own = transform_below(part, root).xform(part->get_mesh()->get_aabb());
+            all = any ? all.merge(own) : own;
+            any = true;
+        }
+        return all;
+    }
+    // Children that aren't mere parts, as "Name x y z".
+    static std::string joints(const Node3D *root) {
+        std::string names;
+        for (int64_t i = 0; i < root->get_child_count(); i++) {
+            const Node3D *child = Object::cast_to<Node3D>(root->get_child(i));
+            if (Object::cast_to<MeshInstance3D>(child)) continue;
+            char line[80];
+            const Vector3 at = child->get_position();
+            std::snprintf(line, sizeof line, "%s%s %g %g %g", names.empty() ? "" : ", ",
+                          text_of(String(child->get_name())).c_str(), at.x, at.y, at.z);
+            names += line;
+        }
+        return names;
+    }
 
     template <typename T> static Ref<T> shape(const MeshInstance3D *part) { return part->get_mesh(); }
 
