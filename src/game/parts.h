@@ -164,4 +164,12 @@ inline Vector3 around_front(float radius, float angle, float y = 0) {
     return Vector3(radius * std::sin(angle), y, radius * std::cos(angle));
 }
 
+// Things lie evenly when each is this angle further round than the one before.
+inline constexpr float GOLDEN = 2.39996f;
+// Point i of `count` on the unit ball, in a spiral from its top that ends `drop` further down (2: all over it).
+inline Vector3 on_ball(int i, int count, float drop = 2) {
+    const float y = 1 - drop * (float(i) + .5f) / float(count);
+    return around(std::sqrt(std::fmax(0.0f, 1 - y * y)), GOLDEN * float(i), y);
+}
+
 } // namespace parts
