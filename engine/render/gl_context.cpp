@@ -102,7 +102,8 @@ bool make_offscreen_context() {
 static void keep_driver_loaded() {
     dl_iterate_phdr(
         [](dl_phdr_info *library, size_t, void *) {
-            if (SDL_strstr(library->dlpi_name, "_dri.so") || SDL_strstr(library->dlpi_name, "libgallium"))
+            if (SDL_strstr(library->dlpi_name, "_dri.so") || SDL_strstr(library->dlpi_name, "libgallium") ||
+                SDL_strstr(library->dlpi_name, "libEGL_"))
                 dlopen(library->dlpi_name, RTLD_NOW | RTLD_NOLOAD | RTLD_NODELETE);
             return 0;
         },

@@ -16,7 +16,7 @@
 class GameTest : public SceneTest {
 protected:
     void SetUp() override {
-        static const bool registered = [] {
+        if (!ClassDB::class_exists("Main")) {
             if (!ClassDB::class_exists("Object")) engine::register_core_classes();
             engine::register_scene_classes();
             engine::register_render_classes();
@@ -24,14 +24,9 @@ protected:
             engine::register_audio_classes();
             engine::register_net_classes();
             init(MODULE_INITIALIZATION_LEVEL_SCENE);
-            RenderingServer::get_singleton(); // these two stay for ever
-            engine::get_default_font();
-            return true;
-        }();
-        (void)registered;
-        static const engine::FrameHooks hooks = engine::frame_hooks;
-        engine::frame_hooks = hooks; // each test of the tree takes them away
-        engine::headless = true;
+        }
+        RenderingServer::get_singleton(); // these two stay for ever
+        engine::get_default_font();
         SceneTest::SetUp();
         engine::set_project_folders(SOWBROOK_SOURCE_DIR "/project", folder / "user");
     }
