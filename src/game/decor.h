@@ -4,9 +4,15 @@
 #include <godot_cpp/classes/standard_material3d.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
-class World;
-
 using namespace godot;
+
+// What the search for a free spot asks of the farm; the world hands over its own lists.
+struct Lawn {
+    Dictionary open_regions; // their ids
+    Array counters, depots, docks;
+    Array placed; // decorations: {type, x, z}
+    Node *world;  // whose children may carry the meta "lawn": furniture
+};
 
 // Decorations on the lawn: what they cost, how much charm they add, where there is room, and their models.
 class Decor : public RefCounted {
@@ -18,23 +24,26 @@ public:
     static const Array &ROWS();       // z of the lawn's rows
     static int price(const String &id, int owned);
     static int charm_of(const Array &placed);
-    static Vector3 free_spot(World *world, float x, const String &id); // infinite when there is none
-    static bool _clear(World *world, const Vector3 &at, const Array &blocked, float radius);
+    static Vector3 free_spot(const Lawn &lawn, float x, const String &id); // infinite when there is none
+    static bool _clear(const Lawn &lawn, const Vector3 &at, const Array &blocked, float radius); // blocked: every x
 
     // decor/build.cpp
     static Node3D *build(const String &id, const Ref<Material> &glow);
     static void animate(Node3D *root); // what build() made
+    static Ref<StandardMaterial3D> _water_mat();
+
+    // decor/garden.cpp
     static Node3D *_flowers();
     static Node3D *_bench();
     static Node3D *_lamp_post();
+    static Node3D *_pedestal();
+
+    // decor/fountain.cpp
     static Node3D *_fountain();
     static Node3D *_fountain_water();
     static Node3D *_fountain_jet();
-    static Node3D *_pedestal();
-    static Ref<StandardMaterial3D> _water_mat();
 
-    // decor/windmill.cpp
-    static const Vector3 &WINDMILL_HUB(); // the sails turn about it
+    // decor/shapes.cpp
     static MeshInstance3D *_bar(Node3D *parent, const Vector3 &a, const Vector3 &b, float width, float height,
                                 const Color &color);
     static MeshInstance3D *_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Color &color,
@@ -46,8 +55,13 @@ public:
                         float turns, int segments, float width, const Color &color);
     static void _mill_window(Node3D *parent, float yaw, float height, float distance, float tilt, float width,
                              const Color &shutters);
+
+    // decor/windmill.cpp
+    static const Vector3 &WINDMILL_HUB(); // the sails turn about it
     static Node3D *_windmill();
     static Node3D *_blades();
+
+    // decor/gazebo.cpp
     static Node3D *_gazebo();
 
 protected:

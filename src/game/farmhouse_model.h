@@ -37,10 +37,12 @@ public:
     static Node3D *chair();
     static void _porch(Node3D *root);
     static void _front_door(Node3D *root);
+    static void _rail(Node3D *parent, const Vector3 &pos, float length, bool along_z, const Color &color);
+
+    // farmhouse_model/grounds.cpp
     static void _yard(Node3D *root);
     static void _kennel(Node3D *root);
     static void _garden(Node3D *root);
-    static void _rail(Node3D *parent, const Vector3 &pos, float length, bool along_z, const Color &color);
 
 protected:
     static void _bind_methods() {}

@@ -1,0 +1,108 @@
+#include "src/game/decor.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+
+static constexpr int MOST_CHARM = 50;
+static constexpr double DEAREST = 2147483640; // prices are 32-bit integers that end in 0
+
+const Dictionary &Decor::TYPES() {
+    static const Dictionary types = [] {
+        static constexpr struct {
+            const char *id, *name;
+            int charm, price;
+            double r; // of the ground that it needs, in metres
+            const char *coop = nullptr;
+        } ROWS[] = {
+            {"flowers", "FLOWER BED", 1, 400, .9},
+            {"bench", "PARK BENCH", 1, 700, .8},
+            {"tree", "BIG TREE", 2, 1500, 1.1},
+            {"lamp", "GARDEN LAMP", 2, 2500, .4},
+            {"fountain", "FOUNTAIN", 4, 6000, 1.15},
+            {"statue", "GOLDEN HEN STATUE", 6, 15000, .6},
+            {"windmill", "WINDMILL", 8, 40000, 1.5},
+            {"gazebo", "GAZEBO", 10, 90000, 1.55},
+            {"friends", "FRIENDSHIP STATUE", 8, 0, .7, "statue"}, // a reward for playing with friends
+        };
+        Dictionary all;
+        for (const auto &row : ROWS) {
+            Dictionary type = D({{"name", row.name}, {"charm", row.charm}, {"price", row.price}, {"r", row.r}});
+            if (row.coop) type["coop"] = row.coop;
+            all[row.id] = type;
+        }
+        return all;
+    }();
+    return types;
+}
+
+const Array &Decor::ROWS() {
+    static const Array rows = Array::make(9.0, 12.0, 15.0);
+    return rows;
+}
+
+static Dictionary type_of(const Variant &placed) { return Decor::TYPES()[Dictionary(placed)["type"]]; }
+
+int Decor::price(const String &id, int owned) {
+    const double first = int(Dictionary(TYPES()[id])["price"]);
+    return int(MIN(std::round(first * std::pow(1.25, owned) / 10) * 10, DEAREST));
+}
+
+int Decor::charm_of(const Array &placed) {
+    int charm = 0;
+    for (const Variant &decoration : placed) charm += int(type_of(decoration)["charm"]);
+    return MIN(charm, MOST_CHARM);
+}
+
+// People queue in front of a counter, and its goods lie beside it.
+static Array blocked_by_buildings(const Lawn &lawn) {
+    Array blocked;
+    for (const Variant &entry : lawn.counters)
+        if (const Node3D *counter = vcast<Node3D>(entry)) {
+            const double x = counter->get_global_position().x;
+            blocked.push_back(x);
+            blocked.push_back(x + 2.3);
+        }
+    for (const Array &depots : {lawn.depots, lawn.docks})
+        for (const Variant &entry : depots)
+            if (const Node3D *depot = vcast<Node3D>(entry)) blocked.push_back(depot->get_global_position().x);
+    return blocked;
+}
+
+// The nearest one along x; of equals the one nearer to the road.
+Vector3 Decor::free_spot(const Lawn &lawn, float x, const String &id) {
+    const float radius = Dictionary(TYPES()[id])["r"];
+    const Array blocked = blocked_by_buildings(lawn);
+    float best = INFINITY;
+    Vector3 spot(INFINITY, INFINITY, INFINITY);
+    for (const Variant &entry : FarmData::REGIONS()) {
+        const Dictionary region = entry;
+        if (!lawn.open_regions.has(region["id"]) || String(region["id"]) == "service") continue;
+        const float middle = region["x"];
+        for (float at = middle - 10.5f; at <= middle + 10.5f; at++)
+            for (const Variant &row : ROWS()) {
+                const float z = row;
+                const float score = std::fabs(at - x) + .05f * z;
+                if (score >= best || !_clear(lawn, Vector3(at, 0, z), blocked, radius)) continue;
+                best = score;
+                spot = Vector3(at, 0, z);
+            }
+    }
+    return spot;
+}
+
+bool Decor::_clear(const Lawn &lawn, const Vector3 &at, const Array &blocked, float radius) {
+    const auto away_from = [&](float x, float z) { return double(Vector2(at.x - x, at.z - z).length()); };
+    for (const Variant &x : blocked)
+        if (std::fabs(double(at.x) - double(x)) < radius + 1.3) return false;
+    for (const Variant &entry : lawn.placed) {
+        const Dictionary other = entry;
+        if (away_from(other["x"], other["z"]) < double(type_of(other)["r"]) + radius + .4) return false;
+    }
+    for (int64_t i = 0, count = lawn.world->get_child_count(); i < count; i++) {
+        const auto *furniture = Object::cast_to<MeshInstance3D>(lawn.world->get_child(i));
+        if (!furniture || !furniture->has_meta("lawn")) continue;
+        const Vector3 place = furniture->get_position();
+        if (away_from(place.x, place.z) < radius + 1.2) return false;
+    }
+    return true;
+}
