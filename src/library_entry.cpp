@@ -254,7 +254,9 @@ void init(ModuleInitializationLevel level) {
     register_game_classes();
 }
 
-void uninit(ModuleInitializationLevel) {}
+void uninit(ModuleInitializationLevel level) {
+    if (level == MODULE_INITIALIZATION_LEVEL_SCENE) Mowstead::release_poses(); // of people who were there to the end
+}
 
 GDExtensionBool mowstead_init(GDExtensionInterfaceGetProcAddress get_proc_address, GDExtensionClassLibraryPtr library,
                               GDExtensionInitialization *initialization) {

@@ -163,7 +163,7 @@ int main(int count, char **arguments) {
         return 2;
     }
     options.library = mowstead_init;
-    if (wishes.picture.empty() && wishes.sheet.empty() && !has_display()) {
+    if (wishes.picture.empty() && wishes.sheet.empty() && !options.offscreen && !has_display()) {
         std::filesystem::create_directories("pictures");
         wishes.picture = "pictures/" + wishes.name + ".png";
         std::printf("No display here: the picture lies in %s.\n", wishes.picture.c_str());

@@ -1,39 +1,23 @@
 #pragma once
 
-#include "engine/core/project_settings.h"
-#include "engine/core/system.h"
-#include "src/game/models.h"
 #include "src/game/models/merging.h"
-#include "src/library_entry.h"
 #include "src/mowstead.h"
-#include "tests/engine/scene/scene_fixture.h"
+#include "tests/src/game/game_fixture.h"
 
 #include <memory>
 
-// Builds models with the real project's shaders and fonts, without drawing. Nothing that it bakes outlives a test.
-class ModelsTest : public SceneTest {
+// Builds models without drawing them. Nothing that is baked outlives a test.
+class ModelsTest : public GameTest {
 protected:
     void SetUp() override {
-        if (!ClassDB::class_exists("Models")) {
-            if (!ClassDB::class_exists("Object")) engine::register_core_classes();
-            engine::register_scene_classes();
-            engine::register_render_classes();
-            engine::register_gui_classes();
-            engine::register_audio_classes();
-            engine::register_net_classes();
-            init(MODULE_INITIALIZATION_LEVEL_SCENE);
-        }
-        statics2_models();
-        SceneTest::SetUp();
-        engine::set_project_folders(SOWBROOK_SOURCE_DIR "/project", folder / "user");
+        GameTest::SetUp();
         model = memnew(Node3D);
     }
     void TearDown() override {
         memdelete(model);
         Models::sync_poses(); // forgets animals that are gone
         Mowstead::release_poses();
-        statics2_models();
-        SceneTest::TearDown();
+        GameTest::TearDown();
     }
 
     Node3D *model = nullptr; // parts of a test go here
