@@ -152,7 +152,6 @@ TEST_F(UiAvatarsTest, AnUnfinishedSaveIsTold) {
 }
 
 TEST_F(UiAvatarsTest, NamesChooseAPreset) {
-    if (AvatarModels::PRESETS().is_empty()) GTEST_SKIP() << "no presets yet";
     for (const char *name : {"", "ANNA", "عمر"}) {
         const String chosen = Avatars::default_for(String::utf8(name));
         EXPECT_TRUE(Avatars::is_valid(chosen)) << name;

@@ -26,6 +26,7 @@ protected:
         speak("en");
     }
     void TearDown() override {
+        frame(); // the icon server may still be on its way into the tree
         speak("en");
         UI::compact = false;
         Lang::shutdown();
