@@ -4,6 +4,7 @@
 #include "tools/viewer/measure.h"
 #include "tools/viewer/show.h"
 
+#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
@@ -85,8 +86,8 @@ static int show_one(const Wishes &wishes, engine::ProgramOptions &options) {
     if (options.resolution == Vector2i()) options.resolution = ModelShow::one_size();
     if (!wishes.picture.empty()) {
         options.offscreen = true;
-        options.pictures = {{2, wishes.picture}};
-        options.quit_after = 2;
+        options.pictures = {{1, wishes.picture}};
+        options.quit_after = 1;
     }
     options.scenes = [&](SceneTree *tree) {
         describe(*row, wishes.parts);
@@ -104,7 +105,7 @@ static std::string page_file(const std::string &file, size_t page) {
     return file.substr(0, dot) + "-" + std::to_string(page + 1) + (dot == std::string::npos ? "" : file.substr(dot));
 }
 
-// A program makes one picture; the pages follow each other in the same one.
+// A page a frame.
 static int show_sheets(const Wishes &wishes, engine::ProgramOptions &options) {
     std::vector<const ViewerRow *> rows;
     for (const ViewerRow *row : all_rows())
@@ -117,15 +118,13 @@ static int show_sheets(const Wishes &wishes, engine::ProgramOptions &options) {
     const size_t pages = (rows.size() + PAGE - 1) / PAGE;
     options.offscreen = true;
     options.resolution = ModelShow::sheet_size(int(rows.size()));
-    options.quit_after = int64_t(pages) * 2;
+    options.quit_after = int64_t(pages);
     for (size_t page = 0; page < pages; page++)
-        options.pictures.emplace_back(int64_t(page) * 2 + 2, page_file(wishes.sheet, page));
+        options.pictures.emplace_back(int64_t(page) + 1, page_file(wishes.sheet, page));
 
     ModelShow *show = nullptr;
-    int64_t frame = 0;
     size_t next = 0;
     auto turn_page = [&](SceneTree *tree) {
-        if (frame++ % 2) return; // it is being drawn
         memdelete(show);
         show = add_show(tree, wishes);
         const size_t end = std::min(next + PAGE, rows.size());
@@ -133,6 +132,7 @@ static int show_sheets(const Wishes &wishes, engine::ProgramOptions &options) {
         next = end;
     };
     options.scenes = [&](SceneTree *tree) {
+        RenderingServer::get_singleton()->directional_shadow_atlas_set_size(512, true); // enough for small pictures
         tree->connect("process_frame", fn(nullptr, [&turn_page, tree] { turn_page(tree); }));
         return true;
     };
