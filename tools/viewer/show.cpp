@@ -32,7 +32,7 @@ Node3D *in_game(const ViewerRow &row) {
     return Models::baked(row.key ? row.key : row.name, Models::fn_node(row.build));
 }
 
-static void add_farm_light(Node *world) {
+static void add_farm_light(Node *world, float ground_height) {
     Ref<Environment> environment;
     environment.instantiate();
     environment->set_background(Environment::BG_COLOR);
@@ -59,7 +59,7 @@ static void add_farm_light(Node *world) {
     lawn.instantiate();
     lawn->set_size(Vector2(300, 300));
     Node3D *ground = memnew(Node3D);
-    ground->set_position(Vector3(0, -0.004f, 0));
+    ground->set_position(Vector3(0, ground_height - 0.004f, 0));
     Models::mi(lawn, "5fb043", Vector3(), ground, false);
     world->add_child(ground);
 }
@@ -70,7 +70,6 @@ void ModelShow::add_cell(Node3D *model, const View &view, const Rect2 &place, fl
     cell->set_use_own_world_3d(true);
     cell->set_msaa_3d(Viewport::MSAA_4X);
     cell->set_update_mode(SubViewport::UPDATE_ALWAYS);
-    add_farm_light(cell);
     Node3D *stand = memnew(Node3D), *turned = memnew(Node3D);
     turned->set_rotation_degrees(Vector3(0, turn, 0));
     turned->add_child(model);
@@ -81,6 +80,7 @@ void ModelShow::add_cell(Node3D *model, const View &view, const Rect2 &place, fl
     // The picture just holds the model's box.
     AABB box = bounds(stand);
     if (box.size == Vector3()) box = AABB(Vector3(-0.5f, 0, -0.5f), Vector3(1, 1, 1));
+    add_farm_light(cell, box.position.y < -0.15f ? box.position.y : 0); // things that hang from a hand, and signs
     const Vector3 centre = box.position + box.size * 0.5f;
     const Basis look = Basis::from_euler(Vector3(-Math::deg_to_rad(view.pitch), Math::deg_to_rad(view.yaw), 0));
     const float aspect = place.size.x / place.size.y, half = box.size.length() / 2;
