@@ -6,6 +6,7 @@
 
 #include <godot_cpp/classes/input_event.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -56,12 +57,15 @@ protected:
     godot::SceneTree *tree = nullptr;
     godot::Window *root = nullptr;
     int64_t objects_before = 0;
+    engine::FrameHooks hooks_before; // of the folders above; a test may set its own
 
     void SetUp() override {
+        if (godot::ClassDB::class_exists("RenderingServer")) godot::RenderingServer::get_singleton(); // stays for ever
         objects_before = godot::ObjectDB::get_object_count();
         CoreTest::SetUp();
         if (!godot::ClassDB::class_exists("Node")) engine::register_scene_classes();
         if (!godot::ClassDB::class_exists("Probe")) GDREGISTER_CLASS(Probe);
+        hooks_before = engine::frame_hooks;
         tree = memnew(godot::SceneTree);
         root = tree->get_root();
         tree->_start();
@@ -69,7 +73,7 @@ protected:
     }
     void TearDown() override {
         memdelete(tree);
-        engine::frame_hooks = {};
+        engine::frame_hooks = hooks_before;
         CoreTest::TearDown();
         EXPECT_EQ(godot::ObjectDB::get_object_count(), objects_before) << "something was never freed";
     }

@@ -10,7 +10,6 @@
 #include "tests/engine/scene/scene_fixture.h"
 
 #include <godot_cpp/classes/json.hpp>
-#include <godot_cpp/classes/rendering_server.hpp>
 
 // The game's classes in a tree without a window, with the real project's files and a data folder of its own.
 class GameTest : public SceneTest {
@@ -25,8 +24,7 @@ protected:
             engine::register_net_classes();
             init(MODULE_INITIALIZATION_LEVEL_SCENE);
         }
-        RenderingServer::get_singleton(); // these two stay for ever
-        engine::get_default_font();
+        engine::get_default_font(); // stays for ever
         SceneTest::SetUp();
         engine::set_project_folders(SOWBROOK_SOURCE_DIR "/project", folder / "user");
     }
