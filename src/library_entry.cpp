@@ -30,6 +30,7 @@
 #include "src/game/pet_models.h"
 #include "src/game/save.h"
 #include "src/game/service_models.h"
+#include "src/game/sfx.h"
 #include "src/game/ui.h"
 #include "src/game/updater.h"
 #include "src/game/wardrobe.h"
@@ -242,6 +243,7 @@ static void register_game_classes() {
     GDREGISTER_CLASS(PrimStore);
     GDREGISTER_CLASS(Save);
     GDREGISTER_CLASS(ServiceModels);
+    GDREGISTER_CLASS(Sfx);
     GDREGISTER_CLASS(UI);
     GDREGISTER_CLASS(Updater);
     GDREGISTER_CLASS(Wardrobe);

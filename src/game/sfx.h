@@ -1,19 +1,152 @@
 #pragma once
 
+#include <godot_cpp/classes/audio_stream_wav.hpp>
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+#include <godot_cpp/variant/vector3.hpp>
+
+#include <cmath>
+
+namespace godot {
+class AudioListener3D;
+class AudioStreamPlayer;
+class AudioStreamPlayer3D;
+class Node3D;
+} // namespace godot
 
 using namespace godot;
 
-// The sound manager: everything heard goes through it.
+// The sound manager: everything heard goes through it. Callers name a sound; which files, how loud, how often and what
+// gives way in a crowd stands in the catalogue. A refused sound is silent, callers never learn of it. Its clock runs in
+// real time, whatever the speed of the game, and also during a pause.
 class Sfx : public Node {
     GDCLASS(Sfx, Node)
 
 public:
     static Sfx *inst;
+    static constexpr float UNPLACED = INFINITY; // x of a point that isn't known
+    static constexpr float LISTENER_HEIGHT = 5; // metres above what the camera looks at
+    static constexpr int MOST_VOICES = 16;
+
+    // The farm writes these two in every frame.
+    Vector3 ear_pos = Vector3(UNPLACED, UNPLACED, UNPLACED); // the player's place; stays between two farms
+    Node3D *world = nullptr;
+
+    bool log = false; // once a second a line about what was played and refused
+
+    // sfx/catalogue.cpp
+    static const Dictionary &DEF();    // id -> record of settings
+    static const Dictionary &OLD();    // former id -> id
+    static const Dictionary &BUS_DB(); // bus -> its level when the player's volume is 0.8
+    static const Dictionary &GROUPS(); // group of the volume settings -> [bus]
+    static const Dictionary &POOL();   // bus -> how many one-shots it plays at once
+    static const Array &UP();          // pitches of a quick series
+    static const Array &DOWN();        //
+    static const Array &MUSIC();       // files, played in turn
+    static const Array &AMBIENT();     // beds
+    static const Array &LOOP3D();      // slots for loops that have a place
+
+    // sfx/manager.cpp
+    double now = 0;     // seconds
+    Dictionary streams; // id -> [AudioStream], for ids that have at least one file
+    Dictionary bus_idx;
+    Array players; // all 2D ones
+    double log_timer = 0;
+    Dictionary plays;      // id -> how often in this second; only for the log
+    Dictionary drops;      // "id:reason" -> the same
+    int64_t last_buzz = 0; // ms
+
+    Sfx();
+    ~Sfx() override;
+    void _ready() override;
+    void _process(double delta) override;
+
+    double volume(const String &group) const; // 0 to 1
+    void set_volume(const String &group, double v);
+    void apply_volumes();
+    void buzz(int64_t ms = 30); // on phones
+
+    void _load_sounds();
+    void _make_players();
+    AudioStreamPlayer *_new_player(const StringName &bus, const Ref<AudioStream> &stream = Ref<AudioStream>());
+    void _switch_effect(const String &bus, bool on); // its first one
+    void _log_tick(double dt);
+    static void _count(Dictionary &counts, const String &key);
+    static Ref<AudioStreamWAV> _looped(const Ref<AudioStreamWAV> &wav); // a copy
+
+    // sfx/one_shots.cpp
+    Dictionary pools;     // bus -> [voice]; a voice is {p: player, id: what it played last, t: when it was taken}
+    Dictionary last_play; // id, "id#far" or "id#source" -> time
+    Array recent;         // times of the last second's plays on the busy buses
+    Dictionary streaks;   // id -> [step of its ladder, count, time]
+    Dictionary jingle;    // the last one: {id, tier, t0, end, p}
+    String queued;        // the one jingle that waits for the other's end
+    double last_alert = -99;
+    int64_t thunder_n = 0;
 
     // Once, without a place. Negative jitter and gap: as the catalogue says.
-    void play(const String &id, double pitch_jitter = -1, double min_gap = -1, double vol_db = 0);
+    void play(const String &n, double pitch_jitter = -1, double min_gap = -1, double vol_db = 0);
+    // Once, at a point of the farm. `src` tells callers apart, so that none of them repeats itself too soon.
+    void play_at(const String &n, const Vector3 &pos, int64_t src = 0);
+
+    void _play(const String &id, double pitch_jitter, double min_gap, double vol_db, int64_t src, bool far,
+               const Vector3 &pos, double dist_db);
+    double _since(const String &key) const;
+    bool _window_full(int prio, bool far);
+    bool _interrupt_jingle(int tier);
+    void _queue_jingle(const String &id, int tier);
+    void _play_queued();
+    double _climb(const String &id, const Array &ladder, double &level); // the pitch
+    void _drop(const String &id, const String &reason);
+    AudioStreamPlayer *_voice(const String &bus, const String &id, int voices);
+    int _voice_count() const;
+    bool _steal_world();
+
+    // sfx/places.cpp
+    Node3D *world_seen = nullptr; // the last `world`, and its id: it may be gone by now
+    int64_t world_id = 0;
+    Node3D *listener_world = nullptr; // where the following stand
+    AudioListener3D *listener = nullptr;
+    int64_t listener_id = 0;
+    Array world_voices;    // [voice]
+    Dictionary loop_slots; // slot -> {p, id, cur, until, pitch, pos}
+
+    Node3D *live_world(); // null once it is gone
+    void _world_tick();
+    void _bind_world(Node3D *farm);
+    bool _listener_ok() const;
+    static AudioStreamPlayer3D *_new_3d(const StringName &bus);
+    AudioStreamPlayer3D *_voice3d(const String &id, int voices); // null: none is free
+
+    // sfx/loops.cpp
+    Dictionary loops; // id -> {p, cur: level 0 to 1, until, pitch}
+    Dictionary beds;  // id -> [player, wanted level, level]
+    Array music;      // two players, for changing from track to track
+    Array music_fade; // for each: [dB, dB a second]
+    int64_t track = 0;
+    double track_time = 0;
+    double duck_db = 0;    // how far the music is down
+    double duck_depth = 0; // how far it shall go
+    double duck_until = 0;
+
+    // Held, not started: ask again as long as it shall sound; soon after the last time it fades out.
+    void loop(const String &n, bool on, double pitch = 1);
+    void loop_at(const String &slot, const String &id, const Vector3 &pos, bool on = true, double pitch = 1,
+                 double hold = 0.7);
+    void ambient(const String &n, double v); // a bed's level, 0 to 1
+    void set_music(bool on);
+    void duck(double depth, double hold); // lowers the music by so many dB (negative) for so many seconds
+
+    void _ambient_tick(double dt);
+    void _beds_tick(double dt);
+    void _loops_tick(double dt);
+    void _loop3d_tick(double dt);
+    void _music_tick(double dt);
+    void _duck_tick(double dt);
+    void _start_track(int i);
+    bool _holds(const Dictionary &held) const;
 
 protected:
-    static void _bind_methods() {}
+    static void _bind_methods();
 };

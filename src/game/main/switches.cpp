@@ -2,6 +2,7 @@
 #include "src/game/main.h"
 #include "src/game/models.h"
 #include "src/game/save.h"
+#include "src/game/sfx.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/display_server.hpp>
@@ -22,6 +23,7 @@ bool Main::_read_switches(const Array &args) {
         if (arg == "--play" || name == "--level=") plays = true;
         if (arg == "--fresh") Save::inst->data = Dictionary();
         if (arg == "--novsync") DisplayServer::get_singleton()->window_set_vsync_mode(DisplayServer::VSYNC_DISABLED);
+        if (arg == "--sfxlog") Sfx::inst->log = true;
         if (arg == "--dumpprims")
             get_tree()->create_timer(40)->connect("timeout", fn(this, [] { Models::dump_prims(); }));
         if (name == "--timescale=") Engine::get_singleton()->set_time_scale(value.to_float());

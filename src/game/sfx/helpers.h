@@ -1,0 +1,40 @@
+#pragma once
+
+#include "src/game/callable_helpers.h"
+
+#include <godot_cpp/classes/audio_stream_player.hpp>
+#include <godot_cpp/classes/audio_stream_player3d.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+#include <cmath>
+
+// What the sources of the sound manager share.
+
+// A number of a record, however it was written there.
+template <size_t N>
+[[gnu::always_inline]] inline double rd_(const Dictionary &record, const char (&key)[N], double fallback) {
+    const Variant *value = record.find(key);
+    return value ? double(*value) : fallback;
+}
+
+// A player's volume setting in decibels; 0 at 0.8, where all settings start.
+inline double user_db(double volume) { return volume > 0.001 ? 20 * std::log10(volume / 0.8) : -80; }
+
+// The two kinds of players have no base in common. False and nothing for one that is gone.
+inline bool is_sounding(const Variant &player) {
+    if (const auto *flat = vcast<AudioStreamPlayer>(player)) return flat->is_playing();
+    const auto *placed = vcast<AudioStreamPlayer3D>(player);
+    return placed && placed->is_playing();
+}
+inline void silence(const Variant &player) {
+    if (auto *flat = vcast<AudioStreamPlayer>(player)) flat->stop();
+    if (auto *placed = vcast<AudioStreamPlayer3D>(player)) placed->stop();
+}
+
+inline Dictionary new_voice(Object *player) {
+    Dictionary voice;
+    voice["p"] = player;
+    voice["id"] = "";
+    voice["t"] = -99.0;
+    return voice;
+}
