@@ -1,5 +1,6 @@
 #pragma once
 
+#include "src/game/decor.h"
 #include "src/game/models/merging.h"
 #include "src/mowstead.h"
 #include "tests/src/game/game_fixture.h"
@@ -17,6 +18,7 @@ protected:
         memdelete(model);
         Models::sync_poses(); // forgets animals that are gone
         Mowstead::release_poses();
+        statics_decor();
         GameTest::TearDown();
     }
 
