@@ -287,7 +287,7 @@ static void add_puffs(Node3D *head, const Color &hair, const Dictionary &) {
 
 static void add_short(Node3D *head, const Color &hair, const Dictionary &look) {
     AvatarModels::_hair_cap(head, hair, false);
-    if (look.has("hat")) return; // its band is there
+    if (look.has("hat") || look.has("acc")) return; // its band is there
     for (float x : {-.1f, 0.f, .1f}) add(head, {{BALL, .09, hair, {x, .24, -.17}, 8, {1, .6, .9}, {-.4, 0, 0}}});
 }
 

@@ -145,13 +145,21 @@ static void build_face(Node3D *head, const Look &look) {
     add(head, {{CYL, {.055, .055, .02}, "8d3b3b", {0, -.14, -.235}, 10, {1.9207963, 0, 0}, {1, 1, .45}}}); // mouth
 }
 
+// Hair that stands out above the forehead would come through a hat.
+static bool wears_hat(const Look &look) {
+    const String worn = look.all.get("acc", "");
+    return look.has("hat") || worn == "tophat" || worn == "cowboy" || worn == "chef" || worn == "helmet";
+}
+
 static void build_hair(Node3D *head, const Look &look) {
     const String style = look.all.get("style", "short");
     const Color hair = look.hair;
+    const bool covered = wears_hat(look);
     if (style == "bald") return;
     if (style == "bun") {
+        add(head, {{BALL, .285, hair, {0, .07, .05}, 12, {1, .92, .98}}});
+        if (covered) return;
         add(head, {
-            {BALL, .285, hair, {0, .07, .05}, 12, {1, .92, .98}},
             {BALL, .13, hair, {0, .3, .14}, 12},
             {BALL, .18, hair, {0, .2, -.2}, 10, {1, .35, .4}, {-.5, 0, 0}}, // fringe
         });
@@ -159,8 +167,8 @@ static void build_hair(Node3D *head, const Look &look) {
         add(head, {
             {BALL, .29, hair, {0, .06, .05}, 12},
             {BALL, .26, hair, {0, -.2, .12}, 12, {1.05, 1.1, .6}},
-            {BALL, .2, hair, {.04, .2, -.2}, 10, {1, .35, .4}, {-.5, 0, -.25}},
         });
+        if (!covered) add(head, {{BALL, .2, hair, {.04, .2, -.2}, 10, {1, .35, .4}, {-.5, 0, -.25}}});
     } else if (style == "cap") {
         const Color cap = look.color("cap", "e2463f");
         add(head, {
@@ -170,8 +178,9 @@ static void build_hair(Node3D *head, const Look &look) {
             {BALL, .27, hair, {0, 0, .08}, 12, {1.04, .7, .9}},
         });
     } else { // "short"
+        add(head, {{BALL, .285, hair, {0, .08, .05}, 12, {1, .85, .98}}});
+        if (covered) return;
         add(head, {
-            {BALL, .285, hair, {0, .08, .05}, 12, {1, .85, .98}},
             {BALL, .09, hair, {-.1, .24, -.17}, 8, {1, .6, .9}, {-.4, 0, 0}},
             {BALL, .09, hair, {0, .24, -.17}, 8, {1, .6, .9}, {-.4, 0, 0}},
             {BALL, .09, hair, {.1, .24, -.17}, 8, {1, .6, .9}, {-.4, 0, 0}},

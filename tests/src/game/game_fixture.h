@@ -2,8 +2,10 @@
 
 #include "engine/core/project_settings.h"
 #include "engine/core/system.h"
+#include "engine/gui/glyph_atlas.h"
 #include "engine/gui/text.h"
 #include "src/game/models.h"
+#include "src/game/pet_models.h"
 #include "src/game/save.h"
 #include "src/game/ui.h"
 #include "src/library_entry.h"
@@ -24,13 +26,15 @@ protected:
             engine::register_net_classes();
             init(MODULE_INITIALIZATION_LEVEL_SCENE);
         }
-        engine::get_default_font(); // stays for ever
+        engine::get_default_font(); // these two stay for ever
+        engine::world_glyphs().get_page(0);
         SceneTest::SetUp();
         engine::set_project_folders(SOWBROOK_SOURCE_DIR "/project", folder / "user");
     }
     void TearDown() override {
         set_switches({});
         statics2_models(); // these empty their caches
+        statics_pet_models();
         statics_ui();
         SceneTest::TearDown();
     }

@@ -1,6 +1,8 @@
 #include "src/game/avatar_models.h"
+#include "src/game/canteen_models.h"
 #include "src/game/icon_models.h"
 #include "src/game/models.h"
+#include "src/game/pet_models.h"
 #include "tests/src/game/ui_fixture.h"
 
 #include <godot_cpp/classes/color_rect.hpp>
@@ -24,7 +26,9 @@ protected:
     void keep_sheet(const char *file, int columns) {
         const char *folder = std::getenv("SOWBROOK_PICTURES");
         if (!folder) return;
-        const Vector2i cell(pictures[0].texture->get_size());
+        Vector2 largest;
+        for (const Picture &picture : pictures) largest = largest.max(picture.texture->get_size());
+        const Vector2i cell(largest);
         const int rows = int(pictures.size() + size_t(columns) - 1) / columns;
         Sheet sheet(this, cell.x * columns, cell.y * rows);
         for (size_t i = 0; i < pictures.size(); i++) {
@@ -68,4 +72,33 @@ TEST_F(PicturesTest, EveryPresetHasAFace) {
     keep_sheet("avatars.png", 4);
     ASSERT_EQ(pictures.size(), 16u);
     for (const Picture &picture : pictures) EXPECT_GT(share(picture.texture), .3f) << picture.name;
+}
+
+TEST_F(PicturesTest, ThingsOnButtonsAndCardsAreReadable) {
+    ask("turbo", Models::fn_node(IconModels::sneakers));
+    ask("cash", Models::fn_node(IconModels::money_bag));
+    ask("animals", Models::fn_node(IconModels::happy));
+    ask("bag", Models::fn_node(IconModels::backpack_icon));
+    ask("stack", Models::fn_node(IconModels::crates));
+    ask("trophy", Models::fn_node(IconModels::trophy));
+    ask("horse", Models::fn_node(PetModels::horse));
+    ask("dog", Models::fn_node(PetModels::dog));
+    ask("canteen", Models::fn_node(CanteenModels::icon));
+    for (int level : {1, 2, 3})
+        ask("cart_" + std::to_string(level), Models::builder([=] { return PetModels::cart(level); }));
+    constexpr struct {
+        int tier;
+        const char *kind;
+    } GIFTS[] = {{1, "milk"}, {2, "egg"}, {2, "gold_egg"}, {2, "potato"}, {3, "meat"}, {4, "cake"}, {5, "gold_egg"}};
+    for (const auto &gift : GIFTS)
+        ask("gift_" + std::to_string(gift.tier) + "_" + gift.kind,
+            Models::builder([=] { return IconModels::gift_box(gift.tier, gift.kind); }), Vector2i(220, 220));
+    ask("bank", Models::fn_node(IconModels::bank), Vector2i(420, 260), Vector3(-.55f, .38f, -1));
+    ASSERT_TRUE(play_until_icons_are_drawn());
+    keep_sheet("things.png", 4);
+    for (const Picture &picture : pictures) EXPECT_GT(share(picture.texture), .15f) << picture.name;
+
+    const Color green("2e7d32"), gold = IconModels::GOLD(); // their writing, which is far from the camera
+    EXPECT_GT(share(pictures[1].texture, &green), .01f);
+    EXPECT_GT(share(pictures.back().texture, &gold), .003f);
 }
