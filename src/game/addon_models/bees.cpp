@@ -129,7 +129,5 @@ static const ViewerRow rows[] = {
     {"hand_honey", AddonModels::honey_frame, "hand_honey"},
     {"tool_honey", AddonModels::smoker, "tool_honey"},
     {"veil_hat", AddonModels::veil_hat, "veil_hat"},
-    {"worker_beekeeper", [] { return Models::person(AddonModels::beekeeper_look()); }, nullptr,
-     [] { return Models::person_baked(AddonModels::beekeeper_look()); }},
 };
 static ViewerTable viewer(rows);

@@ -85,11 +85,13 @@ void AddonModels::_corn_plant(Node3D *parent) {
     });
     for (int i = 0; i < 8; i++) { // on both sides in turn, slowly round the stalk, the longest in the middle
         const float yaw = float(i) * PI + .5f * float(i / 2) + .3f, y = .1f + .07f * float(i);
-        const float length = .34f - .025f * std::fabs(float(i) - 3.5f);
+        const float length = .34f - .025f * std::fabs(float(i) - 3.5f), up = .95f - .04f * float(i);
+        const float reach = .92f * length;
         const Paint green = GREENS[i % 3];
         add(parent, {
-            {LEAF, {0, y, 0}, yaw, .95f - .04f * float(i), length, .085, green},
-            {LEAF, around_front(.62f * length, yaw, y), yaw, 1.7, .4f * length, .05, darker(green, .05f)},
+            {LEAF, {0, y, 0}, yaw, -up, length, .085, green},
+            {LEAF, around_front(reach * std::cos(up), yaw, y + reach * std::sin(up)), yaw, 1.7, .4f * length, .05,
+             darker(green, .05f)}, // hangs from its end
         });
     }
     ring(6, [&](int k, float a) {
@@ -123,7 +125,7 @@ void AddonModels::_alfalfa(Node3D *parent) {
     for (int j = 0; j < 5; j++) {
         const Vector3 at = around(.09f, 1.25f * float(j) + .6f, .28f + .05f * float(j % 2));
         add(parent, {
-            {ROD, at - Vector3(0, .1, 0), at, .005, STEM, 3},
+            {ROD, {at.x, .18, at.z}, at, .005, STEM, 3},
             {BALL, .015, BLOOMS[j % 3], at + Vector3(0, .012, 0), 5, {1, 1.6, 1}},
             {BALL, .011, BLOOMS[(j + 1) % 3], at + Vector3(.01, 0, .008), 4},
         });

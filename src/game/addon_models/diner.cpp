@@ -32,7 +32,7 @@ Node3D *AddonModels::table_set() {
     });
     for (float s : SIDES) { // a chair
         const float x = .62f * s;
-        const Vector3 leaning(0, 0, .12f * s);
+        const Vector3 leaning(0, 0, -.12f * s); // outward
         add(root, {
             {BOX, {.03, .45, .03}, IRON, {x - .15f, .225, -.15}},
             {BOX, {.03, .45, .03}, IRON, {x - .15f, .225, .15}},

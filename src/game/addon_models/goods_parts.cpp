@@ -17,11 +17,11 @@ void AddonModels::_jar(Node3D *parent, const Vector3 &base, float radius, float 
         {CYL, {.82f * r, .98f * r, .1f * h}, darker(HONEY, .12f), base + Vector3(0, 1.04f * h, 0), 10},
         {CYL, {.88f * r, 1.1f * r, .2f * h}, CLOTH, base + Vector3(0, 1.12f * h - .005f, 0), 10},
         {BALL, .9f * r, CLOTH, base + Vector3(0, 1.2f * h, 0), 10, {1, .3, 1}},
-        {CYL, {.92f * r, .92f * r, .05f * h}, "f3e5c8", base + Vector3(0, 1.09f * h, 0), 10},
+        {CYL, {1.04f * r, 1.04f * r, .05f * h}, "f3e5c8", base + Vector3(0, 1.09f * h, 0), 10},
     });
     ring(4, [&](int, float angle) { // dots on the cloth
         add(parent, BOX, Vector3(.28f * r, .01, .28f * r), "fff8ee",
-            base + around(.45f * r, .4f + angle, 1.225f * h));
+            base + around(.45f * r, .4f + angle, 1.2f * h + .235f * r));
     });
 }
 
@@ -85,11 +85,11 @@ void AddonModels::_grain_sack(Node3D *parent) {
     constexpr Paint SACK = "c8a36a", CORN = "f2b21c", KERNELS[] = {"f7c531", "e8a91a", "fbd75b"};
     add(parent, {
         {BALL, .2, SACK, {0, .15, 0}, 10, {1.3, .78, 1.05}},
-        {CYL, {.2, .25, .12}, SACK, {0, .2, 0}, 10},
+        {CYL, {.2, .25, .12}, SACK, {0, .2, 0}, 10, {}, {1, 1, .84}}, // behind the label
         {TORUS, {.17, .235}, lighter(SACK, .1f), {0, .27, 0}, {12, 5}}, // rolled rim
-        {BOX, {.006, .12, .004}, darker(SACK, .25f), {-.12, .13, .21}}, // seams
+        {BOX, {.006, .12, .004}, darker(SACK, .25f), {-.12, .13, .19}}, // seams
         {BOX, {.006, .12, .004}, darker(SACK, .25f), {0, .13, .21}},
-        {BOX, {.006, .12, .004}, darker(SACK, .25f), {.12, .13, .21}},
+        {BOX, {.006, .12, .004}, darker(SACK, .25f), {.12, .13, .19}},
         {BOX, {.16, .09, .01}, "e8dcc0", {0, .12, .212}},
         {BALL, .035, CORN, {0, .12, .22}, 6, {.6, 1, .3}},
         {BALL, .18, CORN, {0, .27, 0}, 10, {1, .35, 1}},

@@ -67,12 +67,11 @@ static void add_front(Node3D *root, const Scheme &look, const String &kind, bool
     constexpr Vector3 SIGN_AT(0, 1.8, -1.2);
     if (orange) AddonModels::_orange(root, SIGN_AT, .22f, "f5870f", true, 12);
     else AddonModels::_apple(root, SIGN_AT, .22f, "d32f2f", true, 12);
-    for (float x : SIDES)
-        add(root, {
-            {BOX, {.42, .42, .05}, look.trim, {x, 1, -1.33}},
-            {BOX, {.32, .32, .05}, "8ecae6", {x, 1, -1.31}},
-            {BOX, {.03, .32, .03}, look.trim, {x, 1, -1.28}},
-        });
+    add(root, { // the door hides the wall on the right
+        {BOX, {.42, .42, .05}, look.trim, {-1, 1, -1.33}},
+        {BOX, {.32, .32, .05}, "8ecae6", {-1, 1, -1.31}},
+        {BOX, {.03, .32, .03}, look.trim, {-1, 1, -1.28}},
+    });
 }
 
 static void add_wheelbarrow(Node3D *root, const Color &tub, const String &kind) {
@@ -214,7 +213,5 @@ static const ViewerRow rows[] = {
          AddonModels::_fruit_tree(root, Vector3(), "apple", 17, 2.35f);
          return root;
      }},
-    {"worker_picker", [] { return Models::person(AddonModels::picker_look()); }, nullptr,
-     [] { return Models::person_baked(AddonModels::picker_look()); }},
 };
 static ViewerTable viewer(rows);

@@ -170,13 +170,11 @@ Node3D *AddonModels::sick_badge() {
 static Node3D *by_day() { // what burns at night stays out of the baked mesh
     Node3D *root = AddonModels::pharmacy();
     memdelete(root->get_child(0));
-    return root;
+    return Models::flatten(root, "service_pharmacy");
 }
 
 static const ViewerRow rows[] = {
-    {"shop_pharmacy", by_day, "pharmacy"},
+    {"shop_pharmacy", AddonModels::pharmacy, nullptr, by_day},
     {"sick_badge", AddonModels::sick_badge},
-    {"worker_pharmacist", [] { return Models::person(AddonModels::pharmacist_look()); }, nullptr,
-     [] { return Models::person_baked(AddonModels::pharmacist_look()); }},
 };
 static ViewerTable viewer(rows);

@@ -74,9 +74,10 @@ Node3D *AddonModels::sheep(bool shorn) {
     Node3D *root = memnew(Node3D);
     shorn ? add_stubble(root, coat) : add_fleece(root, coat);
     add_legs(root, coat, shorn ? .1f : .15f);
+    const float in = shorn ? .12f : 0; // a shorn rump is nearer
     add(Models::_pivot("Tail", Vector3(0, 1.08, .82), root), {
-        {BALL, .1, WOOL(), {0, -.06, .04}, 7, {.9, 1.3, .8}},
-        {BALL, .07, WOOL3(), {0, -.16, .05}, 6, {.9, 1.1, .8}},
+        {BALL, .1, WOOL(), {0, -.06, .04f - in}, 7, {.9, 1.3, .8}},
+        {BALL, .07, WOOL3(), {0, -.16, .05f - in}, 6, {.9, 1.1, .8}},
     });
     add_head(root, coat);
     return root;
@@ -86,7 +87,7 @@ Node3D *AddonModels::wool_sack() {
     constexpr Paint SACK = "c8a36a";
     Node3D *root = model({
         {BALL, .17, SACK, {0, .06, .15}, 10, {1, 1.25, .85}},
-        {BOX, {.09, .07, .02}, darker(SACK, .15f), {-.07, -.02, .285}, {0, -.4, .2}}, // patch
+        {BOX, {.09, .07, .02}, darker(SACK, .15f), {-.07, -.02, .272}, {0, -.4, .2}}, // patch
         {CYL, {.07, .12, .08}, darker(SACK, .1f), {0, .28, .15}, 8},
         {CYL, {.074, .074, .025}, "8d6e4a", {0, .31, .15}, 8},
     });
@@ -125,7 +126,5 @@ static const ViewerRow rows[] = {
     {"sheep_shorn", shorn, nullptr, [] { return Models::rig_single("rig_wool_shorn", Models::fn_node(shorn)); }},
     {"hand_wool", AddonModels::wool_sack, "hand_wool"},
     {"tool_wool", AddonModels::shears, "tool_wool"},
-    {"worker_shearer", [] { return Models::person(AddonModels::shearer_look()); }, nullptr,
-     [] { return Models::person_baked(AddonModels::shearer_look()); }},
 };
 static ViewerTable viewer(rows);

@@ -140,8 +140,8 @@ static void add_shearing(Node3D *root) {
     for (int k = 0; k < 5; k++)
         add(root, BOX, Vector3(.015, .145, .9), "80593a", Vector3(1.11f + .22f * float(k), .072, .75));
     add(root, {
-        {BOX, {.1, 1.9, .1}, DARK, {2, .95, .37}},
-        {BOX, {.6, .08, .08}, DARK, {1.73, 1.86, .37}},
+        {BOX, {.14, 1.9, .14}, DARK, {2, .95, .37}}, // as thick as baking needs
+        {BOX, {.6, .14, .14}, DARK, {1.73, 1.86, .37}},
         {ROD, {1.45, 1.82, .37}, {1.45, 1.15, .45}, .015, IRON, 4}, // cable and motor
         {CYL, {.07, .07, .18}, "e53935", {1.45, 1.1, .45}, 8},
     });
@@ -169,7 +169,7 @@ Node3D *AddonModels::sheep_shed() {
     add_hay_rack(root);
     add(root, {
         {BOX, {1, .32, .4}, "8f9ba1", {1.4, .16, -.72}},
-        {BOX, {.9, .04, .3}, "4fc3f7", {1.4, .3, -.72}},
+        {BOX, {.9, .04, .3}, "4fc3f7", {1.4, .31, -.72}},
     });
     add_shearing(root);
     _wool_bag(root, Vector3(-2.35, 0, .6));

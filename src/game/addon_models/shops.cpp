@@ -35,7 +35,7 @@ static void dress_juice(Node3D *node, const Color &trim) {
         {LEAF, {0, .83, 0}, .3, -.5, .32, .14, "3d8b33"},
         {LEAF, {0, .83, 0}, 2.1, -.5, .32, .14, "3d8b33"},
         {CYL, {.15, .12, .5}, "e3f2f4", {.5, .25, .1}, 12}, // a glass of juice
-        {CYL, {.14, .115, .4}, "ff9a1f", {.5, .21, .1}, 12},
+        {CYL, {.15, .126, .4}, "ff9a1f", {.5, .21, .1}, 12},
         {ROD, {.5, .3, .1}, {.6, .72, .06}, .022, "e53935", 6},
         {CYL, {.11, .11, .03}, "ffb74d", {.37, .48, .16}, 12, {QUARTER, 0, .3}},
     });
@@ -114,7 +114,7 @@ static void add_breakfast_sign(Node3D *roof) {
         {CYL, {.24, .2, .04}, CHINA, CUP, 14},
         {CYL, {.17, .12, .24}, CHINA, CUP + Vector3(0, .14, 0), 14},
         {CYL, {.172, .172, .05}, "e53935", CUP + Vector3(0, .18, 0), 14},
-        {CYL, {.15, .15, .01}, "5d3a1a", CUP + Vector3(0, .255, 0), 14},
+        {CYL, {.15, .15, .01}, "5d3a1a", CUP + Vector3(0, .262, 0), 14},
         {TORUS, {.05, .08}, CHINA, CUP + Vector3(.19, .14, 0), {10, 5}, UPRIGHT},
         {BALL, .05, "eef2f4", CUP + Vector3(-.04, .36, 0), 6, {.6, 1.4, .6}},
         {BALL, .05, "eef2f4", CUP + Vector3(.04, .44, 0), 6, {.6, 1.4, .6}},
@@ -201,7 +201,7 @@ void AddonModels::_press(Node3D *parent, const Vector3 &pos) {
         {CYL, {.03, .03, .2}, STEEL, at(0, 1.32f, 0), 6},
         {CYL, {.022, .022, .55}, STEEL, at(0, 1.4f, 0), 6, ALONG_X},
         {CYL, {.11, .09, .2}, "8d6e4a", at(0, .1f, .36f), 10}, // bucket
-        {CYL, {.1, .1, .01}, JUICE, at(0, .19f, .36f), 10},
+        {CYL, {.1, .1, .01}, JUICE, at(0, .203f, .36f), 10},
         {CYL, {.012, .012, .1}, JUICE, at(0, .25f, .36f), 5},
     });
 }

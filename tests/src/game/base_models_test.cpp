@@ -108,8 +108,9 @@ TEST_F(BaseModelsTest, fields) {
         double height;
         Color tint;
     } cases[] = {{"wheat", 4, 0, "ffffff"},   {"sunflower", 4, 0, "ffffff"}, {"tomato", 4, 0, "ffffff"},
-                 {"lettuce", 4, 0, "ffffff"}, {"potato", 4, 0, "ffffff"},    {"egg", 3, .18, "fffaf0"},
-                 {"milk", 3, .21, "4fc3f7"},  {"stones", 3, .2, "ffffff"}};
+                 {"lettuce", 4, 0, "ffffff"}, {"potato", 4, 0, "ffffff"},    {"corn", 4, 0, "ffffff"},
+                 {"hay", 4, 0, "ffffff"},     {"egg", 3, .18, "fffaf0"},     {"milk", 3, .21, "4fc3f7"},
+                 {"stones", 3, .2, "ffffff"}};
     for (const auto &c : cases) {
         const Array field = Models::field_mesh(c.kind);
         ASSERT_EQ(field.size(), c.entries) << c.kind;
