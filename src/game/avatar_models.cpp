@@ -17,7 +17,7 @@ const Vector3 &AvatarModels::VIEW() {
     return view;
 }
 
-// clang-format off: tables
+// clang-format off
 
 const Array &AvatarModels::SKIN() {
     static const Array light_to_dark = Array::make(Color("f8d9bf"), Color("f2c29b"), Color("e0a978"), Color("c68652"),
@@ -27,106 +27,38 @@ const Array &AvatarModels::SKIN() {
 
 const Array &AvatarModels::PRESETS() {
     static const Array presets = Array::make(
-        person_look(
-            {{"id", "b1"}, {"skin", 1}, {"style", "short"}, {"hair", "6b3b1f"}, {"shirt", "e53935"}, {"bg", "ffe082"}}),
-        person_look({{"id", "b2"},
-                     {"skin", 3},
-                     {"style", "cap"},
-                     {"hair", "2b1d16"},
-                     {"shirt", "fafafa"},
-                     {"bg", "b3e5fc"},
-                     {"cap", "1e88e5"}}),
-        person_look({{"id", "b3"},
-                     {"skin", 0},
-                     {"style", "short"},
-                     {"hair", "c58b3a"},
-                     {"shirt", "43a047"},
-                     {"bg", "c5e1a5"},
-                     {"hat", "f2c14e"}}),
-        person_look(
-            {{"id", "b4"}, {"skin", 5}, {"style", "curly"}, {"hair", "1b1210"}, {"shirt", "ffb300"}, {"bg", "ffccbc"}}),
-        person_look(
-            {{"id", "b5"}, {"skin", 0}, {"style", "spiky"}, {"hair", "f4d36b"}, {"shirt", "3949ab"}, {"bg", "d1c4e9"}}),
-        person_look({{"id", "b6"},
-                     {"skin", 4},
-                     {"style", "buzz"},
-                     {"hair", "1b1210"},
-                     {"shirt", "00897b"},
-                     {"bg", "b2dfdb"},
-                     {"glasses", true}}),
-        person_look({{"id", "b7"},
-                     {"skin", 2},
-                     {"style", "short"},
-                     {"hair", "4e342e"},
-                     {"shirt", "8d6e63"},
-                     {"bg", "ffe0b2"},
-                     {"acc", "cowboy"}}),
-        person_look({{"id", "b8"},
-                     {"skin", 1},
-                     {"style", "side"},
-                     {"hair", "c0562b"},
-                     {"shirt", "5e35b1"},
-                     {"bg", "f8bbd0"},
-                     {"freckles", true}}),
-        person_look({{"id", "g1"},
-                     {"girl", true},
-                     {"skin", 1},
-                     {"style", "long"},
-                     {"hair", "6b3b1f"},
-                     {"shirt", "ec407a"},
-                     {"bg", "fff59d"}}),
-        person_look({{"id", "g2"},
-                     {"girl", true},
-                     {"skin", 2},
-                     {"style", "hijab"},
-                     {"shirt", "ad1457"},
-                     {"bg", "ffe0ec"},
-                     {"scarf", "f06292"}}),
-        person_look({{"id", "g3"},
-                     {"girl", true},
-                     {"skin", 0},
-                     {"style", "pigtails"},
-                     {"hair", "f2cf6a"},
-                     {"shirt", "29b6f6"},
+        person_look({{"id", "b1"}, {"skin", 1}, {"style", "short"}, {"hair", "6b3b1f"}, {"shirt", "e53935"},
+                     {"bg", "ffe082"}}),
+        person_look({{"id", "b2"}, {"skin", 3}, {"style", "cap"}, {"hair", "2b1d16"}, {"shirt", "fafafa"},
+                     {"bg", "b3e5fc"}, {"cap", "1e88e5"}}),
+        person_look({{"id", "b3"}, {"skin", 0}, {"style", "short"}, {"hair", "c58b3a"}, {"shirt", "43a047"},
+                     {"bg", "c5e1a5"}, {"hat", "f2c14e"}}),
+        person_look({{"id", "b4"}, {"skin", 5}, {"style", "curly"}, {"hair", "1b1210"}, {"shirt", "ffb300"},
                      {"bg", "ffccbc"}}),
-        person_look({{"id", "g4"},
-                     {"girl", true},
-                     {"skin", 4},
-                     {"style", "bun"},
-                     {"hair", "1b1210"},
-                     {"shirt", "ffa000"},
-                     {"bg", "b2ebf2"},
-                     {"flower", "ff7043"}}),
-        person_look({{"id", "g5"},
-                     {"girl", true},
-                     {"skin", 1},
-                     {"style", "hijab"},
-                     {"shirt", "00695c"},
-                     {"bg", "e1f5fe"},
-                     {"scarf", "26a69a"}}),
-        person_look({{"id", "g6"},
-                     {"girl", true},
-                     {"skin", 5},
-                     {"style", "puffs"},
-                     {"hair", "1b1210"},
-                     {"shirt", "8e24aa"},
-                     {"bg", "c8e6c9"}}),
-        person_look({{"id", "g7"},
-                     {"girl", true},
-                     {"skin", 0},
-                     {"style", "ponytail"},
-                     {"hair", "b5452a"},
-                     {"shirt", "fafafa"},
-                     {"bg", "dcedc8"},
-                     {"cap", "e53935"}}),
-        person_look({{"id", "g8"},
-                     {"girl", true},
-                     {"skin", 3},
-                     {"style", "hijab"},
-                     {"shirt", "f2c14e"},
-                     {"bg", "fce4ec"},
-                     {"scarf", "7e57c2"},
-                     {"glasses", true}}));
+        person_look({{"id", "b5"}, {"skin", 0}, {"style", "spiky"}, {"hair", "f4d36b"}, {"shirt", "3949ab"},
+                     {"bg", "d1c4e9"}}),
+        person_look({{"id", "b6"}, {"skin", 4}, {"style", "buzz"}, {"hair", "1b1210"}, {"shirt", "00897b"},
+                     {"bg", "b2dfdb"}, {"glasses", true}}),
+        person_look({{"id", "b7"}, {"skin", 2}, {"style", "short"}, {"hair", "4e342e"}, {"shirt", "8d6e63"},
+                     {"bg", "ffe0b2"}, {"acc", "cowboy"}}),
+        person_look({{"id", "b8"}, {"skin", 1}, {"style", "side"}, {"hair", "c0562b"}, {"shirt", "5e35b1"},
+                     {"bg", "f8bbd0"}, {"freckles", true}}),
+        person_look({{"id", "g1"}, {"girl", true}, {"skin", 1}, {"style", "long"}, {"hair", "6b3b1f"},
+                     {"shirt", "ec407a"}, {"bg", "fff59d"}}),
+        person_look({{"id", "g2"}, {"girl", true}, {"skin", 2}, {"style", "hijab"}, {"shirt", "ad1457"},
+                     {"bg", "ffe0ec"}, {"scarf", "f06292"}}),
+        person_look({{"id", "g3"}, {"girl", true}, {"skin", 0}, {"style", "pigtails"}, {"hair", "f2cf6a"},
+                     {"shirt", "29b6f6"}, {"bg", "ffccbc"}}),
+        person_look({{"id", "g4"}, {"girl", true}, {"skin", 4}, {"style", "bun"}, {"hair", "1b1210"},
+                     {"shirt", "ffa000"}, {"bg", "b2ebf2"}, {"flower", "ff7043"}}),
+        person_look({{"id", "g5"}, {"girl", true}, {"skin", 1}, {"style", "hijab"}, {"shirt", "00695c"},
+                     {"bg", "e1f5fe"}, {"scarf", "26a69a"}}),
+        person_look({{"id", "g6"}, {"girl", true}, {"skin", 5}, {"style", "puffs"}, {"hair", "1b1210"},
+                     {"shirt", "8e24aa"}, {"bg", "c8e6c9"}}),
+        person_look({{"id", "g7"}, {"girl", true}, {"skin", 0}, {"style", "ponytail"}, {"hair", "b5452a"},
+                     {"shirt", "fafafa"}, {"bg", "dcedc8"}, {"cap", "e53935"}}),
+        person_look({{"id", "g8"}, {"girl", true}, {"skin", 3}, {"style", "hijab"}, {"shirt", "f2c14e"},
+                     {"bg", "fce4ec"}, {"scarf", "7e57c2"}, {"glasses", true}}));
     return presets;
 }
 
@@ -144,19 +76,18 @@ void AvatarModels::_face(Node3D *head, const Color &skin, const Color &hair, boo
     const bool ears = String(look.get("style", "")) != "hijab"; // they would come through the scarf
     for (float s : SIDES) {
         if (ears) add(head, {{BALL, .06, times(skin, .94f), {s * .265f, 0, 0}, 8, {.6, 1, .8}}});
-        add(head,
-            {
-                {BALL, .045, "f28b82", {s * .15f, -.07, -.21}, 8, {1, .6, .4}},    // cheek
-                {BALL, .052, WHITE, {s * .095f, .04, -.23}, 10, {1, 1.15, .5}},    // eye
-                {BALL, .034, "3e2723", {s * .095f, .035, -.255}, 8, {1, 1.1, .5}}, // pupil
-                {BALL, .011, WHITE, {s * .095f + .012f, .05, -.272}, 5},           // glint: the light's side on both
-                {BOX, {.09, girl ? .02f : .026f, .03}, times(hair, .75f), {s * .095f, .125, -.245}, {0, 0, s * .04f}},
-            });
+        add(head, {
+            {BALL, .045, "f28b82", {s * .15f, -.07, -.21}, 8, {1, .6, .4}},    // cheek
+            {BALL, .052, WHITE, {s * .095f, .04, -.23}, 10, {1, 1.15, .5}},    // eye
+            {BALL, .034, "3e2723", {s * .095f, .035, -.255}, 8, {1, 1.1, .5}}, // pupil
+            {BALL, .011, WHITE, {s * .095f + .012f, .05, -.272}, 5},           // glint: the light's side on both
+            {BOX, {.09, girl ? .02f : .026f, .03}, times(hair, .75f), {s * .095f, .125, -.245}, {0, 0, s * .04f}},
+        });
         if (girl)
             add(head, {
-                          {BOX, {.032, .012, .012}, LASH, {s * .13f, .07, -.255}, {0, 0, s * -.4f}},
-                          {BOX, {.032, .012, .012}, LASH, {s * .146f, .082, -.255}, {0, 0, s * -.7f}},
-                      });
+                {BOX, {.032, .012, .012}, LASH, {s * .13f, .07, -.255}, {0, 0, s * -.4f}},
+                {BOX, {.032, .012, .012}, LASH, {s * .146f, .082, -.255}, {0, 0, s * -.7f}},
+            });
     }
     add(head, {{BALL, .045, times(skin, .92f), {0, -.03, -.27}, 8, {1, .9, 1}}});
     for (int k = -3; k <= 3; k++) { // smile
@@ -192,9 +123,9 @@ void AvatarModels::_curls(Node3D *parent, const Color &color, int count, float r
 void AvatarModels::_hijab(Node3D *head, Node3D *root, const Color &scarf) {
     add(head, {{BALL, .3, scarf, {0, .05, .075}, 18, {1.02, 1.12, .95}}});
     add(root, {
-                  {CYL, {.21, .4, .34}, scarf, {0, -.38, .04}, 20},
-                  {BALL, .25, scarf, {0, -.24, .03}, 14, {1, .9, .9}},
-              });
+        {CYL, {.21, .4, .34}, scarf, {0, -.38, .04}, 20},
+        {BALL, .25, scarf, {0, -.24, .03}, 14, {1, .9, .9}},
+    });
     add(head, {{BALL, .03, "fff59d", {.17, -.18, -.19}, 6}}); // pin
 }
 
@@ -206,9 +137,9 @@ MeshInstance3D *AvatarModels::_ring(float inner, float outer, const Color &color
 
 static void add_cap(Node3D *head, const Color &cap, const Part &crown, float visor_y) {
     add(head, {
-                  crown,
-                  {CYL, {.2, .2, .03}, times(cap, .88f), {0, visor_y, -.27}, 14, {}, {1, 1, .75}},
-              });
+        crown,
+        {CYL, {.2, .2, .03}, times(cap, .88f), {0, visor_y, -.27}, 14, {}, {1, 1, .75}},
+    });
 }
 
 static void add_cap_hair(Node3D *head, const Color &hair, const Dictionary &look) {
@@ -245,10 +176,10 @@ static void add_side_sweep(Node3D *head, const Color &hair, const Dictionary &) 
 static void add_long(Node3D *head, const Color &hair, const Dictionary &) {
     AvatarModels::_hair_cap(head, hair, true);
     add(head, {
-                  {BALL, .26, hair, {0, -.2, .12}, 12, {1.05, 1.1, .6}},
-                  {BALL, .12, hair, {-.25, -.22, .02}, 10, {.62, 1.9, .8}},
-                  {BALL, .12, hair, {.25, -.22, .02}, 10, {.62, 1.9, .8}},
-              });
+        {BALL, .26, hair, {0, -.2, .12}, 12, {1.05, 1.1, .6}},
+        {BALL, .12, hair, {-.25, -.22, .02}, 10, {.62, 1.9, .8}},
+        {BALL, .12, hair, {.25, -.22, .02}, 10, {.62, 1.9, .8}},
+    });
 }
 
 static void add_bun(Node3D *head, const Color &hair, const Dictionary &) {
@@ -260,17 +191,17 @@ static void add_pigtails(Node3D *head, const Color &hair, const Dictionary &) {
     AvatarModels::_hair_cap(head, hair, true);
     for (float s : SIDES)
         add(head, {
-                      {BALL, .13, hair, {s * .34f, -.02, .08}, 10, {.85, 1.35, .85}},
-                      {BALL, .045, "ec407a", {s * .3f, .12, .06}, 8}, // tie
-                  });
+            {BALL, .13, hair, {s * .34f, -.02, .08}, 10, {.85, 1.35, .85}},
+            {BALL, .045, "ec407a", {s * .3f, .12, .06}, 8}, // tie
+        });
 }
 
 static void add_ponytail(Node3D *head, const Color &hair, const Dictionary &look) {
     AvatarModels::_hair_cap(head, hair, !look.has("cap")); // a fringe would come through the cap
     add(head, {
-                  {BALL, .12, hair, {.24, -.26, .04}, 10, {.62, 1.7, .7}},
-                  {BALL, .04, "ffd54f", {.25, -.04, .05}, 8, {1.2, .8, 1.2}}, // tie
-              });
+        {BALL, .12, hair, {.24, -.26, .04}, 10, {.62, 1.7, .7}},
+        {BALL, .04, "ffd54f", {.25, -.04, .05}, 8, {1.2, .8, 1.2}}, // tie
+    });
     if (!look.has("cap")) return;
     const Color cap = look["cap"];
     add_cap(head, cap, {BALL, .29, cap, {0, .13, .02}, 12, {1, .72, 1}}, .18f);
@@ -310,10 +241,10 @@ static void add_hair(Node3D *head, const Color &hair, const String &style, const
 
 static void add_hat(Node3D *head, const Color &hat) {
     add(head, {
-                  {CYL, {.42, .42, .035}, hat, {0, .2, 0}, 18},
-                  {CYL, {.2, .25, .22}, hat, {0, .32, 0}, 14},
-                  {CYL, {.255, .255, .05}, "c0392b", {0, .25, 0}, 14},
-              });
+        {CYL, {.42, .42, .035}, hat, {0, .2, 0}, 18},
+        {CYL, {.2, .25, .22}, hat, {0, .32, 0}, 14},
+        {CYL, {.255, .255, .05}, "c0392b", {0, .25, 0}, 14},
+    });
 }
 
 static void add_flower(Node3D *head, const Color &petals) {
@@ -338,9 +269,9 @@ Node3D *AvatarModels::bust(const Dictionary &look) {
     Node3D *root = model({{BALL, .4, shirt, {0, -.5, .03}, 18, {1.12, .48, .78}}});
     if (!hijab)
         add(root, {
-                      {CYL, {.13, .17, .08}, times(shirt, .86f), {0, -.3, 0}, 14}, // collar
-                      {CYL, {.1, .11, .18}, times(skin, .94f), {0, -.22, 0}, 12},  // neck
-                  });
+            {CYL, {.13, .17, .08}, times(shirt, .86f), {0, -.3, 0}, 14}, // collar
+            {CYL, {.1, .11, .18}, times(skin, .94f), {0, -.22, 0}, 12},  // neck
+        });
     Node3D *head = frame(root, Vector3());
     _face(head, skin, hair, look.get("girl", false), look);
     if (hijab)

@@ -5,7 +5,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 const Dictionary &IconModels::THEME_COLOR() {
     static const Dictionary colors = [] {
@@ -36,20 +36,20 @@ float IconModels::_crate(Node3D *parent, const Color &color) {
         const float y = float(.07 + .14 * i);
         const Color slat = i % 2 ? lighter(WOOD, .04f) : WOOD.color;
         add(parent, {
-                        {BOX, {.66, .12, .012}, slat, {0, y, -.306}},
-                        {BOX, {.012, .12, .56}, slat, {-.356, y, 0}},
-                    });
+            {BOX, {.66, .12, .012}, slat, {0, y, -.306}},
+            {BOX, {.012, .12, .56}, slat, {-.356, y, 0}},
+        });
     }
     add(parent, {
-                    {BOX, {.08, .58, .08}, post, {-.33, .29, -.28}},
-                    {BOX, {.08, .58, .08}, post, {-.33, .29, .28}},
-                    {BOX, {.08, .58, .08}, post, {.33, .29, -.28}},
-                    {BOX, {.08, .58, .08}, post, {.33, .29, .28}},
-                    {BOX, {.08, .72, .02}, post, {0, .28, -.318}, {0, 0, .72}}, // brace
-                    {BOX, {.74, .04, .64}, times(color, .85f), {0, .36, 0}},
-                    {CYL, {.1, .1, .02}, color, {0, .2, -.33}, 14, {QUARTER, 0, 0}},
-                    {BOX, {.72, .03, .62}, times(WOOD, .75f), {0, .575, 0}},
-                });
+        {BOX, {.08, .58, .08}, post, {-.33, .29, -.28}},
+        {BOX, {.08, .58, .08}, post, {-.33, .29, .28}},
+        {BOX, {.08, .58, .08}, post, {.33, .29, -.28}},
+        {BOX, {.08, .58, .08}, post, {.33, .29, .28}},
+        {BOX, {.08, .72, .02}, post, {0, .28, -.318}, {0, 0, .72}}, // brace
+        {BOX, {.74, .04, .64}, times(color, .85f), {0, .36, 0}},
+        {CYL, {.1, .1, .02}, color, {0, .2, -.33}, 14, {QUARTER, 0, 0}},
+        {BOX, {.72, .03, .62}, times(WOOD, .75f), {0, .575, 0}},
+    });
     return .59f;
 }
 
@@ -60,20 +60,20 @@ float IconModels::_gift(Node3D *parent, const Color &color) {
     const Color paper = luma(color) >= .8 ? Color("e53935") : times(color, .95f);
     const Color ribbon = luma(paper) >= .6 ? "d32f2f" : "fafafa", dot = lighter(paper, .35f);
     add(parent, {
-                    {BOX, {.7, .56, .7}, paper, {0, .28, 0}},
-                    {BOX, {.76, .12, .76}, lighter(paper, .08f), {0, .6, 0}},
-                });
+        {BOX, {.7, .56, .7}, paper, {0, .28, 0}},
+        {BOX, {.76, .12, .76}, lighter(paper, .08f), {0, .6, 0}},
+    });
     for (float y : {.16f, .36f})
         for (float x : {-.22f, 0.f, .22f}) add(parent, {{BALL, .035, dot, {x, y, -.352}, 8, {1, 1, .2}}});
     add(parent, {
-                    {BOX, {.12, .69, .78}, ribbon, {0, .33, 0}},
-                    {BOX, {.78, .69, .12}, ribbon, {0, .33, 0}},
-                });
+        {BOX, {.12, .69, .78}, ribbon, {0, .33, 0}},
+        {BOX, {.78, .69, .12}, ribbon, {0, .33, 0}},
+    });
     for (float s : SIDES)
         add(parent, {
-                        {BALL, .13, ribbon, {s * .12f, .7, -.26}, 10, {1.2, .7, .45}, {0, 0, s * -.5f}},
-                        {BOX, {.07, .2, .02}, times(ribbon, .92f), {s * .07f, .55, -.39}, {0, 0, s * .35f}},
-                    });
+            {BALL, .13, ribbon, {s * .12f, .7, -.26}, 10, {1.2, .7, .45}, {0, 0, s * -.5f}},
+            {BOX, {.07, .2, .02}, times(ribbon, .92f), {s * .07f, .55, -.39}, {0, 0, s * .35f}},
+        });
     add(parent, {{BALL, .06, times(ribbon, .9f), {0, .7, -.27}, 8}}); // knot
     return .66f;
 }
@@ -82,31 +82,30 @@ float IconModels::_chest(Node3D *parent, int tier, const Color &color) {
     constexpr Vector3 LYING = {0, 0, QUARTER};
     const Color body = tier == 3 ? "6d4c41" : tier == 4 ? "8e1b1b" : "4a148c";
     const Color metal = tier == 3 ? Color("cfd8dc") : GOLD();
-    add(parent,
-        {
-            {BOX, {.9, .46, .62}, body, {0, .23, 0}},
-            {CYL, {.31, .31, .89}, lighter(body, .08f), {0, .46, 0}, 18, LYING}, // its ends lie behind the body's
-        });
+    add(parent, {
+        {BOX, {.9, .46, .62}, body, {0, .23, 0}},
+        {CYL, {.31, .31, .89}, lighter(body, .08f), {0, .46, 0}, 18, LYING}, // its ends lie behind the body's
+    });
     for (float x : {-.3f, .3f})
         add(parent, {
-                        {BOX, {.07, .47, .64}, metal, {x, .23, 0}},
-                        {CYL, {.322, .322, .07}, metal, {x, .46, 0}, 18, LYING},
-                        {BOX, {.05, .48, .05}, times(metal, .85f), {1.5f * x, .23, -.31}},
-                    });
+            {BOX, {.07, .47, .64}, metal, {x, .23, 0}},
+            {CYL, {.322, .322, .07}, metal, {x, .46, 0}, 18, LYING},
+            {BOX, {.05, .48, .05}, times(metal, .85f), {1.5f * x, .23, -.31}},
+        });
     add(parent, {
-                    {BOX, {.92, .05, .64}, times(metal, .9f), {0, .025, 0}},
-                    {BOX, {.92, .04, .64}, metal, {0, .45, 0}},
-                    {BOX, {.18, .2, .03}, metal, {0, .42, -.325}}, // lock
-                    {BALL, .05, color, {0, .44, -.35}, 10, {1, 1, .5}},
-                    {BOX, {.03, .06, .01}, "212121", {0, .35, -.342}},
-                });
+        {BOX, {.92, .05, .64}, times(metal, .9f), {0, .025, 0}},
+        {BOX, {.92, .04, .64}, metal, {0, .45, 0}},
+        {BOX, {.18, .2, .03}, metal, {0, .42, -.325}}, // lock
+        {BALL, .05, color, {0, .44, -.35}, 10, {1, 1, .5}},
+        {BOX, {.03, .06, .01}, "212121", {0, .35, -.342}},
+    });
     if (tier >= 4)
         add(parent, {
-                        {BALL, .035, "e53935", {-.39, .06, -.33}, 8, {1, 1, .5}},
-                        {BALL, .035, "43a047", {-.13, .06, -.33}, 8, {1, 1, .5}},
-                        {BALL, .035, "1e88e5", {.13, .06, -.33}, 8, {1, 1, .5}},
-                        {BALL, .035, color, {.39, .06, -.33}, 8, {1, 1, .5}},
-                    });
+            {BALL, .035, "e53935", {-.39, .06, -.33}, 8, {1, 1, .5}},
+            {BALL, .035, "43a047", {-.13, .06, -.33}, 8, {1, 1, .5}},
+            {BALL, .035, "1e88e5", {.13, .06, -.33}, 8, {1, 1, .5}},
+            {BALL, .035, color, {.39, .06, -.33}, 8, {1, 1, .5}},
+        });
     if (tier >= 5) {
         for (int k = 0; k < 5; k++) { // sparkles
             const double a = 2 * Math::PI * k / 5;
@@ -164,11 +163,14 @@ Node3D *IconModels::gift_box(int tier, const String &kind) {
     return root;
 }
 
+// Pictures show the parts themselves.
+static constexpr ViewerRow pictured(const char *name, Node3D *(*build)()) { return {name, build, nullptr, build}; }
+
 static const ViewerRow rows[] = {
-    {"gift_1_milk", [] { return IconModels::gift_box(1, "milk"); }},
-    {"gift_2_egg", [] { return IconModels::gift_box(2, "egg"); }},
-    {"gift_3_meat", [] { return IconModels::gift_box(3, "meat"); }},
-    {"gift_4_cake", [] { return IconModels::gift_box(4, "cake"); }},
-    {"gift_5_gold_egg", [] { return IconModels::gift_box(5, "gold_egg"); }},
+    pictured("gift_1_milk", [] { return IconModels::gift_box(1, "milk"); }),
+    pictured("gift_2_egg", [] { return IconModels::gift_box(2, "egg"); }),
+    pictured("gift_3_meat", [] { return IconModels::gift_box(3, "meat"); }),
+    pictured("gift_4_cake", [] { return IconModels::gift_box(4, "cake"); }),
+    pictured("gift_5_gold_egg", [] { return IconModels::gift_box(5, "gold_egg"); }),
 };
 static ViewerTable viewer(rows);

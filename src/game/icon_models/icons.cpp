@@ -64,13 +64,13 @@ static MeshInstance3D *add_prism(Node3D *parent, const Vector3 &size, const Pain
     return Models::mi(mesh, color, at, parent);
 }
 
-// clang-format off: tables
+// clang-format off
 
 void IconModels::_coin(Node3D *parent, const Vector3 &pos, float tilt) {
     add(parent, {
-                    {CYL, {.07, .07, .022}, GOLD(), pos, 14, {tilt, 0, 0}},
-                    {CYL, {.05, .05, .026}, times(GOLD(), .85f), pos, 12, {tilt, 0, 0}},
-                });
+        {CYL, {.07, .07, .022}, GOLD(), pos, 14, {tilt, 0, 0}},
+        {CYL, {.05, .05, .026}, times(GOLD(), .85f), pos, 12, {tilt, 0, 0}},
+    });
 }
 
 // ---- What the player wears, too: under his foot, at his back, above his head
@@ -98,13 +98,12 @@ Node3D *IconModels::sneaker(int side) {
 
 Node3D *IconModels::heart(const Color &color, float size) {
     Node3D *root = memnew(Node3D);
-    add_sized(root, Vector3(), size,
-              {
-                  {BALL, .08, color, {-.065, 0, 0}, 10, {1, 1, .7}},
-                  {BALL, .08, color, {.065, 0, 0}, 10, {1, 1, .7}},
-                  {BOX, {.13, .13, .1}, color, {0, -.06, 0}, {0, 0, PI / 4}},
-                  {BALL, .022, "ffd1dc", {-.07, .03, -.05}, 6},
-              });
+    add_sized(root, Vector3(), size, {
+        {BALL, .08, color, {-.065, 0, 0}, 10, {1, 1, .7}},
+        {BALL, .08, color, {.065, 0, 0}, 10, {1, 1, .7}},
+        {BOX, {.13, .13, .1}, color, {0, -.06, 0}, {0, 0, PI / 4}},
+        {BALL, .022, "ffd1dc", {-.07, .03, -.05}, 6},
+    });
     return root;
 }
 
@@ -119,11 +118,11 @@ Node3D *IconModels::backpack() {
     });
     for (float s : SIDES)
         add(root, {
-                      {BOX, {.05, .16, .025}, LEATHER, {s * .1f, .4, .115}},
-                      {BOX, {.05, .035, .03}, "cfd8dc", {s * .1f, .31, .12}}, // buckle
-                      {BOX, {.06, .4, .03}, "4e342e", {s * .13f, .26, -.11}}, // shoulder strap
-                      {BOX, {.04, .24, .16}, times(CLOTH, .9f), {s * .215f, .18, 0}},
-                  });
+            {BOX, {.05, .16, .025}, LEATHER, {s * .1f, .4, .115}},
+            {BOX, {.05, .035, .03}, "cfd8dc", {s * .1f, .31, .12}}, // buckle
+            {BOX, {.06, .4, .03}, "4e342e", {s * .13f, .26, -.11}}, // shoulder strap
+            {BOX, {.04, .24, .16}, times(CLOTH, .9f), {s * .215f, .18, 0}},
+        });
     return root;
 }
 
@@ -201,26 +200,26 @@ static constexpr Paint STONE = "eee6d6", TRIM = "cfc4ae";
 
 static void add_bank_front(Node3D *root) {
     add(root, {
-                  {BOX, {.5, .8, .04}, "6d4c41", {0, .7, -.36}},
-                  {BOX, {.02, .8, .045}, "4e342e", {0, .7, -.365}}, // between its wings
-              });
+        {BOX, {.5, .8, .04}, "6d4c41", {0, .7, -.36}},
+        {BOX, {.02, .8, .045}, "4e342e", {0, .7, -.365}}, // between its wings
+    });
     for (float s : SIDES)
         add(root, {
-                      {BALL, .025, IconModels::GOLD(), {s * .05f, .7, -.39}, 6},
-                      {BOX, {.36, .5, .04}, "90caf9", {s * .72f, .9, -.36}},
-                      {BOX, {.02, .5, .05}, "37474f", {s * .72f - .1f, .9, -.37}},
-                      {BOX, {.02, .5, .05}, "37474f", {s * .72f, .9, -.37}},
-                      {BOX, {.02, .5, .05}, "37474f", {s * .72f + .1f, .9, -.37}},
-                      {BOX, {.42, .05, .08}, TRIM, {s * .72f, .63, -.37}},
-                  });
+            {BALL, .025, IconModels::GOLD(), {s * .05f, .7, -.39}, 6},
+            {BOX, {.36, .5, .04}, "90caf9", {s * .72f, .9, -.36}},
+            {BOX, {.02, .5, .05}, "37474f", {s * .72f - .1f, .9, -.37}},
+            {BOX, {.02, .5, .05}, "37474f", {s * .72f, .9, -.37}},
+            {BOX, {.02, .5, .05}, "37474f", {s * .72f + .1f, .9, -.37}},
+            {BOX, {.42, .05, .08}, TRIM, {s * .72f, .63, -.37}},
+        });
     add(root, {{CYL, {.25, .25, .04}, "ffe082", {0, 1.1, -.357}, 14, {QUARTER, 0, 0}, {1, 1, .6}}});
     for (int i = 0; i < 4; i++) {
         const float x = float(-.95 + .633 * i);
         add(root, {
-                      {BOX, {.24, .07, .24}, STONE, {x, .335, -.55}},
-                      {CYL, {.085, .095, 1.12}, "fbf8f1", {x, .92, -.55}, 12},
-                      {BOX, {.26, .08, .26}, STONE, {x, 1.52, -.55}},
-                  });
+            {BOX, {.24, .07, .24}, STONE, {x, .335, -.55}},
+            {CYL, {.085, .095, 1.12}, "fbf8f1", {x, .92, -.55}, 12},
+            {BOX, {.26, .08, .26}, STONE, {x, 1.52, -.55}},
+        });
     }
 }
 
@@ -233,9 +232,9 @@ Node3D *IconModels::bank() {
     });
     add_bank_front(root);
     add(root, {
-                  {BOX, {2.5, .2, 1.6}, STONE, {0, 1.66, 0}},
-                  {BOX, {2.5, .04, .02}, TRIM, {0, 1.6, -.81}},
-              });
+        {BOX, {2.5, .2, 1.6}, STONE, {0, 1.66, 0}},
+        {BOX, {2.5, .04, .02}, TRIM, {0, 1.6, -.81}},
+    });
     add_prism(root, Vector3(2.6f, .62f, 1.6f), "5e35b1", Vector3(0, 2.07f, 0));
     add_prism(root, Vector3(2.2f, .48f, .05f), STONE, Vector3(0, 2, -.79f));
     add(root, {{CYL, {.16, .16, .05}, GOLD(), {0, 1.97, -.82}, 16, {QUARTER, 0, 0}}});
@@ -244,20 +243,23 @@ Node3D *IconModels::bank() {
     _sign("BANK", .2f, GOLD(), Vector3(0, 1.66f, -.85f), root);
     for (float s : SIDES)
         add(root, {
-                      {CYL, {.02, .025, .5}, "37474f", {s * 1.2f, .55, -.7}, 6},
-                      {BALL, .06, "fff3c4", {s * 1.2f, .84, -.7}, 8},
-                  });
+            {CYL, {.02, .025, .5}, "37474f", {s * 1.2f, .55, -.7}, 6},
+            {BALL, .06, "fff3c4", {s * 1.2f, .84, -.7}, 8},
+        });
     return root;
 }
 
+// Pictures show the parts themselves.
+static constexpr ViewerRow pictured(const char *name, Node3D *(*build)()) { return {name, build, nullptr, build}; }
+
 static const ViewerRow rows[] = {
-    {"icon_sneakers", IconModels::sneakers},
-    {"icon_money_bag", IconModels::money_bag},
-    {"icon_heart", [] { return IconModels::heart("ff4f81", 1); }},
-    {"icon_happy", IconModels::happy},
-    {"icon_backpack", IconModels::backpack},
-    {"icon_crates", IconModels::crates},
-    {"icon_trophy", IconModels::trophy},
-    {"icon_bank", IconModels::bank},
+    pictured("icon_sneakers", IconModels::sneakers),
+    pictured("icon_money_bag", IconModels::money_bag),
+    pictured("icon_heart", [] { return IconModels::heart("ff4f81", 1); }),
+    pictured("icon_happy", IconModels::happy),
+    pictured("icon_backpack", IconModels::backpack),
+    pictured("icon_crates", IconModels::crates),
+    pictured("icon_trophy", IconModels::trophy),
+    pictured("icon_bank", IconModels::bank),
 };
 static ViewerTable viewer(rows);

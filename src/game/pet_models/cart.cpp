@@ -30,7 +30,7 @@ const Array &PetModels::CART_DIMS() {
 
 float PetModels::cart_reach(int level) { return LEVELS[level].bed.y * .5f + 1.15f; }
 
-// clang-format off: tables
+// clang-format off
 
 static constexpr Paint WOOD = "a8743f", DARK = "6b4423", IRON = "3b3f42";
 
@@ -39,10 +39,10 @@ static void add_wheel(const char *name, const Vector3 &at, float radius, Node3D 
     constexpr Vector3 UPRIGHT = {0, 0, QUARTER};
     Node3D *wheel = Models::_pivot(name, at, cart);
     add(wheel, {
-                   {TORUS, {radius - .06f, radius}, IRON, {0, 0, 0}, {16, 6}, UPRIGHT},
-                   {TORUS, {radius - .1f, radius - .05f}, WOOD, {0, 0, 0}, {16, 4}, UPRIGHT},
-                   {CYL, {.08, .08, .12}, DARK, {0, 0, 0}, 10, UPRIGHT},
-               });
+        {TORUS, {radius - .06f, radius}, IRON, {0, 0, 0}, {16, 6}, UPRIGHT},
+        {TORUS, {radius - .1f, radius - .05f}, WOOD, {0, 0, 0}, {16, 4}, UPRIGHT},
+        {CYL, {.08, .08, .12}, DARK, {0, 0, 0}, 10, UPRIGHT},
+    });
     const float spoke = radius - .08f;
     ring(8, [&](int, float angle) {
         add(wheel, BOX, Vector3(.035, spoke, .035), WOOD, Vector3(0, std::cos(angle), std::sin(angle)) * (spoke * .5f),
@@ -67,19 +67,19 @@ Node3D *PetModels::cart(int level) {
     for (float s : SIDES) {
         const float x = s * (width / 2 + .02f), stake_x = s * (width / 2 + .05f), end = length / 2 - .06f;
         add(body, {
-                      {BOX, {.04, side, length}, times(WOOD, .95f), {x, floor + side / 2, 0}},
-                      {BOX, {.05, .05, length + .04f}, trim, {x, floor + side, 0}},
-                      {BOX, {.06, side + .06f, .06}, DARK, {stake_x, floor + side / 2, -end}},
-                      {BOX, {.06, side + .06f, .06}, DARK, {stake_x, floor + side / 2, 0}},
-                      {BOX, {.06, side + .06f, .06}, DARK, {stake_x, floor + side / 2, end}},
-                  });
+            {BOX, {.04, side, length}, times(WOOD, .95f), {x, floor + side / 2, 0}},
+            {BOX, {.05, .05, length + .04f}, trim, {x, floor + side, 0}},
+            {BOX, {.06, side + .06f, .06}, DARK, {stake_x, floor + side / 2, -end}},
+            {BOX, {.06, side + .06f, .06}, DARK, {stake_x, floor + side / 2, 0}},
+            {BOX, {.06, side + .06f, .06}, DARK, {stake_x, floor + side / 2, end}},
+        });
     }
     for (float s : SIDES) { // front, then back
         const float z = s * (length / 2 + .02f);
         add(body, {
-                      {BOX, {width + .08f, .8f * side, .04}, times(WOOD, .9f), {0, floor + .4f * side, z}},
-                      {BOX, {width + .1f, .05, .05}, trim, {0, floor + .8f * side, z}},
-                  });
+            {BOX, {width + .08f, .8f * side, .04}, times(WOOD, .9f), {0, floor + .4f * side, z}},
+            {BOX, {width + .1f, .05, .05}, trim, {0, floor + .8f * side, z}},
+        });
     }
     for (float s : SIDES) { // shafts, up to the horse's shoulders
         const Vector3 tip(s * .42f, .98f, .35f - cart_reach(level));
