@@ -28,12 +28,15 @@
 #include "src/game/menu.h"
 #include "src/game/models.h"
 #include "src/game/pet_models.h"
+#include "src/game/producer.h"
 #include "src/game/save.h"
 #include "src/game/service_models.h"
 #include "src/game/sfx.h"
+#include "src/game/title_scene.h"
 #include "src/game/ui.h"
 #include "src/game/updater.h"
 #include "src/game/wardrobe.h"
+#include "src/game/world.h"
 #include "src/mowstead.h"
 
 using namespace godot;
@@ -217,6 +220,7 @@ static void register_game_classes() {
     statics_lang();
     statics_pet_models();
     statics_ui();
+    statics_world();
 
     GDREGISTER_CLASS(AddonModels);
     GDREGISTER_CLASS(AvatarModels);
@@ -241,12 +245,15 @@ static void register_game_classes() {
     GDREGISTER_CLASS(Models);
     GDREGISTER_CLASS(PetModels);
     GDREGISTER_CLASS(PrimStore);
+    GDREGISTER_CLASS(Producer);
     GDREGISTER_CLASS(Save);
     GDREGISTER_CLASS(ServiceModels);
     GDREGISTER_CLASS(Sfx);
+    GDREGISTER_CLASS(TitleScene);
     GDREGISTER_CLASS(UI);
     GDREGISTER_CLASS(Updater);
     GDREGISTER_CLASS(Wardrobe);
+    GDREGISTER_CLASS(World);
 }
 
 void init(ModuleInitializationLevel level) {

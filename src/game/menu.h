@@ -31,24 +31,40 @@ public:
     bool lifted = false; // above the keyboard on the screen
     String typed_name;
 
+    // menu/screen.cpp
     void _ready() override;
     void _process(double delta) override;
+    void toast(int kind, const String &text); // a message for some seconds, see UI::toast_card()
 
-    // Also for the loading screen.
+    // menu/look.cpp, also for the loading screen
     static void shades(Control *parent);
     static Control *logo(float s);
     static PanelContainer *glass_card(Control *parent);
     static Panel *bar(float frac, float height, bool stripes); // its first child is the filled part
     static void swing(Control *c);
+    static Label *_caps(const String &text);
 
+    // menu/card.cpp
     void _fill_card();
     void _fill_name();
+
+    // menu/overlays.cpp
     void _show_farms();
     void _show_update(const Dictionary &info);
     PanelContainer *_farm_row(int i);
-    static Label *_caps(const String &text);
     static String _short(int64_t n); // money: "1.5M"
 
 protected:
     static void _bind_methods();
+
+private:
+    VBoxContainer *open_overlay(); // closes the old one; what the new one's card shows
+    void close_overlay();
+    void save_name();
+    void warn_if_not(bool saved);
 };
+
+// A glass card stays as high as what it holds while it moves.
+inline constexpr float CARD_GAP = 44; // below it
+void raise_card(PanelContainer *card, float by, float gap = CARD_GAP);
+void slide_up(PanelContainer *card, float from, double seconds, double delay = 0); // from so far below

@@ -15,6 +15,8 @@ public:
     static Net *inst;
     VoiceChat *voice = nullptr;
 
+    bool in_game() const; // hosts, has joined or is coming back
+
 protected:
     static void _bind_methods();
 };

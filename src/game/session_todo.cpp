@@ -5,5 +5,6 @@
 
 Net *Net::inst = nullptr;
 void Net::_bind_methods() { ADD_SIGNAL(MethodInfo("avatar_ready", PropertyInfo(Variant::STRING, "hash"))); }
+bool Net::in_game() const { return false; }
 
 bool VoiceChat::speaking(int peer) const { return false; }

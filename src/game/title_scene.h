@@ -35,6 +35,7 @@ public:
     void _process(double delta) override;
 
     void _place_cam();
+    void _walk_hens(float delta);
     Node3D *_pop(Node3D *piece, const Vector3 &pos, float yaw);
     void _env();
     void _path();

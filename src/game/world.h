@@ -1,16 +1,30 @@
 #pragma once
 
+#include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/shader_material.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
 
 using namespace godot;
 
-// The root of the farm that is played. So far only what others read of it.
+// The farm.
 class World : public Node3D {
     GDCLASS(World, Node3D)
 
 public:
     Vector3 cam_target; // the point that the camera looks at
 
+    static World *building; // what the loading screen waits for; null: nothing
+    bool build_step();      // the next stage, once a frame; true: the farm stands
+    float build_frac() const;
+
+    // world/ground.cpp: one material a colour, kept for the whole run
+    static Ref<ShaderMaterial> ground_mat(const Color &color, bool path); // path: trodden, without grass
+    static Ref<Texture2D> _noise_tex();
+    static Ref<Mesh> _tuft_mesh(const Color &color);
+
 protected:
     static void _bind_methods() {}
 };
+
+void statics_world();

@@ -67,7 +67,7 @@ Node3D *Models::cow(const Color &body, const Color &patches) {
     static constexpr LegJoint LEGS[] = {{"Leg0", -1, -.5f}, {"Leg1", 1, -.5f}, {"Leg2", -1, .52f}, {"Leg3", 1, .52f}};
     for (const LegJoint &leg : LEGS)
         add(_pivot(leg.name, Vector3(leg.side * .24f, .66, leg.z), cow), {
-            {CYL, {.085, .075, .62}, body, {0, -.33, 0}, 8},
+            {CYL, {.1, .066, .78}, body, {0, -.25, 0}, 8}, // begins inside the body
             {CYL, {.085, .09, .1}, "3a2a20", {0, -.61, 0}, 8},
         });
     add(_pivot("Tail", Vector3(0, 1.18, .88), cow), {

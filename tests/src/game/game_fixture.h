@@ -8,6 +8,7 @@
 #include "src/game/pet_models.h"
 #include "src/game/save.h"
 #include "src/game/ui.h"
+#include "src/game/world.h"
 #include "src/library_entry.h"
 #include "tests/engine/scene/scene_fixture.h"
 
@@ -36,6 +37,7 @@ protected:
         statics2_models(); // these empty their caches
         statics_pet_models();
         statics_ui();
+        statics_world();
         SceneTest::TearDown();
     }
     static void set_switches(const std::vector<std::string> &switches) {

@@ -60,7 +60,7 @@ TEST_F(MainTest, from_the_menu_and_back) {
     EXPECT_TRUE(Object::cast_to<Menu>(main->screen));
     frame();
     EXPECT_FALSE(ObjectDB::get_instance(old));
-    EXPECT_FALSE(is_loading());
+    EXPECT_TRUE(play_until([&] { return !is_loading(); }));
 }
 
 // The game stands still in a pause, the shell doesn't.

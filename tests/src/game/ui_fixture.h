@@ -31,7 +31,8 @@ protected:
         UI::compact = false;
         Lang::shutdown();
         memdelete(tree);
-        for (auto empty_caches : {statics2_icons, statics2_models, statics_avatars, statics_ui}) empty_caches();
+        for (auto empty_caches : {statics2_icons, statics2_models, statics_avatars, statics_ui, statics_world})
+            empty_caches();
         engine::headless = true;
         CoreTest::TearDown(); // objects aren't counted: drawing leaves some of the layer's own
     }

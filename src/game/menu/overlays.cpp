@@ -1,0 +1,202 @@
+// What opens over the whole menu: the list of farms and the notice of a new version.
+
+#include "src/game/callable_helpers.h"
+#include "src/game/lang.h"
+#include "src/game/menu.h"
+#include "src/game/net.h"
+#include "src/game/save.h"
+#include "src/game/ui.h"
+#include "src/game/updater.h"
+
+#include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/color_rect.hpp>
+#include <godot_cpp/classes/h_box_container.hpp>
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/panel.hpp>
+#include <godot_cpp/classes/panel_container.hpp>
+#include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+static void fade(Control *control, float alpha) {
+    control->create_tween()->tween_property(control, "modulate:a", alpha, .2);
+}
+
+VBoxContainer *Menu::open_overlay() {
+    close_overlay();
+    fade(card, 0); // or its top would look out behind a smaller one
+    overlay = memnew(Control);
+    overlay->set_anchors_preset(Control::PRESET_FULL_RECT);
+    ui->add_child(overlay);
+    ColorRect *dim = memnew(ColorRect);
+    dim->set_color(Color(0, 0, 0, .55f));
+    dim->set_anchors_preset(Control::PRESET_FULL_RECT);
+    overlay->add_child(dim);
+
+    PanelContainer *sheet = glass_card(overlay);
+    sheet->set_offset(SIDE_BOTTOM, -60);
+    const Ref<StyleBoxFlat> solid = sheet->get_theme_stylebox("panel")->duplicate();
+    solid->set_bg_color(Color(.06f, .09f, .07f, .97f));
+    sheet->add_theme_stylebox_override("panel", solid);
+    VBoxContainer *column = memnew(VBoxContainer);
+    column->add_theme_constant_override("separation", 16);
+    sheet->add_child(column);
+    return column;
+}
+
+void Menu::close_overlay() {
+    if (!overlay) return;
+    overlay->queue_free();
+    overlay = nullptr;
+    fade(card, 1);
+}
+
+static void slide_in(VBoxContainer *column) {
+    slide_up(Object::cast_to<PanelContainer>(column->get_parent()), 400, .3);
+}
+
+static Label *wrapped(Label *label) {
+    label->set_autowrap_mode(TextServer::AUTOWRAP_WORD);
+    return label;
+}
+
+// ---- Farms
+
+String Menu::_short(int64_t n) {
+    if (n >= 1'000'000'000) return vformat("%.1fB", double(n) / 1e9);
+    if (n >= 1'000'000) return vformat("%.1fM", double(n) / 1e6);
+    if (n >= 1'000) return vformat("%.1fK", double(n) / 1e3);
+    return String::num_int64(n);
+}
+
+static bool is_in_game() { return Net::inst && Net::inst->in_game(); }
+
+void Menu::_show_farms() {
+    VBoxContainer *column = open_overlay();
+    column->add_child(UI::label("MY FARMS", 46, Color("ffd54f"), 10));
+    if (is_in_game())
+        column->add_child(wrapped(
+            UI::label("YOU PLAY THIS FARM WITH FRIENDS. LEAVE THE GAME TO SWITCH FARMS.", 24, Color("ffcc80"))));
+    const int count = int(Save::inst->farms.size());
+    for (int i = 0; i < count; i++) column->add_child(_farm_row(i));
+
+    HBoxContainer *row = memnew(HBoxContainer);
+    row->add_theme_constant_override("separation", 16);
+    Button *add = UI::button("NEW FARM", Color("43a047"), 30, Vector2(0, 96));
+    add->set_disabled(is_in_game() || count >= Save::MAX_FARMS);
+    add->connect("pressed", fn(this, [this] {
+                     if (Save::inst->new_farm()) emit_signal("play_pressed");
+                 }));
+    Button *close = UI::button("CLOSE", Color("546e7a"), 30, Vector2(0, 96));
+    close->connect("pressed", fn(this, [this] { close_overlay(); }));
+    for (Button *button : {add, close}) {
+        button->set_h_size_flags(Control::SIZE_EXPAND_FILL);
+        row->add_child(button);
+    }
+    column->add_child(row);
+    slide_in(column);
+}
+
+static Label *left_label(const String &text, int size, const Color &color, int outline) {
+    Label *label = UI::label(text, size, color, outline);
+    label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_LEFT);
+    return label;
+}
+
+PanelContainer *Menu::_farm_row(int i) {
+    const Dictionary entry = Save::inst->farms[i];
+    const Dictionary farm = entry["farm"];
+    const bool is_active = i == Save::inst->active;
+
+    PanelContainer *row = memnew(PanelContainer);
+    const Ref<StyleBoxFlat> box =
+        UI::flat(Color(1, 1, 1, .08f), 22, is_active ? Color("ffd54f") : Color(1, 1, 1, .12f), is_active ? 3 : 2);
+    box->set_content_margin_left(20);
+    box->set_content_margin_right(12);
+    box->set_content_margin_top(10);
+    box->set_content_margin_bottom(10);
+    row->add_theme_stylebox_override("panel", box);
+    HBoxContainer *parts = memnew(HBoxContainer);
+    parts->add_theme_constant_override("separation", 12);
+    row->add_child(parts);
+
+    VBoxContainer *texts = memnew(VBoxContainer);
+    texts->add_theme_constant_override("separation", 6);
+    texts->set_h_size_flags(Control::SIZE_EXPAND_FILL);
+    texts->add_child(left_label(entry["name"], 32, C_WHITE, 8));
+    const float built = Save::built(farm);
+    String state = "NEW";
+    if (Save::started(farm))
+        state = vformat("%d%%  •  $%s", int(std::round(double(built) * 100)), _short(farm.get("money", 0)));
+    texts->add_child(left_label(state, 24, Color("c5e1a5"), 0));
+    texts->add_child(bar(built, 14, false));
+    parts->add_child(texts);
+
+    Button *play = UI::button(is_active ? "PLAYING" : "PLAY", Color("43a047"), 26, Vector2(150, 84));
+    play->set_button_icon(nullptr);
+    play->set_disabled(!is_active && is_in_game());
+    play->connect("pressed", fn(this, [this, i] {
+                      Save::inst->select_farm(i);
+                      emit_signal("play_pressed");
+                  }));
+    parts->add_child(play);
+
+    Button *remove = UI::button("X", Color("e53935"), 28, Vector2(84, 84));
+    remove->set_disabled(is_in_game());
+    remove->connect("pressed", fn(this, [this, i, remove, armed = false]() mutable {
+                        if (armed) {
+                            Save::inst->delete_farm(i);
+                            _fill_card();
+                            _show_farms();
+                            return;
+                        }
+                        armed = true;
+                        remove->set_text("SURE?");
+                        remove->add_theme_font_size_override("font_size", 20);
+                    }));
+    parts->add_child(remove);
+    return row;
+}
+
+// ---- A new version
+
+static PackedStringArray news(const Dictionary &info) {
+    const Dictionary notes = info.get("notes", Dictionary());
+    const Variant english = notes.get("en", Array());
+    const Array lines = Lang::arabic() ? notes.get("ar", english) : english;
+    PackedStringArray first;
+    for (int64_t i = 0; i < MIN(lines.size(), 6); i++) first.push_back(lines[i]);
+    return first;
+}
+
+void Menu::_show_update(const Dictionary &info) {
+    VBoxContainer *column = open_overlay();
+    column->add_child(UI::label(vformat("NEW VERSION %s", info["version"]), 46, Color("ffd54f"), 10));
+    column->add_child(_caps(vformat("YOU HAVE %s", Updater::current())));
+    const PackedStringArray lines = news(info);
+    if (!lines.is_empty()) column->add_child(_caps("WHAT'S NEW"));
+    for (const String &line : lines) {
+        Label *label = wrapped(UI::label("•  " + line, 26, C_WHITE));
+        label->set_auto_translate(false);
+        label->set_horizontal_alignment(Lang::arabic() ? HORIZONTAL_ALIGNMENT_RIGHT : HORIZONTAL_ALIGNMENT_LEFT);
+        column->add_child(label);
+    }
+    Button *download = UI::button("DOWNLOAD", Color("43a047"), 40, Vector2(0, 120));
+    download->connect("pressed", fn(this, [info] {
+                          const String link = Updater::link(info);
+                          UtilityFunctions::print("UPDATE download ", link);
+                          OS::get_singleton()->shell_open(link);
+                      }));
+    column->add_child(download);
+
+    if (Updater::newer(info.get("min", "0"), Updater::current())) {
+        column->add_child(_caps("THIS VERSION IS TOO OLD, PLEASE UPDATE")); // no way past it
+        return;
+    }
+    Button *keep = UI::button("KEEP PLAYING THIS VERSION", Color("546e7a"), 28, Vector2(0, 96));
+    keep->connect("pressed", fn(this, [this] { close_overlay(); }));
+    column->add_child(keep);
+    slide_in(column);
+}

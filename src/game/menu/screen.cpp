@@ -1,0 +1,99 @@
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "src/game/menu.h"
+#include "src/game/save.h"
+#include "src/game/title_scene.h"
+#include "src/game/ui.h"
+#include "src/game/updater.h"
+
+#include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/center_container.hpp>
+#include <godot_cpp/classes/interval_tweener.hpp>
+#include <godot_cpp/classes/panel_container.hpp>
+#include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/texture_rect.hpp>
+#include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+bool Menu::name_later = false;
+
+void Menu::_bind_methods() {
+    ADD_SIGNAL(MethodInfo("play_pressed"));
+    ClassDB::bind_method(D_METHOD("_show_farms"), &Menu::_show_farms);
+}
+
+static void drop_in(Control *logo) {
+    logo->set_pivot_offset(logo->get_size() * .5f);
+    const float y = logo->get_position().y;
+    logo->set_position(Vector2(logo->get_position().x, y - 520));
+    Ref<Tween> drop = logo->create_tween();
+    drop->tween_property(logo, "position:y", y, .75)->set_trans(Tween::TRANS_BACK)->set_ease(Tween::EASE_OUT);
+    drop->tween_callback(fn(logo, [logo] { Menu::swing(logo); }));
+}
+
+void Menu::_ready() {
+    ui = memnew(Control);
+    ui->set_anchors_preset(Control::PRESET_FULL_RECT);
+    ui->set_theme(UI::theme());
+    ui->set_layout_direction(Control::LAYOUT_DIRECTION_LTR); // the same picture in every language
+    add_child(ui);
+    ui->add_child(TitleScene::backdrop(get_parent()));
+    shades(ui);
+
+    CenterContainer *top = memnew(CenterContainer);
+    top->set_anchors_preset(Control::PRESET_TOP_WIDE);
+    top->set_offset(SIDE_TOP, 120);
+    top->set_offset(SIDE_BOTTOM, 520);
+    top->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
+    Control *sign = logo(1);
+    top->add_child(sign);
+    ui->add_child(top);
+
+    card = glass_card(ui);
+    box = memnew(VBoxContainer);
+    box->add_theme_constant_override("separation", 22);
+    card->add_child(box);
+    _fill_card();
+
+    if (Save::all_args().has("--showfarms")) call_deferred("_show_farms");
+    Updater *updater = memnew(Updater);
+    updater->connect("found", fn_args(this, [this](const Variant **arguments, int) {
+                         _show_update(*arguments[0]);
+                         return Variant();
+                     }));
+    add_child(updater);
+
+    // Places and sizes are known in the next frame.
+    auto enter = [this, sign] {
+        if (!is_inside_tree()) return;
+        drop_in(sign);
+        slide_up(card, 700, .6, .2);
+    };
+    get_tree()->connect("process_frame", fn(this, enter), CONNECT_ONE_SHOT);
+}
+
+// Above the keyboard on the screen, as far as that would cover it.
+void Menu::_process(double delta) {
+    if (!card) return;
+    const float lift = Hud::keyboard_lift(this);
+    if (lift <= 0 && !lifted) return;
+    if (!lifted) card_y = card->get_position().y;
+    lifted = lift > 0;
+    raise_card(card, MAX(0.0f, lift - CARD_GAP));
+}
+
+void Menu::toast(int kind, const String &text) {
+    CenterContainer *top = memnew(CenterContainer);
+    top->set_anchors_preset(Control::PRESET_TOP_WIDE);
+    top->set_offset(SIDE_TOP, 24);
+    top->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
+    PanelContainer *message = UI::toast_card(kind, Variant(), text, 660);
+    top->add_child(message);
+    ui->add_child(top);
+    Ref<Tween> tween = top->create_tween();
+    tween->tween_interval(6);
+    tween->tween_property(top, "modulate:a", 0, .3);
+    tween->tween_callback(Callable(top, "queue_free"));
+}

@@ -1,0 +1,56 @@
+#include "src/game/producer.h"
+
+#include "src/game/addon_models.h"
+#include "src/game/coffee_models.h"
+#include "src/game/models.h"
+
+using mdl::C;
+
+struct YardModels {
+    const char *kind;
+    Node3D *(*house)();
+    Node3D *(*animal)(); // null: it has none
+};
+
+static Node3D *egg_house() { return Models::coop(C("a8321e")); }
+static Node3D *egg_animal() { return Models::chicken(false); }
+
+// clang-format off
+static constexpr YardModels YARDS[] = {
+    {"milk",   [] { return Models::barn(C("c62828"), C("8bc34a"), C("4f5b62")); }, [] { return Models::cow(C("f7f4ee"), C("2d2d2d")); }},
+    {"fish",   Models::pond,                                      [] { return Models::fish_animal(C("ff8a65")); }},
+    {"calf",   Models::calf_barn,                                 Models::calf},
+    {"hen",    [] { return Models::coop(C("1565c0")); },          [] { return Models::chicken(true); }},
+    {"honey",  AddonModels::apiary,                               AddonModels::bee},
+    {"apple",  [] { return AddonModels::orchard("apple"); },      egg_animal},
+    {"orange", [] { return AddonModels::orchard("orange"); },     egg_animal},
+    {"wool",   AddonModels::sheep_shed,                           [] { return AddonModels::sheep(false); }},
+    {"bean",   CoffeeModels::coffee_farm,                         egg_animal},
+    {"egg",    egg_house,                                         egg_animal}, // and every other
+};
+// clang-format on
+
+static const YardModels &models_of(const String &kind) {
+    for (const YardModels &yard : YARDS)
+        if (kind == yard.kind) return yard;
+    return YARDS[std::size(YARDS) - 1];
+}
+
+Callable Producer::_house_builder(const String &kind) { return Models::fn_node(models_of(kind).house); }
+Callable Producer::animal_builder(const String &kind) { return Models::fn_node(models_of(kind).animal); }
+
+float Producer::yard_k(const String &kind) { return kind == "wool" || kind == "bean" ? .75f : .88f; }
+
+Callable Producer::house_builder(const String &kind) {
+    return Models::builder([full = _house_builder(kind), k = yard_k(kind)] { return _narrow(full, k); });
+}
+
+Node3D *Producer::_narrow(const Callable &builder, float k) {
+    Node3D *root = memnew(Node3D);
+    Node3D *model = Models::build(builder);
+    ERR_FAIL_COND_V(!model, root);
+    const Vector3 scale = model->get_scale();
+    model->set_scale(Vector3(k, scale.y, scale.z));
+    root->add_child(model);
+    return root;
+}
