@@ -3,6 +3,7 @@
 #include "src/game/models/merging.h"
 #include "src/mowstead.h"
 
+#include <godot_cpp/classes/box_mesh.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 
 const Array &Models::AO_KEYS() {
@@ -33,15 +34,46 @@ static void shade_by_height(Array &arrays, double ao) {
     arrays[Mesh::ARRAY_COLOR] = colors;
 }
 
-static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D *> &nodes, float ao, int cells) {
-    std::vector<MergedPart> parts;
-    parts.reserve(nodes.size());
-    for (const MeshInstance3D *node : nodes)
-        if (node->get_mesh().is_valid())
-            parts.push_back({node->get_mesh(), transform_below(node, root), part_color(node)});
+static Array merge_shaded(const std::vector<MergedPart> &parts, float ao) {
     Array arrays = merge_parts(parts, false);
     if (ao > 0) shade_by_height(arrays, ao);
+    return arrays;
+}
+
+static void append_mesh(Array &arrays, const Array &more) {
+    PackedVector3Array vertices = arrays[Mesh::ARRAY_VERTEX], normals = arrays[Mesh::ARRAY_NORMAL];
+    PackedColorArray colors = arrays[Mesh::ARRAY_COLOR];
+    PackedInt32Array indices = arrays[Mesh::ARRAY_INDEX];
+    const int32_t first = int32_t(vertices.size());
+    const PackedInt32Array added = more[Mesh::ARRAY_INDEX];
+    int64_t at = indices.size();
+    indices.resize(at + added.size());
+    int32_t *index = indices.ptrw();
+    for (int32_t i : added) index[at++] = first + i;
+    vertices.append_array(more[Mesh::ARRAY_VERTEX]);
+    normals.append_array(more[Mesh::ARRAY_NORMAL]);
+    colors.append_array(more[Mesh::ARRAY_COLOR]);
+    arrays[Mesh::ARRAY_VERTEX] = vertices;
+    arrays[Mesh::ARRAY_NORMAL] = normals;
+    arrays[Mesh::ARRAY_COLOR] = colors;
+    arrays[Mesh::ARRAY_INDEX] = indices;
+}
+
+static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D *> &nodes, float ao, int cells) {
+    // A cell of a building's grid is thicker than its boards: fences and edges of roofs would be gone. Boxes have no
+    // corner to spare anyway.
+    const bool keep_boxes = ao > 0 && cells > 0;
+    std::vector<MergedPart> parts, boxes;
+    parts.reserve(nodes.size());
+    for (const MeshInstance3D *node : nodes) {
+        const Ref<Mesh> mesh = node->get_mesh();
+        if (mesh.is_null()) continue;
+        const bool whole = keep_boxes && Object::cast_to<BoxMesh>(mesh.ptr());
+        (whole ? boxes : parts).push_back({mesh, transform_below(node, root), part_color(node)});
+    }
+    Array arrays = merge_shaded(parts, ao);
     Mowstead::simplify(arrays, cells);
+    if (!boxes.empty()) append_mesh(arrays, merge_shaded(boxes, ao));
     return new_mesh(arrays);
 }
 

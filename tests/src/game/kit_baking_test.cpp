@@ -84,6 +84,38 @@ TEST_F(BakingTest, buildings_get_darker_towards_the_ground) {
     EXPECT_EQ(colors[24].a, 0.5f); // alpha isn't shade
 }
 
+TEST_F(BakingTest, boards_of_a_house_stay_whole) {
+    const Callable yard = Models::builder([] {
+        return parts::model({
+            {BALL, .3, "6aa84f", {-3, .5, 0}, 8},
+            {BALL, .3, "6aa84f", {3, .5, 0}, 8},
+            {BOX, {6, .08, .06}, "9c7a55", {0, .5, 0}}, // a rail, thinner than a cell
+        });
+    });
+    const struct {
+        const char *key;
+        bool whole;
+    } keys[] = {{"house_milk", true}, {"item_milk", false}};
+    for (const auto &k : keys) {
+        MeshInstance3D *shown = Models::baked(k.key, yard);
+        const Array arrays = shown->get_mesh()->surface_get_arrays(0);
+        const PackedVector3Array at = arrays[Mesh::ARRAY_VERTEX];
+        const PackedColorArray colors = arrays[Mesh::ARRAY_COLOR];
+        int corners = 0, round = 0;
+        for (int64_t i = 0; i < at.size(); i++) {
+            const Vector3 away = (at[i] - Vector3(0, 0.5f, 0)).abs();
+            if (colors[i].g > colors[i].r)
+                round++;
+            else if (away.is_equal_approx(Vector3(3, 0.04f, 0.03f)))
+                corners++;
+        }
+        EXPECT_EQ(corners == 24, k.whole) << k.key;
+        EXPECT_LT(round, 70) << k.key; // which the balls have before
+        expect_faces_outside(shown->get_mesh());
+        memdelete(shown);
+    }
+}
+
 TEST_F(BakingTest, parts_keep_their_place_in_the_tree) {
     Node3D *outer = parts::frame(model, {1, 0, 0}, {0, QUARTER, 0}), *inner = parts::frame(outer, {0, 2, 0});
     inner->set_scale(Vector3(-2, 1, 1)); // mirrored
