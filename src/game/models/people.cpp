@@ -145,7 +145,7 @@ static void build_face(Node3D *head, const Look &look) {
     add(head, {{CYL, {.055, .055, .02}, "8d3b3b", {0, -.14, -.235}, 10, {1.9207963, 0, 0}, {1, 1, .45}}}); // mouth
 }
 
-// Hair that stands out above the forehead would come through a hat.
+// A crown leaves the hair to be seen.
 static bool wears_hat(const Look &look) {
     const String worn = look.all.get("acc", "");
     return look.has("hat") || worn == "tophat" || worn == "cowboy" || worn == "chef" || worn == "helmet";
@@ -154,12 +154,14 @@ static bool wears_hat(const Look &look) {
 static void build_hair(Node3D *head, const Look &look) {
     const String style = look.all.get("style", "short");
     const Color hair = look.hair;
-    const bool covered = wears_hat(look);
     if (style == "bald") return;
-    if (style == "bun") {
-        add(head, {{BALL, .285, hair, {0, .07, .05}, 12, {1, .92, .98}}});
-        if (covered) return;
+    if (wears_hat(look)) { // it lies close, or it would come through
+        add(head, {{BALL, .27, hair, {0, 0, .08}, 12, {1.04, .7, .9}}});
+        if (style == "long") add(head, {{BALL, .26, hair, {0, -.2, .12}, 12, {1.05, 1.1, .6}}});
+        if (style == "bun") add(head, {{BALL, .11, hair, {0, -.06, .33}, 12}}); // in the neck
+    } else if (style == "bun") {
         add(head, {
+            {BALL, .285, hair, {0, .07, .05}, 12, {1, .92, .98}},
             {BALL, .13, hair, {0, .3, .14}, 12},
             {BALL, .18, hair, {0, .2, -.2}, 10, {1, .35, .4}, {-.5, 0, 0}}, // fringe
         });
@@ -167,8 +169,8 @@ static void build_hair(Node3D *head, const Look &look) {
         add(head, {
             {BALL, .29, hair, {0, .06, .05}, 12},
             {BALL, .26, hair, {0, -.2, .12}, 12, {1.05, 1.1, .6}},
+            {BALL, .2, hair, {.04, .2, -.2}, 10, {1, .35, .4}, {-.5, 0, -.25}},
         });
-        if (!covered) add(head, {{BALL, .2, hair, {.04, .2, -.2}, 10, {1, .35, .4}, {-.5, 0, -.25}}});
     } else if (style == "cap") {
         const Color cap = look.color("cap", "e2463f");
         add(head, {
@@ -178,9 +180,8 @@ static void build_hair(Node3D *head, const Look &look) {
             {BALL, .27, hair, {0, 0, .08}, 12, {1.04, .7, .9}},
         });
     } else { // "short"
-        add(head, {{BALL, .285, hair, {0, .08, .05}, 12, {1, .85, .98}}});
-        if (covered) return;
         add(head, {
+            {BALL, .285, hair, {0, .08, .05}, 12, {1, .85, .98}},
             {BALL, .09, hair, {-.1, .24, -.17}, 8, {1, .6, .9}, {-.4, 0, 0}},
             {BALL, .09, hair, {0, .24, -.17}, 8, {1, .6, .9}, {-.4, 0, 0}},
             {BALL, .09, hair, {.1, .24, -.17}, 8, {1, .6, .9}, {-.4, 0, 0}},
@@ -212,9 +213,9 @@ void Models::_accessory(const String &name, Node3D *head) {
         add(head, {{BALL, .05, "e53935", {0, .31, -.27}, 6}});
     } else if (name == "helmet") {
         add(head, {
-            {BALL, .31, "ffca28", {0, .1, .02}, 14, {1, .85, 1}},
-            {BOX, {.5, .04, .2}, "ffb300", {0, .08, -.3}},
-            {BOX, {.06, .1, .5}, "ffb300", {0, .38, 0}},
+            {BALL, .31, "ffca28", {0, .17, .02}, 14, {1, .85, 1}}, // above the eyes
+            {BOX, {.5, .04, .2}, "ffb300", {0, .15, -.3}},
+            {BOX, {.06, .1, .34}, "ffb300", {0, .41, .02}},
         });
     }
 }
