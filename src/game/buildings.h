@@ -24,7 +24,8 @@ public:
     static void _foundation(Node3D *node);
     static void _walls(Node3D *node, const String &material, const Color &wall);
     static void _chimney(Node3D *node, bool stone);
-    static void _front(Node3D *node, const Color &trim, const Color &body, const String &title);
+    static void _front(Node3D *node, const Color &trim, const Color &body, const String &title,
+                       const Vector3 &sign_moved = Vector3());
     static void _belts(Node3D *node);
 
     // buildings/extras.cpp

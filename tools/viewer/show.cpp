@@ -29,7 +29,8 @@ Vector2i ModelShow::sheet_size(int count) {
 
 Node3D *in_game(const ViewerRow &row) {
     if (row.in_game) return row.in_game();
-    return Models::baked(row.key ? row.key : row.name, Models::fn_node(row.build));
+    const String key = row.key ? row.key : row.name;
+    return Models::baked(key.ends_with("_") ? key + row.name : key, Models::fn_node(row.build));
 }
 
 static void add_farm_light(Node *world, float ground_height) {
@@ -80,7 +81,7 @@ void ModelShow::add_cell(Node3D *model, const View &view, const Rect2 &place, fl
     // The picture just holds the model's box.
     AABB box = bounds(stand);
     if (box.size == Vector3()) box = AABB(Vector3(-0.5f, 0, -0.5f), Vector3(1, 1, 1));
-    add_farm_light(cell, box.position.y < -0.15f ? box.position.y : 0); // things that hang from a hand, and signs
+    add_farm_light(cell, box.position.y < -0.1f ? box.position.y : 0); // things that hang from a hand, and signs
     const Vector3 centre = box.position + box.size * 0.5f;
     const Basis look = Basis::from_euler(Vector3(-Math::deg_to_rad(view.pitch), Math::deg_to_rad(view.yaw), 0));
     const float aspect = place.size.x / place.size.y, half = box.size.length() / 2;

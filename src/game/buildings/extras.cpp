@@ -182,9 +182,9 @@ static void dress_meat(Node3D *node, const Color &trim) {
 
 static void dress_drumstick(Node3D *node, const Color &trim) {
     add(Buildings::_roof_prop(node), {
-                                         {BALL, .3, "d4883a", {-.12, .42, 0}, 12, {1.5, 1, 1}, {0, 0, .5}},
-                                         {CYL, {.07, .07, .4}, BONE, {.3, .72, 0}, 8, {0, 0, -1}},
-                                         {BALL, .09, BONE, {.45, .82, 0}, 8},
+                                         {BALL, .3, "d4883a", {-.12, .33, 0}, 12, {1.5, 1, 1}, {0, 0, .5}},
+                                         {CYL, {.07, .07, .4}, BONE, {.3, .63, 0}, 8, {0, 0, -1}},
+                                         {BALL, .09, BONE, {.45, .73, 0}, 8},
                                      });
     Buildings::_awning(node, trim, WALL_Z);
     Buildings::_poultry_table(node);
@@ -217,9 +217,9 @@ static void dress_grilled_fish(Node3D *node, const Color &trim) {
 static void dress_grilled_chicken(Node3D *node, const Color &trim) {
     Buildings::_bbq(node, "grilled_chicken");
     add(Buildings::_roof_prop(node), {
-                                         {BALL, .27, "bf6a2a", {-.1, .4, 0}, 12, {1.5, 1, 1}, {0, 0, .5}},
-                                         {CYL, {.06, .06, .36}, BONE, {.27, .68, 0}, 8, {0, 0, -1}},
-                                         {BALL, .08, BONE, {.41, .77, 0}, 8},
+                                         {BALL, .27, "bf6a2a", {-.1, .3, 0}, 12, {1.5, 1, 1}, {0, 0, .5}},
+                                         {CYL, {.06, .06, .36}, BONE, {.27, .58, 0}, 8, {0, 0, -1}},
+                                         {BALL, .08, BONE, {.41, .67, 0}, 8},
                                      });
     Buildings::_awning(node, trim, WALL_Z);
 }

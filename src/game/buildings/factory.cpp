@@ -79,7 +79,8 @@ Node3D *Buildings::factory(const Color &body, const String &title, const String 
     _walls(node, material, wall);
     _roof(node, body, wall);
     _chimney(node, material == "stone");
-    _front(node, trim, body, title);
+    // The butcher's hoist would hide the name: it stands higher on the roof.
+    _front(node, trim, body, title, product == "meat" ? Vector3(0, .34, -.57) : Vector3());
     _belts(node);
     _extras(node, product, trim);
     return node;
@@ -207,7 +208,8 @@ static void add_window(Node3D *node, float x, const Color &trim, int first_bloom
     }
 }
 
-void Buildings::_front(Node3D *node, const Color &trim, const Color &body, const String &title) {
+void Buildings::_front(Node3D *node, const Color &trim, const Color &body, const String &title,
+                       const Vector3 &sign_moved) {
     constexpr Paint WOOD = "4e342e";
     constexpr float LEAN = -.5585054f; // of the sign, so that it is read from above
     add(node, {
@@ -221,13 +223,15 @@ void Buildings::_front(Node3D *node, const Color &trim, const Color &body, const
               });
     add_window(node, -1, trim, 0);
     add_window(node, 1, trim, 1);
-    add(node, {
-                  {BOX, {.06, .4, .06}, WOOD, {-1, 1.74, 1.4}}, // sign
+    add_sized(node, sign_moved, 1,
+              {
+                  {BOX, {.06, .4, .06}, WOOD, {-1, 1.74, 1.4}},
                   {BOX, {.06, .4, .06}, WOOD, {1, 1.74, 1.4}},
                   {BOX, {2.5, .58, .05}, WOOD, {0, 1.844102, 1.494559}, {LEAN, 0, 0}},
                   {BOX, {2.4, .5, .06}, times(body, .85f), {0, 1.86, 1.52}, {LEAN, 0, 0}},
               });
-    Label3D *name = Models::label(title, 44, Color(1, 1, 1), Vector3(0, 1.883846, 1.558162), node, false, 10);
+    const Vector3 before_sign = sign_moved + Vector3(0, 1.883846, 1.558162);
+    Label3D *name = Models::label(title, 44, Color(1, 1, 1), before_sign, node, false, 10);
     name->set_visibility_range_end(14);
     name->set_rotation(Vector3(LEAN, 0, 0));
 }
@@ -296,6 +300,6 @@ static const ViewerRow rows[] = {
     FACTORY("factory_blanket", "7e57c2", "WEAVER", "blanket"),
     FACTORY("factory_breakfast", "d81b60", "DINER", "breakfast"),
     FACTORY("factory_coffee", "4e342e", "COFFEE GRINDER", "coffee"),
-    FACTORY("factory_plain", "43a047", "PLAIN", ""),
+    FACTORY("factory_plain", "43a047", "PLAIN", "plain"),
 };
 static ViewerTable viewer(rows);

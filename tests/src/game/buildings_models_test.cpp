@@ -74,8 +74,8 @@ TEST_F(BuildingsTest, factories) {
         {"unknown", CHIMNEY, 1.68f},   {"bread", CHIMNEY, 1.96f},       {"flour", 5.37f, 1.86f},
         {"oil", 3.52f, 1.8f},          {"mayo", 3.28f, 1.86f},          {"cookies", 3.47f, 1.86f},
         {"donut", 3.53f, 1.79f},       {"cake", 3.39f, 1.79f},          {"icecream", 3.93f, 1.79f},
-        {"meat", CHIMNEY, 3.05f},      {"drumstick", 3.46f, 3},         {"cheese", 3.05f, 1.79f},
-        {"grilled_fish", 3.15f, 2.8f}, {"grilled_chicken", 3.4f, 2.8f}, {"steak", 3.44f, 2.8f},
+        {"meat", CHIMNEY, 3.05f},      {"drumstick", 3.37f, 3},         {"cheese", 3.05f, 1.79f},
+        {"grilled_fish", 3.15f, 2.8f}, {"grilled_chicken", 3.3f, 2.8f}, {"steak", 3.44f, 2.8f},
         {"burger", 3.18f, 2.8f},
     };
     for (const auto &factory : factories) {
