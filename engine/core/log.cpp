@@ -106,16 +106,37 @@ void write_crash(std::string_view text) {
     write_all(log_file, text);
 }
 
+constexpr unsigned HOOK_SECONDS = 2;
+
+void catch_signal(int signal, void (*handler)(int)) {
+    struct sigaction action {};
+    action.sa_handler = handler;
+    action.sa_flags = SA_ONSTACK | SA_NODEFER;
+    sigaction(signal, &action, nullptr);
+}
+
 void handle_crash(int signal) {
     static std::atomic<int> crashes = 0;
+    static std::atomic<int> cause = 0;
+    if (signal == SIGALRM && gettid() != getpid()) { // any thread may get it; the main one is stuck
+        tgkill(getpid(), getpid(), SIGALRM);
+        return;
+    }
     if (++crashes == 1) {
+        cause = signal;
         char line[] = "\nhandle_crash: Program crashed with signal 00\n";
         char *digits = line + sizeof line - 4;
         digits[0] = char('0' + signal / 10);
         digits[1] = char('0' + signal % 10);
         write_crash(line);
-        // The tree belongs to the main thread. If the hook crashes as well, the second round writes the backtrace.
-        if (crash_hook && gettid() == getpid()) crash_hook();
+        // The tree belongs to the main thread. If the hook crashes as well, or waits for a lock that was held in the
+        // crash, the second round writes the backtrace.
+        if (crash_hook && gettid() == getpid()) {
+            catch_signal(SIGALRM, &handle_crash);
+            alarm(HOOK_SECONDS);
+            crash_hook();
+            alarm(0);
+        }
     }
     if (crashes <= 2) {
         void *frames[64];
@@ -124,8 +145,8 @@ void handle_crash(int signal) {
         if (log_file >= 0) backtrace_symbols_fd(frames, count, log_file);
         write_crash("-- END OF BACKTRACE --\n");
     }
-    std::signal(signal, SIG_DFL);
-    raise(signal);
+    std::signal(cause, SIG_DFL);
+    raise(cause);
 }
 
 } // namespace
@@ -141,10 +162,7 @@ void install_crash_handler() {
     alternative.ss_size = sizeof stack;
     sigaltstack(&alternative, nullptr);
 
-    struct sigaction action {};
-    action.sa_handler = &handle_crash;
-    action.sa_flags = SA_ONSTACK | SA_NODEFER;
-    for (int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT}) sigaction(signal, &action, nullptr);
+    for (int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT}) catch_signal(signal, &handle_crash);
 }
 
 } // namespace engine

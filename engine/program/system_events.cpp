@@ -32,6 +32,14 @@ void add_modifiers(InputEventWithModifiers &event) {
     event.set_meta_pressed(held & KMOD_GUI);
 }
 
+// The window library lets go of all keys before it tells that the window lost the focus. Nobody released them.
+bool is_losing_focus() {
+    SDL_Event waiting[32];
+    const int count = SDL_PeepEvents(waiting, int(std::size(waiting)), SDL_PEEKEVENT, SDL_WINDOWEVENT, SDL_WINDOWEVENT);
+    return std::any_of(waiting, waiting + std::max(count, 0),
+                       [](const SDL_Event &event) { return event.window.event == SDL_WINDOWEVENT_FOCUS_LOST; });
+}
+
 MouseButton button_of(int sdl_button) {
     switch (sdl_button) {
     case SDL_BUTTON_LEFT: return MOUSE_BUTTON_LEFT;
@@ -73,8 +81,10 @@ void SystemEvents::handle(const SDL_Event &event) {
     case SDL_APP_WILLENTERBACKGROUND: notify(Node::NOTIFICATION_APPLICATION_PAUSED); break;
     case SDL_APP_DIDENTERFOREGROUND: notify(Node::NOTIFICATION_APPLICATION_RESUMED); break;
     case SDL_WINDOWEVENT: handle_window(event.window); break;
-    case SDL_KEYDOWN:
-    case SDL_KEYUP: handle_key(event.key); break;
+    case SDL_KEYUP:
+        if (is_losing_focus()) break;
+        [[fallthrough]];
+    case SDL_KEYDOWN: handle_key(event.key); break;
     case SDL_TEXTINPUT: handle_text(event.text.text); break;
     case SDL_TEXTEDITING:
         display().unfinished_text = String::utf8(event.edit.text);

@@ -1,4 +1,5 @@
 #include <engine/core/names.h>
+#include <engine/core/service.h>
 #include <engine/render/gl_context.h>
 #include <engine/render/renderer.h>
 #include <engine/render/viewport_render.h>
@@ -13,10 +14,7 @@ using namespace engine;
 
 namespace godot {
 
-RenderingServer *RenderingServer::get_singleton() {
-    static RenderingServer *server = memnew(RenderingServer);
-    return server;
-}
+RenderingServer *RenderingServer::get_singleton() { return engine::Service<RenderingServer>::get(); }
 
 void RenderingServer::instance_set_visible(const RID &instance, bool visible) {
     auto *node = Object::cast_to<VisualInstance3D>(ObjectDB::get_instance(instance.get_id()));

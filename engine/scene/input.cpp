@@ -49,7 +49,7 @@ void remember(const InputEvent *event) {
         hold(state.keys, key->get_keycode(), key->is_pressed());
         hold(state.physical_keys, key->get_physical_keycode(), key->is_pressed());
     } else if (const auto *button = Object::cast_to<InputEventMouseButton>(event)) {
-        const int64_t bit = 1ll << (button->get_button_index() - 1);
+        const int64_t bit = (1ll << button->get_button_index()) >> 1; // none: none
         state.mouse_buttons = button->is_pressed() ? state.mouse_buttons | bit : state.mouse_buttons & ~bit;
     }
 }

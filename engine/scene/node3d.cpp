@@ -192,11 +192,7 @@ void Node3D::set_global_rotation(const Vector3 &angles) {
     set_rotation((turn_of(above->global_ref().basis).transposed() * Basis::from_euler(angles)).get_euler());
 }
 
-Vector3 Node3D::get_global_rotation() const {
-    const Node3D *above = frame();
-    if (!above) return get_rotation();
-    return turn_of(global_ref().basis).get_euler();
-}
+Vector3 Node3D::get_global_rotation() const { return turn_of(global_ref().basis).get_euler(); }
 
 void Node3D::set_global_transform(const Transform3D &to) {
     const Node3D *above = frame();

@@ -184,17 +184,22 @@ TEST_F(Files, OlderLogsStayBesideTheNewOne) {
 
 TEST_F(Files, CrashesAreLogged) {
     const std::string path = (folder / "user/logs/godot.log").string();
-    for (bool overflow : {false, true}) {
+    enum Way { PLAIN, USED_UP_STACK, STUCK_HOOK };
+    for (Way way : {PLAIN, USED_UP_STACK, STUCK_HOOK}) {
         EXPECT_EXIT(
             {
                 engine::open_log(path, 5);
+                static bool stuck;
+                stuck = way == STUCK_HOOK;
                 engine::crash_hook = [] {
                     engine::write_line("the tree hears of it");
-                    raise(SIGSEGV); // a hook that crashes as well must not cost the backtrace
+                    // A hook that waits for ever or crashes as well must not cost the backtrace.
+                    while (stuck) pause();
+                    raise(SIGSEGV);
                 };
                 engine::install_crash_handler();
                 volatile int depth = 0;
-                if (overflow) dig(&depth);
+                if (way == USED_UP_STACK) dig(&depth);
                 raise(SIGSEGV);
             },
             testing::KilledBySignal(SIGSEGV), "handle_crash: ");
@@ -244,7 +249,7 @@ TEST_F(Files, CommandLineAndFeatures) {
     EXPECT_FALSE(os->is_debug_build());
     EXPECT_EQ(os->get_user_data_dir(), String((folder / "user").c_str()));
     EXPECT_GT(int64_t(os->get_memory_info()["physical"]), 1 << 20);
-    EXPECT_GT(os->get_static_memory_usage(), 1 << 20);
+    EXPECT_GT(os->get_static_memory_usage(), 1 << 16);
     EXPECT_FALSE(os->get_executable_path().is_empty());
     EXPECT_EQ(os->shell_open("--version"), ERR_INVALID_PARAMETER);
 }

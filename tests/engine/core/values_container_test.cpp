@@ -126,8 +126,15 @@ TEST(Containers, KeysAreStrictInType) {
     first["a"] = second["b"] = 1;
     first["b"] = second["a"] = 1;
     EXPECT_TRUE(first == second && first.hash() == second.hash());
-    first.merge(Dictionary(d));
+    first["x"] = 8;
+    first.merge(d);
+    EXPECT_TRUE(first["x"] == Variant(8) && first["ب·"] == Variant(1));
+    first.merge(d, true);
     EXPECT_EQ(int(first["x"]), 3);
+    Dictionary named;
+    named[StringName("egg")] = 1;
+    named["egg"] = 2;
+    EXPECT_TRUE(named.size() == 1 && named.keys()[0].get_type() == Variant::STRING);
 }
 
 // A freed object stays what it was: a value of type OBJECT that reads as null, and a key of its own.

@@ -66,12 +66,59 @@ TEST(Geometry, TurnsAgreeWithEachOther) {
         ASSERT_LT(around.position.distance_to(lower) + around.get_end().distance_to(upper), 1e-3f);
         ASSERT_LT(Basis::looking_at(p, axis).xform(Vector3(0, 0, -1)).distance_to(p.normalized()), 1e-4f);
     }
+    Transform3D large(Basis::from_scale(Vector3(3, 3, 3))), halfway = Transform3D().interpolate_with(large, 0.5f);
+    EXPECT_TRUE(halfway.basis.is_equal_approx(Basis::from_scale(Vector3(2, 2, 2))));
     EXPECT_TRUE(Basis(Vector3(1, 0, 0), 2).get_euler().is_equal_approx(Vector3(2, 0, 0)));
     for (real_t steep : {real_t(Math::PI / 2), real_t(-Math::PI / 2)}) {
         Basis turn = Basis::from_euler(Vector3(steep, 0.5f, 0.25f));
         EXPECT_LT(Basis::from_euler(turn.get_euler()).xform(Vector3(1, 2, 3)).distance_to(turn.xform(Vector3(1, 2, 3))),
                   1e-2f);
     }
+}
+
+TEST(Geometry, SmallFunctionsAtTheirEdges) {
+    using U = UtilityFunctions;
+    const Vector3 x(1, 0, 0), up(0, 1, 0);
+    const struct {
+        const char *what;
+        double value, expected;
+    } numbers[] = {
+        {"half away from zero", U::round(-2.5), -3},
+        {"the first one's sign", Math::fmod(-5.5, 2), -1.5},
+        {"snapped up", U::snapped(7.5, 5), 10},
+        {"snapped up, also below 0", U::snapped(-2.5, 5), 0},
+        {"the short way round", U::lerp_angle(0.1, Math::TAU - 0.1, 0.5), 0},
+        {"never past", U::move_toward(1, 2, 5), 2},
+        {"backwards", U::move_toward(1, -2, 0.5), 0.5},
+        {"before the slope", U::smoothstep(2, 4, 1), 0},
+        {"on the slope", U::smoothstep(2, 4, 2.5), 0.15625},
+        {"a tenth as loud", U::linear_to_db(0.1), -20},
+        {"a short one stays", Vector2(3, 4).limit_length(10).length(), 5},
+        {"a long one is cut", Vector3(0, 3, 4).limit_length(1).length(), 1},
+        {"to the left", x.signed_angle_to(Vector3(0, 0, -1), up), Math::PI / 2},
+        {"to the right", x.signed_angle_to(Vector3(0, 0, 1), up), -Math::PI / 2},
+        {"never past a point", x.move_toward(up, 5).distance_to(up), 0},
+    };
+    for (const auto &one : numbers) EXPECT_NEAR(one.value, one.expected, 1e-6) << one.what;
+
+    const Rect2 plot(0, 0, 2, 1), world(-1e6f, -1e6f, 2e6f, 2e6f);
+    const struct {
+        const char *what;
+        bool value, expected;
+    } answers[] = {
+        {"lower edges belong to it", plot.has_point(Vector2(0, 0)), true},
+        {"upper edges don't", plot.has_point(Vector2(2, 0.5f)) || plot.has_point(Vector2(1, 1)), false},
+        {"touching", plot.intersects(Rect2(2, 0, 1, 1)), false},
+        {"overlapping", plot.intersects(Rect2(1.9f, 0.9f, 1, 1)), true},
+        {"shrunk", plot.grow(-0.25f) == Rect2(0.25f, 0.25f, 1.5f, 0.5f), true},
+        {"expanded", plot.expand(Vector2(-1, 3)) == Rect2(-1, 0, 3, 3), true},
+        {"a very wide one", world.has_point(Vector2(999999, 0)) && !world.has_point(Vector2(1000001, 0)), true},
+        {"near for its size", Math::is_equal_approx(1e6, 1e6 + 5), true},
+        {"not near", Math::is_equal_approx(0, 2e-5), false},
+        {"no place", Math::is_equal_approx(Math::INF, Math::INF) && !Vector3(INFINITY, 0, 0).is_finite(), true},
+        {"nothing compares with NaN", std::nan("") < 1 || std::nan("") >= 1 || Math::is_equal_approx(NAN, NAN), false},
+    };
+    for (const auto &one : answers) EXPECT_EQ(one.value, one.expected) << one.what;
 }
 
 TEST(Colors, Arithmetic) {

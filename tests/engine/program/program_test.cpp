@@ -7,12 +7,18 @@
 #include "engine/program/system_events.h"
 #include "engine/scene/input_state.h"
 
+#include <godot_cpp/classes/box_mesh.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/image_texture.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/input_event_screen_drag.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/standard_material3d.hpp>
 
 using namespace godot;
 
@@ -107,6 +113,7 @@ TEST_F(ProgramTest, events_of_the_system) {
     EXPECT_FALSE(Input::get_singleton()->is_physical_key_pressed(KEY_Z));
 
     hud->heard = Node::NOTIFICATION_APPLICATION_FOCUS_OUT;
+    key(SDL_KEYUP, SDL_SCANCODE_W, SDLK_z); // made up by the window library
     push(SDL_WINDOWEVENT, [](SDL_Event &event) { event.window.event = SDL_WINDOWEVENT_FOCUS_LOST; });
     system.deliver();
     EXPECT_FALSE(Input::get_singleton()->is_physical_key_pressed(KEY_W));
@@ -238,4 +245,48 @@ TEST_F(RunTest, what_is_missing_ends_with_a_clear_line) {
     EXPECT_NE(errors_of([&] { EXPECT_EQ(run({"--headless"}), 1); }).find("main scene"), std::string::npos);
     std::filesystem::remove(folder / "project/project.godot");
     EXPECT_NE(errors_of([&] { EXPECT_EQ(run({"--headless"}), 1); }).find("no project"), std::string::npos);
+}
+
+TEST_F(RunTest, without_a_graphics_card_or_room_on_the_disk) {
+    EXPECT_EXIT(
+        {
+            setenv("__EGL_VENDOR_LIBRARY_DIRS", "/nowhere", true);
+            std::exit(run({"--offscreen"}));
+        },
+        testing::ExitedWithCode(1), "No graphics driver");
+    // No log and no save, but a game.
+    setenv("XDG_DATA_HOME", "/dev/full", true);
+    EXPECT_EQ(run({"--headless", "--fixed-fps", "60", "--quit-after", "2"}), 0);
+    EXPECT_EQ(take_events().size(), 6u);
+}
+
+// The game keeps meshes, pictures and tables in statics, which die after the layer and its graphics context.
+TEST_F(RunTest, what_the_game_caches_may_die_last) {
+    EXPECT_EXIT(
+        {
+            static Array cache;
+            engine::ProgramOptions options = engine::parse_options({"--offscreen", "--quit-after", "3"});
+            options.project = folder / "project";
+            options.scenes = [](SceneTree *tree) {
+                for (const String &name : ClassDB::get_class_list())
+                    if (ClassDB::is_parent_class(name, "RefCounted")) cache.push_back(ClassDB::instantiate(name));
+                Ref<BoxMesh> mesh(memnew(BoxMesh));
+                Ref<StandardMaterial3D> material(memnew(StandardMaterial3D));
+                Ref<Image> image = Image::create(4, 4, false, Image::FORMAT_RGBA8);
+                material->set_texture(BaseMaterial3D::TEXTURE_ALBEDO, ImageTexture::create_from_image(image));
+                mesh->set_material(material);
+                cache.push_back(mesh);
+                auto *box = memnew(MeshInstance3D);
+                box->set_mesh(mesh);
+                auto *camera = memnew(Camera3D);
+                camera->set_position(Vector3(0, 0, 5));
+                auto *label = memnew(Label);
+                label->set_text("egg");
+                for (Node *node : std::initializer_list<Node *>{box, camera, label}) tree->get_root()->add_child(node);
+                return true;
+            };
+            if (engine::run_program(options) != 0 || cache.size() < 40) std::_Exit(9);
+            std::exit(0);
+        },
+        testing::ExitedWithCode(0), "^$");
 }

@@ -122,6 +122,8 @@ TEST_F(InputTest, size_changed_only_when_something_changed) {
     EXPECT_EQ(root->get_content_scale_size(), Vector2i(720, 1560));
     root->set_size(Vector2i(720, 1560));
     EXPECT_EQ(take_events(), Events{});
+    root->set_size(Vector2i(1440, 3120)); // the same units, drawn twice as large
+    EXPECT_EQ(take_events(), (Events{"(720.0, 1560.0)"}));
 
     auto *icon = add<SubViewport>("icon");
     EXPECT_EQ(icon->get_visible_rect().size, Vector2(512, 512));

@@ -129,6 +129,27 @@ TEST_F(Node3DTest, moving_a_parent_is_right_on_the_next_line) {
     EXPECT_EQ(apart->get_global_position(), Vector3());
 }
 
+TEST_F(Node3DTest, a_turned_parent) {
+    const float quarter = float(Math::PI / 2);
+    Node3D *field = add<Node3D>("field"), *cart = memnew(Node3D);
+    field->set_position(Vector3(0, 0, 5));
+    field->set_rotation(Vector3(0, 4 * quarter + quarter, 0.5f));
+    EXPECT_NEAR(field->get_global_rotation().y, quarter, 1e-5); // as the axes stand, not as written
+    cart->set_position(Vector3(0, 0, 2));
+    expect_near(cart->get_global_position(), Vector3(0, 0, 2)); // read before it has a parent
+    field->add_child(cart);
+    expect_near(cart->get_global_position(), Vector3(2, 0, 5));
+    cart->set_global_rotation(Vector3(0.3f, 0.2f, 0.1f));
+    expect_near(cart->get_global_rotation(), Vector3(0.3f, 0.2f, 0.1f));
+    cart->set_global_basis(Basis(Vector3(0, 1, 0), 1));
+    EXPECT_TRUE(cart->get_global_basis().is_equal_approx(Basis(Vector3(0, 1, 0), 1)));
+    cart->look_at(Vector3(7, 3, -4));
+    EXPECT_NEAR(cart->get_global_basis().get_column(0).y, 0, 1e-5) << "upright in the world, not in the field";
+    field->remove_child(cart);
+    expect_near(cart->get_global_position(), Vector3(0, 0, 2));
+    memdelete(cart);
+}
+
 TEST_F(Node3DTest, top_level_nodes_ignore_the_transform_but_not_the_visibility) {
     Probe *parent = add("parent"), *goods = memnew(Probe);
     parent->set_position(Vector3(9, 0, 0));

@@ -12,7 +12,59 @@
 
 using namespace godot;
 
+namespace {
+
+// Writes its whole life down; a class below it hears the same notifications.
+class Teller : public Node {
+    GDCLASS(Teller, Node)
+
+protected:
+    static void _bind_methods() {}
+    void _notification(int what) { tell(what, ""); }
+    void tell(int what, const char *mark) {
+        if (what != NOTIFICATION_READY) events.push_back(name_of(this) + std::to_string(what) + mark);
+    }
+
+public:
+    ~Teller() override { events.push_back(name_of(this) + " gone"); }
+    void _enter_tree() override { events.push_back(name_of(this) + " enters"); }
+    void _ready() override { events.push_back(name_of(this) + " ready"); }
+    void _exit_tree() override { events.push_back(name_of(this) + " exits"); }
+};
+class LoudTeller : public Teller {
+    GDCLASS(LoudTeller, Teller)
+
+protected:
+    static void _bind_methods() {}
+    void _notification(int what) { tell(what, "!"); }
+};
+
+std::string told() {
+    std::string all;
+    for (const std::string &event : take_events()) all += (all.empty() ? "" : ", ") + event;
+    return all;
+}
+
+} // namespace
+
 class NodeTest : public SceneTest {};
+
+TEST_F(NodeTest, one_life_in_order) {
+    Node *farm = memnew(LoudTeller), *barn = memnew(Teller), *cow = memnew(Teller);
+    farm->set_name("F");
+    barn->set_name("B");
+    cow->set_name("C");
+    farm->add_child(barn);
+    farm->add_child(cow);
+    tree->connect("node_added", function_callable(nullptr, [] { events.push_back("+"); }));
+    root->add_child(farm);
+    EXPECT_EQ(told(), "F10, F10!, F enters, +, B10, B enters, +, C10, C enters, +, B ready, C ready, F ready");
+    farm->propagate_notification(Node::NOTIFICATION_TRANSLATION_CHANGED);
+    EXPECT_EQ(told(), "F2010, F2010!, B2010, C2010");
+    // All have left before the first is destroyed.
+    memdelete(farm);
+    EXPECT_EQ(told(), "C exits, C11, B exits, B11, F exits, F11!, F11, C1, C gone, B1, B gone, F1!, F1, F gone");
+}
 
 TEST_F(NodeTest, processing_is_switched_on_just_before_the_first_ready) {
     auto *sleeper = memnew(Probe);
@@ -217,9 +269,31 @@ TEST_F(NodeTest, a_close_request_reaches_all_even_after_quit) {
     tree->_request_close();
     world->heard = Node::NOTIFICATION_EXIT_TREE;
     EXPECT_FALSE(frame());
+    // Marked in the last frame's last moment: goes before the tree is taken down. Marked on the way out: goes as well.
+    Node *marked = memnew(Probe);
+    marked->set_name("marked");
+    root->add_child(marked);
+    root->move_child(marked, 0);
+    Object::cast_to<Probe>(marked)->on_exit = [] { events.push_back("marked exits"); };
+    marked->queue_free();
+    world->on_exit = [] { memnew(Node)->queue_free(); };
     tree->_finish();
-    EXPECT_EQ(take_events(), (Events{"Main 1006", "World 1006", "Main", "World", "World 11"}));
+    EXPECT_EQ(take_events(),
+              (Events{"Main 1006", "World 1006", "Main", "World", "marked ready", "marked exits", "World 11"}));
     EXPECT_EQ(tree->_get_exit_code(), 3);
+}
+
+TEST_F(NodeTest, the_back_button_of_a_phone) {
+    Probe *main = add("Main");
+    main->heard = Node::NOTIFICATION_WM_GO_BACK_REQUEST;
+    take_events();
+    tree->set_quit_on_go_back(false);
+    tree->_request_go_back();
+    EXPECT_TRUE(frame());
+    EXPECT_EQ(take_events(), (Events{"Main 1007", "Main"}));
+    tree->set_quit_on_go_back(true);
+    tree->_request_go_back();
+    EXPECT_FALSE(frame());
 }
 
 TEST_F(NodeTest, process_modes) {
@@ -296,6 +370,7 @@ TEST_F(NodeTest, names) {
     EXPECT_EQ(body->get_node_or_null("Knee"), knee);
     EXPECT_EQ(body->find_children("Leg?", "Node", true, false).size(), 1);
     EXPECT_EQ(root->find_children("*", "Node3D", true, false).size(), 1); // subclasses included
+    EXPECT_EQ(root->find_children("*").size(), 0);                        // made in code: they have no owner
 }
 
 TEST_F(NodeTest, children_stay_listed_in_order) {
@@ -406,8 +481,13 @@ TEST_F(NodeTest, duplicates) {
     label->set_meta("icon", icon);
     label->set_basis(Basis(Vector3(1, 0, 0), Vector3(1, 1, 0), Vector3(0, 0, 1))); // sheared
     tasks->add_to_group("buttons");
-    int clicks = 0;
-    tree->connect("process_frame", function_callable(nullptr, [&] { clicks++; }));
+    Timer *bell = add<Timer>("bell");
+    bell->connect("timeout", function_callable(tasks, [] {}));
+    for (int flags : {15, 15 - Node::DUPLICATE_SIGNALS}) {
+        Node *other = bell->duplicate(flags);
+        EXPECT_EQ(other->has_connections("timeout"), (flags & Node::DUPLICATE_SIGNALS) != 0);
+        memdelete(other);
+    }
     add<Node>("unnamed", tasks)->set_process_mode(Node::PROCESS_MODE_ALWAYS);
 
     auto *copy = Object::cast_to<Probe>(tasks->duplicate());

@@ -24,7 +24,7 @@ class Probe : public godot::Node3D {
     GDCLASS(Probe, godot::Node3D)
 
 protected:
-    static void _bind_methods() {}
+    static void _bind_methods() { BIND_PROPERTY(Probe, tint); }
     void _notification(int what) {
         if (what == heard) events.push_back(name_of(this) + " " + std::to_string(what));
         if (what == heard && on_heard) on_heard();
@@ -35,6 +35,9 @@ public:
     std::function<void()> on_heard, on_ready, on_process, on_exit;
     std::function<void(const godot::Ref<godot::InputEvent> &)> on_input;
     bool quiet = false;
+    godot::Color tint = godot::Color(1, 1, 1);
+    void set_tint(const godot::Color &to) { tint = to; }
+    godot::Color get_tint() const { return tint; }
 
     void _ready() override {
         if (!quiet) events.push_back(name_of(this) + " ready");

@@ -3,6 +3,7 @@
 #include "engine/core/monitors.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
@@ -56,14 +57,51 @@ TEST_F(TimeTest, one_fixed_frame_order) {
     EXPECT_EQ(take_events(), (Events{"network", "process_frame", "later", "draw"}));
 }
 
+// Deferred calls and layout until both rest, then frees in order of request, then what those have left to do.
+TEST_F(TimeTest, settling) {
+    static bool is_due;
+    is_due = false;
+    engine::frame_hooks.settle_layout = [] {
+        if (std::exchange(is_due, false)) events.push_back("layout");
+    };
+    auto ask_for_layout = [&](const char *reason) {
+        return function_callable(nullptr, [=] {
+            events.push_back(reason);
+            is_due = true;
+        });
+    };
+    Probe *old_row = add("old row"), *older_row = add("older row");
+    for (Probe *row : {old_row, older_row}) {
+        row->quiet = true;
+        row->on_exit = [&, row] {
+            events.push_back(name_of(row) + " leaves");
+            ask_for_layout("closing up").call_deferred();
+        };
+    }
+    tree->connect("process_frame", function_callable(nullptr, [&] {
+                      events.push_back("process_frame");
+                      log("soon").call_deferred();
+                  }));
+    add("world");
+    take_events();
+    older_row->queue_free();
+    old_row->queue_free();
+    ask_for_layout("new row").call_deferred();
+    frame();
+    EXPECT_EQ(take_events(), (Events{"new row", "layout", "older row leaves", "old row leaves", "closing up",
+                                     "closing up", "layout", "process_frame", "soon", "world"}));
+}
+
 TEST_F(TimeTest, a_long_standstill_is_one_short_step) {
     Probe *node = add("node");
+    const uint64_t frames = Engine::get_singleton()->get_process_frames();
     engine::monitors().time_scale = 2;
     frame(3);
     EXPECT_NEAR(node->get_process_delta_time(), 0.267, 0.001);
     engine::monitors().time_scale = 1;
     frame(0.02);
     EXPECT_DOUBLE_EQ(node->get_process_delta_time(), 0.02);
+    EXPECT_EQ(Engine::get_singleton()->get_process_frames(), frames + 2);
 }
 
 TEST_F(TimeTest, tree_timers) {
@@ -148,6 +186,12 @@ TEST_F(TimeTest, steps_pass_leftover_time_on) {
     EXPECT_EQ(take_events(), (Events{"next", "as well"}));
     frame(0.08);
     EXPECT_EQ(take_events(), (Events{"with it", "last"}));
+    tween = node->create_tween();
+    tween->tween_interval(0.1);
+    tween->parallel()->tween_interval(0.05);
+    tween->tween_property(node, "position:x", 1.0, 0.1);
+    frame(0.12);
+    EXPECT_NEAR(node->get_position().x, 0.2, 1e-5);
 }
 
 TEST_F(TimeTest, each_loop_reads_its_start_anew) {
@@ -253,6 +297,16 @@ TEST_F(TimeTest, tweens_of_values_and_methods) {
     EXPECT_NEAR(node->get_scale().x, 2, 1e-5);
     EXPECT_NEAR(node->get_rotation().x, 1, 1e-5);
     EXPECT_NEAR(node->get_rotation().y, 2, 1e-5);
+
+    // One component: the others may change meanwhile.
+    Probe *lamp = add("lamp");
+    lamp->quiet = true;
+    take_events();
+    lamp->create_tween()->tween_property(lamp, "tint:a", 0, 0.1);
+    frame(0.05);
+    lamp->tint.r = 0.25f;
+    frame(0.06);
+    EXPECT_EQ(lamp->tint, Color(0.25f, 1, 1, 0));
 
     // Mistakes cost a line, not the game.
     const std::string errors = errors_of([&] {
