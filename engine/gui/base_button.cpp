@@ -22,7 +22,9 @@ void BaseButton::set_disabled(bool off) {
 }
 
 BaseButton::DrawMode BaseButton::_get_draw_mode() const {
-    return disabled ? DRAW_DISABLED : is_pressed() ? DRAW_PRESSED : hovered ? DRAW_HOVER : DRAW_NORMAL;
+    if (disabled) return DRAW_DISABLED;
+    if (held) return pointer_over ? DRAW_PRESSED : DRAW_NORMAL;
+    return hovered ? DRAW_HOVER : DRAW_NORMAL;
 }
 
 void BaseButton::_notification(int what) {

@@ -94,7 +94,7 @@ ThemeItem &Control::_override(ThemeKind kind, const StringName &name) {
 
 void Control::add_theme_stylebox_override(const StringName &name, const Ref<StyleBox> &box) {
     ThemeItem &item = _override(ThemeKind::STYLE, name);
-    if (box.is_valid() && item.resource == box) return;
+    if (item.resource == box) return;
     Callable edited(this, ENGINE_NAME("_override_edited"));
     if (box.is_valid() && !overrides->uses(box)) box->connect(ENGINE_NAME("changed"), edited);
     Ref<Resource> old = item.resource;

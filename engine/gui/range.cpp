@@ -10,13 +10,18 @@
 namespace godot {
 
 void Range::_bind_methods() {
-    // The step comes last, so that a copy keeps a value between two steps.
     BIND_PROPERTY_AS(Range, "min_value", set_min, get_min);
     BIND_PROPERTY_AS(Range, "max_value", set_max, get_max);
     BIND_PROPERTY(Range, page);
     BIND_PROPERTY(Range, value);
     BIND_PROPERTY(Range, step);
     ADD_SIGNAL(MethodInfo("value_changed", PropertyInfo(Variant::FLOAT, "value")));
+}
+
+// A copy keeps a value between two steps.
+void Range::_copy_state(const Node *original) {
+    Control::_copy_state(original);
+    value = static_cast<const Range *>(original)->value;
 }
 
 double Range::_allowed(double wanted) const {

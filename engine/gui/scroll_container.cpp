@@ -210,7 +210,7 @@ void ScrollContainer::_drag_to(const Vector2 &finger) {
     Vector2 way = finger - drag_from;
     if (drag == PRESSED) {
         bool starts = false;
-        for (int axis = 0; axis < 2; axis++) starts |= _can_scroll(axis) && Math::abs(way[axis]) > DEAD_ZONE;
+        for (int axis = 0; axis < 2; axis++) starts |= _can_scroll(axis) && Math::abs(way[axis]) >= DEAD_ZONE;
         if (!starts) return;
         engine::GuiState &gui = engine::GuiState::of(get_viewport());
         engine::ControlAccess::cancel_press(static_cast<Control *>(ObjectDB::get_instance(gui.pressed)), this);

@@ -20,7 +20,8 @@ constexpr int LAYER = 1024;   // over everything
 
 const Control *find_owner(const Control *control) {
     for (; control; control = control->get_parent_control()) {
-        if (!control->get_tooltip_text().is_empty()) return control;
+        if (!control->get_tooltip_text().is_empty() && control->get_mouse_filter() != Control::MOUSE_FILTER_IGNORE)
+            return control;
         if (control->get_mouse_filter() == Control::MOUSE_FILTER_STOP) break;
     }
     return nullptr;

@@ -221,13 +221,13 @@ bool mouse_button_event(Viewport *viewport, const InputEventMouseButton *event) 
     std::shared_ptr<GuiState> alive = viewport->_gui;
     uint64_t id = viewport->get_instance_id();
     if (holder && !holder->can_process()) ControlAccess::cancel_press(holder, nullptr); // paused since the press
-    if (holder) ControlAccess::deliver(holder, shared);
+    bool accepted = holder ? ControlAccess::deliver(holder, shared) : was_taken;
     if (ObjectDB::get_instance(id) && !alive->held_buttons) {
         // A finger that is lifted hovers over nothing.
         bool is_finger = event->get_device() == InputEvent::DEVICE_ID_EMULATION;
         ControlAccess::hover(viewport, is_finger ? nullptr : ControlAccess::pick(viewport, event->get_position()));
     }
-    return was_taken;
+    return accepted;
 }
 
 bool mouse_motion_event(Viewport *viewport, const InputEventMouseMotion *event) {
@@ -261,7 +261,7 @@ bool touch_event(Viewport *viewport, const InputEventScreenTouch *event) {
     uint64_t id = finger->control;
     fingers.erase(finger);
     Control *holder = living(id);
-    if (holder && holder->is_visible_in_tree()) ControlAccess::deliver(holder, shared);
+    if (holder && holder->is_visible_in_tree()) return ControlAccess::deliver(holder, shared);
     return id != 0;
 }
 

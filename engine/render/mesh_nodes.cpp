@@ -57,7 +57,7 @@ void MeshInstance3D::set_mesh(const Ref<Mesh> &new_mesh) {
 
 Ref<Material> MeshInstance3D::get_active_material(int surface) const {
     if (Ref<Material> material = get_material_override(); material.is_valid()) return material;
-    return mesh.is_valid() ? mesh->surface_get_material(surface) : Ref<Material>();
+    return mesh.is_valid() && mesh->get_surface_count() ? mesh->surface_get_material(surface) : Ref<Material>();
 }
 
 void MeshInstance3D::_bind_methods() {

@@ -223,10 +223,10 @@ TEST_F(GuiTest, RangesSnapOnlyWhenTheValueOrALimitIsWritten) {
     volume->set_value(0.8);
     volume->set_step(1);
     EXPECT_DOUBLE_EQ(volume->get_value(), 0.8);
+    HSlider *copy = Object::cast_to<HSlider>(volume->duplicate(0));
+    EXPECT_DOUBLE_EQ(copy->get_value(), 0.8);
     volume->set_max(0.5);
     EXPECT_EQ(take().size(), 2u);
-    HSlider *copy = Object::cast_to<HSlider>(volume->duplicate(0));
-    EXPECT_DOUBLE_EQ(copy->get_value(), volume->get_value());
     memdelete(copy);
     memdelete(volume);
 }

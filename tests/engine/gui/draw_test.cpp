@@ -111,6 +111,8 @@ TEST_F(DrawTest, OrderColoursAndCutting) {
         {"cut at the parent's rectangle",
          [&] { below->rect = Rect2(0, 0, 16, 32), below->_place_changed(), below->_set_clip(true); }, 0x0000FFFF,
          0x4C4C4CFF, 0x0000FFFF},
+        {"and at no wider one below it", [&] { child->rect = Rect2(0, 0, 32, 32), child->_set_clip(true); }, 0x0000FFFF,
+         0x4C4C4CFF, 0x0000FFFF},
         {"faded with the parent, layer shines through",
          [&] { above->hide(), below->_set_clip(false), below->set_modulate(Color(1, 1, 1, 0)); }, 0x4C4C4CFF,
          0x4C4C4CFF, 0x00FF00FF},
@@ -323,6 +325,27 @@ TEST_F(DrawTest, TexturesAndShaders) {
     s->set_material(nullptr);
     sheet.draw();
     EXPECT_EQ(sheet.pixel(10, 10), 0xFFFFFFFFu);
+
+    // TIME runs, without any drawing anew
+    shader->set_code("shader_type canvas_item; void fragment() { COLOR.rgb = vec3(fract(TIME * 4.0)); }");
+    s->set_material(material);
+    sheet.draw();
+    int before = sheet.red(10, 10);
+    s->drawn = 0;
+    sheet.draw();
+    EXPECT_NEAR((sheet.red(10, 10) - before + 255) % 255, 17, 2); // 4 x 255 / 60
+    EXPECT_EQ(s->drawn, 0);
+
+    // A round avatar: a polygon cut out of a picture
+    texture->set_image(image);
+    s->set_material(nullptr);
+    s->look = [&](Sketch &s) {
+        s.draw_colored_polygon({{0, 0}, {32, 0}, {32, 32}, {0, 32}}, WHITE, {{1, 0}, {0, 0}, {0, 1}, {1, 1}}, texture);
+    };
+    s->queue_redraw();
+    sheet.draw();
+    EXPECT_EQ(sheet.pixel(2, 16), 0x0000FFFFu);
+    EXPECT_EQ(sheet.pixel(29, 16), 0xFF0000FFu);
 }
 
 // A picture of a viewport with soft edges, drawn into another one, looks as if drawn there at once.
@@ -361,6 +384,10 @@ TEST_F(DrawTest, ParticlesFlyAndEnd) {
     sparks->set_emitting(true);
     sheet.draw();
     EXPECT_EQ(sheet.pixel(10, 10), 0xFFFFFFFFu) << "a new burst";
+    sparks->set_gravity({0, 400}); // a frame of 1/60 s adds 6.7 px/s
+    for (int i = 0; i < 15; i++) sheet.draw();
+    EXPECT_EQ(sheet.pixel(10, 10), 0u);
+    EXPECT_EQ(sheet.pixel(10, 23), 0xFFFFFFFFu) << "half of 400 x 0.25 squared";
 }
 
 // Items in any number come, change and go between frames.

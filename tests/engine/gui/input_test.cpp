@@ -37,6 +37,17 @@ public:
     }
 };
 
+class Farm : public Node {
+    GDCLASS(Farm, Node)
+
+protected:
+    static void _bind_methods() {}
+
+public:
+    Events heard;
+    void _unhandled_input(const Ref<InputEvent> &event) override { heard.push_back(kind_of(event)); }
+};
+
 class Finger {
     static void send(Ref<InputEvent> event) { Input::get_singleton()->parse_input_event(event); }
 
@@ -112,6 +123,14 @@ TEST_F(InputTest, APressCapturesUntilItsRelease) {
     Finger{0}.touch(Vector2(350, 50), false);
     Finger{1}.touch(Vector2(50, 30), false);
     EXPECT_EQ(take(), (Events{"touch down", "drag", "touch up"}));
+
+    // The window loses the focus: the release never comes, or comes for nobody.
+    mouse(Vector2(50, 30), true);
+    root->propagate_notification(Node::NOTIFICATION_WM_WINDOW_FOCUS_OUT);
+    EXPECT_FALSE(button->is_pressed());
+    take();
+    mouse(Vector2(50, 30), false);
+    EXPECT_TRUE(take().empty());
 
     // Gone or hidden: what follows is dropped.
     mouse(Vector2(50, 30), true);
@@ -261,6 +280,29 @@ TEST_F(InputTest, EventsGoUpThroughPassAndEndAtStop) {
     on(child, "gui_input", [&] { child->accept_event(); });
     tap(Vector2(50, 50));
     EXPECT_EQ(take(), Events{"child"});
+}
+
+// What no control keeps reaches the farm behind, the release like the press.
+TEST_F(InputTest, TheFarmHearsWhatNobodyKeeps) {
+    Farm *farm = add<Farm>(root);
+    Control *cover = add<Control>();
+    cover->set_size(Vector2(100, 100));
+    const std::pair<Control::MouseFilter, Events> cases[] = {
+        {Control::MOUSE_FILTER_PASS, {"touch down", "mouse down", "touch up", "mouse up"}},
+        {Control::MOUSE_FILTER_IGNORE, {"touch down", "mouse down", "touch up", "mouse up"}},
+        {Control::MOUSE_FILTER_STOP, {}},
+    };
+    for (const auto &[filter, heard] : cases) {
+        cover->set_mouse_filter(filter);
+        mouse(Vector2(50, 50), true);
+        mouse(Vector2(50, 50), false);
+        EXPECT_EQ(std::exchange(farm->heard, {}), heard) << filter;
+    }
+    // A press whose control goes meanwhile is no press on the farm.
+    mouse(Vector2(50, 50), true);
+    cover->hide();
+    mouse(Vector2(50, 50), false);
+    EXPECT_EQ(farm->heard, Events{});
 }
 
 TEST_F(InputTest, ADragScrollsTheListInPlaceOfPressing) {

@@ -210,6 +210,27 @@ TEST_F(GuiTest, ContainersPlaceTheirChildren) {
          false,
          {{80, 40, 40, 20}, {70, 35, 60, 30}, {90, 45, 20, 10}},
          {60, 30}},
+        {"row in the middle",
+         []() -> Container * {
+             HBoxContainer *box = memnew(HBoxContainer);
+             box->set_alignment(BoxContainer::ALIGNMENT_CENTER);
+             return box;
+         },
+         false,
+         {{36, 0, 40, 100}, {80, 0, 60, 100}, {144, 0, 20, 100}},
+         {128, 30}},
+        {"mirrored panel",
+         []() -> Container * {
+             PanelContainer *made = memnew(PanelContainer);
+             Ref<StyleBoxFlat> box(memnew(StyleBoxFlat));
+             box->set_content_margin(SIDE_LEFT, 30);
+             box->set_content_margin(SIDE_TOP, 10);
+             made->add_theme_stylebox_override("panel", box);
+             return made;
+         },
+         true,
+         {{30, 10, 170, 90}, {30, 10, 170, 90}, {30, 10, 170, 90}},
+         {90, 40}},
         {"mirrored margins",
          []() -> Container * {
              MarginContainer *made = memnew(MarginContainer);
@@ -236,6 +257,30 @@ TEST_F(GuiTest, ContainersPlaceTheirChildren) {
         EXPECT_EQ(rect_of(boxes[2]), test.places[1]);
         EXPECT_EQ(rect_of(boxes[3]), test.places[2]);
         memdelete(container);
+    }
+}
+
+TEST_F(GuiTest, SizeFlagsPlaceAChildInItsRoom) {
+    struct Case {
+        int flags;
+        real_t x, mirrored_x, width;
+    };
+    const Case cases[] = {
+        {Control::SIZE_FILL, 0, 0, 200},
+        {Control::SIZE_SHRINK_BEGIN, 0, 150, 50},
+        {Control::SIZE_SHRINK_CENTER, 75, 75, 50},
+        {Control::SIZE_SHRINK_END, 150, 0, 50},
+    };
+    VBoxContainer *column = add<VBoxContainer>();
+    column->set_size(Vector2(200, 10));
+    Control *box = add_box(column, Vector2(50, 10));
+    for (bool rtl : {false, true}) {
+        column->set_layout_direction(rtl ? Control::LAYOUT_DIRECTION_RTL : Control::LAYOUT_DIRECTION_LTR);
+        for (const Case &test : cases) {
+            box->set_h_size_flags(test.flags);
+            frame();
+            EXPECT_EQ(rect_of(box), Rect2(rtl ? test.mirrored_x : test.x, 0, test.width, 10)) << test.flags;
+        }
     }
 }
 
@@ -380,6 +425,13 @@ TEST_F(GuiTest, ScrollModesDecideAboutRoomAndBars) {
     EXPECT_EQ(list->get_combined_minimum_size(), Vector2(300, 0));
     frame();
     EXPECT_FALSE(list->get_v_scroll_bar()->is_visible());
+    Control *content = Object::cast_to<Control>(list->get_child(0));
+    list->set_size(Vector2(500, 100));
+    frame();
+    EXPECT_EQ(content->get_size(), Vector2(300, 900)); // at its minimum, until it asks for more
+    content->set_h_size_flags(EXPAND);
+    frame();
+    EXPECT_EQ(content->get_size(), Vector2(500, 900));
     list->set_v_scroll(50);
     EXPECT_EQ(list->get_v_scroll(), 50);
 }
@@ -428,6 +480,17 @@ TEST_F(GuiTest, NamedAnchorsKeepTheirOffsets) {
     for (Side side : {SIDE_LEFT, SIDE_TOP, SIDE_RIGHT, SIDE_BOTTOM}) EXPECT_EQ(fill->get_offset(side), 0);
     fill->set("anchor_left", 0.75); // pushes the right one along
     EXPECT_EQ(fill->get_anchor(SIDE_RIGHT), 0.75f);
+
+    // A preset in the tree leaves the rectangle where it is, unless told to keep the offsets.
+    Control *box = add<Control>(bar);
+    box->set_position(Vector2(10, 5));
+    box->set_size(Vector2(30, 10));
+    box->set_anchors_preset(Control::PRESET_RIGHT_WIDE);
+    EXPECT_EQ(rect_of(box), Rect2(10, 5, 30, 10));
+    bar->set_size(Vector2(400, 40));
+    EXPECT_EQ(rect_of(box), Rect2(110, 5, 30, 30));
+    box->set_anchors_preset(Control::PRESET_FULL_RECT, true);
+    EXPECT_EQ(rect_of(box), Rect2(-290, 5, 430, 30));
 }
 
 TEST_F(GuiTest, SizeSignalsComeOnceAndWithTheNewSize) {

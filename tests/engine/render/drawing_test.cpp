@@ -3,6 +3,7 @@
 #include <engine/render/shader_compiler.h>
 
 #include <godot_cpp/classes/directional_light3d.hpp>
+#include <godot_cpp/classes/image_texture.hpp>
 #include <godot_cpp/classes/omni_light3d.hpp>
 #include <godot_cpp/classes/procedural_sky_material.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
@@ -28,6 +29,14 @@ TEST(Colours, ComeOutAsWritten) {
         card->geometry.set_surfaces({{quad(1, 1, Color("ff8040")), material}});
         EXPECT_PIXEL(stage.middle(), c.expected.r, c.expected.g, c.expected.b);
     }
+
+    // And as a texture, which the colour multiplies
+    Ref<Image> image = Image::create(4, 4, false, Image::FORMAT_RGB8);
+    image->fill(Color("ff8040"));
+    Ref<StandardMaterial3D> printed = paint(Color(1, 1, 0));
+    printed->set_texture(BaseMaterial3D::TEXTURE_ALBEDO, ImageTexture::create_from_image(image));
+    card->_get_instance().set_material_override(printed);
+    EXPECT_PIXEL(stage.middle(), 255, 128, 0);
 }
 
 TEST(Colours, ChangedMaterialsAndShapesShowOnAllUsers) {
@@ -99,6 +108,21 @@ TEST(Light, FallsOnWhatFacesIt) {
         last = now;
     }
     EXPECT_EQ(last, 0);
+    card->set_position(Vector3(0, 0, 9.4f)); // also from behind the camera
+    lamp->set_position(Vector3(0, 0, 11));
+    EXPECT_GT(stage.middle().r, 100);
+    lamp->hide();
+
+    // Something smooth shines, however dark it is
+    sun->show();
+    Ref<StandardMaterial3D> black = paint(Color(0, 0, 0), false);
+    card->_get_instance().set_material_override(black);
+    card->set_layer_mask(1);
+    EXPECT_PIXEL(stage.middle(), 0, 0, 0);
+    black->set_roughness(0.1f);
+    EXPECT_GT(stage.middle().r, 100);
+    black->set_specular(0);
+    EXPECT_PIXEL(stage.middle(), 0, 0, 0);
 }
 
 TEST(Light, ShadowsFallAndStayStill) {
@@ -126,6 +150,25 @@ TEST(Light, ShadowsFallAndStayStill) {
     EXPECT_NEAR(stage.pixel(19, 32).r, stage.pixel(5, 5).r * 0.735f, 6); // half the light, encoded
 
     lid->_get_instance().set_casts_shadow(false);
+    stage.draw();
+    EXPECT_EQ(stage.pixel(19, 32).r, stage.pixel(5, 5).r);
+
+    // A figure's shadow follows the shader that poses it: 2 m higher it lies 2 m further off. Glass has none.
+    lid->_get_instance().set_casts_shadow(true);
+    stage.draw();
+    EXPECT_EQ(stage.pixel(12, 32).r, stage.pixel(5, 5).r);
+    Ref<Shader> shader;
+    shader.instantiate();
+    shader->set_code("shader_type spatial; void vertex() { VERTEX.z += 2.0; }");
+    Ref<ShaderMaterial> raised;
+    raised.instantiate();
+    raised->set_shader(shader);
+    lid->_get_instance().set_material_override(raised);
+    stage.draw();
+    EXPECT_LT(stage.pixel(12, 32).r, stage.pixel(5, 5).r * 0.8f);
+    Ref<StandardMaterial3D> glass = paint(Color(1, 1, 1, 0.5f), false);
+    glass->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
+    lid->_get_instance().set_material_override(glass);
     stage.draw();
     EXPECT_EQ(stage.pixel(19, 32).r, stage.pixel(5, 5).r);
 }
@@ -248,12 +291,21 @@ TEST(Transparency, IsDrawnLaterByPriorityAndDistance) {
         EXPECT_NEAR(mixed.g, 137, 2);
         EXPECT_NEAR(mixed.b, 137, 2);
     }
+    {
+        Stage stage; // the near one, drawn first, doesn't hide what comes later
+        stage.add(quad(), glass("ff000080", 0, true), Vector3(0, 0, 2));
+        stage.add(quad(), glass("0000ff80", 1, true), Vector3(0, 0, 1));
+        Pixel mixed = stage.middle();
+        EXPECT_NEAR(mixed.r, 137, 2);
+        EXPECT_NEAR(mixed.b, 188, 2);
+    }
     for (float side : {1.0f, -1.0f}) { // card, icon and number of a bubble, behind a box
         Stage stage;
         Node3D *bubble = stage.add(memnew(Node3D));
         const char *colors[] = {"ff0000", "00ff00", "0000ff"};
+        Ref<StandardMaterial3D> material;
         for (int i : {2, 0, 1}) {
-            Ref<StandardMaterial3D> material = glass(colors[i], i + 1, false);
+            material = glass(colors[i], i + 1, false);
             material->set_cull_mode(BaseMaterial3D::CULL_DISABLED);
             bubble->add_child(memnew(Drawn(quad(1.8f - 0.6f * float(i), 1.8f - 0.6f * float(i)), material,
                                            Vector3(0, 0, 0.01f * float(i)))));
@@ -266,6 +318,8 @@ TEST(Transparency, IsDrawnLaterByPriorityAndDistance) {
         EXPECT_PIXEL(stage.middle(), 0, 0, 255);
         EXPECT_PIXEL(stage.pixel(16, 8), 0, 255, 0);
         EXPECT_PIXEL(stage.pixel(16, 3), 255, 0, 0);
+        material->set_render_priority(4); // of the icon, which now covers the number
+        EXPECT_PIXEL(stage.middle(), 0, 255, 0);
     }
     {
         Stage stage(32, "404040"); // adds alpha x colour

@@ -66,6 +66,9 @@ TEST(MeshInstances, ShowTheirMeshAsItIsNow) {
     empty.instantiate();
     node->set_mesh(empty);
     EXPECT_FALSE(stage.sees_something());
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(node->get_active_material(0).is_null());
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
     empty->add_surface_from_arrays(Mesh::PRIMITIVE_TRIANGLES, quad());
     empty->surface_set_material(0, paint(Color("0000ff")));
     EXPECT_PIXEL(stage.middle(), 0, 0, 255);
@@ -424,6 +427,26 @@ TEST(Particles, FlyAsTheyWereSent) {
     draw_after(stage, 0.5);
     node->set_position(Vector3(1, 0, 0));
     EXPECT_NEAR(lit_area(stage.draw(0)).get_center().x, 75, 1);
+}
+
+TEST(Particles, AreBornAllOverTheirShape) {
+    struct {
+        CPUParticles3D::EmissionShape shape;
+        Vector2 size; // metres, with a particle's own 0.2
+    } cases[] = {{CPUParticles3D::EMISSION_SHAPE_POINT, {0.2f, 0.2f}},
+                 {CPUParticles3D::EMISSION_SHAPE_SPHERE, {1.4f, 1.4f}},
+                 {CPUParticles3D::EMISSION_SHAPE_BOX, {1.8f, 0.8f}}};
+    for (const auto &c : cases) {
+        Stage stage(100);
+        CPUParticles3D *node = emitter(stage, {{"amount", 2000},
+                                               {"explosiveness", 1.0},
+                                               {"emission_sphere_radius", 0.6},
+                                               {"emission_box_extents", Vector3(0.8f, 0.3f, 0)}});
+        node->set_emission_shape(c.shape);
+        Rect2 area = lit_area(stage.draw());
+        EXPECT_NEAR(area.size.x, c.size.x * 50, 4);
+        EXPECT_NEAR(area.size.y, c.size.y * 50, 4);
+    }
 }
 
 TEST(Particles, TimeGoesOnWhileNobodyLooks) {

@@ -2,6 +2,8 @@
 
 #include <engine/render/scene_shader.h>
 
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/image_texture.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 
@@ -181,6 +183,43 @@ TEST(ShaderMaterials, TakeListsOfVectors) {
     EXPECT_PIXEL(stage.middle(), 255, 0, 255);
     material->set_shader_parameter("lamp_pos", PackedVector3Array{Vector3(), Vector3(0, 1, 0)});
     EXPECT_PIXEL(stage.middle(), 0, 255, 0);
+}
+
+TEST(ShaderMaterials, TileTheirTexturesWhereTold) {
+    Ref<Image> image = Image::create(2, 1, false, Image::FORMAT_RG8);
+    image->set_pixel(0, 0, Color(1, 0, 0));
+    image->set_pixel(1, 0, Color(0, 1, 0));
+    Stage stage;
+    Drawn *card = stage.add(quad(), nullptr);
+    for (bool repeats : {false, true}) {
+        Ref<ShaderMaterial> material =
+            material_of(String("shader_type spatial; render_mode unshaded; uniform sampler2D table") +
+                        (repeats ? " : repeat_enable" : "") +
+                        "; void fragment() { ALBEDO = texture(table, vec2(1.25, 0.5)).rgb; }");
+        material->set_shader_parameter("table", ImageTexture::create_from_image(image));
+        card->_get_instance().set_material_override(material);
+        EXPECT_PIXEL(stage.middle(), repeats ? 255 : 0, repeats ? 0 : 255, 0);
+    }
+}
+
+TEST(ShaderMaterials, TimeFollowsTheTimeScaleAndGoesOnInAPausedTree) {
+    Stage stage;
+    stage.add(quad(), material_of("shader_type spatial; render_mode unshaded;"
+                                  "void fragment() { ALBEDO = vec3(fract(TIME), 0.0, 0.0); }"));
+    auto passed = [&](double scale) { // in a tenth of a second
+        auto time = [&](double seconds) {
+            stage.draw(seconds);
+            return Color(float(stage.pixel(16, 16).r) / 255, 0, 0).srgb_to_linear().r;
+        };
+        Engine::get_singleton()->set_time_scale(scale);
+        float before = time(0), after = time(0.1);
+        return after < before ? after + 1 - before : after - before;
+    };
+    EXPECT_NEAR(passed(1), 0.1, 0.01);
+    EXPECT_NEAR(passed(3), 0.3, 0.01);
+    tree().set_pause(true);
+    EXPECT_NEAR(passed(1), 0.1, 0.01);
+    tree().set_pause(false);
 }
 
 TEST(StandardMaterials, DuplicateWithAllSettings) {

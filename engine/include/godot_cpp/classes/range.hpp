@@ -20,6 +20,7 @@ protected:
     // For lists whose layout is still changing: the value is clamped by the next `set_value`.
     void _set_limits(double maximum, double new_page);
     void _set_unclamped(double new_value);
+    void _copy_state(const Node *original) override;
 
 public:
     void set_value(double new_value); // emits "value_changed" if it is another one
