@@ -80,7 +80,11 @@ void Mixer::start(std::shared_ptr<Voice> voice) {
 }
 
 void Mixer::forget_released() {
-    std::erase_if(living, [](const auto &voice) { return voice->released.load(std::memory_order_acquire); });
+    std::erase_if(living, [](const auto &voice) {
+        const bool over = voice->released.load(std::memory_order_acquire);
+        if (over) voice->source.reset(); // a player may keep the voice, but not the microphone open
+        return over;
+    });
 }
 
 // From the first bus on, since each sends to a lower one. Where nobody listens, nothing has to be computed.

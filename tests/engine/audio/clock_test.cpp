@@ -76,6 +76,15 @@ TEST_F(SoundClock, MicrophoneDeliversTheMixRate) {
     EXPECT_NEAR(double(frames), (now() - start) * server->get_mix_rate(), 0.02 * 2 * server->get_mix_rate());
     EXPECT_TRUE(node->is_playing());
     for (const Vector2 &sound : master->get_buffer(master->get_frames_available())) ASSERT_EQ(sound, Vector2());
+
+    const auto is_open = [] { return engine::AudioState::get().microphone->is_wanted(); };
+    EXPECT_TRUE(is_open());
+    node->stop(); // the player stays, with its last playback
+    for (int i = 0; i < 100 && is_open(); i++) {
+        std::this_thread::sleep_for(5ms);
+        frame();
+    }
+    EXPECT_FALSE(is_open());
 }
 
 class Recording : public SoundTest {

@@ -238,6 +238,9 @@ TEST_F(Players, DoNothingWithoutTreeOrStream) {
     node->set_stream(tone(500, 1));
     node->play();
     EXPECT_NEAR(tone_in(hear(0.2).part(0.05, 0.2).left, 535), 0.5 * std::pow(10, -3.3 / 20), 0.01); // on Master
+    root->remove_child(node);
+    EXPECT_FALSE(node->is_playing());
+    memdelete(node);
 }
 
 TEST_F(Players, ThirtyVoicesAreLimitedSoftly) {

@@ -2,6 +2,8 @@
 #include "engine/net/remote_call.h"
 #include "tests/engine/net/net_fixture.h"
 
+#include <godot_cpp/classes/packet_peer_udp.hpp>
+
 #include <csignal>
 #include <fstream>
 #include <sys/resource.h>
@@ -214,6 +216,14 @@ TEST_F(NetTest, DismissingAPeer) {
     for (int i = 0; i < 20; i++) poll();
     EXPECT_EQ(host.take(), Events{"peer_disconnected " + second});
     EXPECT_EQ(guest.take(), (Events{"peer_disconnected 1", "server_disconnected"}));
+
+    join(); // the host sends him off and closes in the same frame
+    ASSERT_TRUE(until([&] { return guest.count("connected") && host.count("peer_connected"); }, [&] { poll(); }));
+    host.net->rpc_id(guest_id(), "_m", "no time to read this", Dictionary());
+    host.peer->disconnect_peer(guest_id());
+    host.leave();
+    EXPECT_TRUE(until([&] { return guest.count("server_disconnected"); }, [&] { guest.api->poll(); }, 4.5))
+        << "a time-out takes 5 s at least";
 }
 
 TEST_F(NetTest, PortsAreTakenAndFreedAtOnce) {
@@ -221,6 +231,9 @@ TEST_F(NetTest, PortsAreTakenAndFreedAtOnce) {
     Ref<ENetMultiplayerPeer> first(memnew(ENetMultiplayerPeer)), second(memnew(ENetMultiplayerPeer));
     ASSERT_EQ(first->create_server(port, 7, 4), OK);
     Ref<ENetConnection> connection = first->get_host();
+    Ref<PacketPeerUDP> search(memnew(PacketPeerUDP));
+    const int search_port = free_port();
+    ASSERT_EQ(search->bind(search_port), OK);
     const std::string errors = errors_of([&] { EXPECT_EQ(second->create_server(port, 7, 4), ERR_CANT_CREATE); });
     EXPECT_EQ(errors, "");
     const pid_t helper = fork(); // a program that the game has started must not keep the port
@@ -233,6 +246,8 @@ TEST_F(NetTest, PortsAreTakenAndFreedAtOnce) {
     ASSERT_TRUE(until([&] { return running == "sleep"; }, [&] { std::ifstream(name) >> running; }));
     first->close();
     EXPECT_EQ(second->create_server(port, 7, 4), OK) << "in the same frame, with references left";
+    search->close();
+    EXPECT_EQ(search->bind(search_port), OK);
     connection->flush();
     EXPECT_TRUE(first->get_host().is_null());
     kill(helper, SIGKILL);
@@ -275,6 +290,7 @@ struct Relay {
     RawSocket front, back;
     int host_port, guest_port = 0;
     std::function<void(std::string &&, const std::function<void(const std::string &)> &)> change;
+    std::function<void(std::string &)> change_request; // what the guest sends
 
     explicit Relay(int host_port) : host_port(host_port) {}
     void step() {
@@ -282,6 +298,7 @@ struct Relay {
         int from;
         while (front.receive(bytes, from)) {
             guest_port = from;
+            if (change_request) change_request(bytes);
             back.send(host_port, bytes);
         }
         while (back.receive(bytes, from)) {
@@ -385,6 +402,38 @@ TEST_F(NetTest, UnevenFramesLoseNothing) {
 }
 
 // ---- strangers
+
+// The id comes along with the request to connect. Rights hang on it: nobody gets the host's or another player's.
+TEST_F(NetTest, NobodyTakesAnothersId) {
+    connect();
+    const uint32_t real = uint32_t(guest_id());
+    Player liar;
+    liar.api.instantiate();
+    liar.enter(root, "Liar");
+    for (const uint32_t wanted : {0u, 1u, 0x80000001u, real}) {
+        SCOPED_TRACE(wanted);
+        Relay relay(port);
+        relay.change_request = [&](std::string &datagram) {
+            constexpr char CONNECT = 2;
+            if (datagram.size() < 52 || (datagram[4] & 15) != CONNECT) return;
+            const uint32_t number = htonl(wanted);
+            datagram.replace(datagram.size() - 4, 4, reinterpret_cast<const char *>(&number), 4);
+        };
+        liar.install();
+        ASSERT_EQ(liar.peer->create_client("127.0.0.1", relay.front.port, 4), OK);
+        EXPECT_TRUE(until([&] { return liar.count("server_disconnected") || liar.count("connection_failed"); },
+                          [&] {
+                              liar.call(1, "_lat", PackedInt32Array());
+                              poll();
+                              liar.api->poll();
+                              relay.step();
+                          }));
+        EXPECT_EQ(host.take(), Events());
+        EXPECT_TRUE(host.api->get_peers() == PackedInt32Array({int32_t(real)}));
+        liar.leave();
+        liar.take();
+    }
+}
 
 TEST_F(NetTest, HostileCallsDoNothing) {
     connect();
