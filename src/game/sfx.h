@@ -70,7 +70,7 @@ public:
     void _load_sounds();
     void _make_players();
     AudioStreamPlayer *_new_player(const StringName &bus, const Ref<AudioStream> &stream = Ref<AudioStream>());
-    void _switch_effect(const String &bus, bool on); // its first one
+    static void _switch_effect(int64_t bus, bool on); // its first one
     void _log_tick(double dt);
     static void _count(Dictionary &counts, const String &key);
     static Ref<AudioStreamWAV> _looped(const Ref<AudioStreamWAV> &wav); // a copy
@@ -98,7 +98,7 @@ public:
     void _queue_jingle(const String &id, int tier);
     void _play_queued();
     double _climb(const String &id, const Array &ladder, double &level); // the pitch
-    void _drop(const String &id, const String &reason);
+    void _drop(const String &id, const char *reason);
     AudioStreamPlayer *_voice(const String &bus, const String &id, int voices);
     int _voice_count() const;
     bool _steal_world();

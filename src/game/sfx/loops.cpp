@@ -63,7 +63,7 @@ bool Sfx::_holds(const Dictionary &held) const {
 
 void Sfx::_ambient_tick(double dt) {
     _beds_tick(dt);
-    _switch_effect("Animals", beds.has("snow") && double(Array(beds["snow"])[2]) > 0.3);
+    _switch_effect(bus_idx["Animals"], beds.has("snow") && double(Array(beds["snow"])[2]) > 0.3);
     _loops_tick(dt);
 }
 

@@ -77,7 +77,8 @@ void Sfx::_load_sounds() {
         }
         for (const Variant &name : names) {
             const String path = vformat("res://assets/sfx/%s.wav", name);
-            if (loader->exists(path)) found.push_back(loader->load(path));
+            const Ref<AudioStreamWAV> stream = loader->exists(path) ? loader->load(path) : Ref<Resource>();
+            if (stream.is_valid()) found.push_back(stream);
         }
         if (!found.is_empty()) streams[entry.key()] = found;
     }
@@ -147,15 +148,14 @@ void Sfx::_process(double delta) {
     _music_tick(dt);
     _duck_tick(dt);
     _play_queued();
-    _switch_effect("Music", get_tree()->is_paused());
+    _switch_effect(bus_idx["Music"], get_tree()->is_paused());
     if (log) _log_tick(dt);
 }
 
-void Sfx::_switch_effect(const String &bus, bool on) {
+void Sfx::_switch_effect(int64_t bus, bool on) {
     AudioServer *server = AudioServer::get_singleton();
-    const int64_t index = bus_idx[bus];
-    if (server->get_bus_effect_count(index) > 0 && server->is_bus_effect_enabled(index, 0) != on)
-        server->set_bus_effect_enabled(index, 0, on);
+    if (server->get_bus_effect_count(bus) > 0 && server->is_bus_effect_enabled(bus, 0) != on)
+        server->set_bus_effect_enabled(bus, 0, on);
 }
 
 static double &setting(const String &group) {

@@ -105,7 +105,7 @@ void Sfx::_play(const String &id, double pitch_jitter, double min_gap, double vo
     if (log) _count(plays, id);
 }
 
-void Sfx::_drop(const String &id, const String &reason) {
+void Sfx::_drop(const String &id, const char *reason) {
     if (log) _count(drops, id + ":" + reason);
 }
 

@@ -170,36 +170,23 @@ TEST_F(SfxTest, who_is_heard_and_when) {
         int64_t src = 0;
         double min_gap = -1;
     };
+    // clang-format off
     const std::vector<Ask> cases[] = {
-        {{0, "thunder", -1, "thunder_near"},
-         {2.1, "thunder", -1, "thunder_far"},
-         {2.1, "thunder", -1, "thunder_far"},
+        {{0, "thunder", -1, "thunder_near"}, {2.1, "thunder", -1, "thunder_far"}, {2.1, "thunder", -1, "thunder_far"},
          {2.1, "thunder", -1, "thunder_near"}},
-        {{0, "coin", -1, "coin_pick"},
-         {0, "pay", -1, "coin_pick:cd"},
-         {0, "register", 5, "sale"},
-         {0, "what", -1, "what:missing"},
-         {0, "what", 5, "what:missing"}},
-        {{0, "ui_tap", -1, "ui_tap"},
-         {0.05, "ui_tap", -1, "ui_tap:cd"},
-         {0, "ui_tap", -1, "ui_tap", 0, 0},
-         {0.02, "ui_tap", -1, "ui_tap:cd", 0, 0},
-         {0.5, "ui_tap", -1, "ui_tap:cd", 0, 1}},
-        {{0, "cow_moo", 3, "cow_moo", 1},
-         {3.9, "cow_moo", 3, "cow_moo:cd", 2},
-         {0.2, "cow_moo", 3, "cow_moo", 2},
-         {4.1, "cow_moo", 3, "cow_moo:cd", 1},
-         {7, "cow_moo", 3, "cow_moo", 1}},
-        {{0, "alert_soft", -1, "alert_soft"},
-         {2, "alert_loss", -1, "alert_loss:alert"},
+        {{0, "coin", -1, "coin_pick"}, {0, "pay", -1, "coin_pick:cd"}, {0, "register", 5, "sale"},
+         {0, "what", -1, "what:missing"}, {0, "what", 5, "what:missing"}},
+        {{0, "ui_tap", -1, "ui_tap"}, {0.05, "ui_tap", -1, "ui_tap:cd"}, {0, "ui_tap", -1, "ui_tap", 0, 0},
+         {0.02, "ui_tap", -1, "ui_tap:cd", 0, 0}, {0.5, "ui_tap", -1, "ui_tap:cd", 0, 1}},
+        {{0, "cow_moo", 3, "cow_moo", 1}, {3.9, "cow_moo", 3, "cow_moo:cd", 2}, {0.2, "cow_moo", 3, "cow_moo", 2},
+         {4.1, "cow_moo", 3, "cow_moo:cd", 1}, {7, "cow_moo", 3, "cow_moo", 1}},
+        {{0, "alert_soft", -1, "alert_soft"}, {2, "alert_loss", -1, "alert_loss:alert"},
          {2.1, "alert_loss", -1, "alert_loss"}},
         {{0, "cow_moo", 18.1f, "cow_moo:far"}, {0, "cow_moo", 17.9f, "cow_moo"}},
-        {{0, "sale", 50, "sale", 3},
-         {0, "sale", 8.9f, "sale", 3},
-         {0.36, "sale", 9.1f, "sale:cd", 3},
-         {0, "sale", 8.9f, "sale", 3},
-         {0.9, "sale", 9.1f, "sale", 3}},
+        {{0, "sale", 50, "sale", 3}, {0, "sale", 8.9f, "sale", 3}, {0.36, "sale", 9.1f, "sale:cd", 3},
+         {0, "sale", 8.9f, "sale", 3}, {0.9, "sale", 9.1f, "sale", 3}},
     };
+    // clang-format on
     sfx->ear_pos = Vector3(100, 0, 50);
     for (const std::vector<Ask> &asks : cases) {
         sfx->now += 1000;
