@@ -276,12 +276,11 @@ void MaterialBlock::bind(int first_unit) {
     if (textures.empty()) return;
     for (const ShaderUniform &uniform : shader->uniforms) {
         if (uniform.type != ShaderUniform::SAMPLER) continue;
+        uint32_t unit = uint32_t(first_unit + uniform.offset);
+        glActiveTexture(GL_TEXTURE0 + unit); // first: a texture that is made or uploaded now goes through this unit
         Texture2D *texture = textures[size_t(uniform.offset)].ptr();
-        // Asked first: a texture may upload itself now, through whatever unit is active.
         uint32_t name = texture ? texture->_get_gl_texture() : 0;
         if (!name) name = default_texture(uniform.default_texture);
-        uint32_t unit = uint32_t(first_unit + uniform.offset);
-        glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_2D, name);
         glBindSampler(unit, sampler_for(uniform));
     }

@@ -18,7 +18,8 @@ void vertex() {
 void fragment() {
 	NORMAL = VIEW_MATRIX[1].xyz; // straight up, on both sides of a blade
 	vec3 colour = grass_season(to_linear(COLOR.rgb));
-	colour = mix(colour, vec3(0.905, 0.939, 0.982), farm_snow * (0.25 + 0.65 * tip));
+	colour *= 1.0 - 0.38 * farm_wet * (1.0 - farm_snow); // as dark as the ground
+	colour = mix(colour, vec3(0.905, 0.939, 0.982), farm_snow * (0.5 + 0.45 * tip));
 	float lamp = lamp_light((INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz, 1.0);
 	ALBEDO = sunlit(colour, lamp);
 	AO = open_sky(1.0);

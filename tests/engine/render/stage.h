@@ -45,10 +45,12 @@ struct Pixel {
         },                                                                                                             \
         (m_pixel), (stage::Pixel{__VA_ARGS__}))
 
-// The one tree of the program, with a context and an empty project.
+inline engine::CoreOptions core_options{.log_file = false}; // an empty project, unless a test names one first
+
+// The one tree of the program, with a context.
 inline SceneTree &tree() {
     static SceneTree *tree = [] {
-        engine::start_core({.log_file = false});
+        engine::start_core(core_options);
         engine::register_scene_classes();
         engine::register_render_classes();
         if (!engine::make_offscreen_context()) std::abort();
@@ -57,7 +59,7 @@ inline SceneTree &tree() {
         made->_start();
         return made;
     }();
-    if (!engine::monitors().main_loop) engine::start_core({.log_file = false}); // another kind of test has stopped it
+    if (!engine::monitors().main_loop) engine::start_core(core_options); // another kind of test has stopped it
     engine::monitors().main_loop = tree;
     return *tree;
 }

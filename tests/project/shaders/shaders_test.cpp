@@ -1,0 +1,234 @@
+#include "tests/engine/render/stage.h"
+
+#include <godot_cpp/classes/directional_light3d.hpp>
+#include <godot_cpp/classes/image_texture.hpp>
+#include <godot_cpp/classes/panel.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/shader_material.hpp>
+#include <godot_cpp/classes/style_box_flat.hpp>
+
+// The game's shaders as the engine draws them. A fault in one shows nowhere else than on the screen.
+
+using namespace stage;
+
+namespace {
+
+Ref<ShaderMaterial> material(const String &name) {
+    Ref<ShaderMaterial> made;
+    made.instantiate();
+    made->set_shader(ResourceLoader::get_singleton()->load("res://shaders/" + name + ".gdshader"));
+    return made;
+}
+
+void set_global(const char *name, const Variant &value) {
+    RenderingServer::get_singleton()->global_shader_parameter_set(name, value);
+}
+
+// Ground without its pattern
+void even_out(const Ref<ShaderMaterial> &ground) {
+    Ref<Image> grey = Image::create(1, 1, false, Image::FORMAT_L8);
+    grey->fill(Color(0.5f, 0.5f, 0.5f));
+    for (const char *pattern : {"noise_tex", "low_tex", "fine_tex"})
+        ground->set_shader_parameter(pattern, ImageTexture::create_from_image(grey));
+}
+
+Array floor_of(float width, float depth, const Color &color) {
+    const float x = width / 2, z = depth / 2;
+    return surface({Vector3(-x, 0, -z), Vector3(x, 0, -z), Vector3(x, 0, z), Vector3(-x, 0, z)}, {0, 1, 2, 0, 2, 3},
+                   color, Vector3(0, 1, 0));
+}
+
+Pixel pixel_of(const char *hex) {
+    const uint32_t c = Color(hex).to_rgba32();
+    return {int(c >> 24), int(c >> 16 & 255), int(c >> 8 & 255)};
+}
+int brightness(const Pixel &p) { return p.r + p.g + p.b; }
+
+// A patch of 2 x 2 m, seen from the game's angle. Something above keeps the sun from its left half.
+class Shaders : public testing::Test {
+protected:
+    std::unique_ptr<Stage> farm;
+    DirectionalLight3D *sun = nullptr;
+    Drawn *patch = nullptr;
+
+    void SetUp() override {
+        core_options.project = SOWBROOK_SOURCE_DIR "/project";
+        tree();
+        if (!ClassDB::class_exists("Panel")) engine::register_gui_classes();
+        farm = std::make_unique<Stage>();
+        const Basis look = Basis::from_euler(Vector3(float(Math::deg_to_rad(-50.15)), 0, 0));
+        farm->camera->set_transform(Transform3D(look, look.get_column(2) * 20));
+        sun = farm->add(memnew(DirectionalLight3D));
+        sun->set_rotation_degrees(Vector3(-89, 0, 0));
+        sun->set_shadow(true);
+        sun->set_param(Light3D::PARAM_SHADOW_MAX_DISTANCE, 30);
+        farm->add(floor_of(10, 10, Color(1, 1, 1)), paint(Color(0, 0, 0)), Vector3(-5, 6, 0));
+        light_up(NOON);
+    }
+    void TearDown() override {
+        for (const char *name : {"farm_wet", "farm_snow"}) set_global(name, 0);
+        light_up(NOON);
+        farm.reset();
+    }
+
+    struct Light {
+        const char *name, *ambient, *sun;
+        float energy, shadow;
+        Vector3 key, shade, rim;
+        bool lamp;
+        const char *grass[2], *white[2]; // what must come out, in the sun and in the shade
+    };
+    static const Light NOON;
+
+    void light_up(const Light &light) const {
+        farm->environment->set_ambient_source(Environment::AMBIENT_SOURCE_COLOR);
+        farm->environment->set_ambient_light_color(Color(light.ambient));
+        farm->environment->set_ambient_light_energy(0.4f);
+        sun->set_color(Color(light.sun));
+        sun->set_param(Light3D::PARAM_ENERGY, light.energy);
+        sun->set_param(Light3D::PARAM_SHADOW_OPACITY, light.shadow);
+        set_global("farm_key", light.key);
+        set_global("farm_shade", light.shade);
+        set_global("farm_rim", light.rim);
+    }
+    void lay(const Color &color, const Ref<Material> &material, float size = 4) {
+        if (patch) memdelete(patch);
+        patch = farm->add(floor_of(size, size, color), material);
+    }
+    Pixel in_sun() const { return farm->pixel(24, 16); }
+    Pixel in_shade() const { return farm->pixel(8, 16); }
+};
+
+// clang-format off
+const Shaders::Light Shaders::NOON =
+    {"noon", "a3a6e6", "ffe9c8", .92f, .62f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.624f, .847f, .961f}, false, {"60a33b", "498136"}, {"ffede4", "c7bdd1"}};
+// clang-format on
+
+} // namespace
+
+// One light for everything: houses, figures, paths and what the game paints in code.
+TEST_F(Shaders, AllSurfacesShareTheLight) {
+    // clang-format off
+    const Light lights[] = {
+        NOON,
+        {"autumn", "a3a6e6", "ffe9c8", .92f, .62f, {1.06f, .92f, .76f}, {.72f, .52f, .85f}, {.624f, .847f, .961f}, false, {"62a038", "4b7e34"}, {"ffe8da", "cdb9ca"}},
+        {"dusk", "7e85cb", "e5c2b3", .525f, .435f, {.92f, .8975f, .945f}, {.549f, .48f, .91f}, {.2574f, .3559f, .4456f}, false, {"497933", "3d6930"}, {"c8b0ca", "ab9bbf"}},
+        {"night", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, false, {"214f2f", "1f4b2d"}, {"6676bd", "616fb5"}},
+        {"lamp", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, true, {"5f982f", "5f982e"}, {"ffdebe", "ffdcba"}},
+        {"storm", "a3a6e6", "ffe9c8", .552f, .25f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.5388f, .64f, .7286f}, false, {"4e8833", "487f32"}, {"d6c7ca", "c6b9c5"}},
+    };
+    // clang-format on
+    const Array lamps = Array::make(Vector3(0, 0, 60));
+
+    for (const char *name : {"farm", "person", "animal", "ground", "ground_wet", "plain"}) {
+        const bool plain = !std::strcmp(name, "plain"), ground = !std::strncmp(name, "ground", 6);
+        for (const bool white : {false, true}) {
+            const Color color(white ? "ffffff" : "5fb043");
+            Ref<ShaderMaterial> own = plain ? nullptr : material(name);
+            if (ground) { // bare and even
+                for (const char *paint : {"base_color", "dark_color", "dry_color"})
+                    own->set_shader_parameter(paint, color);
+                for (const char *off : {"grain", "grassy"}) own->set_shader_parameter(off, 0);
+                even_out(own);
+            }
+            lay(color, plain ? Ref<Material>(paint(color, false)) : Ref<Material>(own));
+            for (const Light &light : lights) {
+                if (plain && light.lamp) continue;
+                if (!plain) {
+                    own->set_shader_parameter("lamp_pos", lamps);
+                    own->set_shader_parameter("lamp_on", light.lamp);
+                }
+                light_up(light);
+                farm->draw();
+                for (const bool shade : {false, true}) {
+                    const Pixel wanted = pixel_of((white ? light.white : light.grass)[shade]),
+                                is = shade ? in_shade() : in_sun();
+                    EXPECT_TRUE(is.near(wanted, 2)) << name << (white ? ", white, " : ", grass, ") << light.name
+                                                    << (shade ? ", shade: " : ": ") << is << " instead of " << wanted;
+                }
+            }
+        }
+    }
+}
+
+TEST_F(Shaders, SnowAndRainReachWhatLiesOutside) {
+    const struct {
+        const char *shader;
+        bool snowy;
+        int in_snow, in_rain; // 1: brighter, -1: darker
+    } cases[] = {
+        {"farm", false, 0, -1},  {"farm", true, 1, -1},        {"person", false, 0, 0},
+        {"animal", false, 0, 0}, {"ground_wet", false, 1, -1}, {"tuft", false, 1, -1},
+        {"tree", false, 1, -1},  {"water", false, 1, 0},       {"lake", false, 1, 0},
+    };
+    for (const auto &c : cases) {
+        Ref<ShaderMaterial> own = material(c.shader);
+        if (c.snowy) own->set_shader_parameter("snowy", 1);
+        even_out(own);
+        lay(Color("5fb043"), own);
+        const auto look = [&](const char *weather) {
+            set_global(weather, 1);
+            farm->draw();
+            set_global(weather, 0);
+            return brightness(in_sun());
+        };
+        const int dry = look("farm_spring"), snow = look("farm_snow"), rain = look("farm_wet");
+        set_global("farm_spring", 1);
+        const auto change = [&](int now) { return now > dry + 30 ? 1 : now < dry - 30 ? -1 : 0; };
+        EXPECT_EQ(change(snow), c.in_snow) << c.shader << " in snow: " << dry << " became " << snow;
+        EXPECT_EQ(change(rain), c.in_rain) << c.shader << " in rain: " << dry << " became " << rain;
+    }
+}
+
+// The pond's disc says nothing about its size: 2.1 m.
+TEST_F(Shaders, FoamMarksTheShore) {
+    farm->camera->set_orthogonal(6, 0.5f, 100);
+    const Ref<ShaderMaterial> lake = material("lake");
+    lake->set_shader_parameter("half_size", Vector2(2.1f, 2.1f));
+    for (const Ref<ShaderMaterial> &water : {material("water"), lake}) {
+        lay(Color(1, 1, 1), water, 5);
+        farm->draw();
+        const auto at = [&](float x) { return brightness(farm->pixel(int(16.5f + x * 32 / 6), 16)); };
+        EXPECT_GT(at(2.05f), at(0.5f) + 200);
+    }
+}
+
+TEST_F(Shaders, BadgeShowsItsPicturesRing) {
+    const Ref<ShaderMaterial> badge = material("avatar_badge");
+    badge->set_shader_parameter("bg", Color("00ff00"));
+    badge->set_shader_parameter("ring", Color("ff0000"));
+    farm->add(quad(), badge, Vector3(0, 0.5f, 0));
+    farm->camera->set_position(farm->camera->get_position() + Vector3(0, 0.5f, 0));
+    farm->draw();
+    EXPECT_PIXEL(farm->pixel(16, 16), 0, 255, 0);
+    EXPECT_GT(farm->pixel(23, 16).r, 180); // 0.47 of its width
+    EXPECT_PIXEL(farm->pixel(26, 16), 0, 0, 0);
+    badge->set_shader_parameter("glow", 1);
+    farm->draw();
+    EXPECT_GT(farm->pixel(25, 16).r, 40) << "a halo while he speaks";
+    badge->set_shader_parameter("fade", 0.5f);
+    farm->draw();
+    EXPECT_LT(farm->pixel(16, 16).g, 200) << "the connection is lost";
+}
+
+TEST_F(Shaders, LoadingBarKeepsItsRoundCorners) {
+    Ref<StyleBoxFlat> box;
+    box.instantiate();
+    box->set_bg_color(Color("9ccc3c"));
+    box->set_corner_radius_all(8);
+    auto *bar = memnew(Panel);
+    bar->add_theme_stylebox_override("panel", box);
+    bar->set_size(Vector2(32, 32));
+    bar->set_material(material("stripes"));
+    farm->add(bar);
+    farm->draw();
+    EXPECT_PIXEL(farm->pixel(0, 0), 0, 0, 0);
+    int least = 255, most = 0;
+    for (int x = 8; x < 24; x++) {
+        least = std::min(least, farm->pixel(x, x).g);
+        most = std::max(most, farm->pixel(x, x).g);
+    }
+    EXPECT_EQ(least, 204);
+    EXPECT_GT(most, 225);
+}
