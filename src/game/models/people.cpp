@@ -107,8 +107,8 @@ static void build_apron(Node3D *body, const Look &look) {
     add(body, {
         {BOX, {.44, .86, .04}, cloth, {0, .96, -.262}},
         {BOX, {.3, .12, .03}, times(cloth, .94), {0, 1.43, -.245}},
-        {BOX, {.04, .24, .03}, tie, {-.1, 1.55, -.18}, {.5, 0, .3}}, // straps
-        {BOX, {.04, .24, .03}, tie, {.1, 1.55, -.18}, {.5, 0, -.3}},
+        {BOX, {.04, .24, .03}, tie, {-.1, 1.47, -.14}, {1.5, 0, .3}}, // straps, under the chin
+        {BOX, {.04, .24, .03}, tie, {.1, 1.47, -.14}, {1.5, 0, -.3}},
         {CYL, {.262, .262, .05}, tie, {0, 1, 0}, 14},
     });
 }
@@ -156,7 +156,7 @@ static void build_hair(Node3D *head, const Look &look) {
     const Color hair = look.hair;
     if (style == "bald") return;
     if (wears_hat(look)) { // it lies close, or it would come through
-        add(head, {{BALL, .27, hair, {0, 0, .08}, 12, {1.04, .7, .9}}});
+        add(head, {{BALL, .285, hair, {0, .03, .05}, 12, {1, .72, .98}}});
         if (style == "long") add(head, {{BALL, .26, hair, {0, -.2, .12}, 12, {1.05, 1.1, .6}}});
         if (style == "bun") add(head, {{BALL, .11, hair, {0, -.06, .33}, 12}}); // in the neck
     } else if (style == "bun") {

@@ -66,6 +66,21 @@ TEST_F(PeopleTest, the_shader_swings_the_limbs_as_their_joints_do) {
     memdelete(person);
 }
 
+TEST_F(PeopleTest, no_hair_comes_through_a_hat) {
+    const float brim = 1.72f + 0.25f;
+    for (const char *hat : {"", "tophat", "cowboy", "chef", "helmet"})
+        for (const char *style : {"short", "bun", "long", "bald"}) {
+            Dictionary look = person_look({{"hair", "123456"}, {"style", style}, {"acc", hat}});
+            if (!*hat) look["hat"] = Color("e8c66e");
+            const Owned person(Models::person(look));
+            for (const MeshInstance3D *part : mesh_parts(person.get())) {
+                if (!part_color(part).is_equal_approx("123456")) continue;
+                const AABB hair = transform_below(part, person.get()).xform(part->get_mesh()->get_aabb());
+                EXPECT_LT(hair.get_end().y, brim) << style << " under " << hat;
+            }
+        }
+}
+
 TEST_F(PeopleTest, animals_turn_four_legs_and_keep_their_heads) {
     const Callable builder = Models::builder([] { return beast(5); });
     Node3D *animal = Models::rig_single("rig_beast", builder), *joints = Models::rig("rig_beast", builder);
