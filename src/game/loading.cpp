@@ -21,6 +21,7 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
+#include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 enum State { BAKING, ASKING, FINISHING, FADING, BUILDING };
@@ -44,6 +45,7 @@ const Array &Loading::TIPS() {
 void Loading::_ready() {
     set_layer(120);
     set_process_mode(PROCESS_MODE_ALWAYS);
+    get_viewport()->gui_release_focus(); // keys would still reach the button that led here
     root = memnew(Control);
     root->set_layout_direction(Control::LAYOUT_DIRECTION_LTR);
     root->set_anchors_preset(Control::PRESET_FULL_RECT);

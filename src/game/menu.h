@@ -47,6 +47,7 @@ public:
     // menu/card.cpp
     void _fill_card();
     void _fill_name();
+    static bool _focus_first(Node *within); // false: it has nothing for the keyboard
 
     // menu/overlays.cpp
     void _show_farms();

@@ -136,37 +136,39 @@ void TitleScene::_process(double delta) {
     }
 }
 
-// Each on a round of its own, and they make room for each other.
+// Each wants to go a round of its own, and they make room for each other.
 void TitleScene::_walk_hens(float delta) {
     constexpr float ROOM = .85f;
     std::array<Vector2, 5> places; // x and z
+    std::array<float, 5> clocks;
     const int count = int(hens.size());
-    auto clock = [this](int i) { return 1.3f * t + float(Array(hens[i])[2]); };
     for (int i = 0; i < count; i++) {
-        const Vector3 home = Array(hens[i])[1];
-        const float u = clock(i);
-        places[i] = Vector2(home.x + .6f * std::sin(.5f * u), home.z + .4f * std::cos(.37f * u));
+        const Array hen = hens[i];
+        const Vector3 home = hen[1], at = vcast<Node3D>(hen[0])->get_position();
+        const float u = clocks[i] = 1.3f * t + float(hen[2]);
+        const Vector2 wish(home.x + .6f * std::sin(.5f * u), home.z + .4f * std::cos(.37f * u));
+        places[i] = Vector2(at.x, at.z).lerp(wish, MIN(1.0f, 1.5f * delta));
+    }
+    for (int i = 0; i < count; i++)
         for (int j = 0; j < i; j++) {
             const Vector2 apart = places[i] - places[j];
-            const float near = apart.length();
+            const float near = MAX(apart.length(), .01f);
             if (near >= ROOM) continue;
-            const Vector2 step = apart * ((ROOM - near) / (2 * MAX(near, .01f)));
+            const Vector2 step = apart * ((ROOM - near) / near * MIN(.5f, 6 * delta));
             places[i] += step;
             places[j] -= step;
         }
-    }
     for (int i = 0; i < count; i++) {
         Node3D *hen = vcast<Node3D>(Array(hens[i])[0]);
-        const float u = clock(i);
         const Vector2 way = places[i] - Vector2(hen->get_position().x, hen->get_position().z);
+        const float speed = way.length() / MAX(delta, .001f);
         Vector3 turned = hen->get_rotation();
-        if (way.length_squared() > 1e-8f) {
-            const float aside = std::remainder(std::atan2(-way.x, -way.y) - turned.y, TAU);
-            turned.y += aside * MIN(1.0f, 5 * delta);
-        }
-        turned.x = -.4f * MAX(0.0f, std::sin(3 * u)); // pecks
+        const float aside = std::remainder(std::atan2(-way.x, -way.y) - turned.y, TAU);
+        turned.y += aside * MIN(1.0f, 20 * speed * delta);    // who stands still keeps looking there
+        turned.x = -.4f * MAX(0.0f, std::sin(3 * clocks[i])); // pecks
+        const float hop = .03f * std::abs(std::sin(6 * clocks[i])) * MIN(1.0f, 5 * speed);
         hen->set_rotation(turned);
-        hen->set_position(Vector3(places[i].x, .03f * std::abs(std::sin(6 * u)), places[i].y));
+        hen->set_position(Vector3(places[i].x, hop, places[i].y));
     }
 }
 
@@ -312,6 +314,14 @@ void TitleScene::_pond() {
 
 // ---- Who lives here
 
+static void sway(Node3D *part, float angle, double seconds) {
+    Ref<Tween> tween = part->create_tween();
+    tween->set_loops();
+    tween->set_trans(Tween::TRANS_SINE);
+    tween->tween_property(part, "rotation:z", angle, seconds);
+    tween->tween_property(part, "rotation:z", -angle, seconds);
+}
+
 void TitleScene::_cow(int i) {
     static constexpr std::pair<Vector3, float> PLACES[] = {
         {{-1.6f, 0, -1}, .9f}, {{-6.4f, 0, -1.2f}, -.6f}, {{-3.4f, 0, -.6f}, 2.4f}};
@@ -321,6 +331,7 @@ void TitleScene::_cow(int i) {
     for (const Variant &part : cow->find_children("*", "MeshInstance3D", true, false))
         vcast<MeshInstance3D>(part)->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_ON);
     _pop(cow, PLACES[i].first, PLACES[i].second);
+    if (Node3D *tail = Object::cast_to<Node3D>(cow->get_node_or_null("Tail"))) sway(tail, .3f, 1.1 + .17 * i);
     cows.push_back(Array::make(cow, cow->get_node_or_null("Head"), 2.1 * i));
 }
 
@@ -351,6 +362,7 @@ void TitleScene::_props() {
         person_look({{"shirt", "e53935"}, {"pants", "1565c0"}, {"hat", "f2c14e"}, {"overalls", "1565c0"}}));
     _pop(farmer, Vector3(.8f, 0, 3), PI + .25f);
     if (Node3D *arm = Object::cast_to<Node3D>(farmer->get_node_or_null("Body/ArmR"))) wave_for_ever(arm);
+    if (Node3D *body = Object::cast_to<Node3D>(farmer->get_node_or_null("Body"))) sway(body, .035f, 1.7);
 
     _pop(Models::fence_segment(10, false), Vector3(-8, 0, -2), 0);
     _pop(Models::fence_segment(10, true), Vector3(-2.5f, 0, -8.6f), 0);

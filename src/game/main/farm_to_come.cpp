@@ -8,6 +8,8 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
+#include <godot_cpp/classes/viewport.hpp>
 
 // The farm itself is still being made. Until it is there, this file stands for it: PLAY leads through the loading
 // screen back to the menu, with a friendly word.
@@ -24,11 +26,14 @@ static void when_gone(Main *main, uint64_t screen, const std::function<void()> &
 // The new menu waits behind the loading screen. That one would take the title scene along when it goes.
 void Main::_start_world() {
     _show_menu();
+    screen->get_viewport()->gui_release_focus();
     TitleScene *scene = std::exchange(TitleScene::current, nullptr);
     auto greet = [this, scene] {
         TitleScene::current = scene;
-        Object::cast_to<Menu>(screen)->toast(1, Lang::arabic() ? "مزرعتك هتفتح قريب. شكرًا على زيارتك!"
-                                                               : "YOUR FARM OPENS SOON. THANK YOU FOR STOPPING BY!");
+        Menu *menu = Object::cast_to<Menu>(screen);
+        Menu::_focus_first(menu->box);
+        menu->toast(1, Lang::arabic() ? "مزرعتك هتفتح قريب. شكرًا على زيارتك!"
+                                      : "YOUR FARM OPENS SOON. THANK YOU FOR STOPPING BY!");
     };
     for (const Variant &child : host->get_children())
         if (Loading *loading = vcast<Loading>(child)) when_gone(this, loading->get_instance_id(), greet);

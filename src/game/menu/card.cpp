@@ -4,6 +4,7 @@
 #include "src/game/ui.h"
 
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/label.hpp>
@@ -66,6 +67,21 @@ void Menu::_fill_card() {
     Label *line = UI::label("v" + version, 22, Color(1, 1, 1, .45f));
     line->set_auto_translate(false);
     box->add_child(line);
+    _focus_first(box);
+}
+
+// So that Enter plays, and a name can be typed at once. On a phone that would open the keyboard.
+bool Menu::_focus_first(Node *within) {
+    const bool is_phone = DisplayServer::get_singleton()->has_feature(DisplayServer::FEATURE_VIRTUAL_KEYBOARD);
+    for (const Variant &child : within->get_children()) {
+        Control *part = vcast<Control>(child);
+        if (part->get_focus_mode() == Control::FOCUS_ALL && !(is_phone && vcast<LineEdit>(child))) {
+            part->grab_focus();
+            return true;
+        }
+        if (_focus_first(part)) return true;
+    }
+    return false;
 }
 
 // ---- Who plays?
@@ -99,6 +115,7 @@ void Menu::_fill_name() {
                        _fill_card();
                    }));
     box->add_child(later);
+    _focus_first(box);
 }
 
 void Menu::save_name() {

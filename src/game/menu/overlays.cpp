@@ -15,18 +15,12 @@
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/panel.hpp>
 #include <godot_cpp/classes/panel_container.hpp>
-#include <godot_cpp/classes/property_tweener.hpp>
-#include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static void fade(Control *control, float alpha) {
-    control->create_tween()->tween_property(control, "modulate:a", alpha, .2);
-}
-
 VBoxContainer *Menu::open_overlay() {
     close_overlay();
-    fade(card, 0); // or its top would look out behind a smaller one
+    card->hide(); // its top would look out behind a lower one, and keys would reach it
     overlay = memnew(Control);
     overlay->set_anchors_preset(Control::PRESET_FULL_RECT);
     ui->add_child(overlay);
@@ -50,10 +44,12 @@ void Menu::close_overlay() {
     if (!overlay) return;
     overlay->queue_free();
     overlay = nullptr;
-    fade(card, 1);
+    card->show();
+    _focus_first(box);
 }
 
 static void slide_in(VBoxContainer *column) {
+    Menu::_focus_first(column);
     slide_up(Object::cast_to<PanelContainer>(column->get_parent()), 400, .3);
 }
 
@@ -193,6 +189,7 @@ void Menu::_show_update(const Dictionary &info) {
 
     if (Updater::newer(info.get("min", "0"), Updater::current())) {
         column->add_child(_caps("THIS VERSION IS TOO OLD, PLEASE UPDATE")); // no way past it
+        _focus_first(column);
         return;
     }
     Button *keep = UI::button("KEEP PLAYING THIS VERSION", Color("546e7a"), 28, Vector2(0, 96));

@@ -1,33 +1,13 @@
-#include "engine/core/registration.h"
-#include "engine/core/startup.h"
 #include "src/game/models.h"
 #include "src/game/models/merging.h"
 #include "src/game/viewer_table.h"
-#include "src/library_entry.h"
+#include "tests/src/game/bench_start.h"
 
 #include <benchmark/benchmark.h>
 
-static void start() {
-    static const bool started = [] {
-        engine::CoreOptions options;
-        options.project = SOWBROOK_SOURCE_DIR "/project";
-        options.user_data = "/tmp/sowbrook_bench";
-        options.log_file = false;
-        engine::start_core(options);
-        engine::register_scene_classes();
-        engine::register_render_classes();
-        engine::register_gui_classes();
-        engine::register_audio_classes();
-        engine::register_net_classes();
-        init(MODULE_INITIALIZATION_LEVEL_SCENE);
-        return true;
-    }();
-    (void)started;
-}
-
 // A model that is new to the farm must be baked within a frame's spare time.
 static void largest_model_baked(benchmark::State &state) {
-    start();
+    start_game();
     const ViewerRow *largest = nullptr;
     size_t most = 0;
     for (const ViewerTable *table = ViewerTable::first; table; table = table->next)
@@ -50,13 +30,13 @@ static void largest_model_baked(benchmark::State &state) {
 BENCHMARK(largest_model_baked)->Unit(benchmark::kMillisecond);
 
 static void person_built(benchmark::State &state) {
-    start();
+    start_game();
     for (auto _ : state) memdelete(Models::person(Dictionary()));
 }
 BENCHMARK(person_built)->Unit(benchmark::kMicrosecond);
 
 static void customer_comes(benchmark::State &state) {
-    start();
+    start_game();
     Dictionary look;
     look["shirt"] = Color(1, 0, 0);
     for (auto _ : state) {
@@ -67,7 +47,7 @@ static void customer_comes(benchmark::State &state) {
 BENCHMARK(customer_comes)->Unit(benchmark::kMicrosecond);
 
 static void herd_stands_still(benchmark::State &state) {
-    start();
+    start_game();
     std::vector<Node3D *> herd;
     for (int i = 0; i < 200; i++)
         herd.push_back(Models::rig_single("rig_milk", Models::builder([] { return Models::cow("ffffff", "212121"); })));

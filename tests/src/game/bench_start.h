@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/core/registration.h"
+#include "engine/core/startup.h"
+#include "src/library_entry.h"
+
+// Once for all benchmarks of the program: the game's classes, and the real project's files.
+inline void start_game() {
+    static const bool started = [] {
+        engine::CoreOptions options;
+        options.project = SOWBROOK_SOURCE_DIR "/project";
+        options.user_data = "/tmp/sowbrook_bench";
+        options.log_file = false;
+        engine::start_core(options);
+        engine::register_scene_classes();
+        engine::register_render_classes();
+        engine::register_gui_classes();
+        engine::register_audio_classes();
+        engine::register_net_classes();
+        init(MODULE_INITIALIZATION_LEVEL_SCENE);
+        return true;
+    }();
+    (void)started;
+}
