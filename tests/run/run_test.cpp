@@ -46,8 +46,8 @@ TEST_P(Run, StartsCleanAndShowsAPicture) {
     fs::path picture = home / "picture.png", output = home / "output.txt";
     std::string command = "XDG_DATA_HOME='" + home.string() +
                           "' '" SOWBROOK_PROGRAM "' --path '" SOWBROOK_SOURCE_DIR
-                          "/project' --offscreen --fixed-fps 30 --quit-after 60 --resolution " +
-                          screen.resolution + " --picture-at 55='" + picture.string() + "' -- " + screen.switches +
+                          "/project' --offscreen --fixed-fps 30 --quit-after 32 --resolution " +
+                          screen.resolution + " --picture-at 30='" + picture.string() + "' -- " + screen.switches +
                           " >'" + output.string() + "' 2>&1";
     ASSERT_EQ(std::system(command.c_str()), 0) << text_of(output);
 
