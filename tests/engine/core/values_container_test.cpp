@@ -89,6 +89,10 @@ TEST(Containers, DictionaryKeepsItsOrder) {
     }
     EXPECT_EQ(size_t(numbers.size()), expected.size() / 2);
     EXPECT_EQ(int64_t(numbers.keys()[0]), expected[1]);
+    numbers.clear();
+    for (int64_t key : expected) ASSERT_FALSE(numbers.has(key));
+    numbers[expected[1]] = 1;
+    EXPECT_EQ(numbers.size(), 1);
     UtilityFunctions::randomize();
 }
 
@@ -276,6 +280,12 @@ TEST(Variants, ConversionsNeverFail) {
     EXPECT_TRUE(Variant(1) != Variant(1.0) && Variant(true) != Variant(1) && Variant("a") == Variant(StringName("a")));
     EXPECT_TRUE(Variant(std::nan("")) != Variant(std::nan("")));
     EXPECT_EQ(Variant(static_cast<Object *>(nullptr)).get_type(), Variant::OBJECT);
+
+    // The new value may lie inside the old one, which dies with the assignment.
+    Variant nested = Array::make(Array::make("wheat"));
+    const Variant &inner = Array(nested)[0];
+    nested = inner;
+    EXPECT_EQ(plain(nested), "[\"wheat\"]");
 
     // Every type survives copying, moving and assigning over another one.
     const Variant all[] = {Variant(),

@@ -131,6 +131,9 @@ TEST_F(InputTest, size_changed_only_when_something_changed) {
     EXPECT_EQ(icon->get_visible_rect().size, Vector2(512, 512));
     icon->set_size_2d_override_stretch(true);
     EXPECT_EQ(icon->get_visible_rect().size, Vector2(100, 50));
+    icon->connect("size_changed", function_callable(nullptr, [] { events.push_back("icon"); }));
+    for (int side : {512, 256, 256}) icon->set_size(Vector2i(side, side));
+    EXPECT_EQ(take_events(), Events{"icon"});
 }
 
 TEST_F(InputTest, mouse_and_touch_imitate_each_other) {

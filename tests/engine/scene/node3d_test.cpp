@@ -170,6 +170,10 @@ TEST_F(Node3DTest, top_level_nodes_ignore_the_transform_but_not_the_visibility) 
     EXPECT_EQ(goods->get_position(), Vector3(-4, 0, 0));
     goods->set_as_top_level(true);
     EXPECT_EQ(goods->get_position(), Vector3(5, 0, 0));
+    for (Node *keeper : {static_cast<Node *>(root), static_cast<Node *>(parent)}) {
+        goods->reparent(keeper);
+        EXPECT_EQ(goods->get_global_position(), Vector3(5, 0, 0));
+    }
 }
 
 TEST_F(Node3DTest, visibility_changes_reach_the_visible_only) {

@@ -318,6 +318,9 @@ TEST_F(NodeTest, process_modes) {
         EXPECT_EQ(parent->can_process(), expected.parent);
         EXPECT_EQ(child->can_process(), expected.child);
         EXPECT_EQ(grandchild->can_process(), expected.grandchild);
+        Node *newcomer = add<Node>("newcomer", child);
+        EXPECT_EQ(newcomer->can_process(), expected.child);
+        memdelete(newcomer);
     }
 
     // Its tweens and timers rest with a node and go on afterwards.
@@ -447,7 +450,12 @@ TEST_F(NodeTest, replace_and_move) {
     EXPECT_EQ(child->get_parent(), other);
     EXPECT_EQ(b->get_parent(), nullptr);
     memdelete(b);
+    Probe *listener = add("listener", a);
+    take_events();
+    listener->on_exit = [] { events.push_back("left"); };
     row->move_child(a, -1);
+    EXPECT_EQ(take_events(), Events{}) << "moving is no exit";
+    listener->on_exit = nullptr;
     EXPECT_EQ(c->get_index(), 1);
     EXPECT_EQ(a->get_index(), 2);
 }

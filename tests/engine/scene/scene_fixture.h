@@ -6,7 +6,6 @@
 
 #include <godot_cpp/classes/input_event.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -63,7 +62,6 @@ protected:
     engine::FrameHooks hooks_before; // of the folders above; a test may set its own
 
     void SetUp() override {
-        if (godot::ClassDB::class_exists("RenderingServer")) godot::RenderingServer::get_singleton(); // stays for ever
         objects_before = godot::ObjectDB::get_object_count();
         CoreTest::SetUp();
         if (!godot::ClassDB::class_exists("Node")) engine::register_scene_classes();
