@@ -66,6 +66,37 @@ public:
 
 } // namespace
 
+TEST_F(GuiTest, ClassesStartWithTheirOwnSettings) {
+    struct Case {
+        const char *name;
+        Control::MouseFilter filter;
+        Control::FocusMode focus;
+    };
+    constexpr auto STOP = Control::MOUSE_FILTER_STOP, PASS = Control::MOUSE_FILTER_PASS,
+                   IGNORE = Control::MOUSE_FILTER_IGNORE;
+    constexpr auto ALL = Control::FOCUS_ALL, NONE = Control::FOCUS_NONE;
+    const Case cases[] = {
+        {"Control", STOP, NONE},         {"Button", STOP, ALL},           {"LineEdit", STOP, ALL},
+        {"HSlider", STOP, ALL},          {"Panel", STOP, NONE},           {"PanelContainer", STOP, NONE},
+        {"ColorRect", STOP, NONE},       {"HBoxContainer", PASS, NONE},   {"VBoxContainer", PASS, NONE},
+        {"GridContainer", PASS, NONE},   {"HFlowContainer", PASS, NONE},  {"MarginContainer", PASS, NONE},
+        {"CenterContainer", PASS, NONE}, {"ScrollContainer", PASS, NONE}, {"TextureRect", PASS, NONE},
+        {"Label", IGNORE, NONE},
+    };
+    for (const Case &test : cases) {
+        Control *control = Object::cast_to<Control>(ClassDB::instantiate(test.name));
+        ASSERT_TRUE(control) << test.name;
+        EXPECT_EQ(control->get_mouse_filter(), test.filter) << test.name;
+        EXPECT_EQ(control->get_focus_mode(), test.focus) << test.name;
+        EXPECT_EQ(control->is_clipping_contents(), std::string("ScrollContainer") == test.name) << test.name;
+        EXPECT_EQ(control->get_h_size_flags(), Control::SIZE_FILL) << test.name;
+        EXPECT_EQ(control->get_v_size_flags(),
+                  std::string("Label") == test.name ? Control::SIZE_SHRINK_CENTER : Control::SIZE_FILL)
+            << test.name;
+        memdelete(control);
+    }
+}
+
 TEST_F(GuiTest, TheStoredTextIsTheSourceText) {
     Ref<Arabic> arabic(memnew(Arabic));
     TranslationServer *server = TranslationServer::get_singleton();

@@ -198,6 +198,13 @@ TEST_F(InputTest, PicksWhatIsDrawnLastAndFollowsTransforms) {
              plain(t, high, here, "PICKED");
              plain(t, low, here, "below");
          }},
+        {"last one of a layer",
+         [&](InputTest *t) {
+             CanvasLayer *layer = t->add<CanvasLayer>();
+             plain(t, layer, here, "below");
+             plain(t, layer, here, "between");
+             plain(t, layer, here, "PICKED");
+         }},
         {"hidden layers take nothing",
          [&](InputTest *t) {
              plain(t, nullptr, here, "PICKED");
@@ -368,6 +375,35 @@ TEST_F(InputTest, WithoutVerticalScrollingTheWheelGoesSideways) {
     frame();
     wheel(Vector2(100, 20));
     EXPECT_EQ(list->get_h_scroll(), 50);
+}
+
+TEST_F(InputTest, AListMovesTheWayItCanAndLeavesTheRestToTheOneRoundIt) {
+    ScrollContainer *list = add<ScrollContainer>();
+    list->set_size(Vector2(300, 400));
+    VBoxContainer *rows = add<VBoxContainer>(list);
+    ScrollContainer *tabs = add<ScrollContainer>(rows);
+    tabs->set_vertical_scroll_mode(ScrollContainer::SCROLL_MODE_DISABLED);
+    tabs->set_custom_minimum_size(Vector2(280, 100));
+    Control *content = add_box(tabs, Vector2(1000, 100));
+    content->set_mouse_filter(Control::MOUSE_FILTER_PASS);
+    add_box(rows, Vector2(10, 1000));
+    frame();
+    drag(Vector2(200, 80), Vector2(200, 30));
+    EXPECT_EQ(list->get_v_scroll(), 42);
+    EXPECT_EQ(tabs->get_h_scroll(), 0);
+    list->set_v_scroll(0);
+    drag(Vector2(200, 50), Vector2(150, 50));
+    EXPECT_EQ(list->get_v_scroll(), 0);
+    EXPECT_EQ(tabs->get_h_scroll(), 42);
+
+    // A sheet over the list keeps the wheel to itself.
+    Control *sheet = add<Control>();
+    sheet->set_size(Vector2(300, 400));
+    wheel(Vector2(100, 300));
+    EXPECT_EQ(list->get_v_scroll(), 0);
+    sheet->hide();
+    wheel(Vector2(100, 300));
+    EXPECT_EQ(list->get_v_scroll(), 50);
 }
 
 TEST_F(InputTest, FocusFollowsPressesOnFocusableControls) {

@@ -15,7 +15,7 @@ using namespace godot;
 
 namespace {
 
-const Color INK(1, 0, 1), PAPER(0, 0, 0, 0);
+const Color INK(1, 0, 1), PAPER(0, 0, 0, 0), WHITE(1, 1, 1);
 constexpr int WIDTH = 200, HEIGHT = 100;
 
 Ref<StyleBoxFlat> plain(const Color &color, float left = 0, float right = 0) {
@@ -195,9 +195,11 @@ TEST_F(LookTest, TextAndPicturesStandWhereTheyAreTold) {
 TEST_F(LookTest, ButtonsShowTheirState) {
     Button *button = show<Button>();
     const Color normal(1, 0, 0), hover(0, 1, 0), pressed(0, 0, 1), disabled(1, 1, 0), focus(0, 1, 1);
+    Ref<StyleBoxFlat> edited = plain(disabled);
     const std::pair<const char *, Color> styles[] = {
         {"normal", normal}, {"hover", hover}, {"pressed", pressed}, {"disabled", disabled}};
     for (const auto &[name, color] : styles) button->add_theme_stylebox_override(name, plain(color));
+    button->add_theme_stylebox_override("disabled", edited);
     button->add_theme_stylebox_override("focus", Ref<StyleBox>(memnew(StyleBoxEmpty)));
     const Vector2 inside(50, 50), outside(500, 50);
     struct Step {
@@ -217,6 +219,7 @@ TEST_F(LookTest, ButtonsShowTheirState) {
         {"let go", [&] { press(inside, false); }, hover},
         {"left", [&] { point(outside); }, normal},
         {"off", [&] { button->set_disabled(true); }, disabled},
+        {"a box in use, edited", [&] { edited->set_bg_color(WHITE); }, WHITE},
         {"the focus lies over its style", [&] { button->add_theme_stylebox_override("focus", frame); }, focus},
     };
     for (const Step &step : steps) {

@@ -80,6 +80,22 @@ TEST(Light, FallsOnWhatFacesIt) {
     EXPECT_NEAR(half.b, 188, 6);
     sun->set_param(Light3D::PARAM_ENERGY, 1);
     EXPECT_GE(stage.middle().r, 253);
+    sun->set_color(Color("ff8040"));
+    EXPECT_TRUE(stage.middle().near({255, 128, 64}, 3));
+    sun->set_color(Color(1, 1, 1));
+
+    // Normals stay square to a stretched surface, and those of a back face look at the viewer
+    Ref<StandardMaterial3D> both_sides = paint(Color(1, 1, 1), false);
+    both_sides->set_cull_mode(BaseMaterial3D::CULL_DISABLED);
+    const PackedVector3Array corners = {{-0.5f, 0.5f, 0}, {0.5f, 0.5f, 0}, {0.5f, -0.5f, 0}, {-0.5f, -0.5f, 0}};
+    Drawn *slope = stage.add(surface(corners, {0, 1, 2, 0, 2, 3}, Color(1, 1, 1), Vector3(0, 1, 1).normalized()),
+                             both_sides, Vector3(0, 0, 1));
+    EXPECT_NEAR(stage.middle().r, 218, 3); // the cosine of 45 degrees, encoded
+    slope->set_scale(Vector3(1, 4, 1));
+    EXPECT_GT(stage.middle().r, 248);
+    slope->set_rotation(Vector3(0, float(Math::PI), 0));
+    EXPECT_GT(stage.middle().r, 248);
+    memdelete(slope);
 
     card->set_layer_mask(2);
     sun->set_cull_mask(0xFFFFD);
@@ -171,6 +187,11 @@ TEST(Light, ShadowsFallAndStayStill) {
     lid->_get_instance().set_material_override(glass);
     stage.draw();
     EXPECT_EQ(stage.pixel(19, 32).r, stage.pixel(5, 5).r);
+
+    lid->_get_instance().set_material_override(nullptr);
+    sun->set_param(Light3D::PARAM_SHADOW_MAX_DISTANCE, 29); // the ground lies 30 m away
+    stage.draw();
+    EXPECT_EQ(stage.pixel(19, 32).r, stage.pixel(5, 5).r);
 }
 
 TEST(Faces, ClockwiseTrianglesFaceTheViewer) {
@@ -231,6 +252,9 @@ TEST(Visibility, RangesHaveHysteresis) {
         stage.camera->set_position(Vector3(0, 0, away));
         EXPECT_EQ(stage.sees_something(), seen) << away;
     }
+    stage.camera->set_orthogonal(2, 0.5f, 100); // nothing looks smaller there, and it holds all the same
+    stage.camera->set_position(Vector3(0, 0, 40));
+    EXPECT_FALSE(stage.sees_something());
     card->_get_instance().set_range(0, 0);
     stage.camera->set_position(Vector3(0, 0, 40));
     EXPECT_TRUE(stage.sees_something());

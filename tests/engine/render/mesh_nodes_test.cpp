@@ -72,6 +72,18 @@ TEST(MeshInstances, ShowTheirMeshAsItIsNow) {
     empty->add_surface_from_arrays(Mesh::PRIMITIVE_TRIANGLES, quad());
     empty->surface_set_material(0, paint(Color("0000ff")));
     EXPECT_PIXEL(stage.middle(), 0, 0, 255);
+    Array chunk = quad(); // of a merged yard: more vertices than 16 bits can count
+    for (int slot : {Mesh::ARRAY_NORMAL, Mesh::ARRAY_COLOR, Mesh::ARRAY_TEX_UV}) chunk[slot] = Variant();
+    PackedVector3Array places, corners = chunk[Mesh::ARRAY_VERTEX];
+    places.resize(70000);
+    places.append_array(corners);
+    chunk[Mesh::ARRAY_VERTEX] = places;
+    chunk[Mesh::ARRAY_INDEX] = PackedInt32Array{70000, 70001, 70002, 70000, 70002, 70003};
+    empty->clear_surfaces();
+    EXPECT_FALSE(stage.sees_something());
+    empty->add_surface_from_arrays(Mesh::PRIMITIVE_TRIANGLES, chunk);
+    empty->surface_set_material(0, paint(Color("00ff00")));
+    EXPECT_PIXEL(stage.middle(), 0, 255, 0);
     node->set_mesh(nullptr);
     EXPECT_FALSE(stage.sees_something());
     EXPECT_EQ(node->get_aabb(), AABB());
@@ -112,9 +124,10 @@ TEST(MultiMeshes, GrowEmptyAndKeepTheirDataThroughAnotherMesh) {
     node->set_multimesh(many);
     Ref<Shader> shader;
     shader.instantiate();
-    shader->set_code("shader_type spatial; render_mode unshaded; varying vec3 shown;"
-                     "void vertex() { shown = vec3(INSTANCE_CUSTOM.xy * 0.25 + 0.25, MODEL_MATRIX[3].x + 0.5); }"
-                     "void fragment() { ALBEDO = shown; }");
+    shader->set_code(
+        "shader_type spatial; render_mode unshaded; varying vec3 shown;"
+        "void vertex() { shown = vec3(INSTANCE_CUSTOM.xy * 0.25 + 0.25, MODEL_MATRIX[3].x + 0.5) * COLOR.rgb; }"
+        "void fragment() { ALBEDO = shown; }");
     Ref<ShaderMaterial> material;
     material.instantiate();
     material->set_shader(shader);
@@ -177,6 +190,12 @@ TEST(MultiMeshes, BoxesFollowAtOnce) {
     stage.camera->set_position(Vector3(100, 0, 10));
     EXPECT_TRUE(stage.sees_something());
     many->set_instance_transform(150, Transform3D());
+    many->set_instance_transform(120, Transform3D(Basis(), Vector3(100, 0, 0)));
+    EXPECT_FLOAT_EQ(node->get_aabb().size.x, 101);
+    many->set_visible_instance_count(100); // only what is drawn counts
+    EXPECT_EQ(node->get_aabb(), small);
+    many->set_visible_instance_count(-1);
+    many->set_instance_transform(120, Transform3D());
     EXPECT_EQ(node->get_aabb(), small);
     EXPECT_FALSE(stage.sees_something());
     mesh->set_size(Vector2(300, 1)); // the shape counts as well
@@ -239,7 +258,9 @@ protected:
     static void _bind_methods() {}
 
 public:
+    mutable int asked = 0;
     StringName _get_message(const StringName &source, const StringName &) const override {
+        asked++;
         return source == StringName("SICK!") ? StringName(String::utf8("مريض!")) : StringName();
     }
 };
@@ -261,6 +282,10 @@ TEST(Labels, AreTranslatedAndJoinArabic) {
     EXPECT_EQ(label->get_text(), "SICK!");
     AABB shown = label->get_aabb();
     EXPECT_NE(shown, latin);
+    int asked = arabic->asked;
+    label->set_text("SICK!"); // written in each frame, laid out once
+    label->get_aabb();
+    EXPECT_EQ(arabic->asked, asked);
     auto *plain = stage.add(memnew(Label3D));
     plain->set_font(game_font());
     plain->set_pixel_size(0.02f);

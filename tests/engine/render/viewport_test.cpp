@@ -74,7 +74,7 @@ TEST(Viewports, AreDrawnWhenTheyAreDue) {
 
 // World and pictures apart, the season in common.
 TEST(Viewports, HaveWorldsOfTheirOwn) {
-    Stage farm, diorama;
+    Stage farm, diorama(32, "9fd8f5");
     Ref<Shader> shader;
     shader.instantiate();
     shader->set_code("shader_type spatial; render_mode unshaded; global uniform float farm_snow;"
@@ -84,7 +84,7 @@ TEST(Viewports, HaveWorldsOfTheirOwn) {
     material->set_shader(shader);
     farm.add(quad(), material);
     EXPECT_PIXEL(farm.middle(), 0, 255, 0);
-    EXPECT_PIXEL(diorama.middle(), 0, 0, 0);
+    EXPECT_PIXEL(diorama.middle(), 159, 216, 245);
     diorama.add(quad(), material);
     RenderingServer::get_singleton()->global_shader_parameter_set("farm_snow", 1.0);
     EXPECT_PIXEL(farm.middle(), 255, 255, 0);
@@ -133,26 +133,35 @@ TEST(Viewports, KeptPicturesMayIgnoreTheSeason) {
 }
 
 TEST(Viewports, FramePostDrawComesOnceAFrame) {
+    Stage stage;
+    Ref<StandardMaterial3D> material = paint(Color(0, 0, 0));
+    stage.add(quad(), material);
     struct Waiter : Object {
         std::vector<uint64_t> frames;
+        std::vector<float> seen; // in the picture of this frame
+        Stage &stage;
+        explicit Waiter(Stage &stage) : stage(stage) {}
         void wait() {
             RenderingServer::get_singleton()->connect("frame_post_draw", callable_mp(this, &Waiter::drawn),
                                                       CONNECT_ONE_SHOT);
         }
         void drawn() {
             frames.push_back(engine::monitors().process_frames);
+            Ref<Image> image = stage.viewport->get_texture()->get_image();
+            seen.push_back(image.is_valid() ? image->get_pixel(16, 16).r : -1);
             if (frames.size() < 4) wait();
         }
-    } waiter;
-    tree();
+    } waiter(stage);
     waiter.wait();
     for (int i = 0; i < 6; i++) {
         engine::headless = i % 2; // nothing is drawn then, but who waits for pictures goes on
+        material->set_albedo(Color(i < 2 ? 1 : 0, 0, 0));
         tree()._run_frame(0.01);
     }
     engine::headless = false;
     ASSERT_EQ(waiter.frames.size(), 4u);
     for (size_t i = 1; i < 4; i++) EXPECT_EQ(waiter.frames[i], waiter.frames[i - 1] + 1);
+    EXPECT_EQ(waiter.seen, (std::vector<float>{1, 1, 0, 0}));
 }
 
 TEST(Cameras, TakeOverFromEachOther) {
@@ -165,6 +174,11 @@ TEST(Cameras, TakeOverFromEachOther) {
     stage.viewport->remove_child(second);
     EXPECT_EQ(stage.viewport->get_camera_3d(), stage.camera);
     stage.viewport->add_child(second); // was current when it left
+    EXPECT_EQ(stage.viewport->get_camera_3d(), second);
+    stage.camera->make_current();
+    second->make_current();
+    stage.viewport->remove_child(stage.camera);
+    stage.viewport->add_child(stage.camera); // was not
     EXPECT_EQ(stage.viewport->get_camera_3d(), second);
     memdelete(second);
     memdelete(stage.camera);
