@@ -181,6 +181,26 @@ TEST_F(Shaders, SnowAndRainReachWhatLiesOutside) {
     }
 }
 
+// Icons and players' pictures are taken once, on whatever day, and kept.
+TEST_F(Shaders, KeptPicturesKnowNoSeason) {
+    farm->viewport->set_transparent_background(true);
+    for (const char *name : {"farm", "person", "animal", "tree"}) {
+        Ref<ShaderMaterial> own = material(name);
+        own->set_shader_parameter("snowy", 1);
+        own->set_shader_parameter("lamp_pos", Array::make(Vector3(0, 0, 60)));
+        lay(Color("5fb043"), own);
+        farm->draw();
+        const Pixel noon = in_sun();
+        own->set_shader_parameter("lamp_on", 1);
+        for (const char *change : {"farm_snow", "farm_wet", "farm_autumn"}) set_global(change, 1);
+        for (const char *tint : {"farm_key", "farm_shade", "farm_rim"}) set_global(tint, Vector3(0, 0, 0.2f));
+        farm->draw();
+        EXPECT_PIXEL(in_sun(), noon.r, noon.g, noon.b) << name;
+        for (const char *change : {"farm_snow", "farm_wet", "farm_autumn"}) set_global(change, 0);
+        light_up(NOON);
+    }
+}
+
 // The pond's disc says nothing about its size: 2.1 m.
 TEST_F(Shaders, FoamMarksTheShore) {
     farm->camera->set_orthogonal(6, 0.5f, 100);
