@@ -65,6 +65,9 @@ static void describe(const ViewerRow &row, bool parts) {
     std::printf("%s: %s\n", row.name, summary(model).c_str());
     parts ? print_parts(model) : print_children(model);
     memdelete(model);
+    Node3D *shown = in_game(row);
+    std::printf("  %d triangles in the game\n", triangle_count(shown));
+    memdelete(shown);
     std::fflush(stdout);
 }
 

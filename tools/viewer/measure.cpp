@@ -40,6 +40,20 @@ int part_count(Node *node) {
     return count;
 }
 
+int triangle_count(Node *node) {
+    int64_t corners = 0;
+    const MeshInstance3D *part = Object::cast_to<MeshInstance3D>(node);
+    const Ref<Mesh> mesh = part ? part->get_mesh() : Ref<Mesh>();
+    for (int i = 0; mesh.is_valid() && i < mesh->get_surface_count(); i++) {
+        const Array arrays = mesh->surface_get_arrays(i);
+        const PackedInt32Array indices = arrays[Mesh::ARRAY_INDEX];
+        corners += indices.is_empty() ? PackedVector3Array(arrays[Mesh::ARRAY_VERTEX]).size() : indices.size();
+    }
+    int count = int(corners / 3);
+    for (int64_t i = 0; i < node->get_child_count(); i++) count += triangle_count(node->get_child(i));
+    return count;
+}
+
 static void add_bounds(Node *node, const Transform3D &above, AABB &box, bool &any) {
     Transform3D transform = above;
     if (Node3D *node3d = Object::cast_to<Node3D>(node)) transform = above * node3d->get_transform();

@@ -16,5 +16,6 @@ const ViewerRow *find_row(const std::string &name);
 int part_count(Node *node);
 AABB bounds(Node3D *model); // of all that is drawn, in the model's own space
 std::string summary(Node3D *model);
+int triangle_count(Node *node);
 void print_children(Node3D *model);
 void print_parts(Node3D *model); // shape, size, colour, place and turn of each

@@ -140,8 +140,8 @@ static void add_shearing(Node3D *root) {
     for (int k = 0; k < 5; k++)
         add(root, BOX, Vector3(.015, .145, .9), "80593a", Vector3(1.11f + .22f * float(k), .072, .75));
     add(root, {
-        {BOX, {.14, 1.9, .14}, DARK, {2, .95, .37}}, // as thick as baking needs
-        {BOX, {.6, .14, .14}, DARK, {1.73, 1.86, .37}},
+        {BOX, {.1, 1.9, .1}, DARK, {2, .95, .37}},
+        {BOX, {.6, .08, .08}, DARK, {1.73, 1.86, .37}},
         {ROD, {1.45, 1.82, .37}, {1.45, 1.15, .45}, .015, IRON, 4}, // cable and motor
         {CYL, {.07, .07, .18}, "e53935", {1.45, 1.1, .45}, 8},
     });

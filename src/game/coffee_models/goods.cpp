@@ -36,7 +36,7 @@ void CoffeeModels::_bean_sack(Node3D *parent) {
         const float yaw = float(rng->randf()) * TAU;
         const float away = radius / .17f; // on the heap's round back
         const float y = .34f + .085f * std::sqrt(1 - away * away);
-        _bean(parent, around(radius, 2.39996f * float(i), y), 1.1f, yaw, BEAN());
+        _bean(parent, around(radius, GOLDEN * float(i), y), 1.1f, yaw, BEAN());
     }
     add(parent, {
         {BALL, .034, ripe, around(.055, .4, .425), 6},

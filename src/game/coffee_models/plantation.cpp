@@ -39,9 +39,6 @@ const Color &CoffeeModels::BRASS() {
     return color;
 }
 
-static constexpr float GOLDEN_ANGLE = 2.39996f; // spreads things evenly over a disc
-static constexpr float POST_WIDTH = .16f; // baking merges the corners of anything narrower, and roofs would float
-
 static Color leaf(int i) { return Color(CoffeeModels::LEAF()[i % 3]); }
 static Color cherry(int i) { return Color(CoffeeModels::CHERRY()[i]); }
 
@@ -84,7 +81,7 @@ void CoffeeModels::_shrub(Node3D *parent, const Vector3 &pos, int seed, float he
     }
     for (int k = 0; k < 14; k++) {
         const float level = float(k % 4) / 3;
-        const Vector3 cluster = around(.5f * (1 - .25f * std::abs(level - .35f)), GOLDEN_ANGLE * float(k),
+        const Vector3 cluster = around(.5f * (1 - .25f * std::abs(level - .35f)), GOLDEN * float(k),
                                        (.38f + .4f * level) * height);
         add(shrub, {
             {BALL, .055, cherry(0), cluster + Vector3(-.06, 0, 0), 6},
@@ -100,8 +97,8 @@ void CoffeeModels::_drying_bed(Node3D *parent, const Vector3 &pos, float width, 
     const float half_x = width / 2, half_z = depth / 2;
     for (float sx : SIDES)
         for (float sz : SIDES)
-            add(parent, BOX, Vector3(POST_WIDTH, .62, .06), darker(WOOD, .15),
-                pos + Vector3(sx * (half_x - POST_WIDTH / 2), .31, sz * (half_z - .05f)));
+            add(parent, BOX, Vector3(.06, .62, .06), darker(WOOD, .15),
+                pos + Vector3(sx * (half_x - .05f), .31, sz * (half_z - .05f)));
     add(parent, {
         {BOX, {width, .05, depth}, WOOD, pos + Vector3(0, .63, 0)},
         {BOX, {width - .08f, .02, depth - .08f}, "3e3a35", pos + Vector3(0, .665, 0)},
@@ -136,7 +133,7 @@ void CoffeeModels::_basket(Node3D *parent, const Vector3 &pos, float top, float 
     });
     for (int i = 1; i <= 10; i++)
         add(parent, BALL, .04f, cherry(i % 3),
-            foot + around(.75f * top * std::sqrt(float(i) / 11), GOLDEN_ANGLE * float(i),
+            foot + around(.75f * top * std::sqrt(float(i) / 11), GOLDEN * float(i),
                           height + (i % 2 ? .04f : .02f)), 5);
 }
 
@@ -161,8 +158,8 @@ static void add_shed(Node3D *root) {
     constexpr Paint POST = "6d4c41", SHEET = "a7b0b5";
     for (float x : {-1.45f, 0.0f, 1.45f})
         add(root, {
-            {BOX, {POST_WIDTH, 1.55, .1}, POST, {x, .78, -1.5}},
-            {BOX, {POST_WIDTH, 1.25, .1}, POST, {x, .63, -3.2}},
+            {BOX, {.1, 1.55, .1}, POST, {x, .78, -1.5}},
+            {BOX, {.1, 1.25, .1}, POST, {x, .63, -3.2}},
         });
     add(root, BOX, Vector3(3.3, .05, 2.1), SHEET, Vector3(0, 1.45, -2.35), Vector3(-.16, 0, 0))->set_name("Roof");
     for (int i = 0; i < 9; i++)
@@ -179,8 +176,8 @@ static void add_shed(Node3D *root) {
         {BOX, {.36, .04, .06}, "6d7276", {1.75, .04, -1.35}},
     });
     add(frame(root, Vector3(0, 1.75, -1.6)), { // sign: a bean
-        {BOX, {POST_WIDTH, .42, .05}, POST, {-.15, 0, -.05}},
-        {BOX, {POST_WIDTH, .42, .05}, POST, {.15, 0, -.05}},
+        {BOX, {.05, .42, .05}, POST, {-.22, 0, -.05}},
+        {BOX, {.05, .42, .05}, POST, {.22, 0, -.05}},
         {BALL, .3, lighter(CoffeeModels::BEAN(), .12), {0, .42, 0}, 14, {.78, 1, .32}, {0, 0, .35}},
         {BOX, {.04, .5, .04}, darker(CoffeeModels::BEAN(), .35), {0, .42, .1}, {0, 0, .6}},
     });

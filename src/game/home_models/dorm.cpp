@@ -151,7 +151,7 @@ Node3D *HomeModels::sleeper() {
     constexpr Paint COVER = "8d6e63";
     return model({
         {BOX, {.62, .16, 1.15}, COVER, {0, .06, .2}},
-        {BALL, .17, lighter(COVER, .1), {0, .1, -.15}, 8, {1.3, .7, 1.2}},
+        {BALL, .17, lighter(COVER, .1), {0, .08, -.31}, 8, {1.3, .7, 1.2}},
         {BALL, .12, "d9a074", {0, .1, -.6}, 10, {1, .85, 1}},
         {BALL, .12, "2b1d14", {0, .15, -.63}, 8, {1.05, .6, 1}},
     });

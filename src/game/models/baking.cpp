@@ -60,15 +60,14 @@ static void append_mesh(Array &arrays, const Array &more) {
 }
 
 static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D *> &nodes, float ao, int cells) {
-    // A cell of a building's grid is thicker than its boards: fences and edges of roofs would be gone. Boxes have no
-    // corner to spare anyway.
-    const bool keep_boxes = ao > 0 && cells > 0;
+    // A cell of the grid is thicker than boards: fences, edges of roofs, slats of crates and the cross on a medicine
+    // kit would be gone. Boxes have no corner to spare anyway.
     std::vector<MergedPart> parts, boxes;
     parts.reserve(nodes.size());
     for (const MeshInstance3D *node : nodes) {
         const Ref<Mesh> mesh = node->get_mesh();
         if (mesh.is_null()) continue;
-        const bool whole = keep_boxes && Object::cast_to<BoxMesh>(mesh.ptr());
+        const bool whole = cells > 0 && Object::cast_to<BoxMesh>(mesh.ptr());
         (whole ? boxes : parts).push_back({mesh, transform_below(node, root), part_color(node)});
     }
     Array arrays = merge_shaded(parts, ao);

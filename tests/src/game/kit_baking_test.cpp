@@ -84,7 +84,7 @@ TEST_F(BakingTest, buildings_get_darker_towards_the_ground) {
     EXPECT_EQ(colors[24].a, 0.5f); // alpha isn't shade
 }
 
-TEST_F(BakingTest, boards_of_a_house_stay_whole) {
+TEST_F(BakingTest, boards_stay_whole) {
     const Callable yard = Models::builder([] {
         return parts::model({
             {BALL, .3, "6aa84f", {-3, .5, 0}, 8},
@@ -92,12 +92,8 @@ TEST_F(BakingTest, boards_of_a_house_stay_whole) {
             {BOX, {6, .08, .06}, "9c7a55", {0, .5, 0}}, // a rail, thinner than a cell
         });
     });
-    const struct {
-        const char *key;
-        bool whole;
-    } keys[] = {{"house_milk", true}, {"item_milk", false}};
-    for (const auto &k : keys) {
-        MeshInstance3D *shown = Models::baked(k.key, yard);
+    for (const char *key : {"house_milk", "item_milk"}) {
+        MeshInstance3D *shown = Models::baked(key, yard);
         const Array arrays = shown->get_mesh()->surface_get_arrays(0);
         const PackedVector3Array at = arrays[Mesh::ARRAY_VERTEX];
         const PackedColorArray colors = arrays[Mesh::ARRAY_COLOR];
@@ -109,8 +105,8 @@ TEST_F(BakingTest, boards_of_a_house_stay_whole) {
             else if (away.is_equal_approx(Vector3(3, 0.04f, 0.03f)))
                 corners++;
         }
-        EXPECT_EQ(corners == 24, k.whole) << k.key;
-        EXPECT_LT(round, 70) << k.key; // which the balls have before
+        EXPECT_EQ(corners, 24) << key;
+        EXPECT_LT(round, 70) << key; // which the balls have before
         expect_faces_outside(shown->get_mesh());
         memdelete(shown);
     }
