@@ -11,6 +11,8 @@
 #include <godot_cpp/classes/hashing_context.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <cstring>
+
 static constexpr int HASH_DIGITS = 16;
 static constexpr int SMALLEST_FILE = 8, LARGEST_FILE = 40000, LARGEST_PNG = 24000; // bytes
 static constexpr int LARGEST_SIDE = 256, OWN_SIDE = 128;                           // pixels
@@ -118,8 +120,10 @@ static int big_endian(const uint8_t *p, int count) {
     return int(MIN(number, uint32_t(INT32_MAX)));
 }
 
+// The decoder would pass over a foreign chunk before the one with the size.
 static Vector2i png_size(const uint8_t *p, int64_t size) {
-    return size >= 24 ? Vector2i(big_endian(p + 16, 4), big_endian(p + 20, 4)) : Vector2i();
+    const bool begins_with_size = size >= 24 && std::memcmp(p + 12, "IHDR", 4) == 0;
+    return begins_with_size ? Vector2i(big_endian(p + 16, 4), big_endian(p + 20, 4)) : Vector2i();
 }
 
 // Segments, each with its length, up to the first that starts a picture.

@@ -1,4 +1,7 @@
 #include "src/game/lang.h"
+#include "src/game/loading.h"
+#include "src/game/ui.h"
+#include "src/game/wardrobe.h"
 #include "tests/engine/scene/scene_fixture.h"
 
 #include <godot_cpp/classes/translation_server.hpp>
@@ -98,6 +101,24 @@ TEST_F(LangTest, EveryRowIsSound) {
     for (int64_t i = 0; i < words.size(); i++) check(words[i], Lang::WORDS()[words[i]]);
     for (const Array &table : {Lang::PATTERNS(), Lang::LATE()})
         for (int64_t i = 0; i < table.size(); i++) check(Array(table[i])[0], Array(table[i])[1]);
+}
+
+// Texts that the tables of screens hold: a new one needs its Arabic.
+TEST_F(LangTest, NothingOnTheFirstScreensStaysEnglish) {
+    Array texts = Array::make("COULD NOT OPEN THAT PICTURE", "THAT PICTURE IS TOO BIG", "COULD NOT SAVE THE PICTURE",
+                              "GAME NOT SAVED", "FARM 2", "FARM 2  •  35%", "YOUR WAREHOUSE IS FULL, COME COLLECT",
+                              "A GIFT IS WAITING FOR YOU", "LOADING 77%", "NEW VERSION 1.2", "YOU HAVE 1.1");
+    texts.append_array(UI::ICONS().keys());
+    texts.append_array(Loading::TIPS());
+    for (const auto outfit : Wardrobe::OUTFITS()) {
+        texts.push_back(Dictionary(outfit.value())["name"]);
+        texts.push_back(Wardrobe::bonus_text(outfit.key()));
+    }
+    for (const auto pet : Wardrobe::PETS())
+        for (const char *key : {"name", "text"}) texts.push_back(Dictionary(pet.value())[key]);
+    for (int64_t i = 1; i < Wardrobe::CARTS().size(); i++) texts.push_back(Dictionary(Wardrobe::CARTS()[i])["name"]);
+    for (const String text : texts)
+        for (char32_t c : Lang::t(text).view()) ASSERT_FALSE(c >= 'A' && c <= 'Z') << text_of(text);
 }
 
 TEST_F(LangTest, ControlsAskTheServerAndHearOfAnotherLanguage) {
