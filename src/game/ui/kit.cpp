@@ -150,6 +150,7 @@ Button *UI::button(const String &text, const Color &color, int size, const Vecto
     button->add_theme_color_override("font_color", C_WHITE);
     button->add_theme_color_override("font_pressed_color", Color(0.9f, 0.9f, 0.9f));
     button->add_theme_color_override("font_hover_color", C_WHITE);
+    button->add_theme_color_override("font_focus_color", C_WHITE);
     button->add_theme_color_override("font_disabled_color", Color(0.95f, 0.95f, 0.95f));
     button->add_theme_color_override("font_outline_color", Color(0.08f, 0.10f, 0.18f, 0.8f));
     button->add_theme_constant_override("outline_size", 10);

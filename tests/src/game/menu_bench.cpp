@@ -24,15 +24,17 @@ static SceneTree *open_title() {
     tree->_start();
     tree->get_root()->add_child(memnew(Save));
     Save::inst->name = "SAM";
-    tree->get_root()->add_child(memnew(Menu));
     return tree;
 }
 
 static void title_frame(benchmark::State &state) {
     using Clock = std::chrono::steady_clock;
-    static double longest_ms = 0; // while its pieces are built, one a frame
+    static double opening_ms, longest_ms = 0; // while its pieces are built, one a frame
     static SceneTree *tree = [] {
         SceneTree *made = open_title();
+        const Clock::time_point opened = Clock::now();
+        made->get_root()->add_child(memnew(Menu));
+        opening_ms = std::chrono::duration<double, std::milli>(Clock::now() - opened).count();
         engine::headless = true; // the drivers that draw on the processor would be the slowest of all
         for (int i = 0; i < 20; i++) {
             const Clock::time_point start = Clock::now();
@@ -45,6 +47,7 @@ static void title_frame(benchmark::State &state) {
     }();
     engine::SilentDriver silent;
     for (auto _ : state) tree->_run_frame(1.0 / 60);
+    state.counters["opening_ms"] = opening_ms;
     state.counters["longest_at_start_ms"] = longest_ms;
 }
 BENCHMARK(title_frame)->Unit(benchmark::kMicrosecond);
