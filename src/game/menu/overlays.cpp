@@ -70,6 +70,7 @@ String Menu::_short(int64_t n) {
 static bool is_in_game() { return Net::inst && Net::inst->in_game(); }
 
 void Menu::_show_farms() {
+    if (Save::inst->farms.is_empty()) warn_if_not(Save::inst->save_data()); // which gives the first farm its place
     VBoxContainer *column = open_overlay();
     column->add_child(UI::label("MY FARMS", 46, Color("ffd54f"), 10));
     if (is_in_game())

@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/panel.hpp>
 #include <godot_cpp/classes/panel_container.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 namespace {
@@ -111,6 +112,8 @@ TEST_F(MenuTest, later_counts_for_the_whole_run) {
     open("");
     press("LATER");
     EXPECT_TRUE(button("PLAY"));
+    press("MY FARMS");
+    EXPECT_TRUE(says("FARM 1")); // also before anything was saved
     memdelete(menu);
     open(" ");
     EXPECT_TRUE(button("PLAY"));
@@ -296,17 +299,25 @@ class TitleLook : public UiTest {};
 TEST_F(TitleLook, nothing_sticks_out) {
     const char *folder = std::getenv("SOWBROOK_PICTURES");
     Save::inst->name = "SAM";
+    RenderingServer *light = RenderingServer::get_singleton(); // as the project has it
+    light->global_shader_parameter_set("farm_spring", 1.0);
+    light->global_shader_parameter_set("farm_key", Vector3(1, .97f, .9f));
+    light->global_shader_parameter_set("farm_shade", Vector3(.62f, .6f, .95f));
+    light->global_shader_parameter_set("farm_rim", Vector3(.624f, .847f, .961f));
     for (const char *language : {"en", "ar"}) {
         speak(language);
         for (const Vector2i size : {Vector2i(720, 1560), Vector2i(2222, 1250)}) {
             Sheet sheet(this, size.x, size.y);
-            if (!folder) TitleScene::ensure(sheet.viewport)->set_update_mode(SubViewport::UPDATE_DISABLED);
+            TitleScene *scene = TitleScene::ensure(sheet.viewport);
+            scene->set_update_mode(SubViewport::UPDATE_DISABLED);
             Menu *menu = memnew(Menu);
             sheet.viewport->add_child(menu);
             for (int i = 0; i < 60; i++) frame(1.0 / 30);
             for (const char *view : {"menu", "farms"}) {
                 const std::string name =
                     std::string("/title_") + view + "_" + language + (size.x > size.y ? "_wide" : "");
+                if (folder) scene->set_update_mode(SubViewport::UPDATE_ONCE);
+                if (folder) frame();
                 const Ref<Image> picture = sheet.draw();
                 if (folder) picture->save_png((folder + name + ".png").c_str());
                 const Rect2 screen = Rect2(Vector2(0, 0), Vector2(size)).grow(.5f);
