@@ -69,8 +69,8 @@ static void add_front(Node3D *root, Node3D *glow) {
         const float x = (float(i) + .5f) * .26f - 1.85f;
         const Paint color = i % 2 ? WHITE : GREEN;
         add(root, {
-            {BOX, {.265, .05, .5}, color, {x, 1.55, .89}, {.42, 0, 0}},
-            {BOX, {.265, .12, .03}, color, {x, 1.4, 1.12}},
+            {BOX, {.26, .05, .5}, color, {x, 1.55, .89}, {.42, 0, 0}},
+            {BOX, {.26, .12, .03}, color, {x, 1.4, 1.12}},
         });
     }
 }

@@ -236,8 +236,8 @@ void Buildings::_awning(Node3D *parent, const Color &color, float front_z) {
         const float x = (float(i) + .5f) * .4f - 1.6f;
         const Color stripe = i % 2 ? Color(WHITE) : color;
         add(parent, {
-                        {BOX, {.41, .05, .62}, stripe, {x, 1.42, front_z + .3f}, {.42, 0, 0}},
-                        {BOX, {.41, .14, .03}, stripe, {x, 1.24, front_z + .58f}},
+                        {BOX, {.4, .05, .62}, stripe, {x, 1.42, front_z + .3f}, {.42, 0, 0}},
+                        {BOX, {.4, .14, .03}, stripe, {x, 1.24, front_z + .58f}},
                     });
     }
 }

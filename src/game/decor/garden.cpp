@@ -130,7 +130,7 @@ Node3D *Decor::_bench() { // one sits on it facing -z
     }
     for (float x : {-.62f, .62f}) // bolts
         for (float z : SEAT_Z) add(root, BOX, Vector3(.02, .01, .02), IRON, Vector3(x, .487, z));
-    add(root, BOX, Vector3(.22, .05, .034), "d4a43a", Vector3(0, .8436, .3056), lean); // plaque
+    add(root, BOX, Vector3(.22, .05, .05), "d4a43a", Vector3(0, .8436, .3056), lean); // plaque, before the middle rail
     for (float x : {-.7f, .7f})
         for (float z : {-.3f, .32f}) add(root, BALL, .06f, "6aa84f", Vector3(x, .02, z), 6, Vector3(1.2, .5, 1));
     return root;

@@ -373,8 +373,8 @@ static void add_clinic(Node3D *root, Node3D *glow) {
         const float x = -.925f + .21f * float(i);
         const Paint stripe = i % 2 ? "fafafa" : TEAL;
         add(root, {
-            {BOX, {.215, .05, .5}, stripe, {x, 1.4, .89}, {.42, 0, 0}},
-            {BOX, {.215, .12, .03}, stripe, {x, 1.25, 1.12}},
+            {BOX, {.21, .05, .5}, stripe, {x, 1.4, .89}, {.42, 0, 0}},
+            {BOX, {.21, .12, .03}, stripe, {x, 1.25, 1.12}},
         });
     }
     for (float x : {-1.58f, .62f}) {
