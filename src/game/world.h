@@ -18,6 +18,8 @@ public:
     bool build_step();      // the next stage, once a frame; true: the farm stands
     float build_frac() const;
 
+    int unopened_gifts() const;
+
     // world/ground.cpp: one material a colour, kept for the whole run
     static Ref<ShaderMaterial> ground_mat(const Color &color, bool path); // path: trodden, without grass
     static Ref<Texture2D> _noise_tex();

@@ -17,6 +17,7 @@
 World *World::building = nullptr;
 bool World::build_step() { return true; }
 float World::build_frac() const { return 0; }
+int World::unopened_gifts() const { return 0; }
 
 static void when_gone(Main *main, uint64_t screen, const std::function<void()> &then) {
     auto look = [=] { ObjectDB::get_instance(screen) ? when_gone(main, screen, then) : then(); };

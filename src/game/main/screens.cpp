@@ -4,6 +4,7 @@
 #include "src/game/menu.h"
 #include "src/game/notifications.h"
 #include "src/game/save.h"
+#include "src/game/world.h"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
@@ -107,6 +108,10 @@ void Main::_notification(int what) {
     case NOTIFICATION_WM_CLOSE_REQUEST: get_tree()->quit(); break;
     case NOTIFICATION_WM_GO_BACK_REQUEST:
         if (Object::cast_to<Menu>(screen)) get_tree()->quit();
+        break;
+    case NOTIFICATION_APPLICATION_PAUSED:
+        if (const World *farm = Object::cast_to<World>(screen); farm && !Save::inst->visiting)
+            Notify::arm(farm->unopened_gifts());
         break;
     case NOTIFICATION_APPLICATION_RESUMED: Notify::disarm(); break;
     }

@@ -1,3 +1,4 @@
+#include "engine/program/phone_plugin.h"
 #include "src/game/loading.h"
 #include "src/game/main.h"
 #include "src/game/menu.h"
@@ -92,6 +93,26 @@ TEST_F(MainTest, keys_and_ends) {
     tree->_request_go_back();
     EXPECT_FALSE(frame());
     EXPECT_EQ(tree->_get_exit_code(), 0);
+}
+
+// A phone reminds of the player's own farm only.
+TEST_F(MainTest, reminders_while_it_sleeps) {
+    start();
+    engine::PhonePlugin *phone = engine::PhonePlugin::install();
+    auto calls_of_a_nap = [&] {
+        root->propagate_notification(Node::NOTIFICATION_APPLICATION_PAUSED);
+        const int64_t reminders = phone->calls.size();
+        root->propagate_notification(Node::NOTIFICATION_APPLICATION_RESUMED);
+        EXPECT_EQ(json(phone->calls.back()), R"(["notifyClear"])");
+        phone->calls.clear();
+        return reminders;
+    };
+    EXPECT_EQ(calls_of_a_nap(), 0); // on the menu
+    main->_swap(memnew(World));
+    EXPECT_EQ(calls_of_a_nap(), 1);
+    save->begin_visit(Dictionary());
+    EXPECT_EQ(calls_of_a_nap(), 0);
+    memdelete(phone);
 }
 
 TEST_F(MainTest, the_close_button_ends_it) {
