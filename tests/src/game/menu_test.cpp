@@ -293,17 +293,29 @@ TEST_F(LoadingTest, keys_do_not_reach_the_menu) {
 
 // ---- How it looks
 
-class TitleLook : public UiTest {};
+class TitleLook : public UiTest {
+protected:
+    static void light(float spring, const Vector3 &key, const Vector3 &shade, const Vector3 &rim) {
+        RenderingServer *server = RenderingServer::get_singleton();
+        server->global_shader_parameter_set("farm_spring", spring);
+        server->global_shader_parameter_set("farm_key", key);
+        server->global_shader_parameter_set("farm_shade", shade);
+        server->global_shader_parameter_set("farm_rim", rim);
+    }
+    void SetUp() override {
+        UiTest::SetUp();
+        light(1, Vector3(1, .97f, .9f), Vector3(.62f, .6f, .95f), Vector3(.624f, .847f, .961f)); // the project's
+    }
+    void TearDown() override {
+        light(0, Vector3(), Vector3(), Vector3());
+        UiTest::TearDown();
+    }
+};
 
 // With SOWBROOK_PICTURES=folder the pictures stay there.
 TEST_F(TitleLook, nothing_sticks_out) {
     const char *folder = std::getenv("SOWBROOK_PICTURES");
     Save::inst->name = "SAM";
-    RenderingServer *light = RenderingServer::get_singleton(); // as the project has it
-    light->global_shader_parameter_set("farm_spring", 1.0);
-    light->global_shader_parameter_set("farm_key", Vector3(1, .97f, .9f));
-    light->global_shader_parameter_set("farm_shade", Vector3(.62f, .6f, .95f));
-    light->global_shader_parameter_set("farm_rim", Vector3(.624f, .847f, .961f));
     for (const char *language : {"en", "ar"}) {
         speak(language);
         for (const Vector2i size : {Vector2i(720, 1560), Vector2i(2222, 1250)}) {
