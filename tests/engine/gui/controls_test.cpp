@@ -209,6 +209,10 @@ TEST_F(GuiTest, ThemesReachTheWholeSubtree) {
     EXPECT_EQ(column->get_minimum_size().x, width_of("Wool", 32));
     theme->set_default_font_size(24);
     EXPECT_EQ(column->get_minimum_size().x, width_of("Wool", 24));
+    theme->set_default_font(canvas::game_font());
+    EXPECT_EQ(label->get_theme_font("font"), canvas::game_font());
+    EXPECT_EQ(column->get_minimum_size().x, canvas::game_font()->get_string_size("Wool", {}, -1, 24).x);
+    theme->set_default_font(nullptr);
     label->add_theme_font_size_override("font_size", 16);
     EXPECT_EQ(column->get_minimum_size().x, small);
     column->remove_child(label);

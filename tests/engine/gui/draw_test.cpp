@@ -297,6 +297,10 @@ TEST_F(DrawTest, TexturesAndShaders) {
     sheet.draw();
     EXPECT_EQ(sheet.pixel(15, 0), 0xFF0000FFu);
     EXPECT_EQ(sheet.pixel(16, 0), 0x0000FFFFu);
+    Sketch *below = sheet.add([&](Sketch &s) { s.draw_texture_rect(texture, Rect2(0, 16, 32, 16)); }, s);
+    sheet.draw();
+    EXPECT_EQ(sheet.pixel(15, 20), 0xFF0000FFu) << "as its parent";
+    memdelete(below);
 
     Ref<Image> grey = Image::create(3, 3, false, Image::FORMAT_L8); // another size and format shows by itself
     grey->fill(Color(0.2f, 0.2f, 0.2f));
@@ -322,6 +326,10 @@ TEST_F(DrawTest, TexturesAndShaders) {
     material->set_shader_parameter("blue", 0.0);
     sheet.draw();
     EXPECT_EQ(sheet.pixel(21, 21), 0xFFFF00FFu);
+    s->set_self_modulate(RED);
+    sheet.draw();
+    EXPECT_EQ(sheet.pixel(21, 21), 0xFF0000FFu);
+    s->set_self_modulate(WHITE);
     s->set_material(nullptr);
     sheet.draw();
     EXPECT_EQ(sheet.pixel(10, 10), 0xFFFFFFFFu);

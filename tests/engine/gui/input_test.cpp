@@ -464,6 +464,13 @@ TEST_F(InputTest, InAPausedTreeOnlyRunningControlsAnswerButAllCover) {
     tree->set_pause(false);
     tap(Vector2(50, 120));
     EXPECT_EQ(take().back(), "farm");
+
+    mouse(Vector2(50, 120), true); // paused before the release
+    tree->set_pause(true);
+    mouse(Vector2(50, 120), false);
+    tree->set_pause(false);
+    EXPECT_FALSE(Object::cast_to<Button>(farm->get_child(0))->is_pressed());
+    EXPECT_NE(take().back(), "farm");
 }
 
 TEST_F(InputTest, TooltipsAppearAfterHalfASecond) {

@@ -117,10 +117,16 @@ TEST_F(GuiTest, MinimumSizesAreRightInTheNextStatement) {
     EXPECT_EQ(outer->get_combined_minimum_size(), Vector2(52, 30));
     second->hide();
     EXPECT_EQ(outer->get_combined_minimum_size(), Vector2(47, 20));
-    inner->remove_child(box);
+    inner->remove_child(box); // gone at once
     EXPECT_EQ(outer->get_combined_minimum_size(), Vector2(7, 0));
     memdelete(box);
-    memdelete(outer);
+    second->show();
+    screen->add_child(outer);
+    second->queue_free(); // counts until the frame ends
+    add_box(inner, Vector2(20, 10));
+    EXPECT_EQ(outer->get_combined_minimum_size(), Vector2(32, 30));
+    frame();
+    EXPECT_EQ(outer->get_combined_minimum_size(), Vector2(27, 10));
 
     Label *measured = memnew(Label);
     measured->set_text("+1,250");
@@ -406,6 +412,11 @@ TEST_F(GuiTest, TheScrollPlaceSurvivesARefill) {
     EXPECT_NEAR(list->get_v_scroll(), bar->get_max() - 500, 1);
     list->ensure_control_visible(Object::cast_to<Control>(rows->get_child(0)));
     EXPECT_EQ(list->get_v_scroll(), 0);
+
+    fill(5); // a chat follows its newest line
+    list->set_v_scroll(int(bar->get_max()));
+    frame();
+    EXPECT_NEAR(list->get_v_scroll(), bar->get_max() - 500, 1);
 
     list->set_v_scroll(100000);
     empty();

@@ -124,6 +124,10 @@ TEST(Light, FallsOnWhatFacesIt) {
         last = now;
     }
     EXPECT_EQ(last, 0);
+    lamp->set_param(Light3D::PARAM_RANGE, 100);
+    lamp->set_position(Vector3(0, 0, 2));
+    EXPECT_NEAR(stage.middle().r, 156, 3); // a third, 2 to the power of -1.6, encoded
+    lamp->set_param(Light3D::PARAM_RANGE, 4);
     card->set_position(Vector3(0, 0, 9.4f)); // also from behind the camera
     lamp->set_position(Vector3(0, 0, 11));
     EXPECT_GT(stage.middle().r, 100);
@@ -379,6 +383,11 @@ TEST(Billboards, DropTheScaleUnlessToldOtherwise) {
         stage.draw();
         EXPECT_NEAR(stage.lit_columns(50), keep ? 30 : 50, 1);
     }
+    Stage stage; // a long one that stands edge on beside the picture turns into it
+    Ref<StandardMaterial3D> material = paint(Color(1, 1, 1));
+    material->set_billboard_mode(BaseMaterial3D::BILLBOARD_ENABLED);
+    stage.add(quad(4, 1), material, Vector3(2.5f, 0, 0))->set_rotation(Vector3(0, float(Math::PI / 2), 0));
+    EXPECT_TRUE(stage.sees_something());
 }
 
 TEST(Instances, AreDrawnManyTimesInOneCall) {

@@ -452,6 +452,11 @@ TEST(Particles, FlyAsTheyWereSent) {
     draw_after(stage, 0.5);
     node->set_position(Vector3(1, 0, 0));
     EXPECT_NEAR(lit_area(stage.draw(0)).get_center().x, 75, 1);
+    node->set_position(Vector3());
+    node->set_gravity(Vector3(0, -2, 0)); // down in the world, however the emitter is turned
+    node->restart();
+    stage.draw(0);
+    EXPECT_NEAR(lit_area(draw_after(stage, 0.5)).get_center().y, 62.5, 1);
 }
 
 TEST(Particles, AreBornAllOverTheirShape) {
