@@ -60,7 +60,7 @@ public:
     // addon_models/bees.cpp
     static Node3D *bee(); // with the wings "WingL" and "WingR"
     static void _bee_parts(Node3D *parent);
-    static Node3D *honey_frame();
+    static Node3D *honey_frame(); // as all that farm hands carry, it lies on the back at (0, 0.95, 0.27)
     static Node3D *smoker();
     static Node3D *veil_hat();
     static Dictionary beekeeper_look();

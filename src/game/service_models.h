@@ -52,7 +52,7 @@ public:
     // service_models/workers.cpp
     static Dictionary look(const String &trade);
     static Node3D *tool(const String &trade);
-    static Node3D *back_load(const String &trade);
+    static Node3D *back_load(const String &trade); // lies on a person's back at (0, 0.98, 0.27)
     static Node3D *alert(const String &trade);
     static Node3D *damage(const String &trade);
 

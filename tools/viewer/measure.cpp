@@ -5,6 +5,8 @@
 #include <godot_cpp/classes/cylinder_mesh.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/multi_mesh.hpp>
+#include <godot_cpp/classes/multi_mesh_instance3d.hpp>
 #include <godot_cpp/classes/sphere_mesh.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 #include <godot_cpp/classes/torus_mesh.hpp>
@@ -42,8 +44,10 @@ int part_count(Node *node) {
 
 int triangle_count(Node *node) {
     int64_t corners = 0;
-    const MeshInstance3D *part = Object::cast_to<MeshInstance3D>(node);
-    const Ref<Mesh> mesh = part ? part->get_mesh() : Ref<Mesh>();
+    Ref<Mesh> mesh;
+    if (const auto *part = Object::cast_to<MeshInstance3D>(node)) mesh = part->get_mesh();
+    if (const auto *figure = Object::cast_to<MultiMeshInstance3D>(node))
+        if (figure->get_multimesh().is_valid()) mesh = figure->get_multimesh()->get_mesh();
     for (int i = 0; mesh.is_valid() && i < mesh->get_surface_count(); i++) {
         const Array arrays = mesh->surface_get_arrays(i);
         const PackedInt32Array indices = arrays[Mesh::ARRAY_INDEX];

@@ -46,7 +46,7 @@ Node3D *AddonModels::bee() {
     return root;
 }
 
-// A box of combs, carried in front of the chest by two straps.
+// A box of combs, carried on the back by two straps.
 Node3D *AddonModels::honey_frame() {
     constexpr Paint WOOD = "c89b62";
     Node3D *root = model({{BOX, {.36, .02, .22}, darker(WOOD, .2f), {0, -.09, .14}}});

@@ -322,7 +322,7 @@ Node3D *ServiceModels::damage(const String &trade) {
 static Node3D *equipped(const char *trade, Node3D *person) {
     Node3D *load = ServiceModels::back_load(trade), *tool = ServiceModels::tool(trade);
     person->add_child(load);
-    load->set_position(Vector3(0, .98, .42));
+    load->set_position(Vector3(0, .98, .27)); // on the back
     person->get_node<Node3D>("Body/ArmR")->add_child(tool);
     tool->set_position(Vector3(0, -.42, 0));
     return person;
