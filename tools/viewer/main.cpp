@@ -15,7 +15,7 @@
 static const char HELP[] = R"(model_viewer NAME|list [options]
 
 Shows a model as built (above) and as the game shows it (below): from three sides, from the game's camera, and small in
-the corner as large as in a window of 720 lines. Says its parts, children and size.
+the corner as large as in a window of 720 lines. Says its parts, children, size and triangles.
 
   list                   all names
   --picture FILE.png     no window, one picture
