@@ -1,5 +1,6 @@
 #include <godot_cpp/classes/json.hpp>
 
+#include "engine/core/crowded_keys.h"
 #include "engine/core/text_forms.h"
 #include "engine/core/utf8.h"
 
@@ -159,7 +160,9 @@ class Parser {
             if (const char *fault = read_string(key, true)) return fault;
             skip_blanks();
             if (at >= text.size() || text[at++] != ':') return "Expected ':'";
-            if (const char *fault = read_value(object[Variant(key)])) return fault;
+            Variant &value = object[Variant(key)];
+            if (engine::is_crowded(object, value)) return "Too many keys alike";
+            if (const char *fault = read_value(value)) return fault;
             skip_blanks();
             if (at < text.size() && text[at] == ',')
                 at++;

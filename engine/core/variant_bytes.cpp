@@ -1,12 +1,12 @@
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include "engine/core/crowded_keys.h"
 #include "engine/core/text_forms.h"
 #include "engine/core/utf8.h"
 #include "engine/core/variant_bytes.h"
 
 #include <bit>
-#include <cstddef>
 
 // One little-endian encoding for shipped meshes, their dump and remote calls: a type with flags, then the value, all in
 // steps of four bytes. What comes from a peer is checked against the bytes that are there before memory is taken.
@@ -156,16 +156,6 @@ class Reader {
         skip_padding(size);
         return true;
     }
-    // Keys can be chosen to share one place of the table; a few hundred thousand would then keep the game busy for
-    // minutes.
-    static bool is_crowded(const Variant &place) {
-        auto *entry = reinterpret_cast<const DictionaryEntry *>(reinterpret_cast<const char *>(&place) -
-                                                                offsetof(DictionaryEntry, value));
-        int neighbours = 0;
-        while ((entry = entry->chain))
-            if (++neighbours > 100) return true;
-        return false;
-    }
     template <typename T> bool get_plain(Variant &result) {
         T value;
         if (!get(static_cast<void *>(&value), sizeof(T))) return false;
@@ -235,7 +225,7 @@ public:
                 if (!read(key, depth + 1) || !read(value, depth + 1)) return false;
                 Variant &place = dictionary[key];
                 place = value;
-                if (strict && i > 1000 && is_crowded(place)) return false;
+                if (strict && engine::is_crowded(dictionary, place)) return false;
             }
             result = dictionary;
             return true;

@@ -120,10 +120,8 @@ static void keep_driver_loaded() {}
 void release_renderer(); // renderer.cpp: everything that lives on the card
 
 void destroy_context() {
-    if (has_context()) {
-        release_renderer();
-        keep_driver_loaded();
-    }
+    if (has_context()) release_renderer();
+    keep_driver_loaded();
     if (window_context) SDL_GL_DeleteContext(window_context);
     window_context = nullptr;
     window = nullptr;

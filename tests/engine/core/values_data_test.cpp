@@ -79,6 +79,16 @@ TEST(Json, TakesWhatIsSoundAndRefusesTheRest) {
     EXPECT_EQ(json.parse(String("[").repeat(512) + String("]").repeat(512)), OK);
     EXPECT_NE(json.parse(String("[").repeat(513) + String("]").repeat(513)), OK);
     EXPECT_NE(json.parse(String("[").repeat(1000000)), OK);
+    // A peer's text whose keys all have the same hash would keep the game busy; other long lists are fine.
+    for (bool alike : {false, true}) {
+        std::string keys = "{\"\":0";
+        for (int i = 0; i < 5000; i++) {
+            keys += ",\"";
+            for (int bit = 0; bit < 13; bit++) keys += alike ? (i >> bit & 1 ? "aB" : "b!") : i >> bit & 1 ? "a" : "b";
+            keys += "\":1";
+        }
+        EXPECT_EQ(json.parse(String(keys.c_str()) + "}") == OK, !alike);
+    }
     EXPECT_EQ(testing::internal::GetCapturedStdout() + testing::internal::GetCapturedStderr(), ""); // silent
 }
 

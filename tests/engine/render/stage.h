@@ -54,6 +54,7 @@ inline SceneTree &tree() {
         engine::register_scene_classes();
         engine::register_render_classes();
         if (!engine::make_offscreen_context()) std::abort();
+        std::atexit(engine::destroy_context); // else the driver's own memory counts as a leak
         SceneTree *made = memnew(SceneTree);
         made->get_root()->set_size(Vector2i(32, 32));
         made->_start();
