@@ -135,6 +135,7 @@ MeshInstance3D *AvatarModels::_ring(float inner, float outer, const Color &color
 
 // ---- Hair
 
+// Its edge lies above the brows.
 static void add_cap(Node3D *head, const Color &cap, const Part &crown, float visor_y) {
     add(head, {
         crown,
@@ -145,8 +146,8 @@ static void add_cap(Node3D *head, const Color &cap, const Part &crown, float vis
 static void add_cap_hair(Node3D *head, const Color &hair, const Dictionary &look) {
     const Color cap = look.get("cap", Color("e53935"));
     AvatarModels::_hair_cap(head, hair, false);
-    add_cap(head, cap, {BALL, .288, cap, {0, .12, .02}, 12, {1, .75, 1}}, .17f);
-    add(head, {{BALL, .03, times(cap, .75f), {0, .3, .02}, 6}}); // button
+    add_cap(head, cap, {BALL, .288, cap, {0, .12, .06}, 12, {1, .75, 1}}, .17f);
+    add(head, {{BALL, .03, times(cap, .75f), {0, .335, .06}, 6}}); // button
 }
 
 static void add_spikes(Node3D *head, const Color &hair, const Dictionary &) {
@@ -204,7 +205,7 @@ static void add_ponytail(Node3D *head, const Color &hair, const Dictionary &look
     });
     if (!look.has("cap")) return;
     const Color cap = look["cap"];
-    add_cap(head, cap, {BALL, .29, cap, {0, .13, .02}, 12, {1, .72, 1}}, .18f);
+    add_cap(head, cap, {BALL, .29, cap, {0, .13, .06}, 12, {1, .72, 1}}, .18f);
 }
 
 static void add_puffs(Node3D *head, const Color &hair, const Dictionary &) {

@@ -46,7 +46,7 @@ float IconModels::_crate(Node3D *parent, const Color &color) {
         {BOX, {.08, .58, .08}, post, {.33, .29, -.28}},
         {BOX, {.08, .58, .08}, post, {.33, .29, .28}},
         {BOX, {.08, .72, .02}, post, {0, .28, -.318}, {0, 0, .72}}, // brace
-        {BOX, {.74, .04, .64}, times(color, .85f), {0, .36, 0}},
+        {BOX, {.75, .04, .65}, times(color, .85f), {0, .36, 0}}, // round the posts
         {CYL, {.1, .1, .02}, color, {0, .2, -.33}, 14, {QUARTER, 0, 0}},
         {BOX, {.72, .03, .62}, times(WOOD, .75f), {0, .575, 0}},
     });
@@ -90,10 +90,10 @@ float IconModels::_chest(Node3D *parent, int tier, const Color &color) {
         add(parent, {
             {BOX, {.07, .47, .64}, metal, {x, .23, 0}},
             {CYL, {.322, .322, .07}, metal, {x, .46, 0}, 18, LYING},
-            {BOX, {.05, .48, .05}, times(metal, .85f), {1.5f * x, .23, -.31}},
+            {BOX, {.05, .49, .05}, times(metal, .85f), {1.5f * x, .23, -.31}},
         });
     add(parent, {
-        {BOX, {.92, .05, .64}, times(metal, .9f), {0, .025, 0}},
+        {BOX, {.92, .05, .65}, times(metal, .9f), {0, .025, 0}},
         {BOX, {.92, .04, .64}, metal, {0, .45, 0}},
         {BOX, {.18, .2, .03}, metal, {0, .42, -.325}}, // lock
         {BALL, .05, color, {0, .44, -.35}, 10, {1, 1, .5}},

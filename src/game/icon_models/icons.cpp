@@ -113,7 +113,7 @@ Node3D *IconModels::backpack() {
         {BOX, {.4, .44, .2}, CLOTH, {0, .24, 0}},
         {CYL, {.1, .1, .4}, lighter(CLOTH, .06f), {0, .46, 0}, 12, {0, 0, QUARTER}}, // bedroll
         {BOX, {.3, .2, .08}, times(CLOTH, .85f), {0, .17, .12}},                     // pocket
-        {BOX, {.3, .025, .09}, "ffb300", {0, .27, .125}},
+        {BOX, {.31, .025, .09}, "ffb300", {0, .27, .125}},
         {BOX, {.42, .06, .22}, LEATHER, {0, .36, 0}},
     });
     for (float s : SIDES)
@@ -170,7 +170,7 @@ Node3D *IconModels::crates() {
     Node3D *root = memnew(Node3D);
     put(root, Models::item("egg"), Vector3(), -.25f);
     put(root, Models::item("milk"), Vector3(.04f, .36f, 0));
-    put(root, Models::item("egg"), Vector3(0, .72f, 0), .25f);
+    put(root, Models::item("egg"), Vector3(0, .81f, 0), .25f); // on the bottles' caps
     return root;
 }
 
