@@ -41,8 +41,6 @@ Vector3 ConveyorCore::pos_at(float d) const {
     return points.empty() ? Vector3() : points.back();
 }
 
-static ItemCore *item_at(const Array &items, int64_t i) { return Object::cast_to<ItemCore>(items[i]); }
-
 int ConveyorCore::in_transit(const String &kind) const {
     int n = 0;
     for (int64_t i = 0; i < items.size(); i++) n += item_at(items, i)->kind == kind;

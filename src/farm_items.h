@@ -114,6 +114,8 @@ private:
     void start_moving(); // out of the static batch, processing on
 };
 
+inline ItemCore *item_at(const Array &items, int64_t i) { return Object::cast_to<ItemCore>(items[i]); }
+
 class PileCore : public Node3D {
     GDCLASS(PileCore, Node3D)
 

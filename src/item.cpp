@@ -73,12 +73,6 @@ void ItemCore::core_legs(const Array &new_legs) {
     for (const Variant &leg : new_legs) legs.push_back(Object::cast_to<Node3D>(leg));
 }
 
-static float shortest_turn(float from, float to) {
-    constexpr float turn = 6.2831855f;
-    float d = std::fmod(to - from, turn);
-    return std::fmod(2 * d, turn) - d;
-}
-
 void ItemCore::come_to_rest(bool visible) {
     set_process(false);
     if (hide_on_rest) {

@@ -32,7 +32,7 @@ void MoneyCore::_process(double delta) {
     if (items.is_empty()) return;
     float yaw = get_global_rotation().y + 1.5707964f;
     for (int i = 0, n = int(items.size()); i < n; i++) {
-        ItemCore *it = Object::cast_to<ItemCore>(items[i]);
+        ItemCore *it = item_at(items, i);
         int row = i / 2, column = i % 2;
         float h = float(row) / 20;
         it->set_target(xf.xform(Vector3(base.x - 0.17f + 0.34f * float(column), base.y + tier_h * float(row), base.z)) +

@@ -15,6 +15,13 @@ class WalkerCore;
 
 using namespace godot;
 
+// The way from one yaw to another by the shorter side, in radians.
+inline float shortest_turn(float from, float to) {
+    constexpr float turn = 6.2831855f;
+    float d = std::fmod(to - from, turn);
+    return std::fmod(2 * d, turn) - d;
+}
+
 // Poses the body and the four limbs (left leg, right leg, left arm, right arm) of a walking person.
 void pose_limbs(Node3D *const parts[5], float phase, float moving, bool carrying);
 

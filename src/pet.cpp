@@ -63,12 +63,6 @@ void PetCore::follow_trail(const Vector3 &lead_pos) {
     if (trail_n == 8) goal = trail[0];
 }
 
-static float shortest_turn(float from, float to) {
-    constexpr float turn = 6.2831855f;
-    float d = std::fmod(to - from, turn);
-    return std::fmod(2 * d, turn) - d;
-}
-
 void PetCore::_process(double delta) {
     static const StringName think("think"), work("_work"), horse_tick("horse_tick");
     float e = float(delta);

@@ -19,8 +19,6 @@ void PileCore::_bind_methods() {
     BIND_FIELD(PileCore, Variant::BOOL, flat);
 }
 
-static ItemCore *item_at(const Array &items, int64_t i) { return Object::cast_to<ItemCore>(items[i]); }
-
 int &PileCore::counter(const String &kind) {
     for (KindCount &count : counts)
         if (count.kind == kind) return count.n;

@@ -32,8 +32,6 @@ void StackCore::_bind_methods() {
     ADD_PROPERTY(PropertyInfo(Variant::VECTOR3, "sway"), "", "get_sway");
 }
 
-static ItemCore *item_at(const Array &items, int64_t i) { return Object::cast_to<ItemCore>(items[i]); }
-
 static const StringName &ropes_name() {
     static const StringName name("_ropes");
     return name;

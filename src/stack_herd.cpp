@@ -60,7 +60,7 @@ void StackCore::lead_herd() {
     Vector3 hand = get_global_transform().xform(Vector3(0.28f, 0.85f, 0.1f));
     int animals = 0, roped = 0;
     for (int64_t i = 0; i < items.size(); i++) {
-        ItemCore *it = Object::cast_to<ItemCore>(items[i]);
+        ItemCore *it = item_at(items, i);
         if (!it->animal) continue;
         if (animals < herd_max) {
             Vector3 p = herd_slot(animals, small);

@@ -63,9 +63,7 @@ void WalkerCore::walk_to(const Array &points) {
 // Turns the model by `weight` of the shortest way toward the direction's yaw; forward is -z.
 static void turn_toward(Node3D *model, const Vector3 &dir, float weight) {
     Vector3 rotation = model->get_rotation();
-    constexpr float turn = 6.2831855f;
-    float d = std::fmod(std::atan2(-dir.x, -dir.z) - rotation.y, turn);
-    rotation.y += (std::fmod(2 * d, turn) - d) * weight;
+    rotation.y += shortest_turn(rotation.y, std::atan2(-dir.x, -dir.z)) * weight;
     model->set_rotation(rotation);
 }
 

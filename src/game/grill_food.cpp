@@ -4,7 +4,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 // Everything lies on y = 0.
 

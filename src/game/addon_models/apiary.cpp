@@ -5,7 +5,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 const Array &AddonModels::HIVES() {
     static const Array places = Array::make(

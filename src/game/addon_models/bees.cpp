@@ -4,7 +4,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 // Without wings, its head toward -z.
 void AddonModels::_bee_parts(Node3D *parent) {

@@ -4,7 +4,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 static constexpr Paint WOOD = "a57b4f", DARK = "6d4c35", FEED = "3e2c1e", METAL = "9aa7ad";
 

@@ -4,7 +4,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 static void add_parasol(Node3D *root) {
     add(root, CYL, Vector3(.018, .018, 1.4), "eeeeee", Vector3(0, 1.4, 0), 6);

@@ -5,7 +5,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 const Array &AddonModels::APPLE_REDS() {
     static const Array colors = Array::make(Color("c8261e"), Color("d63a24"), Color("b71c1c"));

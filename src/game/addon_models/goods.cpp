@@ -5,7 +5,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 static void add_water(Node3D *root, const String &) {
     constexpr Paint BLUE = "1e88e5";

@@ -4,7 +4,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 void AddonModels::_jar(Node3D *parent, const Vector3 &base, float radius, float height) {
     constexpr Paint HONEY = "e8961a", CLOTH = "d8342b";

@@ -5,7 +5,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 const Array &AddonModels::TREES() {
     static const Array places =

@@ -6,7 +6,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 static constexpr Paint GREEN = "2fa055", WHITE = "fafafa", METAL = "90a4ae";
 static constexpr Vector3 FACING_X(0, QUARTER, 0);

@@ -4,7 +4,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 static void add_fleece(Node3D *root, const Color (&wool)[3]) {
     constexpr Vector3 MIDDLE(0, .98, .05), HALF(.48, .4, .72);

@@ -6,7 +6,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 static constexpr Paint DARK = "4e3424", IRON = "37474f", CREAM = "f1e6d0", HAY = "e8c45a";
 

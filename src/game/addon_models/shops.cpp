@@ -7,7 +7,7 @@ using namespace parts;
 
 // What stands before the juice, blanket and breakfast shops, and on their roofs.
 
-// clang-format off: tables
+// clang-format off
 
 static constexpr Vector3 UPRIGHT(QUARTER, 0, 0), ALONG_X(0, 0, QUARTER);
 

@@ -6,7 +6,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 static const Vector3 &LEFT = Buildings::LEFT(), &RIGHT = Buildings::RIGHT();
 

@@ -7,7 +7,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 const Dictionary &Buildings::LOOK() {
     static const Dictionary looks = [] {

@@ -7,7 +7,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 static void add_tiles(Node3D *node, const Vector3 &size, const Vector3 &at, const Paint &tile, const Paint &grout,
                       int lines, float first, float step) { // lines across x

@@ -3,7 +3,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 // Animals face -z, their left is -x. Limbs hang from joints that the rigs and the yards know by name: "Leg0" to "Leg3"
 // (front left, front right, back left, back right), "Tail", "Head". Whatever else lies directly under the root must be

@@ -4,7 +4,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 const Array &Models::FISH_KINDS() {
     static const Array kinds = {Color("7f9254"), Color("ff8a50"), Color("9fb3c2")};

@@ -4,7 +4,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 const Dictionary &Models::ITEM_HEIGHT() {
     struct Row {

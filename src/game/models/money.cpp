@@ -5,7 +5,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 const Dictionary &Models::MONEY_HEIGHT() {
     static const Dictionary heights = [] {

@@ -9,7 +9,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 MeshInstance3D *Models::any_tree(float which) {
     MeshInstance3D *shown = which < .6f   ? baked("tree", builder([] { return tree(1); }))

@@ -2,7 +2,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 // Produce that grows on plants, lies in crates and stands on plates, in any size.
 

@@ -4,7 +4,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 // Customers stand at +z. The worktop is 1.0 high, and free but for the cash register at its -x end.
 Node3D *Models::counter(const Color &accent) {

@@ -4,7 +4,7 @@
 
 using namespace parts;
 
-// clang-format off: tables
+// clang-format off
 
 // A yard is 4.8 deep, from z -3.3 to its open front at 1.5. The house stands at the back, fences close the other sides.
 static constexpr float YARD_DEPTH = 4.8f;
