@@ -117,8 +117,10 @@ TEST_F(LangTest, NothingOnTheFirstScreensStaysEnglish) {
     for (const auto pet : Wardrobe::PETS())
         for (const char *key : {"name", "text"}) texts.push_back(Dictionary(pet.value())[key]);
     for (int64_t i = 1; i < Wardrobe::CARTS().size(); i++) texts.push_back(Dictionary(Wardrobe::CARTS()[i])["name"]);
-    for (const String text : texts)
-        for (char32_t c : Lang::t(text).view()) ASSERT_FALSE(c >= 'A' && c <= 'Z') << text_of(text);
+    for (const String text : texts) {
+        const String arabic = Lang::t(text);
+        for (char32_t c : arabic.view()) ASSERT_FALSE(c >= 'A' && c <= 'Z') << text_of(text);
+    }
 }
 
 TEST_F(LangTest, ControlsAskTheServerAndHearOfAnotherLanguage) {

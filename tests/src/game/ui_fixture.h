@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/render/gl_context.h"
+#include "engine/render/shader_compiler.h"
 #include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/icons.h"
@@ -20,6 +21,8 @@ protected:
         GameTest::SetUp();
         ASSERT_TRUE(engine::has_context() || engine::make_offscreen_context());
         engine::headless = false;
+        engine::read_project_settings(); // the light of its pictures
+        engine::reset_global_parameters();
         root->set_size(Vector2i(720, 1250));
         Lang::setup();
         open_save();
