@@ -1,6 +1,7 @@
 #include "engine/core/class_tables.h"
 #include "engine/core/main_thread.h"
 #include "engine/core/names.h"
+#include "engine/core/signal_links.h"
 
 #include <godot_cpp/classes/ref_counted.hpp>
 #include <godot_cpp/variant/callable_custom.hpp>
@@ -8,6 +9,10 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <tuple>
+
+using engine::SharedLinks;
+using engine::SignalLinks;
 
 namespace godot {
 
@@ -142,63 +147,12 @@ int64_t ObjectDB::get_object_count() { return object_count; }
 
 namespace {
 
-struct Link {
-    Callable callable;
-    uint32_t flags;
-};
-
-// The handlers of one signal. An emission holds the list it started with; whoever changes it meanwhile makes a new one.
-struct Links {
-    uint32_t holders = 1;
-    std::vector<Link> list;
-};
-
-class LinksRef {
-    Links *links = nullptr;
-
-public:
-    LinksRef() = default;
-    LinksRef(const LinksRef &other) : links(other.links) {
-        if (links) links->holders++;
-    }
-    LinksRef(LinksRef &&other) noexcept : links(other.links) { other.links = nullptr; }
-    ~LinksRef() {
-        if (links && --links->holders == 0) delete links;
-    }
-    LinksRef &operator=(LinksRef other) noexcept {
-        std::swap(links, other.links);
-        return *this;
-    }
-    bool is_empty() const { return !links || links->list.empty(); }
-    const std::vector<Link> &list() const {
-        static const std::vector<Link> &none = *new std::vector<Link>;
-        return links ? links->list : none;
-    }
-    std::vector<Link> &own_list() {
-        if (!links) {
-            links = new Links;
-        } else if (links->holders > 1) {
-            auto *copy = new Links;
-            copy->list = links->list;
-            links->holders--;
-            links = copy;
-        }
-        return links->list;
-    }
-};
-
-void remove_dead(LinksRef &links) {
-    LinksRef keep = links; // what a callable holds may lead back here when it dies
-    std::vector<Link> &list = links.own_list();
-    std::erase_if(list, [](const Link &link) { return !link.callable.is_valid(); });
-}
-
 const StringName &name_of(const Object *object) { return object->get_class_info()->name; }
 
 } // namespace
 
 struct Object::Extras {
-    engine::NameMap<LinksRef> signals;
+    engine::NameMap<SharedLinks> signals;
     engine::NameMap<Variant> metadata;
     std::vector<StringName> user_signals;
 };
@@ -394,60 +348,50 @@ Error Object::connect(const StringName &signal, const Callable &callable, uint32
     if (!callable.is_valid()) return ERR_INVALID_PARAMETER; // its owner is gone
     ERR_FAIL_COND_V_MSG(is_connected(signal, callable), ERR_INVALID_PARAMETER,
                         String("Signal \"") + signal + "\" is already connected to " + String(callable) + ".");
-    LinksRef &links = more().signals[signal];
-    // Links of dead handlers go here and in emissions: a signal that is never sent must not collect them.
-    size_t count = links.list().size();
-    if (count >= 8 && (count & (count - 1)) == 0) remove_dead(links);
-    links.own_list().push_back({callable, flags});
+    SignalLinks::List dead = more().signals[signal].own().add(callable, flags);
     return OK;
 }
 
 void Object::disconnect(const StringName &signal, const Callable &callable) {
-    LinksRef *links = extras ? extras->signals.find(signal) : nullptr;
-    if (links) {
-        for (size_t i = 0; i < links->list().size(); i++) {
-            if (links->list()[i].callable != callable) continue;
-            LinksRef keep = *links;
-            std::vector<Link> &list = links->own_list();
-            list.erase(list.begin() + int64_t(i));
-            return;
-        }
+    SharedLinks *links = extras ? extras->signals.find(signal) : nullptr;
+    if (links && links->get().find(callable)) {
+        SignalLinks &own = links->own();
+        Callable old = own.cut(own.find(callable));
+        return;
     }
     ERR_PRINT(String("Signal \"") + signal + "\" of " + String(*this) + " is not connected to " + String(callable) +
               ".");
 }
 
 bool Object::is_connected(const StringName &signal, const Callable &callable) const {
-    const LinksRef *links = extras ? extras->signals.find(signal) : nullptr;
-    if (!links) return false;
-    for (const Link &link : links->list())
-        if (link.callable == callable) return link.callable.is_valid();
-    return false;
+    const SharedLinks *links = extras ? extras->signals.find(signal) : nullptr;
+    const SignalLinks::Link *found = links ? links->get().find(callable) : nullptr;
+    return found && found->callable.is_valid();
 }
 
 bool Object::has_connections(const StringName &signal) const {
-    const LinksRef *links = extras ? extras->signals.find(signal) : nullptr;
+    const SharedLinks *links = extras ? extras->signals.find(signal) : nullptr;
     if (!links) return false;
-    for (const Link &link : links->list())
+    for (const SignalLinks::Link &link : links->get().all())
         if (link.callable.is_valid()) return true;
     return false;
 }
 
 Error Object::emit_signalp(const StringName &signal, const Variant *const *arguments, int count) {
-    LinksRef *links = extras ? extras->signals.find(signal) : nullptr;
-    if (!links || links->is_empty()) return has_signal(signal) ? OK : ERR_UNAVAILABLE;
+    SharedLinks *links = extras ? extras->signals.find(signal) : nullptr;
+    if (!links || links->get().all().empty()) return has_signal(signal) ? OK : ERR_UNAVAILABLE;
 
-    const LinksRef snapshot = *links;
-    for (const Link &link : snapshot.list()) {
+    const SharedLinks snapshot = *links;
+    for (const SignalLinks::Link &link : snapshot.get().all()) {
         if (!(link.flags & CONNECT_ONE_SHOT)) continue;
-        std::erase_if(links->own_list(), [](const Link &one) { return (one.flags & CONNECT_ONE_SHOT) != 0; });
+        std::ignore = links->own().remove_if([](const auto &one) { return (one.flags & CONNECT_ONE_SHOT) != 0; });
         break;
     }
 
     // From here on any handler may free this object.
     const uint64_t id = instance_id;
     bool some_dead = false;
-    for (const Link &link : snapshot.list()) {
+    for (const SignalLinks::Link &link : snapshot.get().all()) {
         const Callable &callable = link.callable;
         CallableCustom *custom = callable.get_custom();
         Object *target = custom ? nullptr : callable.get_object();
@@ -467,16 +411,17 @@ Error Object::emit_signalp(const StringName &signal, const Variant *const *argum
     }
     if (some_dead && ObjectDB::get_instance(id)) {
         links = extras->signals.find(signal);
-        if (links) remove_dead(*links);
+        SignalLinks::List dead;
+        if (links) dead = links->own().remove_dead();
     }
     return OK;
 }
 
 void Object::_copy_connections_from(const Object *other) {
     if (!other->extras) return;
-    const engine::NameMap<LinksRef> &theirs = other->extras->signals;
+    const engine::NameMap<SharedLinks> &theirs = other->extras->signals;
     for (size_t i = 0; i < theirs.size(); i++) {
-        for (const Link &link : theirs.value(i).list()) {
+        for (const SignalLinks::Link &link : theirs.value(i).get().all()) {
             if (!link.callable.is_valid()) continue;
             Callable callable = link.callable;
             if (callable.get_object_id() == other->instance_id) {

@@ -237,6 +237,7 @@ std::shared_ptr<const TextBlock> lay_out_text(const String &text, const TextForm
     block->font_size = format.size;
     block->ascent = font->get_ascent(format.size);
     block->descent = font->get_descent(format.size);
+    block->glyphs.reserve(block->source->glyphs.size());
     LineBreaker{*block->source, format, *block, float(format.size)}.run();
     return block;
 }

@@ -395,6 +395,52 @@ TEST_F(Objects, HandlersRunInOrderOverASnapshot) {
     memdelete(owner);
 }
 
+// Many handlers are found by other means than a few; nobody may notice.
+TEST_F(Objects, LongListsOfHandlersKeepTheirOrder) {
+    for (int count : {6, 400}) {
+        Animal *emitter = memnew(Animal);
+        std::vector<Object *> owners;
+        std::vector<Callable> handlers;
+        Events expected;
+        for (int i = 0; i < count; i++) {
+            owners.push_back(memnew(Object));
+            const std::string name = std::to_string(i);
+            handlers.push_back(function_callable(owners.back(), [name] { events.push_back(name); }));
+            EXPECT_EQ(emitter->connect("fed", handlers.back()), OK);
+        }
+        EXPECT_NE(errors_of([&] { EXPECT_NE(emitter->connect("fed", handlers[2]), OK); }), "") << "already there";
+        for (int i = 0; i < count; i++) {
+            if (i % 3 == 0) memdelete(owners[size_t(i)]);
+            if (i % 3 == 1) emitter->disconnect("fed", handlers[size_t(i)]);
+            if (i % 3 == 2) expected.push_back(std::to_string(i));
+            EXPECT_EQ(emitter->is_connected("fed", handlers[size_t(i)]), i % 3 == 2);
+        }
+        EXPECT_EQ(emitter->connect("fed", handlers[1]), OK);
+        expected.push_back("1");
+        events.clear();
+        emitter->emit_signal("fed", 1);
+        EXPECT_EQ(events, expected);
+
+        // A bound array is the caller's own and may grow meanwhile.
+        Array grows;
+        emitter->connect("fed", Callable(emitter, "work_done").bind(grows));
+        grows.push_back(1);
+        EXPECT_TRUE(emitter->is_connected("fed", Callable(emitter, "work_done").bind(grows)));
+
+        for (int i = 0; i < 3000; i++) {
+            emitter->connect("fed", handlers[4]);
+            emitter->disconnect("fed", handlers[4]);
+        }
+        events.clear();
+        emitter->disconnect("fed", Callable(emitter, "work_done").bind(grows));
+        emitter->emit_signal("fed", 1);
+        EXPECT_EQ(events, expected);
+        for (int i = 0; i < count; i++)
+            if (i % 3) memdelete(owners[size_t(i)]);
+        memdelete(emitter);
+    }
+}
+
 TEST_F(Objects, NobodyRunsAnInvalidCallable) {
     Animal *emitter = memnew(Animal);
     Dog *owner = memnew(Dog);

@@ -126,7 +126,7 @@ void refill_a_panel(benchmark::State &state) {
     }
     hud.report(state);
 }
-BENCHMARK(refill_a_panel)->Arg(60)->Arg(120)->Unit(benchmark::kMicrosecond);
+BENCHMARK(refill_a_panel)->Arg(60)->Arg(120)->Arg(240)->Arg(480)->Unit(benchmark::kMicrosecond);
 
 void pointer_moves(benchmark::State &state) {
     Hud hud(int(state.range(0)));
