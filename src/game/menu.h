@@ -34,7 +34,7 @@ public:
     // menu/screen.cpp
     void _ready() override;
     void _process(double delta) override;
-    void toast(int kind, const String &text); // a message for some seconds, see UI::toast_card()
+    void toast(int kind, const String &text); // for some seconds, also over the next screen; see UI::toast_card()
 
     // menu/look.cpp, also for the loading screen
     static void shades(Control *parent);
@@ -62,7 +62,6 @@ private:
     VBoxContainer *open_overlay(); // closes the old one; what the new one's card shows
     void close_overlay();
     void save_name();
-    void warn_if_not(bool saved);
 };
 
 // A glass card stays as high as what it holds while it moves.

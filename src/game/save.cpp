@@ -12,6 +12,8 @@
 
 Save *Save::inst = nullptr;
 
+void Save::_bind_methods() { ADD_SIGNAL(MethodInfo("not_saved")); }
+
 Save::Save() { inst = this; }
 Save::~Save() {
     if (inst == this) inst = nullptr;
@@ -234,7 +236,9 @@ bool Save::save_data() {
     }
     Dictionary slot = farms[active];
     slot["farm"] = own_farm(); // a friend's farm is never written
-    return replace_file(path, JSON::stringify(to_file()));
+    const bool saved = replace_file(path, JSON::stringify(to_file()));
+    if (!saved) emit_signal("not_saved");
+    return saved;
 }
 
 // ---- Farms

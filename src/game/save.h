@@ -8,6 +8,7 @@ using namespace godot;
 
 // Everything the game keeps between runs, in one file: the settings, up to six farms, and what playing together needs
 // to remember. `data` is the record of the farm on the screen; during a visit that is a friend's.
+// Signal "not_saved": a save failed, whoever is on the screen tells the player.
 class Save : public Node {
     GDCLASS(Save, Node)
 
@@ -47,7 +48,7 @@ public:
     static Array all_args();
 
     void load_data();
-    // True when the new file is in place. Else the old one is, and the player has to be told.
+    // True when the new file is in place, else the old one still is.
     bool save_data();
     bool set_lang(const String &code);
     String token();
@@ -67,7 +68,7 @@ public:
     void reset_farm();
 
 protected:
-    static void _bind_methods() {}
+    static void _bind_methods();
 
 private:
     void read_settings(const Dictionary &file);

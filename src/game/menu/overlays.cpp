@@ -70,7 +70,7 @@ String Menu::_short(int64_t n) {
 static bool is_in_game() { return Net::inst && Net::inst->in_game(); }
 
 void Menu::_show_farms() {
-    if (Save::inst->farms.is_empty()) warn_if_not(Save::inst->save_data()); // which gives the first farm its place
+    if (Save::inst->farms.is_empty()) Save::inst->save_data(); // gives the first farm its place
     VBoxContainer *column = open_overlay();
     column->add_child(UI::label("MY FARMS", 46, Color("ffd54f"), 10));
     if (is_in_game())
@@ -78,6 +78,7 @@ void Menu::_show_farms() {
             UI::label("YOU PLAY THIS FARM WITH FRIENDS. LEAVE THE GAME TO SWITCH FARMS.", 24, Color("ffcc80"))));
     const int count = int(Save::inst->farms.size());
     for (int i = 0; i < count; i++) column->add_child(_farm_row(i));
+    Node *playing = column->get_child(column->get_child_count() - count + Save::inst->active);
 
     HBoxContainer *row = memnew(HBoxContainer);
     row->add_theme_constant_override("separation", 16);
@@ -94,6 +95,7 @@ void Menu::_show_farms() {
     }
     column->add_child(row);
     slide_in(column);
+    _focus_first(playing); // Enter shall not lead to another farm
 }
 
 static Label *left_label(const String &text, int size, const Color &color, int outline) {

@@ -57,6 +57,7 @@ void Menu::_ready() {
     card->add_child(box);
     _fill_card();
 
+    Save::inst->connect("not_saved", fn(this, [this] { toast(3, "GAME NOT SAVED"); }));
     if (Save::all_args().has("--showfarms")) call_deferred("_show_farms");
     Updater *updater = memnew(Updater);
     updater->connect("found", fn_args(this, [this](const Variant **arguments, int) {
@@ -85,15 +86,21 @@ void Menu::_process(double delta) {
 }
 
 void Menu::toast(int kind, const String &text) {
+    static constexpr const char *NAME = "Message";
+    if (Node *last = get_parent()->get_node_or_null(NAME)) memdelete(last);
+    CanvasLayer *layer = memnew(CanvasLayer);
+    layer->set_name(NAME);
+    layer->set_layer(130); // over the loading screen, too
+    get_parent()->add_child(layer);
     CenterContainer *top = memnew(CenterContainer);
+    top->set_layout_direction(Control::LAYOUT_DIRECTION_LTR);
     top->set_anchors_preset(Control::PRESET_TOP_WIDE);
     top->set_offset(SIDE_TOP, 24);
     top->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
-    PanelContainer *message = UI::toast_card(kind, Variant(), text, 660);
-    top->add_child(message);
-    ui->add_child(top);
+    top->add_child(UI::toast_card(kind, Variant(), text, 660));
+    layer->add_child(top);
     Ref<Tween> tween = top->create_tween();
     tween->tween_interval(6);
     tween->tween_property(top, "modulate:a", 0, .3);
-    tween->tween_callback(Callable(top, "queue_free"));
+    tween->tween_callback(Callable(layer, "queue_free"));
 }

@@ -120,14 +120,25 @@ TEST_F(MenuTest, later_counts_for_the_whole_run) {
     EXPECT_TRUE(save->name.strip_edges().is_empty());
 }
 
-TEST_F(MenuTest, a_name_that_cannot_be_kept) {
+// A full disk, say. The message stays while the next screen opens.
+TEST_F(MenuTest, tells_when_nothing_was_saved) {
     open("");
-    save->path = "user://nowhere/save.json";
     menu->typed_name = "ANNA";
-    testing::internal::CaptureStderr();
-    press("SAVE");
-    testing::internal::GetCapturedStderr();
-    EXPECT_TRUE(says("GAME NOT SAVED"));
+    save->path = "user://nowhere/save.json";
+    const struct {
+        const char *button;
+        bool saves;
+    } cases[] = {{"SAVE", true},     {"العربية", true}, {"MY FARMS", false}, {"PLAYING", true},
+                 {"NEW FARM", true}, {"X", false},      {"SURE?", true}};
+    for (const auto &c : cases) {
+        errors_of([&] { press(c.button); });
+        Node *message = root->get_node_or_null("Message");
+        ASSERT_EQ(message != nullptr, c.saves) << c.button;
+        if (!message) continue;
+        Object *card = message->get_child(0)->get_child(0);
+        EXPECT_EQ(text_of(vcast<Label>(card->get_meta("text"))->get_text()), text_of(Lang::t("GAME NOT SAVED")));
+        memdelete(message);
+    }
     save->path = "user://save.json";
 }
 
