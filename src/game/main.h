@@ -22,6 +22,7 @@ public:
     int fit_depth = 0;
 
     void _ready() override;
+    void _input(const Ref<InputEvent> &event) override;
     void _unhandled_input(const Ref<InputEvent> &event) override;
 
     void _start();       // the current farm

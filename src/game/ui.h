@@ -35,6 +35,7 @@ public:
     static Label *label(const String &text, int size, const Color &color, int outline = 0);
     // Thick and rounded. It sounds when pressed and finds its icon by its label, see ICONS().
     static Button *button(const String &text, const Color &color, int size, const Vector2 &min_size);
+    static void show_focus(bool shown);             // a frame around the button that has the focus
     static Ref<Texture2D> icon(const String &name); // null when there is none
     static void set_icon(Button *button, const String &name, int size);
     static void pop(Control *control, float from); // from this scale to 1, a little beyond on the way

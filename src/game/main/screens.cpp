@@ -4,6 +4,7 @@
 #include "src/game/menu.h"
 #include "src/game/notifications.h"
 #include "src/game/save.h"
+#include "src/game/ui.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/display_server.hpp>
@@ -62,11 +63,13 @@ void Main::_swap(Node *next) {
 void Main::_show_menu() {
     Save::inst->end_visit();
     Menu *menu = memnew(Menu);
-    menu->connect("play_pressed", Callable(this, "_start"), CONNECT_DEFERRED);
+    const uint32_t once = CONNECT_DEFERRED | CONNECT_ONE_SHOT; // however often one taps
+    menu->connect("play_pressed", Callable(this, "_start"), once);
     _swap(menu);
 }
 
 void Main::_start() {
+    if (Object::cast_to<Menu>(screen)) screen->set_process_mode(PROCESS_MODE_DISABLED); // nobody sees it any more
     Loading *loading = memnew(Loading);
     loading->connect("build_world", Callable(this, "_start_world"));
     host->add_child(loading);
@@ -93,6 +96,13 @@ void Main::_maximize() {
         display->window_set_mode(DisplayServer::WINDOW_MODE_MAXIMIZED);
     };
     get_tree()->connect("process_frame", fn(this, maximize), CONNECT_ONE_SHOT);
+}
+
+// Who uses the keyboard sees which button it would press.
+void Main::_input(const Ref<InputEvent> &event) {
+    if (!event->is_pressed()) return;
+    const auto *key = Object::cast_to<InputEventKey>(event.ptr());
+    if (!key || key->get_keycode() == KEY_TAB) UI::show_focus(key);
 }
 
 void Main::_unhandled_input(const Ref<InputEvent> &event) {

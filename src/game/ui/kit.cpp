@@ -8,9 +8,8 @@
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/label.hpp>
-#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
-#include <godot_cpp/classes/style_box_empty.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
 bool UI::compact = false;
@@ -121,6 +120,13 @@ float UI::text_width(const String &text, int size) {
 
 static Color shade(const Color &color, float k) { return Color(color.r * k, color.g * k, color.b * k, color.a); }
 
+static const Ref<StyleBoxFlat> &focus_frame() {
+    if (ui_shared->focus.is_null()) ui_shared->focus = UI::flat(C_CLEAR, 30, C_CLEAR, 5);
+    return ui_shared->focus;
+}
+
+void UI::show_focus(bool shown) { focus_frame()->set_border_color(shown ? C_WHITE : C_CLEAR); }
+
 // The border below is the button's thickness. Pressed, the face moves 6 down and the whole stays as high.
 static void dress_button(Button *button, const Color &color) {
     Ref<StyleBoxFlat> normal = UI::flat(color, 30, shade(color, 0.65f), 6, 8);
@@ -132,13 +138,11 @@ static void dress_button(Button *button, const Color &color) {
     Ref<StyleBoxFlat> disabled = UI::flat(Color("bdbdbd"), 30, Color("9e9e9e"), 6);
     disabled->set_border_width(SIDE_TOP, 2);
     disabled->set_border_width(SIDE_BOTTOM, 12);
-    Ref<StyleBoxEmpty> focus;
-    focus.instantiate();
     button->add_theme_stylebox_override("normal", normal);
     button->add_theme_stylebox_override("hover", normal);
     button->add_theme_stylebox_override("pressed", pressed);
     button->add_theme_stylebox_override("disabled", disabled);
-    button->add_theme_stylebox_override("focus", focus);
+    button->add_theme_stylebox_override("focus", focus_frame());
 }
 
 Button *UI::button(const String &text, const Color &color, int size, const Vector2 &min_size) {

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <godot_cpp/classes/reg_ex.hpp>
+#include <godot_cpp/classes/style_box_flat.hpp>
 #include <godot_cpp/classes/theme.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 
 // What all screens share, made by statics_ui() and filled on first use.
 struct UIShared {
     godot::Ref<godot::Theme> theme;
+    godot::Ref<godot::StyleBoxFlat> focus; // of all buttons
     godot::Dictionary icons; // name: texture, nil when there is none
     godot::Ref<godot::RegEx> ltr_runs;
 };

@@ -2,12 +2,15 @@
 #include "src/game/loading.h"
 #include "src/game/main.h"
 #include "src/game/menu.h"
+#include "src/game/ui.h"
 #include "tests/src/game/game_fixture.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
+#include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 
 namespace {
@@ -27,10 +30,10 @@ protected:
         Engine::get_singleton()->set_time_scale(1);
         GameTest::TearDown();
     }
-    bool is_loading() const {
-        for (const Variant &child : main->host->get_children())
-            if (Object::cast_to<Loading>(child)) return true;
-        return false;
+    int loadings() const {
+        int count = 0;
+        for (const Variant &child : main->host->get_children()) count += Object::cast_to<Loading>(child) != nullptr;
+        return count;
     }
 };
 
@@ -49,19 +52,22 @@ TEST_F(MainTest, base_of_the_interface) {
 
 TEST_F(MainTest, from_the_menu_and_back) {
     start();
-    EXPECT_FALSE(is_loading());
+    EXPECT_EQ(loadings(), 0);
     auto *menu = Object::cast_to<Menu>(main->screen);
     ASSERT_TRUE(menu);
     const uint64_t old = menu->get_instance_id();
     tree->set_pause(true);
-    menu->emit_signal("play_pressed");
-    EXPECT_FALSE(is_loading()); // not inside the button's own signal
+    for (int tap = 0; tap < 2; tap++) menu->emit_signal("play_pressed");
+    EXPECT_EQ(loadings(), 0); // not inside the button's own signal
+    frame();
+    EXPECT_EQ(loadings(), 1);
+    EXPECT_FALSE(menu->can_process()); // no notice opens behind the loading screen
     ASSERT_TRUE(play_until([&] { return main->screen->get_instance_id() != old; }));
     EXPECT_FALSE(tree->is_paused());
     EXPECT_TRUE(Object::cast_to<Menu>(main->screen));
     frame();
     EXPECT_FALSE(ObjectDB::get_instance(old));
-    EXPECT_TRUE(play_until([&] { return !is_loading(); }));
+    EXPECT_TRUE(play_until([&] { return loadings() == 0; }));
 }
 
 // The game stands still in a pause, the shell doesn't.
@@ -115,6 +121,28 @@ TEST_F(MainTest, reminders_while_it_sleeps) {
     memdelete(phone);
 }
 
+TEST_F(MainTest, a_frame_for_the_keyboard) {
+    start();
+    Button *button = UI::button("", C_WHITE, 20, Vector2());
+    const Ref<StyleBoxFlat> frame = button->get_theme_stylebox("focus");
+    memdelete(button);
+    Ref<InputEventKey> key;
+    key.instantiate();
+    Ref<InputEventScreenTouch> finger;
+    finger.instantiate();
+    const struct {
+        Key code; // none: a finger
+        bool shown;
+    } cases[] = {{KEY_ENTER, false}, {KEY_TAB, true}, {KEY_ENTER, true}, {KEY_NONE, false}};
+    for (const auto &c : cases) {
+        key->set_keycode(c.code);
+        key->set_pressed(true);
+        finger->set_pressed(true);
+        root->push_input(c.code == KEY_NONE ? Ref<InputEvent>(finger) : Ref<InputEvent>(key));
+        EXPECT_EQ(frame->get_border_color().a > 0, c.shown) << c.code;
+    }
+}
+
 TEST_F(MainTest, the_close_button_ends_it) {
     start();
     EXPECT_TRUE(frame());
@@ -126,7 +154,7 @@ TEST_F(MainTest, switches) {
     write("user/save.json", R"({"farm":{"money":5}})");
     start({"--play", "--fresh", "--timescale=2", "--scale3d=0.5", "--novsync", "--every=1.5", "--shotsize=1280x720",
            "--shots=" + (folder / "shots").string(), "--unknown"});
-    EXPECT_TRUE(is_loading());
+    EXPECT_EQ(loadings(), 1);
     EXPECT_EQ(main->screen, nullptr);
     EXPECT_TRUE(save->data.is_empty());
     EXPECT_EQ(Engine::get_singleton()->get_time_scale(), 2);
