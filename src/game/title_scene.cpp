@@ -123,7 +123,7 @@ void TitleScene::_process(double delta) {
         Node3D *head = vcast<Node3D>(cow[1]);
         if (!head) continue;
         const float s = std::sin(.6f * t + float(cow[2]));
-        const float wanted = s > 0 ? -(.45f + .3f * s) : .15f * s; // down to the grass, then up to look around
+        const float wanted = s > 0 ? -(.45f + .3f * s) : .15f; // down to the grass, then up to look around
         const float now = head->get_rotation().x;
         mdl::rx(head, now + (wanted - now) * MIN(1.0f, 4 * float(delta)));
     }
@@ -274,8 +274,8 @@ void TitleScene::_mill() {
     Node3D *mill = Models::flatten(Models::machine(Color("8d6e63"), "FLOUR MILL", "flour"), "machine_flour");
     for (const Variant &child : mill->get_children())
         if (Label3D *sign = Object::cast_to<Label3D>(child)) {
-            sign->set_visibility_range_end(0); // it is read from afar here
-            const float room = 2.3f / sign->get_aabb().size.x;
+            sign->set_visibility_range_end(0);                 // it is read from afar here
+            const float room = 2.2f / sign->get_aabb().size.x; // other languages need a little more
             if (room < 1) sign->set_pixel_size(sign->get_pixel_size() * room);
         }
     Node3D *sails = Buildings::anim("flour");
@@ -355,7 +355,7 @@ static void wave_for_ever(Node3D *arm) {
 void TitleScene::_props() {
     const Callable bale = Models::fn_node(Models::hay_bale);
     _pop(Models::baked("hay", bale), Vector3(-1.6f, 0, -2.4f), .4f);
-    _pop(Models::baked("hay", bale), Vector3(-1, 0, -2.9f), 1.3f);
+    _pop(Models::baked("hay", bale), Vector3(-1.55f, .7f, -2.45f), .1f); // on top of it
     const Callable van = Models::fn_node([] { return Models::truck(Color("43a047")); });
     _pop(Models::baked("supply_van", van), Vector3(7.4f, 0, -4.4f), .35f * PI);
 

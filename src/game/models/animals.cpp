@@ -55,7 +55,7 @@ Node3D *Models::cow(const Color &body, const Color &patches) {
     Node3D *cow = model({
         {CAPSULE, {.42, 1.55}, body, {0, .98, .05}, {QUARTER, 0, 0}, {1, 1, .92}},
         {BALL, .24, patches, {.3, 1.14, .3}, 10, {.55, .9, 1.3}},
-        {BALL, .2, patches, {-.32, 1, -.25}, 10, {.5, .95, 1.2}},
+        {BALL, .2, patches, {-.35, 1, -.25}, 10, {.5, .95, 1.2}},
         {BALL, .2, patches, {.05, 1.36, -.05}, 10, {1.3, .35, 1.3}},
         {BALL, .15, patches, {-.2, 1.3, .48}, 10, {1.1, .4, 1}},
         {BALL, .17, PINK, {0, .62, .42}, 10, {1.1, .8, 1}}, // udder
