@@ -20,6 +20,7 @@ class Menu : public CanvasLayer {
 
 public:
     static bool name_later;     // the player doesn't want to say his name in this run
+    static String &declined();  // the newer version that he doesn't want in this run
     static const Color &WOOD(); // of the sign
     static const Color &WOOD_DARK();
 

@@ -196,7 +196,10 @@ void Menu::_show_update(const Dictionary &info) {
         return;
     }
     Button *keep = UI::button("KEEP PLAYING THIS VERSION", Color("546e7a"), 28, Vector2(0, 96));
-    keep->connect("pressed", fn(this, [this] { close_overlay(); }));
+    keep->connect("pressed", fn(this, [this, version = String(info["version"])] {
+                      declined() = version;
+                      close_overlay();
+                  }));
     column->add_child(keep);
     slide_in(column);
 }

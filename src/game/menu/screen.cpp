@@ -18,6 +18,10 @@
 #include <godot_cpp/classes/viewport.hpp>
 
 bool Menu::name_later = false;
+String &Menu::declined() {
+    static String version;
+    return version;
+}
 
 void Menu::_bind_methods() {
     ADD_SIGNAL(MethodInfo("play_pressed"));
@@ -61,7 +65,8 @@ void Menu::_ready() {
     if (Save::all_args().has("--showfarms")) call_deferred("_show_farms");
     Updater *updater = memnew(Updater);
     updater->connect("found", fn_args(this, [this](const Variant **arguments, int) {
-                         _show_update(*arguments[0]);
+                         const Dictionary info = *arguments[0];
+                         if (String(info["version"]) != declined()) _show_update(info);
                          return Variant();
                      }));
     add_child(updater);

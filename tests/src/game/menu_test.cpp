@@ -205,6 +205,12 @@ TEST_F(MenuTest, a_new_version) {
     EXPECT_FALSE(says("•  g"));
     press("KEEP PLAYING THIS VERSION");
     EXPECT_TRUE(button("PLAY"));
+    Object *updater = menu->find_children("*", "Updater", true, false)[0];
+    updater->emit_signal("found", info); // as on every way back to the menu
+    EXPECT_FALSE(menu->overlay);
+    info["version"] = "1.5";
+    updater->emit_signal("found", info);
+    EXPECT_TRUE(menu->overlay);
 
     Lang::apply("ar");
     info["min"] = "1.2";
