@@ -200,6 +200,9 @@ TEST_F(Objects, ReferencesKeepAliveAndEndOnce) {
     Object *raw = box.ptr();
     box = raw;
     EXPECT_EQ(box->get_reference_count(), 2);
+    Ref<Stable::Box> next(memnew(Stable::Box));
+    box = std::move(next);
+    EXPECT_TRUE(next.is_null()) << "the old one is not kept in its place";
     box.unref();
     memdelete(keeper);
     EXPECT_EQ(ObjectDB::get_instance(id), nullptr);

@@ -346,6 +346,11 @@ TEST(PackedArrays, AreValuesAndReadBytesSafely) {
         packet.encode_u32(offset, 99);
         EXPECT_TRUE(packet == old && packet.decode_u32(offset) == 0);
     }
+    // A packet that is too short costs a line, not the game.
+    const PackedByteArray empty;
+    PackedStringArray words{"egg"};
+    words[1] = "lost";
+    EXPECT_TRUE(empty[0] == 0 && packet[-1] == 0 && words[1].is_empty() && words.size() == 1);
     EXPECT_EQ(PackedByteArray({1, 2, 3, 4}).slice(1, -1).hex_encode().utf8().str(), "0203");
     EXPECT_EQ(PackedByteArray({'a', 0xFF, 0, 'b'}).get_string_from_utf8().utf8().str(), "a\uFFFD");
 }

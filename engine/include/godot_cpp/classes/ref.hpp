@@ -38,7 +38,11 @@ public:
         return *this;
     }
     Ref &operator=(Ref &&other) noexcept {
-        std::swap(object, other.object);
+        if (this == &other) return *this;
+        T *old = object;
+        object = other.object;
+        other.object = nullptr;
+        if (old && old->unreference()) memdelete(old); // now, not when `other` dies
         return *this;
     }
     template <typename O>

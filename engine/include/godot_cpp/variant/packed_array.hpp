@@ -1,6 +1,6 @@
 #pragma once
 
-#include <godot_cpp/core/defs.hpp>
+#include <godot_cpp/core/error_macros.hpp>
 
 #include <algorithm>
 #include <cstdlib>
@@ -45,6 +45,12 @@ class PackedArray {
             std::free(h);
         }
         data = nullptr;
+    }
+    [[gnu::cold, gnu::noinline]] static T &outside(int64_t i, int64_t size) {
+        static T *nothing = new T; // may still be asked for when statics die
+        *nothing = T();
+        _err_print_index_error("operator[]", "packed array", 0, i, size);
+        return *nothing;
     }
     // Makes the memory this handle's own, with room for `capacity` entries.
     void own(int64_t capacity) {
@@ -97,12 +103,13 @@ public:
     const T *begin() const { return data; }
     const T *end() const { return data + size(); }
 
+    // Outside: an error line and an empty value. Packets of strangers are read this way.
     const T &operator[](int64_t i) const {
-        if (unlikely(uint64_t(i) >= uint64_t(size()))) std::abort();
+        if (unlikely(uint64_t(i) >= uint64_t(size()))) return outside(i, size());
         return data[i];
     }
     T &operator[](int64_t i) {
-        if (unlikely(uint64_t(i) >= uint64_t(size()))) std::abort();
+        if (unlikely(uint64_t(i) >= uint64_t(size()))) return outside(i, size());
         own(size());
         return data[i];
     }
