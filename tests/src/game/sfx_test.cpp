@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/audio_stream_player.hpp>
 #include <godot_cpp/classes/audio_stream_player3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 namespace {
 
@@ -24,6 +25,7 @@ protected:
     void SetUp() override {
         engine::choose_sound_output(engine::SoundOutput::COMPUTE);
         GameTest::SetUp();
+        UtilityFunctions::seed(1); // held sounds begin anywhere, and pause for a frame at their end
         const std::vector<uint8_t> header = engine::wav_header(8000, 8000);
         const std::string second = std::string(header.begin(), header.end()) + std::string(32000, '\0');
         for (const char *name :
