@@ -48,8 +48,8 @@ void AudioStreamWAV::set_mix_rate(int64_t frames_per_second) {
 }
 
 double AudioStreamWAV::get_length() const {
-    if (!sound) return 0;
-    const auto frames = double(sound->frames), rate = double(mix_rate);
+    if (!file || !file->sound) return 0;
+    const auto frames = double(file->sound->frames), rate = double(mix_rate);
     double seconds = frames / rate;
     while (seconds * rate < frames) seconds = std::nextafter(seconds, INFINITY);
     return seconds;
@@ -57,23 +57,29 @@ double AudioStreamWAV::get_length() const {
 
 Ref<Resource> AudioStreamWAV::duplicate(bool deep) const {
     Ref<AudioStreamWAV> copy = AudioStream::duplicate(deep);
-    copy->sound = sound;
+    copy->file = file;
     return copy;
 }
 
 Ref<AudioStreamPlayback> AudioStreamWAV::_begin(double from) const {
+    const std::shared_ptr<const engine::WavSound> sound = file ? file->get_samples() : nullptr;
     if (!sound) return nullptr;
     const auto first = int64_t(std::min(from, 1e9) * double(mix_rate));
     const engine::Loop loop = loop_mode == LOOP_DISABLED ? engine::Loop() : engine::Loop{loop_begin, loop_end};
     return memnew(AudioStreamPlayback(engine::play_wav(sound, double(mix_rate), first, loop), first > 0));
 }
 
-void AudioStreamWAV::_set_sound(std::shared_ptr<const engine::WavSound> new_sound) {
-    sound = std::move(new_sound);
-    mix_rate = sound->rate;
-    loop_mode = sound->loops ? LOOP_FORWARD : LOOP_DISABLED;
-    loop_begin = sound->loop_begin;
-    loop_end = sound->loop_end;
+void AudioStreamWAV::_set_sound(std::shared_ptr<const engine::WavSound> sound) {
+    _set_file(std::make_shared<engine::WavFile>(engine::WavFile{std::move(sound), {}}));
+}
+
+void AudioStreamWAV::_set_file(std::shared_ptr<engine::WavFile> new_file) {
+    file = std::move(new_file);
+    const engine::WavSound &sound = *file->sound;
+    mix_rate = sound.rate;
+    loop_mode = sound.loops ? LOOP_FORWARD : LOOP_DISABLED;
+    loop_begin = sound.loop_begin;
+    loop_end = sound.loop_end;
 }
 
 // ---- Ogg

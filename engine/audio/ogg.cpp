@@ -1,46 +1,41 @@
 #include "engine/audio/ogg.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <vorbis/vorbisfile.h>
 
 namespace engine {
 
 namespace {
 
-struct Reader { // the file that the decoder believes to read
-    const std::vector<uint8_t> *bytes;
-    size_t at = 0;
-};
+std::FILE *open_packed(const OggSound &sound) {
+    if (!sound.path.empty()) return std::fopen(sound.path.c_str(), "rbe");
+    // The function promises not to write when the file is opened for reading.
+    return sound.bytes.empty() ? nullptr
+                               : fmemopen(const_cast<uint8_t *>(sound.bytes.data()), sound.bytes.size(), "rb");
+}
 
-const ov_callbacks FROM_MEMORY = {
-    [](void *to, size_t size, size_t count, void *source) -> size_t {
-        auto *reader = static_cast<Reader *>(source);
-        const size_t whole = std::min(count, size ? (reader->bytes->size() - reader->at) / size : 0);
-        std::copy_n(reader->bytes->data() + reader->at, whole * size, static_cast<uint8_t *>(to));
-        reader->at += whole * size;
-        return whole;
+const ov_callbacks FROM_FILE = {
+    [](void *to, size_t size, size_t count, void *file) {
+        return std::fread(to, size, count, static_cast<std::FILE *>(file));
     },
-    [](void *source, ogg_int64_t offset, int whence) {
-        auto *reader = static_cast<Reader *>(source);
-        const auto size = int64_t(reader->bytes->size());
-        const int64_t base = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? int64_t(reader->at) : size;
-        if (offset < -base || offset > size - base) return -1;
-        reader->at = size_t(base + offset);
-        return 0;
+    [](void *file, ogg_int64_t offset, int whence) {
+        return std::fseek(static_cast<std::FILE *>(file), long(offset), whence);
     },
-    nullptr,
-    [](void *source) { return long(static_cast<Reader *>(source)->at); },
+    [](void *file) { return std::fclose(static_cast<std::FILE *>(file)); },
+    [](void *file) { return std::ftell(static_cast<std::FILE *>(file)); },
 };
 
 // A file open for unpacking.
 class OggFile {
-    Reader reader;
     OggVorbis_File file;
-    bool open;
+    bool open = false;
 
 public:
-    explicit OggFile(const std::vector<uint8_t> &bytes) : reader{&bytes} {
-        open = ov_open_callbacks(&reader, &file, nullptr, 0, FROM_MEMORY) == 0;
+    explicit OggFile(const OggSound &sound) {
+        std::FILE *packed = open_packed(sound);
+        open = packed && ov_open_callbacks(packed, &file, nullptr, 0, FROM_FILE) == 0;
+        if (packed && !open) std::fclose(packed);
     }
     ~OggFile() {
         if (open) ov_clear(&file);
@@ -76,7 +71,7 @@ public:
     bool step() {
         if (done || ring.room() < 4096) return false;
         if (!file) {
-            file = std::make_unique<OggFile>(sound->bytes);
+            file = std::make_unique<OggFile>(*sound);
             if (!file->get() || (from > 0 && !jump(from))) return finish();
             since_start = from;
         }
@@ -130,20 +125,30 @@ public:
 
 } // namespace
 
-std::shared_ptr<const OggSound> read_ogg(std::vector<uint8_t> bytes) {
-    auto sound = std::make_shared<OggSound>();
-    sound->bytes = std::move(bytes);
-    OggFile file(sound->bytes);
+static std::shared_ptr<const OggSound> measured(std::shared_ptr<OggSound> sound) {
+    OggFile file(*sound);
     if (!file.get() || ov_streams(file.get()) != 1) return nullptr;
     const vorbis_info *info = ov_info(file.get(), 0);
     sound->channels = info->channels;
     sound->rate = int(info->rate);
     sound->frames = ov_pcm_total(file.get(), -1);
     // Silence packs best: one byte for at most 4096 frames.
-    const bool plausible = sound->frames > 0 && sound->frames / 4096 <= int64_t(sound->bytes.size());
+    const bool plausible = sound->frames > 0 && sound->frames / 4096 <= ov_raw_total(file.get(), -1);
     if (info->channels < 1 || info->channels > 2 || info->rate < 1000 || info->rate > 768000 || !plausible)
         return nullptr;
     return sound;
+}
+
+std::shared_ptr<const OggSound> open_ogg(const std::string &path) {
+    auto sound = std::make_shared<OggSound>();
+    sound->path = path;
+    return measured(std::move(sound));
+}
+
+std::shared_ptr<const OggSound> read_ogg(std::vector<uint8_t> bytes) {
+    auto sound = std::make_shared<OggSound>();
+    sound->bytes = std::move(bytes);
+    return measured(std::move(sound));
 }
 
 UnpackAhead::UnpackAhead(bool on_a_thread) {

@@ -4,18 +4,22 @@
 
 #include <condition_variable>
 #include <mutex>
+#include <string>
 #include <thread>
 
 namespace engine {
 
-struct OggSound { // packed, as in the file
-    std::vector<uint8_t> bytes;
+struct OggSound {               // packed
+    std::string path;           // of its file, from which it is played
+    std::vector<uint8_t> bytes; // without one: the file itself
     int channels = 0;
     int rate = 0;
     int64_t frames = 0;
 };
 
-std::shared_ptr<const OggSound> read_ogg(std::vector<uint8_t> bytes); // null when damaged
+// Null when damaged.
+std::shared_ptr<const OggSound> open_ogg(const std::string &path);
+std::shared_ptr<const OggSound> read_ogg(std::vector<uint8_t> bytes);
 
 class OggUnpacker;
 

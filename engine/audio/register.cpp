@@ -1,7 +1,9 @@
 #include "engine/audio/audio_state.h"
+#include "engine/audio/ogg.h"
 #include "engine/audio/wav.h"
 #include "engine/core/registration.h"
 #include "engine/core/resource_formats.h"
+#include "engine/core/startup.h"
 #include "engine/scene/frame_hooks.h"
 
 #include <godot_cpp/classes/audio_effect_capture.hpp>
@@ -15,8 +17,6 @@
 #include <godot_cpp/classes/audio_stream_player.hpp>
 #include <godot_cpp/classes/audio_stream_player3d.hpp>
 #include <godot_cpp/classes/audio_stream_wav.hpp>
-#include <godot_cpp/classes/file_access.hpp>
-#include <godot_cpp/variant/packed_byte_array.hpp>
 
 namespace engine {
 
@@ -25,17 +25,15 @@ using namespace godot;
 namespace {
 
 Ref<Resource> load_wav(const String &path) {
-    const PackedByteArray bytes = FileAccess::get_file_as_bytes(path);
-    auto sound = read_wav(bytes.ptr(), size_t(bytes.size()));
-    if (!sound) return nullptr;
+    auto file = open_wav(system_path(path));
+    if (!file) return nullptr;
     Ref<AudioStreamWAV> stream(memnew(AudioStreamWAV));
-    stream->_set_sound(std::move(sound));
+    stream->_set_file(std::move(file));
     return stream;
 }
 
 Ref<Resource> load_ogg(const String &path) {
-    const PackedByteArray bytes = FileAccess::get_file_as_bytes(path);
-    auto sound = read_ogg(std::vector<uint8_t>(bytes.begin(), bytes.end()));
+    auto sound = open_ogg(system_path(path));
     if (!sound) return nullptr;
     Ref<AudioStreamOggVorbis> stream(memnew(AudioStreamOggVorbis));
     stream->_set_sound(std::move(sound));

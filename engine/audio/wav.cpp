@@ -1,6 +1,10 @@
 #include "engine/audio/wav.h"
 
 #include <algorithm>
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace engine {
 
@@ -126,7 +130,7 @@ public:
 
 } // namespace
 
-std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size) {
+std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size, bool with_samples) {
     if (size < 12 || std::memcmp(bytes, "RIFF", 4) != 0 || std::memcmp(bytes + 8, "WAVE", 4) != 0) return nullptr;
     Chunk format_chunk, data, marks;
     for (size_t at = 12; size - at >= 8;) {
@@ -147,8 +151,38 @@ std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size) {
     sound->rate = int(format.rate);
     sound->frames = int64_t(data.size / size_t(format.channels * format.bits / 8));
     if (sound->frames == 0) return nullptr;
-    read_samples(data.data, size_t(sound->frames * format.channels), format, *sound);
+    if (with_samples) read_samples(data.data, size_t(sound->frames * format.channels), format, *sound);
     read_loop(marks, *sound);
+    return sound;
+}
+
+// The file is mapped, not read: only the pages that are looked at cost anything.
+static std::shared_ptr<const WavSound> read_wav_file(const std::string &path, bool with_samples) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return nullptr;
+    struct stat info {};
+    const size_t size = fstat(file, &info) == 0 ? size_t(info.st_size) : 0;
+    void *bytes = size ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0) : MAP_FAILED;
+    std::shared_ptr<const WavSound> sound;
+    if (bytes != MAP_FAILED) {
+        sound = read_wav(static_cast<const uint8_t *>(bytes), size, with_samples);
+        munmap(bytes, size);
+    }
+    if (!with_samples) posix_fadvise(file, 0, 0, POSIX_FADV_WILLNEED); // so that playing won't wait for the disk
+    close(file);
+    return sound;
+}
+
+std::shared_ptr<WavFile> open_wav(const std::string &path) {
+    auto sound = read_wav_file(path, false);
+    return sound ? std::make_shared<WavFile>(WavFile{std::move(sound), path}) : nullptr;
+}
+
+const std::shared_ptr<const WavSound> &WavFile::get_samples() {
+    if (!path.empty()) {
+        sound = read_wav_file(path, true);
+        path.clear();
+    }
     return sound;
 }
 

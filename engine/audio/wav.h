@@ -3,6 +3,7 @@
 #include "engine/audio/source.h"
 
 #include <cstddef>
+#include <string>
 
 namespace engine {
 
@@ -16,7 +17,17 @@ struct WavSound {
     int64_t loop_begin = 0, loop_end = 0; // frames, the end exclusive
 };
 
-std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size); // null when damaged or of another kind
+// Null when damaged or of another kind.
+std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size, bool with_samples = true);
+
+// A sound that stays in its file until it is first played: a session hears few of the many that the game has.
+struct WavFile {
+    std::shared_ptr<const WavSound> sound; // without samples while there is a path
+    std::string path;
+
+    const std::shared_ptr<const WavSound> &get_samples();
+};
+std::shared_ptr<WavFile> open_wav(const std::string &path); // null as above
 
 struct Loop {
     int64_t begin = 0, end = 0; // frames; none when the end isn't behind the begin

@@ -5,8 +5,9 @@
 #include <memory>
 
 namespace engine {
+struct WavFile;
 struct WavSound;
-}
+} // namespace engine
 
 namespace godot {
 
@@ -17,7 +18,7 @@ public:
     enum LoopMode { LOOP_DISABLED, LOOP_FORWARD, LOOP_PINGPONG, LOOP_BACKWARD };
 
 private:
-    std::shared_ptr<const engine::WavSound> sound; // shared with duplicates
+    std::shared_ptr<engine::WavFile> file; // shared with duplicates
     LoopMode loop_mode = LOOP_DISABLED;
     int64_t loop_begin = 0, loop_end = 0; // frames, the end exclusive
     int64_t mix_rate = 44100;
@@ -41,7 +42,8 @@ public:
     double get_length() const override; // its product with the rate is never below the number of frames
     Ref<Resource> duplicate(bool deep = false) const override;
     Ref<AudioStreamPlayback> _begin(double from) const override;
-    void _set_sound(std::shared_ptr<const engine::WavSound> new_sound); // with the rate and loop of its file
+    void _set_sound(std::shared_ptr<const engine::WavSound> sound);
+    void _set_file(std::shared_ptr<engine::WavFile> new_file); // with its rate and loop
 };
 
 } // namespace godot
