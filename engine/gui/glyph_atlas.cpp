@@ -1,5 +1,6 @@
 #include <engine/gui/glyph_atlas.h>
 
+#include <engine/render/image_codecs.h>
 #include <engine/render/texture_upload.h>
 
 #include <epoxy/gl.h>
@@ -62,6 +63,24 @@ public:
         low = std::max(low, y + height);
     }
 
+    // Of the part that has changed. The driver's own way would begin with translating a program.
+    void send_smaller() const {
+        const int step = 1 << mipmaps, x = left & -step, y = top & -step;
+        int width = ((right + step - 1) & -step) - x, height = ((low + step - 1) & -step) - y;
+        std::vector<uint8_t> level(size_t(width) * size_t(height));
+        for (int row = 0; row < height; row++)
+            std::copy_n(&pixels[size_t(y + row) * size_t(side) + size_t(x)], width,
+                        &level[size_t(row) * size_t(width)]);
+        for (int i = 1; i <= mipmaps; i++) {
+            std::vector<uint8_t> half(level.size() / 4);
+            halve_picture(level.data(), width, height, 1, false, half.data());
+            level = std::move(half);
+            width /= 2;
+            height /= 2;
+            glTexSubImage2D(GL_TEXTURE_2D, i, x >> i, y >> i, width, height, GL_RED, GL_UNSIGNED_BYTE, level.data());
+        }
+    }
+
     uint32_t _get_gl_texture() override {
         if (left >= right) return texture;
         GLint bound = 0;
@@ -78,6 +97,10 @@ public:
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
             glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, side, side, 0, GL_RED, GL_UNSIGNED_BYTE, pixels.data());
+            for (int i = 1; i <= mipmaps; i++)
+                glTexImage2D(GL_TEXTURE_2D, i, GL_R8, side >> i, side >> i, 0, GL_RED, GL_UNSIGNED_BYTE, nullptr);
+            left = top = 0;
+            right = low = side;
         } else {
             glBindTexture(GL_TEXTURE_2D, texture);
             glPixelStorei(GL_UNPACK_ROW_LENGTH, side);
@@ -85,7 +108,7 @@ public:
                             &pixels[size_t(top) * size_t(side) + size_t(left)]);
             glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
         }
-        if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+        if (mipmaps) send_smaller();
         glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
         glBindTexture(GL_TEXTURE_2D, GLuint(bound));
         left = top = side;

@@ -34,22 +34,14 @@ bool has_clear_pixels(const uint8_t *pixels, int64_t count, int channels) {
     return false;
 }
 
+struct Level {
+    int width, height;
+    std::vector<uint8_t> pixels;
+};
+
 // Pixels that can't be seen take the colour of their surroundings, at all sizes. Otherwise the black that usually
 // stands there would creep into every soft edge.
-void send_with_clean_edges(const uint8_t *pixels, int width, int height, int channels, const UploadFormat &format) {
-    struct Level {
-        int width, height;
-        std::vector<uint8_t> pixels;
-    };
-    std::vector<Level> levels;
-    levels.push_back({width, height, {pixels, pixels + size_t(width) * size_t(height) * size_t(channels)}});
-    while (levels.back().width > 1 || levels.back().height > 1) {
-        const Level &last = levels.back();
-        Level next{std::max(last.width / 2, 1), std::max(last.height / 2, 1), {}};
-        next.pixels.resize(size_t(next.width) * size_t(next.height) * size_t(channels));
-        halve_picture(last.pixels.data(), last.width, last.height, channels, true, next.pixels.data());
-        levels.push_back(std::move(next));
-    }
+void clean_edges(std::vector<Level> &levels, int channels) {
     for (size_t i = levels.size() - 1; i-- > 0;) {
         Level &level = levels[i];
         const Level &smaller = levels[i + 1];
@@ -63,9 +55,26 @@ void send_with_clean_edges(const uint8_t *pixels, int width, int height, int cha
                                 size_t(channels) - 1);
         }
     }
+}
+
+// The smaller sizes are made here: the driver would translate programs for it first, which takes it longer.
+void send_all_sizes(const uint8_t *pixels, int width, int height, int channels, bool clean,
+                    const UploadFormat &format) {
+    std::vector<Level> levels{{width, height, {}}};
+    if (clean) levels[0].pixels.assign(pixels, pixels + size_t(width) * size_t(height) * size_t(channels));
+    const uint8_t *larger = pixels;
+    while (levels.back().width > 1 || levels.back().height > 1) {
+        const Level &last = levels.back();
+        Level next{std::max(last.width / 2, 1), std::max(last.height / 2, 1), {}};
+        next.pixels.resize(size_t(next.width) * size_t(next.height) * size_t(channels));
+        halve_picture(larger, last.width, last.height, channels, clean, next.pixels.data());
+        larger = next.pixels.data();
+        levels.push_back(std::move(next));
+    }
+    if (clean) clean_edges(levels, channels);
     for (size_t i = 0; i < levels.size(); i++)
         glTexImage2D(GL_TEXTURE_2D, GLint(i), format.stored, levels[i].width, levels[i].height, 0, format.given,
-                     GL_UNSIGNED_BYTE, levels[i].pixels.data());
+                     GL_UNSIGNED_BYTE, levels[i].pixels.empty() ? pixels : levels[i].pixels.data());
 }
 
 } // namespace
@@ -90,12 +99,8 @@ uint32_t upload_picture(const Image &image, uint32_t texture) {
     int width = image.get_width(), height = image.get_height();
     int channels = Image::get_format_pixel_size(image.get_format());
     bool alpha = image.get_format() == Image::FORMAT_RGBA8 || image.get_format() == Image::FORMAT_LA8;
-    if (alpha && has_clear_pixels(data.ptr(), int64_t(width) * height, channels)) {
-        send_with_clean_edges(data.ptr(), width, height, channels, format);
-    } else {
-        glTexImage2D(GL_TEXTURE_2D, 0, format.stored, width, height, 0, format.given, GL_UNSIGNED_BYTE, data.ptr());
-        glGenerateMipmap(GL_TEXTURE_2D);
-    }
+    bool clean = alpha && has_clear_pixels(data.ptr(), int64_t(width) * height, channels);
+    send_all_sizes(data.ptr(), width, height, channels, clean, format);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
     glBindTexture(GL_TEXTURE_2D, GLuint(bound));
     return texture;
