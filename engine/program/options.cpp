@@ -41,6 +41,7 @@ const char *options_help() {
   --resolution WxH       size of the window in pixels
   --fixed-fps N          every frame counts 1/N s, however long it takes
   --quit-after N         end after N frames
+  --slow-frames MS       tell of each frame that keeps the processor busy for longer
   --picture-at N=FILE    save frame N as PNG; may be given several times
   --record-sound FILE    write what would be heard into a WAV file, exactly as long as the frames last
   --input FILE           play the input in FILE, one action a line; positions in pixels of the window:
@@ -81,7 +82,7 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
         }
         const bool known = name == "--path" || name == "--resolution" || name == "--fixed-fps" ||
                            name == "--quit-after" || name == "--picture-at" || name == "--record-sound" ||
-                           name == "--input" || name == "--phone-failure";
+                           name == "--input" || name == "--phone-failure" || name == "--slow-frames";
         if (!known) {
             options.error = "Unknown option " + name + " (switches of the game stand behind --)";
             return options;
@@ -100,6 +101,7 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
         if (name == "--resolution") good = read_resolution(value, options.resolution);
         if (name == "--fixed-fps") good = read_number(value, options.fixed_fps, 1);
         if (name == "--quit-after") good = read_number(value, options.quit_after, int64_t(1));
+        if (name == "--slow-frames") good = read_number(value, options.slow_frame, 0.001);
         if (name == "--picture-at") good = read_picture(value, options.pictures);
         if (!good) {
             options.error = name + " can't be \"" + value + "\"";

@@ -22,6 +22,7 @@ struct ProgramOptions {
     godot::Vector2i resolution;                            // (0, 0): as the settings say
     int fixed_fps = 0;                                     // above 0: every frame counts 1 / N s, however long it takes
     int64_t quit_after = 0;                                // frames; 0: never
+    double slow_frame = 0;                                 // ms; above 0: tell of frames that need more
     std::vector<std::pair<int64_t, std::string>> pictures; // frame, file
     std::string input;                                     // file of scripted input
     std::string sound;                                     // file for the mix

@@ -24,6 +24,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <ctime>
 #include <filesystem>
 #include <thread>
 
@@ -143,7 +144,15 @@ void Program::wait_for_next(Clock::time_point frame_start) const {
                                   std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(shortest)));
 }
 
+// The main thread's own time: other programs and waiting for the screen don't count.
+double busy_ms() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) * 1e-6;
+}
+
 void Program::play() {
+    double busy_before = 0; // so the first frame counts the whole start, too
     Clock::time_point last = Clock::now();
     for (int64_t frame = 1;; frame++) {
         const Clock::time_point now = Clock::now();
@@ -159,6 +168,13 @@ void Program::play() {
         }
         if (frame == options.quit_after) tree->quit();
         const bool goes_on = tree->_run_frame(seconds);
+        if (options.slow_frame > 0) {
+            const double busy = busy_ms();
+            if (busy - busy_before > options.slow_frame)
+                std::printf("Frame %lld: %.1f ms, %d draw calls, %d triangles\n", static_cast<long long>(frame),
+                            busy - busy_before, int(monitors().draw_calls), int(monitors().primitives));
+            busy_before = busy;
+        }
         take_pictures(frame);
         if (!goes_on) return;
         wait_for_next(now);
