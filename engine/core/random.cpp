@@ -3,16 +3,14 @@
 
 #include "engine/core/random.h"
 
-#include <openssl/rand.h>
-
 #include <chrono>
+#include <unistd.h>
 
 namespace engine {
 
 int64_t seed_from_system() {
     int64_t seed;
-    if (RAND_bytes(reinterpret_cast<unsigned char *>(&seed), sizeof(seed)) != 1)
-        seed = std::chrono::steady_clock::now().time_since_epoch().count();
+    if (getentropy(&seed, sizeof(seed)) != 0) seed = std::chrono::steady_clock::now().time_since_epoch().count();
     return seed;
 }
 
@@ -59,12 +57,12 @@ struct GlobalGenerator {
     engine::Pcg32 seeded;
     bool is_seeded = false;
     uint32_t left = 0;
-    uint32_t block[256];
+    uint32_t block[64]; // 256 bytes: the most that the system gives at once
 
     uint32_t next() {
         if (is_seeded) return seeded.next();
         if (!left) {
-            if (RAND_bytes(reinterpret_cast<unsigned char *>(block), sizeof(block)) != 1) {
+            if (getentropy(block, sizeof(block)) != 0) {
                 seed(engine::seed_from_system());
                 return seeded.next();
             }
