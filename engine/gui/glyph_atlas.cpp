@@ -10,6 +10,9 @@
 #include FT_OUTLINE_H
 #include FT_STROKER_H
 
+#include <cstdlib>
+#include <memory>
+
 namespace engine {
 
 using namespace godot;
@@ -19,7 +22,8 @@ namespace {
 // One texture full of glyphs. Only what is new is sent to the graphics card.
 class Page final : public Texture2D {
     int side, mipmaps;
-    std::vector<uint8_t> pixels;
+    // From calloc: most pages are filled only in part, and untouched memory costs nothing.
+    std::unique_ptr<uint8_t[], decltype(&std::free)> pixels;
     struct Shelf {
         int y, height, used;
     };
@@ -30,7 +34,10 @@ class Page final : public Texture2D {
 
 public:
     Page(int side, int mipmaps)
-        : side(side), mipmaps(mipmaps), pixels(size_t(side) * size_t(side)), left(side), top(side) {}
+        : side(side), mipmaps(mipmaps),
+          pixels(static_cast<uint8_t *>(std::calloc(size_t(side), size_t(side))), &std::free), left(side), top(side) {
+        if (!pixels) std::abort();
+    }
     ~Page() override { delete_texture(texture); }
     int get_width() const override { return side; }
     int get_height() const override { return side; }
@@ -96,7 +103,7 @@ public:
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-            glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, side, side, 0, GL_RED, GL_UNSIGNED_BYTE, pixels.data());
+            glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, side, side, 0, GL_RED, GL_UNSIGNED_BYTE, pixels.get());
             for (int i = 1; i <= mipmaps; i++)
                 glTexImage2D(GL_TEXTURE_2D, i, GL_R8, side >> i, side >> i, 0, GL_RED, GL_UNSIGNED_BYTE, nullptr);
             left = top = 0;
