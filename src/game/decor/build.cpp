@@ -54,7 +54,7 @@ static void add_lamp(Node3D *root, const Ref<Material> &glow) {
 static void add_fountain(Node3D *root) {
     add_baked(root, "decor_fountain", Decor::_fountain);
     MeshInstance3D *curtains = add_baked(root, "decor_fountain_water", Decor::_fountain_water, Vector3(), false);
-    MeshInstance3D *jet = add_baked(root, "decor_fountain_jet", Decor::_fountain_jet, Vector3(0, 1.885, 0), false);
+    MeshInstance3D *jet = add_baked(root, "decor_fountain_jet", Decor::_fountain_jet, Vector3(0, 1.887, 0), false);
     for (MeshInstance3D *water : {curtains, jet}) water->set_material_override(Decor::_water_mat());
     root->set_meta("jet", jet);
 }

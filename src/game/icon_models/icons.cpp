@@ -111,7 +111,7 @@ Node3D *IconModels::backpack() {
     constexpr Paint CLOTH = "2e7d5b", LEATHER = "5d4037";
     Node3D *root = model({
         {BOX, {.4, .44, .2}, CLOTH, {0, .24, 0}},
-        {CYL, {.1, .1, .4}, lighter(CLOTH, .06f), {0, .46, 0}, 12, {0, 0, QUARTER}}, // bedroll
+        {CYL, {.1, .1, .41}, lighter(CLOTH, .06f), {0, .46, 0}, 12, {0, 0, QUARTER}}, // bedroll
         {BOX, {.3, .2, .08}, times(CLOTH, .85f), {0, .17, .12}},                     // pocket
         {BOX, {.31, .025, .09}, "ffb300", {0, .27, .125}},
         {BOX, {.42, .06, .22}, LEATHER, {0, .36, 0}},

@@ -6,6 +6,8 @@
 #include <godot_cpp/classes/box_mesh.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 
+#include <algorithm>
+
 const Array &Models::AO_KEYS() {
     static const Array keys = Array::make("house_", "machine_", "depot", "table_", "trade_box");
     return keys;
@@ -60,15 +62,20 @@ static void append_mesh(Array &arrays, const Array &more) {
 }
 
 static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D *> &nodes, float ao, int cells) {
-    // A cell of the grid is thicker than boards: fences, edges of roofs, slats of crates and the cross on a medicine
-    // kit would be gone. Boxes have no corner to spare anyway.
     std::vector<MergedPart> parts, boxes;
     parts.reserve(nodes.size());
-    for (const MeshInstance3D *node : nodes) {
-        const Ref<Mesh> mesh = node->get_mesh();
-        if (mesh.is_null()) continue;
-        const bool whole = cells > 0 && Object::cast_to<BoxMesh>(mesh.ptr());
-        (whole ? boxes : parts).push_back({mesh, transform_below(node, root), part_color(node)});
+    for (const MeshInstance3D *node : nodes)
+        if (const Ref<Mesh> mesh = node->get_mesh(); mesh.is_valid())
+            parts.push_back({mesh, transform_below(node, root), part_color(node)});
+    lift_flush_faces(parts);
+    if (cells > 0) {
+        // A cell of the grid is thicker than boards: fences, edges of roofs, slats of crates and the cross on a
+        // medicine kit would be gone. Boxes have no corner to spare anyway.
+        const auto first_box = std::stable_partition(parts.begin(), parts.end(), [](const MergedPart &part) {
+            return !Object::cast_to<BoxMesh>(part.mesh.ptr());
+        });
+        boxes.assign(first_box, parts.end());
+        parts.erase(first_box, parts.end());
     }
     Array arrays = merge_shaded(parts, ao);
     Mowstead::simplify(arrays, cells);

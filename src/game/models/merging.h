@@ -22,6 +22,9 @@ Transform3D transform_below(const Node3D *part, const Node3D *root);
 Color part_color(const MeshInstance3D *part); // white unless it has a plain material of its own
 Ref<ArrayMesh> new_mesh(const Array &arrays); // without a surface when there are no vertices
 
+// Of faces of different colours that overlap in one plane, lifts the smaller one out of it. They would flicker.
+void lift_flush_faces(std::vector<MergedPart> &parts);
+
 // Mesh arrays of positions, normals, colours and indices. A tagged mesh also carries each vertex's pivot and joint, and
 // keeps the colours that a part already has in its vertices.
 Array merge_parts(const std::vector<MergedPart> &parts, bool tagged);

@@ -119,7 +119,7 @@ static void add_medical_backpack(Node3D *root) {
     constexpr Paint TEAL = "26a69a";
     add(root, {
         {BOX, {.42, .46, .24}, TEAL, {0, .12, .08}},
-        {CYL, {.12, .12, .42}, lighter(TEAL, .06), {0, .35, .08}, 12, {0, 0, QUARTER}}, // blanket
+        {CYL, {.12, .12, .43}, lighter(TEAL, .06), {0, .35, .08}, 12, {0, 0, QUARTER}}, // blanket
         {BOX, {.34, .24, .08}, times(TEAL, .85), {0, .04, .22}},
         {BOX, {.22, .22, .02}, "ffffff", {0, .07, .265}},
     });

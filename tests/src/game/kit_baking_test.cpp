@@ -25,6 +25,27 @@ protected:
                 return colors[i].g;
         return -1;
     }
+
+    // Faces that look up at a place, the highest first: height and colour.
+    static std::vector<std::pair<float, Color>> tops_at(const Ref<Mesh> &mesh, const Transform3D &model, Vector2 at) {
+        const Transform3D to_model = model.affine_inverse();
+        const Array arrays = mesh->surface_get_arrays(0);
+        const PackedVector3Array corners = arrays[Mesh::ARRAY_VERTEX], normals = arrays[Mesh::ARRAY_NORMAL];
+        const PackedInt32Array indices = arrays[Mesh::ARRAY_INDEX];
+        std::vector<std::pair<float, Color>> tops;
+        for (int64_t i = 0; i < indices.size(); i += 3) {
+            Vector3 corner[3];
+            for (int k = 0; k < 3; k++) corner[k] = to_model.xform(corners[indices[i + k]]);
+            bool inside = to_model.basis.xform(normals[indices[i]]).y > 0.9f;
+            for (int k = 0; k < 3; k++) { // clockwise
+                const Vector3 side = corner[(k + 1) % 3] - corner[k];
+                inside &= side.x * (at.y - corner[k].z) > side.z * (at.x - corner[k].x);
+            }
+            if (inside) tops.emplace_back(corner[0].y, PackedColorArray(arrays[Mesh::ARRAY_COLOR])[indices[i]]);
+        }
+        std::sort(tops.begin(), tops.end(), [](auto &a, auto &b) { return a.first > b.first; });
+        return tops;
+    }
 };
 
 TEST_F(BakingTest, one_mesh_for_all_copies) {
@@ -110,6 +131,43 @@ TEST_F(BakingTest, boards_stay_whole) {
         expect_faces_outside(shown->get_mesh());
         memdelete(shown);
     }
+}
+
+// At one depth they would flicker.
+TEST_F(BakingTest, flush_faces_of_two_colours_lie_apart) {
+    constexpr Paint WOOD = "8b5e3c", PANE = "a8d8ff", KNOB = "ffca28";
+    constexpr Part FRAME = {BOX, {1, .1, 1}, WOOD, {0, 0, 0}}, GLASS = {BOX, {.5, .04, .5}, PANE, {.1, .03, 0}};
+    const struct {
+        const char *what;
+        std::vector<Part> parts; // which all end at 5 cm
+        Vector2 at;
+        std::vector<Color> seen; // from the highest on, a millimetre apart
+    } cases[] = {
+        {"a pane in its frame", {FRAME, GLASS}, {.1f, .2f}, {PANE, WOOD}},
+        {"the frame comes later", {GLASS, FRAME}, {.1f, .2f}, {PANE, WOOD}},
+        {"a knob on both", {FRAME, {CYL, {.1, .1, .1}, KNOB, {0, 0, 0}, 8}, GLASS}, {.01f, .02f}, {KNOB, PANE, WOOD}},
+        {"side by side", {FRAME, {BOX, {1, .1, 1}, PANE, {1, 0, 0}}}, {.6f, .2f}, {PANE}},
+        {"a row of shingles, no stair",
+         {FRAME,
+          {BOX, {1, .1, 1}, PANE, {.9, 0, 0}},
+          {BOX, {1, .1, 1}, KNOB, {1.8, 0, 0}},
+          {BOX, {1, .1, 1}, PANE, {2.7, 0, 0}}},
+         {2.25f, .2f},
+         {PANE, KNOB}},
+    };
+    for (const float slope : {0.0f, 0.55f})
+        for (const auto &c : cases) {
+            SCOPED_TRACE(c.what);
+            Node3D *root = memnew(Node3D), *roof = parts::frame(root, {3, 2, -1}, {slope, 0.3f, 0});
+            for (const Part &part : c.parts) parts::add(roof, {part});
+            const auto tops = tops_at(Models::bake_mesh(root), roof->get_transform(), c.at);
+            ASSERT_EQ(tops.size(), c.seen.size());
+            for (size_t i = 0; i < tops.size(); i++) {
+                EXPECT_EQ(tops[i].second, c.seen[i]);
+                EXPECT_NEAR(tops[i].first, 0.05f + 0.001f * float(tops.size() - 1 - i), 1e-5f);
+            }
+            memdelete(root);
+        }
 }
 
 TEST_F(BakingTest, parts_keep_their_place_in_the_tree) {
