@@ -47,10 +47,15 @@ int ConveyorCore::in_transit(const String &kind) const {
     return n;
 }
 
+// The node's own place tells nothing: it stands at the farm's origin, wherever the belt runs.
+bool ConveyorCore::ends_seen(float margin) const {
+    return Mowstead::seen(points.front(), margin) || Mowstead::seen(points.back(), margin);
+}
+
 void ConveyorCore::_process(double delta) {
     if (points.size() < 2 || dst.is_null()) return;
     float dt = float(delta) + idle_t;
-    if (!Mowstead::seen(get_global_position(), 8) && dt < 0.25f) {
+    if (!ends_seen(8) && dt < 0.25f) {
         idle_t = dt;
         return;
     }
@@ -62,7 +67,7 @@ void ConveyorCore::_process(double delta) {
 
 void ConveyorCore::advance(float dt) {
     if (distances.empty()) return;
-    bool shown = Mowstead::seen(pos_at(0), 12) || Mowstead::seen(pos_at(length), 12);
+    bool shown = ends_seen(12);
     float limit = length;
     for (size_t i = 0; i < distances.size(); i++) {
         distances[i] = std::min(distances[i] + speed * dt, std::max(0.0f, limit));

@@ -85,6 +85,7 @@ protected:
     static void _bind_methods();
 
 private:
+    bool ends_seen(float margin) const;
     void advance(float dt);
     void deliver(float dt);
     void feed();

@@ -219,6 +219,15 @@ TEST_F(YardsTest, a_belt_carries_what_its_end_needs) {
         EXPECT_EQ(line->dst->pile->count() - before, row.delivered) << row.what;
     }
     put<ConveyorCore>()->_process(1); // without points or an end
+
+    // A belt runs smoothly where its path is seen; its node stands at the origin.
+    for (float looks_at : {200.0f, 0.0f}) {
+        ConveyorCore *line = belt(pile("egg", 20), accepts);
+        line->core_join({Vector3(200, 0, 0), Vector3(204, 0, 0)}, nullptr);
+        Mowstead::set_view(Rect2(looks_at, -5, 10, 10));
+        run(line, 0.1);
+        EXPECT_EQ(line->items.size(), looks_at == 200 ? 1 : 0);
+    }
 }
 
 // ---- fields
