@@ -33,7 +33,7 @@ public:
     float alive_ratio() const;
     bool contains(const Vector3 &p, float margin = 0) const;
     int collect_at(const Vector3 &p, float radius, int max_cells = 9999);
-    // A plant closer than `within` to `near`, else any grown one, else a point in the field.
+    // A grown plant closer than `within` to `near` (any, without `near`); after 24 misses just a point in the field.
     Vector3 random_alive(const Vector3 &near = Vector3(INFINITY, INFINITY, INFINITY), float within = 3.0f) const;
     void tick(float dt);
 

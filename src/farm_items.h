@@ -247,6 +247,7 @@ public:
     Vector3 smooth_vel;
     Transform3D layout_xf;
     int layout_count = -1;
+    Rect2 load_area; // the ground over which the load hangs: out of view it stays where it was picked up
 
     int count() const { return int(items.size()); }
     int total_cap() const;
@@ -293,6 +294,7 @@ protected:
 
 private:
     void layout(bool overflow);
+    void fetch_load(const Vector3 &to);
     void place_overflow(ItemCore *it, int n);
     void show_again(ItemCore *it) const;
 };
@@ -305,6 +307,7 @@ public:
     TypedArray<ItemCore> items;
     Vector3 base = Vector3(0, 0.98f, 0.4f);
     float tier_h = 0.1f;
+    int tier = 0; // bills, gold or cases; the subclass keeps it
     Vector3 last;
     Vector3 vel;
     Vector3 sway;

@@ -36,7 +36,7 @@ void MachineCore::slow_join() {
         this, [](Node *node, double elapsed) { static_cast<MachineCore *>(node)->tick(float(elapsed)); });
 }
 
-// Halves about every second level at first, then levels off from level 10 on.
+// Shrinks to 62 % with every second level; from level 10 on it levels off.
 float MachineCore::interval() const {
     int h = level / 2;
     float seconds = level <= 9 ? 1.6f * std::pow(0.62f, float(h)) : 0.23642139f / (1 + 0.15f * float(h - 4));

@@ -89,10 +89,13 @@ Vector3 StackCore::top_global() const {
 }
 
 void StackCore::add(ItemCore *it) {
+    Vector3 origin = get_global_position();
+    Vector2 ground(origin.x, origin.z);
+    load_area = items.is_empty() ? Rect2(ground, Vector2()) : load_area.expand(ground);
     items.append(it);
     if (!is_processing()) {
         set_process(true);
-        last_origin = get_global_position(); // no jump in speed after a rest
+        last_origin = origin; // no jump in speed after a rest
     }
     int n = goods_count();
     if (it->animal) {
@@ -138,6 +141,13 @@ void StackCore::show_again(ItemCore *it) const {
     it->set_visible(true);
 }
 
+// Out of view a load stays behind. It jumps to its carrier before anybody sees it hang in the air.
+void StackCore::fetch_load(const Vector3 &to) {
+    for (int64_t i = 0; i < items.size(); i++) item_at(items, i)->place(to);
+    call(ropes_name(), 0);
+    load_area = Rect2(to.x, to.z, 0, 0);
+}
+
 void StackCore::_process(double delta) {
     float dt = float(delta);
     if (items.is_empty()) {
@@ -149,10 +159,12 @@ void StackCore::_process(double delta) {
     }
     Transform3D xf = get_global_transform();
     if (!Mowstead::seen(xf.origin, 8)) {
+        if (Mowstead::view.grow(8).intersects(load_area)) fetch_load(xf.origin);
         layout_xf = Transform3D(); // laid out in full when it comes back
         last_origin = xf.origin;
         return;
     }
+    load_area = Rect2(xf.origin.x, xf.origin.z, 0, 0);
     if (dt > 0) smooth_vel += ((xf.origin - last_origin) / dt - smooth_vel) * (1 - std::exp(-8 * dt));
     last_origin = xf.origin;
     sway += (smooth_vel * -0.035f - sway) * (1 - std::exp(-6 * dt));

@@ -87,6 +87,28 @@ TEST_F(StackTest, goods_stand_in_columns_and_sway) {
     EXPECT_TRUE(asked.empty());
 }
 
+TEST_F(StackTest, nobody_finds_a_load_hanging_where_its_carrier_has_been) {
+    for (float looks_at : {100.0f, 130.0f}) { // where the egg was picked up, and the calf
+        Mowstead::set_view(nowhere);
+        carry(20, "egg", 1, Vector3(100, 0, 0));
+        stack->set_position(Vector3(130, 0, 0));
+        load("calf", 1);
+        stack->set_position(Vector3(200, 0, 0));
+        play(1);
+        EXPECT_NEAR(item(0)->get_global_position().x, 100, 1); // costs nothing while nobody looks
+
+        Mowstead::set_view(Rect2(looks_at - 17, -5, 10, 10)); // the player comes near
+        take_asked();
+        frame();
+        EXPECT_EQ(count_of(take_asked(), "_ropes 0"), 1);
+        for (int i = 0; i < 2; i++) EXPECT_NEAR(item(i)->get_global_position().x, 200, 1) << looks_at;
+
+        stack->set_position(Vector3(230, 0, 0));
+        play(1);
+        EXPECT_NEAR(item(0)->get_global_position().x, 200, 1); // and is left alone again
+    }
+}
+
 TEST_F(StackTest, a_customer_shows_four_and_gives_the_hidden_ones_first) {
     carry(99);
     stack->max_cols = 1;
