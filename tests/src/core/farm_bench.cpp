@@ -1,7 +1,9 @@
-// A whole farm without a window: what a frame costs the processor, and where.
+// A whole farm without a window, and one twice as long: what a frame costs the processor, and where.
 //
-//   core_test_bench --benchmark_filter=frame    median and worst of a minute, for the farm and for one twice as long
-//   core_test_bench --benchmark_filter=parts    the same minute, split by who has worked
+//   core_test_bench --benchmark_filter=farm_frame
+//
+// A minute of play each, while the player strolls to and fro. Besides the times it tells what was there (*_n, the mean
+// of the minute) and what got done (*_per_s). It fails when the farm is smaller than it should be or lies idle.
 
 #include "tests/src/core/stand_ins.h"
 
@@ -16,6 +18,13 @@
 namespace {
 
 constexpr float STEP = 1 / 60.0f;
+constexpr int MINUTE = 3600; // frames
+constexpr int AREA = 24;     // units along x; a farm has twelve
+
+// The parts of a frame, in their order. From SORTING on they are the nodes' process priorities.
+enum Share { FAR, SLOW, SUPPLY, SORTING, PEOPLE, STACKS, YARDS, BELTS, GOODS, BATCHES, FREEING, SHARES };
+const char *const SHARE_NAMES[SHARES] = {"us_far",   "us_slow",  "us_supply", "us_sorting", "us_people", "us_stacks",
+                                         "us_yards", "us_belts", "us_goods",  "us_batches", "us_freeing"};
 
 double processor_ms() {
     timespec now;
@@ -23,9 +32,44 @@ double processor_ms() {
     return double(now.tv_sec) * 1e3 + double(now.tv_nsec) * 1e-6;
 }
 
-float random_between(float a, float b) { return float(UtilityFunctions::randf_range(a, b)); }
+struct Stopwatch {
+    double last = 0;
+    double ms[SHARES] = {};
 
-// Staff that drives itself: from one place of its area to the next.
+    void lap(Share ended) {
+        double now = processor_ms();
+        ms[ended] += now - last;
+        last = now;
+    }
+} stopwatch;
+
+int priority_of(Share share) { return 2 * share; } // its lap comes in between
+
+// Runs after the nodes of its share. The first one also sorts every new node into its share.
+class Lap : public Node {
+    GDCLASS(Lap, Node)
+
+protected:
+    static void _bind_methods() {}
+
+public:
+    Share share = SORTING;
+    void _process(double) override { stopwatch.lap(share); }
+    void sort_in(Node *node) {
+        if (Object::cast_to<ItemCore>(node)) node->set_process_priority(priority_of(GOODS));
+        if (Object::cast_to<WalkerCore>(node)) node->set_process_priority(priority_of(PEOPLE));
+        if (Object::cast_to<StackCore>(node)) node->set_process_priority(priority_of(STACKS));
+        if (Object::cast_to<ProducerCore>(node)) node->set_process_priority(priority_of(YARDS));
+        if (Object::cast_to<ConveyorCore>(node)) node->set_process_priority(priority_of(BELTS));
+    }
+};
+
+Vector3 somewhere_in(const Rect2 &ground) {
+    float x = float(UtilityFunctions::randf()), z = float(UtilityFunctions::randf());
+    return Vector3(ground.position.x + ground.size.x * x, 0, ground.position.y + ground.size.y * z);
+}
+
+// Staff that drives itself, from one place to the next.
 class Stroller : public FarmWalker {
     GDCLASS(Stroller, FarmWalker)
 
@@ -33,13 +77,11 @@ protected:
     static void _bind_methods() {}
 
 public:
-    Rect2 area;
+    Rect2 area; // none: wherever the player looks
     void _process(double delta) override {
         float dt = lod(float(delta));
         if (dt == 0 || rest_step(dt)) return;
-        if (arrived())
-            walk_to({Vector3(random_between(area.position.x, area.position.x + area.size.x), 0,
-                             random_between(area.position.y, area.position.y + area.size.y))});
+        if (arrived()) walk_to({somewhere_in(area.has_area() ? area : Mowstead::view.grow(-5))});
         if (core_step(dt)) core_animate(dt, carried->count() > 0);
     }
 };
@@ -57,144 +99,45 @@ public:
     }
 };
 
-const char *const YARD_GOODS[] = {"egg", "milk", "wool", "honey", "apple", "fish"};
+struct Census {
+    int resting = 0, moving = 0; // goods
+    int people = 0, in_view = 0, queueing = 0;
+};
 
-// 12 areas of 24 units a length; the first one is in view.
 class Farm {
 public:
-    SceneTree *tree = memnew(SceneTree);
-    Node3D *world = memnew(Node3D);
-    Array zones;
-    std::vector<FarmCounter *> counters;
-    int areas;
+    // By trade, the count that each station or person keeps of its work.
+    std::map<std::string, std::vector<const int *>> tallies;
 
-    template <typename T> T *put(const Vector3 &at) {
-        T *node = memnew(T);
-        node->set_position(at);
-        world->add_child(node);
-        return node;
-    }
-    PileCore *pile(const Vector3 &at, const char *kind, int n, int shown = 0) {
-        PileCore *heap = put<PileCore>(at);
-        heap->show_max = shown;
-        for (int i = 0; i < n; i++) heap->add(FarmItem::make(kind, world, at));
-        return heap;
-    }
-    Ref<ZoneCore> zone(const char *mode, const String &group, PileCore *pile, const Vector3 &at) {
-        Ref<ZoneCore> made(memnew(ZoneCore));
-        made->mode = mode;
-        made->group = group;
-        made->pile = pile;
-        made->pos = at;
-        zones.append(made);
-        return made;
-    }
-    // The i-th of n things, spread along the farm.
-    Vector3 place(int i, int n, float z) const {
-        return Vector3((float(i) + 0.5f) * float(areas * 24) / float(n), 0, z);
-    }
-    static String named(const char *what, int area) { return String(what) + String::num_int64(area); }
-    int area_at(const Vector3 &p) const { return int(p.x / 24); }
-
-    explicit Farm(int lengths) : areas(12 * lengths) {
+    explicit Farm(int lengths) : lengths(lengths) {
         writes_down = false;
         FarmWalker::is_drawn = true;
-        Mowstead::set_view(Rect2(0, -16, 24, 26));
+        UtilityFunctions::seed(1);
         HaulerBrain::set_road_z(1.2f);
+        ItemBatchCore::configure(-31, 5.2f);
+        look();
         tree->get_root()->add_child(world);
         tree->_start();
-        put<Batches>(Vector3())->set_process(true);
-        ItemBatchCore::configure(-31, 5.2f);
-        CPUParticles3D *dust = put<CPUParticles3D>(Vector3());
-        FarmSounds *sounds = memnew(FarmSounds);
-        world->add_child(sounds);
+        put<Batches>(Vector3())->set_process_priority(priority_of(BATCHES));
+        for (int share = SORTING; share < FREEING; share++) {
+            Lap *lap = add<Lap>();
+            lap->share = Share(share);
+            lap->set_process_priority(priority_of(lap->share) + 1);
+            if (share == SORTING) tree->connect("node_added", callable_mp(lap, &Lap::sort_in));
+        }
+        sounds = add<FarmSounds>();
 
-        for (int i = 0, n = 40 * lengths; i < n; i++) {
-            Vector3 at = place(i, n, 4.6f);
-            const char *kind = YARD_GOODS[area_at(at) % 6];
-            FarmCounter *counter = put<FarmCounter>(at);
-            counter->product = kind;
-            counter->products.append(kind);
-            counter->stock = pile(at, kind, 50, 8);
-            counter->slow_join();
-            counters.push_back(counter);
-            zone("give", named("stall", area_at(at)), counter->stock, at)->accepts[kind] = 96;
-        }
-        for (int i = 0, n = 60 * lengths; i < n; i++) {
-            Vector3 at = place(i, n, -6);
-            FarmMachine *machine = put<FarmMachine>(at);
-            machine->recipe["wheat"] = 2;
-            machine->level = 1 + i % 6;
-            machine->input = pile(at, "wheat", 16);
-            machine->output = pile(at, "flour", 20);
-            machine->smoke = put<CPUParticles3D>(at);
-            machine->slow_join();
-            zone("give", named("mill", area_at(at)), machine->input, at)->accepts["wheat"] = 40;
-            zone("take", named("mill_out", area_at(at)), machine->output, at)->makes = "flour";
-        }
-        for (int i = 0, n = 60 * lengths; i < n; i++) {
-            Vector3 at = place(i, n, -14);
-            FarmYard *yard = put<FarmYard>(at);
-            yard->product = YARD_GOODS[area_at(at) % 6];
-            PileCore *tray = pile(at, YARD_GOODS[area_at(at) % 6], 12);
-            tray->max_items = 24;
-            yard->core_join(tray, put<Node3D>(at), false, 120);
-            zone("take", named("yard", area_at(at)), tray, at)->makes = yard->product;
-        }
-        // 30 fields of 270 plants, two workers each
-        for (int i = 0, n = 30 * lengths; i < n; i++) {
-            Vector3 at = place(i, n, -24);
-            Ref<MultiMesh> plants(memnew(MultiMesh));
-            plants->set_transform_format(MultiMesh::TRANSFORM_3D);
-            FieldCore *field = put<FieldCore>(Vector3());
-            field->core_build(plants, Rect2(at.x - 3.3f, at.z - 3.8f, 6.6f, 7.6f), false, 0);
-            Vector3 spot(at.x, 0, -18);
-            PileCore *pallet = pile(spot, "wheat", 8);
-            pallet->max_items = 60;
-            zone("take", named("field", area_at(at)), pallet, spot)->makes = "wheat";
-            for (int k = 0; k < 2; k++) {
-                FarmWalker *worker = put<FarmWalker>(at);
-                Ref<WorkerBrain> brain(memnew(WorkerBrain));
-                brain->setup(field, pallet, spot, 3, dust, sounds);
-                worker->set_brain(brain);
-            }
-        }
-        for (int i = 0, n = 20 * lengths; i < n; i++) {
-            Vector3 at = place(i, n, -9);
-            ConveyorCore *belt = put<ConveyorCore>(at);
-            PileCore *end = pile(at + Vector3(6, 0, 3), "", 0);
-            Ref<ZoneCore> depot = zone("give", "depot", end, end->get_position());
-            depot->accepts["hay"] = 999;
-            belt->set_src(pile(at, "hay", 30));
-            belt->set_dst(depot);
-            belt->set_kinds({"hay"});
-            belt->core_join({at, at + Vector3(6, 0, 0), at + Vector3(6, 0, 3)}, sounds);
-        }
-        for (int i = 0, n = 60 * lengths; i < n; i++) { // haulers
-            Vector3 at = place(i, n, 1.2f);
-            FarmWalker *walker = put<FarmWalker>(at);
-            Ref<HaulerBrain> brain(memnew(HaulerBrain));
-            brain->set_zones(zones);
-            brain->set_kinds({YARD_GOODS[area_at(at) % 6], "wheat"});
-            brain->set_dst_group(named("stall", area_at(at)) + "|" + named("mill", area_at(at)));
-            brain->set_trough_half(20);
-            brain->set_sfx(sounds);
-            walker->set_brain(brain);
-        }
-        // The rest of 300: customers come by themselves, these stroll. Most of them where the player is.
-        for (int i = 0, n = 170 * lengths; i < n; i++) {
-            int area = i < 46 ? 0 : 1 + i % (areas - 1);
-            Stroller *walker = put<Stroller>(Vector3(float(area * 24) + random_between(2, 22), 0, 1.2f));
-            walker->area = Rect2(float(area * 24 + 2), -15, 20, 20);
-            walker->set_process(true);
-            for (int k = 0; k < i % 4; k++)
-                walker->carried->add(FarmItem::make("flour", world, walker->get_position()));
-        }
-        int goods = 0;
-        for (int64_t i = 0; i < world->get_child_count(); i++)
-            goods += Object::cast_to<ItemCore>(world->get_child(i)) != nullptr;
-        for (int i = 0; goods < 6000 * lengths; goods += 20, i++) pile(place(i, 40 * lengths, -28), "hay", 20);
-        for (int i = 0; i < 600; i++) frame();
+        spread(40, 4.6f, &Farm::build_stall);
+        spread(60, -6, &Farm::build_mill);
+        spread(60, -14, &Farm::build_yard);
+        spread(30, -24, &Farm::build_field); // 270 plants and two workers each
+        spread(20, -9, &Farm::build_belt);
+        spread(60, 1.2f, &Farm::hire_hauler);
+        for (int i = 0; i < 180 * lengths; i++) hire_stroller(i); // makes 300; customers come by themselves
+        play(20);                                                 // until everybody is at work
+        for (int i = 0, missing = 6500 * lengths - census().resting; missing > 0; missing -= 20, i++)
+            pile(Vector3(float(i * 7 % (12 * AREA * lengths)), 0, -29), "hay", 20);
+        play(1);
     }
     ~Farm() {
         zones = Array();
@@ -204,113 +147,240 @@ public:
         WalkerCore::far_list.clear();
         Mowstead::slow_i = WalkerCore::far_i = 0;
     }
+
     void frame() {
+        frames++;
+        look();
         WalkerCore::tick_far(STEP);
+        stopwatch.lap(FAR);
         Mowstead::slow_tick(STEP);
+        stopwatch.lap(SLOW);
+        for (int i = 0; i < 3 * lengths; i++) supply(supplies[next_supply++ % supplies.size()]);
+        stopwatch.lap(SUPPLY);
         tree->_run_frame(STEP);
+        stopwatch.lap(FREEING);
     }
 
-    // What is there now: goods, goods on their way, people, people in view; and that trade goes on
-    void count(benchmark::State &state) const {
-        int goods = 0, people = 0, seen = 0, moving = 0;
-        for (int64_t i = 0; i < world->get_child_count(); i++) {
-            Node *node = world->get_child(i);
-            if (auto *item = Object::cast_to<ItemCore>(node)) {
-                goods++;
-                moving += item->is_processing();
-            } else if (auto *walker = Object::cast_to<WalkerCore>(node)) {
-                people++;
-                seen += Mowstead::seen(walker->get_position(), 0);
+    Census census() const {
+        Census now;
+        for (const Variant &child : world->get_children()) {
+            if (auto *item = Object::cast_to<ItemCore>(child)) {
+                (item->is_processing() ? now.moving : now.resting)++;
+            } else if (auto *walker = Object::cast_to<WalkerCore>(child)) {
+                now.people++;
+                now.in_view += Mowstead::seen(walker->get_position(), 0);
+            } else if (auto *counter = Object::cast_to<CounterCore>(child)) {
+                now.queueing += counter->waiting();
             }
         }
-        int sold = 0, waiting = 0;
-        for (const FarmCounter *counter : counters) {
-            sold += counter->sold;
-            waiting += counter->waiting();
+        return now;
+    }
+
+private:
+    // What vans bring and trucks take away in the game, so that no station runs empty or full.
+    struct Supply {
+        PileCore *pile;
+        String kind;
+        int least, most;
+    };
+
+    int lengths;
+    int frames = 0;
+    SceneTree *tree = memnew(SceneTree);
+    Node3D *world = memnew(Node3D);
+    FarmSounds *sounds = nullptr;
+    Array zones;
+    std::vector<Supply> supplies;
+    size_t next_supply = 0;
+
+    // In the middle of the first twelve areas, one area to either side and back in a minute.
+    void look() const {
+        float x = AREA * (5.5f + std::sin(float(Math::TAU) * float(frames) / MINUTE));
+        Mowstead::set_view(Rect2(x, -24, AREA, 34));
+    }
+    void play(int seconds) {
+        for (int i = 0; i < seconds * 60; i++) frame();
+    }
+    void supply(const Supply &order) {
+        PileCore *heap = order.pile;
+        if (heap->count() > order.most) heap->drop(order.kind, heap->count() - order.most);
+        while (heap->count() < order.least) heap->add(FarmItem::make(order.kind, world, heap->get_position()));
+    }
+
+    template <typename T> T *add() {
+        T *node = memnew(T);
+        world->add_child(node);
+        return node;
+    }
+    template <typename T> T *put(const Vector3 &at) {
+        T *node = add<T>();
+        node->set_position(at);
+        return node;
+    }
+    PileCore *pile(const Vector3 &at, const String &kind, int n) {
+        PileCore *heap = put<PileCore>(at);
+        supply({heap, kind, n, n});
+        return heap;
+    }
+    PileCore *supplied_pile(const Vector3 &at, const String &kind, int least, int most) {
+        supplies.push_back({pile(at, kind, least), kind, least, most});
+        return supplies.back().pile;
+    }
+    Ref<ZoneCore> zone(const char *mode, const String &group, PileCore *pile) {
+        Ref<ZoneCore> made(memnew(ZoneCore));
+        made->mode = mode;
+        made->group = group;
+        made->pile = pile;
+        made->pos = pile->get_position();
+        zones.append(made);
+        return made;
+    }
+    static String of_area(const char *what, const Vector3 &at) { return what + String::num_int64(int(at.x) / AREA); }
+    static const char *yard_good(const Vector3 &at) {
+        const char *const goods[] = {"egg", "milk", "wool", "honey", "apple", "fish"};
+        return goods[int(at.x) / AREA % 6];
+    }
+    // So many for each length of the farm, evenly along it.
+    void spread(int n, float z, void (Farm::*build)(const Vector3 &)) {
+        for (int i = 0; i < n * lengths; i++) (this->*build)(Vector3((float(i) + 0.5f) * 12 * AREA / float(n), 0, z));
+    }
+
+    void build_stall(const Vector3 &at) {
+        FarmCounter *counter = put<FarmCounter>(at);
+        counter->product = yard_good(at);
+        counter->products.append(counter->product);
+        counter->stock = supplied_pile(at, counter->product, 40, 96);
+        counter->stock->show_max = 8;
+        counter->slow_join();
+        zone("give", of_area("stall", at), counter->stock)->accepts[counter->product] = 96;
+        tallies["sold"].push_back(&counter->sold);
+    }
+    void build_mill(const Vector3 &at) {
+        FarmMachine *machine = put<FarmMachine>(at);
+        machine->recipe["wheat"] = 2;
+        machine->level = 1 + int(tallies["milled"].size()) % 6;
+        machine->input = supplied_pile(at, "wheat", 12, 40);
+        machine->output = supplied_pile(at, "flour", 0, 20);
+        machine->smoke = put<CPUParticles3D>(at);
+        machine->slow_join();
+        zone("give", of_area("mill", at), machine->input)->accepts["wheat"] = 40;
+        zone("take", of_area("mill_out", at), machine->output)->makes = "flour";
+        tallies["milled"].push_back(&machine->made);
+    }
+    void build_yard(const Vector3 &at) {
+        FarmYard *yard = put<FarmYard>(at);
+        yard->product = yard_good(at);
+        PileCore *tray = supplied_pile(at, yard->product, 0, 20);
+        tray->max_items = 24;
+        yard->set_trough(supplied_pile(at, "corn", 10, 40));
+        yard->set_hungry_label(put<Node3D>(at));
+        yard->core_join(tray, put<Node3D>(at), false, 120);
+        zone("take", of_area("yard", at), tray)->makes = yard->product;
+        tallies["laid"].push_back(&yard->products);
+    }
+    void build_field(const Vector3 &at) {
+        Ref<MultiMesh> plants(memnew(MultiMesh));
+        plants->set_transform_format(MultiMesh::TRANSFORM_3D);
+        FieldCore *field = add<FieldCore>();
+        field->core_build(plants, Rect2(at.x - 3.3f, at.z - 3.8f, 6.6f, 7.6f), true, 0);
+        Vector3 spot(at.x, 0, -18);
+        PileCore *pallet = supplied_pile(spot, "wheat", 0, 30);
+        pallet->max_items = 60;
+        zone("take", of_area("field", at), pallet)->makes = "wheat";
+        for (int i = 0; i < 2; i++) {
+            FarmWalker *worker = put<FarmWalker>(at);
+            Ref<WorkerBrain> brain(memnew(WorkerBrain));
+            brain->setup(field, pallet, spot, 3, put<CPUParticles3D>(at), sounds);
+            worker->set_brain(brain);
+            tallies["picked"].push_back(&worker->work);
         }
-        state.counters["sold"] = sold;
-        state.counters["waiting"] = waiting;
-        state.counters["goods"] = goods;
-        state.counters["moving"] = moving;
-        state.counters["people"] = people;
-        state.counters["in_view"] = seen;
+    }
+    void build_belt(const Vector3 &at) {
+        ConveyorCore *belt = add<ConveyorCore>();
+        Vector3 corner = at + Vector3(6, 0, 0), end = corner + Vector3(0, 0, 3);
+        belt->set_src(supplied_pile(at, "hay", 30, 30));
+        belt->set_dst(zone("give", "dock", supplied_pile(end, "hay", 0, 20)));
+        belt->dst->accepts["hay"] = 40;
+        belt->set_kinds({"hay"});
+        FarmSounds *drops = add<FarmSounds>(); // one for each good that arrives
+        belt->core_join({at, corner, end}, drops);
+        tallies["belted"].push_back(&drops->played);
+    }
+    void hire_hauler(const Vector3 &at) {
+        FarmWalker *walker = put<FarmWalker>(at);
+        Ref<HaulerBrain> brain(memnew(HaulerBrain));
+        brain->set_zones(zones);
+        brain->set_kinds({yard_good(at), "wheat"});
+        brain->set_dst_group(of_area("stall", at) + "|" + of_area("mill", at));
+        brain->set_trough_half(20);
+        brain->set_sfx(sounds);
+        walker->set_brain(brain);
+        tallies["hauled"].push_back(&walker->work);
+    }
+    // The first ones stay with the player: with those who work there anyway they make sixty in view.
+    void hire_stroller(int i) {
+        Stroller *walker = add<Stroller>();
+        if (i >= 36) walker->area = Rect2(float(i % (12 * lengths) * AREA + 2), -15, 20, 20);
+        walker->set_position(somewhere_in(i >= 36 ? walker->area : Mowstead::view));
+        for (int k = 0; k < i % 4; k++) walker->carried->add(FarmItem::make("flour", world, walker->get_position()));
     }
 };
 
 void start() {
-    engine::start_core({.log_file = false});
     register_farm_classes();
     engine::start_core({.log_file = false});
-    if (!ClassDB::class_exists("Stroller")) {
-        GDREGISTER_CLASS(Stroller);
-        GDREGISTER_CLASS(Batches);
-    }
+    if (ClassDB::class_exists("Stroller")) return;
+    GDREGISTER_CLASS(Lap);
+    GDREGISTER_CLASS(Stroller);
+    GDREGISTER_CLASS(Batches);
 }
 
-void frame(benchmark::State &state) {
+void farm_frame(benchmark::State &state) {
     start();
-    Farm farm(int(state.range(0)));
+    int lengths = int(state.range(0));
+    Farm farm(lengths);
+    std::map<const int *, int> work_before;
+    for (const auto &trade : farm.tallies)
+        for (const int *tally : trade.second) work_before[tally] = *tally;
+
+    auto &report = state.counters;
     std::vector<double> times;
+    stopwatch = {};
     for (auto _ : state) {
-        double begin = processor_ms();
+        double begin = stopwatch.last = processor_ms();
         farm.frame();
-        times.push_back(processor_ms() - begin);
+        times.push_back(stopwatch.last - begin);
         state.SetIterationTime(times.back() * 1e-3);
+        if (times.size() % 60) continue;
+        Census now = farm.census();
+        report["resting_n"] += now.resting / 60.0;
+        report["moving_n"] += now.moving / 60.0;
+        report["people_n"] += now.people / 60.0;
+        report["in_view_n"] += now.in_view / 60.0;
+        report["queueing_n"] += now.queueing / 60.0;
     }
-    std::sort(times.begin(), times.end());
-    state.counters["median_ms"] = times[times.size() / 2];
-    state.counters["p99_ms"] = times[times.size() * 99 / 100];
-    state.counters["worst_ms"] = times.back();
-    farm.count(state);
-}
-BENCHMARK(frame)->Arg(1)->Arg(2)->Iterations(3600)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-// The same frames, but everybody of a kind works in a row.
-void parts(benchmark::State &state) {
-    start();
-    Farm farm(int(state.range(0)));
-    enum { FAR, SLOW, GOODS, STACKS, PEOPLE, YARDS, BELTS, DRAWING, KINDS };
-    const char *const names[KINDS] = {"far_us",    "slow_us",  "goods_us", "stacks_us",
-                                      "people_us", "yards_us", "belts_us", "drawing_us"};
-    double sums[KINDS] = {};
-    std::vector<Node *> nodes[KINDS];
-    std::function<void(Node *)> sort = [&](Node *node) {
-        for (int64_t i = 0, n = node->get_child_count(); i < n; i++) {
-            Node *child = node->get_child(i);
-            sort(child);
-            if (!child->is_processing()) continue;
-            int kind = Object::cast_to<ItemCore>(child)        ? GOODS
-                       : Object::cast_to<StackCore>(child)     ? STACKS
-                       : Object::cast_to<WalkerCore>(child)    ? PEOPLE
-                       : Object::cast_to<ProducerCore>(child)  ? YARDS
-                       : Object::cast_to<ConveyorCore>(child)  ? BELTS
-                       : Object::cast_to<ItemBatchCore>(child) ? DRAWING
-                                                               : KINDS;
-            if (kind < KINDS) nodes[kind].push_back(child);
+    std::sort(times.begin(), times.end());
+    double median = times[times.size() / 2];
+    report["ms_median"] = median;
+    report["ms_p99"] = times[times.size() * 99 / 100];
+    report["ms_worst"] = times.back();
+    static double single_median = 0;
+    if (lengths == 1) single_median = median;
+    if (lengths > 1 && single_median > 0) report["growth"] = median / single_median;
+    for (int share = 0; share < SHARES; share++) report[SHARE_NAMES[share]] = stopwatch.ms[share] * 1e3 / MINUTE;
+
+    for (const auto &[trade, tallies] : farm.tallies) {
+        size_t idle = 0;
+        for (const int *tally : tallies) {
+            report[trade + "_per_s"] += (*tally - work_before[tally]) / 60.0;
+            idle += *tally == work_before[tally];
         }
-    };
-    auto timed = [&](int kind, const std::function<void()> &work) {
-        double begin = processor_ms();
-        work();
-        sums[kind] += processor_ms() - begin;
-    };
-    for (auto _ : state) {
-        timed(FAR, [] { WalkerCore::tick_far(STEP); });
-        timed(SLOW, [] { Mowstead::slow_tick(STEP); });
-        for (auto &list : nodes) list.clear();
-        sort(farm.world);
-        for (int kind = GOODS; kind < KINDS; kind++)
-            timed(kind, [&] {
-                for (Node *node : nodes[kind])
-                    if (node->is_processing()) node->_process(STEP);
-            });
-        farm.world->set_process_mode(Node::PROCESS_MODE_DISABLED);
-        farm.tree->_run_frame(STEP); // frees who has left
-        farm.world->set_process_mode(Node::PROCESS_MODE_INHERIT);
+        if (idle * 10 > tallies.size()) state.SkipWithError(("too many have not " + trade + " anything").c_str());
     }
-    for (int kind = 0; kind < KINDS; kind++)
-        state.counters[names[kind]] = sums[kind] * 1e3 / double(state.iterations());
+    if (report["resting_n"] < 6000 * lengths || report["people_n"] < 300 * lengths || report["in_view_n"] < 60)
+        state.SkipWithError("the farm is too small");
 }
-BENCHMARK(parts)->Arg(1)->Arg(2)->Iterations(1800)->Unit(benchmark::kMillisecond);
+BENCHMARK(farm_frame)->Arg(1)->Arg(2)->Iterations(MINUTE)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 } // namespace

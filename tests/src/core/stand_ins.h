@@ -102,6 +102,7 @@ public:
     Node3D *bubble = memnew(Node3D);
     bool resting = false;
     int rest_questions = 0;
+    int work = 0;
     static inline bool is_drawn = false; // with a posed mesh, as the model kit makes people
 
     FarmWalker() {
@@ -157,7 +158,10 @@ public:
         note("new_item");
         return FarmItem::make("wheat", get_parent(), get_global_position() + Vector3(0, 0.3f, 0));
     }
-    void work_done(int n) { note("work_done", n); }
+    void work_done(int n) {
+        note("work_done", n);
+        work += n;
+    }
 };
 
 class FarmSounds : public Node {
