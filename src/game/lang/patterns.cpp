@@ -2,6 +2,7 @@
 
 // "{#}" stands for a number, "{}" for a text that is translated in its turn; "{0}", "{1}" … set them into the Arabic.
 // A row that begins with a name, a number or a sign starts with U+200F, so that the whole line runs from the right.
+// A count that can pass ten takes the singular.
 
 // clang-format off
 const TextPair PATTERNS_DATA[] = {
@@ -12,7 +13,7 @@ const TextPair PATTERNS_DATA[] = {
     {"BECAUSE YOU PLAYED {#} MIN YESTERDAY", "عشان لعبت امبارح {0} دقيقة"},
     {"PLAY {#} MIN TODAY FOR A BIGGER GIFT TOMORROW", "العب {0} دقيقة النهاردة وخد هدية أكبر بكرة"},
     {"{#} DAYS IN A ROW!", "اليوم الـ {0} ورا بعض!"},
-    {"YOU HAVE BEEN AWAY FOR {#} DAYS", "بقالك {0} أيام غايب عننا"},
+    {"YOU HAVE BEEN AWAY FOR {#} DAYS", "بقالك {0} يوم غايب عننا"},
     {"WOLVES TOOK {#} ANIMALS", "الديابة خطفت {0} حيوان"},
     {"WATER SHORTAGE! {} STOPPED - NO WATER", "المية ناقصة! {0}: الشغل وقف - مفيش مية"},
     {"{} +{#} STOPPED - NO WATER", "\u200f{0} و{1} كمان: الشغل وقف - مفيش مية"},
@@ -20,8 +21,8 @@ const TextPair PATTERNS_DATA[] = {
     {"GO TO {}", "روح على {0}"},
     {"NEW VERSION {#}", "نسخة جديدة {0}"},
     {"YOU HAVE {#}", "عندك {0}"},
-    {"SELL {#} GOODS", "بيع {0} بضاعة"},
-    {"FINISH {#} TRUCK ORDERS", "خلّص {0} طلبيات عربيات"},
+    {"SELL {#} GOODS", "بيع {0} قطعة بضاعة"},
+    {"FINISH {#} TRUCK ORDERS", "خلّص {0} طلبية عربيات"},
     {"FINISH {#} TRUCK ORDER", "خلّص {0} طلبية عربيات"},
     {"GIFT {} TO {}", "\u200fهدية {0} لـ {1}"},
     {"PRICE: ${#} EACH · ${#} IN ALL", "السعر: ${0} للواحدة · ${1} للكل"},
@@ -42,17 +43,17 @@ const TextPair PATTERNS_DATA[] = {
     {"{} CAN TALK AGAIN", "\u200f{0} يقدر يتكلم تاني"},
     {"{} NEEDS {} - CAN YOU HELP?", "\u200f{0} محتاج {1} - تقدر تساعد؟"},
     {"YOU HAVE {#} · SEND A GIFT OR SELL IT", "عندك {0} · ابعتها هدية أو بيعها"},
-    {"BUY {#} UPGRADES", "اشتري {0} تطويرات"},
+    {"BUY {#} UPGRADES", "اشتري {0} تطوير"},
     {"EARN ${#}", "اكسب ${0}"},
     {"{#} HAPPY CUSTOMERS", "\u200f{0} زبون مبسوط"},
-    {"FIND {#} GOLDEN EGGS", "لاقي {0} بيض دهب"},
+    {"FIND {#} GOLDEN EGGS", "لاقي {0} بيضة دهب"},
     {"FOXES CHASED AWAY: {#}", "تعالب طردتها: {0}"},
     {"OWN {#} FARM AREAS", "امتلك {0} مناطق"},
     {"BUILD {#} OF THE FARM", "ابني {0} من المزرعة"},
-    {"EARN {#} FACTORY STARS", "اكسب {0} نجوم مصانع"},
+    {"EARN {#} FACTORY STARS", "اكسب {0} نجمة مصانع"},
     {"DECORATIONS BUILT: {#}", "زينة بنيتها: {0}"},
     {"OWN {#} OUTFITS", "امتلك {0} أطقم لبس"},
-    {"USE {#} BOOSTS", "استخدم {0} قدرات"},
+    {"USE {#} BOOSTS", "استخدم {0} قدرة"},
     {"BANK LOANS PAID OFF: {#}", "قروض سددتها للبنك: {0}"},
     {"NIGHTS AT THE MARKET: {#}", "ليالي في السوق: {0}"},
     {"LIGHTNING GOLD FOUND: {#}", "دهب برق لقيته: {0}"},
@@ -145,7 +146,7 @@ const TextPair PATTERNS_DATA[] = {
     {"FOX CHASED! +${#}", "طردت التعلب! +${0}"},
     {"THIEF CHASED! +${#}", "طردت الحرامي! +${0}"},
     {"A THIEF STOLE ${#}! HIRE GUARDS AT THE SECURITY OFFICE", "حرامي سرق ${0}! عيّن غفر من مكتب الأمن"},
-    {"A THIEF STOLE ${#} AND {#} GOODS! HIRE GUARDS AT THE SECURITY OFFICE", "حرامي سرق ${0} و{1} بضاعة! عيّن غفر من مكتب الأمن"},
+    {"A THIEF STOLE ${#} AND {#} GOODS! HIRE GUARDS AT THE SECURITY OFFICE", "حرامي سرق ${0} و{1} قطعة بضاعة! عيّن غفر من مكتب الأمن"},
     {"LIGHTNING GOLD! +${#}", "دهب البرق! +${0}"},
     {"VIP {} +${#}", "مميز: {0} +${1}"},
     {"MISSION DONE! +${#}", "المهمة خلصت! +${0}"},
@@ -157,7 +158,7 @@ const TextPair PATTERNS_DATA[] = {
     {"NEXT: %s AT LEVEL %d", "الجاي: %s عند ليفل %d"},
     {"A GIFT FOR YOU!", "هدية ليك!"},
     {"A MESSAGE FOR YOU", "رسالة ليك"},
-    {"{#} GOLD EGGS", "\u200f{0} بيض دهب"},
+    {"{#} GOLD EGGS", "\u200f{0} بيضة دهب"},
     {"LV {#}  MY FARM {#}", "ليفل {0}  مزرعتي {1}"},
     {"WHEAT STALL", "كشك القمح"},
     {"WHEAT SELLER", "بياع القمح"},
@@ -346,6 +347,7 @@ const TextPair PATTERNS_DATA[] = {
     {"GIFT SENT TO {}!", "الهدية اتبعتت لـ {0}!"},
     {"UP TO ${#} PER GIFT (ABOUT 30 MINUTES OF YOUR INCOME)", "لحد ${0} للهدية (حوالي 30 دقيقة من دخلك)"},
     {"MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE {} CLOSER", "العمال ما حلوهاش، الطريق طويل: قرّب {0}"},
+    {"{}: BUILT {}", "\u200f{0}: مبنى جديد: {1}"}, // or "{} STALL" would take the builder's name for a good
 };
 
 // For texts that the game joins from pieces; tried after everything else.
@@ -359,6 +361,8 @@ const TextPair LATE_DATA[] = {
     {"{} {#}", "{0} {1}"},
     {"{#} {}", "{0} {1}"},
     {"{}!", "{0}!"},
+    {"{} · {}", "{0} · {1}"},
+    {"{} x{#}", "{0} ×{1}"},
 };
 // clang-format on
 

@@ -1,3 +1,4 @@
+#include "src/game/farm_data.h"
 #include "src/game/lang.h"
 #include "src/game/loading.h"
 #include "src/game/ui.h"
@@ -63,6 +64,9 @@ TEST_F(LangTest, TextsAreFoundWholeThenByPatternThenPieceByPiece) {
         {"EGG FARM +2", "مزرعة البيض [+2]"},
         {"NEED\nFLOUR + EGG\n+ OIL", "محتاج\nدقيق + بيض\n+ زيت"},
         {"+3 CHARM   YOU HAVE 2", "[+3] جمال   عندك [2]"},
+        {"EGGS x12", "بيض ×[12]"},
+        {"FARM 2 · SHARED MAP · DESERT", "مزرعة [2] · خريطة مشتركة · صحرا"},
+        {"FASTER SHOES +8%!", "جزمة أسرع [+8%]!"}, // not "FASTER {}!"
         // Numbers alone, and signs that don't belong to one.
         {"x2", "x[2]"},
         {"II", "II"},
@@ -121,6 +125,29 @@ TEST_F(LangTest, NothingOnTheFirstScreensStaysEnglish) {
         const String arabic = Lang::t(text);
         for (char32_t c : arabic.view()) ASSERT_FALSE(c >= 'A' && c <= 'Z') << text_of(text);
     }
+}
+
+// A short pattern can tear a name in two: "YOU: BUILT EGG STALL" is no stall that sells "YOU: BUILT EGG".
+TEST_F(LangTest, EveryNameOfTheFarmStaysWholeInItsSentences) {
+    const auto check = [](const String &name, std::initializer_list<const char *> sentences) {
+        const String word = Lang::t(name).replace(String::chr(0x200F), "");
+        EXPECT_EQ(word, word.to_lower()) << text_of(name) << " has no Arabic";
+        for (const char *sentence : sentences) {
+            const String english = vformat(sentence, name), arabic = Lang::t(english);
+            if (Lang::WORDS().has(english)) continue; // it has words of its own
+            EXPECT_TRUE(arabic.contains(word) && arabic == arabic.to_lower()) << text_of(english);
+        }
+    };
+    for (const Dictionary node : FarmData::nodes()) {
+        const String title = node["title"], kind = node["kind"];
+        check(title, {"%s LV3", "%s +1", "UPGRADED %s", "HIRE THE %s"});
+        if (kind == "land") check(title, {"NEW LAND: %s!", "YOU: BOUGHT NEW LAND: %s", "THE BANK TOOK %s!"});
+        if (node.has("pad")) check(title, {"BUILT %s", "YOU: BUILT %s", "GO TO %s", "%s FASTER!"});
+    }
+    for (const auto extra : FarmData::EXTRAS()) check(Array(extra.value())[0], {"%s BUILT!"});
+    for (const Dictionary area : FarmData::REGIONS()) check(area["title"], {"%s  2/5"});
+    for (const auto good : FarmData::PRICE())
+        check(String(good.key()).to_upper(), {"5 %s", "%s 1/5", "%s x5", "SOLD 5 %s", "NEED %s + EGG"});
 }
 
 TEST_F(LangTest, ControlsAskTheServerAndHearOfAnotherLanguage) {
