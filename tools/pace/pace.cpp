@@ -97,11 +97,15 @@ public:
                                      [](const Node &n) { return n.kind == "land" && n.level; }));
     }
 
-    bool offered(const Node &node, bool ignore_farmer_level = false) const {
-        if (node.level >= int(node.costs.size())) return false;
+    // Guards and water workers are only for hire as far as the farm needs them.
+    bool wanted(const Node &node) const {
         if (node.kind == "guards" && node.level >= 2 * ((areas() + 1) / 2)) return false; // two for every two areas
         if (node.kind == "waterman" && node.level > areas()) return false;
-        if (!ignore_farmer_level && FarmData::farmer_level(levels) < node.land_level) return false;
+        return node.level < int(node.costs.size());
+    }
+
+    bool offered(const Node &node) const {
+        if (!wanted(node) || FarmData::farmer_level(levels) < node.land_level) return false;
         return std::all_of(node.req.begin(), node.req.end(),
                            [&](const Need &need) { return nodes[need.node].level >= need.level; });
     }
@@ -197,7 +201,6 @@ private:
                 auto [seconds, animals] = YARDS.at(node.product);
                 raw[node.product] += (animals * node.level + 1) / seconds * better_feed;
             }
-            if (node.kind == "field") raw[node.product] += 0;
             if (node.kind == "workers") raw[nodes[index.at(node.factory)].product] += 2 * WORKER * node.level;
             if (node.kind == "harvester")
                 raw[nodes[index.at(node.factory)].product] += HARVESTER * (1 + .12 * (node.level - 1));
@@ -242,7 +245,6 @@ private:
         };
         for (const Node &node : nodes) {
             if (!node.level) continue;
-            bool has = std::find(node.kinds.begin(), node.kinds.end(), kind) != node.kinds.end();
             if (node.kind == "belt" && node.factory == machine.id) {
                 const Node &depot = nodes[index.at(node.depot)];
                 if (std::find(depot.kinds.begin(), depot.kinds.end(), kind) != depot.kinds.end()) {
@@ -250,7 +252,7 @@ private:
                         std::min(van(depot.level - 1), (node.level >= 3 ? FAST_BELT : BELT) / machine.recipe.size());
                 }
             }
-            if (node.kind == "pantry" && machine.region == "diner" && (kind != "bread" || has)) best += van(node.level);
+            if (node.kind == "pantry" && machine.region == "diner" && kind != "bread") best += van(node.level);
         }
         return best;
     }
@@ -376,17 +378,17 @@ Game play() {
     Market market(farm);
     Game game;
     double seconds = 0;
-    game.stretches.push_back({"eggs", 0, 0, {}});
     for (Node &node : farm.nodes) { // the farm's first two stations are there
         if (farm.offered(node) && node.costs[0] == 0) node.level++, farm.levels++;
     }
+    game.stretches.push_back({"eggs", 0, farm.income() * 60, {}});
     while (true) {
         int next = -1;
         double cost = 1e18;
         bool all = true;
         for (size_t i = 0; i < farm.nodes.size(); i++) {
             const Node &node = farm.nodes[i];
-            if (!node.extra && farm.offered(node, true)) all = false;
+            if (!node.extra && farm.wanted(node)) all = false;
             if (farm.offered(node) && node.costs[node.level] < cost) cost = node.costs[node.level], next = int(i);
         }
         if (all) break;
@@ -395,7 +397,7 @@ Game play() {
         if (build) cost = building;
         if (cost > 1e17) {
             for (const Node &node : farm.nodes) {
-                if (!node.extra && farm.offered(node, true)) game.stuck += node.id + " ";
+                if (!node.extra && farm.wanted(node)) game.stuck += node.id + " ";
             }
             return game;
         }

@@ -19,10 +19,10 @@ static void add_pads(const Dictionary &node, std::vector<Spot> &spots) {
     Vector2 pos = node["pos"], pad = node.get("pad", pos);
     Array costs = node["costs"];
     float first = node["kind"] == "land" ? FURTHER : FIRST;
-    if (int(costs[0]) > 0) spots.push_back({node["id"], PAD, around(pos, first, first, first, first), 0, 0, costs[0]});
+    if (int(costs[0]) > 0) spots.push_back({node["id"], PAD, around(pos, first, first, first, first), 0, 0});
     if (costs.size() > 1) {
         Rect2 ground = around(pad, FURTHER, FURTHER, FURTHER, FURTHER);
-        spots.push_back({node["id"], PAD, ground, 1, int(costs.size()) - 1, costs[1]});
+        spots.push_back({node["id"], PAD, ground, 1, int(costs.size()) - 1});
     }
 }
 
@@ -85,7 +85,6 @@ void Times::need(const String &id, int level, Dictionary &levels) {
 
 bool Times::together(const Spot &a, const Spot &b) {
     if (a.id == b.id && (a.to_level < b.from_level || b.to_level < a.from_level)) return false;
-    if (a.what == PAD && b.what == PAD && std::max(a.cost, b.cost) > 1000 * std::min(a.cost, b.cost)) return false;
     Dictionary levels;
     need(a.id, a.from_level, levels);
     need(b.id, b.from_level, levels);

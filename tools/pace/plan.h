@@ -15,13 +15,11 @@ struct Spot {
     What what;
     Rect2 ground;             // x and z in metres
     int from_level, to_level; // of the node while it stands
-    int cost = 0;             // of a pad
 };
 
 std::vector<Spot> spots();
 
-// Whether a player can see both at once: no requirement rules it out, and neither is so cheap beside the other that he
-// has bought it long ago.
+// Whether a player can see both at once: no requirement rules it out.
 class Times {
 public:
     Times();

@@ -169,7 +169,7 @@ void FarmData::clear_extras() {
     Array built_in;
     for (const Variant &entry : nodes()) {
         const Dictionary node = entry;
-        if (!node["extra"]) built_in.push_back(node);
+        if (!node.get("extra", false)) built_in.push_back(node);
     }
     _nodes = built_in;
 }

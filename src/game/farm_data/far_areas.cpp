@@ -89,7 +89,7 @@ void FarmData::_build_nodes_2() {
     stall("stall_tomato", "TOMATO STALL", {"tomato"}, -10, -11.2, "e53935", {630000, 550000, 1100000, 2000000}, {"tomato_workers"});
     workers("lettuce_workers", "field_lettuce", -2.3, {630000, 1300000, 2400000}, {"tomato_workers"});
     stall("stall_lettuce", "LETTUCE STALL", {"lettuce"}, -4, -5.3, "7cb342", {710000, 620000, 1200000, 2300000}, {"lettuce_workers"});
-    hauler("veggie_hauler", "VEGGIE SELLER", {"tomato", "lettuce", "potato"}, "stall_tomato|stall_lettuce|stall_potato", 3.65, {670000, 1400000}, {"stall_tomato", "stall_lettuce"});
+    hauler("veggie_hauler", "VEGGIE SELLER", {"tomato", "lettuce", "potato"}, "stall_tomato|stall_lettuce|stall_potato", 3.62, {670000, 1400000}, {"stall_tomato", "stall_lettuce"});
     harvester("tomato_harvester", "field_tomato", -10.4, "e53935", 630000, {"tomato_workers@2"}, FRONT);
     harvester("lettuce_harvester", "field_lettuce", -4.4, "7cb342", 690000, {"lettuce_workers@2"}, FRONT);
     field("field_potato", "POTATOES", "potato", {5.5, -17, 5.4f, 10}, {7.8f, -4.6f}, {"lettuce_workers"});
@@ -135,16 +135,16 @@ void FarmData::_build_nodes_2() {
 
     area("orchard");
     producer("apple_orchard", "APPLE ORCHARD", "apple", -7, {5700000, 2900000, 3800000, 4600000, 5700000}, {"land_orchard"});
-    stall("stall_apple", "APPLE STALL", {"apple"}, -10, -11.2, "e53935", {2700000, 2300000, 4700000, 8700000}, {"apple_orchard"});
-    hauler("fruit_hauler", "APPLE SELLER", {"apple"}, "stall_apple", -8.25, {2300000, 4800000}, {"stall_apple"});
+    stall("stall_apple", "APPLE STALL", {"apple"}, -10, -11.25, "e53935", {2700000, 2300000, 4700000, 8700000}, {"apple_orchard"});
+    hauler("fruit_hauler", "APPLE SELLER", {"apple"}, "stall_apple", -8.27, {2300000, 4800000}, {"stall_apple"});
     producer("orange_orchard", "ORANGE ORCHARD", "orange", 0, {6800000, 3400000, 4400000, 5500000, 6800000}, {"apple_orchard@2", "stall_apple"});
     stall("stall_orange", "ORANGE STALL", {"orange"}, -4, -5.3, "fb8c00", {3100000, 2700000, 5300000, 9900000}, {"orange_orchard"});
-    hauler("orange_hauler", "ORANGE SELLER", {"orange"}, "stall_orange", -2.3, {2600000, 5300000}, {"stall_orange"});
+    hauler("orange_hauler", "ORANGE SELLER", {"orange"}, "stall_orange", -2.33, {2600000, 5300000}, {"stall_orange"});
     machine("juice_plant", "JUICE PRESS", 7, {{"apple", 2}, {"orange", 2}}, "juice", "ff7043", {8100000, 4000000, 5200000, 6900000}, {"orange_orchard"},
             D({{"yield", 2}, {"flavors", D({{"apple_juice", counts({{"apple", 2}})}, {"orange_juice", counts({{"orange", 2}})}})}}));
     hauler("juice_feeder", "JUICE HELPER", {"apple", "orange"}, "juice_plant", 6.95, {2900000, 5800000}, {"juice_plant"});
     stall("stall_juice", "JUICE STALL", {"apple_juice", "orange_juice"}, 2, 0.65, "f4511e", {3600000, 3100000, 6200000, 12000000}, {"juice_plant"});
-    hauler("juice_hauler", "JUICE SELLER", {"apple_juice", "orange_juice"}, "stall_juice", 3.65, {3000000, 6100000}, {"stall_juice"});
+    hauler("juice_hauler", "JUICE SELLER", {"apple_juice", "orange_juice"}, "stall_juice", 3.62, {3000000, 6100000}, {"stall_juice"});
     truck("truck_orchard", 8, 3800000, {"stall_juice"});
     loader("truck_orchard", 10.3, {3000000, 6100000});
     land("wool", 10.5, 2600000, {"stall_juice", "stall_orange@2"});

@@ -2,7 +2,7 @@
 
 namespace rows {
 
-static String here; // the current area; emptied after the build
+static String here; // the current area
 static double middle = 0;
 
 void area(const char *id) {

@@ -18,7 +18,7 @@
 //   z 1.2     the road: helpers are hired and stalls are improved here
 //   z 4.6     stalls and trucks; a stall takes 1.6 m to its left and, with its cash, 3.6 m to its right
 //
-// A pad that sells a first level is 3.4 m wide, a land plot and all further levels 2.6 m. tools/pace draws the plan,
+// A pad that sells a first level is 3.32 m wide, a land plot and all further levels 2.6 m. tools/pace draws the plan,
 // and a test keeps the pads apart.
 // clang-format on
 namespace rows {

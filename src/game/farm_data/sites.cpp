@@ -28,7 +28,8 @@ bool FarmData::slot_blocked(const String &area, int slot) {
     if (covers(Rect2(house.x - 4, house.z - 4.5f, 8.5f, 9.5f))) return true;
     for (const Variant &entry : nodes()) {
         const Dictionary node = entry;
-        bool built_in_field = node["kind"] == "field" && !node["extra"]; // the world keeps extras apart itself
+        bool built_in_field =
+            node["kind"] == "field" && !node.get("extra", false); // the world keeps extras apart itself
         if (built_in_field && node.has("rect") && covers(node["rect"])) return true;
         if (node.has("block") && covers(node["block"])) return true;
     }

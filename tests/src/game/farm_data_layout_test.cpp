@@ -13,24 +13,30 @@ static std::string name(const Spot &spot) {
     return text(spot.id) + WHAT[spot.what] + (spot.what == PAD && spot.from_level ? " +" : "");
 }
 
-// Neighbours since the first farms: players know them so, and there is a way around each.
-static const std::set<std::pair<std::string, std::string>> OLD_NEIGHBOURS = {
-    {"field_corn", "corn_workers"}, // the first row of the field is picked from the pad
-    {"field_corn", "corn_feeder"},  {"bread_factory", "food_depot"}, {"bread_factory", "stall_bread"},
-    {"worker_homes", "canteen"},    {"canteen", "canteen"}, // further levels are sold at its door
+// Where the ground has no room for both; there is a way around each.
+// clang-format off
+static const std::set<std::pair<std::string, std::string>> CLOSE_NEIGHBOURS = {
+    {"field_corn", "corn_workers"},   // the first row of the field is picked from these two pads
+    {"field_corn", "corn_feeder"},
+    {"corn_feeder", "final"},         // the only two pads; all feed helpers are hired many hours before
+    {"bread_factory", "food_depot"},  // a corner of the pad lies on the bakery's IN
+    {"bread_factory", "stall_bread"}, // an edge of the pad on the cash of its dock
+    {"worker_homes", "canteen"},      // wall to wall
+    {"canteen", "canteen"},           // further levels are sold at its door
     {"field_wheat", "house"},
 };
+// clang-format on
 
 TEST(FarmDataLayout, NothingStandsOnAnything) {
-    constexpr float HAND = .16f; // as much may touch
     Times times;
     std::vector<Spot> all = spots();
     for (size_t i = 0; i < all.size(); i++) {
         for (size_t j = 0; j < i; j++) {
             const Spot &a = all[j], &b = all[i];
             Rect2 common = a.ground.intersection(b.ground);
-            if (std::min(common.size.x, common.size.y) < HAND || !times.together(a, b)) continue;
-            if (OLD_NEIGHBOURS.count({text(a.id), text(b.id)})) continue;
+            float leeway = a.what == PAD && b.what == PAD ? .001f : .16f; // money goes to one pad only
+            if (std::min(common.size.x, common.size.y) < leeway || !times.together(a, b)) continue;
+            if (CLOSE_NEIGHBOURS.count({text(a.id), text(b.id)})) continue;
             ADD_FAILURE() << name(a) << " and " << name(b) << " share " << common.size.x << " x " << common.size.y
                           << " m";
         }
