@@ -193,7 +193,6 @@ class TransferThread {
             curl_multi_poll(multi, nullptr, 0, 60000, nullptr); // wakes up for traffic, time-outs and orders
         }
         while (!running.empty()) remove(running.back().get());
-        curl_multi_cleanup(multi);
     }
 
 public:
@@ -212,6 +211,7 @@ public:
         }
         wake();
         thread.join();
+        curl_multi_cleanup(multi); // not by the thread: it may have seen `ending` before the call to wake it
     }
 };
 
