@@ -20,10 +20,21 @@ static_assert(std::endian::native == std::endian::little);
 constexpr uint32_t TYPE_MASK = 0xFF;
 constexpr uint32_t WIDE = 1 << 16; // 64 bits instead of 32
 
+// All names share one table. A stranger can choose ones that share a place in it, and each is then compared with all
+// before it: so a value that travels holds about a thousand short names at most.
+class NameRoom {
+    int64_t left = 64 << 10;
+
+public:
+    bool take(const String &name) { return (left -= 48 + name.length()) >= 0; }
+};
+
 class Writer {
     std::string &bytes;
     const int max_depth;
     const size_t max_bytes;
+    const bool strict; // for a stranger
+    NameRoom names;
 
     void put(const void *data, size_t size) { bytes.append(static_cast<const char *>(data), size); }
     void put(uint32_t number) { put(&number, 4); }
@@ -52,8 +63,8 @@ class Writer {
     template <typename T> void put_plain(const T &value) { put(&value, sizeof(T)); }
 
 public:
-    Writer(std::string &bytes, int max_depth, size_t max_bytes)
-        : bytes(bytes), max_depth(max_depth), max_bytes(max_bytes) {}
+    Writer(std::string &bytes, int max_depth, size_t max_bytes, bool strict)
+        : bytes(bytes), max_depth(max_depth), max_bytes(max_bytes), strict(strict) {}
 
     // False for what can't travel: objects, callables, signals, server handles.
     bool write(const Variant &value, int depth) {
@@ -75,6 +86,7 @@ public:
             wide ? put_plain(number) : put_plain(narrow);
             return true;
         }
+        if (type == Variant::STRING_NAME && strict && !names.take(value)) return false;
         put(type);
         switch (type) {
         case Variant::NIL: return true;
@@ -134,6 +146,7 @@ class Reader {
     const int max_depth;
     const bool strict;   // from a stranger
     size_t promised = 0; // what the entries still to come take at least: nested arrays can't claim the same bytes
+    NameRoom names;
 
     size_t left() const { return size_t(end - at); }
     bool get(void *out, size_t size) {
@@ -195,6 +208,7 @@ public:
         case Variant::NODE_PATH: {
             String text;
             if (!get(text)) return false;
+            if ((head & TYPE_MASK) == Variant::STRING_NAME && strict && !names.take(text)) return false;
             if ((head & TYPE_MASK) == Variant::STRING)
                 result = text;
             else if ((head & TYPE_MASK) == Variant::STRING_NAME)
@@ -270,7 +284,7 @@ public:
 PackedByteArray UtilityFunctions::var_to_bytes(const Variant &value) {
     std::string bytes;
     PackedByteArray result;
-    ERR_FAIL_COND_V_MSG(!Writer(bytes, engine::MAX_DEPTH, SIZE_MAX).write(value, 0), result,
+    ERR_FAIL_COND_V_MSG(!Writer(bytes, engine::MAX_DEPTH, SIZE_MAX, false).write(value, 0), result,
                         "Objects, callables and endless containers can't become bytes.");
     result.resize(int64_t(bytes.size()));
     std::memcpy(result.ptrw(), bytes.data(), bytes.size());
@@ -348,7 +362,7 @@ double PackedByteArray::decode_float(int64_t offset) const { return load<float>(
 namespace engine {
 
 bool append_bytes_of(std::string &bytes, const godot::Variant &value, int max_depth, size_t max_bytes) {
-    return godot::Writer(bytes, max_depth, max_bytes).write(value, 0) && bytes.size() <= max_bytes;
+    return godot::Writer(bytes, max_depth, max_bytes, true).write(value, 0) && bytes.size() <= max_bytes;
 }
 
 bool take_value(const uint8_t *&at, const uint8_t *end, godot::Variant &value, int max_depth) {

@@ -6,6 +6,7 @@
 
 #include <csignal>
 #include <fstream>
+#include <malloc.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 
@@ -104,7 +105,7 @@ TEST_F(NetTest, LastWordsComeBeforeTheLoss) {
         leaver.peer->get_host()->flush();
         leaver.leave();
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
-        ASSERT_TRUE(until([&] { return other.count("peer_disconnected"); }, [&] { other.api->poll(); }));
+        other.api->poll(); // once: nobody waits for a time-out
         Events expected{"_m bye" + from, "peer_disconnected " + id};
         if (host_leaves) expected.push_back("server_disconnected");
         EXPECT_EQ(other.take(), expected);
@@ -183,6 +184,17 @@ TEST_F(NetTest, LinksThatFail) {
     ASSERT_TRUE(until([&] { return !guest.net->heard.empty(); }, [&] { poll(); }));
     EXPECT_EQ(guest.take(), Events{"connection_failed"});
 
+    // A port where nobody listens: the game gives up by itself.
+    EXPECT_EQ(errors_of([&] {
+                  join(free_port());
+                  for (int i = 0; i < 120; i++) poll();
+                  EXPECT_NE(guest.call(1, "_pi", 1), OK);
+                  guest.leave();
+                  poll();
+              }),
+              "");
+    EXPECT_EQ(guest.take(), Events());
+
     // A machine that has died says nothing.
     connect();
     const std::string id = std::to_string(guest_id());
@@ -192,6 +204,45 @@ TEST_F(NetTest, LinksThatFail) {
     ASSERT_TRUE(until([&] { return !host.net->heard.empty(); }, [&] { host.api->poll(); }, 4.5))
         << "5 s are the least without set_timeout()";
     EXPECT_EQ(host.take(), Events{"peer_disconnected " + id});
+}
+
+TEST_F(NetTest, SevenGuestsKnowOnlyTheHost) {
+    connect();
+    Player others[7];
+    auto step = [&] {
+        poll();
+        for (const Player &other : others)
+            if (other.api.is_valid()) other.api->poll();
+    };
+    for (size_t i = 0; i < 7; i++) {
+        Player &other = others[i];
+        other.api.instantiate();
+        other.enter(root, ("Other" + std::to_string(i)).c_str());
+        other.install();
+        ASSERT_EQ(other.peer->create_client("127.0.0.1", port, 4), OK);
+        if (i == 6) break;
+        ASSERT_TRUE(until([&] { return other.count("connected") && host.count("peer_connected") > i; }, step));
+    }
+    for (int i = 0; i < 60; i++) step();
+    EXPECT_EQ(others[6].take(), Events()) << "the eighth gets no answer";
+    EXPECT_EQ(host.api->get_peers().size(), 7);
+    EXPECT_EQ(guest.take(), Events());
+    EXPECT_EQ(guest.call(others[0].api->get_unique_id(), "_pi", 1), ERR_DOES_NOT_EXIST);
+
+    host.take();
+    Events expected;
+    for (int i = 0; i < 6; i++) {
+        others[i].call(1, "_pi", i);
+        others[i].peer->get_host()->flush();
+        expected.push_back("_pi " + std::to_string(i) + " from " + std::to_string(others[i].api->get_unique_id()));
+    }
+    ASSERT_TRUE(until([&] { return host.count("_pi") == 6; }, step));
+    EXPECT_EQ(host.take(), expected);
+
+    host.leave();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    step();
+    for (int i = 0; i < 6; i++) EXPECT_EQ(others[i].count("server_disconnected"), 1u) << i;
 }
 
 TEST_F(NetTest, DismissingAPeer) {
@@ -516,6 +567,7 @@ TEST_F(NetTest, RandomDatagramsHarmNothing) {
 
     uint32_t state = 1;
     auto random = [&](size_t below) { return (state = state * 1664525 + 1013904223) / 65536 % uint32_t(below); };
+    const size_t memory = mallinfo2().uordblks;
     const std::string errors = errors_of([&] {
         for (int i = 0; i < 100000; i++) {
             std::string bytes = greeting;
@@ -531,6 +583,7 @@ TEST_F(NetTest, RandomDatagramsHarmNothing) {
     });
     EXPECT_EQ(errors, "");
     EXPECT_EQ(host.take(), Events{"_pi 1" + from_guest()});
+    EXPECT_LT(mallinfo2().uordblks, memory + (500 << 10));
 }
 
 // Small packets that would take much memory or time.
@@ -575,4 +628,19 @@ TEST(RemoteCalls, ValuesMadeToHurt) {
     std::string bytes;
     ASSERT_TRUE(engine::append_bytes_of(bytes, large, engine::DEEPEST_ARGUMENT, engine::LARGEST_MESSAGE));
     EXPECT_TRUE(reads(bytes)) << "honest keys";
+
+    // The same texts as names meet in the table of all names, whatever holds them.
+    for (const uint32_t count : {500u, 5000u}) {
+        Array names;
+        std::string list = word(Variant::ARRAY) + word(count), written;
+        for (uint32_t i = 0; i < count; i++) {
+            list += word(Variant::STRING_NAME) + word(36);
+            for (int bit = 0; bit < 18; bit++) list += i >> bit & 1 ? "az" : "bY";
+            names.push_back(StringName(itos(i).pad_zeros(36)));
+        }
+        EXPECT_EQ(reads(list), count == 500);
+        EXPECT_EQ(engine::append_bytes_of(written, names, engine::DEEPEST_ARGUMENT, engine::LARGEST_MESSAGE),
+                  count == 500)
+            << "the sender learns of it";
+    }
 }
