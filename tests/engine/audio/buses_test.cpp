@@ -2,6 +2,7 @@
 
 #include <godot_cpp/classes/audio_effect_capture.hpp>
 #include <godot_cpp/classes/audio_effect_low_pass_filter.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 
 using namespace godot;
 
@@ -98,6 +99,21 @@ TEST_F(Buses, CaptureStandsBeforeLevelAndMute) {
     capture->set_buffer_length(0.1);
     hear(0.2);
     EXPECT_EQ(capture->get_frames_available(), 4800);
+}
+
+class OtherMixRate : public SoundTest {
+protected:
+    void prepare() override { ProjectSettings::get_singleton()->set_setting("audio/driver/mix_rate", 44100); }
+};
+
+TEST_F(OtherMixRate, KeepsPitchAndCutoff) {
+    ASSERT_EQ(server->get_mix_rate(), 44100);
+    Ref<AudioEffectLowPassFilter> filter(memnew(AudioEffectLowPassFilter));
+    filter->set_cutoff(500);
+    filter->set_db(AudioEffectFilter::FILTER_24DB);
+    server->add_bus_effect(0, filter);
+    player(tone(500, 2))->play();
+    EXPECT_NEAR(tone_in(hear(1).left, 500, 44100), 0.5 / std::sqrt(2), 0.005);
 }
 
 TEST_F(Buses, WrongOnesAreRefused) {

@@ -68,8 +68,8 @@ TEST_F(SoundClock, MicrophoneDeliversTheMixRate) {
     int64_t frames = 0;
     bool stalled = false;
     while (now() - start < 2) {
-        std::this_thread::sleep_for(stalled || now() - start < 1 ? 16ms : 400ms);
-        stalled = now() - start >= 1;
+        const bool stalls = now() - start >= 1 && !std::exchange(stalled, true);
+        std::this_thread::sleep_for(stalls ? 400ms : 16ms);
         frame();
         frames += capture->get_buffer(capture->get_frames_available()).size();
     }

@@ -122,7 +122,7 @@ TEST_F(Players, LastMadeListenerHearsElseTheCamera) {
     EXPECT_GT(tone_in(hear(0.2).left, 400), 0.3);
 
     Probe *old_world = add("OldWorld"), *new_world = add("NewWorld");
-    AudioListener3D *old_ear = listener(Vector3(200, 0, 0), old_world);
+    listener(Vector3(200, 0, 0), old_world);
     AudioListener3D *new_ear = listener(Vector3(0, 0, 0), new_world);
     old_world->queue_free();
     source(Vector3(0, 0, -2), tone(600, 9), new_world)->play();
@@ -130,7 +130,6 @@ TEST_F(Players, LastMadeListenerHearsElseTheCamera) {
     EXPECT_TRUE(new_ear->is_current());
     EXPECT_GT(tone_in(hear(0.2).left, 600), 0.3);
     EXPECT_LT(tone_in(hear(0.2).left, 400), 1e-3);
-    (void)old_ear;
 
     memdelete(new_world);
     hear(0.1);

@@ -223,6 +223,22 @@ TEST_F(Streams, GeneratorSurvivesHunger) {
     EXPECT_NE(node->get_stream_playback(), playback);
 }
 
+// A voice on a muted bus must not pile up, to be heard late.
+TEST_F(Streams, UnheardGeneratorDrains) {
+    server->add_bus();
+    server->set_bus_name(1, "Voice");
+    server->set_bus_mute(1, true);
+    Ref<AudioStreamGenerator> stream(memnew(AudioStreamGenerator));
+    auto *node = player(stream, "Voice");
+    node->play();
+    Ref<AudioStreamGeneratorPlayback> playback = node->get_stream_playback();
+    PackedVector2Array full;
+    full.resize(playback->get_frames_available());
+    ASSERT_TRUE(playback->push_buffer(full));
+    hear(0.5);
+    EXPECT_NEAR(double(playback->get_frames_available()), 0.5 * 44100, 300);
+}
+
 // Makes the checksums of an Ogg file right again, so that a damage gets past them.
 void seal_pages(std::string &bytes) {
     for (size_t at = 0; (at = bytes.find("OggS", at)) != std::string::npos && at + 27 <= bytes.size();) {
