@@ -10,7 +10,7 @@ using namespace sounds;
 
 namespace {
 
-enum Role { EFFECT, TAP, LOOP, HELD_LOOP, JINGLE, BED, MUSIC };
+enum Role { EFFECT, TUNE, TAP, LOOP, HELD_LOOP, JINGLE, BED, MUSIC };
 
 struct Limits {
     double loudness; // dB or LUFS
@@ -33,8 +33,8 @@ struct Expected {
     int takes; // 0: the bare name
     double length_s;
     Role role;
-    double low_hz = 0, high_hz = 0; // where the weight of its spectrum lies
-    double tone_hz = 0;             // the pitch that the game's ladders start from
+    double low_hz, high_hz; // where the weight of its spectrum lies
+    double tone_hz = 0;     // the pitch that the game's ladders start from
 };
 
 void PrintTo(const Expected &sound, std::ostream *out) { *out << sound.name; }
@@ -52,12 +52,13 @@ const Expected SOUNDS[] = {
     {"ui_tap", 2, 0.05, TAP, 500, 1500}, {"ui_open", 0, 0.18, EFFECT, 500, 1500}, {"ui_toggle_on", 0, 0.12, EFFECT, 700, 1500}, {"ui_toggle_off", 0, 0.12, EFFECT, 700, 1500},
     {"ui_deny", 0, 0.22, EFFECT, 140, 500}, {"travel", 0, 0.6, EFFECT, 600, 2500}, {"gift_rattle", 3, 0.13, EFFECT, 200, 900}, {"lunch_whistle", 0, 1.3, EFFECT, 400, 1200},
 
-    {"upgrade_done", 0, 0.7, EFFECT}, {"jingle_tut", 0, 0.7, EFFECT}, {"build_done", 0, 1.4, JINGLE}, {"jingle_small", 0, 1.2, JINGLE}, {"jingle_mission", 0, 1.5, JINGLE},
-    {"gift_arrive", 0, 1.3, JINGLE}, {"rush_start", 0, 1.4, JINGLE}, {"vip_announce", 0, 1.5, JINGLE}, {"welcome_back", 0, 1.5, JINGLE},
-    {"season_spring", 0, 1.5, JINGLE}, {"season_summer", 0, 1.5, JINGLE}, {"season_autumn", 0, 1.5, JINGLE}, {"season_winter", 0, 1.5, JINGLE},
-    {"jingle_star", 0, 2.2, JINGLE}, {"land_open", 0, 2.7, JINGLE}, {"jingle_big", 0, 3.0, JINGLE}, {"jingle_victory", 0, 5.5, JINGLE},
-    {"toot", 0, 0.7, EFFECT, 300, 900}, {"truck_hurry", 0, 0.5, EFFECT, 400, 1200}, {"golden_egg_spawn", 0, 1.2, EFFECT, 1000, 3500}, {"dusk", 0, 3.0, EFFECT, 250, 700},
-    {"alert_soft", 0, 0.6, EFFECT}, {"alert_loss", 0, 0.9, EFFECT}, {"stall_losing", 0, 0.7, EFFECT}, {"fox", 0, 1.0, EFFECT, 150, 700},
+    {"upgrade_done", 0, 0.7, TUNE, 800, 1800}, {"jingle_tut", 0, 0.7, TUNE, 550, 1200}, {"build_done", 0, 1.4, JINGLE, 500, 1300}, {"jingle_small", 0, 1.2, JINGLE, 600, 1400},
+    {"jingle_mission", 0, 1.5, JINGLE, 750, 1600}, {"gift_arrive", 0, 1.3, JINGLE, 700, 1600}, {"rush_start", 0, 1.4, JINGLE, 800, 2000},
+    {"vip_announce", 0, 1.5, JINGLE, 600, 1400}, {"welcome_back", 0, 1.5, JINGLE, 550, 1300},
+    {"season_spring", 0, 1.5, JINGLE, 800, 1800}, {"season_summer", 0, 1.5, JINGLE, 800, 2000}, {"season_autumn", 0, 1.5, JINGLE, 400, 900}, {"season_winter", 0, 1.5, JINGLE, 1200, 2600},
+    {"jingle_star", 0, 2.2, JINGLE, 1000, 2200}, {"land_open", 0, 2.7, JINGLE, 500, 1300}, {"jingle_big", 0, 3.0, JINGLE, 500, 1400}, {"jingle_victory", 0, 5.5, JINGLE, 500, 1400},
+    {"toot", 0, 0.7, EFFECT, 300, 900}, {"truck_hurry", 0, 0.5, EFFECT, 400, 1200}, {"golden_egg_spawn", 0, 1.2, TUNE, 1000, 3500}, {"dusk", 0, 3.0, TUNE, 250, 700},
+    {"alert_soft", 0, 0.6, TUNE, 450, 800}, {"alert_loss", 0, 0.9, TUNE, 330, 750}, {"stall_losing", 0, 0.7, TUNE, 350, 700}, {"fox", 0, 1.0, EFFECT, 150, 700},
 
     {"owl", 0, 2.0, EFFECT, 330, 450}, {"owl_2", 0, 2.0, EFFECT, 290, 410}, {"thunder_near", 2, 3.0, EFFECT, 80, 1200}, {"thunder_far", 2, 3.0, EFFECT, 40, 200},
     {"rooster_crow", 2, 1.7, EFFECT, 900, 2200}, {"crow_far", 2, 1.2, EFFECT, 900, 2200}, {"wood_creak", 3, 0.7, EFFECT, 300, 1100}, {"press_squeak", 2, 0.5, EFFECT, 1100, 2800},
@@ -90,7 +91,7 @@ std::vector<std::string> files_of(const Expected &sound) {
 }
 
 void check_ends(const Clip &clip, Role role) {
-    if (role == EFFECT || role == TAP || role == JINGLE) {
+    if (role == EFFECT || role == TUNE || role == TAP || role == JINGLE) {
         EXPECT_LT(silence_at_start_s(clip, -45), 0.03) << "silence before the sound";
         EXPECT_LT(silence_at_end_s(clip, -80), 0.06) << "silence after the sound";
         return;
@@ -110,10 +111,11 @@ void check(const Clip &clip, const Expected &sound) {
     EXPECT_TRUE(limits.stereo || !clip.stereo());
     EXPECT_EQ(clip.loop, limits.marked_loop);
     check_ends(clip, sound.role);
-    if (sound.high_hz > 0) {
-        double centre_hz = spectral_centre_hz(clip);
-        EXPECT_GT(centre_hz, sound.low_hz);
-        EXPECT_LT(centre_hz, sound.high_hz);
+    double centre_hz = spectral_centre_hz(clip);
+    EXPECT_GT(centre_hz, sound.low_hz);
+    EXPECT_LT(centre_hz, sound.high_hz);
+    if (sound.role == TUNE || sound.role == JINGLE || sound.role == MUSIC) {
+        EXPECT_GT(share_in_key(clip), 0.8) << "not in the key of the music";
     }
     if (sound.tone_hz > 0) {
         double tone_hz = strongest_tone_hz(clip, 0.8 * sound.tone_hz, 1.25 * sound.tone_hz);

@@ -6,8 +6,9 @@
 static const char HELP[] = R"(sound_mix FILE.wav [BUS]
 
 Renders a busy minute on the farm as the game would play it, without a sound card and much faster than it lasts: the
-player's work, a crowd, jingles, a friend talking, a pause, a storm and snow. Prints the sound manager's log and what
-can be measured of each chapter. With a name (Music, Ambience, Animals, Feedback, UI, Jingles) only that bus is heard.
+player's work, a crowd, jingles, a friend talking, a pause, a storm that frightens the whole yard, and snow. Prints the
+sound manager's log and what can be measured of each chapter. With a name (Music, Ambience, Animals, Feedback, UI,
+Jingles) only that bus is heard.
 
 To see it: sox FILE.wav -n spectrogram -o FILE.png
 )";
@@ -19,9 +20,9 @@ int main(int count, char **arguments) {
     }
     const std::vector<Chapter> chapters = render_minute(arguments[1], count > 2 ? arguments[2] : "");
     if (chapters.empty()) return 1;
-    std::printf("\n%-20s %5s %7s %6s %6s %6s\n", "chapter", "from", "voices", "RMS", "peak", ">1k%");
+    std::printf("\n%-20s %5s %7s %6s %6s %6s\n", "chapter", "from", "voices", "RMS", "peak", ">4kHz");
     for (const Chapter &c : chapters)
         std::printf("%-20s %5.0f %7d %6.1f %6.1f %6.1f\n", c.name, c.from, c.most_voices, c.loudness_db, c.peak_db,
-                    100 * c.share_above_1k);
+                    c.treble_db);
     return 0;
 }

@@ -8,6 +8,7 @@
 #include "src/library_entry.h"
 #include "tools/sounds/kit/measure.h"
 
+#include <godot_cpp/classes/audio_effect_filter.hpp>
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -28,7 +29,7 @@ constexpr double PAUSE_FROM = 32, PAUSE_TO = 38;
 // clang-format off
 const std::vector<Chapter> CHAPTERS = {
     {"spring morning", 2, 10}, {"crowd", 10, 18},  {"jingles", 18, 25}, {"a friend talks", 26, 32},
-    {"pause", 33.5, 38},       {"storm", 40, 47},  {"snow", 50, 60},
+    {"pause", 33.5, 38},       {"storm", 40, 44},  {"fright", 44, 48},  {"snow", 50, 60},
 };
 
 // Something that happens again and again.
@@ -50,7 +51,14 @@ const Event EVENTS[] = {
 
     {18.2, 19, 9, "jingle_small"}, {18.3, 19, 9, "jingle_big"}, {19, 20, 9, "jingle_mission"}, {19.5, 20, 9, "jingle_star"}, {24.4, 25, 9, "alert_soft"},
 
-    {38.5, 47, 2.8, "thunder"}, {41, 47, 5, "horse_neigh", 9}, {49, 60, 4.3, "cow_moo", 5, 5}, {50, 60, 0.15, "item_pick"}, {52, 60, 5, "horse_neigh", 7},
+    {38.5, 47, 2.8, "thunder"}, {41, 47, 5, "horse_neigh", 9},
+
+    // Everybody at once, and at length: more than there are voices.
+    {44.5, 45, 9, "cow_moo", 5}, {44.5, 45, 9, "calf_moo", 6}, {44.5, 45, 9, "horse_neigh_far", 14}, {44.5, 45, 9, "dog_pant", 3},
+    {44.5, 45, 9, "truck_arrive", 12}, {44.5, 45, 9, "truck_leave", 15}, {44.6, 45, 9, "dog_bark", 4}, {44.6, 45, 9, "coin_all"},
+    {44.7, 45, 9, "crow_far"}, {44.7, 45, 9, "lunch_whistle"}, {44.7, 45, 9, "toot", 8}, {44.8, 45, 9, "jingle_small"}, {44.8, 45, 9, "alert_loss"},
+
+    {49, 60, 4.3, "cow_moo", 5, 5}, {50, 60, 0.15, "item_pick"}, {52, 60, 5, "horse_neigh", 7},
 };
 
 // What goes on all the time.
@@ -140,14 +148,22 @@ bool measure(const std::string &wav_file, std::vector<Chapter> &chapters) {
         if (clip.left.empty()) return false;
         chapter.loudness_db = sounds::loudest_db(clip, chapter.to - chapter.from);
         chapter.peak_db = sounds::peak_db(clip);
-        chapter.share_above_1k = sounds::share_above(clip, 1000.0 * sounds::RATE / sound->rate); // it knows one rate
+        const double treble = sounds::share_above(clip, 4000.0 * sounds::RATE / sound->rate); // it knows one rate
+        chapter.treble_db = chapter.loudness_db + sounds::decibels(std::sqrt(treble));
     }
     return true;
 }
 
+void open_filters() {
+    AudioServer *server = AudioServer::get_singleton();
+    for (int64_t bus = 0; bus < server->get_bus_count(); bus++)
+        if (server->get_bus_effect_count(bus))
+            Ref<AudioEffectFilter>(server->get_bus_effect(bus, 0))->set_cutoff(server->get_mix_rate() / 2);
+}
+
 } // namespace
 
-std::vector<Chapter> render_minute(const std::string &wav_file, const std::string &only_bus) {
+std::vector<Chapter> render_minute(const std::string &wav_file, const std::string &only_bus, Filters filters) {
     std::vector<Chapter> chapters = CHAPTERS;
     Save *save = nullptr; // with its first settings, not the player's own
     std::unique_ptr<Minute> minute;
@@ -170,6 +186,7 @@ std::vector<Chapter> render_minute(const std::string &wav_file, const std::strin
             UtilityFunctions::push_error("There is no bus \"", only_bus.c_str(), "\".");
             return false;
         }
+        if (filters == Filters::WIDE_OPEN) open_filters();
         minute = std::make_unique<Minute>(tree, chapters, only);
         tree->connect("process_frame", fn(nullptr, [&] { minute->play_frame(); }));
         return true;

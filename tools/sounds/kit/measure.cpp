@@ -2,6 +2,7 @@
 
 #include "filters.h"
 
+#include <array>
 #include <complex>
 
 namespace sounds {
@@ -167,6 +168,20 @@ double strongest_tone_hz(const Clip &clip, double low_hz, double high_hz) {
     double left = std::log(bins[best - 1] + 1e-18), middle = std::log(bins[best] + 1e-18);
     double right = std::log(bins[best + 1] + 1e-18), bend = left - 2 * middle + right;
     return (double(best) + (bend < 0 ? 0.5 * (left - right) / bend : 0.0)) * RATE / SIZE;
+}
+
+double share_in_key(const Clip &clip) {
+    constexpr size_t SIZE = 1 << 14;
+    constexpr std::array IN_KEY = {1, 0, 1, 0, 1, 1, 0, 1, 0, 1, 0, 1}; // by semitones, from G up
+    constexpr double G3_HZ = 196, OFF = 0.3;                            // semitones
+    std::vector<double> bins = spectrum(to_mono(clip), SIZE);
+    double sum = 0, in_key = 0;
+    for (size_t i = size_t(250.0 * SIZE / RATE); i < size_t(2500.0 * SIZE / RATE); i++) {
+        double semitones = 12 * std::log2(double(i) * RATE / SIZE / G3_HZ), nearest = std::round(semitones);
+        sum += bins[i];
+        if (IN_KEY[size_t(nearest) % 12] && std::abs(semitones - nearest) < OFF) in_key += bins[i];
+    }
+    return in_key / std::max(sum, 1e-18);
 }
 
 static double correlation(const Wave &a, const Wave &b) {

@@ -16,6 +16,8 @@ double silence_at_end_s(const Clip &clip, double below_db);   //
 double spectral_centre_hz(const Clip &clip);                  // centre of gravity of the power spectrum
 double share_above(const Clip &clip, double hz);              // share of the power over this pitch
 double strongest_tone_hz(const Clip &clip, double low_hz, double high_hz);
+// Of the power in the range of melodies, the share that lies on the tones of G major. Noise has 0.35.
+double share_in_key(const Clip &clip);
 double similarity(const Clip &a, const Clip &b); // 1: the same samples, 0: nothing in common
 double stereo_width(const Clip &clip);           // 0: mono, 1: the channels have nothing in common
 
