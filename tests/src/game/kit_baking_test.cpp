@@ -229,11 +229,21 @@ TEST_F(BakingTest, shapes_are_made_once_and_kept_in_a_file) {
     EXPECT_EQ(PackedVector3Array(Models::_arrays(ball(8))[0]), eight);
     EXPECT_EQ(Models::store->prims.size(), 4); // it was read back
 
-    for (const char *damaged : {"", "no shapes at all"}) {
+    const std::string number("\2\0\0\0\7\0\0\0", 8); // a sound value, but no table of shapes
+    for (const std::string &damaged : {std::string(), std::string("no shapes at all"), number}) {
         write("project/assets/prims.bin", damaged);
         statics2_models();
         EXPECT_EQ(PackedVector3Array(Models::_arrays(ball(8))[0]), eight);
         EXPECT_EQ(Models::store->prims.size(), 1);
+    }
+
+    statics2_models();
+    for (const char *target : {"/dev/full", "no/such/folder"}) {
+        std::filesystem::remove(folder / "project/assets/prims.bin");
+        std::filesystem::create_symlink(target, folder / "project/assets/prims.bin");
+        testing::internal::CaptureStdout();
+        Models::dump_prims();
+        EXPECT_NE(testing::internal::GetCapturedStdout(), "PRIMS 0 shapes: 0\n") << target;
     }
 }
 
