@@ -1,3 +1,4 @@
+#include "src/game/buildings.h"
 #include "src/game/models.h"
 #include "src/game/models/merging.h"
 #include "src/game/viewer_table.h"
@@ -6,6 +7,35 @@
 #include <benchmark/benchmark.h>
 
 // A model that is new to the farm must be baked within a frame's spare time.
+// Each round is a first time: no shape and no material is known yet.
+static void forget_models() {
+    Models::store->baked.clear();
+    Models::store->prims.clear();
+    Models::store->mats.clear();
+}
+
+static void largest_factory_baked(benchmark::State &state) {
+    start_game();
+    Array products = Buildings::LOOK().keys();
+    products.append_array(Array{"juice", "blanket", "breakfast", "coffee"});
+    String largest;
+    size_t most = 0;
+    for (const String product : products) {
+        Node3D *factory = Buildings::factory("8d6e63", "FACTORY", product);
+        const size_t parts = mesh_parts(factory).size();
+        memdelete(factory);
+        if (parts <= most) continue;
+        most = parts;
+        largest = product;
+    }
+    for (auto _ : state) {
+        forget_models();
+        memdelete(Models::flatten(Buildings::factory("8d6e63", "FACTORY", largest), "machine_" + largest));
+    }
+    state.SetLabel(std::string(largest.utf8().get_data()) + ", " + std::to_string(most) + " parts");
+}
+BENCHMARK(largest_factory_baked)->Unit(benchmark::kMillisecond);
+
 static void largest_model_baked(benchmark::State &state) {
     start_game();
     const ViewerRow *largest = nullptr;
@@ -22,8 +52,8 @@ static void largest_model_baked(benchmark::State &state) {
     const Callable builder = Models::fn_node(largest->build);
     const String key = largest->key ? largest->key : largest->name;
     for (auto _ : state) {
+        forget_models();
         memdelete(Models::baked(key, builder));
-        Models::store->baked.clear();
     }
     state.SetLabel(std::string(largest->name) + ", " + std::to_string(most) + " parts");
 }
