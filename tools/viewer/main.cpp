@@ -154,7 +154,7 @@ int main(int count, char **arguments) {
     Wishes wishes;
     if (!read_wishes(count, arguments, wishes)) {
         std::fputs(HELP, stdout);
-        return count > 1 ? 2 : 0;
+        return count == 1 || arguments[1] == std::string("--help") ? 0 : 2;
     }
     if (wishes.name == "list") {
         for (const ViewerRow *row : all_rows()) std::puts(row->name);

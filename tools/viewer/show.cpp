@@ -65,6 +65,12 @@ static void add_farm_light(Node *world, float ground_height) {
     world->add_child(ground);
 }
 
+// The cameras here stand further away than signs are drawn on the farm.
+static void show_at_any_distance(Node *node) {
+    if (auto *drawn = Object::cast_to<GeometryInstance3D>(node)) drawn->set_visibility_range_end(0);
+    for (int64_t i = 0; i < node->get_child_count(); i++) show_at_any_distance(node->get_child(i));
+}
+
 void ModelShow::add_cell(Node3D *model, const View &view, const Rect2 &place, float pixels_per_metre) {
     SubViewport *cell = memnew(SubViewport);
     cell->set_size(Vector2i(int(place.size.x), int(place.size.y)));
@@ -77,6 +83,7 @@ void ModelShow::add_cell(Node3D *model, const View &view, const Rect2 &place, fl
     stand->add_child(turned);
     cell->add_child(stand);
     models.push_back(model);
+    show_at_any_distance(model);
 
     // The picture just holds the model's box.
     AABB box = bounds(stand);

@@ -156,7 +156,7 @@ static const ViewerRow rows[] = {
     {"money_bill", Models::bill, "money_bill"},
     {"money_gold", [] { return Models::money("gold"); }, "money_gold"},
     {"money_case", [] { return Models::money("case"); }, "money_case"},
-    {"golden_egg", Models::golden_egg},
+    {"golden_egg", Models::golden_egg, nullptr, Models::golden_egg}, // baked, it would lose its shine
     {"crown", Models::crown},
     {"star", star, nullptr, star},
     {"carcass", Models::carcass},

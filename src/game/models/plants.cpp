@@ -332,16 +332,17 @@ template <typename Fill> static Node3D *plant(Fill fill) {
     return root;
 }
 static Node3D *in_field(const char *crop) {
-    MeshInstance3D *shown = memnew(MeshInstance3D);
-    shown->set_mesh(Models::_crop_plant(crop));
-    shown->set_material_override(Models::vc_mat(false));
-    return shown;
+    const Array field = Models::field_mesh(crop);
+    Node3D *root = memnew(Node3D);
+    MeshInstance3D *shown = Models::mi(field[0], field[1], Vector3(0, field[2], 0), root);
+    if (field.size() > 3) shown->set_material_override(Models::vc_mat(false));
+    return root;
 }
 
 static const ViewerRow rows[] = {
-    {"tree", [] { return Models::tree(1); }, "tree"},
-    {"tree_pine", Models::pine_tree, "tree_pine"},
-    {"tree_birch", Models::birch_tree, "tree_birch"},
+    {"tree", [] { return Models::tree(1); }, nullptr, []() -> Node3D * { return Models::any_tree(0); }},
+    {"tree_pine", Models::pine_tree, nullptr, []() -> Node3D * { return Models::any_tree(.7f); }},
+    {"tree_birch", Models::birch_tree, nullptr, []() -> Node3D * { return Models::any_tree(.9f); }},
     {"hay_bale", Models::hay_bale, "hay"},
     {"flower", [] { return Models::flower("f06292"); }, "flower"},
     {"scarecrow", Models::scarecrow, "scarecrow"},
@@ -351,5 +352,9 @@ static const ViewerRow rows[] = {
     {"crop_lettuce", [] { return plant([](Node3D *root) { Models::_lettuce_head(root, 1, 1); }); }, nullptr,
      [] { return in_field("lettuce"); }},
     {"crop_potato", [] { return plant(Models::_potato_plant); }, nullptr, [] { return in_field("potato"); }},
+    {"crop_berry", [] { return in_field("berry"); }},
+    {"crop_cocoa", [] { return in_field("cocoa"); }},
+    {"crop_egg", [] { return in_field("egg"); }},
+    {"crop_milk", [] { return in_field("milk"); }},
 };
 static ViewerTable viewer(rows);

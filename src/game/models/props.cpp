@@ -116,8 +116,10 @@ Node3D *Models::machine(const Color &body, const String &title, const String &pr
     return Buildings::factory(body, title, product);
 }
 
+static Node3D *red_counter() { return Models::counter("e53935"); }
+
 static const ViewerRow rows[] = {
-    {"counter", [] { return Models::counter("e53935"); }, "counter_"},
+    {"counter", red_counter, nullptr, [] { return Models::flatten(red_counter(), "counter_e53935ff"); }},
     {"depot", Models::depot, "depot"},
     {"pallet", Models::pallet, "pallet"},
     {"barrel", Models::barrel, "barrel"},

@@ -107,7 +107,7 @@ Node3D *Models::tractor(const Color &body) {
         {BOX, {1, .04, .9}, "fafafa", {0, 1.95, .45}},
         {BOX, {.4, .12, .38}, DARK, {0, 1.1, .55}}, // seat
         {BOX, {.4, .4, .08}, DARK, {0, 1.32, .73}},
-        {CYL, {.13, .13, .03}, "212121", {0, 1.38, .23}, 10, {.9, 0, 0}}, // steering wheel, toward the seat
+        {CYL, {.13, .13, .03}, "212121", {0, 1.38, .23}, 10, {-.9, 0, 0}}, // steering wheel
     });
     add_tractor_wheels(root, body);
     add_header(root, trim);
@@ -202,9 +202,12 @@ Node3D *Models::truck(const Color &body) {
     return root;
 }
 
+static Node3D *green_tractor() { return Models::tractor("43a047"); }
+static Node3D *red_truck() { return Models::truck("e53935"); }
+
 static const ViewerRow rows[] = {
-    {"tractor", [] { return Models::tractor("43a047"); }, "tractor_"},
-    {"truck", [] { return Models::truck("e53935"); }, "truck_"},
+    {"tractor", green_tractor, nullptr, [] { return Models::flatten(green_tractor(), "tractor_43a047ff"); }},
+    {"truck", red_truck, nullptr, [] { return Models::flatten(red_truck(), "truck_e53935ff"); }},
     {"truck_gold", [] { return Models::truck("ffc107"); }, "truck_gold"},
     {"supply_van", [] { return Models::truck("43a047"); }, "supply_van"},
 };
