@@ -129,8 +129,8 @@ static void cocoa(Node3D *root) {
 static void flour(Node3D *root) {
     for (float s : SIDES)
         add(root, {
-            {CAPSULE, {.15, .5}, "f5f0e6", {.15f * s, .1125, 0}, {QUARTER, 0, 0}, {1, 1, .75}},
-            {BOX, {.18, .05, .12}, "8d6e63", {.15f * s, .2425, -.12}}, // tag
+            {CAPSULE, {.15, .5}, "f5f0e6", {.15f * s, .15, 0}, {QUARTER, 0, 0}, {1, 1, .75}},
+            {BOX, {.18, .05, .12}, "8d6e63", {.15f * s, .28, -.12}}, // tag
         });
 }
 

@@ -142,8 +142,8 @@ static void add_barn_yard(Node3D *root) {
 
 static constexpr Vector3 HAY_CORNER(-1.9f, 0, .9f);
 
-// All but what lies in the corner for hay.
-static Node3D *barn_yard(const Color &wall, const Color &ground, const Color &roof) {
+// The corner for hay stays empty without a `bale`.
+static Node3D *barn_yard(const Color &wall, const Color &ground, const Color &roof, Node3D *bale) {
     constexpr Paint TRIM = "f5f5f5";
     Node3D *root = model({
         {BOX, {5.6, .04, YARD_DEPTH}, ground, {0, .02, YARD_MIDDLE.z}, NO_SHADOW},
@@ -163,18 +163,17 @@ static Node3D *barn_yard(const Color &wall, const Color &ground, const Color &ro
     add_barn_front(root, wall);
     add_silo(root);
     add_barn_yard(root);
+    if (bale) put(root, bale, HAY_CORNER, .7f);
     Models::_yard_edge(root, Vector2(5.6, YARD_DEPTH), YARD_MIDDLE, ground);
     return root;
 }
 
 Node3D *Models::barn(const Color &wall, const Color &ground, const Color &roof) {
-    Node3D *root = barn_yard(wall, ground, roof);
-    put(root, hay_bale(), HAY_CORNER, .7f);
-    return root;
+    return barn_yard(wall, ground, roof, hay_bale());
 }
 
 Node3D *Models::calf_barn() {
-    Node3D *root = barn_yard("8a5a3c", "b8a06a", "5b7f3a");
+    Node3D *root = barn_yard("8a5a3c", "b8a06a", "5b7f3a", nullptr);
     put(root, bale_feeder(), HAY_CORNER + Vector3(0, 0, .15), .8f);
     put(root, hay_bale(), Vector3(2, 0, -.95), .5f);
     put(root, hay_bale(), Vector3(2.08, .35, -.95), .5f, .08f);
