@@ -92,6 +92,7 @@ Error decode_png(const uint8_t *bytes, size_t size, int64_t largest, DecodedPict
     }
     bool color = png.format & PNG_FORMAT_FLAG_COLOR, alpha = png.format & PNG_FORMAT_FLAG_ALPHA;
     png.format = color ? (alpha ? PNG_FORMAT_RGBA : PNG_FORMAT_RGB) : (alpha ? PNG_FORMAT_GA : PNG_FORMAT_GRAY);
+    png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB; // else a photo with 16 bits a channel counts as linear, and turns pale
     PackedByteArray pixels;
     pixels.resize(int64_t(PNG_IMAGE_SIZE(png)));
     if (!png_image_finish_read(&png, nullptr, pixels.ptrw(), 0, nullptr)) return ERR_FILE_CORRUPT;

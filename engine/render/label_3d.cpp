@@ -18,6 +18,7 @@ struct Label3D::Drawing {
     };
     std::vector<Layer> layers;
     engine::Geometry geometry;
+    String shown; // the translated text, as it was laid out
 
     const Ref<StandardMaterial3D> &get_material(const Label3D &label, Texture2D *page, bool outline) {
         for (const Layer &layer : layers)
@@ -87,7 +88,8 @@ void Label3D::text_changed() {
 
 void Label3D::lay_out() {
     std::vector<std::pair<Array, Ref<Material>>> surfaces;
-    if (String shown = atr(text); !shown.is_empty()) {
+    const String &shown = drawing->shown = atr(text);
+    if (!shown.is_empty()) {
         engine::TextFormat format;
         format.font = font;
         format.size = font_size;
@@ -157,7 +159,8 @@ bool Label3D::get_draw_flag(DrawFlags flag) const {
 }
 
 void Label3D::_notification(int what) {
-    if (what == NOTIFICATION_TRANSLATION_CHANGED && !text.is_empty()) text_changed();
+    if (what != NOTIFICATION_TRANSLATION_CHANGED && what != NOTIFICATION_ENTER_TREE) return;
+    if (!drawing->geometry.is_unmade() && atr(text) != drawing->shown) text_changed();
 }
 
 void Label3D::_bind_methods() {

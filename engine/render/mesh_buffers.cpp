@@ -200,6 +200,11 @@ Transform3D InstanceData::get_transform() const {
                        Vector3(rows[3], rows[7], rows[11]));
 }
 
+uint32_t InstanceBuffer::next_id() {
+    static uint32_t last = 0;
+    return ++last;
+}
+
 InstanceBuffer::~InstanceBuffer() {
     if (buffer && has_context()) glDeleteBuffers(1, &buffer);
 }

@@ -60,7 +60,9 @@ public:
         // Made by the renderer
         uint32_t id = 0; // for sorting; never given twice
         uint32_t vertex_array = 0, vertex_buffer = 0, index_buffer = 0;
-        uint32_t instance_source = 0; // buffer and offset that the vertex array reads its instances from
+        // Whose instances the vertex array reads, and from where on. By id: the driver gives the names of deleted
+        // buffers to new ones, while a vertex array holds on to the old.
+        uint32_t instance_source = 0;
         uint32_t instance_offset = 0;
     };
 
@@ -169,6 +171,8 @@ public:
 
     // For the renderer: the buffer with all changes in it.
     uint32_t upload();
+    const uint32_t id = next_id(); // never given twice, and never 0
+    static uint32_t next_id();
 
 private:
     static constexpr int BLOCK = 64; // instances that are uploaded and measured together

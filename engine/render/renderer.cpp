@@ -228,9 +228,9 @@ void Renderer::make_commands(List &list, bool depth_only) {
     }
 }
 
-static void read_instances_from(Geometry::Surface &surface, uint32_t buffer, uint32_t offset) {
-    if (surface.instance_source == buffer && surface.instance_offset == offset) return;
-    surface.instance_source = buffer;
+static void read_instances_from(Geometry::Surface &surface, uint32_t source, uint32_t buffer, uint32_t offset) {
+    if (surface.instance_source == source && surface.instance_offset == offset) return;
+    surface.instance_source = source;
     surface.instance_offset = offset;
     glBindBuffer(GL_ARRAY_BUFFER, buffer);
     for (uint32_t i = 0; i < 5; i++) // three rows, colour, custom data
@@ -296,10 +296,10 @@ void Renderer::draw_commands(const List &list, bool depth_only) {
             float node[16];
             write_matrix(node, command.instance->transform);
             bound->bind(node, command.lights);
-            read_instances_from(surface, command.buffer->upload(), 0);
+            read_instances_from(surface, command.buffer->id, command.buffer->upload(), 0);
         } else {
             bound->bind(nullptr, command.lights);
-            read_instances_from(surface, stream_buffer,
+            read_instances_from(surface, stream_id, stream_buffer,
                                 base_instance ? 0 : uint32_t(size_t(command.first) * sizeof(InstanceData)));
         }
 

@@ -81,6 +81,7 @@ private:
     std::vector<Instance *> seen;
     List opaque, transparent, casters;
     std::vector<InstanceData> stream; // transforms of single instances, new each frame
+    const uint32_t stream_id = InstanceBuffer::next_id();
     uint32_t stream_buffer = 0, scene_buffer = 0;
     uint32_t shadow_map = 0, shadow_framebuffer = 0;
     int shadow_size = 0;

@@ -102,7 +102,6 @@ void SurfaceTool::drop_indices() {
     spread(uvs);
     spread(uv2s);
     if (!smooth_groups.empty()) {
-        smooth_groups.resize(size_t(vertices.size()));
         std::vector<uint32_t> groups;
         for (int32_t index : indices) groups.push_back(smooth_groups[size_t(index)]);
         smooth_groups = std::move(groups);

@@ -35,7 +35,7 @@ TEST(Colours, ComeOutAsWritten) {
     image->fill(Color("ff8040"));
     Ref<StandardMaterial3D> printed = paint(Color(1, 1, 0));
     printed->set_texture(BaseMaterial3D::TEXTURE_ALBEDO, ImageTexture::create_from_image(image));
-    card->_get_instance().set_material_override(printed);
+    card->set_material_override(printed);
     EXPECT_PIXEL(stage.middle(), 255, 128, 0);
 }
 
@@ -52,11 +52,11 @@ TEST(Colours, ChangedMaterialsAndShapesShowOnAllUsers) {
     EXPECT_PIXEL(stage.pixel(24, 16), 0, 255, 0);
 
     // The override is the instance's own and gives the shape's material back
-    right->_get_instance().set_material_override(paint(Color("0000ff")));
+    right->set_material_override(paint(Color("0000ff")));
     stage.draw();
     EXPECT_PIXEL(stage.pixel(8, 16), 0, 255, 0);
     EXPECT_PIXEL(stage.pixel(24, 16), 0, 0, 255);
-    right->_get_instance().set_material_override(nullptr);
+    right->set_material_override(nullptr);
     // Both draw one shape now, which then changes and finally dies
     auto other = std::make_unique<engine::Geometry>();
     left->_get_instance().draw(other.get());
@@ -136,7 +136,7 @@ TEST(Light, FallsOnWhatFacesIt) {
     // Something smooth shines, however dark it is
     sun->show();
     Ref<StandardMaterial3D> black = paint(Color(0, 0, 0), false);
-    card->_get_instance().set_material_override(black);
+    card->set_material_override(black);
     card->set_layer_mask(1);
     EXPECT_PIXEL(stage.middle(), 0, 0, 0);
     black->set_roughness(0.1f);
@@ -169,12 +169,12 @@ TEST(Light, ShadowsFallAndStayStill) {
     stage.draw();
     EXPECT_NEAR(stage.pixel(19, 32).r, stage.pixel(5, 5).r * 0.735f, 6); // half the light, encoded
 
-    lid->_get_instance().set_casts_shadow(false);
+    lid->set_cast_shadows_setting(Drawn::SHADOW_CASTING_SETTING_OFF);
     stage.draw();
     EXPECT_EQ(stage.pixel(19, 32).r, stage.pixel(5, 5).r);
 
     // A figure's shadow follows the shader that poses it: 2 m higher it lies 2 m further off. Glass has none.
-    lid->_get_instance().set_casts_shadow(true);
+    lid->set_cast_shadows_setting(Drawn::SHADOW_CASTING_SETTING_ON);
     stage.draw();
     EXPECT_EQ(stage.pixel(12, 32).r, stage.pixel(5, 5).r);
     Ref<Shader> shader;
@@ -183,16 +183,16 @@ TEST(Light, ShadowsFallAndStayStill) {
     Ref<ShaderMaterial> raised;
     raised.instantiate();
     raised->set_shader(shader);
-    lid->_get_instance().set_material_override(raised);
+    lid->set_material_override(raised);
     stage.draw();
     EXPECT_LT(stage.pixel(12, 32).r, stage.pixel(5, 5).r * 0.8f);
     Ref<StandardMaterial3D> glass = paint(Color(1, 1, 1, 0.5f), false);
     glass->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
-    lid->_get_instance().set_material_override(glass);
+    lid->set_material_override(glass);
     stage.draw();
     EXPECT_EQ(stage.pixel(19, 32).r, stage.pixel(5, 5).r);
 
-    lid->_get_instance().set_material_override(nullptr);
+    lid->set_material_override(nullptr);
     sun->set_param(Light3D::PARAM_SHADOW_MAX_DISTANCE, 29); // the ground lies 30 m away
     stage.draw();
     EXPECT_EQ(stage.pixel(19, 32).r, stage.pixel(5, 5).r);
@@ -250,7 +250,8 @@ TEST(Visibility, RangesHaveHysteresis) {
     Stage stage;
     stage.camera->set_perspective(60, 0.5f, 100);
     Drawn *card = stage.add(quad(20, 20), paint(Color(1, 1, 1)));
-    card->_get_instance().set_range(24, 1.5f);
+    card->set_visibility_range_end(24);
+    card->set_visibility_range_end_margin(1.5f);
     const std::pair<float, bool> steps[] = {{20, true}, {25.4f, true}, {25.6f, false}, {22.6f, false}, {22.4f, true}};
     for (auto [away, seen] : steps) {
         stage.camera->set_position(Vector3(0, 0, away));
@@ -259,7 +260,7 @@ TEST(Visibility, RangesHaveHysteresis) {
     stage.camera->set_orthogonal(2, 0.5f, 100); // nothing looks smaller there, and it holds all the same
     stage.camera->set_position(Vector3(0, 0, 40));
     EXPECT_FALSE(stage.sees_something());
-    card->_get_instance().set_range(0, 0);
+    card->set_visibility_range_end(0);
     stage.camera->set_position(Vector3(0, 0, 40));
     EXPECT_TRUE(stage.sees_something());
 }
@@ -286,18 +287,18 @@ TEST(Visibility, CullingFollowsMovements) {
     }
     // A box of one's own, and a margin for vertices that a shader moves
     Drawn *strange = cards[1];
-    strange->_get_instance().set_custom_box(AABB(Vector3(-1000, -1, -1), Vector3(2000, 2, 2)));
+    strange->set_custom_aabb(AABB(Vector3(-1000, -1, -1), Vector3(2000, 2, 2)));
     Ref<Shader> shader;
     shader.instantiate();
     shader->set_code("shader_type spatial; render_mode unshaded; void vertex() { VERTEX.x -= 110.0; }");
     Ref<ShaderMaterial> moving;
     moving.instantiate();
     moving->set_shader(shader);
-    strange->_get_instance().set_material_override(moving);
+    strange->set_material_override(moving);
     EXPECT_TRUE(stage.sees_something());
-    strange->_get_instance().set_custom_box(AABB());
+    strange->set_custom_aabb(AABB());
     EXPECT_FALSE(stage.sees_something());
-    strange->_get_instance().set_margin(120);
+    strange->set_extra_cull_margin(120);
     EXPECT_TRUE(stage.sees_something());
 }
 

@@ -97,6 +97,12 @@ TEST_F(ImageTest, FilesOfAllKinds) {
         ASSERT_TRUE(texture.is_valid());
         EXPECT_EQ(texture->get_width(), 40);
     }
+    const PackedByteArray deep = {137, 80,  78,  71, 13,  10,  26,  10, 0,   0,   0,   13,  73,  72,  68,  82, 0,  0,
+                                  0,   1,   0,   0,  0,   1,   16,  2,  0,   0,   0,   192, 231, 143, 157, 0,  0,  0,
+                                  15,  73,  68,  65, 84,  120, 156, 99, 248, 255, 191, 161, 193, 193, 1,   0,  15, 60,
+                                  3,   127, 214, 17, 169, 20,  0,   0,  0,   0,   73,  69,  78,  68,  174, 66, 96, 130};
+    ASSERT_EQ(back->load_png_from_buffer(deep), OK);
+    EXPECT_EQ(back->get_pixel(0, 0).to_rgba32(), 0xFF8040FFu) << "16 bits a channel";
     ASSERT_EQ(back->load(path("a.webp")), OK);
     EXPECT_EQ(back->get_pixel(0, 1).to_rgba32(), 0xFF3C00FFu);
     EXPECT_EQ(back->get_pixel(5, 3).to_rgba32(), 0x00B4FF80u);

@@ -203,6 +203,27 @@ TEST(MultiMeshes, BoxesFollowAtOnce) {
     EXPECT_TRUE(stage.sees_something());
 }
 
+// The next field of the same plant may get the buffer's name of the one that was just cleared.
+TEST(MultiMeshes, ShowTheirOwnInstancesAfterAnotherOneIsGone) {
+    Stage stage;
+    Ref<QuadMesh> plant = card(0.5f, 0.5f);
+    plant->set_material(paint(Color(1, 1, 1)));
+    auto *field = stage.add(memnew(MultiMeshInstance3D));
+    for (int round = 0; round < 4; round++) {
+        const bool left = round % 2;
+        Ref<MultiMesh> many;
+        many.instantiate();
+        many->set_transform_format(MultiMesh::TRANSFORM_3D);
+        many->set_mesh(plant);
+        many->set_instance_count(20);
+        many->set_instance_transform(0, Transform3D(Basis(), Vector3(left ? -0.5f : 0.5f, 0, 0)));
+        field->set_multimesh(many);
+        stage.draw();
+        EXPECT_EQ(stage.pixel(8, 16).r, left ? 255 : 0) << round;
+        EXPECT_EQ(stage.pixel(24, 16).r, left ? 0 : 255) << round;
+    }
+}
+
 // --- labels
 
 // The game's two fonts, the Arabic one behind the other.
@@ -309,10 +330,12 @@ TEST(Labels, AreTranslatedAndJoinArabic) {
     EXPECT_EQ(word->get_region(right_part)->get_data(), sentence->get_region(right_part)->get_data());
     memdelete(plain);
 
+    stage.viewport->remove_child(label); // it catches up when it comes back
     TranslationServer::get_singleton()->clear();
     TranslationServer::get_singleton()->set_locale("en");
     tree().get_root()->propagate_notification(Node::NOTIFICATION_TRANSLATION_CHANGED);
-    EXPECT_EQ(label->get_aabb().size.y < latin.size.y * 1.5f, true);
+    stage.add(label);
+    EXPECT_EQ(label->get_aabb(), latin);
 }
 
 TEST(Labels, LookAsTheyAreTold) {

@@ -4,6 +4,9 @@
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/image_texture.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/multi_mesh_instance3d.hpp>
+#include <godot_cpp/classes/quad_mesh.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 
@@ -89,14 +92,108 @@ TEST(ShadingLanguage, ComputesWhatIsWritten) {
     Stage stage;
     Drawn *card = stage.add(quad(), nullptr);
     for (const auto &c : cases) {
-        card->_get_instance().set_material_override(
-            material_of(String("\nshader_type spatial; render_mode unshaded;\n") + c.head + "\nvoid fragment() { " +
-                        c.body + " }"));
+        card->set_material_override(material_of(String("\nshader_type spatial; render_mode unshaded;\n") + c.head +
+                                                "\nvoid fragment() { " + c.body + " }"));
         Color expected = Color(c.expected.x, c.expected.y, c.expected.z).linear_to_srgb();
         Pixel is = stage.middle();
         EXPECT_TRUE(is.near({int(expected.r * 255 + 0.5f), int(expected.g * 255 + 0.5f), int(expected.b * 255 + 0.5f)}))
             << c.name << is;
     }
+}
+
+// Whole texts of the kind that the game hands in while it runs: sprites of the night, and a waterfall.
+TEST(ShadingLanguage, DrawsStarsFirefliesAndFallingWater) {
+    const String sprite = R"(shader_type spatial;
+render_mode unshaded, blend_add, depth_draw_never, cull_disabled, skip_vertex_transform, fog_disabled, shadows_disabled;
+uniform float amount = 0.0;
+varying float glow;
+)";
+    const String stars = sprite + R"(varying vec3 tint;
+void vertex() {
+	vec4 at = VIEW_MATRIX * vec4(MODEL_MATRIX[3].xyz, 1.0);
+	VERTEX = at.xyz + vec3(VERTEX.xy * INSTANCE_CUSTOM.x, 0.0);
+	glow = 0.6 + 0.4 * sin(TIME * (0.8 + INSTANCE_CUSTOM.y * 2.2) + INSTANCE_CUSTOM.z * 6.283);
+	tint = mix(vec3(0.75, 0.85, 1.0), vec3(1.0, 0.93, 0.75), INSTANCE_CUSTOM.w);
+}
+void fragment() {
+	ALBEDO = tint;
+	ALPHA = smoothstep(0.5, 0.05, distance(UV, vec2(0.5))) * glow * amount;
+})";
+    const String fireflies = sprite + R"(uniform vec3 center = vec3(0.0);
+uniform vec2 zone = vec2(-30.0, 0.0);
+void vertex() {
+	vec3 p = MODEL_MATRIX[3].xyz;
+	p.x = center.x + mod(p.x - center.x + 13.0, 26.0) - 13.0;
+	p.z = center.z + mod(p.z - center.z + 12.0, 24.0) - 12.0;
+	float ph = INSTANCE_CUSTOM.x * 6.283;
+	float sp = 0.35 + INSTANCE_CUSTOM.y * 0.45;
+	p += vec3(sin(TIME * sp + ph) * 1.1, sin(TIME * sp * 1.7 + ph * 2.0) * 0.35, cos(TIME * sp * 0.8 + ph) * 1.1);
+	float inside = smoothstep(zone.x, zone.x + 2.0, p.z) * (1.0 - smoothstep(zone.y - 2.0, zone.y, p.z));
+	glow = pow(0.5 + 0.5 * sin(TIME * (1.1 + INSTANCE_CUSTOM.z * 1.4) + ph * 3.0), 3.0) * inside;
+	VERTEX = (VIEW_MATRIX * vec4(p, 1.0)).xyz + vec3(VERTEX.xy * 0.42, 0.0);
+}
+void fragment() {
+	float d = length(UV - 0.5);
+	float a = smoothstep(0.5, 0.0, d);
+	float core = smoothstep(0.14, 0.0, d);
+	ALBEDO = mix(vec3(0.75, 1.0, 0.35), vec3(1.0, 1.0, 0.85), core);
+	ALPHA = (a * a * 0.8 + core) * (0.2 + glow * 1.3) * amount;
+})";
+    const String waterfall = R"(
+shader_type spatial;
+render_mode unshaded, cull_disabled;
+void fragment() {
+	float s = fract(UV.y * 5.0 - TIME * 1.6 + sin(UV.x * 17.0) * 0.08);
+	float foam = smoothstep(0.65, 1.0, s) * 0.55 + smoothstep(0.85, 1.0, UV.y) * 0.5;
+	ALBEDO = mix(vec3(0.42, 0.72, 0.93), vec3(0.95, 0.98, 1.0), clamp(foam, 0.0, 1.0));
+})";
+
+    Stage stage(100);
+    stage.camera->set_orthogonal(4, 0.5f, 100);
+    stage.camera->set_position(Vector3(10, 0, 0));
+    stage.camera->set_rotation_degrees(Vector3(0, 90, 0)); // sees quads edge on unless they turn
+    Ref<MultiMesh> swarm;
+    swarm.instantiate();
+    swarm->set_transform_format(MultiMesh::TRANSFORM_3D);
+    swarm->set_use_custom_data(true);
+    swarm->set_mesh(memnew(QuadMesh));
+    swarm->set_instance_count(30);
+    auto *night = stage.add(memnew(MultiMeshInstance3D));
+    night->set_multimesh(swarm);
+    night->set_custom_aabb(AABB(Vector3(-10000, -10, -10000), Vector3(20000, 30, 20000)));
+    const auto shine = [&](const String &code, const Vector3 &at, const Vector3 &center) {
+        swarm->set_instance_transform(7, Transform3D(Basis(), at));
+        swarm->set_instance_custom_data(7, Color(3.2f, 0.5f, 0.5f, 0));
+        Ref<ShaderMaterial> material = material_of(code);
+        material->set_shader_parameter("center", center);
+        night->set_material_override(material);
+        EXPECT_FALSE(stage.sees_something()) << "by day";
+        material->set_shader_parameter("amount", 1);
+        return stage.sees_something();
+    };
+    EXPECT_TRUE(shine(stars, Vector3(), Vector3()));
+    EXPECT_GT(stage.pixel(50, 50).b, stage.pixel(50, 50).r);
+    EXPECT_GT(stage.pixel(50, 50).b, stage.pixel(72, 50).b);
+    EXPECT_GT(stage.pixel(72, 50).b, 50) << "3.2 m wide";
+    EXPECT_PIXEL(stage.pixel(85, 85), 0, 0, 0) << "and round";
+    EXPECT_TRUE(shine(fireflies, Vector3(0, 0, 48), Vector3())) << "two tiles away, and wrapped round the player";
+    EXPECT_FALSE(shine(fireflies, Vector3(0, 0, 48), Vector3(0, 0, 48)));
+    night->hide();
+
+    auto *sheet = stage.add(memnew(MeshInstance3D));
+    sheet->set_mesh(memnew(QuadMesh));
+    sheet->set_scale(Vector3(4, 4, 4));
+    sheet->set_rotation_degrees(Vector3(0, -90, 0)); // from behind
+    sheet->set_material_override(material_of(waterfall));
+    stage.draw();
+    int palest_top = 0, bluest_top = 255;
+    for (int y = 0; y < 20; y++) {
+        palest_top = std::max(palest_top, stage.pixel(50, y).r);
+        bluest_top = std::min(bluest_top, stage.pixel(50, y).r);
+    }
+    EXPECT_NEAR(bluest_top, 173, 1);
+    EXPECT_GT(palest_top, 200) << "bands";
+    EXPECT_GT(stage.pixel(50, 99).r, 205) << "foam at the foot";
 }
 
 TEST(ShadingLanguage, NamesTheLineOfAFault) {
@@ -144,7 +241,7 @@ TEST(ShaderMaterials, KeepParametersByName) {
     Ref<Shader> first = material->get_shader();
     Stage stage;
     Drawn *card = stage.add(quad(), paint(Color("ff0000")));
-    card->_get_instance().set_material_override(material);
+    card->set_material_override(material);
     testing::internal::CaptureStderr();
     EXPECT_PIXEL(stage.middle(), 255, 255, 255); // never set: the shader's own default
     material->set_shader_parameter("snowy", 0.5);
@@ -197,7 +294,7 @@ TEST(ShaderMaterials, TileTheirTexturesWhereTold) {
                         (repeats ? " : repeat_enable" : "") +
                         "; void fragment() { ALBEDO = texture(table, vec2(1.25, 0.5)).rgb; }");
         material->set_shader_parameter("table", ImageTexture::create_from_image(image));
-        card->_get_instance().set_material_override(material);
+        card->set_material_override(material);
         EXPECT_PIXEL(stage.middle(), repeats ? 255 : 0, repeats ? 0 : 255, 0);
     }
 }

@@ -10,12 +10,12 @@
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/environment.hpp>
+#include <godot_cpp/classes/geometry_instance3d.hpp>
 #include <godot_cpp/classes/image.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/viewport_texture.hpp>
-#include <godot_cpp/classes/visual_instance3d.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/classes/world_environment.hpp>
 
@@ -53,6 +53,8 @@ inline SceneTree &tree() {
         engine::start_core(core_options);
         engine::register_scene_classes();
         engine::register_render_classes();
+        setenv("force_gl_names_reuse", "true", 1); // as the drivers of most graphics cards do
+        setenv("MESA_DEBUG", "silent", 0);
         if (!engine::make_offscreen_context()) std::abort();
         std::atexit(engine::destroy_context); // else the driver's own memory counts as a leak
         SceneTree *made = memnew(SceneTree);
@@ -93,8 +95,8 @@ inline Array quad(float width = 1, float height = 1, const Color &color = Color(
 }
 
 // The smallest drawn node.
-class Drawn : public VisualInstance3D {
-    GDCLASS(Drawn, VisualInstance3D)
+class Drawn : public GeometryInstance3D {
+    GDCLASS(Drawn, GeometryInstance3D)
 
 protected:
     static void _bind_methods() {}
