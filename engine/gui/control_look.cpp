@@ -29,6 +29,8 @@ void Control::_inherit_look_from(const Ref<Theme> &theme_above, bool rtl_above) 
     rtl = mirrored;
     if (turned) {
         if (is_inside_tree()) _apply_rect();
+        // Its mirrored offsets have taken it out of the place that a container gave it.
+        if (Container *above = cast_to<Container>(get_parent())) above->queue_sort();
         queue_redraw();
         notification(NOTIFICATION_LAYOUT_DIRECTION_CHANGED);
     }
