@@ -1,10 +1,9 @@
-#include "tests/engine/render/stage.h"
+#include "full_farm.h"
 
 #include <godot_cpp/classes/directional_light3d.hpp>
 #include <godot_cpp/classes/image_texture.hpp>
 #include <godot_cpp/classes/panel.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
-#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 #include <godot_cpp/classes/style_box_flat.hpp>
 
@@ -13,13 +12,6 @@
 using namespace stage;
 
 namespace {
-
-Ref<ShaderMaterial> material(const String &name) {
-    Ref<ShaderMaterial> made;
-    made.instantiate();
-    made->set_shader(ResourceLoader::get_singleton()->load("res://shaders/" + name + ".gdshader"));
-    return made;
-}
 
 void set_global(const char *name, const Variant &value) {
     RenderingServer::get_singleton()->global_shader_parameter_set(name, value);
@@ -53,9 +45,7 @@ protected:
     Drawn *patch = nullptr;
 
     void SetUp() override {
-        core_options.project = SOWBROOK_SOURCE_DIR "/project";
-        tree();
-        if (!ClassDB::class_exists("Panel")) engine::register_gui_classes();
+        open_project();
         farm = std::make_unique<Stage>();
         const Basis look = Basis::from_euler(Vector3(float(Math::deg_to_rad(-50.15)), 0, 0));
         farm->camera->set_transform(Transform3D(look, look.get_column(2) * 20));
@@ -179,6 +169,81 @@ TEST_F(Shaders, SnowAndRainReachWhatLiesOutside) {
         EXPECT_EQ(change(snow), c.in_snow) << c.shader << " in snow: " << dry << " became " << snow;
         EXPECT_EQ(change(rain), c.in_rain) << c.shader << " in rain: " << dry << " became " << rain;
     }
+}
+
+// Leaves and kinds of trees are told by their colour alone.
+TEST_F(Shaders, OnlyLeavesTurnInAutumn) {
+    const struct {
+        const char *name, *color;
+        bool turns;
+        float least_green, most_green; // over red, once turned
+    } cases[] = {{"trunk", "8a5a34", false, 0, 0},
+                 {"pine", "2f7d4f", false, 0, 0},
+                 {"oak", "4f9e3a", true, 0.4f, 0.68f},
+                 {"birch", "9cc44a", true, 0.7f, 0.9f}};
+    for (const auto &c : cases) {
+        lay(Color(c.color), material("tree"));
+        farm->draw();
+        const Pixel spring = in_sun();
+        set_global("farm_spring", 0);
+        set_global("farm_autumn", 1);
+        farm->draw();
+        set_global("farm_spring", 1);
+        set_global("farm_autumn", 0);
+        EXPECT_EQ(!in_sun().near(spring), c.turns) << c.name;
+        if (!c.turns) continue;
+        EXPECT_GT(float(in_sun().g), float(in_sun().r) * c.least_green) << c.name;
+        EXPECT_LT(float(in_sun().g), float(in_sun().r) * c.most_green) << c.name;
+    }
+}
+
+// A limb that the shader swings looks like a node turned about x through the same pivot, light included.
+TEST_F(Shaders, JointsTurnAsNodesDo) {
+    const Color angles(0.5f, -0.7f, 2.8f, 1);
+    const Vector3 pivot(0, 0.3f, -0.2f), middle(0.5f, -0.1f, 0);
+    for (const char *name : {"person", "animal"})
+        for (int joint = 0; joint <= 4; joint++) {
+            Ref<BoxMesh> box = memnew(BoxMesh);
+            box->set_size(Vector3(0.4f, 0.8f, 0.2f));
+            Array arrays = box->get_mesh_arrays();
+            PackedVector3Array places = arrays[Mesh::ARRAY_VERTEX];
+            PackedVector2Array pivots, joints;
+            for (int64_t i = 0; i < places.size(); i++) {
+                places[i] += middle;
+                pivots.push_back(Vector2(pivot.y, pivot.z));
+                joints.push_back(Vector2(float(joint), 0));
+            }
+            arrays[Mesh::ARRAY_VERTEX] = places;
+            arrays[Mesh::ARRAY_TEX_UV] = pivots;
+            arrays[Mesh::ARRAY_TEX_UV2] = joints;
+            Ref<ArrayMesh> limb = memnew(ArrayMesh);
+            limb->add_surface_from_arrays(Mesh::PRIMITIVE_TRIANGLES, arrays);
+            Ref<MultiMesh> pose = memnew(MultiMesh);
+            pose->set_transform_format(MultiMesh::TRANSFORM_3D);
+            pose->set_use_custom_data(true);
+            pose->set_mesh(limb);
+            pose->set_instance_count(1);
+            pose->set_instance_transform(0, Transform3D());
+            pose->set_instance_custom_data(0, angles);
+            auto *figure = farm->add(memnew(MultiMeshInstance3D));
+            figure->set_multimesh(pose);
+            figure->set_material_override(material(name));
+            const Ref<Image> swung = farm->draw();
+
+            pose->set_instance_custom_data(0, Color(0, 0, 0, 0));
+            const Basis turn(Vector3(1, 0, 0), joint ? angles[joint - 1] : 0);
+            figure->set_transform(Transform3D(turn, pivot - turn.xform(pivot)));
+            const Ref<Image> turned = farm->draw();
+            int seen = 0, different = 0;
+            for (int i = 0; i < 32 * 32; i++) {
+                seen += turned->get_pixel(i % 32, i / 32).g > 0;
+                different +=
+                    std::fabs(turned->get_pixel(i % 32, i / 32).g - swung->get_pixel(i % 32, i / 32).g) > 0.02f;
+            }
+            EXPECT_GT(seen, 15) << name << ", joint " << joint;
+            EXPECT_LE(different, 1) << name << ", joint " << joint;
+            memdelete(figure);
+        }
 }
 
 // Icons and players' pictures are taken once, on whatever day, and kept.

@@ -1,15 +1,14 @@
 #pragma once
 
-#include "stage.h"
+#include "tests/engine/render/stage.h"
 
 #include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/box_mesh.hpp>
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
-#include <godot_cpp/classes/color_rect.hpp>
-#include <godot_cpp/classes/cylinder_mesh.hpp>
 #include <godot_cpp/classes/directional_light3d.hpp>
 #include <godot_cpp/classes/h_box_container.hpp>
+#include <godot_cpp/classes/image_texture.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/margin_container.hpp>
@@ -17,14 +16,35 @@
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
 #include <godot_cpp/classes/panel_container.hpp>
 #include <godot_cpp/classes/plane_mesh.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 #include <godot_cpp/classes/sphere_mesh.hpp>
 #include <godot_cpp/classes/style_box_flat.hpp>
 #include <godot_cpp/classes/surface_tool.hpp>
+#include <godot_cpp/classes/texture_rect.hpp>
+#include <godot_cpp/classes/theme.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
+#include <random>
+
 namespace stage {
+
+// Before anything else is made
+inline void open_project() {
+    core_options.project = SOWBROOK_SOURCE_DIR "/project";
+    tree();
+    if (!ClassDB::class_exists("Control")) engine::register_gui_classes();
+}
+
+inline Ref<Resource> load(const String &path) { return ResourceLoader::get_singleton()->load("res://" + path); }
+
+inline Ref<ShaderMaterial> material(const String &name) {
+    Ref<ShaderMaterial> made;
+    made.instantiate();
+    made->set_shader(load("shaders/" + name + ".gdshader"));
+    return made;
+}
 
 // A farm on its busiest day, built as the game builds it: goods that rest in batches, all grass in one call, people as
 // multimeshes of one instance that a shader poses, signs, and the interface over it.
@@ -39,8 +59,6 @@ public:
     CanvasLayer *hud = put<CanvasLayer>(all);
 
     explicit FullFarm(const Size &size) {
-        tree();
-        if (!ClassDB::class_exists("Control")) engine::register_gui_classes();
         tree().get_root()->set_size(Vector2i(1280, 720));
         look_at_it();
         plant_goods(size.goods);
@@ -63,9 +81,10 @@ public:
             float step = float(frame) * 0.1f + float(i), angle = float(frame) * 0.002f + float(i);
             Vector3 way(std::cos(angle), 0, std::sin(angle));
             walker.node->set_position(walker.home + way);
-            walker.node->set_rotation(Vector3(0, -angle, 0));
+            walker.node->set_rotation(Vector3(0, float(Math::PI) - angle, 0));
             walker.body->set_instance_transform(0, Transform3D(Basis(), Vector3(0, std::sin(step * 2) * 0.02f, 0)));
-            walker.body->set_instance_custom_data(0, Color(std::sin(step) * 0.7f, 0, 0, 1));
+            float swing = std::sin(step) * 0.7f;
+            walker.body->set_instance_custom_data(0, Color(swing, -swing, -swing, swing));
         }
         money->set_text(String("$") + itos(1000 + frame));
         chip->set_scale(Vector2(1, 1) * (1 + 0.04f * std::sin(float(frame) * 0.2f)));
@@ -81,41 +100,36 @@ private:
     Label *money = nullptr;
     Control *chip = nullptr;
     int frame = 0;
-    Ref<Material> painted = make_painted("");
-    Ref<Material> posed =
-        make_painted("if (VERTEX.y < 0.5) VERTEX.x += (0.5 - VERTEX.y) * INSTANCE_CUSTOM.x * sign(VERTEX.z);");
-    Ref<Material> swaying = make_painted("VERTEX.x += VERTEX.y * 0.2 * sin(TIME * 2.0 + MODEL_MATRIX[3].x);");
+    std::mt19937 dice;
+    Ref<Material> painted = material("farm"), posed = material("person");
+    Ref<Font> font = load("assets/fonts/NotoSans-Black.ttf");
 
     template <typename T> static T *put(Node *parent) {
         T *node = memnew(T);
         parent->add_child(node);
         return node;
     }
-    static Vector3 spread(int i, float width = 30, float depth = 20) {
-        return Vector3(float(i * 37 % 997) / 997 * width - width / 2, 0,
-                       float(i * 611 % 991) / 991 * depth - depth * 0.7f);
+    float roll() { return float(dice() % 10000) / 10000; }
+    Vector3 anywhere(float width, float depth) {
+        float x = roll(), z = roll();
+        return Vector3((x - 0.5f) * width, 0, (z - 0.7f) * depth);
     }
     static Color pick(int i) { return Color::from_hsv(float(i * 29 % 97) / 97, 0.55f, 0.95f); }
 
-    // Colours stand in the vertices, as in all baked models.
-    static Ref<Material> make_painted(const char *vertex) {
-        Ref<Shader> shader;
-        shader.instantiate();
-        shader->set_code(String("shader_type spatial; render_mode cull_disabled;\nvoid vertex() { ") + vertex +
-                         " COLOR.rgb = pow(COLOR.rgb, vec3(2.2)); }\nvoid fragment() { ALBEDO = COLOR.rgb; }");
-        Ref<ShaderMaterial> material;
-        material.instantiate();
-        material->set_shader(shader);
-        return material;
-    }
-    // Grows a model by one part.
+    // Grows a model by one part, with its colour in the vertices. A limb hangs from its upper end.
     static void add_part(const Ref<SurfaceTool> &tool, const Ref<PrimitiveMesh> &shape, const Color &color,
-                         const Vector3 &at, const Vector3 &size) {
+                         const Vector3 &at, const Vector3 &size, int joint = 0) {
         Array arrays = shape->get_mesh_arrays();
         PackedColorArray colors;
         colors.resize(PackedVector3Array(arrays[Mesh::ARRAY_VERTEX]).size());
         colors.fill(color);
         arrays[Mesh::ARRAY_COLOR] = colors;
+        PackedVector2Array tags;
+        tags.resize(colors.size());
+        tags.fill(Vector2(at.y + size.y / 2, at.z));
+        arrays[Mesh::ARRAY_TEX_UV] = tags;
+        tags.fill(Vector2(float(joint), 0));
+        arrays[Mesh::ARRAY_TEX_UV2] = tags;
         Ref<ArrayMesh> part;
         part.instantiate();
         part->add_surface_from_arrays(Mesh::PRIMITIVE_TRIANGLES, arrays);
@@ -132,16 +146,6 @@ private:
         mesh.instantiate();
         mesh->set_radial_segments(8);
         mesh->set_rings(4);
-        return mesh;
-    }
-    static Ref<PrimitiveMesh> cone() {
-        Ref<CylinderMesh> mesh;
-        mesh.instantiate();
-        mesh->set_top_radius(0);
-        mesh->set_height(1);
-        mesh->set_radial_segments(3);
-        mesh->set_rings(0);
-        mesh->set_cap_bottom(false);
         return mesh;
     }
     static Ref<PrimitiveMesh> box() { return memnew(BoxMesh); }
@@ -169,14 +173,17 @@ private:
         camera->make_current();
         auto *sun = put<DirectionalLight3D>(all);
         sun->set_rotation_degrees(Vector3(-46, -32, 0));
+        sun->set_color(Color("ffe9c8"));
+        sun->set_param(Light3D::PARAM_ENERGY, 0.92f);
         sun->set_shadow(true);
+        sun->set_param(Light3D::PARAM_SHADOW_OPACITY, 0.62f);
         sun->set_param(Light3D::PARAM_SHADOW_MAX_DISTANCE, 40);
         Ref<Environment> day;
         day.instantiate();
         day->set_background(Environment::BG_COLOR);
         day->set_bg_color(Color("9fd8f5"));
         day->set_ambient_source(Environment::AMBIENT_SOURCE_COLOR);
-        day->set_ambient_light_color(Color("b8c8ff"));
+        day->set_ambient_light_color(Color("a3a6e6"));
         day->set_ambient_light_energy(0.4f);
         put<WorldEnvironment>(all)->set_environment(day);
         auto *ground = put<MeshInstance3D>(all);
@@ -184,7 +191,12 @@ private:
         land.instantiate();
         land->set_size(Vector2(80, 80));
         ground->set_mesh(land);
-        ground->set_material_override(paint(Color("7cb342"), false));
+        Ref<Image> noise = Image::create(256, 256, false, Image::FORMAT_RG8);
+        for (int i = 0; i < 256 * 256; i++) noise->set_pixel(i % 256, i / 256, Color{roll(), roll(), 0});
+        Ref<ShaderMaterial> meadow = material("ground");
+        for (const char *pattern : {"noise_tex", "low_tex", "fine_tex"})
+            meadow->set_shader_parameter(pattern, ImageTexture::create_from_image(noise));
+        ground->set_material_override(meadow);
     }
 
     void plant_goods(int count) { // a batch for each kind, piled up by tens
@@ -201,27 +213,36 @@ private:
     }
     void plant_grass(int count) {
         Ref<SurfaceTool> tuft = begin();
-        for (int i = 0; i < 3; i++)
-            add_part(tuft, cone(), i ? Color("689f38") : Color("9ccc65"),
-                     Vector3(float(i) * 0.05f - 0.05f, 0.1f, i % 2 ? 0.04f : 0), Vector3(0.05f, 0.2f, 0.05f));
-        add_batch(grass, tuft->commit(), swaying, count, [](int i) {
-            return Transform3D(Basis(Vector3(0, 1, 0), float(i)), spread(i, 34, 26));
+        const Color green("5fb043");
+        for (int i = 0; i < 5; i++) { // a triangle a blade
+            Basis turn(Vector3(0, 1, 0), float(i) * float(Math::TAU) / 5);
+            tuft->set_color(green.darkened(0.25f));
+            for (float side : {-0.018f, 0.018f}) tuft->add_vertex(turn.xform(Vector3(0.03f, 0, side)));
+            tuft->set_color(green.lightened(0.18f));
+            tuft->add_vertex(turn.xform(Vector3(0.075f, 0.11f + 0.025f * float(i % 4), 0)));
+        }
+        add_batch(grass, tuft->commit(), material("tuft"), count, [this](int i) {
+            return Transform3D(Basis(Vector3(0, 1, 0), float(i)), anywhere(50, 32));
         })->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
     }
     void add_person(int i) { // everybody wears something else
         Ref<SurfaceTool> model = begin();
-        for (float side : {-0.1f, 0.1f})
-            add_part(model, box(), Color("37474f"), Vector3(0, 0.22f, side), Vector3(0.12f, 0.45f, 0.12f));
-        add_part(model, box(), pick(i), Vector3(0, 0.7f, 0), Vector3(0.24f, 0.5f, 0.38f));
+        for (int right : {0, 1}) {
+            float side = right ? 1 : -1;
+            add_part(model, box(), Color("4a6f9e"), {side * 0.1f, 0.22f, 0}, {0.14f, 0.45f, 0.14f}, 1 + right);
+            add_part(model, box(), Color("ffcc9c"), {side * 0.24f, 0.72f, 0}, {0.1f, 0.42f, 0.1f}, 3 + right);
+        }
+        add_part(model, box(), pick(i), Vector3(0, 0.7f, 0), Vector3(0.38f, 0.5f, 0.24f));
         add_part(model, ball(), Color("ffcc9c"), Vector3(0, 1.12f, 0), Vector3(0.34f, 0.36f, 0.34f));
         add_part(model, ball(), pick(i * 5 + 3), Vector3(0, 1.22f, 0), Vector3(0.37f, 0.26f, 0.37f));
         auto *node = add_batch(people, model->commit(), posed, 1, [](int) { return Transform3D(); });
         node->set_extra_cull_margin(0.8f);
-        walkers.push_back({node, node->get_multimesh(), spread(i * 7 + 5, 28, 18)});
+        walkers.push_back({node, node->get_multimesh(), anywhere(28, 20)});
     }
     void add_label(int i) {
         auto *label = put<Label3D>(labels);
         label->set_text(String(i % 3 ? "MAX " : "LV ") + itos(i));
+        label->set_font(font);
         label->set_font_size(48);
         label->set_pixel_size(0.01f);
         label->set_billboard_mode(BaseMaterial3D::BILLBOARD_ENABLED);
@@ -256,20 +277,24 @@ private:
         if (light) label->add_theme_constant_override("outline_size", 6);
         return label;
     }
+    static void put_icon(Node *parent, const String &name, float side) {
+        auto *icon = put<TextureRect>(parent);
+        icon->set_texture(load("assets/icons/" + name + ".svg"));
+        icon->set_expand_mode(TextureRect::EXPAND_IGNORE_SIZE);
+        icon->set_stretch_mode(TextureRect::STRETCH_KEEP_ASPECT_CENTERED);
+        icon->set_custom_minimum_size(Vector2(side, side));
+    }
     Control *put_chip(Node *parent, const String &text) { // icon and number
         PanelContainer *made = put_card(parent);
         auto *row = put<HBoxContainer>(made);
-        auto *icon = put<ColorRect>(row);
-        icon->set_custom_minimum_size(Vector2(18, 18));
-        icon->set_color(Color("ffb300"));
+        put_icon(row, "star", 24);
         money = put_text(row, text, 16);
         return made;
     }
     void put_row(Node *list, int i) {
         auto *row = put<HBoxContainer>(put_card(list));
-        auto *icon = put<ColorRect>(row);
-        icon->set_custom_minimum_size(Vector2(36, 36));
-        icon->set_color(pick(i));
+        const char *icons[] = {"market", "build", "pets", "gift", "home"};
+        put_icon(row, icons[i % 5], 36);
         auto *texts = put<VBoxContainer>(row);
         texts->set_h_size_flags(Control::SIZE_EXPAND_FILL);
         put_text(texts, String("FIELD ") + itos(i), 15);
@@ -287,7 +312,9 @@ private:
     }
     void build_hud(int rows) {
         auto *screen = put<MarginContainer>(hud);
-        screen->set_anchors_preset(Control::PRESET_FULL_RECT);
+        screen->set_anchors_preset(Control::PRESET_FULL_RECT, true);
+        screen->set_theme(memnew(Theme));
+        screen->get_theme()->set_default_font(font);
         for (const char *side : {"margin_left", "margin_top", "margin_right", "margin_bottom"})
             screen->add_theme_constant_override(side, 12);
         auto *column = put<VBoxContainer>(screen);

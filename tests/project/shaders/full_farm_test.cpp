@@ -4,10 +4,12 @@ using namespace stage;
 
 // All parts of a full farm show, each in a few calls. SOWBROOK_PICTURES=folder keeps the picture.
 TEST(FullFarm, EverythingIsDrawn) {
+    open_project();
     FullFarm farm({});
     const char *folder = std::getenv("SOWBROOK_PICTURES");
     Window *root = tree().get_root();
     root->set_scaling_3d_scale(folder ? 1 : 0.4f); // nobody looks at it otherwise
+    root->set_msaa_3d(folder ? Viewport::MSAA_4X : Viewport::MSAA_DISABLED);
     auto draw = [&] {
         tree()._run_frame(0);
         return root->get_texture()->get_image();
