@@ -99,8 +99,8 @@ Node3D *CanteenModels::icon() {
     lunch->set_position(Vector3(-.85, .72, -.18));
     root->add_child(lunch);
     add(root, {
-        {CYL, {.3, .27, .32}, lighter(STEEL(), .1f), {.8, .88, 0}, 12}, // beside the salt
-        {CYL, {.28, .28, .02}, SOUP, {.8, 1.035, 0}, 12},               // just above the rim
+        {CYL, {.3, .27, .32}, lighter(STEEL(), .1f), {.7, .88, 0}, 12},
+        {CYL, {.28, .28, .02}, SOUP, {.7, 1.03, 0}, 12},
     });
     return root;
 }
@@ -114,7 +114,7 @@ static void add_pots(Node3D *parent) {
         const Vector3 pot = CanteenModels::POTS()[i];
         add(parent, {
             {CYL, {.3, .27, .32}, lighter(steel, .1f), pot + Vector3(0, .12, 0), 14},
-            {CYL, {.28, .28, .02}, FOOD[i], pot + Vector3(0, .275, 0), 14}, // just above the rim
+            {CYL, {.28, .28, .02}, FOOD[i], pot + Vector3(0, .27, 0), 14},
             {BOX, {.08, .03, .04}, handle, pot + Vector3(-.32, .22, 0)},
             {BOX, {.08, .03, .04}, handle, pot + Vector3(.32, .22, 0)},
         });
@@ -184,9 +184,9 @@ static void add_shell(Node3D *root) {
     add(root, {
         {BOX, {7, 2.5, .16}, CREAM, {0, 1.25, -2.62}},
         {BOX, {.16, 2.5, 5.4}, CREAM, {-3.42, 1.25, 0}},
-        {BOX, {.22, 2.51, .22}, TEAL, {-3.4, 1.255, 2.6}},
+        {BOX, {.22, 2.5, .22}, TEAL, {-3.4, 1.25, 2.6}},
         {BOX, {.16, 2.5, 5.4}, CREAM, {3.42, 1.25, 0}},
-        {BOX, {.22, 2.51, .22}, TEAL, {3.4, 1.255, 2.6}},
+        {BOX, {.22, 2.5, .22}, TEAL, {3.4, 1.25, 2.6}},
         {BOX, {.5, .75, .16}, CREAM, {-3.25, .375, 2.62}}, // the front is open above
         {BOX, {5.5, .75, .16}, CREAM, {.75, .375, 2.62}},
         {BOX, {5.54, .06, .24}, TEAL, {.75, .78, 2.62}},
@@ -200,7 +200,7 @@ static void add_shell(Node3D *root) {
         {BOX, {.9, .5, .06}, PANE, {2.4, 1.95, -2.52}},
         {BOX, {1, .06, .1}, TEAL, {2.4, 1.67, -2.5}},
         {BOX, {7.3, .14, .16}, darker(TEAL, .2f), {0, 2.55, 2.6}}, // beams, and the sky between them
-        {BOX, {7.3, .14, .17}, darker(TEAL, .2f), {0, 2.55, -2.62}},
+        {BOX, {7.3, .14, .16}, darker(TEAL, .2f), {0, 2.55, -2.62}},
     });
     for (int i = 0; i < 4; i++) add(root, {{BOX, {.08, .1, 5.6}, PLANK, {-3.2f + 6.4f / 3 * float(i), 2.65, 0}}});
     add(root, {

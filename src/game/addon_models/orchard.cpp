@@ -67,11 +67,12 @@ static void add_front(Node3D *root, const Scheme &look, const String &kind, bool
     constexpr Vector3 SIGN_AT(0, 1.8, -1.2);
     if (orange) AddonModels::_orange(root, SIGN_AT, .22f, "f5870f", true, 12);
     else AddonModels::_apple(root, SIGN_AT, .22f, "d32f2f", true, 12);
-    add(root, { // the door hides the wall on the right
-        {BOX, {.42, .42, .05}, look.trim, {-1, 1, -1.33}},
-        {BOX, {.32, .32, .05}, "8ecae6", {-1, 1, -1.31}},
-        {BOX, {.03, .32, .03}, look.trim, {-1, 1, -1.28}},
-    });
+    for (float x : SIDES) // windows
+        add(root, {
+            {BOX, {.42, .42, .05}, look.trim, {x, 1, -1.33}},
+            {BOX, {.32, .32, .05}, "8ecae6", {x, 1, -1.31}},
+            {BOX, {.03, .32, .03}, look.trim, {x, 1, -1.28}},
+        });
 }
 
 static void add_wheelbarrow(Node3D *root, const Color &tub, const String &kind) {

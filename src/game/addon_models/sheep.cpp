@@ -87,7 +87,7 @@ Node3D *AddonModels::wool_sack() {
     constexpr Paint SACK = "c8a36a";
     Node3D *root = model({
         {BALL, .17, SACK, {0, .06, .15}, 10, {1, 1.25, .85}},
-        {BOX, {.09, .07, .02}, darker(SACK, .15f), {-.07, -.02, .272}, {0, -.4, .2}}, // patch
+        {BOX, {.09, .07, .02}, darker(SACK, .15f), {-.07, -.02, .285}, {0, -.4, .2}}, // patch
         {CYL, {.07, .12, .08}, darker(SACK, .1f), {0, .28, .15}, 8},
         {CYL, {.074, .074, .025}, "8d6e4a", {0, .31, .15}, 8},
     });

@@ -169,7 +169,7 @@ Node3D *AddonModels::sheep_shed() {
     add_hay_rack(root);
     add(root, {
         {BOX, {1, .32, .4}, "8f9ba1", {1.4, .16, -.72}},
-        {BOX, {.9, .04, .3}, "4fc3f7", {1.4, .31, -.72}},
+        {BOX, {.9, .04, .3}, "4fc3f7", {1.4, .3, -.72}},
     });
     add_shearing(root);
     _wool_bag(root, Vector3(-2.35, 0, .6));

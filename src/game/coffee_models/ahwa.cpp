@@ -193,8 +193,6 @@ Node3D *CoffeeModels::ahwa_floor(float width, float depth) {
         {BOX, {.1, 2.4, .1}, WOOD, {-side, 1.2, back}},
         {BOX, {.1, 2.4, .1}, WOOD, {side, 1.2, back}},
         {BOX, {width, .08, .1}, darker(WOOD, .1), {0, 2.4, front}},
-        {BOX, {.1, .08, front - back}, darker(WOOD, .1), {-side, 2.4, (front + back) / 2}}, // carry the rafters
-        {BOX, {.1, .08, front - back}, darker(WOOD, .1), {side, 2.4, (front + back) / 2}},
     });
     const float step = (front - back) / 6;
     for (int k = 0; k < 7; k++)
@@ -204,8 +202,7 @@ Node3D *CoffeeModels::ahwa_floor(float width, float depth) {
         const float x = float(rng->randf_range(.3f - right, right - .3f));
         const float z = float(rng->randf_range(.5f - depth / 2, depth / 2 - .2f));
         const float radius = float(rng->randf_range(.18f, .3f));
-        const float rafter = back + step * CLAMP(std::round((z - back) / step), 0.0f, 6.0f); // that it grows on
-        add(root, BALL, radius, VINE[n % 3], Vector3(x, 2.5, rafter), 6, Vector3(1.4, .35, 1));
+        add(root, BALL, radius, VINE[n % 3], Vector3(x, 2.5, z), 6, Vector3(1.4, .35, 1));
     }
     for (int n = 0; n < 14; n++) // two strings of lights, each sagging
         add(root, BALL, .045f, BULBS[n % 4],
@@ -289,8 +286,8 @@ static void add_kiosk_front(Node3D *root) {
         const float x = -1.8f + (float(i) + .5f) * .45f;
         const Paint stripe = i % 2 ? "fafafa" : GREEN;
         add(root, {
-            {BOX, {.45, .05, .6}, stripe, {x, 1.92, 1.14}, {.45, 0, 0}},
-            {BOX, {.45, .12, .03}, stripe, {x, 1.74, 1.42}},
+            {BOX, {.46, .05, .6}, stripe, {x, 1.92, 1.14}, {.45, 0, 0}},
+            {BOX, {.46, .12, .03}, stripe, {x, 1.74, 1.42}},
         });
     }
     const Color &brass = CoffeeModels::BRASS();

@@ -70,6 +70,6 @@ TEST_F(CoffeeModelsTest, terraces_of_any_size_are_tiled) {
         }
         EXPECT_EQ(squares, c.squares) << c.width;
         EXPECT_EQ(diamonds, c.diamonds) << c.width;
-        EXPECT_EQ(floor->get_child_count(), 1 + squares + diamonds + 8 + 7 + 22 + 14) << c.width;
+        EXPECT_EQ(floor->get_child_count(), 1 + squares + diamonds + 6 + 7 + 22 + 14) << c.width;
     }
 }
