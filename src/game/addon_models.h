@@ -102,6 +102,9 @@ public:
 
     // addon_models/pharmacy.cpp
     static Node3D *pharmacy(); // its first child is the hidden "NightGlow"
+    // Without "NightGlow", which would burn all day in a baked mesh: the builder of the key "pharmacy". Its name is a
+    // label, which Models::flatten() keeps and Models::baked() doesn't.
+    static Node3D *pharmacy_unlit();
     static Dictionary pharmacist_look();
     static Node3D *sick_badge();
 

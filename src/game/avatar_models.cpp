@@ -108,10 +108,8 @@ void AvatarModels::_hair_cap(Node3D *head, const Color &hair, bool fringe) {
 
 // Spread over a ball by the golden angle; unless it is full, its lower part and the face stay free.
 void AvatarModels::_curls(Node3D *parent, const Color &color, int count, float radius, float size, bool full) {
-    const float span = full ? 2 : 1.15f;
     for (int i = 0; i < count; i++) {
-        const float y = 1 - (float(i) + .5f) / float(count) * span;
-        Vector3 at = around(std::sqrt(MAX(0.f, 1 - y * y)), 2.39996f * float(i), y) * radius;
+        Vector3 at = on_ball(i, count, full ? 2 : 1.15f) * radius;
         if (!full) {
             if (at.z < -.12f && at.y < .17f) continue;
             at += Vector3(0, .07f, .03f);

@@ -94,8 +94,8 @@ void AddonModels::_corn_plant(Node3D *parent) {
              darker(green, .05f)}, // hangs from its end
         });
     }
-    ring(6, [&](int k, float a) {
-        add(parent, ROD, Vector3(0, .66, 0), around(.06f, a, k % 2 ? .73f : .76f), .006, k % 2 ? TASSEL : "c9a046", 3);
+    ring(6, [&](int k, float a) { // any thinner, and a field would lose the three long spikes too
+        add(parent, ROD, Vector3(0, .66, 0), around(.06f, a, k % 2 ? .73f : .76f), .0075, k % 2 ? TASSEL : "c9a046", 3);
     });
     add(parent, ROD, Vector3(0, .64, 0), Vector3(0, .79, 0), .008, TASSEL, 3);
     _cob(parent, Vector3(.025, .3, .02), Vector3(0, 0, -.35), .6f);
@@ -125,7 +125,7 @@ void AddonModels::_alfalfa(Node3D *parent) {
     for (int j = 0; j < 5; j++) {
         const Vector3 at = around(.09f, 1.25f * float(j) + .6f, .28f + .05f * float(j % 2));
         add(parent, {
-            {ROD, {at.x, .18, at.z}, at, .005, STEM, 3},
+            {ROD, at - Vector3(0, .1, 0), at, .005, STEM, 3},
             {BALL, .015, BLOOMS[j % 3], at + Vector3(0, .012, 0), 5, {1, 1.6, 1}},
             {BALL, .011, BLOOMS[(j + 1) % 3], at + Vector3(.01, 0, .008), 4},
         });

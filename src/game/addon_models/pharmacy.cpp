@@ -69,8 +69,8 @@ static void add_front(Node3D *root, Node3D *glow) {
         const float x = (float(i) + .5f) * .26f - 1.85f;
         const Paint color = i % 2 ? WHITE : GREEN;
         add(root, {
-            {BOX, {.26, .05, .5}, color, {x, 1.55, .89}, {.42, 0, 0}},
-            {BOX, {.26, .12, .03}, color, {x, 1.4, 1.12}},
+            {BOX, {.265, .05, .5}, color, {x, 1.55, .89}, {.42, 0, 0}},
+            {BOX, {.265, .12, .03}, color, {x, 1.4, 1.12}},
         });
     }
 }
@@ -141,6 +141,12 @@ Node3D *AddonModels::pharmacy() {
     return root;
 }
 
+Node3D *AddonModels::pharmacy_unlit() {
+    Node3D *root = pharmacy();
+    memdelete(root->get_node<Node3D>("NightGlow"));
+    return root;
+}
+
 Dictionary AddonModels::pharmacist_look() {
     return person_look({{"skin", "e0ac85"}, {"shirt", "f7f9f9"}, {"pants", "2e7d5b"}, {"hair", "2d1e17"},
                         {"shoes", "eceff1"}, {"style", "bun"}});
@@ -167,14 +173,20 @@ Node3D *AddonModels::sick_badge() {
     return root;
 }
 
-static Node3D *by_day() { // what burns at night stays out of the baked mesh
-    Node3D *root = AddonModels::pharmacy();
-    memdelete(root->get_child(0));
-    return Models::flatten(root, "service_pharmacy");
+static Node3D *by_day() { return Models::flatten(AddonModels::pharmacy_unlit(), "pharmacy"); }
+
+static Node3D *by_night() { // its lights beside the baked mesh
+    Node3D *root = by_day(), *whole = AddonModels::pharmacy(), *glow = whole->get_node<Node3D>("NightGlow");
+    whole->remove_child(glow);
+    memdelete(whole);
+    root->add_child(glow);
+    glow->set_visible(true);
+    return root;
 }
 
 static const ViewerRow rows[] = {
-    {"shop_pharmacy", AddonModels::pharmacy, nullptr, by_day},
+    {"shop_pharmacy", AddonModels::pharmacy_unlit, nullptr, by_day},
+    {"shop_pharmacy_lit", AddonModels::pharmacy, nullptr, by_night},
     {"sick_badge", AddonModels::sick_badge},
 };
 static ViewerTable viewer(rows);

@@ -11,23 +11,15 @@ using namespace parts;
 
 static constexpr Vector3 UPRIGHT(QUARTER, 0, 0), ALONG_X(0, 0, QUARTER);
 
-static void add_goods(Node3D *node, const char *kind, const Vector3 &at, float yaw, float size) {
-    Node3D *place = AddonModels::_node(node, at, yaw);
-    place->set_scale(Vector3(size, size, size));
-    AddonModels::item(kind, place);
-}
-
 static void dress_juice(Node3D *node, const Color &trim) {
     const Vector3 left = Buildings::LEFT(), right = Buildings::RIGHT();
     Buildings::_awning(node, trim, 1.2f);
     Node3D *press = AddonModels::_node(node, left + Vector3(-.05, 0, 0), .2f);
     press->set_scale(Vector3(.8, .8, .8));
     AddonModels::_press(press, Vector3());
-    AddonModels::_lite = true;
-    add_goods(node, "apple", right + Vector3(-.12, 0, .05), .15f, .75f);
-    add_goods(node, "orange", right + Vector3(-.1, .24, .03), -.1f, .75f);
-    add_goods(node, "orange", right + Vector3(.38, 0, -.1), 1.45f, .7f);
-    AddonModels::_lite = false;
+    AddonModels::_fruit_crate(node, right + Vector3(-.12, 0, .05), .15f, "apple", .75f);
+    AddonModels::_fruit_crate(node, right + Vector3(-.1, .24, .03), -.1f, "orange", .75f);
+    AddonModels::_fruit_crate(node, right + Vector3(.38, 0, -.1), 1.45f, "orange", .7f);
 
     Node3D *roof = Buildings::_roof_prop(node);
     AddonModels::_orange(roof, Vector3(0, .45, 0), .4f, "f5870f", false, 14);
@@ -71,9 +63,9 @@ static void dress_blankets(Node3D *node, const Color &) {
     constexpr Paint YARN = "b05cc8";
     const Vector3 left = Buildings::LEFT(), right = Buildings::RIGHT();
     AddonModels::_spinning_wheel(node, left + Vector3(-.05, 0, .05));
-    add_goods(node, "wool", right + Vector3(-.15, 0, 0), 0, 1);
-    add_goods(node, "wool", right + Vector3(.17, 0, 0), .2f, 1);
-    add_goods(node, "wool", right + Vector3(-.15, .33, 0), .4f, 1);
+    AddonModels::item("wool", AddonModels::_node(node, right + Vector3(-.15, 0, 0), 0));
+    AddonModels::item("wool", AddonModels::_node(node, right + Vector3(.17, 0, 0), .2f));
+    AddonModels::item("wool", AddonModels::_node(node, right + Vector3(-.15, .33, 0), .4f));
     add_clothes_line(node);
 
     Node3D *roof = Buildings::_roof_prop(node);
@@ -114,7 +106,7 @@ static void add_breakfast_sign(Node3D *roof) {
         {CYL, {.24, .2, .04}, CHINA, CUP, 14},
         {CYL, {.17, .12, .24}, CHINA, CUP + Vector3(0, .14, 0), 14},
         {CYL, {.172, .172, .05}, "e53935", CUP + Vector3(0, .18, 0), 14},
-        {CYL, {.15, .15, .01}, "5d3a1a", CUP + Vector3(0, .262, 0), 14},
+        {CYL, {.15, .15, .01}, "5d3a1a", CUP + Vector3(0, .255, 0), 14},
         {TORUS, {.05, .08}, CHINA, CUP + Vector3(.19, .14, 0), {10, 5}, UPRIGHT},
         {BALL, .05, "eef2f4", CUP + Vector3(-.04, .36, 0), 6, {.6, 1.4, .6}},
         {BALL, .05, "eef2f4", CUP + Vector3(.04, .44, 0), 6, {.6, 1.4, .6}},

@@ -116,7 +116,7 @@ bool CoffeeModels::extras(Node3D *node, const String &product) {
         {CYL, {.3, .26, .05}, CHINA, {0, .05, 0}, 16}, // a cup for giants
         {CYL, {.24, .17, .34}, CHINA, {0, .25, 0}, 16},
         {CYL, {.245, .245, .06}, BROWN, {0, .33, 0}, 16},
-        {CYL, {.22, .22, .01}, "3b2414", {0, .42, 0}, 16},
+        {CYL, {.22, .22, .01}, "3b2414", {0, .415, 0}, 16},
         {TORUS, {.07, .11}, CHINA, {.27, .25, 0}, {10, 5}, {QUARTER, 0, 0}},
         {BALL, .06, STEAM, {-.06, .52, 0}, 6, {.7, 1.5, .7}},
         {BALL, .052, STEAM, {0, .64, 0}, 6, {.7, 1.5, .7}},
@@ -127,12 +127,6 @@ bool CoffeeModels::extras(Node3D *node, const String &product) {
     return true;
 }
 
-static Node3D *good(const char *kind) {
-    Node3D *root = memnew(Node3D);
-    CoffeeModels::item(kind, root);
-    return root;
-}
-
 static Node3D *roastery_props() { // without the house
     Node3D *root = memnew(Node3D);
     CoffeeModels::extras(root, "coffee");
@@ -140,8 +134,8 @@ static Node3D *roastery_props() { // without the house
 }
 
 static const ViewerRow rows[] = {
-    {"coffee_beans", [] { return good("bean"); }, "item_bean"},
-    {"coffee_packs", [] { return good("coffee"); }, "item_coffee"},
+    {"item_bean", [] { return Models::item("bean"); }},
+    {"item_coffee", [] { return Models::item("coffee"); }},
     {"coffee_roastery", roastery_props, "machine_"},
 };
 static ViewerTable viewer(rows);

@@ -89,14 +89,15 @@ Node3D *Decor::build(const String &id, const Ref<Material> &glow) {
         add_baked(root, "decor_gazebo", _gazebo);
     } else if (id == "friends") {
         add_baked(root, "decor_pedestal", _pedestal);
-        add_hen(root, "ffc107", Vector2(-.17f, -.16f), 1.05f, PI + .9f); // cheek to cheek
+        add_hen(root, "ffc107", Vector2(-.17f, -.16f), 1.05f, PI + .9f); // cheek to cheek: their heads pass each other
         add_hen(root, "f48fb1", Vector2(.17f, .08f), 1.05f, PI - .9f);
     }
     return root;
 }
 
 void Decor::animate(Node3D *root) {
-    if (Node3D *jet = vcast<Node3D>(root->get_meta("jet"))) {
+    if (root->has_meta("jet")) {
+        Node3D *jet = vcast<Node3D>(root->get_meta("jet"));
         const Vector3 low(1, .85, 1), high(1.12, 1.15, 1.12);
         jet->set_scale(low);
         Ref<Tween> tween = jet->create_tween();
@@ -104,7 +105,8 @@ void Decor::animate(Node3D *root) {
         tween->tween_property(jet, NodePath("scale"), high, .55)->set_trans(Tween::TRANS_SINE);
         tween->tween_property(jet, NodePath("scale"), low, .55)->set_trans(Tween::TRANS_SINE);
     }
-    if (Node3D *hub = vcast<Node3D>(root->get_meta("hub"))) {
+    if (root->has_meta("hub")) {
+        Node3D *hub = vcast<Node3D>(root->get_meta("hub"));
         Ref<Tween> tween = hub->create_tween();
         tween->set_loops();
         tween->tween_property(hub, NodePath("rotation:z"), -TAU, 6)->as_relative();

@@ -40,7 +40,10 @@ const Array &Decor::ROWS() {
     return rows;
 }
 
-static Dictionary type_of(const Variant &placed) { return Decor::TYPES()[Dictionary(placed)["type"]]; }
+// Empty for what is no decoration. Records are the farm's own and get saved: looking mustn't add a key.
+static Dictionary type_of(const Variant &placed) {
+    return Decor::TYPES().get(Dictionary(placed).get("type", ""), Dictionary());
+}
 
 int Decor::price(const String &id, int owned) {
     const double first = int(Dictionary(TYPES()[id])["price"]);
@@ -49,7 +52,7 @@ int Decor::price(const String &id, int owned) {
 
 int Decor::charm_of(const Array &placed) {
     int charm = 0;
-    for (const Variant &decoration : placed) charm += int(type_of(decoration)["charm"]);
+    for (const Variant &decoration : placed) charm += int(type_of(decoration).get("charm", 0));
     return MIN(charm, MOST_CHARM);
 }
 

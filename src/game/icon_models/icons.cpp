@@ -170,7 +170,7 @@ Node3D *IconModels::crates() {
     Node3D *root = memnew(Node3D);
     put(root, Models::item("egg"), Vector3(), -.25f);
     put(root, Models::item("milk"), Vector3(.04f, .36f, 0));
-    put(root, Models::item("egg"), Vector3(0, .81f, 0), .25f); // on the bottles' caps
+    put(root, Models::item("egg"), Vector3(0, .72f, 0), .25f);
     return root;
 }
 
@@ -257,9 +257,11 @@ static const ViewerRow rows[] = {
     pictured("icon_money_bag", IconModels::money_bag),
     pictured("icon_heart", [] { return IconModels::heart("ff4f81", 1); }),
     pictured("icon_happy", IconModels::happy),
-    pictured("icon_backpack", IconModels::backpack),
+    pictured("icon_backpack", IconModels::backpack_icon),
     pictured("icon_crates", IconModels::crates),
     pictured("icon_trophy", IconModels::trophy),
     pictured("icon_bank", IconModels::bank),
+    {"gear_shoe", [] { return IconModels::sneaker(1); }},
+    {"gear_bag", IconModels::backpack},
 };
 static ViewerTable viewer(rows);

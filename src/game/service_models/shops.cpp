@@ -255,7 +255,7 @@ static void add_depot_front(Node3D *root, Node3D *glow) {
     ServiceModels::_window(root, glow, "cfd3d6", Vector3(-1.62, 1.12, .65), .48f, .48f);
     for (float x : {-1.74f, -1.62f, -1.5f}) add(root, BOX, Vector3(.02, .5, .02), "37474f", Vector3(x, 1.12, .75));
     add(root, BOX, Vector3(2.7, .3, .04), BLACK, Vector3(-.45, 1.82, .69));
-    ServiceModels::_sign("ELECTRICIAN", .2f, HAZARD, Vector3(-.45, 1.78, .715), root);
+    ServiceModels::_sign("ELECTRICIAN", .2f, HAZARD, Vector3(-.45, 1.78, .715), root); // clear of the fascia
 }
 
 static void add_mains(Node3D *root) {
@@ -373,8 +373,8 @@ static void add_clinic(Node3D *root, Node3D *glow) {
         const float x = -.925f + .21f * float(i);
         const Paint stripe = i % 2 ? "fafafa" : TEAL;
         add(root, {
-            {BOX, {.21, .05, .5}, stripe, {x, 1.4, .89}, {.42, 0, 0}},
-            {BOX, {.21, .12, .03}, stripe, {x, 1.25, 1.12}},
+            {BOX, {.215, .05, .5}, stripe, {x, 1.4, .89}, {.42, 0, 0}},
+            {BOX, {.215, .12, .03}, stripe, {x, 1.25, 1.12}},
         });
     }
     for (float x : {-1.58f, .62f}) {
@@ -483,9 +483,9 @@ Node3D *ServiceModels::_vet() {
 }
 
 // One mesh, but for what is lit at night.
-static Node3D *shop_by_day(const char *trade) {
-    Node3D *shop = ServiceModels::building(trade);
-    Node *glow = shop->get_child(0);
+static Node3D *shop_in_game(const char *trade, bool lit) {
+    Node3D *shop = ServiceModels::building(trade), *glow = shop->get_node<Node3D>("NightGlow");
+    glow->set_visible(lit);
     shop->remove_child(glow);
     Models::flatten(shop, String("service_") + trade, true, true);
     shop->add_child(glow);
@@ -493,6 +493,8 @@ static Node3D *shop_by_day(const char *trade) {
 }
 
 #define SHOP(trade) \
-    {"shop_" trade, [] { return ServiceModels::building(trade); }, nullptr, [] { return shop_by_day(trade); }}
+    {"shop_" trade, [] { return ServiceModels::building(trade); }, nullptr, [] { return shop_in_game(trade, false); }}, \
+    {"shop_" trade "_lit", [] { return ServiceModels::building(trade); }, nullptr, \
+     [] { return shop_in_game(trade, true); }}
 static const ViewerRow rows[] = {SHOP("carpenter"), SHOP("electric"), SHOP("vet"), SHOP("plumber"), SHOP("appliance")};
 static ViewerTable viewer(rows);

@@ -138,6 +138,15 @@ TEST_F(AddonModelsTest, the_pharmacy_is_lit_at_night_only) {
     EXPECT_EQ(text_of(String(glow->get_name())), "NightGlow");
     EXPECT_FALSE(glow->is_visible());
     EXPECT_EQ(mesh_parts(glow).size(), 7u);
+
+    const auto glows = [](Node3D *(*build)()) {
+        const Owned baked(Models::bake_node(build()));
+        const Ref<Mesh> mesh = Object::cast_to<MeshInstance3D>(baked.get())->get_mesh();
+        const PackedColorArray colors = mesh->surface_get_arrays(0)[Mesh::ARRAY_COLOR];
+        return std::any_of(colors.begin(), colors.end(), [](const Color &c) { return c.to_html(false) == "ffe08a"; });
+    };
+    EXPECT_TRUE(glows(AddonModels::pharmacy));
+    EXPECT_FALSE(glows(AddonModels::pharmacy_unlit));
 }
 
 // Guests sit at x -0.62 and 0.62, the tip lies on the table.
@@ -172,4 +181,23 @@ TEST_F(AddonModelsTest, troughs_and_crops_by_kind) {
         EXPECT_EQ(AddonModels::crop_plant(crop.kind, plant.get()), crop.grows);
         EXPECT_EQ(plant->get_child_count() > 0, crop.grows);
     }
+}
+
+// A field draws only the larger parts of its plants.
+TEST_F(AddonModelsTest, crops_in_a_field_keep_their_leaves) {
+    const auto count = [](Node3D *plant, std::initializer_list<Color> colors) {
+        int found = 0;
+        for (const MeshInstance3D *part : mesh_parts(plant))
+            for (const Color &color : colors) found += part_color(part).is_equal_approx(color);
+        return found;
+    };
+    const Owned corn(memnew(Node3D)), hay(memnew(Node3D));
+    AddonModels::_corn_plant(corn.get());
+    AddonModels::_alfalfa(hay.get());
+    for (Node3D *plant : {corn.get(), hay.get()}) Models::_field_detail(plant);
+    EXPECT_EQ(count(corn.get(), {"3f7f2a", "4f9434", "5ea83c"}), 8) << "leaves";
+    EXPECT_EQ(count(corn.get(), {darker("3f7f2a", .05f), darker("4f9434", .05f), darker("5ea83c", .05f)}), 4) << "tips";
+    EXPECT_EQ(count(corn.get(), {"c9a046", "d9b45a"}), 3 + 1) << "tassel";
+    EXPECT_EQ(count(corn.get(), {"7a8f3a", "587f2c"}), 0) << "roots and nodes";
+    EXPECT_EQ(mesh_parts(hay.get()).size(), 2u + 12 + 6) << "soil and clump, stems, crown";
 }

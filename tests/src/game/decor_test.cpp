@@ -30,6 +30,7 @@ TEST_F(DecorTest, charm_has_a_limit) {
     Array list = Array::make(placed("flowers"), placed("friends"), placed("scarecrow"), Dictionary(), "bench", 3);
     EXPECT_EQ(Decor::charm_of(Array()), 0);
     EXPECT_EQ(Decor::charm_of(list), 9);
+    EXPECT_TRUE(Dictionary(list[3]).is_empty()) << "records are saved as they were";
     for (int i = 0; i < 4; i++) list.push_back(placed("gazebo"));
     EXPECT_EQ(Decor::charm_of(list), 49);
     list.push_back(placed("bench"));
