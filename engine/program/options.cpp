@@ -46,6 +46,7 @@ const char *options_help() {
   --record-sound FILE    write what would be heard into a WAV file, exactly as long as the frames last
   --input FILE           play the input in FILE, one action a line; positions in pixels of the window:
                            FRAME tap X Y
+                           FRAME touch X Y (with a finger)
                            FRAME drag X Y X2 Y2 SECONDS
                            FRAME move X Y
                            FRAME wheel X Y up|down

@@ -6,6 +6,7 @@
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
+#include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 #include <algorithm>
@@ -30,6 +31,13 @@ void send_button(MouseButton index, const Vector2 &at, bool pressed) {
     button->set_pressed(pressed);
     button->set_button_mask(pressed && index == MOUSE_BUTTON_LEFT ? MOUSE_BUTTON_MASK_LEFT : 0);
     send(button);
+}
+
+void send_finger(const Vector2 &at, bool pressed) {
+    Ref<InputEventScreenTouch> touch(memnew(InputEventScreenTouch));
+    touch->set_position(at);
+    touch->set_pressed(pressed);
+    send(touch);
 }
 
 void send_key(Key code, int64_t unicode, bool pressed) {
@@ -61,6 +69,13 @@ bool ScriptedInput::parse_line(const std::string &line, std::string &problem) {
         if (!read_point(action.from)) return false;
         add(Action::PRESS, frame);
         add(Action::RELEASE, frame + TAP_FRAMES);
+    } else if (name == "touch") {
+        problem = "touch X Y";
+        if (!read_point(action.from)) return false;
+        action.down = true;
+        add(Action::FINGER, frame);
+        action.down = false;
+        add(Action::FINGER, frame + TAP_FRAMES);
     } else if (name == "drag") {
         problem = "drag X Y X2 Y2 SECONDS";
         if (!read_point(action.from) || !read_point(action.to) || !(words >> action.seconds)) return false;
@@ -141,6 +156,7 @@ void ScriptedInput::play(const Action &action, SceneTree *tree) {
         send_button(MOUSE_BUTTON_LEFT, action.from, true);
         break;
     case Action::RELEASE: send_button(MOUSE_BUTTON_LEFT, action.from, false); break;
+    case Action::FINGER: send_finger(action.from, action.down); break;
     case Action::MOVE: move_to(action.from, false); break;
     case Action::DRAG:
         move_to(action.from, false);

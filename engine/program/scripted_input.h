@@ -16,12 +16,12 @@ namespace engine {
 // Input from a file, for tests and pictures: what a hand would do, at given frames.
 class ScriptedInput {
     struct Action {
-        enum Kind { PRESS, RELEASE, MOVE, DRAG, WHEEL, KEY, TEXT, CLOSE } kind;
+        enum Kind { PRESS, RELEASE, FINGER, MOVE, DRAG, WHEEL, KEY, TEXT, CLOSE } kind;
         int64_t frame;
         godot::Vector2 from, to;
         double seconds = 0;
         godot::Key key = godot::KEY_NONE;
-        bool down = false; // KEY; WHEEL: toward the player
+        bool down = false; // KEY, FINGER; WHEEL: toward the player
         godot::String text;
     };
     std::vector<Action> actions; // by frame
