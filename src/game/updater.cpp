@@ -12,7 +12,7 @@
 static constexpr double PATIENCE_S = 6;
 
 void Updater::_bind_methods() {
-    ClassDB::bind_method(D_METHOD("_on_done", "result", "code", "headers", "body"), &Updater::_on_done);
+    ClassDB::bind_method(D_METHOD("_on_done", "result", "code", "_headers", "body"), &Updater::_on_done);
     ADD_SIGNAL(MethodInfo("found", PropertyInfo(Variant::DICTIONARY, "info")));
 }
 

@@ -135,13 +135,9 @@ static void dress_button(Button *button, const Color &color) {
     Ref<StyleBoxFlat> pressed = UI::flat(shade(color, 0.9f), 30, shade(color, 0.6f), 6, 2);
     pressed->set_border_width(SIDE_TOP, 8);
     pressed->set_border_width(SIDE_BOTTOM, 6);
-    Ref<StyleBoxFlat> disabled = UI::flat(Color("bdbdbd"), 30, Color("9e9e9e"), 6);
-    disabled->set_border_width(SIDE_TOP, 2);
-    disabled->set_border_width(SIDE_BOTTOM, 12);
     button->add_theme_stylebox_override("normal", normal);
     button->add_theme_stylebox_override("hover", normal);
     button->add_theme_stylebox_override("pressed", pressed);
-    button->add_theme_stylebox_override("disabled", disabled);
     button->add_theme_stylebox_override("focus", focus_frame());
 }
 
@@ -155,7 +151,6 @@ Button *UI::button(const String &text, const Color &color, int size, const Vecto
     button->add_theme_color_override("font_pressed_color", Color(0.9f, 0.9f, 0.9f));
     button->add_theme_color_override("font_hover_color", C_WHITE);
     button->add_theme_color_override("font_focus_color", C_WHITE);
-    button->add_theme_color_override("font_disabled_color", Color(0.95f, 0.95f, 0.95f));
     button->add_theme_color_override("font_outline_color", Color(0.08f, 0.10f, 0.18f, 0.8f));
     button->add_theme_constant_override("outline_size", 10);
     dress_button(button, color);
