@@ -27,6 +27,7 @@
 #include "src/game/main.h"
 #include "src/game/menu.h"
 #include "src/game/models.h"
+#include "src/game/net.h"
 #include "src/game/pet_models.h"
 #include "src/game/producer.h"
 #include "src/game/save.h"
@@ -243,6 +244,7 @@ static void register_game_classes() {
     GDREGISTER_CLASS(Main);
     GDREGISTER_CLASS(Menu);
     GDREGISTER_CLASS(Models);
+    GDREGISTER_CLASS(Net);
     GDREGISTER_CLASS(PetModels);
     GDREGISTER_CLASS(PrimStore);
     GDREGISTER_CLASS(Producer);

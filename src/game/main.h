@@ -2,6 +2,7 @@
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
 #include <godot_cpp/variant/vector2i.hpp>
 
 namespace godot {
@@ -28,6 +29,8 @@ public:
     void _start();       // the current farm
     void _start_world(); // the loading screen asks for it
     void _show_menu();
+    void _visit(int peer, const Dictionary &farm);
+    void _end_visit();
     void _swap(Node *next);
     void _fit_ui();
     void _maximize();

@@ -35,7 +35,8 @@ public:
     // menu/screen.cpp
     void _ready() override;
     void _process(double delta) override;
-    void toast(int kind, const String &text); // for some seconds, also over the next screen; see UI::toast_card()
+    // For some seconds over whatever screens `host` shows; see UI::toast_card().
+    static void toast(Node *host, int kind, const String &text);
 
     // menu/look.cpp, also for the loading screen
     static void shades(Control *parent);

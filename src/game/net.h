@@ -8,6 +8,7 @@ using namespace godot;
 
 // The session with the other players' farms.
 // Signal "avatar_ready" (hash): a photo has arrived and is stored.
+// Signal "visit_ready" (peer, farm): the record of a friend's farm has arrived.
 class Net : public Node {
     GDCLASS(Net, Node)
 

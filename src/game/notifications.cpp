@@ -2,6 +2,7 @@
 
 #include "src/game/lang.h"
 #include "src/game/save.h"
+#include "src/game/world.h"
 
 #include <godot_cpp/classes/engine.hpp>
 
@@ -21,10 +22,10 @@ void Notify::ask() {
     phone()->call("notifyAsk");
 }
 
-void Notify::arm(int unopened_gifts) {
-    if (!phone() || !Save::inst->notify_on) return;
+void Notify::arm(const World *world) {
+    if (!phone() || !world || world->visiting || !Save::inst->notify_on) return;
     remind(1, "YOUR WAREHOUSE IS FULL, COME COLLECT", FULL_AFTER_S);
-    if (unopened_gifts > 0) remind(2, "A GIFT IS WAITING FOR YOU", GIFT_AFTER_S);
+    if (world->unopened_gifts() > 0) remind(2, "A GIFT IS WAITING FOR YOU", GIFT_AFTER_S);
 }
 
 void Notify::disarm() {

@@ -123,7 +123,7 @@ void TitleScene::_process(double delta) {
         Node3D *head = vcast<Node3D>(cow[1]);
         if (!head) continue;
         const float s = std::sin(.6f * t + float(cow[2]));
-        const float wanted = s > 0 ? -(.45f + .3f * s) : .15f; // down to the grass, then up to look around
+        const float wanted = s > 0 ? -(.45f + .3f * s) : .15f * s; // down to the grass, and not with a jerk
         const float now = head->get_rotation().x;
         mdl::rx(head, now + (wanted - now) * MIN(1.0f, 4 * float(delta)));
     }
@@ -262,13 +262,10 @@ void TitleScene::_tufts(const Color &color) {
 
 // ---- Houses
 
-// All its boards, the farm's own copy leaves out what nobody sees from farther away.
-static Node3D *near_house(const String &kind) {
-    return Models::flatten(Models::build(Producer::house_builder(kind)), "house_near_" + kind);
-}
+static Node3D *house(const String &kind) { return Models::baked("house_" + kind, Producer::house_builder(kind)); }
 
-void TitleScene::_barn() { _pop(near_house("milk"), Vector3(-3.6f, 0, -4.2f), .2f); }
-void TitleScene::_coop() { _pop(near_house("egg"), Vector3(5.2f, 0, -.4f), -.95f); }
+void TitleScene::_barn() { _pop(house("milk"), Vector3(-3.6f, 0, -4.2f), .2f); }
+void TitleScene::_coop() { _pop(house("egg"), Vector3(5.2f, 0, -.4f), -.95f); }
 
 void TitleScene::_mill() {
     Node3D *mill = Models::flatten(Models::machine(Color("8d6e63"), "FLOUR MILL", "flour"), "machine_flour");
@@ -315,14 +312,6 @@ void TitleScene::_pond() {
 
 // ---- Who lives here
 
-static void sway(Node3D *part, float angle, double seconds) {
-    Ref<Tween> tween = part->create_tween();
-    tween->set_loops();
-    tween->set_trans(Tween::TRANS_SINE);
-    tween->tween_property(part, "rotation:z", angle, seconds);
-    tween->tween_property(part, "rotation:z", -angle, seconds);
-}
-
 void TitleScene::_cow(int i) {
     static constexpr std::pair<Vector3, float> PLACES[] = {
         {{-1.6f, 0, -1}, .9f}, {{-6.4f, 0, -1.2f}, -.6f}, {{-3.4f, 0, -.6f}, 2.4f}};
@@ -332,7 +321,6 @@ void TitleScene::_cow(int i) {
     for (const Variant &part : cow->find_children("*", "MeshInstance3D", true, false))
         vcast<MeshInstance3D>(part)->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_ON);
     _pop(cow, PLACES[i].first, PLACES[i].second);
-    if (Node3D *tail = Object::cast_to<Node3D>(cow->get_node_or_null("Tail"))) sway(tail, .3f, 1.1 + .17 * i);
     cows.push_back(Array::make(cow, cow->get_node_or_null("Head"), 2.1 * i));
 }
 
@@ -355,15 +343,21 @@ static void wave_for_ever(Node3D *arm) {
 void TitleScene::_props() {
     const Callable bale = Models::fn_node(Models::hay_bale);
     _pop(Models::baked("hay", bale), Vector3(-1.6f, 0, -2.4f), .4f);
-    _pop(Models::baked("hay", bale), Vector3(-1.55f, .7f, -2.45f), .1f); // on top of it
+    _pop(Models::baked("hay", bale), Vector3(-1, 0, -2.9f), 1.3f);
     const Callable van = Models::fn_node([] { return Models::truck(Color("43a047")); });
     _pop(Models::baked("supply_van", van), Vector3(7.4f, 0, -4.4f), .35f * PI);
 
     Node3D *farmer = Models::person_baked(
         person_look({{"shirt", "e53935"}, {"pants", "1565c0"}, {"hat", "f2c14e"}, {"overalls", "1565c0"}}));
-    _pop(farmer, Vector3(.8f, 0, 3), PI + .25f);
+    auto stand = [this, farmer] { // a wide window has the menu's card on the crossroads
+        const bool is_wide = get_size().x > get_size().y;
+        farmer->set_position(is_wide ? Vector3(-2.3f, 0, 3.1f) : Vector3(.8f, 0, 3));
+        mdl::ry(farmer, PI + (is_wide ? .55f : .25f));
+    };
+    _pop(farmer, Vector3(), 0);
+    stand();
+    connect("size_changed", fn(farmer, stand));
     if (Node3D *arm = Object::cast_to<Node3D>(farmer->get_node_or_null("Body/ArmR"))) wave_for_ever(arm);
-    if (Node3D *body = Object::cast_to<Node3D>(farmer->get_node_or_null("Body"))) sway(body, .035f, 1.7);
 
     _pop(Models::fence_segment(10, false), Vector3(-8, 0, -2), 0);
     _pop(Models::fence_segment(10, true), Vector3(-2.5f, 0, -8.6f), 0);

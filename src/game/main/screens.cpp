@@ -2,6 +2,7 @@
 #include "src/game/loading.h"
 #include "src/game/main.h"
 #include "src/game/menu.h"
+#include "src/game/net.h"
 #include "src/game/notifications.h"
 #include "src/game/save.h"
 #include "src/game/ui.h"
@@ -18,6 +19,8 @@ void Main::_bind_methods() {
     ClassDB::bind_method(D_METHOD("_start"), &Main::_start);
     ClassDB::bind_method(D_METHOD("_start_world"), &Main::_start_world);
     ClassDB::bind_method(D_METHOD("_show_menu"), &Main::_show_menu);
+    ClassDB::bind_method(D_METHOD("_end_visit"), &Main::_end_visit);
+    ClassDB::bind_method(D_METHOD("_visit", "peer", "farm"), &Main::_visit);
     ClassDB::bind_method(D_METHOD("_fit_ui"), &Main::_fit_ui);
     ClassDB::bind_method(D_METHOD("_maximize"), &Main::_maximize);
     ClassDB::bind_static_method("Main", D_METHOD("ui_base", "win"), &Main::ui_base);
@@ -28,6 +31,7 @@ void Main::_ready() {
     set_process_mode(PROCESS_MODE_ALWAYS);
     get_tree()->set_auto_accept_quit(false);
     get_tree()->set_quit_on_go_back(false);
+    if (Net::inst) Net::inst->connect("visit_ready", Callable(this, "_visit"), CONNECT_DEFERRED);
     const bool is_filmed = OS::get_singleton()->get_cmdline_args().has("--write-movie");
     if (OS::get_singleton()->has_feature("pc") && !is_filmed &&
         DisplayServer::get_singleton()->window_get_mode() != DisplayServer::WINDOW_MODE_FULLSCREEN)
@@ -60,8 +64,13 @@ void Main::_swap(Node *next) {
     host->add_child(next);
 }
 
-void Main::_show_menu() {
+static void come_home() {
     Save::inst->end_visit();
+    World::visit_peer = 0;
+}
+
+void Main::_show_menu() {
+    come_home();
     Menu *menu = memnew(Menu);
     const uint32_t once = CONNECT_DEFERRED | CONNECT_ONE_SHOT; // however often one taps
     menu->connect("play_pressed", Callable(this, "_start"), once);
@@ -73,6 +82,26 @@ void Main::_start() {
     Loading *loading = memnew(Loading);
     loading->connect("build_world", Callable(this, "_start_world"));
     host->add_child(loading);
+}
+
+void Main::_start_world() {
+    World *world = memnew(World);
+    world->connect("go_home", Callable(this, "_end_visit"), CONNECT_DEFERRED);
+    world->connect("go_menu", Callable(this, "_show_menu"), CONNECT_DEFERRED);
+    world->connect("go_reload", Callable(this, "_start"), CONNECT_DEFERRED);
+    _swap(world);
+}
+
+void Main::_visit(int peer, const Dictionary &farm) {
+    if (World *world = Object::cast_to<World>(screen); world && World::visit_peer == 0) world->save_now();
+    Save::inst->begin_visit(farm);
+    World::visit_peer = peer;
+    _start();
+}
+
+void Main::_end_visit() {
+    come_home();
+    _start();
 }
 
 Vector2i Main::ui_base(const Vector2i &win) { return Vector2i(720, win.x > win.y ? 1250 : 1560); }
@@ -119,10 +148,7 @@ void Main::_notification(int what) {
     case NOTIFICATION_WM_GO_BACK_REQUEST:
         if (Object::cast_to<Menu>(screen)) get_tree()->quit();
         break;
-    case NOTIFICATION_APPLICATION_PAUSED:
-        if (const World *farm = Object::cast_to<World>(screen); farm && !Save::inst->visiting)
-            Notify::arm(farm->unopened_gifts());
-        break;
+    case NOTIFICATION_APPLICATION_PAUSED: Notify::arm(Object::cast_to<World>(screen)); break;
     case NOTIFICATION_APPLICATION_RESUMED: Notify::disarm(); break;
     }
 }

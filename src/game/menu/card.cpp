@@ -9,9 +9,9 @@
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
-#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/panel.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
@@ -26,16 +26,11 @@ static void empty(Node *box) {
 
 static void pulse(Button *button) {
     button->connect("resized", fn(button, [button] { button->set_pivot_offset(button->get_size() * .5f); }));
-    auto grow = fn_args(button, [button](const Variant **arguments, int) {
-        const float by = *arguments[0], width = button->get_size().x;
-        button->set_scale(Vector2(1 + by * MIN(1.0f, 600 / width), 1 + by)); // a wide one stays on its card
-        return Variant();
-    });
     Ref<Tween> tween = button->create_tween();
     tween->set_loops();
     tween->tween_interval(1.2);
-    tween->tween_method(grow, 0, .035f, .55)->set_trans(Tween::TRANS_SINE);
-    tween->tween_method(grow, .035f, 0, .55)->set_trans(Tween::TRANS_SINE);
+    tween->tween_property(button, "scale", Vector2(1.035f, 1.035f), .55)->set_trans(Tween::TRANS_SINE);
+    tween->tween_property(button, "scale", Vector2(1, 1), .55)->set_trans(Tween::TRANS_SINE);
 }
 
 void Menu::_fill_card() {

@@ -30,6 +30,11 @@ const Color &Menu::WOOD_DARK() {
 
 Label *Menu::_caps(const String &text) { return UI::label(text, 26, Color("c5e1a5")); }
 
+static void follow_size(Control *screen, Control *part, const std::function<void()> &fit) {
+    fit();
+    screen->connect("resized", fn(part, fit));
+}
+
 // ---- Dark bands behind sign and card
 
 static void shade(Control *parent, Control::LayoutPreset place, Side side, float offset, float top, float bottom) {
@@ -49,7 +54,10 @@ static void shade(Control *parent, Control::LayoutPreset place, Side side, float
     band->set_stretch_mode(TextureRect::STRETCH_SCALE);
     band->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
     band->set_anchors_preset(place);
-    band->set_offset(side, offset);
+    follow_size(parent, band, [=] { // in a wide window the two would meet and leave the farm no light
+        const bool is_wide = parent->get_size().x > parent->get_size().y;
+        band->set_offset(side, is_wide ? offset * .4f : offset);
+    });
     parent->add_child(band);
 }
 
@@ -143,14 +151,20 @@ void Menu::swing(Control *c) {
 
 // ---- The card
 
+static constexpr float WIDEST_CARD = 720;
+
 PanelContainer *Menu::glass_card(Control *parent) {
     PanelContainer *card = memnew(PanelContainer);
     const Ref<StyleBoxFlat> glass = framed(Color(.05f, .08f, .06f, .74f), 44, Color(1, 1, 1, .16f), 2, 24, .3f, 0, 1);
     set_margins(glass, 36, 30, 22);
     card->add_theme_stylebox_override("panel", glass);
     card->set_anchors_preset(Control::PRESET_BOTTOM_WIDE);
-    card->set_offset(SIDE_LEFT, 28);
-    card->set_offset(SIDE_RIGHT, -28);
+    auto fit = [card, parent] { // right across a wide window it would hide pond and hens
+        const float beside = MAX(28.0f, (parent->get_size().x - WIDEST_CARD) / 2);
+        card->set_offset(SIDE_LEFT, beside);
+        card->set_offset(SIDE_RIGHT, -beside);
+    };
+    follow_size(parent, card, fit);
     card->set_offset(SIDE_BOTTOM, -CARD_GAP);
     card->set_v_grow_direction(Control::GROW_DIRECTION_BEGIN); // as high as what it holds
     parent->add_child(card);

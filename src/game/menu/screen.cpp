@@ -61,7 +61,7 @@ void Menu::_ready() {
     card->add_child(box);
     _fill_card();
 
-    Save::inst->connect("not_saved", fn(this, [this] { toast(3, "GAME NOT SAVED"); }));
+    Save::inst->connect("not_saved", fn(this, [this] { toast(get_parent(), 3, "GAME NOT SAVED"); }));
     if (Save::all_args().has("--showfarms")) call_deferred("_show_farms");
     Updater *updater = memnew(Updater);
     updater->connect("found", fn_args(this, [this](const Variant **arguments, int) {
@@ -71,9 +71,11 @@ void Menu::_ready() {
                      }));
     add_child(updater);
 
-    // Places and sizes are known in the next frame.
+    // Places and sizes are known in the next frame. Until they come in, the two must not be seen at rest.
+    for (Control *part : {sign, static_cast<Control *>(card)}) part->set_modulate(C_CLEAR);
     auto enter = [this, sign] {
         if (!is_inside_tree()) return;
+        for (Control *part : {sign, static_cast<Control *>(card)}) part->set_modulate(C_WHITE);
         drop_in(sign);
         slide_up(card, 700, .6, .2);
     };
@@ -90,13 +92,13 @@ void Menu::_process(double delta) {
     raise_card(card, MAX(0.0f, lift - CARD_GAP));
 }
 
-void Menu::toast(int kind, const String &text) {
+void Menu::toast(Node *host, int kind, const String &text) {
     static constexpr const char *NAME = "Message";
-    if (Node *last = get_parent()->get_node_or_null(NAME)) memdelete(last);
+    if (Node *last = host->get_node_or_null(NAME)) memdelete(last);
     CanvasLayer *layer = memnew(CanvasLayer);
     layer->set_name(NAME);
     layer->set_layer(130); // over the loading screen, too
-    get_parent()->add_child(layer);
+    host->add_child(layer);
     CenterContainer *top = memnew(CenterContainer);
     top->set_layout_direction(Control::LAYOUT_DIRECTION_LTR);
     top->set_anchors_preset(Control::PRESET_TOP_WIDE);

@@ -1,7 +1,9 @@
 #include "engine/program/phone_plugin.h"
+#include "src/game/callable_helpers.h"
 #include "src/game/loading.h"
 #include "src/game/main.h"
 #include "src/game/menu.h"
+#include "src/game/net.h"
 #include "src/game/ui.h"
 #include "tests/src/game/game_fixture.h"
 
@@ -28,7 +30,14 @@ protected:
     void TearDown() override {
         DisplayServer::get_singleton()->window_set_mode(DisplayServer::WINDOW_MODE_WINDOWED);
         Engine::get_singleton()->set_time_scale(1);
+        Net::inst = nullptr;
         GameTest::TearDown();
+    }
+    // Plays until a new farm stands.
+    bool await_world() {
+        const Node *before = main->screen;
+        return play_until(
+            [&] { return main->screen != before && Object::cast_to<World>(main->screen) && !World::building; });
     }
     int loadings() const {
         int count = 0;
@@ -62,12 +71,45 @@ TEST_F(MainTest, from_the_menu_and_back) {
     frame();
     EXPECT_EQ(loadings(), 1);
     EXPECT_FALSE(menu->can_process()); // no notice opens behind the loading screen
-    ASSERT_TRUE(play_until([&] { return main->screen->get_instance_id() != old; }));
+    ASSERT_TRUE(await_world());
     EXPECT_FALSE(tree->is_paused());
-    EXPECT_TRUE(Object::cast_to<Menu>(main->screen));
-    frame();
     EXPECT_FALSE(ObjectDB::get_instance(old));
-    EXPECT_TRUE(play_until([&] { return loadings() == 0; }));
+    ASSERT_TRUE(play_until([&] { return Object::cast_to<Menu>(main->screen); }));
+    EXPECT_EQ(loadings(), 0);
+    EXPECT_EQ(main->host->find_children("*", "TitleScene", false, false).size(), 1);
+}
+
+TEST_F(MainTest, visits) {
+    Net::inst = add<Net>("Net");
+    start({"--play", "--sound"});
+    save->data["money"] = 1;
+    ASSERT_TRUE(await_world());
+    const struct {
+        const char *signal; // the session's or the world's
+        int peer, money;    // of the farm that follows
+    } steps[] = {{"visit_ready", 2, 20}, {"visit_ready", 3, 30}, {"go_reload", 3, 30},
+                 {"go_home", 0, 1},      {"visit_ready", 2, 20}, {"go_menu", 0, 1}};
+    for (const auto &[name, peer, money] : steps) {
+        const String signal = name;
+        for (const Variant &child : main->host->get_children()) // else it would lead back to the menu
+            if (Loading *loading = vcast<Loading>(child)) loading->set_process(false);
+        Dictionary farm;
+        farm["money"] = money;
+        if (signal == "visit_ready")
+            Net::inst->emit_signal(signal, peer, farm);
+        else
+            main->screen->emit_signal(signal);
+        if (signal == "go_menu") {
+            frame();
+            EXPECT_TRUE(Object::cast_to<Menu>(main->screen));
+        } else {
+            ASSERT_TRUE(await_world()) << name;
+            EXPECT_EQ(Object::cast_to<World>(main->screen)->visiting, peer != 0) << name;
+        }
+        EXPECT_EQ(World::visit_peer, peer) << name;
+        EXPECT_EQ(int(save->data["money"]), money) << name;
+        EXPECT_EQ(int(save->own_farm()["money"]), 1) << name;
+    }
 }
 
 // The game stands still in a pause, the shell doesn't.
@@ -101,7 +143,7 @@ TEST_F(MainTest, keys_and_ends) {
     EXPECT_EQ(tree->_get_exit_code(), 0);
 }
 
-// A phone reminds of the player's own farm only.
+// A phone reminds of a farm, not of the menu.
 TEST_F(MainTest, reminders_while_it_sleeps) {
     start();
     engine::PhonePlugin *phone = engine::PhonePlugin::install();
@@ -116,8 +158,6 @@ TEST_F(MainTest, reminders_while_it_sleeps) {
     EXPECT_EQ(calls_of_a_nap(), 0); // on the menu
     main->_swap(memnew(World));
     EXPECT_EQ(calls_of_a_nap(), 1);
-    save->begin_visit(Dictionary());
-    EXPECT_EQ(calls_of_a_nap(), 0);
     memdelete(phone);
 }
 

@@ -224,6 +224,24 @@ TEST_F(MenuTest, a_new_version) {
     EXPECT_TRUE(button("KEEP PLAYING THIS VERSION"));
 }
 
+// A frame is drawn before they start to move, and the window may take any shape later.
+TEST_F(MenuTest, sign_and_card_come_in_and_follow_the_window) {
+    menu = add<Menu>("Menu");
+    EXPECT_EQ(menu->card->get_modulate().a, 0);
+    frame();
+    EXPECT_EQ(menu->card->get_modulate().a, 1);
+    EXPECT_GT(menu->card->get_position().y, 1560);
+    for (int i = 0; i < 60; i++) frame();
+    for (const auto &[size, width] : {std::pair(Vector2i(2222, 1250), 720.0f), {Vector2i(720, 1560), 664.0f}}) {
+        root->set_size(size);
+        frame();
+        const Rect2 card = menu->card->get_global_rect();
+        EXPECT_FLOAT_EQ(card.size.x, width);
+        EXPECT_FLOAT_EQ(card.get_center().x, float(size.x) / 2);
+        EXPECT_FLOAT_EQ(card.get_end().y, float(size.y) - 44);
+    }
+}
+
 // The keyboard's height is unknown here: it counts as 0.42 of the screen.
 TEST_F(MenuTest, the_card_makes_room_for_the_keyboard) {
     Phone phone;
@@ -270,7 +288,7 @@ TEST_F(LoadingTest, from_nothing_to_the_farm) {
     }
     for (const char *key : {"item_egg", "tree_pine", "truck_gold", "house_egg", "animal_egg"})
         EXPECT_TRUE(Models::store->baked.has(key)) << key;
-    EXPECT_FALSE(Models::store->baked.has("house_milk"));
+    EXPECT_FALSE(Models::store->baked.has("house_calf"));
     String last;
     ASSERT_TRUE(play_until([&] {
         if (!ObjectDB::get_instance(id)) return true;

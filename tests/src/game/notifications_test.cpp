@@ -11,8 +11,9 @@ using NotificationsTest = GameTest;
 
 TEST_F(NotificationsTest, only_on_phones_and_only_when_wanted) {
     Save *save = open_save();
+    World *farm = memnew(World);
     Notify::ask();
-    Notify::arm(1);
+    Notify::arm(farm);
     Notify::disarm();
     EXPECT_FALSE(save->notify_asked);
 
@@ -20,19 +21,21 @@ TEST_F(NotificationsTest, only_on_phones_and_only_when_wanted) {
     auto take_calls = [&] { return json(std::exchange(phone->calls, Array())); };
     save->notify_on = false;
     Notify::ask();
-    Notify::arm(1);
+    Notify::arm(farm);
     EXPECT_EQ(take_calls(), "[]");
     save->notify_on = true;
     Notify::ask();
     Notify::ask();
     EXPECT_EQ(take_calls(), R"([["notifyAsk"]])");
     EXPECT_NE(read("user/save.json").find("\"notify_asked\":true"), std::string::npos);
-    Notify::arm(0);
+    Notify::arm(farm);
     EXPECT_EQ(take_calls(), R"([["notifySet",1,"Sowbrook","YOUR WAREHOUSE IS FULL, COME COLLECT",28800]])");
-    Notify::arm(3);
+    Notify::arm(nullptr);
+    farm->visiting = true;
+    Notify::arm(farm);
     Notify::disarm();
-    EXPECT_EQ(take_calls(), R"([["notifySet",1,"Sowbrook","YOUR WAREHOUSE IS FULL, COME COLLECT",28800],)"
-                            R"(["notifySet",2,"Sowbrook","A GIFT IS WAITING FOR YOU",7200],["notifyClear"]])");
+    EXPECT_EQ(take_calls(), R"([["notifyClear"]])");
+    memdelete(farm);
     memdelete(phone);
     EXPECT_FALSE(Engine::get_singleton()->has_singleton("Plowlink"));
 }

@@ -94,4 +94,16 @@ TEST_F(TitleSceneTest, hens_walk_forwards_and_keep_their_distance) {
     TitleScene::release();
 }
 
+TEST_F(TitleSceneTest, one_ground_material_a_colour_and_kind) {
+    const Color green("5fb043");
+    const Ref<ShaderMaterial> grass = World::ground_mat(green, false), path = World::ground_mat(green, true);
+    EXPECT_EQ(World::ground_mat(green, false), grass);
+    EXPECT_NE(path, grass);
+    EXPECT_NE(World::ground_mat(Color("dd9a5c"), true), path);
+    for (const char *table : {"noise_tex", "low_tex", "fine_tex"}) { // also in the very first one
+        EXPECT_TRUE(vcast<Texture2D>(grass->get_shader_parameter(table))) << table;
+        EXPECT_EQ(grass->get_shader_parameter(table), path->get_shader_parameter(table)) << table;
+    }
+}
+
 } // namespace
