@@ -45,6 +45,11 @@ size_t file_size(std::FILE *file) {
     return fstat(fileno(file), &info) == 0 ? size_t(info.st_size) : 0;
 }
 
+// What a failed flush couldn't write is thrown away, and the next flush or the close would tell of success.
+void send_out(std::FILE *file, char last, Error &error) {
+    if (file && last == 'w' && std::fflush(file) != 0) error = ERR_FILE_CANT_WRITE;
+}
+
 std::FILE *open_file(const String &path, const char *mode) {
     errno = 0;
     std::FILE *file = path.is_empty() ? nullptr : std::fopen(system_path(path).c_str(), mode);
@@ -113,7 +118,10 @@ uint64_t FileAccess::get_modified_time(const String &path) {
 // Makes the file ready for reading or writing; false when it is closed.
 bool FileAccess::turn(char direction) const {
     if (!file) return false;
-    if (last && last != direction) std::fseek(file, 0, SEEK_CUR);
+    if (last && last != direction) {
+        send_out(file, last, error);
+        std::fseek(file, 0, SEEK_CUR);
+    }
     last = direction;
     return true;
 }
@@ -132,14 +140,16 @@ String FileAccess::get_path_absolute() const { return text_of(system_path(path))
 
 uint64_t FileAccess::get_length() const {
     if (!file) return 0;
-    if (last == 'w') std::fflush(file);
+    send_out(file, last, error);
     return file_size(file);
 }
 uint64_t FileAccess::get_position() const { return file ? uint64_t(std::max(0l, std::ftell(file))) : 0; }
 void FileAccess::seek(uint64_t position) {
+    flush();
     if (file) std::fseek(file, long(position), SEEK_SET);
 }
 void FileAccess::seek_end(int64_t position) {
+    flush();
     if (file) std::fseek(file, position, SEEK_END);
 }
 bool FileAccess::eof_reached() const { return !file || std::feof(file); }
@@ -181,9 +191,7 @@ bool FileAccess::store_string(const String &text) {
 bool FileAccess::store_line(const String &line) { return store_string(line) && write("\n", 1); }
 bool FileAccess::store_buffer(const PackedByteArray &buffer) { return write(buffer.ptr(), size_t(buffer.size())); }
 
-void FileAccess::flush() {
-    if (file && last == 'w' && std::fflush(file) != 0) error = ERR_FILE_CANT_WRITE;
-}
+void FileAccess::flush() { send_out(file, last, error); }
 
 void FileAccess::close() {
     if (!file) return;

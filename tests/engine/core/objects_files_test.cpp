@@ -73,16 +73,20 @@ TEST_F(Files, RenamingReplaces) {
 // A full disk shows at once or only when the last bytes go out: never as success.
 TEST_F(Files, FullDisk) {
     fs::create_symlink("/dev/full", folder / "user/save.json.tmp");
-    Ref<FileAccess> file = FileAccess::open("user://save.json.tmp", FileAccess::WRITE);
-    ASSERT_TRUE(file.is_valid());
-    file->store_string("short");
-    file->flush();
-    EXPECT_NE(file->get_error(), OK);
-
-    file = FileAccess::open("user://save.json.tmp", FileAccess::WRITE);
-    file->store_string("short");
-    file->close();
-    EXPECT_NE(file->get_error(), OK);
+    Ref<FileAccess> file;
+    const std::pair<const char *, std::function<void()>> endings[] = {
+        {"flush", [&] { file->flush(); }},
+        {"close", [&] { file->close(); }},
+        {"length", [&] { file->get_length(); }},
+        {"seek", [&] { file->seek(0); }},
+    };
+    for (const auto &[name, ending] : endings) {
+        file = FileAccess::open("user://save.json.tmp", FileAccess::WRITE);
+        ASSERT_TRUE(file.is_valid());
+        file->store_string("short");
+        ending();
+        EXPECT_NE(file->get_error(), OK) << name;
+    }
 
     file = FileAccess::open("user://save.json.tmp", FileAccess::WRITE);
     EXPECT_FALSE(file->store_string(String("long").repeat(100000)));
