@@ -103,8 +103,6 @@ Vector3 Basis::get_euler() const {
         real_t y = std::atan2(rows[0].y, rows[0].x);
         return sine > 0 ? Vector3(real_t(Math::PI / 2), y, 0) : Vector3(real_t(-Math::PI / 2), -y, 0);
     }
-    // A turn round x alone reads back as such, also beyond a right angle.
-    if (rows[0] == Vector3(1, 0, 0) && rows[1].x == 0 && rows[2].x == 0) return {std::atan2(sine, rows[1].y), 0, 0};
     return {std::asin(sine), std::atan2(rows[0].z, rows[2].z), std::atan2(rows[1].x, rows[1].y)};
 }
 
@@ -186,13 +184,6 @@ Transform3D Transform3D::interpolate_with(const Transform3D &to, real_t weight) 
 
 namespace {
 
-int hex_digit(char32_t c) {
-    return c >= '0' && c <= '9'   ? int(c - '0')
-           : c >= 'a' && c <= 'f' ? int(c - 'a') + 10
-           : c >= 'A' && c <= 'F' ? int(c - 'A') + 10
-                                  : -1;
-}
-
 // "#rgb", "rgba", "rrggbb" or "rrggbbaa" as 0xRRGGBBAA.
 bool read_color(std::u32string_view code, uint32_t &rgba) {
     if (code.starts_with('#')) code.remove_prefix(1);
@@ -200,7 +191,7 @@ bool read_color(std::u32string_view code, uint32_t &rgba) {
     if (!brief && code.size() != 6 && code.size() != 8) return false;
     rgba = 0;
     for (char32_t c : code) {
-        int digit = hex_digit(c);
+        int digit = engine::hex_value(c);
         if (digit < 0) return false;
         rgba = brief ? rgba << 8 | uint32_t(digit * 17) : rgba << 4 | uint32_t(digit);
     }

@@ -33,10 +33,9 @@ class Parser {
         if (text.size() - at < 4) return false;
         code = 0;
         for (int i = 0; i < 4; i++) {
-            char32_t c = text[at++];
-            uint32_t digit = c - '0' < 10 ? c - '0' : (c | 32) - 'a' < 6 ? (c | 32) - 'a' + 10 : 16;
-            if (digit > 15) return false;
-            code = code << 4 | digit;
+            const int digit = engine::hex_value(text[at++]);
+            if (digit < 0) return false;
+            code = code << 4 | uint32_t(digit);
         }
         return true;
     }

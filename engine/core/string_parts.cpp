@@ -14,11 +14,6 @@ namespace godot {
 namespace {
 
 bool is_digit(char32_t c) { return c >= '0' && c <= '9'; }
-int hex_value(char32_t c) {
-    if (is_digit(c)) return int(c - '0');
-    if (c >= 'a' && c <= 'f') return int(c - 'a') + 10;
-    return c >= 'A' && c <= 'F' ? int(c - 'A') + 10 : -1;
-}
 bool is_letter(char32_t c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
 
 // Blocks where capital and small letters alternate, the capital being even or odd.
@@ -215,7 +210,7 @@ int64_t String::hex_to_int() const {
     if (text.starts_with(U"0x") || text.starts_with(U"0X")) text.remove_prefix(2);
     uint64_t number = 0;
     for (char32_t c : text) {
-        int digit = hex_value(c);
+        int digit = engine::hex_value(c);
         if (digit < 0) return 0;
         number = number << 4 | uint64_t(digit);
     }
@@ -259,7 +254,7 @@ bool String::is_valid_hex_number(bool with_prefix) const {
         text.remove_prefix(2);
     }
     for (char32_t c : text)
-        if (hex_value(c) < 0) return false;
+        if (engine::hex_value(c) < 0) return false;
     return !text.empty();
 }
 

@@ -1,5 +1,7 @@
 #include "engine/core/text_format.h"
 
+#include "engine/core/text_forms.h"
+
 #include <godot_cpp/classes/file_access.hpp>
 
 #include <cmath>
@@ -159,11 +161,7 @@ private:
             case 'U': {
                 char32_t code = 0;
                 for (int digits = c == 'u' ? 4 : 6; digits > 0; digits--) {
-                    char32_t d = ++at < text.size() ? text[at] : 0;
-                    int value = d >= '0' && d <= '9'   ? int(d - '0')
-                                : d >= 'a' && d <= 'f' ? int(d - 'a' + 10)
-                                : d >= 'A' && d <= 'F' ? int(d - 'A' + 10)
-                                                       : -1;
+                    const int value = ++at < text.size() ? hex_value(text[at]) : -1;
                     if (value < 0) return fail("A text holds a bad code.");
                     code = code * 16 + char32_t(value);
                 }

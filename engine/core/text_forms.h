@@ -13,6 +13,13 @@ using Text = std::u32string;
 
 inline void append_ascii(Text &out, std::string_view ascii) { out.append(ascii.begin(), ascii.end()); }
 
+// -1 for what is no hexadecimal digit.
+constexpr int hex_value(char32_t c) {
+    if (c >= '0' && c <= '9') return int(c - '0');
+    if (c >= 'a' && c <= 'f') return int(c - 'a') + 10;
+    return c >= 'A' && c <= 'F' ? int(c - 'A') + 10 : -1;
+}
+
 void append_int(Text &out, int64_t number);
 // So many significant digits, all digits before the point, no exponent, no trailing zeros.
 void append_number(Text &out, double number, int digits = 15, bool keep_decimal = true);

@@ -275,7 +275,8 @@ void Node3D::show_changed() {
     walks++;
     for (size_t i = 0, count = children.size(); i < count && i < children.size(); i++) {
         Node *child = children[i];
-        if (child && child->is_3d && static_cast<Node3D *>(child)->visible)
+        // While this node enters or leaves, its children are outside.
+        if (child && child->is_3d && child->is_inside_tree() && static_cast<Node3D *>(child)->visible)
             static_cast<Node3D *>(child)->show_changed();
     }
     walks--;

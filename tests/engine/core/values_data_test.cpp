@@ -129,6 +129,12 @@ TEST(Bytes, EveryValueTravels) {
             EXPECT_EQ(UtilityFunctions::bytes_to_var(bytes.slice(0, cut)).get_type(), Variant::NIL)
                 << plain(value.stringify()) << " cut at " << cut;
     }
+    // Shipped meshes and older peers know these very bytes.
+    EXPECT_EQ(plain(UtilityFunctions::var_to_bytes(Array::make(-2, "é", Vector2(1, 0.5f))).hex_encode()),
+              "1c00000003000000"
+              "02000000feffffff"
+              "0400000002000000c3a90000"
+              "050000000000803f0000003f");
     Object *object = memnew(Object);
     EXPECT_TRUE(UtilityFunctions::var_to_bytes(Array::make(object)).is_empty());
     EXPECT_TRUE(UtilityFunctions::var_to_bytes(Callable(object, "free")).is_empty());

@@ -68,7 +68,6 @@ TEST(Geometry, TurnsAgreeWithEachOther) {
     }
     Transform3D large(Basis::from_scale(Vector3(3, 3, 3))), halfway = Transform3D().interpolate_with(large, 0.5f);
     EXPECT_TRUE(halfway.basis.is_equal_approx(Basis::from_scale(Vector3(2, 2, 2))));
-    EXPECT_TRUE(Basis(Vector3(1, 0, 0), 2).get_euler().is_equal_approx(Vector3(2, 0, 0)));
     for (real_t steep : {real_t(Math::PI / 2), real_t(-Math::PI / 2)}) {
         Basis turn = Basis::from_euler(Vector3(steep, 0.5f, 0.25f));
         EXPECT_LT(Basis::from_euler(turn.get_euler()).xform(Vector3(1, 2, 3)).distance_to(turn.xform(Vector3(1, 2, 3))),

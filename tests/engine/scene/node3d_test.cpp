@@ -67,6 +67,9 @@ TEST_F(Node3DTest, matrices_written_whole_are_kept_and_read_as_angles) {
         expect_near(node->get_scale(), scale, 1e-4f);
         EXPECT_EQ(node->get_position(), Vector3(1, 2, 3));
     }
+    Node3D *arm = add<Node3D>("arm");
+    arm->set_basis(Basis(Vector3(1, 0, 0), 2));
+    EXPECT_NEAR(arm->get_rotation().x, Math::PI - 2, 1e-5) << "within a right angle; y and z do the rest";
     // A rope is a stretched cylinder: the matrix stays as it is, skewed axes included.
     Node3D *rope = add<Node3D>("rope");
     const Basis skewed(Vector3(0.05f, 0, 0), Vector3(3, 4, 5), Vector3(0, 0, 0.05f));
@@ -192,9 +195,11 @@ TEST_F(Node3DTest, visibility_changes_reach_the_visible_only) {
     a->show();
     EXPECT_FALSE(last);
     a->on_heard = nullptr;
-    root->remove_child(a);
+    a->on_exit = [&] { a->show(); }; // its children have left already
     take_events();
-    a->show();
+    root->remove_child(a);
+    EXPECT_EQ(take_events(), Events{"a 43"});
+    a->hide();
     EXPECT_EQ(take_events(), Events{});
     memdelete(a);
 }
