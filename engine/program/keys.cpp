@@ -95,9 +95,11 @@ Key of_character(int32_t c) {
 
 } // namespace
 
-Key key_by_layout(int32_t keycode) {
+Key key_by_layout(int32_t keycode, int scancode) {
     for (const Named &key : KEYS)
         if (key.keycode == keycode) return key.key;
+    constexpr int32_t LAST_LATIN = 0x24F;
+    if (keycode > LAST_LATIN && keycode < SDLK_SCANCODE_MASK) return key_by_place(scancode);
     const Key key = of_character(keycode);
     return key == KEY_NONE && keycode ? KEY_UNKNOWN : key;
 }

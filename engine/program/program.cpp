@@ -1,5 +1,6 @@
 #include "engine/program/program.h"
 
+#include "engine/audio/offline.h"
 #include "engine/core/extension.h"
 #include "engine/core/log.h"
 #include "engine/core/monitors.h"
@@ -32,12 +33,6 @@ namespace engine {
 
 using namespace godot;
 
-// Folders may be left out of a build.
-__attribute__((weak)) void register_gui_classes();
-__attribute__((weak)) void register_audio_classes();
-__attribute__((weak)) void register_net_classes();
-__attribute__((weak)) bool record_sound(const std::string &wav_file);
-
 namespace {
 
 using Clock = std::chrono::steady_clock;
@@ -48,6 +43,14 @@ volatile std::sig_atomic_t end_asked = 0;
 void ask_for_end(int signal) {
     end_asked = 1;
     std::signal(signal, SIG_DFL);
+}
+
+void catch_signals() {
+    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, ask_for_end);
+    // A terminal that is closed may hang up twice, so this one is never "at once". Under nohup it stays ignored.
+    if (std::signal(SIGHUP, [](int) { end_asked = 1; }) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
+    // Output that nobody reads any more is a failed write, not the end. SIG_IGN would pass on to programs we start.
+    std::signal(SIGPIPE, [](int) {});
 }
 
 Variant setting(const char *name, const Variant &usual = Variant()) {
@@ -185,14 +188,14 @@ int Program::run() {
     if (!ClassDB::class_exists("Node")) {
         register_scene_classes();
         register_render_classes();
-        if (register_gui_classes) register_gui_classes();
-        if (register_audio_classes) register_audio_classes();
-        if (register_net_classes) register_net_classes();
+        register_gui_classes();
+        register_audio_classes();
+        register_net_classes();
     }
     std::string problem;
     ERR_FAIL_COND_V_MSG(!options.input.empty() && !script.load(options.input, problem), 1,
                         String::utf8((options.input + ": " + problem).c_str()));
-    ERR_FAIL_COND_V_MSG(!options.sound.empty() && !(record_sound && record_sound(options.sound)), 1,
+    ERR_FAIL_COND_V_MSG(!options.sound.empty() && !record_sound(options.sound), 1,
                         String::utf8(("The sound can't be written to \"" + options.sound + "\".").c_str()));
     if (!open_display()) return 1;
 
@@ -239,7 +242,7 @@ int run_program(const ProgramOptions &options) {
     const Error error = start_core(core);
     int exit_code = 1;
     if (error == OK) {
-        for (int signal : {SIGINT, SIGTERM}) std::signal(signal, ask_for_end);
+        catch_signals();
         exit_code = Program(options).run();
     } else {
         ERR_PRINT(String::utf8(("There is no project in \"" + core.project + "\".").c_str()));

@@ -149,7 +149,7 @@ void SystemEvents::handle_key(const SDL_KeyboardEvent &event) {
         return;
     }
     Ref<InputEventKey> key(memnew(InputEventKey));
-    key->set_keycode(key_by_layout(event.keysym.sym));
+    key->set_keycode(key_by_layout(event.keysym.sym, event.keysym.scancode));
     key->set_physical_keycode(key_by_place(event.keysym.scancode));
     key->set_pressed(event.type == SDL_KEYDOWN);
     key->set_echo(event.repeat);

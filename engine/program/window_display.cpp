@@ -5,6 +5,7 @@
 #include <godot_cpp/classes/image.hpp>
 
 #include <algorithm>
+#include <dlfcn.h>
 #include <string>
 
 namespace engine {
@@ -12,8 +13,19 @@ namespace engine {
 using namespace godot;
 
 namespace {
+
 constexpr Uint32 SYSTEMS = SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER;
+
+// By itself the X library ends the program at a request that fails, as one does where the graphics driver is missing:
+// nothing would be saved, and nobody told why. The call that made the request reports the failure well enough.
+void outlive_failed_x_requests() {
+    using Handler = int (*)(void *connection, void *error);
+    static void *library = dlopen("libX11.so.6", RTLD_NOW); // stays: the window library finds this same one
+    if (void *set_handler = library ? dlsym(library, "XSetErrorHandler") : nullptr)
+        reinterpret_cast<Handler (*)(Handler)>(set_handler)([](void *, void *) { return 0; });
 }
+
+} // namespace
 
 std::unique_ptr<WindowDisplay> WindowDisplay::open(const String &title, const Vector2i &pixels, const String &icon) {
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
@@ -21,6 +33,7 @@ std::unique_ptr<WindowDisplay> WindowDisplay::open(const String &title, const Ve
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+    outlive_failed_x_requests();
     const bool started = SDL_Init(SYSTEMS) == 0;
     // Without a display it falls back to drivers that show nothing.
     const std::string driver = started ? SDL_GetCurrentVideoDriver() : "";

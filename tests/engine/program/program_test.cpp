@@ -20,6 +20,8 @@
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 
+#include <csignal>
+
 using namespace godot;
 
 TEST(OptionsTest, the_command_line) {
@@ -111,6 +113,12 @@ TEST_F(ProgramTest, events_of_the_system) {
     EXPECT_EQ(take_events(), (Events{"+key 90 122", "+key 90 233 again", "+key 0 20320"}));
     EXPECT_TRUE(Input::get_singleton()->is_physical_key_pressed(KEY_W));
     EXPECT_FALSE(Input::get_singleton()->is_physical_key_pressed(KEY_Z));
+
+    // An Arabic one: the key that talks and pastes is V all the same.
+    key(SDL_KEYDOWN, SDL_SCANCODE_V, U'ر');
+    text("ر");
+    system.deliver();
+    EXPECT_EQ(take_events(), Events{"+key 86 1585"});
 
     hud->heard = Node::NOTIFICATION_APPLICATION_FOCUS_OUT;
     key(SDL_KEYUP, SDL_SCANCODE_W, SDLK_z); // made up by the window library
@@ -258,6 +266,55 @@ TEST_F(RunTest, without_a_graphics_card_or_room_on_the_disk) {
     setenv("XDG_DATA_HOME", "/dev/full", true);
     EXPECT_EQ(run({"--headless", "--fixed-fps", "60", "--quit-after", "2"}), 0);
     EXPECT_EQ(take_events().size(), 6u);
+}
+
+// However the program is told to go, the farm hears of it and can be saved.
+TEST_F(RunTest, signals_close_it_like_the_window_s_button) {
+    for (int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE}) {
+        std::signal(signal, SIG_DFL);
+        engine::ProgramOptions options =
+            engine::parse_options({"--headless", "--fixed-fps", "60", "--quit-after", "3"});
+        options.project = folder / "project";
+        options.scenes = [signal](SceneTree *tree) {
+            auto *world = memnew(Probe);
+            world->set_name("World");
+            world->heard = Node::NOTIFICATION_WM_CLOSE_REQUEST;
+            world->on_ready = [signal] { std::raise(signal); };
+            tree->get_root()->add_child(world);
+            return true;
+        };
+        EXPECT_EQ(engine::run_program(options), 0);
+        // A reader of the output that has gone is no reason to stop.
+        EXPECT_EQ(take_events(), (signal == SIGPIPE ? Events{"World ready", "World", "World", "World"}
+                                                    : Events{"World ready", "World 1006", "World"}))
+            << signal;
+    }
+}
+
+// The way through a window, with a driver of the window library that needs no screen.
+TEST_F(RunTest, plays_in_a_window) {
+    auto play = [&] {
+        setenv("SDL_VIDEODRIVER", "offscreen", true);
+        engine::ProgramOptions options = engine::parse_options({"--resolution", "64x48", "--quit-after", "100"});
+        options.project = folder / "project";
+        options.scenes = [](SceneTree *tree) {
+            auto *hud = memnew(Probe);
+            hud->on_ready = [] {
+                SDL_Event click = {};
+                click.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_LEFT, .x = 32, .y = 12};
+                SDL_PushEvent(&click);
+            };
+            hud->on_input = [tree](const Ref<InputEvent> &event) {
+                std::fputs(text_of(event->get("position")).c_str(), stderr);
+                tree->quit(7);
+            };
+            tree->get_root()->set_content_scale_size(Vector2i(128, 96));
+            tree->get_root()->add_child(hud);
+            return true;
+        };
+        return engine::run_program(options);
+    };
+    EXPECT_EXIT(std::exit(play()), testing::ExitedWithCode(7), "\\(64.0, 24.0\\)");
 }
 
 // The game keeps meshes, pictures and tables in statics, which die after the layer and its graphics context.
