@@ -92,6 +92,9 @@ const ClassTables::Flat &internal::make_flat(const ClassInfo *info) {
 
 void ClassDB::begin_class(ClassInfo *info, Object *(*create)()) {
     Registry &r = registry();
+    if (r.extension && info->parent && !info->parent->registered)
+        ERR_PRINT(String("Class \"") + info->name + "\" is registered before its parent \"" + info->parent->name +
+                  "\".");
     info->create = create;
     info->registered = true;
     info->extension = r.extension;
