@@ -46,6 +46,14 @@ TEST(Containers, HandlesShareTheirContent) {
     path.push_back(Vector3());
     EXPECT_EQ(list.size(), 2);
 
+    // Also through a Variant and as metadata, even while it is still empty.
+    Dictionary tank;
+    Object *station = memnew(Object);
+    station->set_meta("water", tank);
+    Dictionary(station->get_meta("water"))["level"] = 5;
+    EXPECT_EQ(int(tank["level"]), 5);
+    memdelete(station);
+
     Dictionary copy = record.duplicate();
     copy["new"] = 1;
     EXPECT_FALSE(record.has("new"));

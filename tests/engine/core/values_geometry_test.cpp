@@ -147,6 +147,10 @@ TEST(RandomNumbers, AreTheSameEverywhere) {
     for (int64_t expected : {1273465047L, 4201302492L, 1760530922L}) EXPECT_EQ(random.randi(), expected);
     random.set_seed(-7);
     EXPECT_EQ(random.randi(), 1797701579);
+    random.set_seed(7);
+    EXPECT_EQ(random.randf(), (1273465047 >> 8) / 16777216.0);
+    EXPECT_EQ(random.randf_range(1, 3), 1 + 2 * ((4201302492 >> 8) / 16777216.0));
+    EXPECT_EQ(random.randi_range(10, 19), 12);
     // One step a draw, also between equal limits.
     random.set_seed(7);
     EXPECT_EQ(random.randf_range(3, 3), 3);

@@ -433,13 +433,18 @@ TEST_F(NodeTest, queue_free_only_marks) {
               "");
     EXPECT_TRUE(seen);
 
-    // Marked in its own step: it is still there for the rest of the pass.
+    // Marked in the pass: it is still there for the rest of it, and has its turn.
     Probe *customer = add("customer"), *next = add("next");
     next->on_process = [&] { EXPECT_EQ(customer->get_parent(), root); };
-    customer->on_process = [&] { customer->queue_free(); };
+    customer->on_process = [&] {
+        customer->queue_free();
+        next->queue_free();
+    };
     memnew(Node)->queue_free(); // outside the tree
+    take_events();
     frame();
-    EXPECT_EQ(root->get_child_count(), 1);
+    EXPECT_EQ(take_events(), (Events{"customer", "next"}));
+    EXPECT_EQ(root->get_child_count(), 0);
 }
 
 TEST_F(NodeTest, replace_and_move) {

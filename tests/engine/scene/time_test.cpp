@@ -252,6 +252,18 @@ TEST_F(TimeTest, tweens_live_and_rest_with_their_node) {
     frame(0.01);
     EXPECT_EQ(take_events(), Events{"next"});
 
+    // A callback may end its own tween: nothing follows, though time is left.
+    for (bool by_freeing : {true, false}) {
+        Node *card = add<Node>("card");
+        tween = tree->create_tween()->bind_node(card);
+        tween->tween_callback(function_callable(nullptr, [&] { by_freeing ? memdelete(card) : tween->kill(); }));
+        tween->parallel()->tween_callback(log("beside it"));
+        tween->tween_callback(log("after it"));
+        tween->connect("finished", log("finished"));
+        frame();
+        EXPECT_EQ(take_events(), Events{}) << by_freeing;
+    }
+
     // Out of the tree, paused or killed.
     tween = lamp->create_tween();
     tween->tween_property(lamp, "position:x", 1, 0.1);
