@@ -314,7 +314,8 @@ TEST_F(RunTest, plays_in_a_window) {
         };
         return engine::run_program(options);
     };
-    EXPECT_EXIT(std::exit(play()), testing::ExitedWithCode(7), "\\(64.0, 24.0\\)");
+    // Without the count of leaks at the end: the window library leaves its connection to the desktop open.
+    EXPECT_EXIT(std::_Exit(play()), testing::ExitedWithCode(7), "\\(64.0, 24.0\\)");
 }
 
 // The game keeps meshes, pictures and tables in statics, which die after the layer and its graphics context.
