@@ -25,13 +25,14 @@ static void add_stubble(Node3D *root, const Color (&skin)[3]) {
         add(root, BALL, .09, skin[i % 3], MIDDLE + on_ball(i, 18, 1.4f) * HALF * .93f, 6, Vector3(1, .5, 1));
 }
 
-static void add_legs(Node3D *root, const Color (&coat)[3], float thigh) {
+static void add_legs(Node3D *root, const Color (&coat)[3], bool shorn) {
     constexpr Paint LEG = "2f2925", HOOF = "1a1613";
+    const float thigh = shorn ? .1f : .15f, longer = shorn ? .11f : 0; // up to a belly without wool
     int n = 0;
     for (float z : {-.42f, .48f})
         for (float x : {-.22f, .22f}) {
             add(Models::_pivot(vformat("Leg%d", n), Vector3(x, .66, z), root), {
-                {BALL, thigh, coat[n % 3], {0, -.02, 0}, 7, {1, 1.2, 1}},
+                {BALL, thigh, coat[n % 3], {0, longer - .02f, 0}, 7, {1, 1.2f + longer / thigh, 1}},
                 {CYL, {.055, .045, .56}, LEG, {0, -.32, 0}, 7},
                 {BALL, .05, LEG, {0, -.33, 0}, 6, {1, .8, 1}},
                 {BOX, {.045, .06, .09}, HOOF, {-.024, -.62, -.01}},
@@ -73,7 +74,7 @@ Node3D *AddonModels::sheep(bool shorn) {
     const auto &coat = shorn ? skin : wool;
     Node3D *root = memnew(Node3D);
     shorn ? add_stubble(root, coat) : add_fleece(root, coat);
-    add_legs(root, coat, shorn ? .1f : .15f);
+    add_legs(root, coat, shorn);
     const float in = shorn ? .12f : 0; // a shorn rump is nearer
     add(Models::_pivot("Tail", Vector3(0, 1.08, .82), root), {
         {BALL, .1, WOOL(), {0, -.06, .04f - in}, 7, {.9, 1.3, .8}},

@@ -108,7 +108,7 @@ static void add_carpenter_signs(Node3D *root) {
     saw->set_scale(Vector3(1.2, 1.2, 1.2));
     ServiceModels::_shape(saw_outline(), .02f, "cfd8dc", Vector3(), saw, 1);
     add(saw, BOX, Vector3(.13, .17, .03), "8d3b1f", Vector3(.24, 0, 0));
-    Node3D *hammer = frame(root, Vector3(.6, 3, -.23), Vector3(0, 0, -.75));
+    Node3D *hammer = frame(root, Vector3(.6, 3, -.23), Vector3(0, 0, .75)); // across the saw
     hammer->set_scale(Vector3(1.2, 1.2, 1.2));
     add(hammer, {
         {BOX, {.05, .5, .03}, "a0522d", {0, -.04, 0}},

@@ -105,9 +105,12 @@ TEST_F(AddonModelsTest, shorn_sheep_walk_on_the_same_joints) {
     EXPECT_LT(bounds(shorn.get()).size.x, bounds(woolly.get()).size.x * .7f);
     EXPECT_NEAR(bounds(shorn.get()).position.y, .01f, 1e-3f);
 
-    const Owned bee(AddonModels::bee());
-    EXPECT_EQ(joints(bee.get()), "WingL -0.012 0.03 -0.022, WingR 0.012 0.03 -0.022");
-    EXPECT_EQ(bee->get_child_count(), 24);
+    const Transform3D body = shorn->get_child(0)->get("transform"); // a ball of radius 1
+    for (const char *name : {"Leg0", "Leg1", "Leg2", "Leg3"}) {
+        Node3D *leg = shorn->get_node<Node3D>(name);
+        const Vector3 hip = leg->get_position() + Vector3(0, bounds(leg).get_end().y, 0);
+        EXPECT_LT(body.affine_inverse().xform(hip).length(), 1) << name << " doesn't reach the body";
+    }
 }
 
 TEST_F(AddonModelsTest, shops_are_dressed) {

@@ -199,11 +199,18 @@ TEST_F(TradeMeasuresTest, small_things_are_on_show) {
 }
 
 // An outline that crosses itself would get its sides only.
-TEST_F(TradeMeasuresTest, the_carpenters_saw_has_a_blade) {
+TEST_F(TradeMeasuresTest, the_carpenters_saw_has_a_blade_and_crosses_his_hammer) {
     const Owned shop(ServiceModels::building("carpenter"));
     std::vector<int64_t> triangles;
-    for (const MeshInstance3D *part : mesh_parts(shop.get()))
-        if (part_color(part) == Color("cfd8dc") && shape<ArrayMesh>(part).is_valid())
-            triangles.push_back(places(part->get_mesh()).size() / 3);
+    Vector3 blade, handle;
+    for (const MeshInstance3D *part : mesh_parts(shop.get())) {
+        const Transform3D place = transform_below(part, shop.get());
+        if (place.origin.y < 2.5f) continue; // his emblem is on the roof
+        if (part_color(part) == Color("a0522d")) handle = place.basis.get_column(1).normalized();
+        if (part_color(part) != Color("cfd8dc")) continue;
+        blade = place.basis.get_column(0).normalized();
+        triangles.push_back(places(part->get_mesh()).size() / 3);
+    }
+    EXPECT_GT(blade.cross(handle).length(), .9f);
     EXPECT_EQ(triangles, std::vector<int64_t>{2 * 17 + 2 * 19}); // two faces and the sides of 19 corners
 }
