@@ -113,6 +113,12 @@ TEST_F(GuiTest, TheStoredTextIsTheSourceText) {
     EXPECT_EQ(button->get_minimum_size().x, width_of("العب الآن") + 16);
     frame();
 
+    button->set_tooltip_text("PLAY");
+    move(Vector2(5, 5));
+    for (int i = 0; i < 6; i++) frame(0.1);
+    const auto *tip = Object::cast_to<Label>(root->get_child(-1, true)->get_child(0)->get_child(0));
+    EXPECT_EQ(tip->get_minimum_size().x, width_of("العب الآن"));
+
     server->remove_translation(arabic);
     root->propagate_notification(Node::NOTIFICATION_TRANSLATION_CHANGED);
     EXPECT_EQ(label->get_minimum_size().x, width_of("PLAY"));

@@ -266,6 +266,16 @@ TEST_F(DrawTest, TextInTheWindowsPixels) {
         EXPECT_NEAR(draw(8) - draw(0), 4 * pixels / 100, 0.3);
     }
 
+    // Twice the pixels give the letters of twice the size, not blown-up ones.
+    auto letters = [](int units) {
+        Sheet sheet(100, 100, units, true);
+        sheet.add([=](Sketch &s) {
+            s.draw_string(game_font(), Vector2(0.1f, 0.7f) * float(units), "S", {}, -1, units * 3 / 5, WHITE);
+        });
+        return sheet.draw()->get_data();
+    };
+    EXPECT_TRUE(letters(50) == letters(100));
+
     // Letters are as sharp between two pixels as on one: the item moves them to whole ones.
     Sheet sheet(64, 32, 0, true);
     Sketch *s = sheet.add([](Sketch &s) { s.draw_string(game_font(), {4, 24}, "HE", {}, -1, 24, WHITE); });

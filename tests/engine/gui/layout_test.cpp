@@ -445,6 +445,14 @@ TEST_F(GuiTest, ScrollModesDecideAboutRoomAndBars) {
     EXPECT_EQ(content->get_size(), Vector2(500, 900));
     list->set_v_scroll(50);
     EXPECT_EQ(list->get_v_scroll(), 50);
+
+    list->set_vertical_scroll_mode(ScrollContainer::SCROLL_MODE_AUTO);
+    for (bool rtl : {false, true}) { // the bar stands where lines end
+        list->set_layout_direction(rtl ? Control::LAYOUT_DIRECTION_RTL : Control::LAYOUT_DIRECTION_LTR);
+        frame();
+        EXPECT_EQ(list->get_v_scroll_bar()->get_position().x, rtl ? 0 : 492);
+        EXPECT_EQ(content->get_position().x, rtl ? 8 : 0);
+    }
 }
 
 TEST_F(GuiTest, RightToLeftMirrorsTheSubtreeOnce) {

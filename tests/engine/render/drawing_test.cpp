@@ -335,6 +335,7 @@ TEST(Transparency, IsDrawnLaterByPriorityAndDistance) {
         Ref<StandardMaterial3D> material;
         for (int i : {2, 0, 1}) {
             material = glass(colors[i], i + 1, false);
+            if (i == 1) material->set_transparency(BaseMaterial3D::TRANSPARENCY_DISABLED); // among them all the same
             material->set_cull_mode(BaseMaterial3D::CULL_DISABLED);
             bubble->add_child(memnew(Drawn(quad(1.8f - 0.6f * float(i), 1.8f - 0.6f * float(i)), material,
                                            Vector3(0, 0, 0.01f * float(i)))));
@@ -360,15 +361,17 @@ TEST(Transparency, IsDrawnLaterByPriorityAndDistance) {
 }
 
 TEST(Transparency, DepthTellsTwoMillimetresApart) {
-    Stage stage;
-    stage.camera->set_perspective(3, 0.5f, 140);
-    stage.add(quad(4, 4), paint(Color("ff0000")), Vector3());
-    stage.add(quad(4, 4), paint(Color("00ff00")), Vector3(0, 0, 0.002f));
-    for (int step = 0; step < 20; step++) {
-        stage.camera->set_position(Vector3(float(step) * 0.013f, float(step) * 0.007f, 25 + float(step) * 0.0091f));
-        stage.draw();
-        for (int y = 0; y < 32; y += 3)
-            for (int x = 0; x < 32; x += 3) EXPECT_PIXEL(stage.pixel(x, y), 0, 255, 0);
+    for (bool sign_first : {false, true}) { // where depth can't tell, the one that is drawn later wins
+        Stage stage;
+        stage.camera->set_perspective(3, 0.5f, 140);
+        for (bool sign : {sign_first, !sign_first})
+            stage.add(quad(4, 4), paint(Color(sign ? "00ff00" : "ff0000")), Vector3(0, 0, sign ? 0.002f : 0));
+        for (int step = 0; step < 20; step++) {
+            stage.camera->set_position(Vector3(0.013f, 0.007f, 0.0091f) * float(step) + Vector3(0, 0, 25));
+            stage.draw();
+            for (int y = 0; y < 32; y += 3)
+                for (int x = 0; x < 32; x += 3) EXPECT_PIXEL(stage.pixel(x, y), 0, 255, 0);
+        }
     }
 }
 

@@ -381,6 +381,18 @@ TEST(Labels, LookAsTheyAreTold) {
     EXPECT_EQ(count(text), 0);
     label->set("no_depth_test", true);
     EXPECT_NEAR(count(text), front, front / 10);
+    // Over a bubble's card only with a higher priority, the outline by its own
+    Ref<StandardMaterial3D> bubble = paint(Color("ffffff"));
+    bubble->set_flag(BaseMaterial3D::FLAG_DISABLE_DEPTH_TEST, true);
+    bubble->set_render_priority(1);
+    wall->set_material_override(bubble);
+    EXPECT_EQ(count(text), 0);
+    label->set_render_priority(3);
+    EXPECT_NEAR(count(text), front, front / 10);
+    EXPECT_EQ(count(outline), 0);
+    label->set_outline_render_priority(2);
+    EXPECT_GT(count(outline), 100);
+
     label->hide();
     label->set_text("X");
     EXPECT_EQ(count(text), 0);
