@@ -31,7 +31,7 @@ public:
 
     // The farm writes these two in every frame.
     Vector3 ear_pos = Vector3(UNPLACED, UNPLACED, UNPLACED); // the player's place; stays between two farms
-    Node3D *world = nullptr;
+    Variant world; // no plain pointer: a farm may be gone before anybody here has looked at it
 
     bool log = false; // once a second a line about what was played and refused
 
@@ -104,15 +104,13 @@ public:
     bool _steal_world();
 
     // sfx/places.cpp
-    Node3D *world_seen = nullptr; // the last `world`, and its id: it may be gone by now
-    int64_t world_id = 0;
     Node3D *listener_world = nullptr; // where the following stand
     AudioListener3D *listener = nullptr;
     int64_t listener_id = 0;
     Array world_voices;    // [voice]
     Dictionary loop_slots; // slot -> {p, id, cur, until, pitch, pos}
 
-    Node3D *live_world(); // null once it is gone
+    Node3D *live_world() const; // null once it is gone
     void _world_tick();
     void _bind_world(Node3D *farm);
     bool _listener_ok() const;

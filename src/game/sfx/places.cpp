@@ -9,16 +9,7 @@
 
 static constexpr int WORLD_VOICES = 5;
 
-// The farm may have been freed since it last wrote itself here: a known pointer is asked about by its id.
-Node3D *Sfx::live_world() {
-    if (world != world_seen) {
-        world_seen = world;
-        world_id = world ? int64_t(world->get_instance_id()) : 0;
-    } else if (world && !ObjectDB::get_instance(world_id)) {
-        world = world_seen = nullptr;
-    }
-    return world;
-}
+Node3D *Sfx::live_world() const { return vcast<Node3D>(world); }
 
 bool Sfx::_listener_ok() const { return ObjectDB::get_instance(listener_id); }
 

@@ -34,7 +34,7 @@ protected:
               "jingle_star",   "jingle_big",     "alert_soft",  "alert_loss",      "owl",          "owl_2",
               "thunder_far_1", "thunder_near_1", "cow_moo_1",   "chicken_cluck_1", "sheep_baa_1",  "dog_bark_1",
               "crate_thud_1",  "horse_neigh_1",  "pig_snort_1", "upgrade_done",    "rooster",      "mill_loop",
-              "press_loop",    "build_trickle"})
+              "press_loop",    "build_trickle",  "toot",        "truck_hurry"})
             write("project/assets/sfx/" + std::string(name) + ".wav", second);
         const std::filesystem::path source = SOWBROOK_SOURCE_DIR, assets = folder / "project/assets";
         std::filesystem::create_directories(assets / "sfx/amb");
@@ -294,6 +294,19 @@ TEST_F(SfxTest, sounds_with_a_place) {
     sfx->now += 20;
     EXPECT_EQ(ask_at("cow_moo", 3), "cow_moo");
     EXPECT_TRUE(player_of(sfx->pools["Animals"], "cow_moo"));
+
+    // The next one is gone after its first frame.
+    sfx->world = farm = add<Probe>("Farm");
+    memdelete(farm);
+    EXPECT_EQ(sfx->live_world(), nullptr);
+}
+
+// Workers and belts know the manager only by its methods' names.
+TEST_F(SfxTest, called_by_name) {
+    EXPECT_EQ(outcome([&] { sfx->call("play_at", "worker_pick", Vector3()); }), "worker_pick");
+    EXPECT_EQ(outcome([&] { sfx->call("play", "ui_tap"); }), "ui_tap");
+    sfx->now += 0.05;
+    EXPECT_EQ(outcome([&] { sfx->call("play", "ui_tap"); }), "ui_tap:cd"); // the catalogue's gap, not none
 }
 
 TEST_F(SfxTest, listens_above_what_the_camera_sees) {
@@ -330,6 +343,17 @@ TEST_F(SfxTest, jingles_give_way_by_rank) {
     run(0.05);
     EXPECT_EQ(text_of(sfx->queued), "");
     EXPECT_EQ(text_of(sfx->jingle["id"]), "jingle_star");
+}
+
+// A full pool gives up its oldest sound, but never the jingle.
+TEST_F(SfxTest, full_pool) {
+    for (const char *id : {"jingle_small", "alert_soft", "toot", "truck_hurry"}) {
+        sfx->now += 0.1;
+        ASSERT_EQ(ask(id), id);
+    }
+    Array held;
+    for (const Variant &voice : Array(sfx->pools["Jingles"])) held.push_back(Dictionary(voice)["id"]);
+    EXPECT_EQ(json(held), R"(["jingle_small","truck_hurry","toot"])");
 }
 
 TEST_F(SfxTest, held_loops) {
@@ -492,6 +516,17 @@ TEST_F(SfxTest, volumes) {
         EXPECT_NEAR(bus_db(c.bus), c.db, 0.001) << c.bus;
         EXPECT_EQ(server->is_bus_mute(server->get_bus_index(c.bus)), c.mute) << c.bus;
     }
+}
+
+TEST_F(SfxTest, missing_bus_is_made) {
+    AudioServer *server = AudioServer::get_singleton();
+    memdelete(sfx);
+    server->set_bus_name(server->get_bus_index("Music"), "Other");
+    const int64_t end = server->get_bus_count();
+    sfx = add<Sfx>("Sfx");
+    EXPECT_EQ(server->get_bus_index("Music"), end);
+    tree->set_pause(true);
+    EXPECT_EQ(errors_of([&] { run(0.1); }), ""); // though it has no filter to switch
 }
 
 TEST_F(SfxTest, log_and_vibration) {
