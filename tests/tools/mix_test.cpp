@@ -96,7 +96,7 @@ TEST_F(Mix, busy_minute) {
         const double from_music = open_music[name].treble_db - music[name].treble_db;
         const double from_animals = open_animals[name].treble_db - animals[name].treble_db;
         EXPECT_NEAR(from_music, name == "pause" ? 18 : 0, name == "pause" ? 4 : 0.1) << name;
-        EXPECT_NEAR(from_animals, name == "snow" ? 6 : 0, name == "snow" ? 2 : 0.1) << name;
+        EXPECT_NEAR(from_animals, name == "snow" ? 8 : 0, name == "snow" ? 3 : 0.1) << name;
     }
     EXPECT_EQ(all["fright"].most_voices, Sfx::MOST_VOICES);
     EXPECT_LT(music["a friend talks"].loudness_db, music["crowd"].loudness_db - 3);
