@@ -1,6 +1,6 @@
 #pragma once
 
-// Each folder registers its classes here, base classes first; start_engine() calls them in this order.
+// Each folder registers its classes here, base classes first.
 
 namespace engine {
 
@@ -10,5 +10,14 @@ void register_render_classes(); // engine/render
 void register_gui_classes();    // engine/gui
 void register_audio_classes();  // engine/audio
 void register_net_classes();    // engine/net
+
+// start_core() has registered the core's own.
+inline void register_classes_above_core() {
+    register_scene_classes();
+    register_render_classes();
+    register_gui_classes();
+    register_audio_classes();
+    register_net_classes();
+}
 
 } // namespace engine

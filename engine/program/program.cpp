@@ -63,11 +63,12 @@ class Program {
     std::unique_ptr<SystemEvents> events;
     SceneTree *tree = nullptr;
     ScriptedInput script;
+    bool picture_lost = false;
 
     bool open_display();
     void set_up_root() const;
     bool add_scenes() const;
-    void take_pictures(int64_t frame) const;
+    void take_pictures(int64_t frame);
     void wait_for_next(Clock::time_point frame_start) const;
     void play();
 
@@ -123,13 +124,15 @@ bool Program::add_scenes() const {
     return true;
 }
 
-void Program::take_pictures(int64_t frame) const {
+void Program::take_pictures(int64_t frame) {
     for (const auto &[at, file] : options.pictures) {
         if (at != frame) continue;
         Ref<Image> image = tree->get_root()->get_texture()->get_image();
         const std::string path = std::filesystem::absolute(file).string();
-        if (image.is_null() || image->save_png(String::utf8(path.c_str())) != OK)
+        if (image.is_null() || image->save_png(String::utf8(path.c_str())) != OK) {
             ERR_PRINT("The picture \"" + String::utf8(path.c_str()) + "\" can't be saved.");
+            picture_lost = true;
+        }
     }
 }
 
@@ -185,13 +188,7 @@ void Program::play() {
 }
 
 int Program::run() {
-    if (!ClassDB::class_exists("Node")) {
-        register_scene_classes();
-        register_render_classes();
-        register_gui_classes();
-        register_audio_classes();
-        register_net_classes();
-    }
+    if (!ClassDB::class_exists("Node")) register_classes_above_core();
     std::string problem;
     ERR_FAIL_COND_V_MSG(!options.input.empty() && !script.load(options.input, problem), 1,
                         String::utf8((options.input + ": " + problem).c_str()));
@@ -215,7 +212,7 @@ int Program::run() {
         if (options.scenes ? options.scenes(tree) : add_scenes()) {
             tree->_start();
             play();
-            exit_code = tree->_get_exit_code();
+            exit_code = picture_lost ? 1 : tree->_get_exit_code();
         }
         tree->_finish();
         crash_hook = nullptr;

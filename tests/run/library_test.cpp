@@ -12,11 +12,7 @@ using Library = CoreTest;
 // The shared object itself, level by level. A class that the engine lacks and one that stands before its parent each
 // cost an error line.
 TEST_F(Library, MakesItsClassesKnownAtTheSceneLevelOnly) {
-    engine::register_scene_classes();
-    engine::register_render_classes();
-    engine::register_gui_classes();
-    engine::register_audio_classes();
-    engine::register_net_classes();
+    engine::register_classes_above_core();
     const PackedStringArray of_the_engine = ClassDB::get_class_list();
 
     void *library = dlopen(SOWBROOK_LIBRARY, RTLD_NOW);

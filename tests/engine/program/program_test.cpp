@@ -266,6 +266,8 @@ TEST_F(RunTest, without_a_graphics_card_or_room_on_the_disk) {
     setenv("XDG_DATA_HOME", "/dev/full", true);
     EXPECT_EQ(run({"--headless", "--fixed-fps", "60", "--quit-after", "2"}), 0);
     EXPECT_EQ(take_events().size(), 6u);
+    // Whoever asked for a picture learns that there is none.
+    EXPECT_EQ(run({"--offscreen", "--resolution", "64x64", "--quit-after", "1", "--picture-at", "1=/dev/full"}), 1);
 }
 
 // However the program is told to go, the farm hears of it and can be saved.

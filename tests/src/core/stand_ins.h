@@ -411,11 +411,7 @@ public:
 inline void register_farm_classes() {
     static const bool done = [] {
         engine::start_core({.log_file = false});
-        engine::register_scene_classes();
-        engine::register_render_classes();
-        engine::register_gui_classes();
-        engine::register_audio_classes();
-        engine::register_net_classes();
+        engine::register_classes_above_core();
         init(MODULE_INITIALIZATION_LEVEL_SCENE);
         GDREGISTER_CLASS(FarmItem);
         GDREGISTER_CLASS(FarmStack);

@@ -12,11 +12,7 @@ inline void start_game() {
         options.user_data = "/tmp/sowbrook_bench";
         options.log_file = false;
         engine::start_core(options);
-        engine::register_scene_classes();
-        engine::register_render_classes();
-        engine::register_gui_classes();
-        engine::register_audio_classes();
-        engine::register_net_classes();
+        engine::register_classes_above_core();
         init(MODULE_INITIALIZATION_LEVEL_SCENE);
         return true;
     }();

@@ -20,11 +20,7 @@ protected:
     void SetUp() override {
         if (!ClassDB::class_exists("Main")) {
             if (!ClassDB::class_exists("Object")) engine::register_core_classes();
-            engine::register_scene_classes();
-            engine::register_render_classes();
-            engine::register_gui_classes();
-            engine::register_audio_classes();
-            engine::register_net_classes();
+            engine::register_classes_above_core();
             init(MODULE_INITIALIZATION_LEVEL_SCENE);
         }
         engine::get_default_font(); // these two stay for ever
