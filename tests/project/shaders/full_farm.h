@@ -34,6 +34,7 @@ namespace stage {
 inline void open_project() {
     core_options.project = SOWBROOK_SOURCE_DIR "/project";
     tree();
+    engine::start_core(core_options); // the tree may have been made for an empty project
     if (!ClassDB::class_exists("Control")) engine::register_gui_classes();
 }
 
