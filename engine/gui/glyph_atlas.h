@@ -28,7 +28,7 @@ public:
     godot::Texture2D *get_page(int i); // page 0 always exists
     int get_page_count() const { return int(pages.size()); }
     int get_side() const { return side; }
-    void clear(); // all slots are void then
+    void clear();                       // all slots are void then
     int get_age() const { return age; } // rises with that
 
 private:

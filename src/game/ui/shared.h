@@ -9,7 +9,7 @@
 struct UIShared {
     godot::Ref<godot::Theme> theme;
     godot::Ref<godot::StyleBoxFlat> focus; // of all buttons
-    godot::Dictionary icons; // name: texture, nil when there is none
+    godot::Dictionary icons;               // name: texture, nil when there is none
     godot::Ref<godot::RegEx> ltr_runs;
 };
 extern UIShared *ui_shared;

@@ -4,8 +4,7 @@
 
 namespace godot {
 
-template <typename T>
-class Ref {
+template <typename T> class Ref {
     T *object = nullptr;
 
     void hold(T *other) {
@@ -23,8 +22,7 @@ public:
     Ref(const Ref &other) { hold(other.object); }
     Ref(Ref &&other) noexcept : object(other.object) { other.object = nullptr; }
     // Of another class: null when the object is none of this one.
-    template <typename O>
-    Ref(const Ref<O> &other) {
+    template <typename O> Ref(const Ref<O> &other) {
         if constexpr (std::is_base_of_v<T, O>)
             hold(other.ptr());
         else
@@ -45,10 +43,7 @@ public:
         if (old && old->unreference()) memdelete(old); // now, not when `other` dies
         return *this;
     }
-    template <typename O>
-    Ref &operator=(const Ref<O> &other) {
-        return *this = Ref(other);
-    }
+    template <typename O> Ref &operator=(const Ref<O> &other) { return *this = Ref(other); }
     Ref &operator=(const Variant &value) { return *this = Ref(value); }
     Ref &operator=(T *pointer) {
         hold(pointer);

@@ -25,7 +25,7 @@ public:
     void clear();
     bool is_valid() const { return code; }
     String get_pattern() const { return pattern; }
-    Ref<RegExMatch> search(const String &text, int64_t from = 0) const; // null: none
+    Ref<RegExMatch> search(const String &text, int64_t from = 0) const;            // null: none
     TypedArray<RegExMatch> search_all(const String &text, int64_t from = 0) const; // left to right, no overlap
 };
 

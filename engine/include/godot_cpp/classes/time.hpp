@@ -17,7 +17,7 @@ public:
     uint64_t get_ticks_msec() const;
     uint64_t get_ticks_usec() const;
 
-    double get_unix_time_from_system() const; // UTC
+    double get_unix_time_from_system() const;                                               // UTC
     String get_datetime_string_from_system(bool utc = false, bool use_space = false) const; // "YYYY-MM-DDTHH:MM:SS"
     String get_date_string_from_system(bool utc = false) const;
     String get_time_string_from_system(bool utc = false) const;

@@ -16,7 +16,6 @@ protected:
     void _notification(int what);
 
 public:
-
     void set_environment(const Ref<Environment> &new_environment) { environment = new_environment; }
     Ref<Environment> get_environment() const { return environment; }
 };

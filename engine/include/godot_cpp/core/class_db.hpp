@@ -36,7 +36,9 @@ public:
     int get_default_count() const { return int(defaults.size()); }
     bool is_static() const { return method.is_static; }
     Variant::Type get_argument_type(int i) const { return method.argument_types[i]; }
-    bool accepts(int count) const { return count <= method.argument_count && count >= method.argument_count - int(defaults.size()); }
+    bool accepts(int count) const {
+        return count <= method.argument_count && count >= method.argument_count - int(defaults.size());
+    }
     // Missing arguments come from the defaults, the others are converted. Too many or too few: error line, no call.
     Variant call(Object *object, const Variant *const *arguments, int count, GDExtensionCallError &error) const;
 };
@@ -45,22 +47,19 @@ class ClassDB {
 public:
     enum APIType { API_CORE, API_EDITOR, API_EXTENSION, API_EDITOR_EXTENSION, API_NONE };
 
-    template <typename T>
-    static void register_class(bool is_virtual = false) {
+    template <typename T> static void register_class(bool is_virtual = false) {
         ClassInfo *info = T::get_class_info_static();
         Object *(*create)() = nullptr;
         if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>)
             create = []() -> Object * { return memnew(T); };
         bool own_bindings = true;
-        if constexpr (!std::is_same_v<T, Object>) own_bindings = T::_get_bind_methods() != T::parent_type::_get_bind_methods();
+        if constexpr (!std::is_same_v<T, Object>)
+            own_bindings = T::_get_bind_methods() != T::parent_type::_get_bind_methods();
         begin_class(info, is_virtual ? nullptr : create);
         if (own_bindings) T::_get_bind_methods()();
         end_class(info);
     }
-    template <typename T>
-    static void register_abstract_class() {
-        register_class<T>(true);
-    }
+    template <typename T> static void register_abstract_class() { register_class<T>(true); }
 
     // Binds on the class that is being registered.
     template <typename M, typename... D>
@@ -85,7 +84,8 @@ public:
     static PackedStringArray get_class_list();
     static int64_t class_get_integer_constant(const StringName &class_name, const StringName &name);
     static Object *instantiate(const StringName &name); // null for an unknown or abstract class
-    static Variant call_static(const StringName &class_name, const StringName &method, const Array &arguments = Array());
+    static Variant call_static(const StringName &class_name, const StringName &method,
+                               const Array &arguments = Array());
 
     static const MethodBind *get_method(const ClassInfo *info, const StringName &name); // of the most derived class
 
@@ -104,10 +104,10 @@ private:
 #define GDREGISTER_ABSTRACT_CLASS(m_class) ::godot::ClassDB::register_abstract_class<m_class>()
 
 // An empty class name: the class that is being registered.
-#define ADD_PROPERTY(m_property, m_setter, m_getter)                                                                  \
+#define ADD_PROPERTY(m_property, m_setter, m_getter)                                                                   \
     ::godot::ClassDB::add_property(get_class_static(), m_property, m_setter, m_getter)
 #define ADD_SIGNAL(m_signal) ::godot::ClassDB::add_signal(get_class_static(), m_signal)
-#define BIND_CONSTANT(m_constant)                                                                                     \
+#define BIND_CONSTANT(m_constant)                                                                                      \
     ::godot::ClassDB::bind_integer_constant(get_class_static(), "", #m_constant, m_constant)
 #define BIND_ENUM_CONSTANT(m_constant) BIND_CONSTANT(m_constant)
 
@@ -125,15 +125,15 @@ void bind_property(const char *name, S setter, const char *setter_name, G getter
 } // namespace internal
 
 // BIND_PROPERTY(Node3D, position) binds set_position and get_position and the property "position".
-#define BIND_PROPERTY(m_class, m_name)                                                                                \
-    ::godot::internal::bind_property(#m_name, &m_class::set_##m_name, "set_" #m_name, &m_class::get_##m_name,         \
+#define BIND_PROPERTY(m_class, m_name)                                                                                 \
+    ::godot::internal::bind_property(#m_name, &m_class::set_##m_name, "set_" #m_name, &m_class::get_##m_name,          \
                                      "get_" #m_name)
 // The same for a bool whose getter is is_name.
-#define BIND_BOOL_PROPERTY(m_class, m_name)                                                                           \
-    ::godot::internal::bind_property(#m_name, &m_class::set_##m_name, "set_" #m_name, &m_class::is_##m_name,          \
+#define BIND_BOOL_PROPERTY(m_class, m_name)                                                                            \
+    ::godot::internal::bind_property(#m_name, &m_class::set_##m_name, "set_" #m_name, &m_class::is_##m_name,           \
                                      "is_" #m_name)
 // Where accessors are named differently from the property.
-#define BIND_PROPERTY_AS(m_class, m_name, m_setter, m_getter)                                                         \
+#define BIND_PROPERTY_AS(m_class, m_name, m_setter, m_getter)                                                          \
     ::godot::internal::bind_property(m_name, &m_class::m_setter, #m_setter, &m_class::m_getter, #m_getter)
 
 } // namespace godot

@@ -12,8 +12,7 @@ class MethodBind;
 class Node;
 class Object;
 struct ClassTables;
-template <typename T>
-class Ref;
+template <typename T> class Ref;
 
 // One record a class, shared by everybody who names it.
 struct ClassInfo {
@@ -31,7 +30,9 @@ struct ClassInfo {
     // The record of a name; made when first asked for.
     static ClassInfo *of(const char *name, ClassInfo *parent);
 
-    bool derives_from(const ClassInfo *other) const { return depth >= other->depth && ancestors[other->depth] == other; }
+    bool derives_from(const ClassInfo *other) const {
+        return depth >= other->depth && ancestors[other->depth] == other;
+    }
 };
 
 namespace internal {
@@ -45,8 +46,7 @@ enum Override : uint32_t {
     OVERRIDES_UNHANDLED_INPUT = 32,
 };
 
-template <typename T>
-constexpr uint32_t overrides_of() {
+template <typename T> constexpr uint32_t overrides_of() {
     uint32_t flags = 0;
     if constexpr (requires { &T::_process; })
         if (!std::is_same_v<decltype(&T::_process), void (Node::*)(double)>) flags |= OVERRIDES_PROCESS;

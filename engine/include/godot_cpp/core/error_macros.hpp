@@ -65,34 +65,34 @@ void _err_print_index_error(const char *function, const char *file, int line, in
 #define ERR_PRINT(m_msg) ::godot::_err_print_error(__func__, __FILE__, __LINE__, m_msg)
 #define WARN_PRINT(m_msg) ::godot::_err_print_error(__func__, __FILE__, __LINE__, m_msg, true)
 
-#define ERR_FAIL_INDEX(m_index, m_size)                                                                               \
-    if (unlikely((m_index) < 0 || (m_index) >= (m_size))) {                                                           \
-        ::godot::_err_print_index_error(__func__, __FILE__, __LINE__, m_index, m_size);                               \
-        return;                                                                                                       \
-    } else                                                                                                            \
+#define ERR_FAIL_INDEX(m_index, m_size)                                                                                \
+    if (unlikely((m_index) < 0 || (m_index) >= (m_size))) {                                                            \
+        ::godot::_err_print_index_error(__func__, __FILE__, __LINE__, m_index, m_size);                                \
+        return;                                                                                                        \
+    } else                                                                                                             \
         ((void)0)
-#define ERR_FAIL_INDEX_V(m_index, m_size, m_result)                                                                   \
-    if (unlikely((m_index) < 0 || (m_index) >= (m_size))) {                                                           \
-        ::godot::_err_print_index_error(__func__, __FILE__, __LINE__, m_index, m_size);                               \
-        return m_result;                                                                                              \
-    } else                                                                                                            \
+#define ERR_FAIL_INDEX_V(m_index, m_size, m_result)                                                                    \
+    if (unlikely((m_index) < 0 || (m_index) >= (m_size))) {                                                            \
+        ::godot::_err_print_index_error(__func__, __FILE__, __LINE__, m_index, m_size);                                \
+        return m_result;                                                                                               \
+    } else                                                                                                             \
         ((void)0)
-#define ERR_FAIL_COND_MSG(m_cond, m_msg)                                                                              \
-    if (unlikely(m_cond)) {                                                                                           \
-        ERR_PRINT(m_msg);                                                                                             \
-        return;                                                                                                       \
-    } else                                                                                                            \
+#define ERR_FAIL_COND_MSG(m_cond, m_msg)                                                                               \
+    if (unlikely(m_cond)) {                                                                                            \
+        ERR_PRINT(m_msg);                                                                                              \
+        return;                                                                                                        \
+    } else                                                                                                             \
         ((void)0)
-#define ERR_FAIL_COND_V_MSG(m_cond, m_result, m_msg)                                                                  \
-    if (unlikely(m_cond)) {                                                                                           \
-        ERR_PRINT(m_msg);                                                                                             \
-        return m_result;                                                                                              \
-    } else                                                                                                            \
+#define ERR_FAIL_COND_V_MSG(m_cond, m_result, m_msg)                                                                   \
+    if (unlikely(m_cond)) {                                                                                            \
+        ERR_PRINT(m_msg);                                                                                              \
+        return m_result;                                                                                               \
+    } else                                                                                                             \
         ((void)0)
 #define ERR_FAIL_COND(m_cond) ERR_FAIL_COND_MSG(m_cond, "Condition \"" #m_cond "\" is true.")
 #define ERR_FAIL_COND_V(m_cond, m_result) ERR_FAIL_COND_V_MSG(m_cond, m_result, "Condition \"" #m_cond "\" is true.")
 #define ERR_FAIL_NULL(m_pointer) ERR_FAIL_COND_MSG(!(m_pointer), "Parameter \"" #m_pointer "\" is null.")
-#define ERR_FAIL_NULL_V(m_pointer, m_result)                                                                          \
+#define ERR_FAIL_NULL_V(m_pointer, m_result)                                                                           \
     ERR_FAIL_COND_V_MSG(!(m_pointer), m_result, "Parameter \"" #m_pointer "\" is null.")
 
 } // namespace godot

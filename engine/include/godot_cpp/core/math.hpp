@@ -51,15 +51,12 @@ inline bool is_zero_approx(double x) { return std::fabs(x) < CMP_EPSILON; }
 inline double deg_to_rad(double degrees) { return degrees * (PI / 180.0); }
 inline double rad_to_deg(double radians) { return radians * (180.0 / PI); }
 
-template <typename T>
-constexpr T clamp(T value, T lower, T upper) {
+template <typename T> constexpr T clamp(T value, T lower, T upper) {
     return value < lower ? lower : value > upper ? upper : value;
 }
 inline double lerp(double from, double to, double weight) { return from + (to - from) * weight; }
 inline float lerp(float from, float to, float weight) { return from + (to - from) * weight; }
-inline double snapped(double value, double step) {
-    return step != 0 ? std::floor(value / step + 0.5) * step : value;
-}
+inline double snapped(double value, double step) { return step != 0 ? std::floor(value / step + 0.5) * step : value; }
 inline double smoothstep(double from, double to, double x) {
     if (is_equal_approx(from, to)) return from <= to ? (x <= from ? 0.0 : 1.0) : (x <= to ? 1.0 : 0.0);
     double s = clamp((x - from) / (to - from), 0.0, 1.0);
@@ -72,9 +69,7 @@ inline double angle_difference(double from, double to) {
     double difference = std::fmod(to - from, TAU);
     return std::fmod(2.0 * difference, TAU) - difference;
 }
-inline double lerp_angle(double from, double to, double weight) {
-    return from + angle_difference(from, to) * weight;
-}
+inline double lerp_angle(double from, double to, double weight) { return from + angle_difference(from, to) * weight; }
 
 } // namespace Math
 

@@ -15,8 +15,7 @@ void free_object(Object *object);
 
 #define memnew(m_class) (new m_class)
 
-template <typename T>
-void memdelete(T *object) {
+template <typename T> void memdelete(T *object) {
     if (!object) return;
     if constexpr (std::is_base_of_v<Object, T>)
         internal::free_object(const_cast<std::remove_cv_t<T> *>(object));
@@ -25,9 +24,6 @@ void memdelete(T *object) {
 }
 
 #define memnew_arr(m_class, m_count) (new m_class[m_count])
-template <typename T>
-void memdelete_arr(T *array) {
-    delete[] array;
-}
+template <typename T> void memdelete_arr(T *array) { delete[] array; }
 
 } // namespace godot

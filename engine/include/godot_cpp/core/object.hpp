@@ -10,36 +10,34 @@
 
 namespace godot {
 
-template <typename T>
-class TypedArray;
+template <typename T> class TypedArray;
 
 // Declares a class of the engine's class database: its name and parent, and that its own `_bind_methods` and
 // `_notification` run beside those of its base.
-#define GDCLASS(m_class, m_inherits)                                                                                  \
-public:                                                                                                               \
-    using self_type = m_class;                                                                                        \
-    using parent_type = m_inherits;                                                                                   \
-    static ::godot::ClassInfo *get_class_info_static() {                                                              \
-        static ::godot::ClassInfo *info =                                                                             \
-            ::godot::ClassInfo::of(#m_class, m_inherits::get_class_info_static());                                    \
-        return info;                                                                                                  \
-    }                                                                                                                 \
-    static const ::godot::StringName &get_class_static() { return get_class_info_static()->name; }                    \
-    ::godot::ClassInfo *get_class_info() const override { return get_class_info_static(); }                           \
-    uint32_t _get_overrides() const override { return ::godot::internal::overrides_of<m_class>(); }                   \
-                                                                                                                      \
-protected:                                                                                                            \
-    friend class ::godot::ClassDB;                                                                                    \
-    static void (*_get_bind_methods())() { return &m_class::_bind_methods; }                                          \
-    static void (::godot::Object::*_get_notification())(int) {                                                        \
-        return static_cast<void (::godot::Object::*)(int)>(&m_class::_notification);                                  \
-    }                                                                                                                 \
-    void _notificationv(int what, bool reversed) override {                                                           \
-        if (!reversed) m_inherits::_notificationv(what, reversed);                                                    \
-        if (m_class::_get_notification() != m_inherits::_get_notification()) _notification(what);                     \
-        if (reversed) m_inherits::_notificationv(what, reversed);                                                     \
-    }                                                                                                                 \
-                                                                                                                      \
+#define GDCLASS(m_class, m_inherits)                                                                                   \
+public:                                                                                                                \
+    using self_type = m_class;                                                                                         \
+    using parent_type = m_inherits;                                                                                    \
+    static ::godot::ClassInfo *get_class_info_static() {                                                               \
+        static ::godot::ClassInfo *info = ::godot::ClassInfo::of(#m_class, m_inherits::get_class_info_static());       \
+        return info;                                                                                                   \
+    }                                                                                                                  \
+    static const ::godot::StringName &get_class_static() { return get_class_info_static()->name; }                     \
+    ::godot::ClassInfo *get_class_info() const override { return get_class_info_static(); }                            \
+    uint32_t _get_overrides() const override { return ::godot::internal::overrides_of<m_class>(); }                    \
+                                                                                                                       \
+protected:                                                                                                             \
+    friend class ::godot::ClassDB;                                                                                     \
+    static void (*_get_bind_methods())() { return &m_class::_bind_methods; }                                           \
+    static void (::godot::Object::*_get_notification())(int) {                                                         \
+        return static_cast<void (::godot::Object::*)(int)>(&m_class::_notification);                                   \
+    }                                                                                                                  \
+    void _notificationv(int what, bool reversed) override {                                                            \
+        if (!reversed) m_inherits::_notificationv(what, reversed);                                                     \
+        if (m_class::_get_notification() != m_inherits::_get_notification()) _notification(what);                      \
+        if (reversed) m_inherits::_notificationv(what, reversed);                                                      \
+    }                                                                                                                  \
+                                                                                                                       \
 private:
 
 class Object {
@@ -88,24 +86,20 @@ public:
     Variant get_script() const { return Variant(); }
     bool is_being_deleted() const { return dying; }
 
-    template <typename T>
-    static T *cast_to(Object *object) {
+    template <typename T> static T *cast_to(Object *object) {
         return object && object->get_class_info()->derives_from(T::get_class_info_static()) ? static_cast<T *>(object)
                                                                                             : nullptr;
     }
-    template <typename T>
-    static const T *cast_to(const Object *object) {
+    template <typename T> static const T *cast_to(const Object *object) {
         return cast_to<T>(const_cast<Object *>(object));
     }
 
     // An unknown method silently answers nil.
-    template <typename... A>
-    Variant call(const StringName &method, const A &...arguments) {
+    template <typename... A> Variant call(const StringName &method, const A &...arguments) {
         PackedArguments<A...> packed(arguments...);
         return callp(method, packed.pointers, sizeof...(A));
     }
-    template <typename... A>
-    Variant call_deferred(const StringName &method, const A &...arguments) {
+    template <typename... A> Variant call_deferred(const StringName &method, const A &...arguments) {
         PackedArguments<A...> packed(arguments...);
         call_deferredp(method, packed.pointers, sizeof...(A));
         return Variant();
@@ -133,8 +127,7 @@ public:
     bool is_connected(const StringName &signal, const Callable &callable) const;
     bool has_signal(const StringName &signal) const;
     void add_user_signal(const String &signal);
-    template <typename... A>
-    Error emit_signal(const StringName &signal, const A &...arguments) {
+    template <typename... A> Error emit_signal(const StringName &signal, const A &...arguments) {
         PackedArguments<A...> packed(arguments...);
         return emit_signalp(signal, packed.pointers, sizeof...(A));
     }
@@ -168,8 +161,7 @@ private:
     static void add_page();
 };
 
-template <typename T>
-T *variant_to_object(const Variant &value) {
+template <typename T> T *variant_to_object(const Variant &value) {
     return Object::cast_to<T>(value.operator Object *());
 }
 

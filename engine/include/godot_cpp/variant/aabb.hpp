@@ -13,7 +13,8 @@ struct AABB {
     constexpr Vector3 get_end() const { return position + size; }
     constexpr Vector3 get_center() const { return position + size * 0.5f; }
     constexpr Vector3 get_endpoint(int i) const { // 0..7: bits 4, 2, 1 choose the far side in x, y, z
-        return {position.x + (i & 4 ? size.x : 0), position.y + (i & 2 ? size.y : 0), position.z + (i & 1 ? size.z : 0)};
+        return {position.x + (i & 4 ? size.x : 0), position.y + (i & 2 ? size.y : 0),
+                position.z + (i & 1 ? size.z : 0)};
     }
     real_t get_longest_axis_size() const { return MAX(size.x, MAX(size.y, size.z)); }
     constexpr real_t get_volume() const { return size.x * size.y * size.z; }
@@ -39,9 +40,7 @@ struct AABB {
         return {from, get_end().max(p) - from};
     }
     void expand_to(const Vector3 &p) { *this = expand(p); }
-    constexpr AABB grow(real_t by) const {
-        return {position - Vector3(by, by, by), size + Vector3(by, by, by) * 2};
-    }
+    constexpr AABB grow(real_t by) const { return {position - Vector3(by, by, by), size + Vector3(by, by, by) * 2}; }
     constexpr bool operator==(const AABB &b) const { return position == b.position && size == b.size; }
     constexpr bool operator!=(const AABB &b) const { return !(*this == b); }
     bool is_equal_approx(const AABB &b) const {

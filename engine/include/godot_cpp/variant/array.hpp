@@ -14,7 +14,7 @@ struct ArrayData {
     uint32_t refs = 0;
     Variant *values = nullptr;
     int64_t size = 0;
-    int64_t gap = 0; // free places in front of `values`, left by pop_front
+    int64_t gap = 0;  // free places in front of `values`, left by pop_front
     int64_t room = 0; // places from `values` on
 };
 
@@ -53,8 +53,7 @@ public:
         other.data = mine;
         return *this;
     }
-    template <typename... A>
-    static Array make(const A &...values); // in variant.hpp
+    template <typename... A> static Array make(const A &...values); // in variant.hpp
 
     int64_t size() const { return data ? data->size : 0; }
     bool is_empty() const { return size() == 0; }
@@ -87,7 +86,7 @@ public:
     Array slice(int64_t from, int64_t to = INT64_MAX, int64_t step = 1, bool deep = false) const;
     Array duplicate(bool deep = false) const;
     void reverse();
-    void sort();                             // stable; numbers by value, texts by code point
+    void sort();                              // stable; numbers by value, texts by code point
     void sort_custom(const Callable &before); // stable; survives a contradictory comparison
     void shuffle();
     Variant pick_random() const;

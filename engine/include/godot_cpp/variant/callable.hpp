@@ -38,12 +38,9 @@ public:
     operator String() const;
 
     // An invalid callable does nothing and answers nil.
-    template <typename... A>
-    Variant call(const A &...arguments) const; // in variant.hpp
-    template <typename... A>
-    void call_deferred(const A &...arguments) const;
-    template <typename... A>
-    Callable bind(const A &...arguments) const; // appended after the caller's own
+    template <typename... A> Variant call(const A &...arguments) const; // in variant.hpp
+    template <typename... A> void call_deferred(const A &...arguments) const;
+    template <typename... A> Callable bind(const A &...arguments) const; // appended after the caller's own
     Variant callv(const Array &arguments) const;
     Callable bindv(const Array &arguments) const;
     Callable unbind(int64_t count) const;

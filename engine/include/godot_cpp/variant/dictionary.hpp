@@ -23,8 +23,8 @@ struct DictionaryData {
 
 // Literals, Strings and integers are looked up as they are, without making a Variant.
 template <typename K>
-concept DirectKey =
-    internal::is_literal_like<K> || std::is_same_v<K, String> || (std::is_integral_v<K> && !std::is_same_v<K, bool>);
+concept DirectKey = internal::is_literal_like<K> || std::is_same_v<K, String> ||
+    (std::is_integral_v<K> && !std::is_same_v<K, bool>);
 
 // A shared handle like Array. Keeps the order in which keys were added. References to values stay good until their
 // key is erased, so `d["a"] = d["b"]` is safe. The compiler hashes literal keys (`d["pos"]`).
@@ -65,27 +65,21 @@ public:
     bool is_empty() const { return size() == 0; }
     void clear();
 
-    Variant &operator[](const Variant &key);                                        // creates the entry
+    Variant &operator[](const Variant &key);                                          // creates the entry
     const Variant &operator[](const Variant &key) const { return or_nil(find(key)); } // nil when missing
-    template <DirectKey K>
-    Variant &operator[](const K &key) { return at_direct(key); }
-    template <DirectKey K>
-    const Variant &operator[](const K &key) const { return or_nil(find_direct(key)); }
+    template <DirectKey K> Variant &operator[](const K &key) { return at_direct(key); }
+    template <DirectKey K> const Variant &operator[](const K &key) const { return or_nil(find_direct(key)); }
 
     const Variant *find(const Variant &key) const; // null when missing
-    template <DirectKey K>
-    const Variant *find(const K &key) const { return find_direct(key); }
+    template <DirectKey K> const Variant *find(const K &key) const { return find_direct(key); }
 
     bool has(const Variant &key) const { return find(key) != nullptr; }
-    template <DirectKey K>
-    bool has(const K &key) const { return find_direct(key) != nullptr; }
+    template <DirectKey K> bool has(const K &key) const { return find_direct(key) != nullptr; }
 
-    Variant get(const Variant &key, const Variant &fallback) const; // never creates
-    template <DirectKey K>
-    Variant get(const K &key, const Variant &fallback) const; // in variant.hpp
+    Variant get(const Variant &key, const Variant &fallback) const;                  // never creates
+    template <DirectKey K> Variant get(const K &key, const Variant &fallback) const; // in variant.hpp
     Variant get(const Variant &key) const;
-    template <DirectKey K>
-    Variant get(const K &key) const; // in variant.hpp
+    template <DirectKey K> Variant get(const K &key) const; // in variant.hpp
     void set(const Variant &key, const Variant &value);
 
     bool erase(const Variant &key);
@@ -132,8 +126,7 @@ private:
     Variant &at_utf8(const char *key);
     Variant &at_ascii(const char *key, size_t length, uint32_t hash);
 
-    template <typename K>
-    [[gnu::always_inline]] const Variant *find_direct(const K &key) const {
+    template <typename K> [[gnu::always_inline]] const Variant *find_direct(const K &key) const {
         if constexpr (std::is_same_v<K, String>) {
             return find_text(key);
         } else if constexpr (std::is_integral_v<K>) {
@@ -142,12 +135,12 @@ private:
             constexpr std::make_index_sequence<std::extent_v<K> - 1> ALL;
             uint32_t hash = internal::hash_literal(key, ALL);
             bool plain = internal::is_plain_literal(key, ALL);
-            if (__builtin_constant_p(hash) && __builtin_constant_p(plain) && plain) return find_ascii(key, ALL.size(), hash);
+            if (__builtin_constant_p(hash) && __builtin_constant_p(plain) && plain)
+                return find_ascii(key, ALL.size(), hash);
             return find_utf8(key);
         }
     }
-    template <typename K>
-    [[gnu::always_inline]] Variant &at_direct(const K &key) {
+    template <typename K> [[gnu::always_inline]] Variant &at_direct(const K &key) {
         if constexpr (std::is_same_v<K, String>) {
             return at_text(key);
         } else if constexpr (std::is_integral_v<K>) {
@@ -156,7 +149,8 @@ private:
             constexpr std::make_index_sequence<std::extent_v<K> - 1> ALL;
             uint32_t hash = internal::hash_literal(key, ALL);
             bool plain = internal::is_plain_literal(key, ALL);
-            if (__builtin_constant_p(hash) && __builtin_constant_p(plain) && plain) return at_ascii(key, ALL.size(), hash);
+            if (__builtin_constant_p(hash) && __builtin_constant_p(plain) && plain)
+                return at_ascii(key, ALL.size(), hash);
             return at_utf8(key);
         }
     }

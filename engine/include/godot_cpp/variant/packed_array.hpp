@@ -15,8 +15,7 @@ class Array;
 class Variant;
 
 // The common half of all packed arrays: a value that is copied on the first write to a shared one.
-template <typename T>
-class PackedArray {
+template <typename T> class PackedArray {
     struct Header {
         uint32_t refs;
         uint32_t padding;
@@ -118,7 +117,7 @@ public:
 
     void clear() { release(); }
     int64_t resize(int64_t count) { // new entries are zero
-        if (count < 0) return 31; // ERR_INVALID_PARAMETER
+        if (count < 0) return 31;   // ERR_INVALID_PARAMETER
         int64_t old = size();
         if (count == old) return 0;
         if (count == 0) {
@@ -199,8 +198,7 @@ public:
 
 protected:
     // begin and end as in Array::slice: negative ones count from the end.
-    template <typename A>
-    A sliced(int64_t from, int64_t to) const {
+    template <typename A> A sliced(int64_t from, int64_t to) const {
         int64_t count = size();
         if (from < 0) from += count;
         if (to < 0) to += count;
@@ -215,15 +213,15 @@ protected:
 };
 
 // Declares a packed array class under the name that signatures use.
-#define PACKED_ARRAY_CLASS(Name, T)                                                                                   \
-    class Name : public PackedArray<T> {                                                                              \
-    public:                                                                                                           \
-        using PackedArray<T>::PackedArray;                                                                            \
-        Name() = default;                                                                                             \
-        Name(const Array &from); /* element by element, each converted */                                             \
-        explicit Name(const Variant &value);                                                                          \
-        Name slice(int64_t from, int64_t to = INT64_MAX) const { return sliced<Name>(from, to); }                     \
-        Name duplicate() const { return *this; }                                                                      \
+#define PACKED_ARRAY_CLASS(Name, T)                                                                                    \
+    class Name : public PackedArray<T> {                                                                               \
+    public:                                                                                                            \
+        using PackedArray<T>::PackedArray;                                                                             \
+        Name() = default;                                                                                              \
+        Name(const Array &from); /* element by element, each converted */                                              \
+        explicit Name(const Variant &value);                                                                           \
+        Name slice(int64_t from, int64_t to = INT64_MAX) const { return sliced<Name>(from, to); }                      \
+        Name duplicate() const { return *this; }                                                                       \
     }
 
 } // namespace godot

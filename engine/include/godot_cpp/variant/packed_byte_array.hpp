@@ -15,8 +15,8 @@ public:
 
     PackedByteArray slice(int64_t from, int64_t to = INT64_MAX) const;
     PackedByteArray duplicate() const { return *this; }
-    String hex_encode() const;               // lower case
-    String get_string_from_utf8() const;     // bad bytes become U+FFFD; ends at a zero byte
+    String hex_encode() const;           // lower case
+    String get_string_from_utf8() const; // bad bytes become U+FFFD; ends at a zero byte
     String get_string_from_ascii() const;
 
     // Little-endian, unaligned. Outside the array: an error line, nothing written, 0 read.

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <godot_cpp/variant/vector2.hpp>
 #include <godot_cpp/variant/packed_array.hpp>
+#include <godot_cpp/variant/vector2.hpp>
 
 namespace godot {
 

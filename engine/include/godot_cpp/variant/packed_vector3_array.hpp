@@ -1,7 +1,7 @@
 #pragma once
 
-#include <godot_cpp/variant/vector3.hpp>
 #include <godot_cpp/variant/packed_array.hpp>
+#include <godot_cpp/variant/vector3.hpp>
 
 namespace godot {
 

@@ -61,7 +61,9 @@ public:
     CharString utf8() const;
     CharString ascii() const { return utf8(); }
     PackedByteArray to_utf8_buffer() const; // no terminator
-    std::u32string_view view() const { return buffer ? std::u32string_view(buffer->text, size_t(buffer->length)) : std::u32string_view(); }
+    std::u32string_view view() const {
+        return buffer ? std::u32string_view(buffer->text, size_t(buffer->length)) : std::u32string_view();
+    }
     const char32_t *ptr() const { return buffer ? buffer->text : U""; }
 
     int64_t length() const { return buffer ? buffer->length : 0; }
@@ -71,7 +73,7 @@ public:
     int64_t unicode_at(int64_t i) const { return (*this)[i]; }
 
     String substr(int64_t from, int64_t length = -1) const;
-    String left(int64_t length) const;  // negative: all but the last ones
+    String left(int64_t length) const; // negative: all but the last ones
     String right(int64_t length) const;
     int64_t find(const String &what, int64_t from = 0) const;
     int64_t rfind(const String &what, int64_t from = -1) const;
@@ -122,7 +124,8 @@ public:
     String operator%(const Variant &values) const; // an Array is the argument list
 
     bool operator==(const String &other) const {
-        return buffer == other.buffer || (length() == other.length() && !__builtin_memcmp(ptr(), other.ptr(), size_t(length()) * sizeof(char32_t)));
+        return buffer == other.buffer || (length() == other.length() &&
+                                          !__builtin_memcmp(ptr(), other.ptr(), size_t(length()) * sizeof(char32_t)));
     }
     bool operator!=(const String &other) const { return !(*this == other); }
     bool operator==(const char *utf8) const;

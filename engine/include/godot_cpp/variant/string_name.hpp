@@ -28,10 +28,9 @@ private:
 public:
     StringName() = default;
     template <typename T>
-        requires(std::is_pointer_v<T> && std::is_convertible_v<T, const char *>)
-    StringName(const T &utf8) : entry(utf8 ? intern(utf8) : nullptr) {}
-    template <size_t N>
-    [[gnu::always_inline]] StringName(const char (&utf8)[N]) {
+    requires(std::is_pointer_v<T> &&std::is_convertible_v<T, const char *>) StringName(const T &utf8)
+        : entry(utf8 ? intern(utf8) : nullptr) {}
+    template <size_t N> [[gnu::always_inline]] StringName(const char (&utf8)[N]) {
         uint64_t tag = internal::tag_of_literal(utf8, std::make_index_sequence<N - 1>());
         entry = __builtin_constant_p(tag) ? intern(utf8, tag) : intern(utf8);
     }
@@ -88,8 +87,7 @@ inline String operator+(const char *a, const StringName &b) { return String(a) +
 
 } // namespace godot
 
-template <>
-struct std::hash<godot::StringName> {
+template <> struct std::hash<godot::StringName> {
     size_t operator()(const godot::StringName &name) const noexcept {
         return size_t(reinterpret_cast<uintptr_t>(name.data_unique_pointer()) >> 4) * 0x9E3779B97F4A7C15ull >> 16;
     }

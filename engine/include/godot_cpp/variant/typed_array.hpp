@@ -5,8 +5,7 @@
 namespace godot {
 
 // An Array that says what it is meant to hold. Made from an Array it shares it, whatever that one holds.
-template <typename T>
-class TypedArray : public Array {
+template <typename T> class TypedArray : public Array {
 public:
     using Array::Array;
     TypedArray() = default;

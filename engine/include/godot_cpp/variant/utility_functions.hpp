@@ -11,24 +11,20 @@ class UtilityFunctions {
 
 public:
     // Text forms joined without a separator, one flushed line on the standard output and in the log.
-    template <typename... A>
-    static void print(const A &...values) {
+    template <typename... A> static void print(const A &...values) {
         PackedArguments<A...> packed(values...);
         print_values(packed.pointers, sizeof...(A));
     }
     // Inline, so that the place named below the message is the caller's.
-    template <typename... A>
-    [[gnu::always_inline]] static void push_error(const A &...values) {
+    template <typename... A> [[gnu::always_inline]] static void push_error(const A &...values) {
         PackedArguments<A...> packed(values...);
         push_error_values(packed.pointers, sizeof...(A));
     }
-    template <typename... A>
-    [[gnu::always_inline]] static void push_warning(const A &...values) {
+    template <typename... A> [[gnu::always_inline]] static void push_warning(const A &...values) {
         PackedArguments<A...> packed(values...);
         push_warning_values(packed.pointers, sizeof...(A));
     }
-    template <typename... A>
-    static String str(const A &...values) {
+    template <typename... A> static String str(const A &...values) {
         String text;
         ((text += Variant(values).stringify()), ...);
         return text;
@@ -78,7 +74,7 @@ public:
     static Variant bytes_to_var(const PackedByteArray &bytes); // nil for bad or cut data
     static String var_to_str(const Variant &value);
 
-    static bool is_instance_valid(const Variant &value); // false for nil, null and freed
+    static bool is_instance_valid(const Variant &value);  // false for nil, null and freed
     static bool is_instance_valid(const Object *address); // never reads through the address
     static bool is_instance_id_valid(int64_t id);
     static Object *instance_from_id(int64_t id);

@@ -100,16 +100,11 @@ private:
     void destroy();
     void set_object(Object *object);
 
-    template <typename T>
-    T &in_place() { return *reinterpret_cast<T *>(bytes); }
-    template <typename T>
-    const T &in_place() const { return *reinterpret_cast<const T *>(bytes); }
-    template <typename T>
-    struct Boxed;
-    template <typename T>
-    void box(Type new_type, const T &value);
-    template <typename T>
-    const T &boxed() const;
+    template <typename T> T &in_place() { return *reinterpret_cast<T *>(bytes); }
+    template <typename T> const T &in_place() const { return *reinterpret_cast<const T *>(bytes); }
+    template <typename T> struct Boxed;
+    template <typename T> void box(Type new_type, const T &value);
+    template <typename T> const T &boxed() const;
     friend struct VariantAccess; // the conversions and text forms, in the layer's own sources
 
 public:
@@ -165,9 +160,9 @@ public:
     Variant(const Object *value);
     // Other pointers to objects; their class must be complete, else they would turn into a bool unseen.
     template <typename T>
-        requires(!std::is_same_v<std::remove_cv_t<T>, char> && !std::is_same_v<std::remove_cv_t<T>, char32_t> &&
-                 !std::is_function_v<T>)
-    Variant(T *value) : Variant(static_cast<const Object *>(value)) {}
+    requires(!std::is_same_v<std::remove_cv_t<T>, char> && !std::is_same_v<std::remove_cv_t<T>, char32_t> &&
+             !std::is_function_v<T>) Variant(T *value)
+        : Variant(static_cast<const Object *>(value)) {}
 
     Variant(const Variant &other) {
         if (is_plain(other.type)) {
@@ -207,8 +202,8 @@ public:
     // Types that need no care on copying and destruction.
     static constexpr bool is_plain(Type type) {
         constexpr uint64_t plain = 1ull << NIL | 1ull << BOOL | 1ull << INT | 1ull << FLOAT | 1ull << VECTOR2 |
-                                   1ull << VECTOR2I | 1ull << RECT2 | 1ull << RECT2I | 1ull << VECTOR3 |
-                                   1ull << PLANE | 1ull << QUATERNION | 1ull << COLOR | 1ull << RID;
+                                   1ull << VECTOR2I | 1ull << RECT2 | 1ull << RECT2I | 1ull << VECTOR3 | 1ull << PLANE |
+                                   1ull << QUATERNION | 1ull << COLOR | 1ull << RID;
         return plain >> type & 1;
     }
 
@@ -272,8 +267,7 @@ public:
     bool operator<(const Variant &other) const; // numbers by value, texts by code point, else by type
 
     // The value of a method by name on the object inside; nil when there is none.
-    template <typename... A>
-    Variant call(const StringName &method, const A &...arguments) const;
+    template <typename... A> Variant call(const StringName &method, const A &...arguments) const;
     Variant callp(const StringName &method, const Variant *const *arguments, int count) const;
 
     Variant duplicate(bool deep = false) const;
@@ -301,19 +295,27 @@ inline String::String(const Variant &value) : String(value.operator godot::Strin
 inline StringName::StringName(const Variant &value) : StringName(value.operator godot::StringName()) {}
 inline NodePath::NodePath(const Variant &value) : NodePath(value.operator godot::NodePath()) {}
 inline RID::RID(const Variant &value) : RID(value.operator godot::RID()) {}
-inline PackedByteArray::PackedByteArray(const Variant &value) : PackedByteArray(value.operator godot::PackedByteArray()) {}
-inline PackedInt32Array::PackedInt32Array(const Variant &value) : PackedInt32Array(value.operator godot::PackedInt32Array()) {}
-inline PackedInt64Array::PackedInt64Array(const Variant &value) : PackedInt64Array(value.operator godot::PackedInt64Array()) {}
-inline PackedFloat32Array::PackedFloat32Array(const Variant &value) : PackedFloat32Array(value.operator godot::PackedFloat32Array()) {}
-inline PackedFloat64Array::PackedFloat64Array(const Variant &value) : PackedFloat64Array(value.operator godot::PackedFloat64Array()) {}
-inline PackedStringArray::PackedStringArray(const Variant &value) : PackedStringArray(value.operator godot::PackedStringArray()) {}
-inline PackedVector2Array::PackedVector2Array(const Variant &value) : PackedVector2Array(value.operator godot::PackedVector2Array()) {}
-inline PackedVector3Array::PackedVector3Array(const Variant &value) : PackedVector3Array(value.operator godot::PackedVector3Array()) {}
-inline PackedColorArray::PackedColorArray(const Variant &value) : PackedColorArray(value.operator godot::PackedColorArray()) {}
+inline PackedByteArray::PackedByteArray(const Variant &value)
+    : PackedByteArray(value.operator godot::PackedByteArray()) {}
+inline PackedInt32Array::PackedInt32Array(const Variant &value)
+    : PackedInt32Array(value.operator godot::PackedInt32Array()) {}
+inline PackedInt64Array::PackedInt64Array(const Variant &value)
+    : PackedInt64Array(value.operator godot::PackedInt64Array()) {}
+inline PackedFloat32Array::PackedFloat32Array(const Variant &value)
+    : PackedFloat32Array(value.operator godot::PackedFloat32Array()) {}
+inline PackedFloat64Array::PackedFloat64Array(const Variant &value)
+    : PackedFloat64Array(value.operator godot::PackedFloat64Array()) {}
+inline PackedStringArray::PackedStringArray(const Variant &value)
+    : PackedStringArray(value.operator godot::PackedStringArray()) {}
+inline PackedVector2Array::PackedVector2Array(const Variant &value)
+    : PackedVector2Array(value.operator godot::PackedVector2Array()) {}
+inline PackedVector3Array::PackedVector3Array(const Variant &value)
+    : PackedVector3Array(value.operator godot::PackedVector3Array()) {}
+inline PackedColorArray::PackedColorArray(const Variant &value)
+    : PackedColorArray(value.operator godot::PackedColorArray()) {}
 
 // Arguments of a call by name, as the array of pointers that all dispatchers take.
-template <typename... A>
-struct PackedArguments {
+template <typename... A> struct PackedArguments {
     Variant values[sizeof...(A) + 1];
     const Variant *pointers[sizeof...(A) + 1];
     explicit PackedArguments(const A &...arguments) : values{Variant(arguments)..., Variant()} {
@@ -343,49 +345,41 @@ inline Variant &Dictionary::Iterator::value() const { return entry->value; }
 inline Dictionary::Iterator &Dictionary::Iterator::operator++() { return *this = Iterator(next); }
 inline Dictionary::Iterator Dictionary::begin() const { return Iterator(data ? data->first : nullptr); }
 
-template <typename... A>
-Array Array::make(const A &...values) {
+template <typename... A> Array Array::make(const A &...values) {
     Array array;
     (array.push_back(Variant(values)), ...);
     return array;
 }
 
-template <DirectKey K>
-Variant Dictionary::get(const K &key, const Variant &fallback) const {
+template <DirectKey K> Variant Dictionary::get(const K &key, const Variant &fallback) const {
     const Variant *value = find_direct(key);
     return value ? *value : fallback;
 }
-template <DirectKey K>
-Variant Dictionary::get(const K &key) const {
+template <DirectKey K> Variant Dictionary::get(const K &key) const {
     const Variant *value = find_direct(key);
     return value ? *value : Variant();
 }
 
-template <typename... A>
-Variant Callable::call(const A &...arguments) const {
+template <typename... A> Variant Callable::call(const A &...arguments) const {
     PackedArguments<A...> packed(arguments...);
     return callp(packed.pointers, sizeof...(A));
 }
-template <typename... A>
-void Callable::call_deferred(const A &...arguments) const {
+template <typename... A> void Callable::call_deferred(const A &...arguments) const {
     PackedArguments<A...> packed(arguments...);
     callp_deferred(packed.pointers, sizeof...(A));
 }
-template <typename... A>
-Callable Callable::bind(const A &...arguments) const {
+template <typename... A> Callable Callable::bind(const A &...arguments) const {
     PackedArguments<A...> packed(arguments...);
     return bindp(packed.pointers, sizeof...(A));
 }
-template <typename... A>
-Variant Variant::call(const StringName &method, const A &...arguments) const {
+template <typename... A> Variant Variant::call(const StringName &method, const A &...arguments) const {
     PackedArguments<A...> packed(arguments...);
     return callp(method, packed.pointers, sizeof...(A));
 }
 
 // printf for Variants: %s %d %x %f %v %%, flags + and 0, width and precision.
 String vformat_array(const String &format, const Variant *const *values, int count);
-template <typename... A>
-String vformat(const String &format, const A &...values) {
+template <typename... A> String vformat(const String &format, const A &...values) {
     PackedArguments<A...> packed(values...);
     return vformat_array(format, packed.pointers, sizeof...(A));
 }

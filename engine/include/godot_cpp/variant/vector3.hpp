@@ -33,9 +33,7 @@ struct Vector3 {
     Vector3 &operator/=(real_t k) { return *this = *this / k; }
     constexpr bool operator==(const Vector3 &v) const { return x == v.x && y == v.y && z == v.z; }
     constexpr bool operator!=(const Vector3 &v) const { return !(*this == v); }
-    constexpr bool operator<(const Vector3 &v) const {
-        return x != v.x ? x < v.x : y != v.y ? y < v.y : z < v.z;
-    }
+    constexpr bool operator<(const Vector3 &v) const { return x != v.x ? x < v.x : y != v.y ? y < v.y : z < v.z; }
 
     real_t length() const { return std::sqrt(x * x + y * y + z * z); }
     constexpr real_t length_squared() const { return x * x + y * y + z * z; }
