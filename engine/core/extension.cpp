@@ -35,6 +35,12 @@ String fitting_library(const Dictionary &libraries) {
     return String();
 }
 
+// A library beside the program is of the program's own build, and goes before the project's.
+std::string library_path(const String &library) {
+    const String beside = OS::get_singleton()->get_executable_path().get_base_dir().path_join(library.get_file());
+    return system_path(FileAccess::file_exists(beside) ? beside : library);
+}
+
 } // namespace
 
 Error load_extension(const String &configuration) {
@@ -52,7 +58,7 @@ Error load_extension(const String &configuration) {
     }
     ERR_FAIL_COND_V_MSG(symbol.is_empty() || library.is_empty(), ERR_INVALID_DATA,
                         configuration + " names no entry, or no library for this system.");
-    void *handle = dlopen(system_path(library).c_str(), RTLD_NOW | RTLD_LOCAL);
+    void *handle = dlopen(library_path(library).c_str(), RTLD_NOW | RTLD_LOCAL);
     ERR_FAIL_COND_V_MSG(!handle, ERR_CANT_OPEN, String("The game library can't be loaded: ") + dlerror());
     auto entry = reinterpret_cast<GDExtensionInitializationFunction>(dlsym(handle, symbol.utf8().get_data()));
     ERR_FAIL_COND_V_MSG(!entry, ERR_CANT_RESOLVE, library + " has no entry \"" + symbol + "\".");

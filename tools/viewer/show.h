@@ -1,6 +1,6 @@
 #pragma once
 
-#include "src/game/viewer_table.h"
+#include "src/game/models/kit/viewer_table.h"
 
 #include <godot_cpp/classes/control.hpp>
 

@@ -1,6 +1,6 @@
 #include "src/game/addon_models.h"
-#include "src/game/parts.h"
-#include "src/game/viewer_table.h"
+#include "src/game/models/kit/parts.h"
+#include "src/game/models/kit/viewer_table.h"
 
 using namespace parts;
 

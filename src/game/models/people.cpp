@@ -1,8 +1,8 @@
 // People: about two metres tall, facing -z, with their left at -x. Everything about them is said by a look.
 
-#include "src/game/models/merging.h"
-#include "src/game/parts.h"
-#include "src/game/viewer_table.h"
+#include "src/game/models/kit/merging.h"
+#include "src/game/models/kit/parts.h"
+#include "src/game/models/kit/viewer_table.h"
 #include "src/mowstead.h"
 
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>

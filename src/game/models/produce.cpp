@@ -1,4 +1,4 @@
-#include "src/game/parts.h"
+#include "src/game/models/kit/parts.h"
 
 using namespace parts;
 

@@ -1,6 +1,6 @@
 #include "src/game/world.h"
 
-#include "src/game/parts.h"
+#include "src/game/models/kit/parts.h"
 #include "src/mowstead.h"
 
 #include <godot_cpp/classes/image_texture.hpp>

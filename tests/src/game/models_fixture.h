@@ -1,7 +1,7 @@
 #pragma once
 
 #include "src/game/decor.h"
-#include "src/game/models/merging.h"
+#include "src/game/models/kit/merging.h"
 #include "src/mowstead.h"
 #include "tests/src/game/game_fixture.h"
 

@@ -1,0 +1,280 @@
+#include "src/game/lang.h"
+
+#include "src/game/shell/lang/tables.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/translation_server.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::u32string_view DIGITS = U"0123456789";
+constexpr std::u32string_view SIGNS = U"-+$";
+constexpr std::u32string_view IN_NUMBERS = U"0123456789.,:/KMBH";       // after the first digit
+constexpr std::u32string_view NUMBER_PLACE = U"-+$0123456789.,:%/KMBH"; // what {#} takes
+constexpr std::u32string_view PLAIN = U"-+$0123456789.,:%/KMBH ";
+
+constexpr char32_t LEFT_TO_RIGHT_ISOLATE = 0x2066, POP_ISOLATE = 0x2069;
+
+constexpr int64_t MEMO_SIZE = 3001;
+// Pieces are translated in their turn: what somebody else sends must not decide how deep that goes.
+constexpr int64_t LONGEST_PATTERN_TEXT = 400;
+
+bool is_latin(char32_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
+bool holds_latin(const String &text) { return std::ranges::any_of(text.view(), is_latin); }
+
+// Fills the places from the given one on; numbers as long, texts as short as the rest allows.
+bool fill_places(const Lang::Pattern &pattern, std::u32string_view text, size_t place, size_t at,
+                 std::vector<std::u32string_view> &values) {
+    if (place == pattern.is_text.size()) return at == text.size();
+    const std::u32string_view next = pattern.literals[place + 1].view();
+    const bool is_last = place + 1 == pattern.is_text.size();
+    const auto ends_at = [&](size_t end) {
+        if (text.compare(end, next.size(), next) != 0) return false;
+        values[place] = text.substr(at, end - at);
+        return fill_places(pattern, text, place + 1, end + next.size(), values);
+    };
+
+    const size_t limit =
+        std::min(text.size(), pattern.is_text[place] ? text.find(U'\n', at) : text.find_first_not_of(NUMBER_PLACE, at));
+    if (limit <= at) return false;
+    if (is_last) { // the text's end says where
+        const size_t end = text.size() - std::min(text.size(), next.size());
+        return end > at && end <= limit && ends_at(end);
+    }
+    if (pattern.is_text[place]) {
+        for (size_t end = text.find(next, at + 1); end <= limit; end = text.find(next, end + 1))
+            if (ends_at(end)) return true;
+    } else {
+        for (size_t end = limit; end > at; end--)
+            if (ends_at(end)) return true;
+    }
+    return false;
+}
+
+// "{1} … {0}" with the values in their places.
+String fill_in(const String &translation, const std::vector<String> &values) {
+    String result;
+    const std::u32string_view text = translation.view();
+    for (size_t at = 0; at < text.size();) {
+        const size_t place = std::min(text.find(U'{', at), text.size());
+        result += translation.substr(int64_t(at), int64_t(place - at));
+        if (place < text.size()) result += values[text[place + 1] - U'0'];
+        at = place + 3;
+    }
+    return result;
+}
+
+Array build_pairs(const TextPair *data, int n) {
+    Array pairs;
+    for (int i = 0; i < n; i++) {
+        Array pair;
+        pair.push_back(String::utf8(data[i].english));
+        pair.push_back(String::utf8(data[i].arabic));
+        pairs.push_back(pair);
+    }
+    return pairs;
+}
+
+} // namespace
+
+bool Lang::log_missing = false;
+
+String &Lang::current() {
+    static String code = "en";
+    return code;
+}
+
+Ref<Lang> &Lang::_inst() {
+    static Ref<Lang> instance;
+    return instance;
+}
+
+void statics_lang() {
+    Lang::current() = "en";
+    Lang::_inst().unref();
+}
+
+const Dictionary &Lang::WORDS() {
+    static Dictionary words;
+    if (words.is_empty())
+        for (int i = 0; i < WORDS_COUNT; i++)
+            words[String::utf8(WORDS_DATA[i].english)] = String::utf8(WORDS_DATA[i].arabic);
+    return words;
+}
+
+const Array &Lang::PATTERNS() {
+    static const Array pairs = build_pairs(PATTERNS_DATA, PATTERNS_COUNT);
+    return pairs;
+}
+
+const Array &Lang::LATE() {
+    static const Array pairs = build_pairs(LATE_DATA, LATE_COUNT);
+    return pairs;
+}
+
+void Lang::setup() {
+    shutdown();
+    _inst() = make();
+    TranslationServer::get_singleton()->add_translation(_inst());
+    apply(current());
+}
+
+void Lang::shutdown() {
+    if (_inst().is_null()) return;
+    TranslationServer::get_singleton()->remove_translation(_inst());
+    _inst().unref();
+}
+
+// The engine's locale always stays English, so that it asks our one translation for every text.
+void Lang::apply(const String &language) {
+    current() = language;
+    TranslationServer::get_singleton()->set_locale("en");
+    SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+    if (tree && tree->get_root()) tree->get_root()->propagate_notification(Node::NOTIFICATION_TRANSLATION_CHANGED);
+}
+
+bool Lang::arabic() { return current() == "ar"; }
+
+String Lang::t(const String &text) {
+    if (!arabic() || _inst().is_null()) return text;
+    return _isolate(_inst()->_tr(text));
+}
+
+Ref<Lang> Lang::make() {
+    Ref<Lang> made;
+    made.instantiate();
+    made->init();
+    return made;
+}
+
+void Lang::init() {
+    set_locale("en");
+    patterns = _compile(PATTERNS());
+    late = _compile(LATE());
+}
+
+StringName Lang::_get_message(const StringName &source, const StringName &) const {
+    if (!arabic()) return {};
+    const String text = source;
+    if (!holds_latin(text) || text == "II" || text.view().find_first_not_of(PLAIN) == std::u32string_view::npos)
+        return {};
+    const String translated = _tr(text);
+    if (translated == text) return {};
+    return _isolate(translated);
+}
+
+// The more a pattern says, the earlier it is tried: first by all its literal text, then by its start.
+std::vector<Lang::Pattern> Lang::_compile(const Array &pairs) {
+    std::vector<Pattern> compiled;
+    for (int64_t i = 0; i < pairs.size(); i++) {
+        const Array pair = pairs[i];
+        Pattern pattern;
+        pattern.translation = pair[1];
+        const PackedStringArray pieces = String(pair[0]).split("{");
+        for (int64_t p = 0; p < pieces.size(); p++) {
+            String literal = pieces[p];
+            if (p > 0) {
+                const bool is_text = literal.begins_with("}");
+                pattern.is_text.push_back(is_text);
+                literal = literal.substr(is_text ? 1 : 2);
+            }
+            pattern.literal_length += literal.length();
+            pattern.literals.push_back(literal);
+        }
+        compiled.push_back(std::move(pattern));
+    }
+    std::ranges::stable_sort(compiled, [](const Pattern &a, const Pattern &b) {
+        if (a.literal_length != b.literal_length) return a.literal_length > b.literal_length;
+        return a.literals[0].length() > b.literals[0].length();
+    });
+    return compiled;
+}
+
+String Lang::_tr(const String &text) const {
+    if (const Variant *known = memo.find(text)) return *known;
+    const String result = _find(text);
+    if (memo.size() >= MEMO_SIZE) memo.clear();
+    memo[text] = result;
+    return result;
+}
+
+String Lang::_find(const String &text) const {
+    if (const Variant *word = WORDS().find(text)) return *word;
+
+    const String stripped = text.strip_edges();
+    if (!stripped.is_empty() && stripped != text) return text.replace(stripped, _tr(stripped));
+    if (!holds_latin(text)) return text;
+
+    const bool fits_patterns = text.length() <= LONGEST_PATTERN_TEXT;
+    if (fits_patterns) {
+        const String result = _match(text, patterns);
+        if (!result.is_empty()) return result;
+    }
+    for (const char *gap : {"\n", "   ", "  "}) {
+        if (!text.contains(gap)) continue;
+        PackedStringArray pieces = text.split(gap);
+        for (int64_t i = 0; i < pieces.size(); i++) pieces.set(i, _tr(pieces[i]));
+        return String(gap).join(pieces);
+    }
+    if (fits_patterns) {
+        const String result = _match(text, late);
+        if (!result.is_empty()) return result;
+    }
+
+    if (log_missing && !missing.has(text)) {
+        missing[text] = true;
+        UtilityFunctions::print("TRMISS ", text.c_escape());
+    }
+    return text;
+}
+
+String Lang::_match(const String &text, const std::vector<Pattern> &compiled) const {
+    std::vector<std::u32string_view> found;
+    for (const Pattern &pattern : compiled) {
+        if (text.length() < pattern.literal_length || !text.begins_with(pattern.literals.front()) ||
+            !text.ends_with(pattern.literals.back()))
+            continue;
+        found.resize(pattern.is_text.size());
+        if (!fill_places(pattern, text.view(), 0, size_t(pattern.literals.front().length()), found)) continue;
+
+        std::vector<String> values;
+        for (size_t i = 0; i < found.size(); i++) {
+            const String value = text.substr(found[i].data() - text.ptr(), int64_t(found[i].size()));
+            values.push_back(pattern.is_text[i] ? _tr(value) : value);
+        }
+        return fill_in(pattern.translation, values);
+    }
+    return {};
+}
+
+// Numbers keep their own reading order inside Arabic.
+String Lang::_isolate(const String &text) {
+    String result;
+    const std::u32string_view view = text.view();
+    size_t copied = 0;
+    for (size_t digit = view.find_first_of(DIGITS); digit != std::u32string_view::npos;
+         digit = view.find_first_of(DIGITS, copied)) {
+        size_t start = digit;
+        while (start > copied && SIGNS.find(view[start - 1]) != std::u32string_view::npos) start--;
+        size_t end = std::min(view.find_first_not_of(IN_NUMBERS, digit), view.size());
+        if (end < view.size() && view[end] == U'%') end++;
+        result += text.substr(int64_t(copied), int64_t(start - copied));
+        result += String::chr(LEFT_TO_RIGHT_ISOLATE) + text.substr(int64_t(start), int64_t(end - start)) +
+                  String::chr(POP_ISOLATE);
+        copied = end;
+    }
+    return copied ? result + text.substr(int64_t(copied)) : text;
+}
+
+void Lang::_bind_methods() {
+    ClassDB::bind_static_method("Lang", D_METHOD("setup"), &Lang::setup);
+    ClassDB::bind_static_method("Lang", D_METHOD("shutdown"), &Lang::shutdown);
+    ClassDB::bind_static_method("Lang", D_METHOD("apply", "l"), &Lang::apply);
+    ClassDB::bind_static_method("Lang", D_METHOD("arabic"), &Lang::arabic);
+    ClassDB::bind_static_method("Lang", D_METHOD("t", "s"), &Lang::t);
+}

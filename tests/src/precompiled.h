@@ -1,0 +1,7 @@
+#pragma once
+
+// Compiled once for all tests of the game.
+
+#include "src/precompiled.h"
+
+#include <gtest/gtest.h>
