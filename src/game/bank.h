@@ -1,0 +1,90 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+using namespace godot;
+
+class World;
+
+// The bank lends money against one area of the farm, to be paid back in three daily installments (economy/bank.cpp).
+// Installments and late fees follow the wall clock and so run on while the game is closed; the grace after a return and
+// the last chance count play time only. A missed installment freezes the area, and in the end the bank takes it.
+// Signal "changed": the loan record is another one.
+class FarmBank : public Node {
+    GDCLASS(FarmBank, Node)
+
+public:
+    static constexpr int INSTALLMENTS = 3;
+    static constexpr int LATE_DAYS = 3; // after the last installment, until the last chance
+    static float DAY;                   // seconds of a bank day, above 0
+
+    World *world = nullptr;
+    // Empty without a loan. "region", "principal", "rate" (a day), "total", "installment", "start" (unix time),
+    // "paid_n" and "missed_n" (installments), "missed_at" (unix time, -1: nothing is late), "fees", "fees_paid",
+    // "frozen", "real" (runs on the wall clock), and in seconds of play "grace" and "take_play".
+    Dictionary loan;
+
+    // What the bank offers.
+    int64_t region_value(const String &area) const; // what the owned levels on it have cost
+    int64_t farm_value() const;                     // at least 1
+    Array options() const;                          // of {"region", "title", "amount", "rate"}
+    float rate_for(int64_t amount) const;
+    static int64_t total_for(int64_t amount, float rate);
+
+    // What the player does. False, without a word: nothing to do, or the money is short.
+    bool take(const String &area);
+    bool pay_one(); // one late day with its share of the fees
+    bool pay_overdue();
+    bool pay_all();
+
+    // How the loan stands; 0 or false without one.
+    bool active() const { return !loan.is_empty(); }
+    bool in_grace() const;
+    int day() const;               // from 1
+    double next_due_in() const;    // seconds
+    double last_chance_in() const; // seconds
+    int64_t overdue() const;
+    int64_t remaining() const;
+    int64_t one_due() const;
+    static double now();         // unix time
+    static float return_grace(); // seconds of play
+    static float take_after();   // seconds of play
+
+    Dictionary to_save() const;
+    void load_from(const Dictionary &record);
+
+    void _process(double delta) override;
+
+protected:
+    static void _bind_methods();
+
+private:
+    double play_clock_s = 0;
+    float since_step_s = 0;
+    double loaded_at = 0; // unix time
+    bool welcomed = false, warned = false;
+
+    int64_t _count(const char *key) const { return loan.get(key, 0); }
+    double _seconds(const char *key) const { return loan.get(key, 0.0); }
+    void _add(const char *key, int64_t n) { loan[key] = _count(key) + n; }
+    String _title() const;
+    int _fallen_due() const;
+
+    void _step(float step_s);
+    void _book_installment();
+    void _welcome_back();
+    void _freeze_for_debt();
+    void _charge_fees();
+    void _count_down(float step_s);
+    void _foreclose();
+
+    bool _pay(int64_t amount);
+    void _after_payment();
+    void _paid_off();
+    void _commit();
+    void _clear_late();
+    void _set_frozen(bool on);
+    void _after_away();
+};

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+#include <godot_cpp/variant/vector3.hpp>
+
+using namespace godot;
+
+class ItemCore;
+class World;
+class ZoneCore;
+
+// The traders' market: timed offers, packs of goods, quick sales, extra buildings, helpers and tools (economy/market/).
+// It saves nothing. Signal "changed": new offers, or something was bought or sold.
+class TraderMarket : public Node {
+    GDCLASS(TraderMarket, Node)
+
+public:
+    World *world = nullptr;
+
+    // --- goods.cpp: what is traded, where it lies on the farm, and for how much
+    static const Array &KINDS();      // what traders' trucks carry
+    static const Array &GOODS();      // these and "breakfast": all that the market deals in
+    static const Array &DISHES();     //
+    static const Array &ANIMALS();    //
+    static const Dictionary &NAMES(); // good -> its name on the screen
+    static String name_of(const String &kind);
+    static String region_title(const String &id);
+    static String opens_with(const String &kind); // where a good that the farm lacks comes from
+    static int pack_qty(const String &kind);
+    static int pack_price(const String &kind);
+
+    Array _sources(const String &kind) const; // the active zones where the farm puts this good out
+    Array available() const;                  // goods that can be delivered
+    int stock(const String &kind) const;      // carried, and lying at the sources
+    Array sellable() const;
+    int sell_price(const String &kind) const; // of one
+
+    // --- services.cpp: tools, buildings and helpers
+    static const Dictionary &TOOLS(); // tool -> [title, first price, growth of the price, levels]
+    static String helper_job(const Dictionary &node);
+
+    bool tool_maxed(const String &kind) const;
+    int tool_price(const String &kind) const;
+    Array build_types() const; // keys of FarmData::EXTRAS()
+    int extra_price(const String &type) const;
+    Array helper_options() const; // of [node id, title, price, helpers of this job with the first one, node]
+    int helpers_locked() const;   // jobs whose first helper is still to be bought on his pad
+
+    // --- offers.cpp: goods first, then a boost, then a helper or a tool
+    // Of {"type": "goods", "boost", "helper" or "tool", "kind", "qty", "price", "mult": factor on the usual price,
+    // "sold"}; helpers and tools also have a "title".
+    Array offers;
+    float timer = 0; // seconds until the next offers
+
+    void _ready() override;
+    void _process(double delta) override;
+    void _refresh();
+    int time_left() const; // whole seconds, rounded up
+    static String label(const Dictionary &offer);
+    static String deal(const Dictionary &offer); // "GREAT DEAL!", "30% OFF" ...; "" for a fair price
+
+    // --- trading.cpp. A refusal is silent and changes nothing: the caller tells the player.
+    bool can_pay(int64_t price) const;
+    bool buy(int index); // of `offers`
+    bool buy_pack(const String &kind);
+    int64_t sell(const String &kind, int n); // the money gained
+    String buy_extra(const String &type);    // "", or the refusal
+    bool hire(const String &id, int price);  // the price of helper_options()
+    bool buy_tool(const String &kind);
+
+protected:
+    static void _bind_methods();
+
+private:
+    float _grow() const;
+    Dictionary _goods_offer(const String &kind) const;
+    Array _discounts() const;
+
+    bool _pay(int64_t price);
+    void _hand_over(const Dictionary &offer);
+    void _grant_tool(const String &kind);
+    void _send(const String &kind, int n);
+    void _deliver(const String &kind, int n, ZoneCore *zone);
+    void _vanish(ItemCore *item, const Vector3 &target);
+};
