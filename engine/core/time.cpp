@@ -1,15 +1,24 @@
+#include "engine/core/clocks.h"
 #include "engine/core/service.h"
 
 #include <godot_cpp/classes/time.hpp>
 
+#include <atomic>
 #include <chrono>
+#include <cmath>
 #include <ctime>
+
+static std::atomic<int64_t> skipped_ns = 0;
+
+void engine::skip_time(double seconds) { skipped_ns += std::llround(std::max(seconds, 0.0) * 1e9); }
 
 namespace godot {
 
 namespace {
 
 const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+
+template <typename Clock> auto now() { return Clock::now() + std::chrono::nanoseconds(skipped_ns); }
 
 std::tm broken_down(std::time_t time, bool utc) {
     std::tm parts{};
@@ -19,7 +28,10 @@ std::tm broken_down(std::time_t time, bool utc) {
         localtime_r(&time, &parts);
     return parts;
 }
-std::tm system_now(bool utc) { return broken_down(std::time(nullptr), utc); }
+std::tm system_now(bool utc) {
+    using std::chrono::system_clock;
+    return broken_down(system_clock::to_time_t(now<system_clock>()), utc);
+}
 
 String formatted(const std::tm &time, const char *format) {
     char text[64];
@@ -67,13 +79,13 @@ void Time::_bind_methods() {
 
 uint64_t Time::get_ticks_usec() const {
     using namespace std::chrono;
-    return uint64_t(duration_cast<microseconds>(steady_clock::now() - start).count());
+    return uint64_t(duration_cast<microseconds>(now<steady_clock>() - start).count());
 }
 uint64_t Time::get_ticks_msec() const { return get_ticks_usec() / 1000; }
 
 double Time::get_unix_time_from_system() const {
     using namespace std::chrono;
-    return duration<double>(system_clock::now().time_since_epoch()).count();
+    return duration<double>(now<system_clock>().time_since_epoch()).count();
 }
 
 String Time::get_datetime_string_from_system(bool utc, bool use_space) const {
@@ -86,10 +98,10 @@ Dictionary Time::get_date_dict_from_system(bool utc) const { return date_of(syst
 Dictionary Time::get_time_dict_from_system(bool utc) const { return time_of(system_now(utc)); }
 
 Dictionary Time::get_time_zone_from_system() const {
-    std::tm now = system_now(false);
+    const std::tm local = system_now(false);
     Dictionary zone;
-    zone["bias"] = int64_t(now.tm_gmtoff / 60);
-    zone["name"] = now.tm_zone;
+    zone["bias"] = int64_t(local.tm_gmtoff / 60);
+    zone["name"] = local.tm_zone;
     return zone;
 }
 

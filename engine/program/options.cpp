@@ -30,6 +30,15 @@ bool read_picture(const std::string &text, std::vector<std::pair<int64_t, std::s
     return true;
 }
 
+// The options without a value; null for any other.
+bool *flag_of(ProgramOptions &options, const std::string &name) {
+    if (name == "--headless") return &options.headless;
+    if (name == "--offscreen") return &options.offscreen;
+    if (name == "--draw-all") return &options.draw_all;
+    if (name == "--phone") return &options.phone;
+    return name == "--help" || name == "-h" ? &options.help : nullptr;
+}
+
 } // namespace
 
 const char *options_help() {
@@ -37,9 +46,10 @@ const char *options_help() {
 
   --path DIR             folder with project.godot (default: the current one)
   --headless             no window, nothing drawn, everything else alive
-  --offscreen            no window, but everything drawn
+  --offscreen            no window, but the frames that somebody looks at are drawn
+  --draw-all             with --offscreen: draw every frame, for measuring
   --resolution WxH       size of the window in pixels
-  --fixed-fps N          every frame counts 1/N s, however long it takes
+  --fixed-fps N          every frame counts 1/N s, however long it takes; the clocks keep up with it
   --quit-after N         end after N frames
   --slow-frames MS       tell of each frame that keeps the processor busy for longer
   --picture-at N=FILE    save frame N as PNG; may be given several times
@@ -65,20 +75,8 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
     for (; i < arguments.size() && arguments[i] != "--"; i++) {
         const std::string &name = arguments[i];
         options.arguments.push_back(name);
-        if (name == "--headless") {
-            options.headless = true;
-            continue;
-        }
-        if (name == "--offscreen") {
-            options.offscreen = true;
-            continue;
-        }
-        if (name == "--phone") {
-            options.phone = true;
-            continue;
-        }
-        if (name == "--help" || name == "-h") {
-            options.help = true;
+        if (bool *flag = flag_of(options, name)) {
+            *flag = true;
             continue;
         }
         const bool known = name == "--path" || name == "--resolution" || name == "--fixed-fps" ||

@@ -1,6 +1,7 @@
 #include "engine/program/program.h"
 
 #include "engine/audio/offline.h"
+#include "engine/core/clocks.h"
 #include "engine/core/extension.h"
 #include "engine/core/log.h"
 #include "engine/core/monitors.h"
@@ -12,6 +13,7 @@
 #include "engine/program/system_events.h"
 #include "engine/program/window_display.h"
 #include "engine/render/gl_context.h"
+#include "engine/render/viewport_render.h"
 #include "engine/scene/frame_hooks.h"
 #include "engine/scene/input_state.h"
 
@@ -88,6 +90,7 @@ Vector2i first_size(const ProgramOptions &options) {
 
 bool Program::open_display() {
     headless = options.headless;
+    draw_on_demand(options.offscreen && !options.draw_all);
     if (options.headless) return true;
     if (options.offscreen) return make_offscreen_context();
     display = WindowDisplay::open(setting("application/config/name", "Sowbrook"), first_size(options),
@@ -162,8 +165,10 @@ void Program::play() {
     Clock::time_point last = Clock::now();
     for (int64_t frame = 1;; frame++) {
         const Clock::time_point now = Clock::now();
-        const double seconds =
-            options.fixed_fps ? 1.0 / options.fixed_fps : std::chrono::duration<double>(now - last).count();
+        const double passed = std::chrono::duration<double>(now - last).count();
+        const double seconds = options.fixed_fps ? 1.0 / options.fixed_fps : passed;
+        // The clocks keep up with frames that nobody waits for; within a frame they run as ever, for the budgets.
+        if (options.fixed_fps && frame > 1) skip_time(seconds - passed);
         last = now;
         if (events) events->deliver();
         if (display) display->keep_mode();
@@ -223,6 +228,7 @@ int Program::run() {
     }
     set_display(nullptr);
     display.reset();
+    draw_on_demand(false);
     destroy_context();
     return exit_code;
 }

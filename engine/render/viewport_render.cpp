@@ -30,7 +30,9 @@ __attribute__((weak)) void draw_canvas(godot::Viewport *viewport, const CanvasTa
 static uint64_t drawn_frames = 1;
 static double setup_time_ms = 0;
 static double shader_time = 0;
+static bool on_demand = false;
 
+void draw_on_demand(bool on) { on_demand = on; }
 uint64_t get_drawn_frames() { return drawn_frames; }
 double get_setup_time_ms() { return setup_time_ms; }
 
@@ -205,6 +207,7 @@ static void read_gpu_time(ViewportRender &r) {
 
 static void draw_viewport(ViewportRender &r) {
     Viewport *viewport = r.viewport;
+    r.is_owed = false;
     Vector2i size = viewport->_get_picture_size();
     if (size.x <= 0 || size.y <= 0) return;
     prepare_picture(r, size);
@@ -259,15 +262,40 @@ static Window *root_window() {
     return tree ? tree->get_root() : nullptr;
 }
 
-static bool is_due(ViewportRender &r) {
+enum class Due { NOT, NOW, WHEN_READ };
+
+static Due when_due(ViewportRender &r) {
     auto *viewport = Object::cast_to<SubViewport>(r.viewport);
-    if (!viewport || !viewport->is_inside_tree()) return false;
-    switch (viewport->get_update_mode()) {
-    case SubViewport::UPDATE_DISABLED: return false;
-    case SubViewport::UPDATE_ONCE: viewport->set_update_mode(SubViewport::UPDATE_DISABLED); return true;
-    case SubViewport::UPDATE_ALWAYS: return true;
-    default: return r.shown_in_frame + 1 >= drawn_frames; // its texture was in the last frame's picture
+    if (!viewport || !viewport->is_inside_tree()) return Due::NOT;
+    const SubViewport::UpdateMode mode = viewport->get_update_mode();
+    if (mode == SubViewport::UPDATE_DISABLED) return Due::NOT;
+    if (mode == SubViewport::UPDATE_ONCE) { // what it shows may be gone by the time it is read
+        viewport->set_update_mode(SubViewport::UPDATE_DISABLED);
+        return Due::NOW;
     }
+    if (on_demand) return Due::WHEN_READ;
+    const bool was_shown = r.shown_in_frame + 1 >= drawn_frames; // its texture was in the last frame's picture
+    return mode == SubViewport::UPDATE_ALWAYS || was_shown ? Due::NOW : Due::NOT;
+}
+
+static void report_statistics() {
+    const DrawStatistics &statistics = Renderer::get().statistics;
+    monitors().draw_calls = statistics.draw_calls;
+    monitors().drawn_objects = statistics.objects;
+    monitors().primitives = statistics.primitives;
+}
+
+// The other sub-viewports come first: the wanted picture may show theirs.
+static void draw_owed(ViewportRender &wanted) {
+    const std::vector<ViewportRender *> renders = ViewportRender::all();
+    for (ViewportRender *render : renders) render->world.update();
+    Renderer::get().statistics = {};
+    for (ViewportRender *render : renders)
+        if (render != &wanted && render->is_owed && render->viewport != root_window() &&
+            render->viewport->is_inside_tree())
+            draw_viewport(*render);
+    draw_viewport(wanted);
+    report_statistics();
 }
 
 void draw_all_viewports() {
@@ -279,12 +307,16 @@ void draw_all_viewports() {
     std::vector<ViewportRender *> due;
     for (ViewportRender *render : ViewportRender::all()) {
         render->world.update();
-        if (is_due(*render)) due.push_back(render);
+        const Due when = when_due(*render);
+        render->is_owed = when == Due::WHEN_READ;
+        if (when == Due::NOW) due.push_back(render);
     }
     setup_time_ms = now_ms() - start;
     drawn_frames++;
     Renderer::get().statistics = {};
     for (ViewportRender *render : due) draw_viewport(*render);
+    main.is_owed = on_demand;
+    if (on_demand) return;
     draw_viewport(main);
 
     int width = 0, height = 0;
@@ -296,10 +328,7 @@ void draw_all_viewports() {
                           main.width == width && main.height == height ? GL_NEAREST : GL_LINEAR);
     }
     present();
-    const DrawStatistics &statistics = Renderer::get().statistics;
-    monitors().draw_calls = statistics.draw_calls;
-    monitors().drawn_objects = statistics.objects;
-    monitors().primitives = statistics.primitives;
+    report_statistics();
 }
 
 static void draw_frame() {
@@ -371,7 +400,9 @@ uint32_t ViewportTexture::_get_gl_texture() {
 
 Ref<Image> ViewportTexture::get_image() const {
     ViewportRender *render = render_of(viewport);
-    if (!render || !render->is_drawn || !engine::has_context()) return nullptr;
+    if (!render || !engine::has_context()) return nullptr;
+    if (render->is_owed && render->viewport->is_inside_tree()) engine::draw_owed(*render);
+    if (!render->is_drawn) return nullptr;
     PackedByteArray pixels;
     pixels.resize(int64_t(render->width) * render->height * 4);
     uint8_t *p = pixels.ptrw();

@@ -27,6 +27,7 @@ struct ViewportRender {
     uint32_t single = 0, single_texture = 0; // one sample a pixel
     uint32_t picture = 0, picture_texture = 0;
     bool is_drawn = false;
+    bool is_owed = false;        // the last frame was left out; it is drawn when somebody reads the picture
     uint64_t shown_in_frame = 0; // somebody drew with its texture
 
     bool measures = false;
@@ -45,6 +46,8 @@ struct ViewportRender {
 uint64_t get_drawn_frames();
 godot::Environment *get_environment(godot::Viewport *world_viewport); // null: none
 void draw_all_viewports();
+// Where no screen shows the frames, only those need drawing whose picture is read. Time moves on all the same.
+void draw_on_demand(bool on);
 double get_setup_time_ms();
 
 } // namespace engine

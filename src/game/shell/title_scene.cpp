@@ -40,7 +40,8 @@ TitleScene::~TitleScene() {
 
 // As the screen that it lies behind, but never larger than it needs to be.
 static void fit_to(TitleScene *scene, const Viewport *shown_in) {
-    const Vector2 size = shown_in->_get_picture_size();
+    const SubViewport *inner = Object::cast_to<SubViewport>(shown_in);
+    const Vector2 size = inner ? inner->get_size() : shown_in->get_window()->get_size();
     if (size.x < 1 || size.y < 1) return; // minimised
     const float k = MIN(1.0f, LONGEST_SIDE / MAX(size.x, size.y));
     scene->set_size(Vector2i(int(size.x * k), int(size.y * k)));
