@@ -1,0 +1,47 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+class World;
+
+using namespace godot;
+
+// Lifetime counters with three goals each: every goal pays money and is a star, the third also gives a boost.
+// (rewards/achievements.cpp)
+class Achievements : public RefCounted {
+    GDCLASS(Achievements, RefCounted)
+
+public:
+    static constexpr int TIERS = 3;
+
+    World *world = nullptr;
+    Dictionary counts; // key: how far it has come; never goes down
+    Dictionary tiers;  // key: goals reached
+    int bonus = 0;     // stars from the calendar, the album and the areas
+
+    static const Array &LIST();           // of [key, text, [three goals]]
+    static Array info(const String &key); // its row; empty when there is none
+    static int max_stars();
+    static String goal_text(const Array &row, int i);
+
+    int stars() const;
+    int tier(const String &key) const;
+    int64_t count(const String &key) const;
+    int64_t reward(int t) const; // what goal number t, from 0, pays now
+
+    void event(const String &key, int64_t n);         // adds
+    void set_state(const String &key, int64_t value); // for counters that mirror a state of the farm
+    void add_bonus(int n);
+
+    Dictionary to_save() const;
+    void load_from(const Dictionary &record);
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    void _check(const Array &row);
+    void _pay(const Array &row, int t);
+};

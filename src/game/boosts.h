@@ -1,0 +1,42 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+class World;
+
+using namespace godot;
+
+// The timed power-ups that the player owns and those that are running; their effects are the world's perks.
+// Signal "changed": one was gained, started or has ended. (economy/boosts.cpp)
+class Boosts : public Node {
+    GDCLASS(Boosts, Node)
+
+public:
+    World *world = nullptr;
+    Dictionary inv;    // type: how many are owned
+    Dictionary active; // type: seconds left; only those that run
+
+    static const Dictionary &TYPES(); // type: {name, text, secs, base, per}
+
+    int price(const String &type) const;
+    int count(const String &type) const;
+    bool is_on(const String &type) const;
+    Array hud_lines() const; // name and time of those that run, four lines at most
+
+    bool buy(const String &type); // false: money is short
+    void give(const String &type, int n = 1);
+    String give_random();         // answers its name
+    bool use(const String &type); // starts or extends it; false: none is owned
+
+    void _process(double delta) override;
+    Dictionary to_save() const;
+    void load_from(const Dictionary &record);
+
+protected:
+    static void _bind_methods();
+
+private:
+    void _end(const String &type);
+};

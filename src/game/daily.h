@@ -1,0 +1,55 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+class World;
+
+using namespace godot;
+
+// Reasons to come back each day: a calendar of seven rewards, one a date, and three tasks with a chest for all of them.
+// Dates are local ones, "2026-03-09". (rewards/daily.cpp)
+class FarmDaily : public Node {
+    GDCLASS(FarmDaily, Node)
+
+public:
+    World *world = nullptr;
+    int i = 0;          // the calendar's next day, 0 to 6; a missed date only pauses it
+    String last;        // date of the last claim
+    int streak = 0;     // claims on dates in a row
+    int weeks = 0;      // times through the calendar
+    String tday;        // date of the tasks
+    Array tasks;        // of {type, kind, goal, have, done, reward}
+    bool chest = false; // was given for these tasks
+
+    static const Array &CALENDAR(); // of {cash, boost, gold, box, star}
+    static String today();
+    static int days_between(const String &a, const String &b); // 999 when one is no date
+    static String day_text(int index);
+    static String task_text(const Dictionary &task);
+
+    bool active() const; // the player's own farm, and it has grown a bit
+    bool can_claim() const;
+    String claim(); // answers what was paid; a gift box speaks for itself
+    int done_count() const;
+    void event(const String &type, const String &kind, int64_t n);
+
+    void _ready() override;
+    Dictionary to_save() const;
+    void load_from(const Dictionary &record);
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    float check_timer = 4; // real seconds
+    String offered_on;     // date on which the calendar last opened by itself
+
+    void _tick(double delta);
+    void _offer_calendar();
+    PackedStringArray _pay_day(const Dictionary &day);
+    Array _candidates(int levels) const;
+    void _new_tasks();
+    void _pay_task(const Dictionary &task);
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+class World;
+
+using namespace godot;
+
+// The three short missions of the moment, made from what the farm can do. The world pays them. (rewards/missions.cpp)
+class Missions : public RefCounted {
+    GDCLASS(Missions, RefCounted)
+
+public:
+    World *world = nullptr;
+    Array list; // of {type, kind, goal, have, reward, done}, oldest first; saved as it is
+
+    void load_from(const Variant &saved); // keeps the sound, unfinished ones
+    void ensure();                        // drops the finished ones and fills up to three
+    // Advances the missions of that type; answers those that it has finished.
+    Array event(const String &type, const String &kind, int64_t n);
+    static String text(const Dictionary &mission);
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    Dictionary _make() const;
+    Array _candidates() const;
+    bool _has(const String &type, const String &kind) const;
+    bool _land_near() const;
+};

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+#include <godot_cpp/variant/vector2i.hpp>
+
+class World;
+
+namespace godot {
+class Node3D;
+}
+
+using namespace godot;
+
+// A checklist for every area that the player has bought, and the grand opening of a new one. A finished list pays
+// money, a star and a golden chest. (rewards/region_goals.cpp)
+class RegionGoals : public Node {
+    GDCLASS(RegionGoals, Node)
+
+public:
+    World *world = nullptr;
+    Dictionary lists; // area: {sold, orders, done, at}; the newest has the largest "at"
+
+    static const Array &BUILD_KINDS(); // of nodes that count as buildings
+    static bool has_list(const String &area);
+    static String sell_kind(const String &area); // the good of its first stall; "": none
+    static int sell_goal(const String &kind);
+    static bool has_dock(const String &area);
+    static String region_at(float x);
+
+    Array items(const String &area) const;       // of [text, have, goal]
+    Vector2i progress(const String &area) const; // items reached, items
+    String current() const;                      // the newest list that has something left to do; "": none
+    int64_t reward_cash() const;
+
+    void sync_owned(); // once the farm stands: lists for the areas that have none yet
+    void on_sell(const String &kind, int64_t n);
+    void on_order(Node3D *depot);
+    void celebrate(const String &area);
+
+    void _process(double delta) override;
+    Dictionary to_save() const;
+    void load_from(const Dictionary &record);
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    float check_timer = 1; // seconds
+    String area_line;      // as the HUD has it
+
+    void _on_opened(const String &area);
+    void _fireworks(float x);
+    void _complete(const String &area);
+    void _show_line();
+};
