@@ -1,7 +1,6 @@
 #pragma once
 
 #include <godot_cpp/classes/control.hpp>
-#include <godot_cpp/classes/style_box_flat.hpp>
 #include <godot_cpp/variant/array.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 
@@ -25,7 +24,7 @@ public:
     // mini_map/strip.cpp: where things are, in the control's own units
     static const Dictionary &SHORT();             // area: the name on its card
     static String short_name(const String &area); // not translated yet
-    static const Vector2 &SIGN();                 // size of the wooden signs at both ends
+    static const Vector2 &SIGN_SIZE();            // of the wooden signs at both ends
     static int _per_row();
     static int _area_at(float x); // index of the area that holds this x of the farm; -1: none
 
