@@ -205,6 +205,7 @@ static void register_core_classes() {
     GDREGISTER_CLASS(PetCore);
     GDREGISTER_CLASS(FieldCore);
     GDREGISTER_CLASS(MoneyCore);
+    GDREGISTER_CLASS(ShadowCullCore);
 }
 
 // First the file-scope values of the game's sources, then its classes: registering may already read the values.

@@ -10,6 +10,9 @@
 #include <unordered_map>
 #include <vector>
 
+namespace godot {
+class GeometryInstance3D;
+}
 class StackCore;
 class WalkerCore;
 
@@ -166,4 +169,36 @@ public:
 protected:
     static void _bind_methods();
     void _notification(int what);
+};
+
+// Hides geometry outside the view and switches off the shadows of what is far from it, a slice of its list a frame.
+// It undoes only its own changes.
+class ShadowCullCore : public Node {
+    GDCLASS(ShadowCullCore, Node)
+
+public:
+    struct Caster {
+        uint64_t id;
+        GeometryInstance3D *g;
+        float reach; // how far outside the view its shadow still matters
+        float half;  // of its width on the ground
+        Vector3 mid; // of its bounds, counted from its position
+        bool casts;  // its shadow is ours to switch
+        bool shadow_off = false;
+        bool hidden = false;
+    };
+
+    std::vector<Caster> casters;
+    float max_dist = 30; // from the camera, as far as the sun casts shadows
+
+    void add_caster(GeometryInstance3D *g, float reach, const Vector3 &mid, float half, bool casts);
+    void tick(float dt, const Vector3 &cam, bool has_cam);
+    CORE_FIELD(float, max_dist)
+
+protected:
+    static void _bind_methods();
+
+private:
+    Rect2 last_view;
+    size_t cursor = 0; // the next one to visit
 };

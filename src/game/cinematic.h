@@ -1,0 +1,68 @@
+#pragma once
+
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/variant/transform3d.hpp>
+
+#include <unordered_set>
+#include <vector>
+
+class World;
+
+using namespace godot;
+
+// Borrows the world's camera for two short flights that a tap skips: down to the farmer when the farm has loaded, and
+// over to land that was just bought, whose new things pop into view. The world goes on placing the camera in every
+// frame; this node comes after it, so a flight always ends where the world wants the camera.
+// Signal "finished" (kind). Source: guidance/cinematic.cpp.
+class Cinematic : public Node {
+    GDCLASS(Cinematic, Node)
+
+public:
+    World *world = nullptr;
+    bool active = false;
+    String kind; // "intro" or "land"; "" while none runs
+
+    static bool off();             // fast-forward, bots and visits have no flights
+    void intro(bool long_form);    // the long one is for a new farm, and hides the HUD
+    void land(const String &area); // before the area's things are built; ends with the world's "land_cinematic_done"
+
+    void _process(double delta) override;
+    void _input(const Ref<InputEvent> &event) override;
+
+protected:
+    static void _bind_methods();
+
+private:
+    struct Pop {
+        ObjectID node;
+        float at_s;
+        Vector3 scale;
+    };
+
+    float t = 0, dur = 0; // seconds
+    Basis home_basis;
+    float skip_t = -1; // seconds since the tap; -1: none
+    Transform3D skip_from;
+
+    Transform3D intro_pose; // counted from the player
+    float intro_yaw = 0;
+
+    String area;
+    Transform3D land_pose;
+    bool chained = false; // it broke into another flight, and starts from `prev_pose`
+    Transform3D prev_pose;
+    std::unordered_set<uint64_t> known; // the world's children before the land was bought
+    std::vector<Pop> pops;              // still hidden
+    bool popped = false;                // `pops` has been gathered
+
+    void _begin(const String &new_kind, float seconds);
+    void _finish();
+    void _skip();
+    Transform3D _home() const;
+    Transform3D _intro_at() const;
+    Transform3D _land_at() const;
+    std::vector<Node3D *> _newcomers() const;
+    void _hide_newcomers();
+    void _land_pops();
+    void _reveal_all();
+};

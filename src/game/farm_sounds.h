@@ -1,0 +1,64 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/vector3.hpp>
+
+#include <array>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+class TruckDepot;
+class World;
+
+using namespace godot;
+
+// Turns what goes on near the player into sound: trucks, the horse, machines, pond and bees, animals and pets. A child
+// of the sound manager, which does the playing; it runs from the slow list, so only while a farm does. Its timers are
+// real seconds. Source: sound/farm_sounds.cpp.
+class FarmSounds : public Node {
+    GDCLASS(FarmSounds, Node)
+
+public:
+    struct Loop {
+        String id; // "": none
+        Vector3 at;
+    };
+
+    std::array<Loop, 2> slots; // the machines that are heard; one that stays among them keeps its slot
+    Loop nature;               // the nearest pond or bee yard
+
+    void _ready() override;
+    void _process(double delta) override;
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    struct TruckSeen {
+        int state, load;
+    };
+
+    uint64_t last_world = 0; // whose machines and trucks these are
+    Vector3 ear;
+    float call_timer = 4, scan_timer = 0, refresh_timer = 0, creak_timer = 8, snip_timer = 0;
+    std::array<float, 4> pet_cd = {30, 40, 35, 60}; // dog, cat, pig, horse
+    std::vector<ObjectID> machines;
+    std::unordered_map<uint64_t, TruckSeen> trucks_seen; // by depot
+    std::optional<Vector3> idle_spot;                    // of the nearest waiting truck
+
+    float _away(const Vector3 &place) const;
+    void _forget_farm();
+    void _trucks_tick(const World *world);
+    void _truck_tick(const TruckDepot *depot);
+    void _cart_tick(const World *world);
+    void _machines_scan(const World *world);
+    std::vector<Loop> _nearest_machines() const;
+    void _creak(const std::vector<Loop> &heard);
+    void _snip(const World *world);
+    void _nature_scan(const World *world);
+    void _loops_keep();
+    void _voices_tick(const World *world, float dt, float speed);
+    void _animal_call(const World *world);
+    void _pets_tick(const World *world, float dt);
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+#include <unordered_set>
+
+using namespace godot;
+
+// Coarsens the primitive meshes of whatever joins the scene, and lets particle effects out of view sleep.
+// Source: quality/fx_lod.cpp.
+class FxLod : public Node {
+    GDCLASS(FxLod, Node)
+
+public:
+    void _ready() override;
+    void _process(double delta) override; // from the slow list
+
+protected:
+    static void _bind_methods();
+
+private:
+    std::unordered_set<uint64_t> particles; // instance ids
+    float timer = 0;                        // seconds until they are looked at again
+
+    void _on_added(Node *node);
+    void _late(int64_t id);
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/shader_material.hpp>
+
+namespace godot {
+class MultiMesh;
+class MultiMeshInstance3D;
+} // namespace godot
+class FarmSky;
+
+using namespace godot;
+
+// The stars before the camera and the fireflies round the player; a child of the sky. Two draws, and all that moves
+// does so in their shaders. Source: sky/night_fx.cpp.
+class NightFx : public Node3D {
+    GDCLASS(NightFx, Node3D)
+
+public:
+    FarmSky *sky = nullptr; // null under any other parent: nothing ever shows
+    MultiMeshInstance3D *stars = nullptr, *flies = nullptr;
+    Ref<ShaderMaterial> star_mat, fly_mat;
+    float star_amount = -1, fly_amount = -1; // as their shaders have it
+
+    void _ready() override;
+    void _process(double delta) override;
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    MultiMeshInstance3D *_instance(const Ref<MultiMesh> &swarm, const Ref<ShaderMaterial> &mat);
+};

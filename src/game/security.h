@@ -1,0 +1,142 @@
+#pragma once
+
+#include "src/game/walker.h"
+
+#include <vector>
+
+namespace godot {
+class CPUParticles3D;
+class Label3D;
+} // namespace godot
+class FarmSecurity;
+class Producer;
+class World;
+
+// Holds a post by day or by night and sleeps in its box in between; runs after thieves and wolves.
+// Source: upkeep/security/guard.cpp.
+class Guard : public Walker {
+    GDCLASS(Guard, Walker)
+
+public:
+    FarmSecurity *sec = nullptr;
+    int post = 0;
+    bool night = false;  // his shift
+    bool asleep = false; // hidden in the box
+
+    bool awake() const; // it is his shift
+    void _ready() override;
+    void _process(double delta) override;
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    float patrol_t = 0; // seconds until he strolls on
+
+    Vector3 _home() const;
+    void _wake();
+    bool _run_after(const Vector3 &prey, float pace, float dt);
+    bool _hunt_wolf(float dt);
+    void _patrol(float dt);
+    void _warm_hands(float dt);
+    void _go_to_bed(float dt);
+};
+
+// Walks where the security manager sends him; in every frame, for the manager's own turns are too rare for the eye.
+// Source: upkeep/security/thief.cpp.
+class Thief : public Walker {
+    GDCLASS(Thief, Walker)
+
+public:
+    Label3D *marker = nullptr; // the "!" over him
+
+    void _ready() override;
+    void _process(double delta) override;
+
+protected:
+    static void _bind_methods() {}
+};
+
+// Thieves, and what a farm has against them: the office, a post for every two areas, and guards. Only the countdown to
+// the next thief is saved. Sources: upkeep/security/.
+class FarmSecurity : public Node {
+    GDCLASS(FarmSecurity, Node)
+
+public:
+    World *world = nullptr;
+
+    // --- posts.cpp: the office, the posts and who holds them
+    static constexpr float BOX_Z = -32.2f, DOOR_Z = -31, FIRE_Z = -29.6f;
+    struct Post {
+        float x0, x1;                           // the stretch of the farm that it watches
+        Node3D *box = nullptr, *fire = nullptr; // none without an office
+        Label3D *zzz = nullptr;
+
+        float x() const { return (x0 + x1) / 2; }
+    };
+
+    int hired = 0;
+    Node3D *office = nullptr;
+    std::vector<Post> posts;
+    std::vector<Guard *> guards; // in the order of hiring; nobody is ever sent away
+
+    void _ready() override;
+    void _process(double delta) override; // from the slow list
+    void load_from(const Dictionary &record);
+    Dictionary to_save() const;
+    void build_booth(const Dictionary &node);
+    void set_hired(int n);
+    int needed() const { return 2 * int(posts.size()); }
+    bool wants_more() const { return hired < needed(); }
+    Array open_posts() const; // indices of those that nobody holds at this hour
+
+    // --- thief.cpp: one at a time
+    enum ThiefState { APPROACHING, STEALING, ESCAPING, CHASED };
+
+    float t_next = 300; // seconds until the next one
+    Thief *thief = nullptr;
+    ThiefState thief_state = APPROACHING;
+    int thief_post = -1;
+    int stolen = 0; // goods in his sack
+
+    bool _thieves_on() const;         // from the day that the office can be bought
+    bool thief_on(int post) const;    // he is there and can still be stopped
+    Vector3 thief_target() const;     // his place if it is up to the player to stop him; else all infinite
+    int64_t loss() const;             // the money that he would take now
+    void chase_off(const String &by); // "player" or "guard"
+
+    // --- follow.cpp: a friend's guards decide who may follow him
+    Dictionary refused, pending; // peer: true
+
+    void ask_follow(int peer);
+
+    // --- models.cpp
+    static Dictionary LOOK();
+    static Dictionary THIEF_LOOK();
+    static Node3D *_office();
+    static Node3D *_sentry_box();
+    static Node3D *_campfire(); // with "Flame" and "Glow", both off
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    int post_sig = -1; // what the posts were laid out for
+    float check_t = 0; // seconds until they are looked at again
+    std::vector<Post> _layout() const;
+    void _check_posts();
+    void _rebuild_posts();
+    void _assign();
+    bool _held(int post) const;
+    void _lights();
+
+    Vector3 thief_goal;
+    ObjectID thief_house; // the yard that he robs, if there is one
+    float steal_t = 0;
+    void _thief_tick(float dt);
+    void _spawn_thief();
+    void _pick_house(const Post &post);
+    void _steal(float dt);
+    void _run_off(ThiefState state, float speed);
+    void _getaway();
+};

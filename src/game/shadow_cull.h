@@ -1,0 +1,26 @@
+#pragma once
+
+#include "src/mowstead.h"
+
+class World;
+
+// Finds the farm's geometry, measures each piece once and hands it to the core, which keeps meshes and shadows only
+// where the camera sees them. Source: quality/shadow_cull.cpp.
+class ShadowCull : public ShadowCullCore {
+    GDCLASS(ShadowCull, ShadowCullCore)
+
+public:
+    World *world = nullptr;
+
+    void _ready() override;
+    void _process(double delta) override;
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    std::vector<uint64_t> pending; // instance ids; measured a frame late, when their builder has placed them
+
+    void _on_added(Node *node);
+    void _list(GeometryInstance3D *node);
+};

@@ -1,0 +1,112 @@
+#pragma once
+
+#include <godot_cpp/classes/environment.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/standard_material3d.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+#include <array>
+#include <vector>
+
+namespace godot {
+class CPUParticles3D;
+class DirectionalLight3D;
+} // namespace godot
+class World;
+
+using namespace godot;
+
+// The farm's clock and weather, and what the player sees and hears of them. Everybody reads its members, nobody else
+// writes them. Sources: sky/clock.cpp, looks.cpp, scenery.cpp, bonuses.cpp.
+class FarmSky : public Node3D {
+    GDCLASS(FarmSky, Node3D)
+
+public:
+    enum Season { SPRING, SUMMER, AUTUMN, WINTER };
+    static constexpr float DAY_S = 480, DUSK_S = 345, DAWN_S = 465, SEASON_S = 960, MORNING_S = 60;
+
+    World *world = nullptr;
+
+    // --- clock.cpp: day, year and weather, in seconds of game time
+    static float start_time;     // for developers; anything but MORNING_S beats the saved clock
+    static int start_season;     // the same; -1: none
+    static String start_weather; // for the first farm that is built; "": none
+
+    float t = MORNING_S;          // 0 to DAY_S; 0 is six in the morning
+    double season_t = 0;          // never wraps
+    int season_idx = -1;          // the season last announced
+    bool night = false;           // as last announced
+    String weather = "clear";     // or "rain", "storm", "snow"
+    float weather_left = 0;       // of a shower
+    float clear_left = 150;       // until the next one
+    float intensity = 0;          // how far the shower has set in, 0 to 1
+    float bolt_in = 0;            // until a storm's next lightning
+    float flash = 0;              // 1 at a strike, 0 soon after
+    std::array<float, 4> blend{}; // the seasons' weights; they cross-fade
+
+    static const Array &SEASONS();                                                   // their names
+    void setup(World *farm, const Ref<Environment> &air, DirectionalLight3D *light); // once, right after joining
+    void _ready() override;
+    void _process(double delta) override; // from the slow list
+
+    int season() const { return int(int64_t(season_t / SEASON_S) % 4); }
+    bool winter() const { return season() == WINTER; }
+    bool is_night() const { return t >= DUSK_S && t < DAWN_S; }
+    bool raining() const { return weather == "rain" || weather == "storm"; }
+    float crop_mult() const;
+    String status() const; // translated: the season, and below it what is going on
+    Dictionary to_save() const;
+    void load_from(const Dictionary &record);
+    void _start_weather(const String &kind);
+
+    // --- looks.cpp: light, colours and ambience, derived from the clocks in every turn
+    Ref<Environment> env;
+    DirectionalLight3D *sun = nullptr;
+    float dark = 0;                    // 0 by day, 1 at night
+    float wet = 0;                     // the ground, 0 to 1
+    Ref<StandardMaterial3D> lamp_glow; // the glass of all lamps
+
+    // --- scenery.cpp: what falls from the sky, round the player, and the lamps along the road
+    CPUParticles3D *rain = nullptr, *snow = nullptr, *leaves = nullptr;
+
+    // --- bonuses.cpp: the gold that lightning leaves
+    struct Bonus {
+        Node3D *node;
+        float life_s;
+    };
+    std::vector<Bonus> bonuses; // oldest first
+
+    Vector3 nearest_bonus(const Vector3 &p, float max_dist) const; // all infinite: none
+    void grab_bonus_at(const Vector3 &p, const String &by);
+    void _lightning();
+
+protected:
+    static void _bind_methods() {}
+    void _notification(int what);
+
+private:
+    void _day_tick(float dt);
+    void _weather_tick(float dt);
+    void _end_weather();
+    void _season_tick(float dt);
+    void _jump_to_season();
+
+    bool wet_ground = false;         // the ground has its wet shader
+    float push_in = 0;               // until the shaders hear of the seasons again
+    float owl_in = 20, crow_in = 30; // real seconds
+    std::array<Vector3, 3> graded;   // key, shade and rim as the shaders have them
+    void _apply();
+    void _grade(const Color &background);
+    void _ground_tick(float dt);
+    void _push_seasons();
+    void _sounds(float dt);
+    void _birds(float real_dt, float night_share);
+
+    void _build_particles();
+    void _build_lamps();
+    void _follow_player();
+
+    void _spawn_bonus(const Vector3 &pos);
+    void _bonus_tick(float dt);
+    void _grab(size_t index, const String &by);
+};

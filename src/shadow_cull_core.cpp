@@ -1,0 +1,63 @@
+#include "src/mowstead.h"
+
+#include <godot_cpp/classes/geometry_instance3d.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
+
+static constexpr size_t LEAST_VISITS = 64;  // a frame
+static constexpr float ROUNDS_A_SECOND = 2; // through the whole list
+static constexpr float JUMP_M = 6;          // of the view in one frame: all are visited at once
+
+void ShadowCullCore::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("add_caster", "g", "reach", "mid", "half", "casts"), &ShadowCullCore::add_caster);
+    ClassDB::bind_method(D_METHOD("tick", "dt", "cam", "has_cam"), &ShadowCullCore::tick);
+    BIND_FIELD(ShadowCullCore, Variant::FLOAT, max_dist);
+}
+
+void ShadowCullCore::add_caster(GeometryInstance3D *g, float reach, const Vector3 &mid, float half, bool casts) {
+    if (g) casters.push_back({g->get_instance_id(), g, reach, half, mid, casts});
+}
+
+// By its render instance: the node's own flag stays the game's.
+static void cull_mesh(ShadowCullCore::Caster &caster, bool seen) {
+    if (caster.hidden != seen) return;
+    caster.hidden = !seen;
+    RenderingServer::get_singleton()->instance_set_visible(caster.g->get_instance(),
+                                                           seen && caster.g->is_visible_in_tree());
+}
+
+static void cull_shadow(ShadowCullCore::Caster &caster, bool near) {
+    if (caster.shadow_off != near) return;
+    if (!near && caster.g->get_cast_shadows_setting() == GeometryInstance3D::SHADOW_CASTING_SETTING_OFF) {
+        caster.casts = false; // somebody else has switched it off
+        return;
+    }
+    caster.shadow_off = !near;
+    caster.g->set_cast_shadows_setting(near ? GeometryInstance3D::SHADOW_CASTING_SETTING_ON
+                                            : GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
+}
+
+void ShadowCullCore::tick(float dt, const Vector3 &cam, bool has_cam) {
+    const Rect2 &view = Mowstead::view;
+    const Vector2 shift = (view.position - last_view.position).abs();
+    const bool jumped = shift.x + shift.y + std::abs(view.size.x - last_view.size.x) > JUMP_M;
+    last_view = view;
+
+    const size_t n = casters.size();
+    size_t budget = jumped ? n : std::min(n, std::max(LEAST_VISITS, size_t(ROUNDS_A_SECOND * dt * float(n))));
+    for (; budget > 0 && !casters.empty(); budget--) {
+        if (cursor >= casters.size()) cursor = 0;
+        Caster &caster = casters[cursor];
+        if (!ObjectDB::get_instance(caster.id)) {
+            caster = casters.back();
+            casters.pop_back();
+            continue;
+        }
+        cursor++;
+        if (!caster.g->is_inside_tree()) continue;
+        const Vector3 at = caster.g->get_global_position();
+        cull_mesh(caster, Mowstead::seen(at + caster.mid, caster.half));
+        if (!caster.casts) continue;
+        const bool in_range = !has_cam || at.distance_to(cam) < caster.reach + max_dist;
+        cull_shadow(caster, in_range && Mowstead::seen(at, caster.reach));
+    }
+}
