@@ -1,0 +1,21 @@
+#pragma once
+
+#include "src/farm_items.h"
+
+// One good, one piece of money or one live animal, with its model. Source: item.cpp.
+class Item : public ItemCore {
+    GDCLASS(Item, ItemCore)
+
+public:
+    static Node *root;     // the world's node under which spawned items live
+    Node3D *rig = nullptr; // an animal's body with legs, made when it first walks
+
+    static Item *create(const String &kind);                    // without a parent: the caller owns it
+    static Item *spawn(const String &kind, const Vector3 &pos); // under `root`; goods are counted as made
+    static const Dictionary &ANIMALS();                         // kind: [scale of its rig, walking speed]
+
+    void _show_rig(bool on);
+
+protected:
+    static void _bind_methods();
+};

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "src/game/held.h"
+#include "src/game/money.h"
+#include "src/game/posing.h"
+#include "src/game/walker.h"
+
+namespace godot {
+class CPUParticles3D;
+}
+
+// The farmer whom the player steers, with goods and money on his back. Rectangles lie on the ground: x and z.
+// Sources: people/player/.
+class Player : public Walker {
+    GDCLASS(Player, Walker)
+
+public:
+    // player/frame.cpp: one frame of walking or sitting
+    Vector2 move_dir; // the world writes it each frame; its length scales the speed
+    float speed_mult = 1;
+    MoneyStack *money_stack = nullptr;
+    Label3D *max_label = nullptr;
+    float max_t = 0;         // seconds that "MAX!" has been showing
+    Node3D *chair = nullptr; // null while he walks
+    float seat_y = 0;        // of the seat above the chair's origin
+
+    void _ready() override;
+    void _process(double delta) override;
+    void sit_on(Node3D *chair, float seat_y); // until he is steered again
+
+    // player/ground.cpp: where he may go
+    Rect2 home_rect = Rect2(-10.5f, -21, 21, 32); // the open land
+    Rect2 service_rect;                           // the service land while it lies apart; else without width
+    Rect2 map_rect;                               // the shared map while it is shown; else without width
+    Rect2 plot_rect;                              // the own plot on it
+    Vector3 home_pos = posing::NOWHERE;           // where he left his land
+    Array solids;                                 // of Rect2: builders append their footprints
+    Array map_solids;                             // of the other farms
+
+    bool at_home(const Vector3 &p = posing::NOWHERE) const; // without a point: is he himself?
+    Vector3 home_point() const;                             // where he belongs on his own farm
+
+    // player/gear.cpp: his outfit, and what the running boosts put on him
+    std::map<String, std::vector<Held<Node3D>>> boost_gear;
+    Held<CPUParticles3D> streaks;
+    float gear_t = 0; // seconds
+
+    void set_look(const Dictionary &look);
+    void wear_boosts(const Array &ids);
+
+protected:
+    static void _bind_methods();
+
+private:
+    void _place_stacks(float dt);
+    void _sitting(float dt);
+    void _stand_up();
+    void _show_max(float dt);
+
+    Vector3 _step_to(Vector3 wanted);
+    Vector3 _map_step(const Vector3 &wanted) const;
+    bool _walkable(const Vector3 &p) const;
+
+    std::vector<Held<Node3D>> _make_gear(const String &id);
+    Node3D *_floating(const String &id) const;
+    void _gear_tick(float dt);
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+// The small things that everybody needs who moves a figure by hand. Bodies face their -z; angles are radians.
+// Source: people/posing.cpp. Whoever turns a joint of a person calls Walker::mark_pose() or Models::mark_pose() after.
+
+#include "src/mowstead.h"
+
+namespace godot {
+class MeshInstance3D;
+}
+
+namespace posing {
+
+// ---- points on the ground
+
+// "No point": any finite component makes a vector a place.
+inline constexpr Vector3 NOWHERE(INFINITY, INFINITY, INFINITY);
+inline bool is_place(const Vector3 &p) { return std::isfinite(p.x) || std::isfinite(p.y) || std::isfinite(p.z); }
+inline Vector3 on_ground(const Vector3 &p) { return Vector3(p.x, 0, p.z); }
+inline float ground_distance(const Vector3 &a, const Vector3 &b) { return on_ground(a - b).length(); }
+inline float yaw_toward(const Vector3 &direction) { return std::atan2(-direction.x, -direction.z); }
+
+// ---- easing: `share` is the part of the remaining way that this step covers, 1 for all of it
+
+// The share for a step of `dt`; the same motion results at any step size.
+inline float ease_share(float rate_per_s, float dt) { return 1 - std::exp(-rate_per_s * dt); }
+inline float eased(float from, float to, float share) { return from + (to - from) * share; }
+inline float eased_angle(float from, float to, float share) { return from + shortest_turn(from, to) * share; }
+
+// Each changes one component and keeps the others. A missing joint (null) is skipped.
+void ease_pitch(Node3D *joint, float x, float share = 1); // about x: a limb swings forward
+void ease_roll(Node3D *joint, float z, float share = 1);  // about z
+void ease_yaw(Node3D *joint, float y, float share = 1);   // about y, by the shorter arc
+void ease_height(Node3D *joint, float y, float share = 1);
+
+// Seconds of the engine's clock, for motions that only repeat: stirring, sipping, a flicker.
+double clock_s();
+
+// ---- ropes, lines and chains
+
+// A thin cylinder of length 1 without a shadow, hidden until it is stretched. `parent` owns it.
+MeshInstance3D *make_cord(Node3D *parent, float radius, const Color &color, int sides = 4);
+// Where something of length 1 along its y must stand to reach from `a` to `b`, which must differ.
+Transform3D span(const Vector3 &a, const Vector3 &b);
+// Lays a cord between two points of the farm and shows it, or hides it when they are less than 1 cm apart.
+void stretch(Node3D *cord, const Vector3 &a, const Vector3 &b);
+
+} // namespace posing

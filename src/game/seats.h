@@ -1,0 +1,32 @@
+#pragma once
+
+#include "src/game/held.h"
+#include "src/game/walker.h"
+
+// A seat of the canteen or the coffee house. It is free, then claimed for the walk, then sat on, then free again.
+// Source: staff_day/seats.cpp.
+struct Seat {
+    Held<Walker> guest;
+    bool seated = false;
+
+    bool is_free() const { return !guest && !guest.is_lost(); }
+    void sit(Walker *walker, const Vector3 &at, float yaw); // he keeps the pose until `leave`
+    void lift_arm(float radians) const;                     // the right one, from where it rests on the table
+    void leave();
+};
+
+// The seats of one place; `S` is a Seat with whatever that place puts on its tables. Seats are never taken away.
+template <typename S> struct Seats : std::vector<S> {
+    bool has(int i) const { return i >= 0 && i < count(); }
+    int count() const { return int(this->size()); }
+    int free_count() const { return int(std::ranges::count_if(*this, &Seat::is_free)); }
+    int guests() const { return int(std::ranges::count_if(*this, &Seat::seated)); }
+
+    // The first free seat is the walker's from now on; -1 when there is none.
+    int claim(Walker *walker) {
+        const auto seat = std::ranges::find_if(*this, &Seat::is_free);
+        if (seat == this->end()) return -1;
+        seat->guest = walker;
+        return int(seat - this->begin());
+    }
+};

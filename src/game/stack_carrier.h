@@ -1,0 +1,35 @@
+#pragma once
+
+#include "src/farm_items.h"
+
+namespace godot {
+class Label3D;
+}
+
+// What a walker carries or leads, with ropes to the calves and signs for what is too much to show (beyond `show_max`
+// goods, unless `sign_off` is set, and beyond `herd_max` animals). Source: goods/stack_carrier.cpp.
+class StackCarrier : public StackCore {
+    GDCLASS(StackCarrier, StackCore)
+
+public:
+    std::vector<MeshInstance3D *> ropes; // only grows
+    Label3D *sign = nullptr;
+    Label3D *herd_sign = nullptr;
+    int herd_shown = -1;
+
+    // Goods are no children of their stack, so hiding it is not enough: this takes them out of sight with it, and
+    // brings them back to wherever it stands by then.
+    void stow(bool away);
+
+    void _process(double delta) override;
+    void _count_sign() override;
+    void _herd_sign(int n) override;
+    void _rope(int i, const Vector3 &a, const Vector3 &b);
+    void _ropes(int n); // hides all from the n-th on
+
+protected:
+    static void _bind_methods();
+
+private:
+    bool stowed = false;
+};

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <godot_cpp/classes/material.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/standard_material3d.hpp>
+
+namespace godot {
+class Label3D;
+class MeshInstance3D;
+} // namespace godot
+
+using namespace godot;
+
+class World;
+
+// The staff's dormitory. The schedule hides people in it and says how many they are; it shows them in its bunks.
+// Source: staff_day/worker_homes.cpp.
+class WorkerHomes : public Node3D {
+    GDCLASS(WorkerHomes, Node3D)
+
+public:
+    static const Vector3 &AT();
+
+    // Set by the builder before `add_child`.
+    World *world = nullptr;
+    Vector3 at = AT();
+    float scale = 1;
+
+    int level = 1;
+    int sleepers = 0;
+    int occupants = 0; // asleep or at lunch
+    Dictionary broken; // trade: true
+
+    void _ready() override;
+    void _process(double delta) override;
+    void set_level(int to);
+    int beds() const;     // that are shown
+    int capacity() const; // staff that it houses
+    float rest_quality() const;
+    Vector3 door() const;
+
+    // FarmServices calls these by name.
+    Array svc_trades() const;
+    void set_broken(const String &trade, bool on);
+    Vector3 svc_anchor() const;
+    Vector3 svc_spot() const;
+    Vector3 svc_damage_pos(const String &trade) const; // in the home's own space
+
+protected:
+    static void _bind_methods();
+
+private:
+    Node3D *dorm = nullptr;
+    std::vector<Node3D *> figures; // one a bed
+    Label3D *zzz = nullptr;
+    MeshInstance3D *bulb = nullptr, *screen = nullptr;
+    Ref<Material> dark;
+    Ref<StandardMaterial3D> glow;
+    float refresh = 0; // seconds
+
+    void _show_sleepers();
+    void _show_lights();
+};
