@@ -35,6 +35,9 @@ Callable fn(Object *owner, std::function<void()> function);
 // The function reads the arguments itself and answers for the call.
 Callable fn_args(Object *owner, FnCallable::Function function);
 
+// Calls the function once, after that much game time, also while the game is paused; not when the owner has gone.
+void after(Object *owner, double seconds, std::function<void()> function);
+
 // The object in a variant; null once it has been freed, when it is of another class, and for any other value.
 template <typename T> T *vcast(const Variant &value) {
     return value.get_type() == Variant::OBJECT ? Object::cast_to<T>(value) : nullptr;

@@ -37,6 +37,7 @@ public:
     static Vector2i ui_base(const Vector2i &win); // units that always fit, for a window of that shape
 
     // main/switches.cpp
+    static bool autoplay;                   // nobody is at the controls: the farm plays itself
     bool _read_switches(const Array &args); // true: start with the farm
 
     // main/shots.cpp: pictures of the running game, for developers

@@ -1,41 +1,538 @@
 #pragma once
 
-#include <godot_cpp/classes/mesh.hpp>
+#include "src/game/places.h"
+
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/shader_material.hpp>
-#include <godot_cpp/classes/texture2d.hpp>
+#include <godot_cpp/classes/ref.hpp>
+#include <godot_cpp/variant/rect2.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+namespace godot {
+class Camera3D;
+class DirectionalLight3D;
+class Environment;
+class Mesh;
+class MeshInstance3D;
+class ShaderMaterial;
+class Texture2D;
+} // namespace godot
 
 using namespace godot;
 
-// The farm: the player's own, or a friend's during a visit.
+class Achievements;
+class Boosts;
+class Cinematic;
+class FarmAdvisor;
+class FarmAlbum;
+class FarmBank;
+class FarmDaily;
+class FarmEvents;
+class FarmGifts;
+class FarmInbox;
+class FarmSchedule;
+class FarmSecurity;
+class FarmServices;
+class FarmSky;
+class FarmTips;
+class FarmWater;
+class FarmWolves;
+class Hud;
+class Item;
+class Missions;
+class Pile;
+class Player;
+class Producer;
+class RegionGoals;
+class ShadowCull;
+class SharedMap;
+class TraderMarket;
+class TruckDepot;
+class Tutorial;
+class UnlockTile;
+class Zone;
+
+// The farm: the player's own, or a friend's during a visit. It owns everything that stands or walks there, and the
+// managers reach each other through it. Its sources are in world/, a block below for each.
+// A "node" is a record of the catalogue (FarmData), a "pad" the square on which its next level is bought. What sells
+// something answers "" or the refusal to show, and a refusal changes nothing.
 // Signals "go_menu", "go_reload" (build it anew) and "go_home" (from a visit) ask the shell for another screen;
-// "built".
+// "built"; "land_cinematic_done"(region).
 class World : public Node3D {
     GDCLASS(World, Node3D)
 
 public:
+    // ------------------------------------------------------------------------------------------ what every class uses
     bool visiting = visit_peer != 0;
-    Vector3 cam_target; // the point that the camera looks at
+    bool loading = true; // being built, or about to be replaced: nothing is saved
+    int64_t money = 0;
+    Dictionary levels;     // node id -> owned level; absent: 0
+    Dictionary paid;       // node id -> money in its unfinished pad
+    Dictionary pads;       // node id -> UnlockTile, in the order of their coming
+    Dictionary node_by_id; // the catalogue with this farm's extras
+    Dictionary stations;   // node id -> its station: a node, a Dictionary (depot, field, pantry) or an Array (belts)
+    Array zones, cash_tiles, counters, producers; // these only grow; a zone is switched off by `active`
+    Vector3 cam_target;                           // the point that the camera looks at
 
-    // world/life.cpp
+    Player *player = nullptr;
+    Hud *hud = nullptr;
+    Camera3D *camera = nullptr;
+    Cinematic *cinematic = nullptr;
+    FarmSky *sky = nullptr;
+    Boosts *boosts = nullptr;
+    FarmEvents *events = nullptr;
+    FarmBank *bank = nullptr;
+    FarmGifts *gifts = nullptr;
+    FarmTips *tips = nullptr;
+    FarmDaily *daily = nullptr;
+    RegionGoals *rgoals = nullptr;
+    FarmAlbum *album = nullptr;
+    FarmServices *services = nullptr;
+    FarmSecurity *security = nullptr;
+    FarmWater *water = nullptr;
+    FarmWolves *wolves = nullptr;
+    FarmAdvisor *advisor = nullptr;
+    FarmSchedule *schedule = nullptr;
+    Ref<Achievements> achievements;
+    Ref<Missions> missions;          // null until the saved levels stand
+    TraderMarket *market = nullptr;  // null until the last stage
+    FarmInbox *inbox = nullptr;      // null on a friend's farm
+    SharedMap *shared_map = nullptr; // likewise
+
+    void gain(int64_t amount, const Vector3 &from); // at once; a bill flies to the player
+    void pay(int64_t amount, const Vector3 &to);    // the caller has looked at `money`
+    bool spend_quiet(int64_t amount);               // false: too little, or a friend's farm
+    void mission_event(const String &type, const String &kind, int64_t amount);
+    void save_now();
+    int level_of(const String &id) const { return levels.get(id, 0); }
+    template <typename T> T *station(const String &id) const { // null: not built, gone, or something else
+        const Variant built = stations.get(id, Variant());
+        return built.get_type() == Variant::OBJECT ? Object::cast_to<T>(built) : nullptr;
+    }
+
+    // ------------------------------------------------------------------------------------------------------- its life
+    // life.cpp: what the engine knows of it, and the tables that several sources read
     static World *building; // what the loading screen waits for; null: nothing
     static int visit_peer;  // whose farm is shown; 0: the own
+    World();
     ~World() override;
+    static const Vector3 &CAM_OFFSET();
+    static const Array &ZOOMS();             // zoom step -> factor on the camera's distance
+    static const Array &ZOOM_SHADOW();       // zoom step -> reach of the sun's shadows
+    static const Dictionary &OLD_KINDS();    // former name of a good -> its name now
+    static const Dictionary &ANIMAL_NAMES(); // product -> who makes it, in the plural
+    static const Array &ANNEX_TYPES();
+    static const Dictionary &ANNEX_OF(); // annex type -> node id of the first such building
+    static const Array &MOVABLE_KINDS();
+    static const Dictionary &HOME_OF(); // node id -> home area, of those that stand elsewhere
+    static const Vector3 &HOUSE_AT();
+    static const Vector3 &REST_PAD(); // from the house
 
-    // main/farm_to_come.cpp
+    // build.cpp: the skeleton at once, the rest in stages under the loading screen
+    Node3D *items_root = nullptr; // parent of every good
+    bool fresh = false;           // the record was empty
+    static Dictionary staff;      // staff id -> work points; the walkers count in it
     void _ready() override;
     bool build_step(); // the next stage, once a frame; true: the farm stands
     float build_frac() const;
-    void save_now();
+
+    // frame.cpp: the heartbeat
+    void _process(double delta) override;
+
+    // record.cpp: the farm as the save file keeps it
+    bool _save(); // true: the file is in place
+    Dictionary _snapshot();
+    void _restore_state(const Dictionary &state);
+    static String _pkey(const Vector3 &pos);
+    static String _zkey(const Ref<Zone> &zone);
+
+    // arrival.cpp: pay for the time away, and the tutorial
+    static constexpr int OFFLINE_MAX = 28800; // s
+    Tutorial *tutorial = nullptr;             // while one runs
+    String tut = "done";                      // or "pending"
+    void _offline_check(const Dictionary &farm);
+    void _after_cine(float delay_s, const Callable &then); // the delay starts when no cinematic runs
+    void start_tutorial();
+    void tutorial_done();
+
+    // money.cpp: gain, pay and spend_quiet; the cash that the player picks up
+    bool magnet = false;                                       // the money magnet is owned
+    int64_t flow_sales = 0, flow_missions = 0, flow_other = 0; // income by source, for the autoplay report
+    int64_t window_money = 0;                                  // collected since the income was last measured
+    void _collect_cash(const Vector3 &p, float dt);
+    void _collect(Item *bill);
+    void collect_bill(Item *bill) { _collect(bill); }
+    int collect_all();              // answers how many bills fly
+    int64_t cash_in_flight() const; // what has left the tiles and is not yet `money`
+    void _tier_toast(int old_tier);
+
+    // event_hub.cpp: mission_event; rewards that grow with the farm, moods and statistics
+    static Dictionary stats; // key -> count
+    Array moods;             // the last customers', 0 to 1
+    String day;              // local date of the load
+    int64_t scaled_reward(int64_t base, float mult) const;
+    float income_per_min() const;
+    void note_mood(float mood, const String &src);
+    float mood_avg() const; // -1: too few yet
+    static void stat(const String &key, int n);
+    int64_t stat_total(const String &key) const;
     int unopened_gifts() const;
 
-    // world/ground.cpp: one material a colour, kept for the whole run
+    // ------------------------------------------------------------------------------------------------ what gets built
+    // nodes.cpp: what the next level costs, and which pads, lock signs and outlines stand
+    Dictionary lock_signs; // node id -> Node3D
+    Node3D *slot_marks = nullptr;
+    String slot_sig;                             // the free slots as last drawn
+    int next_cost(const Dictionary &node) const; // -1: all owned
+    bool _req_met(const Dictionary &node) const;
+    bool _req_ok(const Dictionary &node) const; // and the farmer level allows it
+    int total_levels() const;
+    int farmer_level() const;
+    UnlockTile *pad_of(const String &id) const; // null: none stands
+    void _remove_pad(const String &id);         // what was paid in stays
+    void _auto_free();
+    void _refresh_tiles();
+    void _lock_sign(const Dictionary &node, bool show);
+    void _spawn_tile(const Dictionary &node, int cost);
+    String _tile_title(const Dictionary &node, int level) const;
+    bool _feeder_open(const String &id) const;
+    void _mark_lots();
+
+    // pads.cpp: paying into the pad under the player
+    Array tile_list;        // the values of `pads`; emptied when one comes or goes
+    bool tile_hold = false; // no pad takes money until the player has left `hold_at`
+    Vector3 hold_at;
+    float slot_check_time = -100; // s of the tick clock
+    Dictionary hired_at;          // kind of hire -> s of the tick clock
+    void _tile_tick(const Vector3 &pos, float dt);
+    String buy_tile(const String &id);
+    String hire_tile_at(const Vector3 &p) const; // node id; "": no hire pad there
+    bool land_waits(const UnlockTile *pad);      // new land, while there is still room on the old
+    bool hire_waits(const String &kind) const;
+    bool _room_left();
+
+    // buying.cpp: a paid pad becomes a level
+    int buys = 0;      // since the build; the adviser looks again when it changes
+    int built_pct = 0; // of the base levels
+    int farm_pct() const { return built_pct; }
+    void _on_tile_done(UnlockTile *pad);
+    void _level_up();
+    void _tell_friends(const Dictionary &node, int level);
+    void _after_levels();
+    void _update_progress();
+
+    // levels.cpp: what a level of each kind does. Once a level, in rising order.
+    int feed_level = 0;
+    void _apply(const Dictionary &node, int level, bool quiet);
+    void _finish_apply(const String &message, const Vector3 &focus, bool quiet, const String &sound);
+
+    // extras.cpp: nodes that a farm adds (bought buildings, helpers, annexes), tools and guards
+    Array extras;     // of {type, n, region and slot | of}
+    Dictionary tools; // "stack", "shoes" -> level
+    Array _add_extra_nodes(const Dictionary &extra);
+    int extra_count(const String &type) const;
+    int _next_n() const;
+    void check_annex();
+    String annex_waiting(const String &type) const; // node id or ""
+    String annex_up(const String &type) const;      // likewise
+    void _drop_annex(const String &id);
+    bool build_extra(const String &type); // false: no room. The market has taken the money for these three.
+    void hire_helper(const String &of);
+    void buy_tool(const String &tool);
+    void _apply_tool(const String &tool);
+    String hire_guard();
+
+    // stations.cpp: yards, stalls and machines at their first level, and the plates of their zones
+    Dictionary feed_given; // yard id -> true: it has had its first feed
+    void _build_producer(const Dictionary &node);
+    void _build_stall(const Dictionary &node);
+    void _build_machine(const Dictionary &node);
+    void _build_factory(const Dictionary &node);
+    void _build_restaurant(const Dictionary &node);
+    void _starter_feed(Producer *yard);
+    static bool speed_up(int level);
+    void _zone_plate(const Vector3 &pos, const Vector2 &size, const String &text);
+    static Node3D *_zone_plate_model(const Vector2 &size);
+
+    // depots.cpp: truck orders, stars and celebrations
+    TruckDepot *dock = nullptr; // the first truck yard
+    Array depots, docks;        // all truck yards; the factories' loading docks
+    bool won = false;
+    void _build_truck(const Dictionary &node);
+    void order_done(TruckDepot *depot, float mult, int64_t reward);
+    static int _stars_for(int fast_orders);
+    void _show_stars(TruckDepot *depot, bool pop);
+    String vip_extra(const String &kind) const;
+    Dictionary _truck_done() const; // id -> orders, of the yards but the first
+    void _burst(const Vector3 &pos, const Color &color);
+    void _victory();
+
+    // supply.cpp: ingredient depots, vans, belts and fields
+    Dictionary fields;    // field id -> CropField
+    Dictionary crop_bits; // field id -> pieces cut toward the next good
+    void _build_depot(const Dictionary &node);
+    void _build_supplier(const Dictionary &node, int level);
+    void _build_pantry(const Dictionary &node, int level);
+    void _build_belt(const Dictionary &node, int level);
+    void _build_field(const Dictionary &node);
+
+    // ---------------------------------------------------------------------------------------------------------- where
+    // ground.cpp: light, ground, trees and the guide's markers. One material a colour, kept for the whole run.
+    Ref<Environment> env;
+    DirectionalLight3D *sun = nullptr;
+    ShadowCull *shadow_cull = nullptr;
+    Node3D *guide_arrow = nullptr, *guide_pointer = nullptr;
+    void _build_env();
+    void _build_guides();
+    void _fit_cam();
     static Ref<ShaderMaterial> ground_mat(const Color &color, bool path); // path: trodden, without grass
+    static Dictionary _ground_mats();                                     // all of them, for the rain to wet
     static Ref<Texture2D> _noise_tex();
     static Ref<Mesh> _tuft_mesh(const Color &color);
+    static void _dirt(Node3D *flat);
+    static Color _path_color();
+
+    // land.cpp: open and locked areas, travel, and what the bank does to an area
+    Dictionary open_regions;   // area id -> true
+    Dictionary region_covers;  // area id -> Node3D, of the locked ones
+    Dictionary fences;         // x of a border -> Node3D
+    Dictionary frozen_regions; // area id -> {nodes, zones, cover}
+    Vector3 travel_point = V3_INF;
+    static Array borders(); // of [x, area west, area east]
+    static float x_min();
+    static float x_max();
+    void _build_regions();
+    void _open_region(const String &id, bool instant);
+    void _update_fences(bool instant);
+    void travel_to(const String &id);
+    void travel_to_point(const Vector3 &pos, const String &text);
+    void _focus(const Vector3 &pos, float secs);
+    void freeze_region(const String &id, bool on);
+    bool is_frozen(const String &id) const;
+    bool _region_frozen_at(float x) const;
+    void foreclose(const String &id);
+
+    // moves.cpp: the slots behind the areas, and buildings moved there
+    Dictionary moves; // node id -> [area id, slot]
+    String move_pick; // the tapped building; "": none
+    float move_pick_time = 0;
+    Array free_slot(const String &area) const;                            // [area id, slot], the nearest; empty: none
+    Dictionary move_lots(const String &id) const;                         // area id -> slot
+    String move_home(const String &id) const;                             // "": it can't be moved
+    void move_building(const String &id, const String &region, int slot); // slot below 0: back home
+    Dictionary _extra_spec(const String &id) const;
+    bool _on_back_lot(const String &id) const;
+    void _apply_moves();
+    void _relot(const Array &saved_extras);
+    void _on_tap(const Vector2 &screen_point);
+    void _move_tick(float dt);
+
+    // ------------------------------------------------------------------------------------------- what the player does
+    // carrying.cpp: goods between the player's stack, the fields and the zones
+    Dictionary sinks; // kind -> true: some zone has room for it
+    void _harvest(const Vector3 &p);
+    void _transfers(const Vector3 &p);
+    void _rebuild_sinks();
+    bool _has_sink(const String &kind) const { return sinks.has(kind); }
+    Ref<Zone> _best_give_zone(const Vector3 &p) const;
+    Ref<Zone> _best_take_zone(const Vector3 &p) const;
+
+    // camera.cpp: following the player, and what is in view
+    static Rect2 view;    // x and z
+    float zoom = 1;       // factor on the camera's distance
+    float focus_time = 0; // s for which it still looks at `focus_at`
+    Vector3 focus_at;
+    Vector3 hidden_at; // followed in place of a hidden player
+    void _update_camera(float dt);
+    void _update_view();
+    void zoom_step(int by);
+    void _apply_zoom_shadow();
+    static bool in_view(const Vector3 &p, float margin);
+    static float lod_dt(Node3D *node, float dt, float margin, float step); // out of view: 0, then `step` at once
+    Vector2 _manual_input() const;
+
+    // guide.cpp: where the player should go next
+    Vector3 guide_at = V3_INF;
+    void _update_guide(float dt);
+    Vector3 _guide_target(); // `guide_at`, chosen anew when that is due
+    Vector3 _compute_guide();
+    Vector3 _tut_target(const String &kind);
+    UnlockTile *_best_tile();
+    Dictionary next_step(); // {text, at, and hire with price | med | saving}; empty: no advice
+
+    // perks.cpp: outfit, boosts, charm and weather as the multipliers that the stations read
+    float animal_mult = 1, cash_mult = 1;
+    float earn_rate = 0, earn_slow = 0; // money a second, smoothed
+    void _load_perks(const Dictionary &farm);
+    void refresh_perks();
+    void _perk_tick(float dt);
+    void on_achievement();
+
+    // shop.cpp: outfits, pets, horse and cart, golden eggs
+    String outfit = "farmer";
+    Array outfits, pets, pets_home;
+    Dictionary pet_nodes; // kind -> Pet
+    int horse_lv = 1, cart_lv = 0;
+    int gold_eggs = 0;
+    String buy_outfit(const String &id);
+    void set_outfit(const String &id);
+    String buy_pet(const String &kind);
+    void _spawn_pet(const String &kind, bool burst);
+    bool pet_out(const String &kind) const;
+    String toggle_pet_home(const String &kind);
+    String upgrade_horse();
+    String buy_cart();
+    void _horse_gear();
+    void add_gold_eggs(int n);
+    int gold_egg_price() const;
+    int64_t gold_eggs_value(int n) const; // sold together
+
+    // decorations.cpp: on the customers' lawn
+    Array decor; // of {type, x, z}
+    int charm_total = 0;
+    int charm() const { return charm_total; }
+    int decor_count(const String &type) const;
+    String buy_decor(const String &type);
+    void _place_decor(const Dictionary &placed, bool pop);
+
+    // home.cpp: the farmhouse and its rocking chair
+    Node3D *rest_chair = nullptr;
+    MeshInstance3D *rest_disc = nullptr;
+    void _build_house();
+    void _house_tick(float dt);
+    static Vector3 house_spot(int pet_index);
+    String land_hint(bool go); // where there is more room; go: and take the player there
+
+    // trading.cpp: the trade box, where goods arrive, and the trades that are still open
+    Pile *trade_pile = nullptr;
+    Array trade_box_nodes;                     // shown and hidden together
+    Array escrow;                              // of {id, side, kind, n, price}
+    Dictionary trade_in;                       // kind -> count: arrived while the player was away, not yet delivered
+    static bool tradeable(const String &kind); // a good, or "a:" and a yard's product for its animals
+    static String trade_name(const String &kind);
+    void _build_trade_box();
+    void _trade_box_tick(float dt);
+
+    // visits.cpp: friends on this farm, and this player on theirs
+    Dictionary ghosts; // peer -> Ghost
+    bool following = false;
+    int follow_peer = 0;
+    bool friend_left = false;
+    int follow_target() const { return visiting ? visit_peer : follow_peer; }
+    void _ghost_tick(float dt);
+    void _visit_start();
+    void leave_visit();
+    void snap_camera();
+
+    // ------------------------------------------------------------------------------------------------- for developers
+    // dev/test_farm.cpp: what the switches ask of a farm
+    static bool max_all, hide_player, debug_coffee, debug_annex, debug_tut, debug_visit;
+    static int stage;              // so many of the cheapest levels for free, once
+    static int64_t debug_money;    // once; -1: as saved
+    static int debug_away;         // s, once; -1: as it was
+    static float debug_zoom;       // factor on the camera's distance
+    static float start_x, start_z; // infinite: as saved
+    static Vector2 debug_walk;     // in place of all input; infinite: none
+    static void reset_switches();
+
+    // dev/autoplay.cpp: walks the player to where the guide points
+    Vector2 _bot_input();
 
 protected:
     static void _bind_methods();
+    void _notification(int what);
+
+private:
+    // build.cpp
+    int build_stage = 0, build_index = 0, build_level = 0;
+    Array build_list; // the catalogue when the build began
+    Dictionary saved_levels;
+    void _register_nodes(const Dictionary &farm);
+    void _build_camera();
+    void _build_hud();
+    void _add_companions(const Dictionary &farm);
+    void _load_begin(const Dictionary &farm);
+    void _load_levels(const Dictionary &farm);
+    void _load_end(const Dictionary &farm);
+    void _load_state(const Dictionary &farm);
+    void _finish_ready(const Dictionary &farm);
+    void _show_farm();
+
+    // frame.cpp
+    float transfer_timer = 0, autosave_timer = 0, missions_timer = 0;
+    void _refresh_missions(float dt);
+    Vector2 _move_input();
+    void _play(float dt);
+    void _look_around(float dt);
+    void _follow_player(float dt);
+
+    // record.cpp
+    void _load_moves_and_extras(const Dictionary &farm);
+    void _load_orders(const Dictionary &farm);
+    void _load_missions(const Dictionary &farm);
+    void _restore_piles(const Dictionary &saved);
+
+    // arrival.cpp
+    void _arrive_home(const Dictionary &farm);
+
+    // money.cpp
+    float cash_credit = 0;    // bills that may still be picked up this frame
+    uint64_t quiet_until = 0; // ms of the tick clock: bills land without a sound
+    Array flying_bills;
+
+    // event_hub.cpp
+    bool missions_dirty = false;
+    Dictionary stat_totals; // what has been cleared out of `stats`
+    void _pay_mission(const Dictionary &mission);
+
+    // pads.cpp
+    PackedVector3Array tile_squares; // x, half a side and z of each of `tile_list`
+    uint64_t stood_tile = 0;         // instance id
+    bool room_free = false;
+
+    // carrying.cpp
+    bool stack_full_warned = false;
+
+    // guide.cpp
+    float guide_time = 0, guide_refresh = 0;
+
+    // perks.cpp
+    int perk_cap = 0; // of the player's stack, the places that perks have added
+    float window_time = 0, state_timer = 2;
+    void _load_belongings(const Dictionary &farm);
+    void _measure_income(float dt);
+    void _tell_achievements(float dt);
+
+    // home.cpp
+    float rest_wait = 0; // s of standing still on the disc
+
+    // trading.cpp
+    float trade_box_in = 0; // s to the next look at it
+
+    // dev/test_farm.cpp
+    void _fill_for_test();
+    void _grant_coffee_chain();
+    void _grant_cheapest_levels();
+    void _place_for_test();
+
+    // dev/autoplay.cpp
+    float bot_idle = 0, bot_stuck_time = 0, bot_wander_time = 0;
+    int bot_stuck_count = 0;
+    Vector3 bot_check_at, bot_wander_at;
+    Array bot_detour;
+    void _bot_drop_useless(bool has_target, float dt);
+    bool _bot_travel(const Vector3 &target);
+    Vector3 _bot_wander(float dt);
+    Vector3 _bot_avoid(const Vector3 &target, float dt);
+
+    // dev/statistics.cpp
+    float stats_timer = 0, proc_time = 0;
+    int proc_frames = 0, stats_lines = 0, slow_frames = 0;
+    double worst_frame_ms = 0;
+    uint64_t frame_usec = 0;
+    void _time_frame();
+    void _print_statistics(float dt);
+    void _print_busy();
+    void _print_autoplay_report();
 };
 
 void statics_world();

@@ -70,6 +70,8 @@ void print_switches(const Given &given) {
 
 } // namespace
 
+bool Main::autoplay = false;
+
 // For developers. A later switch of the same kind counts; what nobody knows here is for somebody else.
 bool Main::_read_switches(const Array &args) {
     if (!args.is_empty()) AudioServer::get_singleton()->set_bus_mute(0, true);

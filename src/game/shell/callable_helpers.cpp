@@ -1,5 +1,9 @@
 #include "src/game/callable_helpers.h"
 
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scene_tree_timer.hpp>
+
 FnCallable::FnCallable(Object *owner, Function function)
     : function(std::move(function)), owner(owner ? ObjectID(owner->get_instance_id()) : ObjectID()) {}
 
@@ -29,4 +33,9 @@ Callable fn(Object *owner, std::function<void()> function) {
 
 Callable fn_args(Object *owner, FnCallable::Function function) {
     return Callable(memnew(FnCallable(owner, std::move(function))));
+}
+
+void after(Object *owner, double seconds, std::function<void()> function) {
+    SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+    tree->create_timer(seconds)->connect("timeout", fn(owner, std::move(function)));
 }
