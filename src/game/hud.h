@@ -1,16 +1,553 @@
 #pragma once
 
 #include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/callable.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+#include <godot_cpp/variant/vector2i.hpp>
+#include <godot_cpp/variant/vector3.hpp>
+
+#include <optional>
+#include <vector>
+
+namespace godot {
+class Button;
+class GridContainer;
+class HBoxContainer;
+class HFlowContainer;
+class HSlider;
+class Label;
+class LineEdit;
+class MarginContainer;
+class Panel;
+class PanelContainer;
+class StyleBoxFlat;
+class TextureRect;
+class Tween;
+class VBoxContainer;
+} // namespace godot
+
+class CardDeck;
+class FarmBank;
+class Joystick;
+class TeamUI;
+class TraderMarket;
+class World;
 
 using namespace godot;
 
-// What lies over the farm.
+// A button of a row or a footer, before it is made.
+struct ButtonSpec {
+    String text;
+    Color color;
+    Callable action = Callable(); // empty: it only sounds
+    bool disabled = false;
+};
+
+// What a question may have beyond its text and two answers.
+struct PromptOptions {
+    Variant icon = Variant();                     // a texture or a control
+    String sub = String();                        // a second line
+    Control *body = nullptr;                      // under the texts
+    std::optional<ButtonSpec> alt = std::nullopt; // a third answer, between yes and no
+    bool answers_itself = true;                   // with no, when its time is up
+    bool front = false;                           // before those that wait
+};
+
+// What lies over the farm: counters, messages, the side menu and every panel. Its sources are in hud/. The world makes
+// it, sets `world` and adds it. Texts are English keys that are translated when shown; lengths are viewport units.
+// Signal "save_pressed": the player wants the game saved. Signal "home_pressed": saved, and back to the menu.
 class Hud : public CanvasLayer {
     GDCLASS(Hud, CanvasLayer)
 
 public:
-    // hud/keyboard.cpp
+    // ---- What every class uses
+
+    enum ToastKind { TOAST_INFO, TOAST_SUCCESS, TOAST_WARNING, TOAST_REFUSAL };
+    // A text of DENY(), or one that begins with "NEEDS ", is a refusal whatever `kind` says, and sounds like one.
+    void toast(const String &text, int kind = TOAST_INFO);
+    // A card with a picture that slides up from below. One at a time; four may wait.
+    void notify(const String &pet, const String &title, const String &body);
+    void notify_pic(const Ref<Texture2D> &picture, const String &title, const String &body);
+    void notify_gift(const Dictionary &gift, const String &title, const String &body);
+    static String fmt(int64_t value); // 9999, 10.0K, 1.23M, 2.50B
+    static String _fmt(int64_t value) { return fmt(value); }
+
+    void set_money(int64_t amount); // every frame; free while it stays the same
+    void set_gold(int count, bool pop = false);
+    void fly_money(int64_t amount, const Vector3 &from); // only shows; the caller pays
+    void set_progress(int done, int total);
+    void set_mood(float mood); // 0 to 1
+    void set_missions(const Array &missions);
+    void set_area_line(const String &line);                     // a text, two blanks, its count; "": none
+    void set_med(const Dictionary &need);                       // the vet's card; empty: none
+    void set_gift(int ready, int secs, const Dictionary &next); // every frame
+    void set_alerts(int count);
+    void show_hint(bool on);
+
+    void refresh_panel();      // fills the open panel or sheet again, at once
+    void refresh_goals();      // the same, if it is GOALS
+    bool overlay_free() const; // no panel, sheet or card is open
+    void _clear_overlay();     // closes whichever is
+
+    // Several sources write these. _clear_overlay() puts all but `world` and `panel_fill` back.
+    World *world = nullptr;
+    VBoxContainer *panel_body = nullptr; // of the open panel or sheet
+    Callable panel_fill;                 // appends to panel_body
+    String panel_name;                   // the title that _open_panel() was given
+    bool goals_open = false;
+    bool pause_open = false; // the pause card holds the tree; it runs again however the card leaves
+
+    // ---- Always there
+
+    // hud/frame.cpp: builds what stays on the screen, and drives everything that has a clock.
+    static constexpr float MAP_HEIGHT = 196;
+    Control *root = nullptr;      // holds every control; left to right in both languages
+    Control *overlay = nullptr;   // holds the one panel, sheet or card
+    Joystick *joystick = nullptr; // whatever takes touches over the farm joins its `blockers`
+    Button *menu_button = nullptr;
+    Label *menu_badge = nullptr; // "!" while the bank waits for money
+    Button *zoom_button = nullptr;
+    VBoxContainer *right_column = nullptr; // under the chips, a line for each running boost
+    Control *hint = nullptr;               // DRAG TO MOVE
+    Label *hint_dot = nullptr;
+    float inset_top = 0, inset_bottom = 0; // a phone's notch and home bar
+    float bar_bottom = 128;                // where the columns under the top bar begin
+    float clock = 0;                       // seconds
+
+    Hud();
+    ~Hud() override;
+    void _ready() override;
+    void _process(double delta) override;
+    float _map_bottom() const { return inset_bottom + 30; } // from the screen's lower edge to the minimap's
+    void _zoom_to(int step);                                // 0 to 2
+
+private:
+    void _safe_insets();
+    void _build_root();
+    void _build_buttons();
+    void _build_hint();
+    void _build_layers();
+    void _read_switches();
+    void _zoom_icon();
+    void _hint_tick();
+
+public:
+    // hud/status.cpp: the counters of the top bar and the column under them.
+    PanelContainer *money_chip = nullptr, *gold_chip = nullptr;
+    Label *money_label = nullptr, *gold_label = nullptr;
+    VBoxContainer *info_column = nullptr; // on the left
+    HFlowContainer *info_flow = nullptr;  // season and event; stays hidden
+    Label *season_label = nullptr, *event_label = nullptr;
+    Label *progress_label = nullptr, *mood_label = nullptr;
+    Panel *bar_fill = nullptr;
+    Button *tasks_button = nullptr;
+    PanelContainer *tasks_panel = nullptr;
+    VBoxContainer *tasks_list = nullptr;
+    bool rtl = false; // the column is laid out for Arabic
+
+    static String _short(int64_t value); // for small buttons: 9999, 10.0K, 2.5M
+    void _show_tasks(bool on);           // hides itself after a while
+    void _info_dir();                    // after the language has changed
+
+private:
+    int64_t shown_money = -1;
+    float progress = 0; // 0 to 1
+    Ref<Tween> bar_tween, tasks_timer;
+    String area_line;
+    String tasks_sig; // the rows shown; "": build them again
+
+    void _build_top_bar();
+    void _build_info_column();
+    PanelContainer *_build_info_card();
+    void _bar_to(float seconds);
+    void _tasks_count(const Array &missions);
+    void _refresh_tasks();
+
+public:
+    // hud/next_step.cpp: the minimap's place, and the line above it that tells what to do next and does it.
+    Button *next_button = nullptr;
+    float next_t = 0; // seconds to the next look
+    Vector3 next_at;
+    bool next_saving = false, next_med = false;
+    String next_hire;
+    int64_t next_price = 0;
+
+    void show_minimap(World *farm);
+    static float _map_w() { return 570; }
+    void _update_next(float dt);
+
+    // hud/palette.cpp: one colour for one role, wherever it shows.
+    static const Color &INFO_FILL(), &INFO_EDGE(), &INFO_SEASON(), &INFO_EVENT(), &INFO_EVENT_INK(), &FLY_MONEY();
+    static const Color &PROMPT_ACCENT(), &PROMPT_NO_EDGE(), &PROMPT_NO_INK();
+    static const Color &SH_BG(), &SH_EDGE(), &SH_LINE(), &SH_RULE(), &SH_INK(), &SH_SOFT(), &SH_MUTED(), &SH_TAN(),
+        &SH_CHIP();
+    static const Color &ROOM_BACK(), &ROOM_BADGE(), &ROOM_BADGE_INK(), &ROOM_TALK(), &ROOM_NEW(), &ROOM_EXIT(),
+        &ROOM_INK(), &ROOM_ACCENT(), &ROOM_KICK(), &ROOM_MUTE(), &ROOM_DM(), &VISIT_FILL();
+    static const Color &WOOD(), &WOOD_EDGE(), &WOOD_SHADE(), &WOOD_TEXT();
+    static const Array &ROOM_COLORS(), &ROOM_NEWS_DOT(), &ROOM_PING_COLORS(), &ALERT_ROW(), &DENY();
+    static const Dictionary &THEME_SWATCH(), &ALERT_RANK();
+    static const Vector2 &DECK_STEP();
+    static const Vector3 &PET_VIEW(); // from where animals are photographed
+
+    // hud/icons.cpp: the picture of each kind of thing. It is clear at first and fills in by itself.
+    static PanelContainer *_icon(const Ref<Texture2D> &texture, float size); // framed
+    static Ref<Texture2D> _item_icon(const String &kind);
+    static Ref<Texture2D> _extra_icon(const String &type);
+    static Ref<Texture2D> _pet_icon(const String &id);
+    static Ref<Texture2D> _outfit_icon(const String &id);
+    static Ref<Texture2D> _decor_icon(const String &id);
+    static Ref<Texture2D> _trade_icon(const String &kind); // goods, or "a:" and an animal
+    static Ref<Texture2D> _helper_icon(const String &dst); // dressed for where he carries to; "": any
+    static Ref<Texture2D> _boost_icon(const String &type);
+    static Ref<Texture2D> _gift_tex(const Dictionary &gift);
+    static Ref<Texture2D> region_icon(const String &region);
+    static Ref<Texture2D> gift_pic(const String &kind, const String &what); // large; null when there is none
+    void _helper_legend(); // the four role buttons, appended to market_box
+
+    // hud/input.cpp: nothing is rebuilt under a finger.
+    bool finger_down = false, refresh_pending = false;
+
+    void _input(const Ref<InputEvent> &event) override;
+    void _soft_refresh(); // refresh_panel() for news from the background
+
+    // hud/keyboard.cpp: keeps the field that is typed in above a phone's keyboard.
+    ObjectID kb_target;  // the lifted child of the overlay
+    float kb_offset = 0; // its bottom offset before
+    float kb_height = 0; // by how much it is lifted
+
     static float keyboard_lift(Node *node); // height of the keyboard on the screen, in the node's units; 0: closed
+    void _keyboard_fit();
+    void _kb_show(Control *control);
+
+    // ---- What panels are made of
+
+    // hud/kit/overlay.cpp: one thing at a time lies over the farm.
+    void _cover();         // closes what is open, takes the farm's controls away and dims it
+    VBoxContainer *_dim(); // and lays a cream card on that, shrunk where the screen is too small; its column
+
+    // hud/kit/panel.cpp: title, tabs, a body that scrolls, CLOSE. Rows and notes go to panel_body.
+    void _open_panel(const String &title, const Color &color, const Callable &fill, const Array &tabs = Array(),
+                     const String &tab = String(), const Callable &on_tab = Callable());
+    HBoxContainer *_row(const String &title, const String &sub, const Color &sub_color,
+                        const std::vector<ButtonSpec> &buttons = {}, const Ref<Texture2D> &icon = Ref<Texture2D>());
+    void _note(const String &text, const Color &color, int size);
+
+    // hud/kit/sheet.cpp: the tall card with a footer.
+    Label *sheet_title = nullptr;
+    HBoxContainer *sheet_buttons = nullptr; // at the end of the header
+    VBoxContainer *sheet_foot = nullptr;    // null: no sheet is open
+    bool sheet_has_foot = false;
+
+    VBoxContainer *sheet_card();
+    void _open_sheet(const String &title, const Color &color, const Callable &fill);
+    void _sheet_fill();
+    void _foot(const std::vector<ButtonSpec> &buttons);
+    void _foot_note(const String &text);
+    static Button *_sbtn(const String &label, const Color &color, int font, int height);
+    static MarginContainer *_pad(Control *control, int left, int right, int top, int bottom);
+    void _phone_width(Control *control, float inset);
+
+    // hud/kit/widgets.cpp: the static ones make something for the caller to place, the others add to panel_body.
+    struct Segment {
+        String label, key;
+    };
+    struct PlotCell {
+        Color color;
+        String text;
+    };
+    void _pill(const String &text, const Color &bg, const Color &ink, const Color &dot); // in the sheet's header
+    void _seg(const std::vector<Segment> &options, const String &selected, const Callable &on_pick, const Color &color);
+    void _section(const String &title, const String &note, const Color &dot);
+    VBoxContainer *_card(const Color &bg, const Color &border, int pad, Control *parent = nullptr);
+    GridContainer *_grid();
+    void _or_line();
+    void _alert(const String &text);
+    static Panel *_dot(const Color &color, float size);
+    static Button *_flat_btn(const String &text, const Color &ink, int font, const Vector2 &min_size, const Color &bg);
+    static Label *_txt(Control *parent, const String &text, int size, const Color &color, bool centred);
+    static HBoxContainer *_crow(Control *parent, const String &title, const String &sub, const Color &sub_color,
+                                const std::vector<ButtonSpec> &buttons, Control *lead, bool raw);
+    static PanelContainer *_letter(const String &name, const Color &bg, const Color &ink, float size, bool circle);
+    static void _chip(Control *parent, const String &value, const String &caption, const Color &color, bool raw);
+    static PanelContainer *_badge(const String &text, const Color &bg, const Color &ink);
+    static GridContainer *_plots(int columns, const std::vector<PlotCell> &cells, float width, float height);
+    static VBoxContainer *_tile(GridContainer *grid, bool selected, const Callable &on_press, const Color &border,
+                                const Color &bg);
+    static Button *_pause_soft(const String &text, const Color &bg, const Color &edge, const Color &ink,
+                               const Vector2 &size);
+    static void _pause_soft_style(Button *button, const Color &bg, const Color &edge, const Color &ink);
+    static HSlider *slider(double min, double max, double step, double value);
+
+    // hud/kit/text_field.cpp: typing.
+    static LineEdit *_line_edit(const String &text, const String &placeholder, bool numeric, const Callable &on_change);
+    void _input_row(LineEdit *edit, const String &label, const Color &color, const Callable &on_press);
+    bool _typing() const; // a field has the focus
+
+    // hud/kit/side_menu.cpp: the buttons behind MENU, and the place of everything on the right.
+    Button *market_button = nullptr, *bank_button = nullptr;
+    Array perk_buttons, pulse_tweens;
+    bool menu_open = false;
+    bool side_shown = true; // false while something covers the farm
+    float info_tick_t = 0;  // seconds to the next look
+
+    void show_perks(World *farm); // once, when the farm stands
+    void pulse_side_buttons(bool on);
+    Button *_side_button(const String &text, const Color &color, const Callable &action);
+    Array _side_items() const;
+    void _layout_side();
+    void _side_buttons(bool shown);
+    void _set_menu(bool open);
+    void _info_tick(float dt);
+
+    // ---- Messages
+
+    // hud/messages/toast_lane.cpp: short notices under the top bar, one at a time.
+    VBoxContainer *lane = nullptr; // its cards, the newest first
+
+    void toast_now(const String &text, int kind);          // pushes the shown one out
+    static float toast_time(const String &text, int kind); // seconds
+    // For cards of one's own making. Seconds of 0 or less: it stays until it is dropped. Cards free themselves, so
+    // who wants to swap or drop one keeps its id.
+    ObjectID lane_push(Control *content, float seconds, const String &key);
+    void lane_swap(ObjectID card, Control *content, float seconds);
+    void lane_drop(ObjectID card);
+    bool _lane_bump(const String &text); // true: that text is shown, and now counts one more
+    bool _compact() const;               // an upright phone
+
+private:
+    struct Waiting { // a text, or a card that is not in the tree yet
+        String text;
+        int kind = TOAST_INFO;
+        Control *card = nullptr;
+    };
+    std::vector<Waiting> lane_queue;
+    float lane_timer = 0; // seconds to the next placing
+
+    void _build_lane();
+    void _lane_tick(float dt);
+    bool _lane_full() const;
+    void _lane_text(const String &text, int kind);
+    void _lane_show(Control *card);
+    bool _lane_make_room(int kind);
+    void _lane_unqueue(size_t index);
+    void _place_lane();
+
+    // hud/messages/deck.cpp: the edges of the cards that wait behind a toast or a question.
+    CardDeck *lane_deck = nullptr, *prompt_deck = nullptr;
+
+    void _deck_tick();
+    void _prompt_stack();
+
+public:
+    // hud/messages/notes.cpp: the notes of notify(), and the vet's card.
+    PanelContainer *med_card = nullptr;
+
+private:
+    struct Note {
+        Ref<Texture2D> picture;
+        String title, body;
+    };
+    std::vector<Note> notes; // that wait
+    bool note_showing = false;
+    Label *med_title = nullptr, *med_body = nullptr, *med_time = nullptr;
+    Button *med_button = nullptr;
+    ObjectID med_building_id;
+
+    void _next_note();
+    float _free_floor() const;
+    void _build_med_card();
+
+public:
+    // hud/messages/prompts.cpp: questions, in a dock above the minimap. One shows; the time of the others stands still.
+    VBoxContainer *prompt_box = nullptr;
+    Dictionary prompts; // key: card
+
+    void _net_ui(); // makes the dock; show_perks() calls it
+    void ask(const String &key, const String &text, const String &yes, const Callable &on_yes,
+             const Callable &on_no = Callable());
+    // A question under the same key goes first, unanswered.
+    void _prompt(const String &key, const String &text, const String &yes, const String &no, const Callable &on_yes,
+                 const Callable &on_no, const PromptOptions &options = PromptOptions());
+    void _close_prompt(const String &key);
+    float _dock_y() const; // from the screen's lower edge to the dock's
+
+    // hud/messages/cards.cpp: welcome back, and the card of the tutorial and the tips.
+    Control *tutorial_card = nullptr;
+    Label *tutorial_head = nullptr, *tutorial_text = nullptr;
+
+    void show_offline(int64_t seconds, int64_t amount, const Callable &on_collect);
+    // Step `n` (from 0) of `m`; m = 0: a tip, m < 0: a warning. No text: the card goes. Its button only calls on_next.
+    void tutorial(const String &text, int n = 0, int m = 0, const Callable &on_next = Callable());
+
+private:
+    Button *tutorial_button = nullptr;
+    Callable tutorial_next;
+
+    void _build_tutorial_card();
+
+public:
+    // ---- Panels. They hold no rule: they ask the world or a manager, and then tell it.
+
+    // hud/panels/pause.cpp: the settings, while the farm stands still.
+    void show_pause(); // unless something else is open
+    void _show_pause();
+
+    // hud/panels/market.cpp: the traders' five tabs, on a card of their own.
+    TraderMarket *market = nullptr;
+    VBoxContainer *market_box = nullptr; // null: closed
+    Label *market_timer_label = nullptr; // likewise
+    String market_tab = "BUY";
+
+    void show_market(TraderMarket *traders);
+    void _show_market();
+    void _fill_market();
+    void _market_tick(); // every frame: the time to the next offers
+    void _market_row(const String &title, const String &sub, const Color &sub_color, const ButtonSpec &button,
+                     const Ref<Texture2D> &icon, const Ref<Texture2D> &badge = Ref<Texture2D>());
+    void _market_note(const String &text);
+
+    // hud/panels/helpers.cpp: the list of helpers for hire, and the button that fetches all cash.
+    VBoxContainer *hires_list = nullptr; // null: closed
+    String market_search;
+    String hire_role; // "": all
+
+    void _fill_hires();
+    void _collect_all_button(World *farm);
+
+    // hud/panels/bank.cpp: loans, and the side button that counts down to the next payment.
+    FarmBank *bank = nullptr;
+    VBoxContainer *bank_list = nullptr; // null: closed
+    float bank_tick_t = 0;              // seconds since the last look
+
+    void show_bank(FarmBank *lender);
+    void _show_bank();
+    void _fill_bank();
+    void _bank_tick(float dt);
+
+    // hud/panels/boosts.cpp
+    void _show_boosts();
+    void _fill_boosts();
+
+    // hud/panels/style.cpp: outfits and pets.
+    String style_tab = "OUTFITS";
+
+    void _show_style();
+    void _fill_style();
+
+    // hud/panels/decor.cpp
+    void _show_decor();
+    void _fill_decor();
+
+    // hud/panels/goals.cpp: the frame of GOALS and its stars. The other tabs are MetaUI's.
+    String goals_tab = "STARS";
+
+    void show_goals_tab(const String &tab);
+    void _show_goals();
+    void _fill_goals();
+
+    // hud/panels/gifts.cpp: the chip under MENU, a box, and what was in it.
+    Button *gift_chip = nullptr;
+    TextureRect *gift_icon = nullptr;
+    Label *gift_label = nullptr;
+    String gift_sig;    // of the picture shown
+    int gift_ready = 0; // boxes, as last shown
+    Ref<Tween> gift_tween;
+
+    void _build_gift_chip();
+    void _show_gifts();
+    void _gift_opened(const Dictionary &result);
+
+    // hud/panels/alerts.cpp: the adviser's problems and their fixes, and the chip that counts them.
+    Button *alert_chip = nullptr;
+    int alert_count = -1; // as last shown
+
+    static int alert_rank(const Dictionary &alert); // the lower, the more urgent
+    static Color alert_color(int count);
+    void _show_alerts();
+    void _fill_alerts();
+
+private:
+    PanelContainer *alert_badge = nullptr;
+    Label *alert_count_label = nullptr, *alert_title = nullptr;
+    HBoxContainer *alert_ok_box = nullptr;
+    Ref<Tween> alert_tween;
+
+    void _build_alert_chip();
+    void _shake_alert_chip();
+
+public:
+    // hud/panels/move.cpp: taking a building to another area.
+    Button *move_panel = nullptr; // the MOVE button
+    String move_kind;             // id of the node; "": none
+
+    void show_move(const String &kind, World *farm);
+    void _show_move(World *farm);
+
+    // hud/panels/victory.cpp
+    void show_victory();
+
+    // ---- Other players. hud/friends/alone.cpp answers for all of it as for somebody who plays alone.
+
+    // The web service's messages and leaderboard.
+    String board_tab = "TODAY";
+
+    void show_inbox(const String &title, const String &text, const String &note);
+    void show_manager(const Dictionary &card);
+    void show_board(const String &tab);
+    void board_news();
+
+    // The FRIENDS sheet with its pages.
+    bool friends_open = false, handover_open = false;
+    String friends_tab, friends_sig, link_tab, hotspot_sig;
+    float friends_tick_t = 0; // seconds since the last look
+    bool name_needed = false;
+    String name_text, lobby_text;
+    Callable after_name;
+    Dictionary pick; // the choice of room
+    Variant invite;
+    int trade_peer = 0, trade_amount = 1;
+    String trade_mode = "BUY", trade_kind, trade_amount_text;
+
+    void _show_friends();
+    void _friends_tick(float dt);
+
+    // The bar of the players in the room, and one player's sheet.
+    TeamUI *team_ui = nullptr;
+    Control *room_bar = nullptr, *room_sheet = nullptr;
+    String room_sig, room_seen;
+    Dictionary room_chips, room_talk;
+    int room_peer = 0, room_news = 0;
+    float room_t = 0, friend_toast_at = 0; // seconds
+
+    static Color room_color(int peer);
+    void _build_room();
+    void _room_tick(float dt);
+
+    // Banners: on a friend's farm, following him, and while the line is lost.
+    bool visiting = false, following = false, link_lost = false;
+    Control *visit_banner = nullptr, *link_banner = nullptr;
+    Button *follow_button = nullptr, *stop_follow_button = nullptr;
+    Ref<Tween> link_tween;
+
+    void show_visit(const String &name, const Callable &on_home, const Callable &on_follow, const Callable &on_trade);
+    void set_follow(bool on);
+    void _link_tick();
+
+protected:
+    static void _bind_methods();
+};
+
+// One star, earned or not, as large as the control. hud/panels/goals.cpp
+class StarBadge : public Control {
+    GDCLASS(StarBadge, Control)
+
+public:
+    bool lit = false;
+
+    void _draw() override;
 
 protected:
     static void _bind_methods() {}

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+#include <godot_cpp/variant/vector3.hpp>
+
+#include <functional>
+#include <vector>
+
+class Producer;
+class World;
+
+using namespace godot;
+
+// Looks over the farm every two seconds and tells what holds it back, why, and what would help. A problem has to last a
+// while before it becomes an alert. Nothing of it is saved. Its sources are in guidance/advisor/.
+//
+// An alert: {"key", "title", "icon", "why": goods from the short one back to the root, "fixes": at most three, and the
+// first one's "fix" (text) and "at"}.
+// A fix: {"text", "at": where, or V3_INF} and, where one tap does it, "buy": goods, "med": true, "hire": id with
+// "price", or "extra": type of building.
+// A site is where goods are wanted: a station's id, "ahwa", or "@feed" for the troughs.
+class FarmAdvisor : public Node {
+    GDCLASS(FarmAdvisor, Node)
+
+public:
+    World *world = nullptr;
+    Array alerts; // the oldest first
+
+    static String goods_name(const String &kind);
+    Array needs() const; // up to four kinds of goods that friends could bring
+
+    // scan.cpp: from problems to alerts.
+    static const Dictionary &AFTER(); // a key up to its colon: seconds that it must last
+
+    void _ready() override;
+    void _process(double delta) override;
+    void _scan();
+
+    // causes.cpp: why goods are short at a site. {"why", "fixes"}
+    Dictionary _analyze(const String &kind, const String &site);
+    Array _feed_fixes(Producer *yard);
+
+    // fixes.cpp: one remedy each; empty when it does not apply.
+    Dictionary _buy_fix(const String &kind) const;
+    Dictionary _fix_haul(const String &kind, const String &site) const;
+    Dictionary _hire_fix(const String &kind, const String &site) const;
+    Dictionary _fix_make(const String &kind) const;
+    Dictionary _fix_more(const String &kind);
+    Dictionary _fix_feed(Producer *yard);
+    Dictionary _next_cause(const String &kind, const String &site) const; // when more carriers did not help
+    bool _hands_failed(const String &kind, const String &site);
+
+    // facts.cpp: what the rules ask about the farm.
+    Vector3 _pad_of(const String &id) const;
+    int _stock_of(const String &kind) const;   // ready to be fetched
+    double _per_min(const String &stat) const; // -1: not watched long enough
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    // A problem is cheap to find; its alert, with the causes, is built only when it is going to be shown.
+    struct Problem {
+        String key;
+        std::function<Dictionary()> build;
+    };
+    using Found = std::vector<Problem>;
+
+    // scan.cpp. Tables by key, times in seconds.
+    float scan_timer = 1;
+    Dictionary ages, absences, shown, made_at;
+    int seen_purchases = 0;
+
+    void _make(const Problem &problem);
+    void _notice_purchases(const Found &found);
+    void _build_due(const Found &found);
+    void _forget(const Found &found);
+
+    // problems.cpp: what is looked for, in this order.
+    Found _find_problems();
+    void _scan_stations(Found &found);
+    void _scan_services(Found &found);
+    void _scan_day(Found &found);
+    void _scan_guards(Found &found);
+    void _scan_water(Found &found);
+    void _scan_mood(Found &found);
+
+    // causes.cpp
+    void _carry_fixes(const String &kind, const String &site, Array &out);
+    String _climb(const String &kind, Array &why, Array &carried);
+
+    // fixes.cpp
+    Dictionary asked_more_at; // kind: when
+    Dictionary hands_watch;   // "kind|site": [carriers, when they last became more or -1, when last asked]
+
+    // facts.cpp
+    struct Sample {
+        double at;
+        Dictionary totals;
+    };
+    std::vector<Sample> rate_samples; // the oldest first
+
+    static double _now();
+    void _rate_sample();
+    int _feed_houses(const String &kind) const;
+    int _makers_of(const String &kind) const;
+    String _maker(const String &kind) const;
+    String _upgrade_of(const Dictionary &node) const;
+    bool _plant_is_full(const Array &extra) const;
+    int _hands_on(const String &kind, const String &site) const;
+};

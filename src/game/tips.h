@@ -1,0 +1,45 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+class World;
+
+using namespace godot;
+
+// Explains each feature once on a farm, when the player first meets it: on the HUD's card, one at a time, never during
+// the tutorial, a visit or a pause. guidance/tips.cpp
+class FarmTips : public Node {
+    GDCLASS(FarmTips, Node)
+
+public:
+    static const Dictionary &TEXT(); // key: tip
+
+    World *world = nullptr;
+    Dictionary seen; // keys of the tips that were shown
+    Array queue;     // keys; a warning is "!" and its text
+
+    void _process(double delta) override;
+
+    void show(const String &key);   // ask as often as you like
+    void alert(const String &text); // a warning: goes first, and may come again
+    void _dismiss();
+
+    Array to_save() const; // the record's "tips"
+    // A farm that is not `fresh` and has no "tips" is older than they are, and needs none.
+    void load_from(const Dictionary &farm, bool fresh);
+
+protected:
+    static void _bind_methods();
+
+private:
+    // Real seconds.
+    float show_time = 0; // the card still stays
+    float gap_time = 2;  // to the next card
+    float watch_time = 3;
+
+    void _watch();
+    void _show_next();
+    void _take_card_away();
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+#include <godot_cpp/variant/vector3.hpp>
+
+class World;
+
+using namespace godot;
+
+// Walks a new player through his first minutes, on the HUD's card; a step ends when he has done the thing. Frees itself
+// after the last. guidance/tutorial.cpp
+class Tutorial : public Node {
+    GDCLASS(Tutorial, Node)
+
+public:
+    static const Array &STEPS(); // [text, kind]
+
+    World *world = nullptr; // set before it enters the tree
+    bool replay = false;    // likewise: he has been through it, so the tips follow as further steps
+    int step = 0;
+
+    void _ready() override;
+    void _process(double delta) override;
+
+    String kind() const;           // "move", "pick", "give", "cash", "upgrade" or "wait"; "" after the last step
+    void note(const String &what); // he has done "give", "cash" or "upgrade", perhaps before he was told to
+    void finish();
+    void _skip();
+
+protected:
+    static void _bind_methods();
+
+private:
+    Array steps = STEPS();
+    Dictionary notes;
+    Vector3 start_at;
+    float wait_time = 0; // seconds on this step
+
+    bool _step_done() const;
+    void _show();
+};
