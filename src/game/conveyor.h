@@ -1,0 +1,18 @@
+#pragma once
+
+#include "src/farm_belts.h"
+
+using namespace godot;
+
+// A belt from a pile to a zone: its look; the core does the carrying. Source: goods/conveyor.cpp.
+class Conveyor : public ConveyorCore {
+    GDCLASS(Conveyor, ConveyorCore)
+
+public:
+    Array points; // Vector3 on the farm, in carrying order; set before it enters the tree
+
+    void _ready() override;
+
+protected:
+    static void _bind_methods() {}
+};

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "src/farm_shop.h"
+#include "src/game/zone.h"
+
+namespace godot {
+class Label3D;
+}
+
+class Walker;
+
+using namespace godot;
+
+// A building that turns goods into other goods: they come in on its left and go out on its right. The core keeps the
+// recipe, the piles, the smoke and the time. Source: production/machine.cpp.
+class Machine : public MachineCore {
+    GDCLASS(Machine, MachineCore)
+
+public:
+    // Set before it enters the tree, as are the core's `recipe` and `flavors`.
+    String id;
+    String alias;
+    String product = "bread";
+    String title = "BAKERY";
+    Color roof = Color::html("ef6c00");
+    int yield = 1; // products a make
+
+    // The world registers the zones.
+    Ref<Zone> in_zone;
+    Ref<Zone> out_zone;
+    Array extra_zones;        // where the second and later flavours are picked up
+    Walker *worker = nullptr; // butcher or cook; products are pending until he brings them out
+    Node3D *model = nullptr;
+    Label3D *need_label = nullptr;
+    Label3D *lv_label = nullptr;
+
+    // Even levels make it faster, odd ones make it hold more.
+    static int speed_steps(int l) { return l / 2; }
+    static int cap_steps(int l) { return (l - 1) / 2; }
+    static String next_perk(int l); // of the upgrade from level l: "SPEED" or "INPUT"
+    int input_cap() const { return 10 * cap_steps(level) + 10; }
+    void set_level(int l);
+
+    Array missing() const; // kinds that it waits for
+    bool has_input() const;
+    void deliver_meat(const Vector3 &from); // everything pending flies to the output pile
+
+    void _ready() override;
+    // The core calls these by name.
+    void make();
+    void show_need();
+
+protected:
+    static void _bind_methods();
+
+private:
+    int _held_cap() const; // of each kind
+    void _add_building();
+    void _add_piles();
+    void _add_zones();
+    void _add_smoke();
+    void _add_worker();
+    void _use_up(const Dictionary &needs);
+};

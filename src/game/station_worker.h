@@ -1,0 +1,39 @@
+#pragma once
+
+#include "src/game/walker.h"
+
+class Machine;
+
+using namespace godot;
+
+// What butchers and cooks have in common: a child of a machine who acts its work out, in a round of states with a spot
+// each. He is no staff and uses nothing up: his one deed is Machine::deliver_meat. Places are in the machine's frame.
+// Source: production/station_worker.cpp.
+class StationWorker : public Walker {
+    GDCLASS(StationWorker, Walker)
+
+public:
+    Machine *machine = nullptr; // set before he enters the tree
+    int state = 0;
+    float t = 0;      // seconds in the state
+    float t_arr = -1; // seconds at its spot; negative on the way
+
+    void _process(double delta) override; // the clocks, then _work(); far from the view in steps of 0.3 s
+    void animate(float dt) override;
+
+protected:
+    bool ready = false;    // the subclass sets it when its props stand
+    bool carrying = false; // a tray, in both hands
+    float lean = 0;        // pitch while he stands; negative is forward
+
+    static void _bind_methods() {}
+
+    virtual void _work(float /* dt */) {}
+    bool _has_work() const; // the machine has input, or products are pending
+    void _enter(int next);
+    void _go(int next, const Array &points);
+    bool _walk(float dt); // true: he stands at the spot
+    void _still(float dt);
+    void _arms(float left, float right, float dt, float rate);
+    Vector3 _in_machine(const Node3D *node, const Vector3 &point) const; // a point of that node
+};

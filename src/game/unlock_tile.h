@@ -1,0 +1,64 @@
+#pragma once
+
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/standard_material3d.hpp>
+
+namespace godot {
+class Label3D;
+class MeshInstance3D;
+} // namespace godot
+
+class World;
+
+using namespace godot;
+
+// A pad on the ground that takes the player's money while he stands on it, and so buys the next level of one node.
+// Paid in full, it emits "completed"(tile) and frees itself. Sources: world/unlock_tile.cpp and unlock_tile_icons.cpp.
+class UnlockTile : public Node3D {
+    GDCLASS(UnlockTile, Node3D)
+
+public:
+    Dictionary node; // the catalogue's record
+    int cost = 100;
+    int paid = 0;
+    bool done = false;
+    int lvl = 0; // owned before this purchase
+    String title;
+    float size = 1; // its scale; first builds are bigger
+    Label3D *price_label = nullptr;
+    Label3D *title_label = nullptr;
+
+    static const Color &FRAME_C();
+
+    // Before it enters the tree. What was paid earlier never completes it.
+    void setup(const Dictionary &d, int lvl, int c, const String &t, int already_paid = 0);
+    void set_title(const String &t);
+    float half() const; // of its square's side
+    int remaining() const { return cost - paid; }
+
+    void on_stand(World *world, float dt); // each frame
+    void on_leave();
+    void _complete(); // who buys it outright sets `paid` first
+    void _update();   // shows `paid`
+
+    void _ready() override;
+    void _process(double delta) override;
+
+    Node3D *_make_icon(const String &kind) const; // an empty node for a kind that has none
+
+protected:
+    static void _bind_methods();
+
+private:
+    MeshInstance3D *fill = nullptr;
+    Node3D *frame = nullptr; // pulses around a first build
+    Ref<StandardMaterial3D> frame_mat;
+    float stand_time = 0; // seconds
+    float pay_clock = 0;
+    float pulse_time = 0;
+
+    void _add_plate();
+    void _add_labels();
+    void _add_frame();
+    void _pay_steps(World *world);
+};
