@@ -1,22 +1,391 @@
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include "src/game/held.h"
 
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/packet_peer_udp.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+#include <cmath>
+
+namespace godot {
+class ENetMultiplayerPeer;
+}
+class FarmCoop;
+class StackCarrier;
 class VoiceChat;
+class World;
 
 using namespace godot;
 
-// The session with the other players' farms.
-// Signal "avatar_ready" (hash): a photo has arrived and is stored.
-// Signal "visit_ready" (peer, farm): the record of a friend's farm has arrived.
+// The session with the other players' farms: one hosts a room, up to seven join, and each farm runs on its owner's
+// machine only. Peers go by the engine's ids (the host is 1), players by their token. Times are those of now().
+// A singleton of the project, so `Net::inst` is there whenever a farm is. Sources: net/, a block each below.
+// So far there is only net/alone.cpp, which answers what the farm asks as for somebody who plays alone.
+//
+// Signals:
+//   changed                         state, roster, found games or join requests
+//   note (msg), urgent (msg)        news for the player
+//   join_requested (peer, who)      somebody waits for the host player's answer
+//   rekeyed (map)                   old peer id -> new one, after a change of host
+//   offer_received (offer), offer_closed (id)
+//   ship_started (ship), ship_ended (id)
+//   friend_event (peer, text, level)
+//   chat_changed, chat_received (msg)
+//   avatar_ready (hash)             a photo has arrived and is stored
+//   slots_changed (slots), plot_changed (peer)
+//   follow_asked (peer), follow_answer (peer, ok, why)
+//   visit_ready (peer, farm)        the record of a friend's farm has arrived
 class Net : public Node {
     GDCLASS(Net, Node)
 
 public:
-    static Net *inst;
-    VoiceChat *voice = nullptr;
+    enum State { OFF, HOSTING, CONNECTING, AWAITING_ADMISSION, JOINED, RECONNECTING };
 
-    bool in_game() const; // hosts, has joined or is coming back
+    // --- What everybody uses.
+    static Net *inst;
+    State state = OFF;
+    Dictionary roster; // peer -> member: "n", "tok", "col", "ip", "away", "slot", "mu", "rev" and the STATUS_KEYS
+    Array feed;        // the room's last eight news lines, newest first
+    String error;      // the last failure, as a text for the player
+    VoiceChat *voice = nullptr;
+    FarmCoop *coop = nullptr;
+
+    Net();
+    ~Net() override;
+    static float now(); // seconds since the program started
+    bool online() const { return state == HOSTING || state == JOINED; }
+    bool in_game() const { return online() || state == RECONNECTING; }
+    bool is_host() const { return state == HOSTING; }
+    int my_id() const;
+    String name_of(int peer) const; // "?" for a stranger
+    String tok_of(int peer) const;  // "" for a stranger
+
+    // --- session.cpp: the node's life, the transport, and the farm that the session is bound to.
+    String sess; // the room's id, eight hex digits
+    String host_ip, host_name;
+    bool auto_accept = false, auto_trade = false, voice_test = false; // switches
+    String net_arg, test_arg;
+
+    static const Array &URGENT();  // types of message that are flushed at once
+    static const Array &RELAYED(); // types that the host passes between clients
+    void _ready() override;
+    void world_ready(World *farm); // the own farm or a visited one
+    World *_live_world() const;    // null when there is none any more
+    void leave();
+    void _send(int peer, const String &type, const Dictionary &fields);
+    void _to_all(const String &type, const Dictionary &fields);
+
+private:
+    Held<World> world;
+    int self_id = 0;
+    float connect_t = 0, ping_t = 0, misc_t = 0, sales_t = 0; // countdowns, seconds
+    float last_frame = 0, paused_at = 0;
+    bool autostarted = false, rejoin_checked = false;
+
+    ENetMultiplayerPeer *_peer() const;
+    void _m(const String &type, const Dictionary &fields); // remote: every message
+    void _flush();
+    void _close_peer(bool flush);
+    void _reset();
+    void _on_peer_connected(int peer);
+    void _on_peer_disconnected(int peer);
+    void _on_server_gone();
+
+    // --- discovery.cpp: finding games on the local network by broadcast.
+public:
+    Dictionary found; // address -> "n" name, "c" players, "s" room id, "t" last heard, "mode", "theme"
+    bool searching = false;
+
+    void search(bool on);
+    static Array local_ips(); // best first
+    static String local_ip();
+
+private:
+    Ref<PacketPeerUDP> disc_sock, find_sock; // the host's, the searcher's
+    float find_t = 0, bcast_t = 0;           // countdowns, seconds
+
+    void _poll_discovery(float dt);
+    String _hello() const;
+
+    // --- joining.cpp: opening a room, entering one, and who is let in. Texts answered are refusals, "" is success.
+public:
+    Dictionary pending; // peer -> request that waits for the host player
+
+    String host(const String &room_id, const String &room_mode, const String &room_theme);
+    String join(const String &address);
+    void accept_join(int peer);
+    void decline_join(int peer, const String &why);
+    int _key_of_tok(const String &token) const; // 0: nobody
+
+private:
+    Dictionary admitted; // tokens let in since hosting began
+    Dictionary accepted; // peers whose admission is complete
+
+    bool _open_server();
+    bool _open_client(const String &address);
+    void _on_connected();
+    void _on_failed();
+    void _accept(int peer, const Dictionary &request);
+    void _joined(const Dictionary &roster_message);
+    void _rekey(const Dictionary &new_ids);
+    void _merge_mine();
+    int _free_col() const;
+    Dictionary _hello_msg(bool reconnecting) const;
+
+    // --- roster.cpp: the members, the room's mode and the slots of the shared map.
+public:
+    String mode = "sep";
+    String theme = "mountains";
+
+    static const String &MODE_SEPARATE();
+    static const String &MODE_SHARED();
+    bool shared_map() const;
+    int slot_of(int peer) const;                     // -1: none
+    Dictionary map_slots() const;                    // slot -> peer
+    Array room() const;                              // the others, by their colour
+    void play_farm(int index, const Callable &done); // changes to another own farm, then calls back
+    void open_room(const String &how, const String &address, const String &room_mode, const String &room_theme);
+
+private:
+    Callable on_world; // waits for the next own farm
+    String slots_sig;
+
+    int _free_slot() const;
+    int _live_count() const;
+    bool _full() const;
+    String _full_why() const;
+    Dictionary _roster_msg() const;
+    Dictionary _status_of(int peer) const;
+    void _roster_all();
+    void _apply_roster(const Dictionary &message);
+    void _slots_check();
+    void _feed(const String &line);
+
+    // --- dispatch.cpp: who may send which message, and who handles it.
+    void _handle(int from, const String &type, const Dictionary &fields);      // between host and client
+    void _handle_from(int peer, const String &type, const Dictionary &fields); // between members
+
+    // --- migration.cpp: losing the host, coming back, and taking his place.
+public:
+    static const Array &RC_STEPS(); // seconds before each attempt
+    bool reconnecting() const;
+    String hand_over(int peer, bool stay);
+
+private:
+    int succ = 0;                    // who takes over; 0: nobody
+    String sip;                      // his address
+    Dictionary lost_until, said_bye; // by peer
+    bool planned = false, rc_busy = false;
+    float rc_start = 0, rc_wait = 0, rc_deadline = 0, rc_limit = 120; // seconds
+    int rc_tries = 0;
+    String rc_addr;
+
+    void _lost_host(bool by_plan);
+    void _rc_tick(float dt);
+    void _rc_fail();
+    Array _rc_targets() const;
+    void _take_over();
+    void _pick_successor();
+    void _remove_member(int peer);
+    void _forget(int peer);
+
+    // --- rejoin.cpp: the room that the last run was still in.
+public:
+    void rejoin_last();
+
+private:
+    void _remember();
+    void _forget_last();
+    void _launch_rejoin();
+
+    // --- positions.cpp: where everybody walks.
+public:
+    Dictionary samples; // peer -> his last ten [time, x, z, yaw, vx, vz], oldest first
+
+private:
+    float pos_t = 0, pos_keep = 0; // countdowns, seconds
+    Vector3 pos_last = Vector3(INFINITY, INFINITY, INFINITY);
+    Dictionary pos_dirty;
+
+    void _pos(const PackedByteArray &packet); // remote
+    void _read_pos(const PackedByteArray &packet, int offset, int peer);
+    void _pos_tick(float dt);
+    void _relay_pos();
+
+    // --- ping.cpp: latency and silence.
+public:
+    int latency(int peer) const; // milliseconds; -1: unknown
+    bool lost(int peer) const;   // gone, away or silent
+    bool live(int peer) const;   // here, with a farm
+    void loading();              // tells the others not to mind the silence
+
+private:
+    Dictionary heard, hold_until, rtt, lat; // by peer
+
+    void _pi(int64_t ms);                   // remote: ping
+    void _po(int64_t ms);                   // remote: its answer
+    void _lat(const PackedInt32Array &all); // remote: the host's table
+    void _ping_all();
+    float _silent(int peer) const;
+
+    // --- status.cpp: what a member tells the others about himself.
+public:
+    static const Array &STATUS_KEYS();
+    bool away() const; // not on the own, running farm
+    void activity(const String &text, int level = 1, const String &who = String());
+    void sold(const String &kind, int n);
+
+private:
+    Dictionary sales;            // kind -> sold since the last summary
+    float st_t = 0, st_keep = 0; // countdowns, seconds
+    String st_last;
+    int pct_cache = 0;
+
+    Dictionary _status();
+    static String _carry_text(const StackCarrier *stack);
+    void _slow_tick(float dt);
+    void _got_status(int from, const Dictionary &status);
+    void _misc();
+
+    // --- chat.cpp: lines and the friends' news. A conversation is "" for the team, else a player's token.
+public:
+    Array chat_log; // the last hundred lines, oldest first
+    int unread = 0;
+    Dictionary unread_dm;      // token -> lines
+    Dictionary events, unseen; // by peer: his news, newest first, and how many of them are new
+
+    static const Dictionary &CHAT_PRESETS();
+    static String clean_chat(const String &text);
+    String say(const String &text, const String &preset, const String &to);
+    Array chat_lines(const String &with) const;
+    void chat_seen(const String &with);
+    int unread_total() const;
+    void seen_events(int peer);
+    void _add_chat(const Dictionary &line, bool incoming);
+
+private:
+    Dictionary chat_ids, chat_bucket;
+    int chat_seq = 0;
+
+    bool _bucket_take(int peer);
+    void _chat_out(const Dictionary &line, int except);
+    void _host_chat(int peer, const Dictionary &message);
+    bool _got_chat(const Dictionary &line, bool incoming);
+    void _got_chat_hist(const Dictionary &message);
+    void _got_event(int peer, const String &text, int level, const String &who);
+
+    // --- pictures.cpp: the players' photos, in chunks through the host.
+public:
+    String avatar_of(int peer) const;
+
+private:
+    Dictionary av_asked, av_parts; // by hash
+
+    int _av_owner(const String &hash) const;
+    void _av_check();
+    void _ask_av(const String &hash);
+    void _send_av(int peer, const String &hash);
+    void _got_av_req(int peer, const String &hash);
+    void _got_av_data(const Dictionary &chunk);
+
+    // --- trades.cpp: offers, whose stakes are held back until they are settled. Animals are "a:" and their product.
+public:
+    static bool is_animal(const String &kind) { return kind.begins_with("a:"); }
+    static int max_count(const String &kind);
+    String trade_block(int peer) const; // why not
+    bool can_trade_with(int peer) const;
+    String offer(int peer, const String &side, const String &kind, int n, int64_t price);
+    String answer(const String &id, bool yes);
+    bool has_pending(const String &id) const { return offers_out.has(id); }
+    Array pending_offers() const;
+
+private:
+    Dictionary offers_out, offers_in, noted; // by id
+    int trade_seq = 0;
+
+    String _check_my_side(const Dictionary &offer) const;
+    void _got_offer(int peer, const Dictionary &offer);
+    void _got_accept(int peer, const String &id);
+    void _got_go(int peer, const String &id, float truck_s);
+    void _got_refusal(int peer, const String &id, const String &type, const String &why);
+    void _refund(const String &id);
+    void _refund_all();
+    void _drop_trades_with(int peer);
+    void _tick_offers(float dt);
+    void _await_refund(const String &id);
+    void _resend_awaits();
+    void _expire_trades();
+    void _trade_note(const String &id, const String &text);
+
+    // --- gifts.cpp: sent again until they are booked, and booked once.
+public:
+    static const String &GIFT_CASH(); // the kind that stands for money
+    static String gift_what(const String &kind, int64_t n);
+    String gift(int peer, const String &kind, int64_t n);
+    Array gifts_out(const String &token) const;
+
+private:
+    Dictionary gift_sent_at; // by id
+
+    void _resend_gifts();
+    void _got_gift(int peer, const Dictionary &gift);
+    void _got_gift_ok(int peer, const String &id, float truck_s);
+    void _got_gift_no(int peer, const String &id, const String &why);
+    void _gift_back(const String &id);
+
+    // --- trucks.cpp: on a shared map, trades and gifts travel by road.
+public:
+    Dictionary trucks; // id -> "id", "from" and "to" (slots), "t0", "dur"
+
+private:
+    float _ship(const String &id, int peer, bool outgoing, const String &kind, int n, int64_t money, float seconds);
+    float _ship_left(const String &id) const;
+    void _tell_ship(const String &id);
+    void _got_ship_seen(const Dictionary &message);
+    void _ship_tick();
+    void _deliver(const String &id);
+    void _settle_ships(const String &token);
+
+    // --- visits.cpp: the farms' summaries for the map, visiting and following.
+public:
+    Dictionary plots; // peer -> summary of his farm
+
+    void visit(int peer);
+    void ask_follow(int peer);
+    void answer_follow(int peer, bool ok, const String &why);
+
+private:
+    float plot_t = 0; // countdown, seconds
+    bool plot_dirty = false;
+    int plot_rev = 0;
+    Dictionary plot_sent;
+
+    void _plot_tick();
+    void _got_plot(int peer, const Dictionary &message);
+
+    // --- moderation.cpp: what only the host may do, and the voices' way through him.
+public:
+    bool host_muted(int peer) const;
+    void set_host_mute(int peer, bool on);
+    void kick(int peer);
+    void send_voice(const PackedByteArray &packet);
+
+private:
+    Dictionary banned; // tokens, for as long as the program runs
+
+    void _host_muted(bool on);
+    void _vo(const PackedByteArray &packet); // remote
+
+    // --- dev/net_test.cpp: two copies play a script against each other.
+    float test_t = 0, voice_t = 0; // seconds
+    int test_step = 0, voice_step = 0;
+    Vector3 walk_from;
+
+    void _test_tick(float dt);
+    void _test_log(const String &text) const;
+    void _voice_test_tick(float dt);
+    void _test_handover(float dt);
 
 protected:
     static void _bind_methods();

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "src/farm_shop.h"
+#include "src/game/walker.h"
+
+#include <godot_cpp/classes/standard_material3d.hpp>
+#include <godot_cpp/classes/tween.hpp>
+
+namespace godot {
+class Label3D;
+} // namespace godot
+class Item;
+
+// A shopper at a stall or a guest of the diner, with his order in a bubble and his mood on a face. The order and the
+// waiting time are the brain's. Source: selling/customer.cpp.
+class Customer : public Walker {
+    GDCLASS(Customer, Walker)
+
+public:
+    Ref<CustomerBrain> order; // the walker's brain
+    Label3D *face = nullptr;  // also what pop_text() shows
+    Node3D *bubble = nullptr;
+    Label3D *amount_label = nullptr; // goods still missing
+    Node3D *crown = nullptr;         // made for his first visit as a VIP
+    Variant pool;                    // his stall's Array of idle shoppers; nil for a guest
+
+    static const Array &LOOKS();
+
+    Customer();
+    void setup(const String &product, int amount, bool is_vip); // a VIP wants two more
+    void reuse(int amount, bool as_vip);                        // back from the pool, for the same kind
+    void receive(Item *item);
+    void show_bubble(bool on);
+    void pop_text(const String &text); // rises over his head and shrinks away
+    float mood_mult() const { return order->mood_mult(); }
+
+    // The counter's core and the brain call these.
+    void change_order(const String &kind);
+    void mood_changed(float mood);
+    void lift_face(bool up);
+    void gone(); // into the pool, or freed
+
+protected:
+    static void _bind_methods();
+
+private:
+    MeshInstance3D *icon = nullptr;
+    Ref<StandardMaterial3D> card; // behind the order
+    Ref<Tween> popping;
+
+    void _take_order(int amount, bool is_vip);
+    void _add_crown();
+    void _make_bubble();
+    void _bump_bubble(float seconds);
+    void _stop_popping();
+};
+
+void statics_customer();

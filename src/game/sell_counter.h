@@ -1,0 +1,55 @@
+#pragma once
+
+#include "src/farm_shop.h"
+
+#include <deque>
+
+namespace godot {
+class Label3D;
+}
+class CashTile;
+class Customer;
+class World;
+
+// A market stall: goods on a counter, a price above it and a line of shoppers in front. The core decides who comes, who
+// is served and who gives up; this class shows it and takes the money. Source: selling/sell_counter.cpp.
+class SellCounter : public CounterCore {
+    GDCLASS(SellCounter, CounterCore)
+
+public:
+    // Set before it enters the tree, as are the core's `product` and `products`.
+    World *world = nullptr; // null: sales are paid but not reported
+    CashTile *cash = nullptr;
+    int base_price = 4;
+    Color color = Color::html("d32f2f");
+
+    Label3D *price_label = nullptr;
+    Array pool; // shoppers who have left, outside the tree; each of this stall's shoppers shares it
+
+    static float price_mult;          // on every sale of stalls and diner; the world writes it
+    static Dictionary &level_bonus(); // kind -> factor on its price, 1 when missing; the world writes it
+
+    void _ready() override;
+    void _exit_tree() override;
+    int unit_price() const; // of one good at this level, before any factor
+    void set_level(int to);
+
+    // The core calls these.
+    void give(Customer *front);                                                    // one good
+    void serve(Customer *front);                                                   // he pays and leaves
+    int _pay(const String &kind, int n, bool vip, float mood, bool quiet = false); // quiet: nobody is looking
+    void settle_cash() override;
+    void show_ghosts() override;
+
+protected:
+    static void _bind_methods();
+
+private:
+    std::deque<float> lost_times; // `clock` at the last lost sales
+
+    void _build_stock();
+    Customer *_shopper_for(const Ghost &record);
+    void _lost();
+};
+
+void statics_sell_counter();

@@ -1,0 +1,143 @@
+#pragma once
+
+#include "src/game/held.h"
+#include "src/game/walker.h"
+
+#include <vector>
+
+namespace godot {
+class CPUParticles3D;
+class Label3D;
+} // namespace godot
+class Producer;
+class ServiceWorker;
+class World;
+
+// What goes wrong on the farm and who puts it right: breakdowns, sick animals, and the lamps that a power cut puts out.
+// Sources: upkeep/services/.
+//
+// Yards, machines, belts and road lights break by being disabled. Any other child of the world takes part by binding
+//   svc_trades() -> Array, set_broken(trade, on), svc_anchor() and svc_spot() -> global, svc_damage_pos(trade) -> local
+class FarmServices : public Node {
+    GDCLASS(FarmServices, Node)
+
+public:
+    struct Shop {
+        String id, trade;
+        Node3D *root;
+    };
+
+    World *world = nullptr;
+
+    // --- shops.cpp: the trades' shops, their tradesmen and what these have learned.
+    std::vector<Shop> shops;              // the pharmacy too
+    std::vector<ServiceWorker *> workers; // they live as long as the world
+    Dictionary xp;                        // shop id -> repairs done
+
+    static const Array &TRADES(); // "carpenter", "electric", "vet", "plumber", "appliance"
+    void add_shop(const Dictionary &node);
+    bool has_shop(const String &trade) const;
+    bool has_pharmacy() const { return has_shop("pharmacy"); }
+    int level_of(const String &shop_id) const;
+    float fix_time(const String &shop_id) const; // seconds
+    ServiceWorker *_free_worker(const String &trade, const Vector3 &at) const;
+    Dictionary to_save() const;
+    void load_from(const Dictionary &record);
+
+    // --- breakdowns.cpp: the clock, what breaks, and its repair.
+    float t_next = 240; // real seconds until something may break
+    // Broken node -> its job: "trade", "worker" (nil until one is sent), "left" (seconds until it mends itself),
+    // "alert" and "damage" (its models), and for sick animals "med". Not saved: a farm loads in working order.
+    Dictionary jobs;
+
+    static const Array &HEATED(); // products whose yards have a heater
+    void _ready() override;
+    void _process(double delta) override;
+    // Any trade that can break for ""; the building nearest to a finite point, else any. False: nothing broke.
+    bool breakdown(const String &trade, const Vector3 &near);
+    bool can_break(const String &trade) const;
+    void _break(Node3D *node, const String &trade, const String &cause = "work");
+    void repaired(Node3D *node);
+    void job_lost(Node3D *node);            // another tradesman is to be sent
+    static Vector3 _anchor(Node3D *node);   // where its marker hangs
+    static Vector3 work_spot(Node3D *node); // where the tradesman stands
+
+    // --- sickness.cpp: a sickness is a job for the vet that waits for medicine. Its "med" has "name", "cause",
+    // "price", "product", "shown", "bought" and "left", real seconds that run from being shown until being bought.
+    float sick_gap = 0; // seconds until a yard may fall sick again
+
+    static const Array &VET_PRODUCTS();
+    bool sicken(Producer *yard, const String &cause); // "hunger" or "work"
+    bool waiting_med(Node3D *node) const;
+    void vet_arrived(Node3D *node) { _show_med(node); }
+    bool open_med(); // shows all prescriptions; true when one was new
+    void buy_med(Node3D *node);
+    void _update_med_card();
+
+    // --- lamps.cpp
+    void _scan_lamps();
+    void _place_lights();
+    void _night_glow();
+    void _lamp_power(Node3D *node, bool on);
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    float med_t = 0, light_t = 0, lamp_t = 0; // countdowns, seconds
+
+    Array _targets(const String &trade) const;
+    void _tend_job(Node3D *node, Dictionary job, float dt, float real_dt);
+    bool _send_tradesman(Node3D *node, Dictionary job);
+    void _announce(Node3D *node, const Dictionary &job);
+    Dictionary _close_job(const Variant &node);
+    void _restart(Node3D *node, const String &trade);
+
+    Dictionary _prescription(Producer *yard, const String &cause) const;
+    Dictionary _med_of(Node3D *node) const;
+    void _show_med(Node3D *node);
+    void _died(Producer *yard);
+};
+
+// A shop's tradesman: strolls at home, runs to what is broken, works on it and goes back. He is no staff and takes no
+// breaks. Source: upkeep/services/service_worker.cpp.
+class ServiceWorker : public Walker {
+    GDCLASS(ServiceWorker, Walker)
+
+public:
+    enum State { IDLE, GOING, WORKING, RETURNING };
+
+    // Set before he enters the tree.
+    FarmServices *services = nullptr;
+    String trade = "carpenter";
+    String shop_id;
+    Vector3 home;
+
+    State state = IDLE;
+    float work_t = 0;               // seconds of work left
+    Label3D *count_label = nullptr; // shows them
+
+    void _ready() override;
+    void _process(double delta) override;
+    bool busy() const { return state == GOING || state == WORKING; }
+    void go_fix(Node3D *building, float seconds);
+    void treat(float seconds); // the work takes no longer than this
+    void cancel();
+    void refresh_badge();
+
+protected:
+    static void _bind_methods();
+
+private:
+    Held<Node3D> target;
+    float idle_t = 0; // seconds until his next stroll
+    int shown_count = -1;
+    CPUParticles3D *sparks = nullptr;
+
+    void _walk_by_road(const Vector3 &goal);
+    void _stroll(float dt);
+    void _start_work();
+    void _work(float dt);
+    void _work_pose(float dt);
+    void _go_home();
+};

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "src/farm_belts.h"
+#include "src/game/zone.h"
+
+namespace godot {
+class Label3D;
+}
+class CashTile;
+class Pile;
+class World;
+
+// Where traders' trucks come, wait for their order, pay and leave: the farm's depot, which asks for what the stalls
+// near it sell, or a factory's dock, which asks for its product and earns stars. Source: selling/truck_depot.cpp.
+class TruckDepot : public TruckCore {
+    GDCLASS(TruckDepot, TruckCore)
+
+public:
+    // Set before it enters the tree.
+    World *world = nullptr;
+    String id = "truck"; // its zone's group, and its key in the farm's record
+    Array kinds;         // a dock's product; empty for the farm's depot
+    Color body_color = Color::html("1e88e5");
+
+    // The world keeps and saves these.
+    int level = 1; // the factory's
+    int orders_done = 0;
+    int fast_orders = 0;
+    int stars = 0; // 0 to 3
+
+    bool vip = false;      // the truck that is here
+    bool vip_next = false; // the next one
+
+    // Made when it enters the tree; the builder puts zone and cash into the world's lists. The core has the `bed`.
+    Ref<Zone> zone;
+    CashTile *cash = nullptr;
+    Node3D *body = nullptr; // the plain truck or the golden one
+    Label3D *board_label = nullptr, *timer_label = nullptr, *vip_label = nullptr;
+
+    static bool night;     // trucks are rarer and more patient; the world writes it
+    static float tip_mult; // on every reward; the world writes it
+
+    void _ready() override;
+    int reward() const; // of the order, if it were complete now
+
+    // The core calls these.
+    void arrive();
+    void hurry();
+    void on_full();
+    void on_late();
+    void _update_board();
+
+protected:
+    static void _bind_methods();
+
+private:
+    Node3D *body_plain = nullptr, *body_gold = nullptr;
+
+    Node3D *_add_truck(const Color &paint, const String &key);
+    void _set_body(Node3D *truck);
+    void _new_order();
+    void _order_for_dock();
+    void _order_for_farm();
+    void _parked();
+    int _delivered_value() const;
+    void _cheer();
+    void _leave();
+    void _gone();
+};
