@@ -178,10 +178,8 @@ public:
     int unopened_gifts() const;
 
     // ------------------------------------------------------------------------------------------------ what gets built
-    // nodes.cpp: what the next level costs, and which pads, lock signs and outlines stand
-    Dictionary lock_signs; // node id -> Node3D
-    Node3D *slot_marks = nullptr;
-    String slot_sig;                             // the free slots as last drawn
+    // nodes.cpp: what the next level costs, and which pads and lock signs stand
+    Dictionary lock_signs;                       // node id -> Node3D
     int next_cost(const Dictionary &node) const; // -1: all owned
     bool _req_met(const Dictionary &node) const;
     bool _req_ok(const Dictionary &node) const; // and the farmer level allows it
@@ -191,11 +189,7 @@ public:
     void _remove_pad(const String &id);         // what was paid in stays
     void _auto_free();
     void _refresh_tiles();
-    void _lock_sign(const Dictionary &node, bool show);
-    void _spawn_tile(const Dictionary &node, int cost);
     String _tile_title(const Dictionary &node, int level) const;
-    bool _feeder_open(const String &id) const;
-    void _mark_lots();
 
     // pads.cpp: paying into the pad under the player
     Array tile_list;        // the values of `pads`; emptied when one comes or goes
@@ -215,15 +209,12 @@ public:
     int built_pct = 0; // of the base levels
     int farm_pct() const { return built_pct; }
     void _on_tile_done(UnlockTile *pad);
-    void _level_up();
-    void _tell_friends(const Dictionary &node, int level);
     void _after_levels();
     void _update_progress();
 
     // levels.cpp: what a level of each kind does. Once a level, in rising order.
     int feed_level = 0;
     void _apply(const Dictionary &node, int level, bool quiet);
-    void _finish_apply(const String &message, const Vector3 &focus, bool quiet, const String &sound);
 
     // extras.cpp: nodes that a farm adds (bought buildings, helpers, annexes), tools and guards
     Array extras;     // of {type, n, region and slot | of}
@@ -234,11 +225,11 @@ public:
     void check_annex();
     String annex_waiting(const String &type) const; // node id or ""
     String annex_up(const String &type) const;      // likewise
-    void _drop_annex(const String &id);
-    bool build_extra(const String &type); // false: no room. The market has taken the money for these three.
+    bool build_extra(const String &type);           // false: no room. The market has taken the money for these three.
     void hire_helper(const String &of);
     void buy_tool(const String &tool);
     void _apply_tool(const String &tool);
+    int guard_price() const; // what hire_guard() would take; below 1: none is for hire
     String hire_guard();
 
     // stations.cpp: yards, stalls and machines at their first level, and the plates of their zones
@@ -315,6 +306,7 @@ public:
     Dictionary moves; // node id -> [area id, slot]
     String move_pick; // the tapped building; "": none
     float move_pick_time = 0;
+    Node3D *slot_marks = nullptr;                                         // the outlines of the free slots
     Array free_slot(const String &area) const;                            // [area id, slot], the nearest; empty: none
     Dictionary move_lots(const String &id) const;                         // area id -> slot
     String move_home(const String &id) const;                             // "": it can't be moved
@@ -484,10 +476,29 @@ private:
     Dictionary stat_totals; // what has been cleared out of `stats`
     void _pay_mission(const Dictionary &mission);
 
+    // nodes.cpp
+    void _lock_sign(const Dictionary &node, bool show);
+    void _spawn_tile(const Dictionary &node, int cost);
+
     // pads.cpp
     PackedVector3Array tile_squares; // x, half a side and z of each of `tile_list`
     uint64_t stood_tile = 0;         // instance id
     bool room_free = false;
+
+    // buying.cpp
+    void _level_up();
+
+    // extras.cpp
+    void _offer_annex(const String &type);
+    void _drop_annex(const String &id);
+
+    // stations.cpp
+    void _lay_path(float x, float width, float shade);
+    TruckDepot *_add_truck_stop(const Dictionary &node, const String &id, const String &plate);
+
+    // moves.cpp
+    Array marked_slots; // of [area id, slot], as last drawn
+    void _mark_lots();
 
     // carrying.cpp
     bool stack_full_warned = false;
