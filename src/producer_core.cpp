@@ -27,6 +27,7 @@ static void show_marker(Node3D *marker, bool on) {
 }
 
 void ProducerCore::_process(double delta) {
+    if (!tray) return; // not joined yet
     Vector3 pos = get_global_position();
     float t = float(delta) + idle_t;
     if (!Mowstead::seen(pos, 8) && t < 0.25f) {

@@ -5,9 +5,11 @@
 #include <godot_cpp/classes/file_access.hpp>
 
 #include <algorithm>
+#include <fcntl.h>
 #include <filesystem>
 #include <string>
 #include <sys/stat.h>
+#include <unistd.h>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -244,7 +246,18 @@ Error DirAccess::remove_absolute(const String &path) {
     return std::remove(system_path(path).c_str()) == 0 ? OK : error_of(errno);
 }
 
+// What can't be opened or synced at all is left to the rename.
+static Error write_through(const std::string &path) {
+    const int file = ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
+    if (file < 0) return OK;
+    const Error error = fsync(file) == 0 || errno == EINVAL || errno == EROFS ? OK : error_of(errno);
+    ::close(file);
+    return error;
+}
+
+// The content reaches the disk before the new name does: else a power cut leaves an empty file under that name.
 Error DirAccess::rename_absolute(const String &from, const String &to) {
+    if (const Error error = write_through(system_path(from)); error != OK) return error;
     return std::rename(system_path(from).c_str(), system_path(to).c_str()) == 0 ? OK : error_of(errno);
 }
 

@@ -29,6 +29,12 @@ public:
     bool take(const String &name) { return (left -= 48 + name.length()) >= 0; }
 };
 
+// Comparing containers takes as long as they are large, each time they meet in a table: they don't travel as keys.
+bool is_container(const Variant &value) {
+    const Variant::Type type = value.get_type();
+    return type == Variant::DICTIONARY || type == Variant::ARRAY || type >= Variant::PACKED_BYTE_ARRAY;
+}
+
 class Writer {
     std::string &bytes;
     const int max_depth;
@@ -110,8 +116,10 @@ public:
             const Dictionary dictionary = value;
             if (depth >= max_depth) return false;
             put(uint32_t(dictionary.size()));
-            for (const auto &entry : dictionary)
+            for (const auto &entry : dictionary) {
+                if (strict && is_container(entry.key())) return false;
                 if (!write(entry.key(), depth + 1) || !write(entry.value(), depth + 1)) return false;
+            }
             return true;
         }
         case Variant::ARRAY: {
@@ -236,7 +244,7 @@ public:
             for (uint32_t i = 0; i < count; i++) {
                 promised -= 8;
                 Variant key, value;
-                if (!read(key, depth + 1) || !read(value, depth + 1)) return false;
+                if (!read(key, depth + 1) || (strict && is_container(key)) || !read(value, depth + 1)) return false;
                 Variant &place = dictionary[key];
                 place = value;
                 if (strict && engine::is_crowded(dictionary, place)) return false;

@@ -8,8 +8,8 @@
 
 namespace engine {
 
-// False for what can't travel (objects, callables, signals, server handles), for deeper nesting and for more bytes in
-// all; the rest of `bytes` is then worthless.
+// False for what can't travel (objects, callables, signals, server handles, containers as keys), for deeper nesting and
+// for more bytes in all; the rest of `bytes` is then worthless.
 bool append_bytes_of(std::string &bytes, const godot::Variant &value, int max_depth, size_t max_bytes);
 
 // Reads one value that a stranger may have made and moves on. False for anything malformed, invalid UTF-8 included.

@@ -1,5 +1,5 @@
 #include "engine/core/names.h"
-#include "engine/gui/text.h"
+#include "engine/render/text/text.h"
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/style_box.hpp>

@@ -2,7 +2,7 @@
 
 #include <engine/gui/canvas.h>
 #include <engine/gui/canvas_roots.h>
-#include <engine/gui/font_face.h>
+#include <engine/render/text/font_face.h>
 
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/cpu_particles2d.hpp>

@@ -1,6 +1,6 @@
 #include <engine/gui/canvas_mesher.h>
 
-#include <engine/gui/glyph_atlas.h>
+#include <engine/render/text/glyph_atlas.h>
 
 namespace engine {
 

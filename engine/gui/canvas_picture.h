@@ -1,6 +1,6 @@
 #pragma once
 
-#include <engine/gui/text.h>
+#include <engine/render/text/text.h>
 
 #include <godot_cpp/variant/packed_color_array.hpp>
 #include <godot_cpp/variant/packed_vector2_array.hpp>

@@ -3,9 +3,9 @@
 #include <engine/gui/canvas_buffers.h>
 #include <engine/gui/canvas_roots.h>
 #include <engine/gui/canvas_shader.h>
-#include <engine/gui/glyph_atlas.h>
 #include <engine/render/gl_context.h>
 #include <engine/render/shader_compiler.h>
+#include <engine/render/text/glyph_atlas.h>
 
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/shader_material.hpp>

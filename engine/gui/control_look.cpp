@@ -1,6 +1,6 @@
 #include "engine/core/names.h"
-#include "engine/gui/text.h"
 #include "engine/gui/theme_items.h"
+#include "engine/render/text/text.h"
 
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/theme.hpp>

@@ -1,5 +1,5 @@
 #include "engine/core/names.h"
-#include "engine/gui/text.h"
+#include "engine/render/text/text.h"
 
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/rich_text_label.hpp>

@@ -1,5 +1,5 @@
 #include "engine/core/names.h"
-#include "engine/gui/text.h"
+#include "engine/render/text/text.h"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>

@@ -1,5 +1,6 @@
 #include "engine/core/registration.h"
 #include "engine/gui/canvas.h"
+#include "engine/gui/canvas_renderer.h"
 #include "engine/gui/gui_state.h"
 #include "engine/gui/layout.h"
 #include "engine/scene/frame_hooks.h"
@@ -62,6 +63,7 @@ void register_gui_classes() {
 
     frame_hooks.settle_layout = Layout::settle;
     frame_hooks.gui_input = gui_input;
+    draw_canvas_hook = draw_canvas;
 }
 
 } // namespace engine

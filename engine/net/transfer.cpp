@@ -49,6 +49,7 @@ struct Running {
     curl_slist *headers = nullptr;
     size_t head_size = 0;
     bool too_long = false;
+    bool was_secure = false; // one of its requests went by https
 
     void add_header(const char *line) {
         if (curl_slist *longer = curl_slist_append(headers, line)) headers = longer;
@@ -80,6 +81,18 @@ size_t take_body(char *data, size_t, size_t size, void *user) {
     if (running->too_long) return 0;
     answer.append(data, size);
     return size;
+}
+
+// Before each request, also those of redirects: from https there is no way back to http.
+int check_request(void *user, char *, char *, int, int) {
+    auto *running = static_cast<Running *>(user);
+    const char *scheme = nullptr;
+    curl_easy_getinfo(running->easy, CURLINFO_SCHEME, &scheme);
+    const bool is_secure = scheme && curl_strequal(scheme, "https");
+    if (running->was_secure && !is_secure) return CURL_PREREQFUNC_ABORT;
+    running->was_secure = is_secure;
+    running->transfer->status = HTTPClient::STATUS_REQUESTING;
+    return CURL_PREREQFUNC_OK;
 }
 
 bool set_up(Running &running) {
@@ -122,11 +135,7 @@ bool set_up(Running &running) {
             return int(CURL_SOCKOPT_OK);
         });
     curl_easy_setopt(easy, CURLOPT_SOCKOPTDATA, &running);
-    curl_easy_setopt(
-        easy, CURLOPT_PREREQFUNCTION, +[](void *user, char *, char *, int, int) {
-            static_cast<Running *>(user)->transfer->status = HTTPClient::STATUS_REQUESTING;
-            return int(CURL_PREREQFUNC_OK);
-        });
+    curl_easy_setopt(easy, CURLOPT_PREREQFUNCTION, check_request);
     curl_easy_setopt(easy, CURLOPT_PREREQDATA, &running);
     return true;
 }

@@ -24,8 +24,8 @@ constexpr SDL_FingerID NO_FINGER = -1;
 
 void send(const Ref<InputEvent> &event) { Input::get_singleton()->parse_input_event(event); }
 
-void add_modifiers(InputEventWithModifiers &event) {
-    const SDL_Keymod held = SDL_GetModState();
+// A key's event tells what was held at its moment; the present state may be that of a later event.
+void add_modifiers(InputEventWithModifiers &event, int held = SDL_GetModState()) {
     event.set_shift_pressed(held & KMOD_SHIFT);
     event.set_ctrl_pressed(held & KMOD_CTRL);
     event.set_alt_pressed(held & KMOD_ALT);
@@ -153,7 +153,7 @@ void SystemEvents::handle_key(const SDL_KeyboardEvent &event) {
     key->set_physical_keycode(key_by_place(event.keysym.scancode));
     key->set_pressed(event.type == SDL_KEYDOWN);
     key->set_echo(event.repeat);
-    add_modifiers(*key.ptr());
+    add_modifiers(*key.ptr(), event.keysym.mod);
     // The text that a key gives follows it as an event of its own; here it comes with the key.
     SDL_Event next;
     String text;

@@ -30,7 +30,7 @@ PictureKind kind_of(const uint8_t *p, size_t size) {
 
 // All chunks whole, with good checksums, up to the closing one: the decoder itself doesn't look.
 bool png_is_whole(const uint8_t *bytes, size_t size) {
-    for (size_t at = 8; size - at >= 12;) {
+    for (size_t at = 8; at + 12 <= size;) {
         uint32_t length = big_endian(bytes + at);
         if (length > size - at - 12) return false;
         if (uint32_t(crc32(0, bytes + at + 4, length + 4)) != big_endian(bytes + at + 8 + length)) return false;
@@ -81,11 +81,11 @@ Error check_size(int64_t width, int64_t height, int64_t largest, size_t bytes) {
 }
 
 Error decode_png(const uint8_t *bytes, size_t size, int64_t largest, DecodedPicture &picture) {
+    if (!png_is_whole(bytes, size)) return ERR_FILE_CORRUPT; // first: the decoder takes the memory that a chunk claims
     png_image png{};
     png.version = PNG_IMAGE_VERSION;
     if (!png_image_begin_read_from_memory(&png, bytes, size)) return ERR_FILE_CORRUPT;
     Error error = check_size(png.width, png.height, largest, size);
-    if (error == OK && !png_is_whole(bytes, size)) error = ERR_FILE_CORRUPT;
     if (error != OK) {
         png_image_free(&png);
         return error;

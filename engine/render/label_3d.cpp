@@ -1,5 +1,5 @@
-#include <engine/gui/text.h>
 #include <engine/render/instances.h>
+#include <engine/render/text/text.h>
 
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/mesh.hpp>

@@ -238,7 +238,8 @@ static void read_instances_from(Geometry::Surface &surface, uint32_t source, uin
                               reinterpret_cast<void *>(size_t(offset) + i * 16));
 }
 
-void Renderer::draw_commands(const List &list, bool depth_only) {
+void Renderer::draw_commands(const List &list, ScenePass pass) {
+    const bool depth_only = pass == ScenePass::DEPTH;
     bool base_instance = get_context_features().base_instance;
     const SceneProgram *program = nullptr;
     SceneProgram *bound = nullptr;
@@ -250,7 +251,7 @@ void Renderer::draw_commands(const List &list, bool depth_only) {
         SceneShader &shader = *command.material->shader;
         if (command.material != material) {
             material = command.material;
-            bound = shader.get_program(depth_only);
+            bound = shader.get_program(pass);
             if (bound && bound != program) {
                 program = bound;
                 glUseProgram(bound->program);
@@ -581,7 +582,7 @@ void Renderer::draw(World3D &world, const SceneView &view) {
             glEnable(GL_POLYGON_OFFSET_FILL);
             glPolygonOffset(reversed ? -1.5f : 1.5f, reversed ? -2 : 2);
             glEnable(GL_DEPTH_CLAMP);
-            draw_commands(casters, true);
+            draw_commands(casters, ScenePass::DEPTH);
             glDisable(GL_DEPTH_CLAMP);
             glDisable(GL_POLYGON_OFFSET_FILL);
         }
@@ -602,10 +603,11 @@ void Renderer::draw(World3D &world, const SceneView &view) {
                                                                           : Color(clear.srgb_to_linear(), 1);
     glClearColor(clear.r, clear.g, clear.b, clear.a);
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-    draw_commands(opaque, false);
+    const ScenePass pass = has_shadow ? ScenePass::WITH_SHADOWS : ScenePass::WITHOUT_SHADOWS;
+    draw_commands(opaque, pass);
     if (background == Environment::BG_SKY) draw_sky(view);
     glEnable(GL_BLEND);
-    draw_commands(transparent, false);
+    draw_commands(transparent, pass);
 
     // As the 2D part expects it
     glDisable(GL_BLEND);

@@ -98,7 +98,7 @@ private:
     bool place_shadow_map(World3D &world, const SceneView &view, const godot::Vector3 &sun, float range,
                           SceneBlock &light_block);
     void make_commands(List &list, bool depth_only);
-    void draw_commands(const List &list, bool depth_only);
+    void draw_commands(const List &list, ScenePass pass);
     void draw_sky(const SceneView &view);
     void prepare_shadow_map();
     bool in_range(const World3D &world, Instance &instance, const godot::Vector3 &eye, uint8_t bit) const;

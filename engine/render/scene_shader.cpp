@@ -163,6 +163,7 @@ void main() {
 #ifdef ENGINE_UNSHADED
 	vec3 color = ALBEDO + EMISSION;
 #else
+	float sunlight = engine_sunlight(); // once: only one light has shadows
 	for (int i = 0; i < engine_light_count; i++) {
 		if ((engine_light_mask >> i & 1) == 0) continue;
 		vec4 place = engine_lights[i].place;
@@ -171,7 +172,7 @@ void main() {
 		LIGHT_IS_DIRECTIONAL = place.w == 0.0;
 		if (LIGHT_IS_DIRECTIONAL) {
 			LIGHT = place.xyz;
-			ATTENUATION = more.y > 0.0 ? mix(1.0, engine_sunlight(), more.y) : 1.0;
+			ATTENUATION = mix(1.0, sunlight, more.y);
 		} else {
 			vec3 way = place.xyz - engine_vertex;
 			float metres = length(way);
@@ -217,8 +218,7 @@ SceneShader::SceneShader(const TranslatedShader &text) : text(text) {
 
 SceneShader::~SceneShader() {
     if (!has_context()) return;
-    glDeleteProgram(color.program);
-    glDeleteProgram(depth.program);
+    for (const SceneProgram &program : programs) glDeleteProgram(program.program);
 }
 
 std::string SceneShader::vertex_text() const {
@@ -227,11 +227,12 @@ std::string SceneShader::vertex_text() const {
            with(VERTEX_MAIN, "ENGINE_VERTEX", text.has_vertex ? "vertex();" : "");
 }
 
-std::string SceneShader::fragment_text() const {
+std::string SceneShader::fragment_text(ScenePass pass) const {
+    if (pass == ScenePass::DEPTH) return "void main() {}\n";
     std::string head;
     if (unshaded) head += "#define ENGINE_UNSHADED\n";
     if (cull == CULL_NONE) head += "#define ENGINE_TWO_SIDED\n";
-    if (text.has_mode("shadows_disabled")) head += "#define ENGINE_NO_SHADOWS\n";
+    if (pass == ScenePass::WITHOUT_SHADOWS || text.has_mode("shadows_disabled")) head += "#define ENGINE_NO_SHADOWS\n";
     if (text.has_mode("fog_disabled")) head += "#define ENGINE_NO_FOG\n";
     head += std::string("#define ENGINE_ALPHA ") + (text.writes_alpha ? "ALPHA\n" : "1.0\n");
     return head + SCENE_BLOCK + text.head + FRAGMENT_HEAD + text.fragment +
@@ -239,13 +240,13 @@ std::string SceneShader::fragment_text() const {
            with(FRAGMENT_MAIN, "ENGINE_FRAGMENT", text.has_fragment ? "fragment();" : "");
 }
 
-SceneProgram *SceneShader::get_program(bool depth_only) {
-    SceneProgram &program = depth_only ? depth : color;
+SceneProgram *SceneShader::get_program(ScenePass pass) {
+    if (pass == ScenePass::WITHOUT_SHADOWS && unshaded) pass = ScenePass::WITH_SHADOWS; // the same text
+    SceneProgram &program = programs[int(pass)];
     if (!program.tried) {
         program.tried = true;
         std::string error;
-        program.program = link_program(text, vertex_text(), depth_only ? "void main() {}\n" : fragment_text(), error,
-                                       FIRST_MATERIAL_UNIT);
+        program.program = link_program(text, vertex_text(), fragment_text(pass), error, FIRST_MATERIAL_UNIT);
         if (!program.program) {
             ERR_PRINT(String("Shader error: ") + error.c_str());
         } else {

@@ -55,6 +55,9 @@ struct SceneProgram {
     void bind(const float *node, uint32_t light_mask); // column-major; null: identity
 };
 
+// Each has a program of its own: a software renderer pays for a shadow lookup even where it branches around it.
+enum class ScenePass { DEPTH, WITH_SHADOWS, WITHOUT_SHADOWS };
+
 // A spatial shader with its programs and the states it asks of the pipeline.
 class SceneShader {
 public:
@@ -71,14 +74,14 @@ public:
     Cull cull;
 
     // Compiled when first asked for. Null: faulty, which is reported once.
-    SceneProgram *get_program(bool depth_only);
+    SceneProgram *get_program(ScenePass pass);
 
 private:
     const TranslatedShader &text; // owns this object
-    SceneProgram color, depth;
+    SceneProgram programs[3];     // by pass
 
     std::string vertex_text() const;
-    std::string fragment_text() const;
+    std::string fragment_text(ScenePass pass) const;
 };
 
 } // namespace engine

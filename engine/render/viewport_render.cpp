@@ -2,7 +2,7 @@
 
 #include <engine/core/monitors.h>
 #include <engine/core/names.h>
-#include <engine/gui/canvas_renderer.h>
+#include <engine/render/canvas_target.h>
 #include <engine/render/gl_context.h>
 #include <engine/render/renderer.h>
 #include <engine/scene/frame_hooks.h>
@@ -24,8 +24,7 @@ using namespace godot;
 
 namespace engine {
 
-// The interface may be left out of a build.
-__attribute__((weak)) void draw_canvas(godot::Viewport *viewport, const CanvasTarget &target);
+void (*draw_canvas_hook)(Viewport *viewport, const CanvasTarget &target) = nullptr;
 
 static uint64_t drawn_frames = 1;
 static double setup_time_ms = 0;
@@ -238,14 +237,14 @@ static void draw_viewport(ViewportRender &r) {
         viewport->has_transparent_background() ? glClearColor(0, 0, 0, 0) : glClearColor(0.3f, 0.3f, 0.3f, 1);
         glClear(GL_COLOR_BUFFER_BIT);
     }
-    if (draw_canvas) {
+    if (draw_canvas_hook) {
         CanvasTarget target;
         target.framebuffer = r.picture;
         target.width = r.width;
         target.height = r.height;
         target.units = viewport->get_visible_rect().size;
         target.time = shader_time;
-        draw_canvas(viewport, target);
+        draw_canvas_hook(viewport, target);
     }
     r.is_drawn = true;
     if (r.measures) {

@@ -105,6 +105,11 @@ static double number_in(const Dictionary &file, const char *key, double usual, d
     return CLAMP(is_number ? value.to_float() : usual, least, most);
 }
 
+static bool switch_in(const Dictionary &file, const char *key, bool usual) {
+    const Variant value = file.get(key, usual);
+    return value.get_type() == Variant::BOOL ? bool(value) : usual;
+}
+
 static String text_in(const Dictionary &file, const char *key, const String &usual = String()) {
     const Variant value = file.get(key, usual);
     return value.get_type() == Variant::STRING ? String(value) : usual;
@@ -145,7 +150,7 @@ void Save::load_data() {
 }
 
 void Save::read_settings(const Dictionary &file) {
-    for (const auto &[key, member, usual] : SWITCHES) this->*member = file.get(key, usual);
+    for (const auto &[key, member, usual] : SWITCHES) this->*member = switch_in(file, key, usual);
     for (const auto &[key, member] : VOLUMES) this->*member = number_in(file, key, 0.8, 0, 1);
     for (const auto &[key, member] : TEXTS) this->*member = text_in(file, key);
     for (const auto &[key, member] : RECORDS) this->*member = record_in(file, key);

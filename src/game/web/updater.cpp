@@ -39,8 +39,10 @@ String Updater::link(const Dictionary &info) {
                       : system == "macOS"   ? "mac"
                                             : "linux";
     const Variant files = info.get("files");
-    if (files.get_type() == Variant::DICTIONARY && Dictionary(files).has(key)) return Dictionary(files)[key];
-    return info.has("page") ? String(info["page"]) : web_address("/");
+    const Variant file = files.get_type() == Variant::DICTIONARY ? Dictionary(files).get(key) : Variant();
+    for (const Variant &named : {file, info.get("page")}) // the system would open anything, programs too
+        if (named.get_type() == Variant::STRING && String(named).begins_with("https://")) return named;
+    return web_address("/");
 }
 
 void Updater::_ready() {

@@ -21,7 +21,7 @@
 #include <functional>
 #include <memory>
 
-#include <engine/gui/text.h>
+#include <engine/render/text/text.h>
 
 // Flat pictures made without a window, whose pixels are looked at.
 

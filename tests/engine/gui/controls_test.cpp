@@ -1,5 +1,5 @@
 #include "engine/gui/system_file_dialog.h"
-#include "engine/gui/text.h"
+#include "engine/render/text/text.h"
 #include "tests/engine/gui/gui_fixture.h"
 
 #include <godot_cpp/classes/dir_access.hpp>

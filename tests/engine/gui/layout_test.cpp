@@ -1,4 +1,4 @@
-#include "engine/gui/text.h"
+#include "engine/render/text/text.h"
 #include "tests/engine/gui/gui_fixture.h"
 
 #include <godot_cpp/classes/canvas_layer.hpp>

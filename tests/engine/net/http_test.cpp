@@ -5,8 +5,10 @@
 
 #include <atomic>
 #include <csignal>
+#include <curl/curl.h>
 #include <dlfcn.h>
 #include <netdb.h>
+#include <openssl/ssl.h>
 #include <poll.h>
 #include <sys/wait.h>
 
@@ -29,7 +31,41 @@ extern "C" int getaddrinfo(const char *name, const char *service, const addrinfo
     return real(name, service, hints, result);
 }
 
+// Nobody has signed the certificate of the test's server.
+static bool trusts_anybody = false;
+extern "C" CURL *curl_easy_init() {
+    static const auto real = reinterpret_cast<decltype(&curl_easy_init)>(dlsym(RTLD_NEXT, "curl_easy_init"));
+    CURL *easy = real();
+    for (CURLoption check : {CURLOPT_SSL_VERIFYPEER, CURLOPT_SSL_VERIFYHOST})
+        if (trusts_anybody) curl_easy_setopt(easy, check, 0L);
+    return easy;
+}
+
 namespace {
+
+// Gives one answer by https to the next who asks.
+void answer_securely(int listener, const std::string &reply) {
+    EVP_PKEY *key = EVP_EC_gen("P-256");
+    X509 *certificate = X509_new();
+    X509_gmtime_adj(X509_getm_notBefore(certificate), 0);
+    X509_gmtime_adj(X509_getm_notAfter(certificate), 60);
+    X509_set_pubkey(certificate, key);
+    X509_sign(certificate, key, EVP_sha256());
+    SSL_CTX *context = SSL_CTX_new(TLS_server_method());
+    SSL_CTX_use_cert_and_key(context, certificate, key, nullptr, 1);
+    SSL *link = SSL_new(context);
+    pollfd waiting{listener, POLLIN, 0};
+    const int client = ::poll(&waiting, 1, 20000) > 0 ? accept(listener, nullptr, nullptr) : -1;
+    SSL_set_fd(link, client);
+    char request[4096];
+    if (SSL_accept(link) == 1 && SSL_read(link, request, sizeof request) > 0)
+        SSL_write(link, reply.data(), int(reply.size()));
+    SSL_free(link);
+    close(client);
+    SSL_CTX_free(context);
+    X509_free(certificate);
+    EVP_PKEY_free(key);
+}
 
 std::string answer(const std::string &status, const std::string &headers, const std::string &body) {
     return "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(body.size()) + "\r\nConnection: close\r\n" +
@@ -187,6 +223,26 @@ TEST_F(HttpTest, Results) {
         }
     });
     EXPECT_EQ(errors, "");
+}
+
+TEST_F(HttpTest, NoRedirectLeadsFromHttpsToHttp) {
+    RawSocket secure{SOCK_STREAM};
+    listen(secure.handle, 1);
+    const String address = "https://127.0.0.1:" + itos(secure.port) + "/";
+    const std::pair<std::string, int> cases[] = {
+        {answer("200 OK", "", ""), 200},
+        {answer("302 Found", "Location: " + text_of(url("/echo")) + "\r\n", ""), 0},
+    };
+    trusts_anybody = true;
+    for (const auto &[reply, code] : cases) {
+        answers.clear();
+        const std::jthread server(answer_securely, secure.handle, reply);
+        ASSERT_EQ(request->request(address), OK);
+        ASSERT_TRUE(wait_for(1));
+        EXPECT_EQ(answers[0].code, code);
+        EXPECT_EQ(answers[0].result == HTTPRequest::RESULT_SUCCESS, code != 0);
+    }
+    trusts_anybody = false;
 }
 
 TEST_F(HttpTest, WhatTheServerSees) {

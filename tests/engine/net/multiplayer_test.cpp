@@ -614,15 +614,23 @@ TEST(RemoteCalls, ValuesMadeToHurt) {
     EXPECT_LT(after.ru_maxrss - before.ru_maxrss, 500 << 10) << "KiB";
 
     // Keys of the same hash: "az" and "bY" count alike.
-    constexpr uint32_t KEYS = 1 << 17;
-    std::string crowd = word(Variant::DICTIONARY) + word(KEYS);
-    for (uint32_t i = 0; i < KEYS; i++) {
-        crowd += word(Variant::STRING) + word(36);
-        for (int bit = 0; bit < 18; bit++) crowd += i >> bit & 1 ? "az" : "bY";
-        crowd += word(Variant::NIL);
+    for (const uint32_t keys : {30u, 1000u, 1u << 17}) {
+        std::string crowd = word(Variant::DICTIONARY) + word(keys);
+        for (uint32_t i = 0; i < keys; i++) {
+            crowd += word(Variant::STRING) + word(36);
+            for (int bit = 0; bit < 18; bit++) crowd += i >> bit & 1 ? "az" : "bY";
+            crowd += word(Variant::NIL);
+        }
+        EXPECT_LT(crowd.size(), engine::LARGEST_MESSAGE);
+        EXPECT_EQ(reads(crowd), keys == 30) << keys;
     }
-    EXPECT_LT(crowd.size(), engine::LARGEST_MESSAGE);
-    EXPECT_FALSE(reads(crowd));
+    for (const Variant &key : {Variant(Dictionary()), Variant(Array()), Variant(PackedStringArray())}) {
+        EXPECT_FALSE(reads(word(Variant::DICTIONARY) + word(1) + word(key.get_type()) + word(0) + word(Variant::NIL)));
+        Dictionary keyed;
+        keyed[key] = 1;
+        std::string written;
+        EXPECT_FALSE(engine::append_bytes_of(written, keyed, engine::DEEPEST_ARGUMENT, engine::LARGEST_MESSAGE));
+    }
     Dictionary large;
     for (int i = 0; i < 200000; i++) large[i % 2 ? Variant(i * 64) : Variant(itos(i))] = i;
     std::string bytes;

@@ -19,6 +19,7 @@
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
+#include <godot_cpp/classes/time.hpp>
 
 #include <csignal>
 
@@ -66,6 +67,7 @@ protected:
             if (auto *key = Object::cast_to<InputEventKey>(event.ptr())) {
                 text += "key " + std::to_string(key->get_keycode()) + " " + std::to_string(key->get_unicode());
                 if (key->is_echo()) text += " again";
+                if (key->is_ctrl_pressed()) text += " with ctrl";
             }
             if (auto *button = Object::cast_to<InputEventMouseButton>(event.ptr()))
                 text += "button " + std::to_string(button->get_button_index());
@@ -119,6 +121,11 @@ TEST_F(ProgramTest, events_of_the_system) {
     text("ر");
     system.deliver();
     EXPECT_EQ(take_events(), Events{"+key 86 1585"});
+
+    // Ctrl is up again by the time the frame looks.
+    push(SDL_KEYDOWN, [](SDL_Event &event) { event.key.keysym = {SDL_SCANCODE_A, SDLK_a, KMOD_LCTRL}; });
+    system.deliver();
+    EXPECT_EQ(take_events(), Events{"+key 65 0 with ctrl"});
 
     hud->heard = Node::NOTIFICATION_APPLICATION_FOCUS_OUT;
     key(SDL_KEYUP, SDL_SCANCODE_W, SDLK_z); // made up by the window library
@@ -241,6 +248,24 @@ TEST_F(RunTest, opens_the_project_and_plays_it_to_its_end) {
     write("input.txt", "2 close\n");
     EXPECT_EQ(run({"--headless", "--fixed-fps", "60", "--input", folder / "input.txt"}), 0);
     EXPECT_EQ(take_events().size(), 6u);
+}
+
+TEST_F(RunTest, the_clocks_keep_up_with_fixed_frames) {
+    std::vector<double> ticks, dates; // at each frame
+    engine::ProgramOptions options = engine::parse_options({"--headless", "--fixed-fps", "1", "--quit-after", "3601"});
+    options.project = folder / "project";
+    options.scenes = [&](SceneTree *tree) {
+        Probe *watch = memnew(Probe);
+        watch->on_process = [&] {
+            ticks.push_back(double(Time::get_singleton()->get_ticks_msec()) / 1000);
+            dates.push_back(Time::get_singleton()->get_unix_time_from_system());
+        };
+        tree->get_root()->add_child(watch);
+        return true;
+    };
+    ASSERT_EQ(engine::run_program(options), 0);
+    EXPECT_NEAR(ticks.back() - ticks.front(), 3600, 60);
+    EXPECT_NEAR(dates.back() - dates.front(), 3600, 60);
 }
 
 TEST_F(RunTest, what_is_missing_ends_with_a_clear_line) {

@@ -5,6 +5,8 @@
 #include <godot_cpp/classes/image_texture.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 
+#include <sys/resource.h>
+
 using namespace godot;
 
 namespace {
@@ -189,6 +191,16 @@ TEST_F(ImageTest, HostileBytes) {
     Ref<Image> target(memnew(Image));
     EXPECT_NE(target->load_png_from_buffer(huge), OK);
     EXPECT_NE(target->load_jpg_from_buffer(kinds[0].bytes), OK) << "a PNG is no JPEG";
+
+    const char text_of_2_gb[] =
+        "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\x08\0\0\0\0\x3a\x7e\x9b\x55\x7f\xff\xff\xf0tEXt";
+    huge.resize(sizeof text_of_2_gb - 1);
+    std::memcpy(huge.ptrw(), text_of_2_gb, size_t(huge.size()));
+    rusage before, after;
+    getrusage(RUSAGE_SELF, &before);
+    EXPECT_NE(target->load_png_from_buffer(huge), OK);
+    getrusage(RUSAGE_SELF, &after);
+    EXPECT_LT(after.ru_maxrss - before.ru_maxrss, 200 << 10) << "KiB";
 }
 
 TEST_F(ImageTest, DrawnIcons) {

@@ -228,8 +228,8 @@ TEST(ShadingLanguage, NamesTheLineOfAFault) {
     ASSERT_EQ(shader->error, "");
     testing::internal::CaptureStderr();
     auto drawn = engine::SceneShader::of(shader);
-    EXPECT_EQ(drawn->get_program(false), nullptr);
-    EXPECT_EQ(drawn->get_program(false), nullptr);
+    EXPECT_EQ(drawn->get_program(engine::ScenePass::WITH_SHADOWS), nullptr);
+    EXPECT_EQ(drawn->get_program(engine::ScenePass::WITH_SHADOWS), nullptr);
     std::string log = testing::internal::GetCapturedStderr();
     EXPECT_NE(log.find("res://b.gdshader:4: "), std::string::npos) << log;
     EXPECT_EQ(log.find("Shader error", log.find("Shader error") + 1), std::string::npos) << log; // once

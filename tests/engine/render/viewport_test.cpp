@@ -1,5 +1,7 @@
 #include "stage.h"
 
+#include <engine/render/renderer.h>
+#include <engine/render/viewport_render.h>
 #include <engine/scene/frame_hooks.h>
 
 #include <godot_cpp/classes/project_settings.hpp>
@@ -29,6 +31,22 @@ TEST(Viewports, KeptPicturesAreClearAndUpright) {
             EXPECT_TRUE(p.near({255, 128, 64, p.a}, 3)) << x << ", " << y << ": " << p; // no dark rim
         }
     EXPECT_GT(soft, 20);
+}
+
+TEST(Viewports, OnDemandOnlyWhatIsReadIsDrawn) {
+    Stage stage;
+    Ref<StandardMaterial3D> material = paint(Color("ff0000"));
+    stage.add(quad(), material);
+    engine::draw_on_demand(true);
+    tree()._run_frame(0.1);
+    EXPECT_EQ(engine::Renderer::get().statistics.draw_calls, 0);
+    EXPECT_PIXEL(stage.middle(), 255, 0, 0);
+    material->set_albedo(Color("00ff00"));
+    stage.viewport->set_update_mode(SubViewport::UPDATE_ONCE); // as an icon: read when its moment is over
+    tree()._run_frame(0.1);
+    material->set_albedo(Color("0000ff"));
+    EXPECT_PIXEL(stage.middle(), 0, 255, 0);
+    engine::draw_on_demand(false);
 }
 
 TEST(Viewports, AreDrawnWhenTheyAreDue) {

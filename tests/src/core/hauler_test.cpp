@@ -271,6 +271,30 @@ TEST_F(HaulerTest, a_job_runs_from_the_pile_to_the_stall_also_far_away) {
     }
 }
 
+TEST_F(HaulerTest, loads_while_others_act) {
+    const Ref<ZoneCore> field = spot({"field", "corn", 40}), trough = spot({"coop_feed", "corn", 0, 40});
+    const Ref<ZoneCore> stall = spot({"stall_corn", "corn", 0, 96, 20});
+    HaulerBrain *brain = hauler("stall_corn", "corn");
+    auto run_to = [&](int state) {
+        for (int i = 0; i < 600 && brain->state != state; i++) brain->step(0.1f);
+        ASSERT_EQ(brain->state, state);
+    };
+    run_to(HaulerBrain::LOAD);
+    field->pile->drop("corn", 16); // the player was quicker
+    run_to(HaulerBrain::TO_TARGET);
+    EXPECT_EQ(field->pile->count(), 20) << "stays for the hens";
+    EXPECT_EQ(field->booked("corn", nullptr), 0) << "free for the next one";
+    run_to(HaulerBrain::CHOOSE);
+    EXPECT_EQ(count_of(take_asked(), "work_done 4"), 1);
+
+    fill(trough->pile, "corn", 40);
+    run_to(HaulerBrain::LOAD);
+    fill(stall->pile, "corn", 85); // room for seven
+    run_to(HaulerBrain::CHOOSE);
+    EXPECT_EQ(count_of(take_asked(), "work_done 7"), 1);
+    EXPECT_EQ(field->pile->count(), 13);
+}
+
 TEST_F(HaulerTest, walks_along_the_road) {
     HaulerBrain *brain = hauler("x", "egg");
     const struct {

@@ -1,5 +1,7 @@
 #include "farm_fixture.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 class CounterTest : public FarmTest {
 protected:
     FarmCounter *counter(const std::vector<const char *> &products, const char *goods = "", int n = 0) {
@@ -42,6 +44,42 @@ TEST_F(CounterTest, customers_come_at_the_same_pace_near_and_far) {
             EXPECT_NEAR(float(came), 60 / interval, 60 / interval * 0.06f + 1) << row.goods << " " << row.rush << near;
         }
     }
+}
+
+TEST_F(CounterTest, boosts_bring_more_customers_and_calm_them_near_and_far) {
+    for (bool near : {true, false}) {
+        Mowstead::set_view(near ? everywhere : nowhere);
+        CounterCore::set_spawn_mult(0.5f);
+        CustomerBrain::patience = 2;
+        FarmCounter *shop = counter({"egg"});
+        shop->spawn_t = 0;
+        shop->slow_join();
+        play(7.5, 0.05);
+        EXPECT_EQ(shop->waiting(), 4) << "one in 2.1 s " << near;
+        play(165, 0.05);
+        EXPECT_EQ(shop->buyers, 0) << near;
+        play(20, 0.05);
+        EXPECT_GT(shop->buyers, 0) << "they leave after 180 s " << near;
+        shop->set_process_mode(Node::PROCESS_MODE_DISABLED);
+    }
+}
+
+TEST_F(CounterTest, a_busy_stall_sells_about_as_much_out_of_view_as_in_view) {
+    int sold[2];
+    for (bool near : {true, false}) {
+        UtilityFunctions::seed(5);
+        Mowstead::set_view(near ? everywhere : nowhere);
+        FarmCounter *shop = counter({"egg"});
+        shop->slow_join();
+        for (int second = 0; second < 300; second++) {
+            fill(shop->stock, "egg", 96 - shop->stock->count());
+            play(1);
+        }
+        sold[near] = shop->sold;
+        shop->set_process_mode(Node::PROCESS_MODE_DISABLED);
+    }
+    EXPECT_NEAR(sold[false], 300 * 7.1 / (0.45 + 0.16 * 7.1), 60) << "seven a customer, 0.45 s and 0.16 s a good";
+    EXPECT_NEAR(sold[true], sold[false], 100);
 }
 
 TEST_F(CounterTest, no_more_than_five_wait) {

@@ -52,6 +52,35 @@ TEST_F(YardsTest, a_yard_makes_goods_until_its_tray_is_full) {
     EXPECT_EQ(dry->products, 2);
 }
 
+TEST_F(YardsTest, a_yard_that_has_not_joined_does_nothing) {
+    FarmYard *coop = put<FarmYard>();
+    play(3);
+    EXPECT_EQ(coop->animations + coop->products, 0);
+}
+
+TEST_F(YardsTest, a_yard_makes_as_much_out_of_view_as_in_view) {
+    for (bool near : {true, false}) {
+        Mowstead::set_view(near ? everywhere : nowhere);
+        FarmYard *coop = yard(999);
+        coop->seconds = 0.7f;
+        run(coop, 140.5, 1.0 / 60);
+        EXPECT_EQ(coop->products, 200) << near;
+    }
+}
+
+TEST_F(YardsTest, a_starved_yard_makes_up_for_nothing_when_it_is_fed) {
+    FarmYard *coop = yard(99);
+    PileCore *feed = trough(coop, 0);
+    run(coop, 30);
+    fill(feed, "corn", 20);
+    run(coop, 1);
+    EXPECT_EQ(coop->products, 1); // the one that was ready
+    EXPECT_TRUE(coop->hungry_label->is_visible());
+    run(coop, 8.5);
+    EXPECT_EQ(coop->products, 5);
+    EXPECT_FALSE(coop->hungry_label->is_visible());
+}
+
 TEST_F(YardsTest, catches_wait_for_the_farm_hand) {
     FarmYard *pond = yard(4, true);
     run(pond, 9);

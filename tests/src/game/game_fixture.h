@@ -2,8 +2,8 @@
 
 #include "engine/core/project_settings.h"
 #include "engine/core/system.h"
-#include "engine/gui/glyph_atlas.h"
-#include "engine/gui/text.h"
+#include "engine/render/text/glyph_atlas.h"
+#include "engine/render/text/text.h"
 #include "src/game/models.h"
 #include "src/game/pet_models.h"
 #include "src/game/save.h"

@@ -61,6 +61,39 @@ TEST_F(SaveTest, reads_what_files_of_all_ages_say) {
     }
 }
 
+TEST_F(SaveTest, switches_of_the_wrong_type_are_as_usual) {
+    write("user/save.json", R"({"voice_open":"no","moved":[1],"sound_on":null,"music_on":0,"vibrate_on":false})");
+    const auto save = load();
+    EXPECT_FALSE(save->voice_open);
+    EXPECT_FALSE(save->moved);
+    EXPECT_TRUE(save->sound_on);
+    EXPECT_TRUE(save->music_on);
+    EXPECT_FALSE(save->vibrate_on);
+}
+
+// What the disk was told to keep, and whether it can.
+std::vector<std::string> synced;
+bool sync_fails = false;
+
+extern "C" int fsync(int file) {
+    synced.push_back(std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file)).filename());
+    errno = EIO;
+    return sync_fails ? -1 : 0;
+}
+
+TEST_F(SaveTest, the_new_text_is_on_the_disk_before_it_takes_the_old_one_s_name) {
+    const auto save = load();
+    save->data["money"] = 1;
+    synced.clear();
+    EXPECT_TRUE(save->save_data());
+    EXPECT_EQ(synced, std::vector<std::string>{"save.json.tmp"});
+    save->data["money"] = 2;
+    sync_fails = true;
+    errors_of([&] { EXPECT_FALSE(save->save_data()); });
+    sync_fails = false;
+    EXPECT_EQ(farms_of(load().get()), "*FARM 1 1");
+}
+
 TEST_F(SaveTest, everything_comes_back) {
     const auto save = load();
     EXPECT_EQ(save->farms.size(), 0);

@@ -1,4 +1,5 @@
 #include "src/game/updater.h"
+#include "src/game/web_service.h"
 #include "tests/src/game/game_fixture.h"
 #include "tests/src/game/web_stub.h"
 
@@ -20,10 +21,19 @@ TEST_F(UpdaterTest, order_of_versions) {
     }
 }
 
+TEST_F(UpdaterTest, only_secure_links_are_opened) {
+    const std::pair<const char *, String> cases[] = {
+        {R"({"files":{"linux":"file:///bin/sh"},"page":"https://p"})", "https://p"},
+        {R"({"files":{"linux":"http://l"},"page":"/etc/passwd"})", web_address("/")},
+        {R"({"files":{"linux":["https://l"]},"page":"ftp://https://"})", web_address("/")},
+    };
+    for (const auto &[info, link] : cases) EXPECT_EQ(Updater::link(JSON::parse_string(info)), link) << info;
+}
+
 TEST_F(UpdaterTest, asks_the_service) {
     const WebStub service({
-        {"/new", R"({"version":"1.2","min":"1.0","files":{"windows":"w","linux":"l"},"page":"p"})"},
-        {"/page", R"({"version":"2","files":{"windows":"w"},"page":"p"})"},
+        {"/new", R"({"version":"1.2","min":"1.0","files":{"windows":"w","linux":"https://l"},"page":"p"})"},
+        {"/page", R"({"version":"2","files":{"windows":"w"},"page":"https://p"})"},
         {"/same", R"({"version":"1.0"})"},
         {"/other", R"({"latest":"9"})"},
         {"/list", "[1]"},
@@ -35,8 +45,8 @@ TEST_F(UpdaterTest, asks_the_service) {
         const char *said, *link; // "": nothing found
         const char *fake = "";
     } cases[] = {
-        {service.address() + "/new", "UPDATE server 1.2, mine 1.0", "l"},
-        {service.address() + "/page", "UPDATE server 2, mine 1.0", "p"},
+        {service.address() + "/new", "UPDATE server 1.2, mine 1.0", "https://l"},
+        {service.address() + "/page", "UPDATE server 2, mine 1.0", "https://p"},
         {service.address() + "/same", "UPDATE server 1.0, mine 1.0", ""},
         {service.address() + "/same", "UPDATE server 1.0, mine 0.1", "", "--fakever=0.1"},
         {service.address() + "/other", "UPDATE bad answer: carry on", ""},

@@ -1,4 +1,4 @@
-#include <engine/gui/font_data.h>
+#include <engine/render/text/font_data.h>
 
 // Two fonts are part of the layer, so that text shows whatever the project brings along.
 

@@ -1,6 +1,6 @@
-#include <engine/gui/font_face.h>
+#include <engine/render/text/font_face.h>
 
-#include <engine/gui/font_data.h>
+#include <engine/render/text/font_data.h>
 
 #include <ft2build.h>
 #include FT_FREETYPE_H

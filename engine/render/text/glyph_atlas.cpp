@@ -1,4 +1,4 @@
-#include <engine/gui/glyph_atlas.h>
+#include <engine/render/text/glyph_atlas.h>
 
 #include <engine/render/image_codecs.h>
 #include <engine/render/texture_upload.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <engine/gui/font_face.h>
+#include <engine/render/text/font_face.h>
 
 #include <godot_cpp/classes/texture2d.hpp>
 

@@ -1,7 +1,7 @@
-#include <engine/gui/text.h>
+#include <engine/render/text/text.h>
 
-#include <engine/gui/glyph_atlas.h>
-#include <engine/gui/text_shape.h>
+#include <engine/render/text/glyph_atlas.h>
+#include <engine/render/text/text_shape.h>
 
 namespace engine {
 

@@ -3,8 +3,8 @@
 #include <godot_cpp/classes/text_server.hpp>
 
 #include <engine/core/resource_formats.h>
-#include <engine/gui/font_face.h>
-#include <engine/gui/text.h>
+#include <engine/render/text/font_face.h>
+#include <engine/render/text/text.h>
 
 namespace engine {
 

@@ -1,4 +1,4 @@
-#include <engine/gui/text_shape.h>
+#include <engine/render/text/text_shape.h>
 
 #include <fribidi.h>
 #include <hb.h>
