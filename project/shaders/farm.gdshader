@@ -13,8 +13,11 @@ void vertex() {
 
 void fragment() {
 	float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
-	float lamp = lamp_light((INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz, up);
+	vec3 place = (INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz;
+	float lamp = lamp_light(place, up);
 	vec3 colour = weathered(COLOR.rgb, up, snowy);
+	// Walls darken toward their foot: so they stand on the ground
+	colour *= 1.0 - 0.3 * clamp(1.0 - 2.2 * place.y, 0.0, 1.0) * (1.0 - abs(up)) * (1.0 - farm_neutral);
 	ALBEDO = sunlit(colour, lamp);
 	AO = open_sky(up);
 	EMISSION = skylit(colour, lamp, up, dot(NORMAL, VIEW));

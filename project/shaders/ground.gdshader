@@ -6,14 +6,21 @@ shader_type spatial;
 #include "res://shaders/lamps.gdshaderinc"
 #include "res://shaders/ground.gdshaderinc"
 
+uniform vec4 haze : source_color = vec4(0.0); // with alpha 1 the ground ends in this colour, 45 m from the origin
+
 void fragment() {
 	float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
 	vec3 place = (INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz;
 	vec2 low = texture(low_tex, place.xz / 512.0).rg;
-	vec3 colour = ground_colour(place.xz, low, ground_grain(place.xz));
+	float fine = ground_grain(place.xz);
+	if (is_overgrown(place.xz, fine)) {
+		discard;
+	}
+	vec3 colour = ground_colour(low, fine);
 	float lamp = lamp_light(place, up);
-	ALBEDO = sunlit(colour, lamp);
+	float hazy = haze.a * smoothstep(13.0, 44.0, length(place.xz));
+	ALBEDO = sunlit(colour, lamp) * (1.0 - hazy);
 	AO = open_sky(up);
-	EMISSION = skylit(colour, lamp, up, dot(NORMAL, VIEW));
+	EMISSION = mix(skylit(colour, lamp, up, dot(NORMAL, VIEW)), haze.rgb, hazy);
 	ROUGHNESS = 0.9;
 }

@@ -12,23 +12,25 @@ void fragment() {
 	vec3 place = (INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz;
 	vec2 low = texture(low_tex, place.xz / 512.0).rg;
 	float fine = ground_grain(place.xz);
-	vec3 colour = ground_colour(place.xz, low, fine);
+	if (is_overgrown(place.xz, fine)) {
+		discard;
+	}
+	vec3 colour = ground_colour(low, fine);
 
 	float melt = 0.55 * low.r + 0.3 * low.g + 0.15 * fine; // where it is high, snow comes late
-	float cover = smoothstep(melt - 0.12, melt + 0.12, 0.86 * farm_snow) * mix(0.55, 0.94, grassy);
+	float cover = smoothstep(melt - 0.04, melt + 0.04, 0.9 * farm_snow);
+	vec3 snow = SNOW * (1.04 - 0.05 * smoothstep(0.5, 0.52, low.r + 0.1 * fine) - 0.04 * fine); // in drifts
+	vec3 trodden = mix(snow * 0.82, colour, 0.16 + 0.22 * smoothstep(0.45, 0.6, 0.6 * fine + 0.4 * low.g));
+
 	float wet = farm_wet * (1.0 - cover);
-	colour *= 1.0 - 0.38 * wet;
-	if (wet > 0.0 && grassy < 0.5) {
-		vec2 hollow = texture(low_tex, place.xz / 320.0).rg;
-		float puddle = smoothstep(0.61, 0.68, 0.7 * hollow.g + 0.3 * hollow.r);
-		colour = mix(colour, sky_colour(), puddle * wet * mix(0.75, 0.3, clamp(facing, 0.0, 1.0)));
-	}
-	vec3 snow = vec3(0.855, 0.905, 0.965) * (1.07 - 0.1 * low.r - 0.06 * fine); // eef4fb, in soft drifts
-	colour = mix(colour, snow, cover);
+	float hollow = 0.6 * low.g + 0.4 * low.r + 0.04 * fine;
+	float puddle = smoothstep(0.585, 0.6, hollow) * (1.0 - grassy) * wet;
+	float sheen = wet * (0.02 + 0.14 * (1.0 - facing) * (1.0 - facing)) + 0.62 * puddle; // of the sky
+	colour = mix(soaked(colour, wet) * (1.0 - 0.12 * wet - 0.5 * puddle), mix(trodden, snow, grassy), cover);
 
 	float lamp = lamp_light(place, up);
 	ALBEDO = sunlit(colour, lamp);
 	AO = open_sky(up);
-	EMISSION = skylit(colour, lamp, up, facing);
+	EMISSION = skylit(colour, lamp, up, facing) + sky_colour() * sheen * vec3(0.7, 0.85, 1.0);
 	ROUGHNESS = 0.9;
 }

@@ -1,4 +1,4 @@
-// The light of the whole farm: warm where the sun falls, violet in the shade, a thin rim of sky.
+// The light of the whole farm: warm where the sun falls, cool in the shade, golden at dusk, blue at night.
 // Every lit material goes through this file, the plain ones that the game makes in code too, so
 // that houses, tools and people look painted by one hand. fragment() of a lit shader ends with
 //
@@ -19,8 +19,8 @@
 //	fragment()      reads VERTEX, NORMAL, VIEW (in view space), COLOR, UV, VIEW_MATRIX,
 //	                INV_VIEW_MATRIX; writes NORMAL, ALBEDO, ALPHA, ROUGHNESS, AO, EMISSION
 //	light()         reads NORMAL, VIEW, LIGHT (toward the light), LIGHT_COLOR (colour x energy x
-//	                PI), LIGHT_IS_DIRECTIONAL, ATTENUATION (shadow and distance), ROUGHNESS;
-//	                adds to DIFFUSE_LIGHT, SPECULAR_LIGHT
+//	                PI), LIGHT_IS_DIRECTIONAL, ATTENUATION (shadow and distance), ROUGHNESS,
+//	                VIEW_MATRIX; adds to DIFFUSE_LIGHT, SPECULAR_LIGHT
 //	canvas_item     VERTEX in vertex(), COLOR in fragment()
 //	everywhere      TIME, PI
 //
@@ -45,14 +45,23 @@ vec3 sky_colour() {
 	return farm_rim * (farm_rim * (farm_rim * 0.305 + 0.682) + 0.0125); // to linear, near enough
 }
 
-// Dark skies lift everything a little: nights stay friendly.
-float exposure() {
-	float sky = dot(farm_rim, vec3(0.3, 0.59, 0.11));
-	return mix(1.65 - 0.65 * smoothstep(0.05, 0.6, sky), NEUTRAL_EXPOSURE, farm_neutral);
+float brightness(vec3 colour) {
+	return dot(colour, vec3(0.3, 0.59, 0.11));
 }
 
+// The hour is read from the sky's blue: 0.96 by day, 0.73 in a storm, 0.45 at dusk, 0.11 at night.
+float night_share() {
+	return clamp(1.5 - 4.0 * farm_rim.b, 0.0, 1.0);
+}
+
+float dusk_share() {
+	return clamp(min(4.0 * farm_rim.b - 0.6, 2.92 - 4.0 * farm_rim.b), 0.0, 1.0);
+}
+
+// By moonlight colours fade, and all is lifted a little: nights stay friendly.
 vec3 sunlit(vec3 colour, float lamp) {
-	return colour * exposure() * (1.0 - 0.55 * lamp);
+	vec3 moonlit = mix(colour, vec3(brightness(colour)), 0.3) * vec3(1.7, 1.9, 1.8);
+	return mix(colour * mix(1.0, NEUTRAL_EXPOSURE, farm_neutral), moonlit, night_share()) * (1.0 - 0.75 * lamp);
 }
 
 float open_sky(float up) {
@@ -62,18 +71,34 @@ float open_sky(float up) {
 vec3 skylit(vec3 colour, float lamp, float up, float facing) {
 	float edge = 1.0 - clamp(facing, 0.0, 1.0);
 	vec3 rim = sky_colour() * (0.22 * edge * edge * edge * (0.7 + 0.3 * up)) * (0.3 + 0.7 * colour);
-	return rim * mix(1.0, NEUTRAL_EXPOSURE, farm_neutral) * (1.0 - 0.55 * lamp)
-			+ colour * vec3(0.95, 0.646, 0.285) * lamp;
+	vec3 amber = mix(colour, vec3(brightness(colour)), 0.3) * vec3(1.25, 0.72, 0.3);
+	return rim * mix(1.0, NEUTRAL_EXPOSURE, farm_neutral) * (1.0 - 0.55 * lamp) + amber * lamp;
+}
+
+// For people and animals, on top of skylit(): a fill from the camera reaches under hats, and a bright
+// edge parts them from the ground.
+vec3 lifted(vec3 colour, float up, float facing) {
+	float edge = 1.0 - clamp(facing, 0.0, 1.0);
+	vec3 tint = mix(vec3(1.0, 0.93, 0.8), vec3(0.5, 0.6, 0.85), night_share()) * (1.0 - farm_neutral);
+	return tint * (colour * (0.14 - 0.1 * up) + (0.25 + colour) * (0.22 * edge * edge * edge));
 }
 
 void light() {
 	vec3 shine = LIGHT_COLOR / PI;
-	float lit = smoothstep(-0.1, mix(0.55, 0.95, farm_neutral), dot(NORMAL, LIGHT)) * ATTENUATION;
-	if (LIGHT_IS_DIRECTIONAL) {
+	float lit = smoothstep(-0.1, 0.95, dot(NORMAL, LIGHT)) * ATTENUATION;
+	if (!LIGHT_IS_DIRECTIONAL) {
+		DIFFUSE_LIGHT += 0.95 * shine * lit; // a lamp leaves no coloured shade around it
+	} else if (farm_neutral > 0.5) {
 		float bounce = 0.34 * (1.0 - lit) * dot(shine, vec3(0.3, 0.5, 0.2));
 		DIFFUSE_LIGHT += 0.95 * (shine * farm_key * lit + farm_shade * bounce);
 	} else {
-		DIFFUSE_LIGHT += 0.95 * shine * lit; // a lamp leaves no coloured shade around it
+		// The sun stands nearly as much before the walls as over the roofs: walls get less, to part them.
+		float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
+		lit *= ATTENUATION * (0.8 + 0.2 * up);
+		vec3 key = farm_key * mix(vec3(1.12, 1.26, 1.25), vec3(2.9, 2.0, 0.6), dusk_share());
+		// In the shade roofs see the cool sky, walls the warm ground
+		vec3 shade = farm_shade * mix(vec3(0.72, 0.66, 0.36), vec3(0.33, 0.47, 0.36), max(up, 0.0)) * brightness(shine);
+		DIFFUSE_LIGHT += mix(shade, shine * key, lit);
 	}
 	float gloss = 0.8 - ROUGHNESS; // stars, eggs and water shine, wood and wool don't
 	if (gloss > 0.0) {

@@ -18,6 +18,7 @@ void fragment() {
 	float lamp = lamp_light((INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz, up);
 	ALBEDO = sunlit(COLOR.rgb, lamp);
 	AO = open_sky(up);
-	EMISSION = skylit(COLOR.rgb, lamp, up, dot(NORMAL, VIEW));
+	float facing = dot(NORMAL, VIEW);
+	EMISSION = skylit(COLOR.rgb, lamp, up, facing) + lifted(COLOR.rgb, up, facing);
 	ROUGHNESS = 0.85;
 }

@@ -10,6 +10,7 @@ varying float tip;
 
 void vertex() {
 	tip = step(0.05, VERTEX.y);
+	COLOR.rgb = to_linear(COLOR.rgb) * (1.0 + 0.45 * tip);
 	VERTEX.y *= 1.0 - 0.4 * farm_snow;
 	vec3 place = MODEL_MATRIX[3].xyz;
 	VERTEX.x += 0.02 * tip * sin(1.9 * TIME + 0.7 * place.x + 0.5 * place.z);
@@ -17,9 +18,8 @@ void vertex() {
 
 void fragment() {
 	NORMAL = VIEW_MATRIX[1].xyz; // straight up, on both sides of a blade
-	vec3 colour = grass_season(to_linear(COLOR.rgb));
-	colour *= 1.0 - 0.38 * farm_wet * (1.0 - farm_snow); // as dark as the ground
-	colour = mix(colour, vec3(0.905, 0.939, 0.982), farm_snow * (0.5 + 0.45 * tip));
+	vec3 colour = soaked(grass_season(COLOR.rgb), farm_wet * (1.0 - farm_snow)); // as the ground
+	colour = mix(colour, SNOW, farm_snow * (0.5 + 0.45 * tip));
 	float lamp = lamp_light((INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz, 1.0);
 	ALBEDO = sunlit(colour, lamp);
 	AO = open_sky(1.0);

@@ -3,6 +3,8 @@
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 
+#include <functional>
+
 namespace godot {
 class Control;
 class Label;
@@ -40,6 +42,7 @@ public:
 
     // menu/look.cpp, also for the loading screen
     static void shades(Control *parent);
+    static void follow_size(Control *screen, Control *part, const std::function<void()> &fit); // now and at each change
     static Control *logo(float s);
     static PanelContainer *glass_card(Control *parent);
     static Panel *bar(float frac, float height, bool stripes); // its first child is the filled part

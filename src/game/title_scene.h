@@ -34,6 +34,7 @@ public:
     void _ready() override;
     void _process(double delta) override;
 
+    bool is_wide() const { return get_size().x > get_size().y; }
     void _place_cam();
     void _walk_hens(float delta);
     Node3D *_pop(Node3D *piece, const Vector3 &pos, float yaw);

@@ -28,6 +28,7 @@ using namespace parts;
 
 static constexpr Paint GRASS = "5fb043", DIRT = "dd9a5c";
 static constexpr float LONGEST_SIDE = 1700; // px
+static constexpr Paint HORIZON = "f9d9a8";
 static constexpr Vector3 POND(-4.8f, 0, 2.4f);
 
 TitleScene *TitleScene::current = nullptr;
@@ -83,7 +84,6 @@ void TitleScene::_ready() {
     add_child(root);
     _env();
     cam = memnew(Camera3D);
-    cam->set_fov(58);
     cam->set_keep_aspect_mode(Camera3D::KEEP_WIDTH);
     root->add_child(cam);
     cam->make_current();
@@ -92,7 +92,10 @@ void TitleScene::_ready() {
     Ref<PlaneMesh> plane;
     plane.instantiate();
     plane->set_size(Vector2(90, 90));
-    Models::mi(plane, GRASS, Vector3(), root, false)->set_material_override(World::ground_mat(GRASS, false));
+    const Ref<ShaderMaterial> meadow = World::ground_mat(GRASS, false)->duplicate();
+    meadow->set_shader(ResourceLoader::get_singleton()->load("res://shaders/ground.gdshader")); // whatever the weather
+    meadow->set_shader_parameter("haze", Color(HORIZON));
+    Models::mi(plane, GRASS, Vector3(), root, false)->set_material_override(meadow);
     _path();
     _tufts(GRASS);
 
@@ -108,11 +111,19 @@ void TitleScene::_ready() {
     later([this] { _sky_props(); });
 }
 
+// A wide window has no room above and below the farm: there the sign hangs in the sky, and the camera swings so little
+// that nobody gets behind the card.
 void TitleScene::_place_cam() {
-    const float yaw = .12f + .4f * std::sin(.06f * t);
-    const float away = 12.5f + .8f * std::sin(.05f * t);
-    const float height = 5.2f + .3f * std::sin(.09f * t);
-    cam->look_at_from_position(around_front(away, yaw, height), Vector3(0, .6f, -1.6f));
+    struct Stand {
+        float fov, yaw, swing, away, height, looks_at_y;
+    };
+    constexpr Stand UPRIGHT = {58, .12f, .4f, 12.5f, 5.2f, .6f}, WIDE = {68, .06f, .09f, 13.2f, 4.3f, 1.15f};
+    const Stand &stand = is_wide() ? WIDE : UPRIGHT;
+    const float yaw = stand.yaw + stand.swing * std::sin(.06f * t);
+    const float away = stand.away + 2 * stand.swing * std::sin(.05f * t);
+    const float height = stand.height + .3f * std::sin(.09f * t);
+    cam->set_fov(stand.fov);
+    cam->look_at_from_position(around_front(away, yaw, height), Vector3(0, stand.looks_at_y, -1.6f));
 }
 
 void TitleScene::_process(double delta) {
@@ -141,12 +152,14 @@ void TitleScene::_process(double delta) {
 // Each wants to go a round of its own, and they make room for each other.
 void TitleScene::_walk_hens(float delta) {
     constexpr float ROOM = .85f;
+    constexpr Vector3 BESIDE_THE_CARD(1.5f, 0, 1.6f);
     std::array<Vector2, 5> places; // x and z
     std::array<float, 5> clocks;
     const int count = int(hens.size());
     for (int i = 0; i < count; i++) {
         const Array hen = hens[i];
-        const Vector3 home = hen[1], at = vcast<Node3D>(hen[0])->get_position();
+        const Vector3 home = Vector3(hen[1]) + (is_wide() ? BESIDE_THE_CARD : Vector3());
+        const Vector3 at = vcast<Node3D>(hen[0])->get_position();
         const float u = clocks[i] = 1.3f * t + float(hen[2]);
         const Vector2 wish(home.x + .6f * std::sin(.5f * u), home.z + .4f * std::cos(.37f * u));
         places[i] = Vector2(at.x, at.z).lerp(wish, MIN(1.0f, 1.5f * delta));
@@ -191,9 +204,9 @@ void TitleScene::_env() {
     Ref<ProceduralSkyMaterial> colors;
     colors.instantiate();
     colors->set_sky_top_color(Color("3d8fd6"));
-    colors->set_sky_horizon_color(Color("f9d9a8"));
-    colors->set_ground_horizon_color(Color("cfe3a0"));
-    colors->set_ground_bottom_color(Color("5c8f3a"));
+    colors->set_sky_horizon_color(HORIZON);
+    colors->set_ground_horizon_color(HORIZON); // the meadow ends in a haze of the same colour
+    colors->set_ground_bottom_color(HORIZON);
     colors->set_sun_angle_max(20);
     Ref<Sky> sky;
     sky.instantiate();
@@ -334,10 +347,13 @@ void TitleScene::_hen(int i) {
 // ---- Things and trees
 
 static void wave_for_ever(Node3D *arm) {
+    const Vector3 hanging = arm->get_position(), raised = hanging - Vector3(.1f, .06f, 0); // stays in its shoulder
     Ref<Tween> wave = arm->create_tween();
     wave->set_loops();
-    for (const auto &[angle, seconds] : {std::pair(2.6, .35), {2.1, .35}, {2.6, .35}, {0.0, .4}})
+    for (const auto &[angle, seconds] : {std::pair(2.6, .35), {2.1, .35}, {2.6, .35}, {0.0, .4}}) {
         wave->tween_property(arm, "rotation:z", angle, seconds);
+        wave->parallel()->tween_property(arm, "position", angle > 0 ? raised : hanging, seconds);
+    }
     wave->tween_interval(2);
 }
 
@@ -351,9 +367,8 @@ void TitleScene::_props() {
     Node3D *farmer = Models::person_baked(
         person_look({{"shirt", "e53935"}, {"pants", "1565c0"}, {"hat", "f2c14e"}, {"overalls", "1565c0"}}));
     auto stand = [this, farmer] { // a wide window has the menu's card on the crossroads
-        const bool is_wide = get_size().x > get_size().y;
-        farmer->set_position(is_wide ? Vector3(-2.3f, 0, 3.1f) : Vector3(.8f, 0, 3));
-        mdl::ry(farmer, PI + (is_wide ? .55f : .25f));
+        farmer->set_position(is_wide() ? Vector3(-3.1f, 0, 4.9f) : Vector3(.8f, 0, 3));
+        mdl::ry(farmer, PI + (is_wide() ? .45f : .25f));
     };
     _pop(farmer, Vector3(), 0);
     stand();

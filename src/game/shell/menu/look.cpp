@@ -30,7 +30,7 @@ const Color &Menu::WOOD_DARK() {
 
 Label *Menu::_caps(const String &text) { return UI::label(text, 26, Color("c5e1a5")); }
 
-static void follow_size(Control *screen, Control *part, const std::function<void()> &fit) {
+void Menu::follow_size(Control *screen, Control *part, const std::function<void()> &fit) {
     fit();
     screen->connect("resized", fn(part, fit));
 }
@@ -54,9 +54,10 @@ static void shade(Control *parent, Control::LayoutPreset place, Side side, float
     band->set_stretch_mode(TextureRect::STRETCH_SCALE);
     band->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
     band->set_anchors_preset(place);
-    follow_size(parent, band, [=] { // in a wide window the two would meet and leave the farm no light
+    Menu::follow_size(parent, band, [=] { // in a wide window the two would meet and leave the farm no light
         const bool is_wide = parent->get_size().x > parent->get_size().y;
         band->set_offset(side, is_wide ? offset * .4f : offset);
+        band->set_visible(!is_wide || side == SIDE_TOP); // and the upper one would only cloud the sky
     });
     parent->add_child(band);
 }

@@ -48,8 +48,11 @@ void Menu::_ready() {
 
     CenterContainer *top = memnew(CenterContainer);
     top->set_anchors_preset(Control::PRESET_TOP_WIDE);
-    top->set_offset(SIDE_TOP, 120);
-    top->set_offset(SIDE_BOTTOM, 520);
+    follow_size(ui, top, [this, top] { // in a wide window it hangs higher, clear of barn and mill
+        const float y = ui->get_size().x > ui->get_size().y ? -50 : 120;
+        top->set_offset(SIDE_TOP, y);
+        top->set_offset(SIDE_BOTTOM, y + 400);
+    });
     top->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
     Control *sign = logo(1);
     top->add_child(sign);
