@@ -127,7 +127,8 @@ public:
 private:
     void _safe_insets();
     void _build_root();
-    void _build_buttons();
+    void _build_top_buttons();
+    void _build_zoom_button();
     void _build_hint();
     void _build_layers();
     void _read_switches();
@@ -333,6 +334,7 @@ private:
     void _lane_show(Control *card);
     bool _lane_make_room(int kind);
     void _lane_unqueue(size_t index);
+    std::vector<Rect2> _lane_obstacles() const;
     void _place_lane();
 
     // hud/messages/deck.cpp: the edges of the cards that wait behind a toast or a question.
@@ -357,8 +359,8 @@ private:
     ObjectID med_building_id;
 
     void _next_note();
-    float _free_floor() const;
     void _build_med_card();
+    void _write_med_card(const Dictionary &need);
 
 public:
     // hud/messages/prompts.cpp: questions, in a dock above the minimap. One shows; the time of the others stands still.
@@ -387,6 +389,8 @@ private:
     Callable tutorial_next;
 
     void _build_tutorial_card();
+    void _place_cards(); // the vet's and the tutorial's keep clear of what lies below them
+    float _clear_top(const Control *card, float wanted) const;
 
 public:
     // ---- Panels. They hold no rule: they ask the world or a manager, and then tell it.
@@ -513,6 +517,7 @@ public:
 
     void _show_friends();
     void _friends_tick(float dt);
+    void _friends_closed(); // whichever of their sheets was open has gone
 
     // The bar of the players in the room, and one player's sheet.
     TeamUI *team_ui = nullptr;
