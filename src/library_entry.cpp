@@ -10,6 +10,7 @@
 #include "src/game/avatar_models.h"
 #include "src/game/avatar_view.h"
 #include "src/game/avatars.h"
+#include "src/game/bank.h"
 #include "src/game/buildings.h"
 #include "src/game/canteen_models.h"
 #include "src/game/coffee_models.h"
@@ -25,6 +26,7 @@
 #include "src/game/lang.h"
 #include "src/game/loading.h"
 #include "src/game/main.h"
+#include "src/game/market.h"
 #include "src/game/menu.h"
 #include "src/game/models.h"
 #include "src/game/net.h"
@@ -232,6 +234,7 @@ static void register_game_classes() {
     GDREGISTER_CLASS(CanteenModels);
     GDREGISTER_CLASS(CoffeeModels);
     GDREGISTER_CLASS(Decor);
+    GDREGISTER_CLASS(FarmBank);
     GDREGISTER_CLASS(FarmData);
     GDREGISTER_CLASS(FarmhouseModel);
     GDREGISTER_CLASS(GameLog);
@@ -253,6 +256,7 @@ static void register_game_classes() {
     GDREGISTER_CLASS(ServiceModels);
     GDREGISTER_CLASS(Sfx);
     GDREGISTER_CLASS(TitleScene);
+    GDREGISTER_CLASS(TraderMarket);
     GDREGISTER_CLASS(UI);
     GDREGISTER_CLASS(Updater);
     GDREGISTER_CLASS(Wardrobe);

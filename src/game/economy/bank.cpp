@@ -1,0 +1,374 @@
+#include "src/game/bank.h"
+
+#include "src/game/farm_data.h"
+#include "src/game/hud.h"
+#include "src/game/player.h"
+#include "src/game/save.h"
+#include "src/game/sfx.h"
+#include "src/game/tips.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <cmath>
+#include <utility>
+
+static constexpr double LENT_SHARE = 0.6; // of what an area has cost
+static constexpr int SMALLEST_LOAN = 500;
+static constexpr double LOWEST_RATE = 0.04, RISK_RATE = 0.08; // a day; all of the risk for a loan worth the whole farm
+static constexpr double FEE_SHARE = 0.1;                      // of an installment, for each late day begun
+static constexpr int MOST_FEES = 3;
+static constexpr float STEP_S = 0.5f;
+// Each of these is shorter when the bank's day is: at most the share of a day that stands beside it.
+static constexpr float GRACE_S = 600, GRACE_DAYS = 0.25f;
+static constexpr float LONG_ABSENCE_S = 1800, LONG_ABSENCE_DAYS = 0.25f;
+static constexpr float LAST_CHANCE_S = 1800, LAST_CHANCE_DAYS = 0.5f;
+
+float FarmBank::DAY = 86400;
+
+static Vector3 above_player(const World *world) { return world->player->get_global_position() + Vector3(0, 3, 0); }
+
+// Clamped before it becomes an integer: the times come from a file.
+static int whole_days(double seconds, int most) { return int(CLAMP(seconds / FarmBank::DAY, 0.0, double(most))); }
+
+static int minutes_left(double seconds) { return MAX(1, int(std::ceil(seconds / 60))); }
+
+void FarmBank::_bind_methods() { ADD_SIGNAL(MethodInfo("changed")); }
+
+// --- Offers
+
+int64_t FarmBank::region_value(const String &area) const {
+    int64_t value = 0;
+    for (const Variant &entry : FarmData::nodes()) {
+        const Dictionary node = entry;
+        if (!FarmData::on_region(node, area)) continue;
+        const Array costs = node["costs"];
+        const int64_t owned = MIN(int64_t(world->levels.get(node["id"], 0)), costs.size());
+        for (int64_t level = 0; level < owned; level++) value += int64_t(costs[level]);
+    }
+    return value;
+}
+
+int64_t FarmBank::farm_value() const {
+    int64_t value = 0;
+    for (const Variant &area : world->open_regions.keys()) value += region_value(area);
+    return MAX(value, int64_t(1));
+}
+
+static float rate_of(int64_t amount, int64_t farm_value) {
+    const double share = CLAMP(double(amount) / double(farm_value), 0.0, 1.0);
+    return float(Math::snapped(LOWEST_RATE + RISK_RATE * share, 0.001));
+}
+
+float FarmBank::rate_for(int64_t amount) const { return rate_of(amount, farm_value()); }
+
+int64_t FarmBank::total_for(int64_t amount, float rate) {
+    return std::llround((1 + INSTALLMENTS * double(rate)) * double(amount));
+}
+
+Array FarmBank::options() const {
+    const int64_t whole_farm = farm_value();
+    Array offers;
+    for (const Variant &entry : FarmData::REGIONS()) {
+        const Dictionary area = entry;
+        const String id = area["id"];
+        const bool for_sale = id != "eggs" && id != "service"; // the farm can't lose what it started with
+        if (!for_sale || !world->open_regions.has(id)) continue;
+        const int64_t amount = 100 * int64_t(double(region_value(id)) * LENT_SHARE / 100);
+        if (amount < SMALLEST_LOAN) continue;
+        offers.push_back(
+            D({{"region", id}, {"title", area["title"]}, {"amount", amount}, {"rate", rate_of(amount, whole_farm)}}));
+    }
+    return offers;
+}
+
+// --- How the loan stands
+
+double FarmBank::now() { return Time::get_singleton()->get_unix_time_from_system(); }
+
+float FarmBank::return_grace() { return MIN(GRACE_S, DAY * GRACE_DAYS); }
+
+float FarmBank::take_after() { return MIN(LAST_CHANCE_S, DAY * LAST_CHANCE_DAYS); }
+
+bool FarmBank::in_grace() const { return _seconds("grace") > 0; }
+
+int FarmBank::day() const { return active() ? 1 + whole_days(now() - _seconds("start"), INT32_MAX - 1) : 0; }
+
+double FarmBank::next_due_in() const {
+    if (!active()) return 0;
+    return MAX(0.0, _seconds("start") + double(DAY) * double(_count("paid_n") + _count("missed_n") + 1) - now());
+}
+
+double FarmBank::last_chance_in() const {
+    return active() ? MAX(0.0, _seconds("start") + double(DAY) * (INSTALLMENTS + LATE_DAYS) - now()) : 0;
+}
+
+int64_t FarmBank::overdue() const { return _count("installment") * _count("missed_n") + _count("fees"); }
+
+int64_t FarmBank::remaining() const {
+    return _count("installment") * (INSTALLMENTS - _count("paid_n")) + _count("fees");
+}
+
+int64_t FarmBank::one_due() const {
+    const int64_t late = _count("missed_n");
+    return late < 1 ? 0 : _count("installment") + (_count("fees") + late - 1) / late;
+}
+
+String FarmBank::_title() const { return FarmData::region(loan["region"]).get("title", ""); }
+
+// Installments whose day has come and that are neither paid nor booked as missed.
+int FarmBank::_fallen_due() const {
+    return whole_days(now() - _seconds("start"), INSTALLMENTS) - int(_count("paid_n") + _count("missed_n"));
+}
+
+// --- What the player does
+
+bool FarmBank::take(const String &area) {
+    if (active()) return false;
+    for (const Variant &entry : options()) {
+        const Dictionary offer = entry;
+        if (String(offer["region"]) != area) continue;
+        const int64_t amount = offer["amount"], total = total_for(amount, offer["rate"]);
+        const int64_t installment = (total + INSTALLMENTS - 1) / INSTALLMENTS;
+        loan = D({{"region", area},
+                  {"principal", amount},
+                  {"rate", offer["rate"]},
+                  {"total", total},
+                  {"installment", installment},
+                  {"start", now()},
+                  {"paid_n", 0},
+                  {"missed_n", 0},
+                  {"missed_at", -1.0},
+                  {"fees", 0},
+                  {"fees_paid", 0},
+                  {"frozen", false},
+                  {"real", true}});
+        welcomed = warned = false; // an earlier loan's warnings don't count for this one
+        world->gain(amount, above_player(world));
+        Sfx::inst->play("money_in");
+        world->hud->toast(vformat("LOAN $%d! PAY $%d A DAY", amount, installment));
+        _commit();
+        return true;
+    }
+    return false;
+}
+
+bool FarmBank::pay_one() {
+    const int64_t amount = one_due(), fee = amount - _count("installment");
+    if (!_pay(amount)) return false;
+    _add("paid_n", 1);
+    _add("missed_n", -1);
+    _add("fees", -fee);
+    _add("fees_paid", fee);
+    if (_count("missed_n") == 0) {
+        _clear_late();
+        world->hud->toast("BANK PAID! FARM WORKS AGAIN", Hud::TOAST_SUCCESS);
+    } else {
+        world->hud->toast(vformat("PAID ONE DAY! %d MORE LATE", _count("missed_n")), Hud::TOAST_WARNING);
+    }
+    _after_payment();
+    return true;
+}
+
+bool FarmBank::pay_overdue() {
+    if (!_pay(overdue())) return false;
+    _add("paid_n", _count("missed_n"));
+    loan["missed_n"] = 0;
+    _clear_late();
+    world->hud->toast("BANK PAID! FARM WORKS AGAIN", Hud::TOAST_SUCCESS);
+    _after_payment();
+    return true;
+}
+
+bool FarmBank::pay_all() {
+    if (!_pay(remaining())) return false;
+    _set_frozen(false);
+    _paid_off();
+    _commit();
+    return true;
+}
+
+bool FarmBank::_pay(int64_t amount) {
+    if (amount < 1 || world->money < amount) return false;
+    world->pay(amount, above_player(world));
+    return true;
+}
+
+void FarmBank::_after_payment() {
+    Sfx::inst->play("money_out");
+    if (_count("paid_n") >= INSTALLMENTS) _paid_off();
+    _commit();
+}
+
+void FarmBank::_paid_off() {
+    loan = Dictionary();
+    world->hud->toast("LOAN PAID OFF!", Hud::TOAST_SUCCESS);
+    world->mission_event("loan", "", 1);
+    Sfx::inst->play("jingle_star");
+}
+
+void FarmBank::_commit() {
+    world->save_now();
+    emit_signal("changed");
+}
+
+void FarmBank::_clear_late() {
+    loan.merge(D({{"take_play", 0.0}, {"fees", 0}, {"fees_paid", 0}, {"missed_at", -1.0}}), true);
+    _set_frozen(false);
+}
+
+void FarmBank::_set_frozen(bool on) {
+    if (!active()) return;
+    loan["frozen"] = on;
+    world->freeze_region(loan["region"], on);
+}
+
+// --- What the bank does by itself
+
+void FarmBank::_process(double delta) {
+    if (world->visiting) return; // a friend's debts are settled on his own machine
+    play_clock_s += delta;
+    if (!active()) return;
+    if (in_grace()) loan["grace"] = MAX(0.0, _seconds("grace") - delta);
+    since_step_s += float(delta);
+    if (since_step_s >= STEP_S) _step(std::exchange(since_step_s, 0.0f));
+}
+
+void FarmBank::_step(float step_s) {
+    while (pay_one()) {
+    } // late days first, as far as the money goes
+    while (active() && _fallen_due() > 0) _book_installment();
+    if (!active()) return;
+
+    const bool frozen = loan.get("frozen", false);
+    if (_count("missed_n") == 0) {
+        if (!frozen) return;
+        _clear_late();
+        emit_signal("changed");
+        return;
+    }
+    if (in_grace()) {
+        _welcome_back();
+    } else if (!frozen) {
+        _freeze_for_debt();
+        _commit();
+    }
+    _charge_fees();
+    _count_down(step_s);
+}
+
+// Behind a late day every further one is late too, whatever the money.
+void FarmBank::_book_installment() {
+    const int64_t installment = _count("installment");
+    if (_count("missed_n") == 0 && _pay(installment)) {
+        _add("paid_n", 1);
+        world->hud->toast(vformat("BANK TOOK TODAY'S $%d", installment));
+        _after_payment();
+        return;
+    }
+    _add("missed_n", 1);
+    if (_seconds("missed_at") < 0) {
+        const double due_at = _seconds("start") + double(DAY) * double(_count("paid_n") + _count("missed_n"));
+        loan["missed_at"] = MAX(due_at, loaded_at); // days away cost no fees
+    }
+    if (!in_grace()) _freeze_for_debt();
+    Sfx::inst->play("alert_loss");
+    _commit();
+}
+
+void FarmBank::_freeze_for_debt() {
+    world->hud->toast(vformat("MISSED BANK PAYMENT! %s FROZEN", _title()), Hud::TOAST_REFUSAL);
+    _set_frozen(true);
+}
+
+void FarmBank::_welcome_back() {
+    if (std::exchange(welcomed, true)) return;
+    world->tips->alert(
+        loan.get("frozen", false)
+            ? vformat("WELCOME BACK! THE BANK WANTS $%d\n%s STAYS FROZEN UNTIL YOU PAY", overdue(), _title())
+            : vformat("WELCOME BACK! THE BANK WANTS $%d\nPAY WITHIN %d MIN OR %s FREEZES", overdue(),
+                      minutes_left(_seconds("grace")), _title()));
+}
+
+void FarmBank::_charge_fees() {
+    const int days_begun = 1 + whole_days(now() - _seconds("missed_at"), MOST_FEES - 1);
+    const int64_t fee = std::llround(FEE_SHARE * double(_count("installment")));
+    const int64_t fees = MAX(int64_t(0), fee * days_begun - _count("fees_paid"));
+    if (fees == _count("fees")) return;
+    loan["fees"] = fees;
+    emit_signal("changed");
+}
+
+void FarmBank::_count_down(float step_s) {
+    if (last_chance_in() <= 0 && !in_grace()) {
+        if (!std::exchange(warned, true))
+            world->tips->alert(vformat("LAST CHANCE! THE BANK WANTS $%d\nPAY WITHIN %d MIN OR IT TAKES %s", overdue(),
+                                       minutes_left(take_after() - _seconds("take_play")), _title()));
+        loan["take_play"] = _seconds("take_play") + step_s;
+    }
+    if (_seconds("take_play") >= take_after()) _foreclose();
+}
+
+// The world saves and builds itself anew, with another bank: nobody is left to hear "changed".
+void FarmBank::_foreclose() {
+    const String area = loan["region"], title = _title();
+    _set_frozen(false);
+    loan = Dictionary();
+    world->hud->toast(vformat("THE BANK TOOK %s!", title), Hud::TOAST_REFUSAL);
+    Sfx::inst->play("alert_loss");
+    world->foreclose(area);
+}
+
+// --- The saved record
+
+Dictionary FarmBank::to_save() const { return D({{"clock", play_clock_s}, {"loan", loan.duplicate()}}); }
+
+static bool adds_up(const Dictionary &loan) {
+    constexpr double MOST_MONEY = 1e15;
+    const auto within = [&](const char *key, double least, double most) {
+        const double value = loan.get(key, 0);
+        return value >= least && value <= most;
+    };
+    return !FarmData::region(loan["region"]).is_empty() && within("installment", 1, MOST_MONEY) &&
+           within("fees", 0, MOST_MONEY) && within("fees_paid", 0, MOST_MONEY) &&
+           within("paid_n", 0, FarmBank::INSTALLMENTS - 1) &&
+           within("missed_n", 0, FarmBank::INSTALLMENTS - double(loan.get("paid_n", 0)));
+}
+
+void FarmBank::load_from(const Dictionary &record) {
+    play_clock_s = record.get("clock", 0.0);
+    loan = Dictionary(record.get("loan", Dictionary())).duplicate();
+    loaded_at = now();
+    if (active() && !adds_up(loan)) {
+        UtilityFunctions::push_error("SOWBROOK bad bank loan: dropped");
+        loan = Dictionary();
+    }
+    if (!active()) return;
+
+    // Loans once ran on play time. Theirs starts again, with the next installment due in a day.
+    if (!loan.get("real", false))
+        loan.merge(D({{"start", now() - double(DAY) * double(_count("paid_n"))},
+                      {"missed_n", 0},
+                      {"missed_at", -1.0},
+                      {"fees", 0},
+                      {"fees_paid", 0},
+                      {"frozen", false},
+                      {"real", true}}),
+                   true);
+    loan.merge(D({{"start", now()}, {"missed_at", -1.0}})); // only where they are missing
+    if (!world->visiting) _after_away();
+    if (loan.get("frozen", false)) world->freeze_region(loan["region"], true);
+}
+
+void FarmBank::_after_away() {
+    const double saved_at = Save::inst->data.get("saved_at", 0);
+    const double away_s = World::debug_away >= 0 ? World::debug_away : saved_at > 0 ? now() - saved_at : 0;
+    if (away_s <= 0) return;
+    if (_seconds("missed_at") >= 0) loan["missed_at"] = _seconds("missed_at") + away_s; // time away is never late
+
+    const bool owes = _count("missed_n") > 0 || _fallen_due() > 0;
+    if (!owes || away_s < MIN(LONG_ABSENCE_S, DAY * LONG_ABSENCE_DAYS)) return;
+    loan["grace"] = MAX(_seconds("grace"), double(return_grace()));
+    UtilityFunctions::print(vformat("SOWBROOK bank back after %ds: grace %ds", int64_t(away_s), int(return_grace())));
+}

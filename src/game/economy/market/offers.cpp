@@ -1,0 +1,107 @@
+#include "src/game/market.h"
+
+#include "src/game/boosts.h"
+#include "src/game/farm_data.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <cmath>
+
+static constexpr float OFFERS_LAST_S = 75;
+static constexpr int GOODS_OFFERS = 4;
+static constexpr double GOODS_MARKUP = 1.6;
+static constexpr double CHEAPEST = 0.65, GREAT_DEAL = 0.85, PRICEY = 1.15, DEAREST = 1.3; // factors on a fair price
+static constexpr int DOUBLE_AT_LEVELS = 100, GROWN_AT_LEVELS = 200; // owned levels: the offers grow with the farm
+static constexpr double DISCOUNTED = 0.7f;                          // a hair below 0.7, so that exact halves round down
+
+// To whole steps, and at least one.
+static int rounded(double price, int step) { return step * MAX(1, int(std::round(price / step))); }
+
+static Dictionary offer_of(const char *type, const String &kind, int qty, int price, double mult) {
+    return D({{"type", type}, {"kind", kind}, {"qty", qty}, {"price", price}, {"mult", mult}, {"sold", false}});
+}
+
+static Dictionary discount_on(const char *type, const String &kind, const String &title, int price) {
+    Dictionary offer = offer_of(type, kind, 1, rounded(price * DISCOUNTED, 100), DISCOUNTED);
+    offer["title"] = title;
+    return offer;
+}
+
+static Dictionary boost_offer(const Boosts *boosts) {
+    const String type = Boosts::TYPES().keys().pick_random();
+    const int count = int(UtilityFunctions::randi_range(2, 3));
+    return offer_of("boost", type, count, rounded(count * boosts->price(type) * DISCOUNTED, 10), DISCOUNTED);
+}
+
+// A dish and a live animal are among them whenever the farm has any.
+static Array pick_goods(Array kinds) {
+    kinds.shuffle();
+    Array picks;
+    for (const Array &group : {TraderMarket::DISHES(), TraderMarket::ANIMALS()})
+        for (const Variant &kind : kinds) {
+            if (!group.has(kind)) continue;
+            picks.push_back(kind);
+            break;
+        }
+    for (const Variant &kind : kinds)
+        if (picks.size() < GOODS_OFFERS && !picks.has(kind)) picks.push_back(kind);
+    picks.shuffle();
+    return picks;
+}
+
+void TraderMarket::_bind_methods() { ADD_SIGNAL(MethodInfo("changed")); }
+
+void TraderMarket::_ready() { _refresh(); }
+
+void TraderMarket::_process(double delta) {
+    timer = float(timer - delta);
+    if (timer <= 0) _refresh();
+}
+
+int TraderMarket::time_left() const { return int(std::ceil(timer)); }
+
+// A seeded run repeats its offers as long as the draws keep this order.
+void TraderMarket::_refresh() {
+    timer = OFFERS_LAST_S;
+    offers.clear();
+    for (const Variant &kind : pick_goods(available())) offers.push_back(_goods_offer(kind));
+    if (world->boosts) offers.push_back(boost_offer(world->boosts));
+    const Array discounts = _discounts();
+    if (!discounts.is_empty()) offers.push_back(discounts.pick_random());
+    emit_signal("changed");
+}
+
+float TraderMarket::_grow() const { return 1 + float(MIN(world->total_levels(), GROWN_AT_LEVELS)) / DOUBLE_AT_LEVELS; }
+
+Dictionary TraderMarket::_goods_offer(const String &kind) const {
+    const int qty = int(float(pack_qty(kind)) * _grow());
+    const double mult = UtilityFunctions::randf_range(CHEAPEST, DEAREST);
+    return offer_of("goods", kind, qty, rounded(double(FarmData::PRICE()[kind]) * qty * GOODS_MARKUP * mult, 10), mult);
+}
+
+Array TraderMarket::_discounts() const {
+    Array discounts;
+    for (const Variant &entry : helper_options()) {
+        const Array helper = entry;
+        discounts.push_back(discount_on("helper", helper[0], helper[1], helper[2]));
+    }
+    for (const Variant &tool : TOOLS().keys())
+        if (!tool_maxed(tool))
+            discounts.push_back(discount_on("tool", tool, Array(TOOLS()[tool])[0], tool_price(tool)));
+    return discounts;
+}
+
+String TraderMarket::label(const Dictionary &offer) {
+    const String type = offer.get("type", "goods"), kind = offer["kind"];
+    if (type == "helper") return "+1 " + String(offer["title"]);
+    if (type == "tool") return offer["title"];
+    const String name = type == "boost" ? String(Dictionary(Boosts::TYPES()[kind])["name"]) : name_of(kind);
+    return vformat("%d %s", offer["qty"], name);
+}
+
+String TraderMarket::deal(const Dictionary &offer) {
+    const double mult = offer["mult"];
+    if (offer.get("type", "goods") != "goods") return vformat("%d%% OFF", int(std::round((1 - mult) * 100)));
+    return mult < GREAT_DEAL ? "GREAT DEAL!" : mult > PRICEY ? "PRICEY" : "";
+}

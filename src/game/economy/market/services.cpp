@@ -1,0 +1,98 @@
+#include "src/game/market.h"
+
+#include "src/game/farm_data.h"
+#include "src/game/staff.h"
+#include "src/game/world.h"
+
+#include <cmath>
+
+static constexpr double DEARER_EACH = 0.5; // share of the first price that each one bought before adds
+static constexpr int FIELD_FACTOR = 3;     // a field costs three times its first workers
+static constexpr int CHEAPEST_HELPER = 100;
+
+enum ToolColumn { TOOL_TITLE, TOOL_PRICE, TOOL_GROWTH, TOOL_LEVELS };
+enum ExtraColumn { EXTRA_TITLE, EXTRA_KIND, EXTRA_PRODUCT, EXTRA_AREA, EXTRA_TEMPLATE };
+
+const Dictionary &TraderMarket::TOOLS() {
+    static const Dictionary tools = D({
+        {"stack", Array::make("BIGGER STACK +6", 1500, 1.6, 12)},
+        {"shoes", Array::make("FASTER SHOES +8%", 1200, 1.8, 6)},
+    });
+    return tools;
+}
+
+static int hundreds(double price) { return 100 * int(std::round(price / 100)); }
+
+static int first_cost(const Dictionary &node) { return Array(node["costs"])[0]; }
+
+// The jobs of the catalogue, without the helpers that were hired here.
+static bool is_job(const Dictionary &node) { return node["kind"] == "hauler" && !node.get("extra", false); }
+
+bool TraderMarket::tool_maxed(const String &kind) const {
+    const Array tool = TOOLS()[kind];
+    return tool.is_empty() || int(world->tools.get(kind, 0)) >= int(tool[TOOL_LEVELS]);
+}
+
+int TraderMarket::tool_price(const String &kind) const {
+    const Array tool = TOOLS()[kind];
+    if (tool.is_empty()) return 0;
+    const int level = CLAMP(int(world->tools.get(kind, 0)), 0, int(tool[TOOL_LEVELS]));
+    return hundreds(std::pow(double(tool[TOOL_GROWTH]), level) * double(tool[TOOL_PRICE]));
+}
+
+Array TraderMarket::build_types() const {
+    Array types;
+    for (const Variant &type : FarmData::EXTRAS().keys()) {
+        const Array extra = FarmData::EXTRAS()[type];
+        const bool first_missing =
+            extra[EXTRA_KIND] == "machine" && int(world->levels.get(extra[EXTRA_TEMPLATE], 0)) < 1;
+        if (world->open_regions.has(extra[EXTRA_AREA]) && !first_missing) types.push_back(type);
+    }
+    return types;
+}
+
+int TraderMarket::extra_price(const String &type) const {
+    const Array extra = FarmData::EXTRAS()[type];
+    if (extra.is_empty()) return 0;
+    const int first =
+        first_cost(FarmData::node(extra[EXTRA_TEMPLATE])) * (extra[EXTRA_KIND] == "field" ? FIELD_FACTOR : 1);
+    return hundreds((1 + DEARER_EACH * world->extra_count(type)) * first);
+}
+
+Array TraderMarket::helper_options() const {
+    Dictionary hired; // job -> helpers bought here
+    for (const Variant &entry : world->extras) {
+        const Dictionary extra = entry;
+        if (extra["type"] == "helper") hired[extra["of"]] = int(hired.get(extra["of"], 0)) + 1;
+    }
+    Array options;
+    for (const Variant &entry : FarmData::nodes()) {
+        const Dictionary node = entry;
+        if (!is_job(node) || int(world->levels.get(node["id"], 0)) == 0) continue;
+        const int count = hired.get(node["id"], 0);
+        const int price = MAX(CHEAPEST_HELPER, hundreds((1 + DEARER_EACH * count) * first_cost(node)));
+        options.push_back(Array::make(node["id"], node["title"], price, count + 1, node));
+    }
+    return options;
+}
+
+int TraderMarket::helpers_locked() const {
+    int locked = 0;
+    for (const Variant &entry : FarmData::nodes()) {
+        const Dictionary node = entry;
+        if (is_job(node) && int(world->levels.get(node["id"], 0)) == 0) locked++;
+    }
+    return locked;
+}
+
+String TraderMarket::helper_job(const Dictionary &node) {
+    const String to = node.get("dst", ""), role = Hauler::role(to);
+    if (role == "loader") return "LOADS THE TRUCK FOR THE TRADER";
+
+    PackedStringArray names;
+    for (const Variant &kind : Array(node["kinds"])) names.push_back(World::trade_name(kind));
+    const String goods = String(" + ").join(names);
+    if (role == "feed") return vformat("BRINGS %s TO THE ANIMALS", goods);
+    if (role == "seller") return vformat("PUTS %s ON THE STALL FOR CUSTOMERS", goods);
+    return vformat("BRINGS %s TO THE %s", goods, FarmData::node(to).get("title", to.to_upper()));
+}

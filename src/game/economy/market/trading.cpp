@@ -1,0 +1,175 @@
+#include "src/game/market.h"
+
+#include "src/game/boosts.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+#include "src/game/hud.h"
+#include "src/game/item.h"
+#include "src/game/models/kit/parts.h"
+#include "src/game/player.h"
+#include "src/game/sfx.h"
+#include "src/game/stack_carrier.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/interval_tweener.hpp>
+#include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+static constexpr float ROAD_Z = 1.6f, VAN_WAY_M = 24; // the van's way to its stop, and on from there
+static constexpr float VAN_DRIVES_S = 1.8f, VAN_STANDS_S = 1.6f;
+static constexpr float FIRST_GOOD_LANDS_S = 2.2f, NEXT_GOOD_S = 0.03f;
+static constexpr float VANISH_S = 0.35f;
+// Customers mind that the goods went to the trader: a bad mood for every so many, up to a limit.
+static constexpr float SOLD_OFF_MOOD = 0.3f;
+static constexpr int GOODS_A_MOOD = 10, MOST_MOODS = 3;
+
+static Vector3 by_player(const World *world, const Vector3 &offset) {
+    return world->player->get_global_position() + offset;
+}
+
+bool TraderMarket::can_pay(int64_t price) const { return price <= world->money; }
+
+bool TraderMarket::_pay(int64_t price) {
+    if (!can_pay(price)) return false;
+    world->pay(price, by_player(world, Vector3(0, 2, 0)));
+    Sfx::inst->play("money_out");
+    return true;
+}
+
+// --- Buying
+
+bool TraderMarket::buy(int index) {
+    if (index < 0 || index >= offers.size()) return false;
+    Dictionary offer = offers[index];
+    const String type = offer.get("type", "goods"), kind = offer["kind"];
+    const bool useless = (type == "tool" && tool_maxed(kind)) || (type == "goods" && _sources(kind).is_empty());
+    if (bool(offer["sold"]) || useless || !_pay(offer["price"])) return false;
+    offer["sold"] = true;
+    _hand_over(offer);
+    emit_signal("changed");
+    return true;
+}
+
+void TraderMarket::_hand_over(const Dictionary &offer) {
+    const String type = offer.get("type", "goods"), kind = offer["kind"];
+    const int qty = offer["qty"];
+    if (type == "boost") {
+        world->boosts->give(kind, qty);
+        world->hud->toast(vformat("%s +%d", Dictionary(Boosts::TYPES()[kind])["name"], qty), Hud::TOAST_SUCCESS);
+    } else if (type == "helper") {
+        world->hire_helper(kind);
+        world->hud->toast("HELPER HIRED!", Hud::TOAST_SUCCESS);
+    } else if (type == "tool") {
+        _grant_tool(kind);
+    } else {
+        _send(kind, qty);
+    }
+}
+
+bool TraderMarket::buy_pack(const String &kind) {
+    if (_sources(kind).is_empty() || !_pay(pack_price(kind))) return false;
+    _send(kind, pack_qty(kind));
+    emit_signal("changed");
+    return true;
+}
+
+String TraderMarket::buy_extra(const String &type) {
+    const Array extra = FarmData::EXTRAS()[type];
+    if (extra.is_empty()) return "NOT AVAILABLE";
+    if (world->free_slot(extra[3]).is_empty()) return world->land_hint(true);
+    if (!_pay(extra_price(type))) return "NOT ENOUGH MONEY";
+    world->build_extra(type);
+    emit_signal("changed");
+    return "";
+}
+
+bool TraderMarket::hire(const String &id, int price) {
+    if (!_pay(price)) return false;
+    world->hire_helper(id);
+    world->buys++;
+    world->hired_at[id] = double(Time::get_singleton()->get_ticks_msec()) / 1000;
+    world->hud->toast("HELPER HIRED!", Hud::TOAST_SUCCESS);
+    emit_signal("changed");
+    return true;
+}
+
+bool TraderMarket::buy_tool(const String &kind) {
+    if (tool_maxed(kind) || !_pay(tool_price(kind))) return false;
+    _grant_tool(kind);
+    emit_signal("changed");
+    return true;
+}
+
+void TraderMarket::_grant_tool(const String &kind) {
+    world->buy_tool(kind);
+    world->hud->toast(String(Array(TOOLS()[kind])[0]) + "!", Hud::TOAST_SUCCESS);
+}
+
+// --- Delivering
+
+void TraderMarket::_send(const String &kind, int n) {
+    ZoneCore *emptiest = nullptr;
+    for (const Variant &entry : _sources(kind)) {
+        ZoneCore *zone = Object::cast_to<ZoneCore>(entry);
+        if (!emptiest || zone->pile->count() < emptiest->pile->count()) emptiest = zone;
+    }
+    if (!emptiest) return;
+    world->hud->toast(vformat("%d %s ON THE WAY!", n, name_of(kind)));
+    _deliver(kind, n, emptiest);
+}
+
+static void drive_van(World *world, const Vector3 &stop) {
+    Node3D *van = Models::baked("supply_van", Models::builder([] { return Models::truck(Color("43a047")); }));
+    const Vector3 way(VAN_WAY_M, 0, 0);
+    van->set_position(stop - way);
+    van->set_rotation(Vector3(0, -parts::QUARTER, 0));
+    van->set_scale(Vector3(.8f, .8f, .8f));
+    world->add_child(van);
+
+    const Ref<Tween> trip = van->create_tween()->set_trans(Tween::TRANS_QUAD);
+    trip->tween_property(van, "position", stop, VAN_DRIVES_S)->set_ease(Tween::EASE_OUT);
+    trip->tween_callback(fn(van, [stop] { Sfx::inst->play_at("toot", stop); }));
+    trip->tween_interval(VAN_STANDS_S);
+    trip->tween_property(van, "position", stop + way, VAN_DRIVES_S)->set_ease(Tween::EASE_IN);
+    trip->tween_callback(fn(van, [van] { van->queue_free(); }));
+}
+
+// The van is only for the eye: the goods count at once, so a save on their way has them.
+void TraderMarket::_deliver(const String &kind, int n, ZoneCore *zone) {
+    const Vector3 stop(zone->pos.x, 0, ROAD_Z);
+    drive_van(world, stop);
+    for (int i = 0; i < n; i++) {
+        const Vector3 on_the_van(float(UtilityFunctions::randf_range(-.4, .4)), 1.2f, 0);
+        zone->pile->add(Item::spawn(kind, stop + on_the_van), FIRST_GOOD_LANDS_S + NEXT_GOOD_S * float(i));
+    }
+}
+
+// --- Selling
+
+int64_t TraderMarket::sell(const String &kind, int n) {
+    const Vector3 away = by_player(world, Vector3(0, 6, 4));
+    int sold = 0;
+    const auto sell_from = [&](auto *holder) {
+        for (; sold < n && holder->count_kind(kind) > 0; sold++) _vanish(holder->take(kind), away);
+    };
+    sell_from(world->player->stack);
+    for (const Variant &zone : _sources(kind)) sell_from(Object::cast_to<ZoneCore>(zone)->pile);
+    if (sold == 0) return 0;
+
+    const int64_t total = int64_t(sell_price(kind)) * sold;
+    world->gain(total, by_player(world, Vector3(0, 2.5f, 0)));
+    Sfx::inst->play("money_in");
+    for (int i = CLAMP(sold / GOODS_A_MOOD, 1, MOST_MOODS); i > 0; i--) world->note_mood(SOLD_OFF_MOOD, "market");
+    world->hud->toast(vformat("SOLD %d %s +$%d", sold, name_of(kind), total), Hud::TOAST_SUCCESS);
+    emit_signal("changed");
+    return total;
+}
+
+void TraderMarket::_vanish(ItemCore *item, const Vector3 &target) {
+    if (!item) return;
+    item->fly_to(target, VANISH_S);
+    after(item, VANISH_S, [item] { item->queue_free(); });
+}

@@ -1,0 +1,148 @@
+#include "src/game/world.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+#include "src/game/gifts.h"
+#include "src/game/hud.h"
+#include "src/game/lang.h"
+#include "src/game/machine.h"
+#include "src/game/net.h"
+#include "src/game/sell_counter.h"
+#include "src/game/sfx.h"
+#include "src/game/staff.h"
+#include "src/game/tutorial.h"
+#include "src/game/unlock_tile.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+static constexpr double NEXT_PADS_AFTER_S = 0.45; // the paid pad has shrunk away by then
+static constexpr float LONG_AGO_S = -100;
+static constexpr int BULK_BONUS = 20;      // goods more for those who carry feed or lead animals to their stall
+static constexpr int BONUS_A_STEP = 4;     // goods more for each step by which a helper's station has grown
+static constexpr int PLAIN_PRICE_UPTO = 8; // each further level of a station makes its product dearer:
+static constexpr double YARD_PREMIUM = 0.015, MACHINE_PREMIUM = 0.02;
+
+static bool makes_goods(const Variant &kind) {
+    return kind == "producer" || kind == "machine" || kind == "factory" || kind == "restaurant";
+}
+
+// The number says how much the news matters.
+static void tell_friends(const Dictionary &node, int level) {
+    if (!Net::inst->online()) return;
+    const String kind = node["kind"], title = node["title"];
+    if (kind == "land")
+        Net::inst->activity("BOUGHT NEW LAND: " + title, 2);
+    else if (level == 1 && (makes_goods(kind) || kind == "stall"))
+        Net::inst->activity("BUILT " + title, 1);
+    else if (level % 10 == 0)
+        Net::inst->activity(vformat("%s REACHED LV%d", title, level), 1);
+    else
+        Net::inst->activity("UPGRADED " + title, 0);
+}
+
+static void log_purchase(const String &id, int level, int64_t money_left) {
+    const uint64_t real_s = Time::get_singleton()->get_ticks_msec() / 1000;
+    const int64_t game_s = int64_t(double(real_s) * Engine::get_singleton()->get_time_scale());
+    UtilityFunctions::print(vformat("SOWBROOK bought %s lv%d money_left=%d t=%d", id, level, money_left, game_s));
+}
+
+// A machine's pad says whether it is short of helpers.
+static void retitle_served_pad(const World &world, const Dictionary &helper) {
+    const String station = helper.get("dst", "");
+    if (UnlockTile *pad = world.pad_of(station)) pad->set_title(world._tile_title(pad->node, world.level_of(station)));
+}
+
+void World::_on_tile_done(UnlockTile *pad) {
+    const Dictionary node = pad->node;
+    const String id = node["id"], kind = node["kind"];
+    const int level = level_of(id) + 1, farmer_before = farmer_level();
+    buys++;
+    slot_check_time = LONG_AGO_S;
+
+    // The pad frees itself. The next one often stands on the same spot, and must not take the player by surprise.
+    tile_hold = true;
+    hold_at = pad->get_position();
+    pads.erase(id);
+    paid.erase(id);
+    tile_list.clear();
+    _burst(pad->get_global_position() + Vector3(0, .5f, 0), Color("ffd54f"));
+
+    _apply(node, level, false);
+    _after_levels();
+    if (farmer_level() > farmer_before) _level_up();
+    if (kind == "hauler") retitle_served_pad(*this, node);
+    Sfx::inst->buzz(40);
+
+    mission_event("upgrade", "", 1);
+    if (kind == "land") mission_event("land", "", 1);
+    if (tutorial) tutorial->note("upgrade");
+    tell_friends(node, level);
+    log_purchase(id, level, money);
+    _update_progress();
+    _save();
+    after(this, NEXT_PADS_AFTER_S, [this] { _refresh_tiles(); });
+}
+
+// The first plot that this farmer may buy and hasn't, or else the one that opens next.
+static String land_news(const World &world, int farmer) {
+    String next_title;
+    int next_at = INT32_MAX;
+    for (const Variant &entry : FarmData::nodes()) {
+        const Dictionary node = entry;
+        const int opens_at = FarmData::land_level(node["id"]);
+        if (opens_at == 0 || opens_at >= next_at || world.level_of(node["id"]) > 0) continue;
+        next_title = Lang::t(node["title"]);
+        next_at = opens_at;
+        if (opens_at <= farmer) return " " + vformat(Lang::t("%s IS OPEN"), next_title);
+    }
+    return next_title.is_empty() ? String() : " " + vformat(Lang::t("NEXT: %s AT LEVEL %d"), next_title, next_at);
+}
+
+void World::_level_up() {
+    const int farmer = farmer_level();
+    hud->toast(vformat(Lang::t("LEVEL %d!"), farmer) + land_news(*this, farmer), Hud::TOAST_SUCCESS);
+    _refresh_tiles();
+}
+
+static int carry_bonus_for(const World &world, const String &served) {
+    if (served == "@feed" || served == "stall_hen" || served == "stall_calf") return BULK_BONUS;
+    const int level = world.level_of(served);
+    return level > 0 && world.stations.has(served) ? BONUS_A_STEP * Machine::cap_steps(level) : 0;
+}
+
+// Good -> factor on its price. The best station that makes it counts.
+static Dictionary price_bonuses(const World &world) {
+    Dictionary bonuses;
+    for (const Variant &entry : FarmData::nodes()) {
+        const Dictionary node = entry;
+        if (!node.has("product") || !makes_goods(node["kind"])) continue;
+        const double premium = node["kind"] == "producer" ? YARD_PREMIUM : MACHINE_PREMIUM;
+        const double factor = 1 + premium * MAX(0, world.level_of(node["id"]) - PLAIN_PRICE_UPTO);
+        Array goods = Dictionary(node["flavors"]).keys();
+        goods.push_back(node["product"]);
+        for (const Variant &good : goods) bonuses[good] = MAX(double(bonuses.get(good, 1.0)), factor);
+    }
+    return bonuses;
+}
+
+void World::_after_levels() {
+    for (int i = 0; i < get_child_count(); i++)
+        if (Hauler *helper = Object::cast_to<Hauler>(get_child(i)))
+            helper->set_carry_bonus(carry_bonus_for(*this, helper->dst_group));
+    SellCounter::level_bonus() = price_bonuses(*this);
+}
+
+void World::_update_progress() {
+    int built = 0, total = 0;
+    for (const Variant &entry : FarmData::nodes()) {
+        const Dictionary node = entry;
+        const int base = node["base"];
+        built += MIN(level_of(node["id"]), base);
+        total += base;
+    }
+    hud->set_progress(built, total);
+    built_pct = built * 100 / MAX(1, total);
+    if (gifts && !loading && !visiting) gifts->on_farm(built_pct);
+}
