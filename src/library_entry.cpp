@@ -7,6 +7,7 @@
 #include "src/farm_items.h"
 #include "src/farm_shop.h"
 #include "src/game/addon_models.h"
+#include "src/game/advisor.h"
 #include "src/game/avatar_models.h"
 #include "src/game/avatar_view.h"
 #include "src/game/avatars.h"
@@ -20,6 +21,9 @@
 #include "src/game/game_log.h"
 #include "src/game/grill_food.h"
 #include "src/game/home_models.h"
+#include "src/game/hud.h"
+#include "src/game/hud/messages/card_deck.h"
+#include "src/game/hud/messages/lane_card.h"
 #include "src/game/icon_models.h"
 #include "src/game/icons.h"
 #include "src/game/joystick.h"
@@ -35,7 +39,9 @@
 #include "src/game/save.h"
 #include "src/game/service_models.h"
 #include "src/game/sfx.h"
+#include "src/game/tips.h"
 #include "src/game/title_scene.h"
+#include "src/game/tutorial.h"
 #include "src/game/ui.h"
 #include "src/game/updater.h"
 #include "src/game/wardrobe.h"
@@ -232,17 +238,22 @@ static void register_game_classes() {
     GDREGISTER_CLASS(Avatars);
     GDREGISTER_CLASS(Buildings);
     GDREGISTER_CLASS(CanteenModels);
+    GDREGISTER_CLASS(CardDeck);
     GDREGISTER_CLASS(CoffeeModels);
     GDREGISTER_CLASS(Decor);
+    GDREGISTER_CLASS(FarmAdvisor);
     GDREGISTER_CLASS(FarmBank);
     GDREGISTER_CLASS(FarmData);
+    GDREGISTER_CLASS(FarmTips);
     GDREGISTER_CLASS(FarmhouseModel);
     GDREGISTER_CLASS(GameLog);
     GDREGISTER_CLASS(GrillFood);
     GDREGISTER_CLASS(HomeModels);
+    GDREGISTER_CLASS(Hud);
     GDREGISTER_CLASS(IconModels);
     GDREGISTER_CLASS(Icons);
     GDREGISTER_CLASS(Joystick);
+    GDREGISTER_CLASS(LaneCard);
     GDREGISTER_CLASS(Lang);
     GDREGISTER_CLASS(Loading);
     GDREGISTER_CLASS(Main);
@@ -257,6 +268,7 @@ static void register_game_classes() {
     GDREGISTER_CLASS(Sfx);
     GDREGISTER_CLASS(TitleScene);
     GDREGISTER_CLASS(TraderMarket);
+    GDREGISTER_CLASS(Tutorial);
     GDREGISTER_CLASS(UI);
     GDREGISTER_CLASS(Updater);
     GDREGISTER_CLASS(Wardrobe);

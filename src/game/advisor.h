@@ -6,6 +6,8 @@
 #include <godot_cpp/variant/vector3.hpp>
 
 #include <functional>
+#include <map>
+#include <optional>
 #include <vector>
 
 class Producer;
@@ -90,10 +92,18 @@ private:
     // causes.cpp
     void _carry_fixes(const String &kind, const String &site, Array &out);
     String _climb(const String &kind, Array &why, Array &carried);
+    void _add_hungry_maker(Producer *yard, Array &carried);
 
     // fixes.cpp
-    Dictionary asked_more_at; // kind: when
-    Dictionary hands_watch;   // "kind|site": [carriers, when they last became more or -1, when last asked]
+    struct HandsWatch {
+        int hands = 0;
+        std::optional<double> grew_at; // when they last became more
+        double asked_at = 0;
+    };
+    std::map<String, HandsWatch> hands_watch; // by "kind|site"
+    Dictionary asked_more_at;                 // kind: when it was first found short
+
+    Dictionary _fix_extra(const String &kind) const;
 
     // facts.cpp
     struct Sample {
@@ -104,7 +114,9 @@ private:
 
     static double _now();
     void _rate_sample();
-    int _feed_houses(const String &kind) const;
+    Dictionary _node(const String &id) const;
+    String _title_of(const String &id) const;
+    std::vector<Vector3> _troughs(const String &kind) const; // that take it
     int _makers_of(const String &kind) const;
     String _maker(const String &kind) const;
     String _upgrade_of(const Dictionary &node) const;

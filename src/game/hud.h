@@ -32,6 +32,7 @@ class VBoxContainer;
 class CardDeck;
 class FarmBank;
 class Joystick;
+class LaneCard;
 class TeamUI;
 class TraderMarket;
 class World;
@@ -143,7 +144,7 @@ public:
     HFlowContainer *info_flow = nullptr;  // season and event; stays hidden
     Label *season_label = nullptr, *event_label = nullptr;
     Label *progress_label = nullptr, *mood_label = nullptr;
-    Panel *bar_fill = nullptr;
+    Panel *bar_back = nullptr, *bar_fill = nullptr;
     Button *tasks_button = nullptr;
     PanelContainer *tasks_panel = nullptr;
     VBoxContainer *tasks_list = nullptr;
@@ -322,18 +323,19 @@ private:
     struct Waiting { // a text, or a card that is not in the tree yet
         String text;
         int kind = TOAST_INFO;
-        Control *card = nullptr;
+        LaneCard *card = nullptr;
     };
     std::vector<Waiting> lane_queue;
+    float lane_width = 0; // that is free for a card
     float lane_timer = 0; // seconds to the next placing
 
     void _build_lane();
     void _lane_tick(float dt);
-    bool _lane_full() const;
+    LaneCard *_timed_card() const;
     void _lane_text(const String &text, int kind);
-    void _lane_show(Control *card);
+    void _lane_show(LaneCard *card);
     bool _lane_make_room(int kind);
-    void _lane_unqueue(size_t index);
+    void _lane_unqueue(std::vector<Waiting>::iterator waiting);
     std::vector<Rect2> _lane_obstacles() const;
     void _place_lane();
 

@@ -167,6 +167,7 @@ public:
 
     // event_hub.cpp: mission_event; rewards that grow with the farm, moods and statistics
     static Dictionary stats; // key -> count
+    Dictionary stat_totals;  // what has been cleared out of `stats`
     Array moods;             // the last customers', 0 to 1
     String day;              // local date of the load
     int64_t scaled_reward(int64_t base, float mult) const;
@@ -473,7 +474,6 @@ private:
 
     // event_hub.cpp
     bool missions_dirty = false;
-    Dictionary stat_totals; // what has been cleared out of `stats`
     void _pay_mission(const Dictionary &mission);
 
     // nodes.cpp

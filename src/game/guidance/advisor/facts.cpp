@@ -1,0 +1,121 @@
+#include "src/game/advisor.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/guidance/advisor/records.h"
+#include "src/game/machine.h"
+#include "src/game/market.h"
+#include "src/game/producer.h"
+#include "src/game/world.h"
+#include "src/game/zone.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+constexpr double SAMPLE_EVERY_S = 30, RATE_NEEDS_S = 60;
+constexpr size_t SAMPLES_KEPT = 5;
+
+double FarmAdvisor::_now() { return double(Time::get_singleton()->get_ticks_msec()) / 1000; }
+
+// ---- Names and places
+
+String FarmAdvisor::goods_name(const String &kind) { return TraderMarket::NAMES().get(kind, kind.to_upper()); }
+
+Dictionary FarmAdvisor::_node(const String &id) const {
+    return world->node_by_id.has(id) ? Dictionary(world->node_by_id[id]) : FarmData::node(id);
+}
+
+String FarmAdvisor::_title_of(const String &id) const { return _node(id).get("title", id); }
+
+Vector3 FarmAdvisor::_pad_of(const String &id) const {
+    const Dictionary node = _node(id);
+    return node.is_empty() ? V3_INF : on_ground(node.get("pad", node.get("pos", Vector2())));
+}
+
+// ---- Goods
+
+int FarmAdvisor::_stock_of(const String &kind) const {
+    int stock = 0;
+    for (const Variant &entry : world->zones)
+        if (const ZoneCore *zone = vcast<ZoneCore>(entry); zone->pile && zone->mode == "take")
+            stock += zone->pile->count_kind(kind);
+    return stock;
+}
+
+std::vector<Vector3> FarmAdvisor::_troughs(const String &kind) const {
+    std::vector<Vector3> places;
+    for (const Variant &entry : world->zones)
+        if (const ZoneCore *zone = vcast<ZoneCore>(entry); zone->group.ends_with("_feed") && zone->accepts.has(kind))
+            places.push_back(zone->pos);
+    return places;
+}
+
+void FarmAdvisor::_rate_sample() {
+    if (!rate_samples.empty() && _now() - rate_samples.back().at < SAMPLE_EVERY_S) return;
+    Dictionary totals;
+    for (const String stat : World::stats.keys()) totals[stat] = world->stat_total(stat);
+    for (const String stat : world->stat_totals.keys()) totals[stat] = world->stat_total(stat);
+    rate_samples.push_back({_now(), totals});
+    if (rate_samples.size() > SAMPLES_KEPT) rate_samples.erase(rate_samples.begin());
+}
+
+double FarmAdvisor::_per_min(const String &stat) const {
+    const double span_s = rate_samples.empty() ? 0 : _now() - rate_samples.front().at;
+    if (span_s < RATE_NEEDS_S) return -1;
+    return double(world->stat_total(stat) - int64_t(rate_samples.front().totals.get(stat, 0))) * 60 / span_s;
+}
+
+// ---- Makers
+
+int FarmAdvisor::_makers_of(const String &kind) const {
+    int makers = 0;
+    for (const String id : world->stations.keys()) {
+        const Dictionary node = _node(id);
+        makers += made_by(node) == kind && String(node.get("kind", "")) != "hauler";
+    }
+    return makers;
+}
+
+// One that is in trouble, else the first.
+String FarmAdvisor::_maker(const String &kind) const {
+    String first;
+    for (const Dictionary node : FarmData::nodes()) {
+        if (made_by(node) != kind) continue;
+        const String id = node["id"];
+        Node *station = world->station<Node>(id);
+        if (!station) continue;
+        const Machine *machine = Object::cast_to<Machine>(station);
+        const Producer *yard = Object::cast_to<Producer>(station);
+        if ((machine && !machine->missing().is_empty()) || (yard && yard->hunger > PECKISH_S)) return id;
+        if (first.is_empty()) first = id;
+    }
+    return first;
+}
+
+// A field yields more through its workers.
+String FarmAdvisor::_upgrade_of(const Dictionary &node) const {
+    if (String(node["kind"]) != "field") return world->next_cost(node) > 0 ? String(node["id"]) : String();
+    for (const Dictionary crew : FarmData::nodes())
+        if (String(crew["kind"]) == "workers" && crew["field"] == node["id"] && world->next_cost(crew) > 0)
+            return crew["id"];
+    return String();
+}
+
+// A second machine is of use only where the first is at least half full of everything that it needs.
+bool FarmAdvisor::_plant_is_full(const Array &extra) const {
+    if (String(extra[EXTRA_KIND]) != "machine") return true;
+    const Machine *first = world->station<Machine>(extra[EXTRA_TEMPLATE]);
+    if (!first) return false;
+    const Dictionary &holds = first->in_zone->accepts;
+    for (const String kind : holds.keys())
+        if (int(holds[kind]) < 2 * first->in_zone->room(kind)) return false;
+    return true;
+}
+
+// ---- Carriers
+
+int FarmAdvisor::_hands_on(const String &kind, const String &site) const {
+    int hands = 0;
+    for (const Dictionary node : FarmData::nodes())
+        if (serves(node, kind, site)) hands += world->level_of(node["id"]);
+    for (const Array option : world->market->helper_options())
+        if (serves(option[OPTION_NODE], kind, site)) hands += int(option[OPTION_COUNT]);
+    return hands;
+}

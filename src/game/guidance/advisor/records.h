@@ -1,0 +1,26 @@
+#pragma once
+
+#include "src/game/farm_data.h"
+#include "src/game/places.h"
+
+// What the adviser's sources share: how a fix is written, and how a node of the catalogue is read.
+
+constexpr int ENOUGH_STOCK = 6;          // from here on goods are waiting for carriers, not carriers for goods
+constexpr float PECKISH_S = 3;           // a yard without feed for longer explains a shortage
+constexpr const char *TROUGHS = "@feed"; // as a site
+constexpr const char *HELPERS_TOO_SLOW = "THE FEED IS THERE, THE HELPERS CAN'T KEEP UP";
+
+inline Dictionary fix_at(const String &text, const Vector3 &at = V3_INF) { return D({{"text", text}, {"at", at}}); }
+
+inline String made_by(const Dictionary &node) { return node.get("product", node.get("crop", "")); }
+
+// Is this a hauler who brings that kind to that site?
+inline bool serves(const Dictionary &node, const String &kind, const String &site) {
+    return String(node.get("kind", "")) == "hauler" && Array(node.get("kinds", Array())).has(kind) &&
+           String(node.get("dst", "")).split("|").has(site);
+}
+
+// An entry of TraderMarket::helper_options().
+enum HelperOption { OPTION_ID, OPTION_TITLE, OPTION_PRICE, OPTION_COUNT, OPTION_NODE };
+// A row of FarmData::EXTRAS().
+enum ExtraRow { EXTRA_TITLE, EXTRA_KIND, EXTRA_PRODUCT, EXTRA_AREA, EXTRA_TEMPLATE };

@@ -1,0 +1,108 @@
+#include "src/game/advisor.h"
+#include "src/game/guidance/advisor/records.h"
+#include "src/game/hud.h"
+#include "src/game/world.h"
+#include "src/mowstead.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+#include <deque>
+
+constexpr double SCAN_EVERY_S = 2;
+constexpr double REBUILD_AFTER_S = 10; // of a shown alert
+constexpr double LINGER_S = 20;        // so that an alert does not flicker with its problem
+constexpr uint64_t BUILD_BUDGET_US = 5000;
+constexpr int MOST_NEEDS = 4;
+
+static String sort_of(const String &key) { return key.get_slice(":", 0); }
+
+const Dictionary &FarmAdvisor::AFTER() {
+    // clang-format off
+    static const Dictionary seconds = D({
+        {"m", 60},      {"s", 45},   {"h", 30},      {"v", 0},      {"b", 30},       {"mood", 60},
+        {"guards", 20}, {"tip", 30}, {"coffee", 20}, {"homes", 60}, {"canteen", 60}, {"beds", 0},
+        {"seats", 0},   {"water", 20}, {"dry", 0},
+    });
+    // clang-format on
+    return seconds;
+}
+
+void FarmAdvisor::_ready() {
+    Mowstead::slow_add_native(this, [](Node *node, double elapsed) { node->_process(elapsed); });
+}
+
+void FarmAdvisor::_process(double delta) {
+    if (!world || world->visiting || !world->market) return; // the market comes last, when the farm stands
+    scan_timer -= float(delta);
+    if (scan_timer > 0) return;
+    scan_timer = SCAN_EVERY_S;
+    _scan();
+}
+
+void FarmAdvisor::_scan() {
+    _rate_sample();
+    const Found found = _find_problems();
+    _notice_purchases(found);
+    _build_due(found);
+    for (const String kind : asked_more_at.keys())
+        if (_stock_of(kind) >= ENOUGH_STOCK) asked_more_at.erase(kind);
+    _forget(found);
+    alerts = shown.values();
+    if (world->hud) world->hud->set_alerts(int(alerts.size()));
+}
+
+void FarmAdvisor::_make(const Problem &problem) {
+    Dictionary alert = problem.build();
+    alert["key"] = problem.key;
+    shown[problem.key] = alert;
+    made_at[problem.key] = _now();
+}
+
+// A purchase may have made any advice stale, and new land wants its guards at once.
+void FarmAdvisor::_notice_purchases(const Found &found) {
+    if (seen_purchases == world->buys) return;
+    seen_purchases = world->buys;
+    made_at.clear();
+    for (const Problem &problem : found)
+        if (problem.key == "guards") _make(problem);
+}
+
+// New alerts come before old ones. What the budget leaves over waits for the next scan.
+void FarmAdvisor::_build_due(const Found &found) {
+    std::deque<const Problem *> due;
+    for (const Problem &problem : found) {
+        const double age_s = double(ages.get(problem.key, 0.0)) + SCAN_EVERY_S;
+        ages[problem.key] = age_s;
+        absences.erase(problem.key);
+        if (age_s < double(AFTER()[sort_of(problem.key)])) continue;
+        if (!shown.has(problem.key))
+            due.push_front(&problem);
+        else if (!made_at.has(problem.key) || _now() - double(made_at[problem.key]) > REBUILD_AFTER_S)
+            due.push_back(&problem);
+    }
+    const uint64_t began_us = Time::get_singleton()->get_ticks_usec();
+    for (const Problem *problem : due) {
+        _make(*problem);
+        if (Time::get_singleton()->get_ticks_usec() - began_us > BUILD_BUDGET_US) break;
+    }
+}
+
+void FarmAdvisor::_forget(const Found &found) {
+    for (const String key : ages.keys()) {
+        if (std::ranges::find(found, key, &Problem::key) != found.end()) continue;
+        const double absent_s = double(absences.get(key, 0.0)) + SCAN_EVERY_S;
+        absences[key] = absent_s;
+        if (shown.has(key) && absent_s < LINGER_S) continue;
+        for (Dictionary *table : {&ages, &absences, &shown, &made_at}) table->erase(key);
+    }
+}
+
+Array FarmAdvisor::needs() const {
+    Array kinds;
+    for (const Dictionary alert : alerts) {
+        const String sort = sort_of(alert["key"]), kind = alert["icon"];
+        const bool lacks_goods = sort == "m" || sort == "s" || sort == "h" || sort == "coffee";
+        if (lacks_goods && World::tradeable(kind) && !kinds.has(kind)) kinds.push_back(kind);
+    }
+    return kinds.slice(0, MOST_NEEDS);
+}

@@ -1,0 +1,73 @@
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "src/game/hud/kit/boxes.h"
+#include "src/game/joystick.h"
+
+#include <godot_cpp/classes/center_container.hpp>
+#include <godot_cpp/classes/color_rect.hpp>
+#include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+constexpr float CARD_AIR = 24; // above and below a card together, at least
+
+bool Hud::overlay_free() const { return overlay->get_child_count() == 0; }
+
+void Hud::_clear_overlay() {
+    _friends_closed();
+    if (pause_open) get_tree()->set_pause(false);
+    pause_open = goals_open = false;
+    panel_name = String();
+    panel_body = market_box = hires_list = bank_list = sheet_foot = nullptr;
+    market_timer_label = sheet_title = nullptr;
+    sheet_buttons = nullptr;
+    _side_buttons(true);
+    for (const Variant &child : overlay->get_children()) vcast<Node>(child)->queue_free(); // its button may be calling
+    overlay->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
+    joystick->enabled = true;
+}
+
+void Hud::_cover() {
+    _clear_overlay();
+    _side_buttons(false);
+    if (med_card) med_card->hide();
+    joystick->enabled = false;
+    overlay->set_mouse_filter(Control::MOUSE_FILTER_STOP);
+    ColorRect *dusk = memnew(ColorRect);
+    dusk->set_color(Color(0.03f, 0.05f, 0.1f, 0.6f));
+    dusk->set_anchors_preset(Control::PRESET_FULL_RECT);
+    overlay->add_child(dusk);
+}
+
+// The stage shrinks, not the card: the card's own scale belongs to its entrance.
+static void fit_stage(Control *stage, const Control *card) {
+    const Vector2 room = stage->get_parent_control()->get_size(), needed = card->get_combined_minimum_size();
+    const float scale = std::min({1.f, room.x / needed.x, (room.y - CARD_AIR) / needed.y});
+    stage->set_pivot_offset(stage->get_size() / 2);
+    stage->set_scale(Vector2(scale, scale));
+}
+
+VBoxContainer *Hud::_dim() {
+    _cover();
+    CenterContainer *stage = memnew(CenterContainer);
+    stage->set_anchors_preset(Control::PRESET_FULL_RECT);
+    stage->set_h_grow_direction(Control::GROW_DIRECTION_BOTH);
+    stage->set_v_grow_direction(Control::GROW_DIRECTION_BOTH);
+    overlay->add_child(stage);
+
+    PanelContainer *card = put(stage, memnew(PanelContainer));
+    card->add_theme_stylebox_override(
+        "panel", with_margins(UI::flat(Color("fff8e1"), 48, Color("ffb300"), 8, 18), 48, 48, 44, 48));
+    const Callable fit = fn(card, [stage, card] { fit_stage(stage, card); });
+    for (Control *sized : std::initializer_list<Control *>{overlay, stage, card}) sized->connect("resized", fit);
+
+    card->set_pivot_offset(Vector2(300, 300));
+    card->set_scale(Vector2(0.6f, 0.6f));
+    card->create_tween()
+        ->tween_property(card, "scale", Vector2(1, 1), 0.35)
+        ->set_trans(Tween::TRANS_BACK)
+        ->set_ease(Tween::EASE_OUT);
+
+    VBoxContainer *column = put(card, vbox(18));
+    column->set_alignment(BoxContainer::ALIGNMENT_CENTER);
+    return column;
+}

@@ -1,0 +1,28 @@
+#include "src/game/hud.h"
+#include "src/game/hud/kit/boxes.h"
+
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+LineEdit *Hud::_line_edit(const String &text, const String &placeholder, bool numeric, const Callable &on_change) {
+    LineEdit *edit = memnew(LineEdit);
+    edit->set_text(text);
+    edit->set_placeholder(placeholder);
+    edit->set_custom_minimum_size(Vector2(330, 74));
+    edit->add_theme_font_size_override("font_size", 30);
+    edit->add_theme_stylebox_override("normal", UI::flat(C_WHITE, 18, Color("90a4ae"), 3));
+    edit->add_theme_stylebox_override("focus", UI::flat(C_WHITE, 18, Color("3949ab"), 4));
+    edit->add_theme_color_override("font_color", Color("263238"));
+    edit->add_theme_color_override("font_placeholder_color", Color("90a4ae"));
+    edit->set_virtual_keyboard_type(numeric ? LineEdit::KEYBOARD_TYPE_NUMBER : LineEdit::KEYBOARD_TYPE_DEFAULT);
+    if (on_change.is_valid()) edit->connect("text_changed", on_change);
+    return edit;
+}
+
+void Hud::_input_row(LineEdit *edit, const String &label, const Color &color, const Callable &on_press) {
+    HBoxContainer *row = put(panel_body, hbox(10));
+    row->add_child(edit);
+    put(row, UI::button(label, color, 26, Vector2(200, 74)))->connect("pressed", on_press);
+}
+
+bool Hud::_typing() const { return Object::cast_to<LineEdit>(get_viewport()->gui_get_focus_owner()); }

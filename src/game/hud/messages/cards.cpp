@@ -1,0 +1,102 @@
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "src/game/hud/kit/boxes.h"
+#include "src/game/joystick.h"
+#include "src/game/world.h"
+
+constexpr float TUTORIAL_ABOVE_BOTTOM = 600; // its upper edge
+constexpr float MED_BOTTOM_AT = 0.86f;       // of the screen's height
+constexpr float CARD_GAP = 12;
+
+// ---- Welcome back
+
+static String time_away(int64_t seconds) {
+    const int64_t hours = seconds / 3600, minutes = seconds / 60 % 60;
+    return hours > 0 ? vformat("%dH %dM", hours, minutes) : vformat("%d MIN", std::max<int64_t>(minutes, 1));
+}
+
+// The world has paid already: the card only tells.
+void Hud::show_offline(int64_t seconds, int64_t amount, const Callable &on_collect) {
+    VBoxContainer *card = _dim();
+    put(card, UI::label("WELCOME BACK!", 64, Color("ffb300"), 14));
+    put(card, UI::label("YOU WERE AWAY " + time_away(seconds), 32, Color("6d4c41")));
+    put(card, UI::label("YOUR WORKERS EARNED", 34, Color("6d4c41")));
+    HBoxContainer *pay = put(card, hbox(16));
+    pay->set_alignment(BoxContainer::ALIGNMENT_CENTER);
+    put(pay, UI::bill_icon(1.1f))->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
+    put(pay, UI::label("$" + fmt(amount), 80, Color("43a047"), 14))->set_auto_translate(false);
+    if (seconds >= World::OFFLINE_MAX) put(card, UI::label("(UP TO 8 HOURS)", 22, Color("8d6e63")));
+    Button *collect = put(card, UI::button("COLLECT", Color("43a047"), 44, Vector2(360, 110)));
+    collect->connect("pressed", fn(this, [this, on_collect] {
+                         _clear_overlay();
+                         if (on_collect.is_valid()) on_collect.call();
+                     }));
+}
+
+// ---- Tutorial and tips
+
+void Hud::_build_tutorial_card() {
+    tutorial_card = plate(UI::flat(Color(0.06f, 0.09f, 0.16f, 0.86f), 30, Color("4fc3f7"), 5, 10));
+    tutorial_card->set_custom_minimum_size(Vector2(660, 0));
+    root->move_child(put(root, tutorial_card), overlay->get_index());
+    VBoxContainer *column = put(tutorial_card, vbox(6));
+    HBoxContainer *header = put(column, hbox(4));
+    tutorial_head = put(header, UI::label("", 22, Color("81d4fa"), 6));
+    tutorial_head->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_LEFT);
+    tutorial_head->set_h_size_flags(Control::SIZE_EXPAND_FILL);
+    tutorial_button = put(header, UI::button("SKIP", Color("78909c"), 20, Vector2(110, 50)));
+    tutorial_button->connect("pressed", fn(this, [this] {
+                                 const Callable next = tutorial_next; // it may put another in its place
+                                 if (next.is_valid()) next.call();
+                             }));
+    joystick->blockers.push_back(tutorial_button);
+    tutorial_text = put(column, UI::label("", 32, C_WHITE, 8));
+    wrap_text(tutorial_text, 624);
+}
+
+void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
+    tutorial_next = on_next;
+    if (text.is_empty()) {
+        if (tutorial_card) tutorial_card->queue_free();
+        tutorial_card = tutorial_head = tutorial_text = nullptr;
+        tutorial_button = nullptr;
+        return;
+    }
+    if (!tutorial_card) _build_tutorial_card();
+    tutorial_head->set_text(m > 0 ? vformat("HOW TO PLAY  %d/%d", n + 1, m) : String(m == 0 ? "NEW!" : "WARNING"));
+    tutorial_button->set_text(m > 0 ? "SKIP" : "OK");
+    tutorial_text->set_text(text);
+    _place_cards();
+    UI::pop(tutorial_card, 1.06f);
+}
+
+// ---- Their places above the minimap
+
+// The upper edge for a card that wants to lie there: raised over each thing in its way. A card gives way to those
+// that stand before it in the list, a note to all of them.
+float Hud::_clear_top(const Control *card, float wanted) const {
+    const Control *const from_below[] = {zoom_button, next_button, move_panel, prompt_box, med_card, tutorial_card};
+    for (const Control *part : from_below) {
+        if (part == card) break;
+        if (!part || !part->is_visible() || part->get_size().y <= 0) continue;
+        const float top = part->get_position().y, bottom = top + part->get_size().y;
+        if (wanted < bottom && wanted + card->get_size().y > top - CARD_GAP)
+            wanted = top - CARD_GAP - card->get_size().y;
+    }
+    return wanted;
+}
+
+void Hud::_place_cards() {
+    const Vector2 screen = root->get_size();
+    const auto centre = [&](Control *card, float top) {
+        card->set_position(Vector2((screen.x - card->get_size().x) / 2, _clear_top(card, top)));
+    };
+    if (med_card && med_card->is_visible()) {
+        med_card->reset_size();
+        centre(med_card, MED_BOTTOM_AT * screen.y - med_card->get_size().y);
+    }
+    if (tutorial_card) {
+        tutorial_card->reset_size();
+        centre(tutorial_card, screen.y - TUTORIAL_ABOVE_BOTTOM);
+    }
+}

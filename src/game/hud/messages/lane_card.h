@@ -1,0 +1,41 @@
+#pragma once
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/tween.hpp>
+
+namespace godot {
+class Label;
+}
+
+using namespace godot;
+
+// One place in the toast lane. It holds any content, follows its size, opens and closes the gap for it, and frees
+// itself after leaving. lane_card.cpp
+class LaneCard : public Control {
+    GDCLASS(LaneCard, Control)
+
+public:
+    String key;           // a toast with this text is a repeat
+    bool leaving = false; // it counts for nothing any more
+
+    Control *content() const { return held; }
+    bool is_timed() const { return seconds > 0; }
+    void hold(Control *content, float for_s); // in place of what it held; 0 s: until it is sent away
+    void enter();
+    void count_repeat();
+    void age(float dt);
+    void make_way(int waiting); // hurries when others wait, and shows how many
+    void leave();
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    Control *held = nullptr;
+    Label *count = nullptr; // the content's, if it has one
+    float seconds = 0, left_s = 0;
+    int repeats = 1, waiting_shown = 0;
+    Ref<Tween> motion;
+
+    void fit();
+};

@@ -1,0 +1,206 @@
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "src/game/hud/kit/boxes.h"
+#include "src/game/hud/messages/lane_card.h"
+#include "src/game/joystick.h"
+#include "src/game/sfx.h"
+
+constexpr float TOAST_LEAST_S = 2, TOAST_PER_LETTER_S = 0.04f, TOAST_MOST_S = 4, REFUSAL_EXTRA_S = 1;
+constexpr size_t WAITING_WIDE = 6, WAITING_UPRIGHT = 4; // before texts are dropped
+constexpr int WAITING_CARDS = 8;
+constexpr float UPRIGHT_FROM = 1.15f; // height over width
+constexpr float PLACE_EVERY_S = 0.25f;
+constexpr float LANE_MARGIN = 16, LANE_GAP = 10, LANE_WIDEST = 560, LANE_NARROWEST = 420;
+
+// The newest card that is not leaving and of which the question holds.
+template <typename Question> static LaneCard *find_live(const Control *lane, Question holds) {
+    for (int i = 0; i < lane->get_child_count(); i++) {
+        LaneCard *card = static_cast<LaneCard *>(lane->get_child(i));
+        if (!card->leaving && holds(card)) return card;
+    }
+    return nullptr;
+}
+
+// There is only ever one. Cards without a time stay beside it.
+LaneCard *Hud::_timed_card() const {
+    return find_live(lane, [](const LaneCard *card) { return card->is_timed(); });
+}
+
+bool Hud::_compact() const { return root->get_size().y > UPRIGHT_FROM * root->get_size().x; }
+
+// ---- Texts
+
+float Hud::toast_time(const String &text, int kind) {
+    const float reading_s = MIN(TOAST_LEAST_S + TOAST_PER_LETTER_S * float(text.length()), TOAST_MOST_S);
+    return reading_s + (kind == TOAST_REFUSAL ? REFUSAL_EXTRA_S : 0);
+}
+
+void Hud::toast(const String &text, int kind) {
+    if (DENY().has(text) || text.begins_with("NEEDS ")) {
+        Sfx::inst->play("ui_deny"); // also when the toast itself is merged or dropped
+        kind = TOAST_REFUSAL;
+    }
+    if (_lane_bump(text)) return;
+    for (const Waiting &waiting : lane_queue)
+        if (!waiting.card && waiting.text == text) return;
+    if (!_timed_card())
+        _lane_text(text, kind);
+    else if (_lane_make_room(kind))
+        lane_queue.push_back({text, kind});
+}
+
+void Hud::toast_now(const String &text, int kind) {
+    std::erase_if(lane_queue, [&](const Waiting &waiting) { return !waiting.card && waiting.text == text; });
+    if (_lane_bump(text)) return;
+    if (LaneCard *shown = _timed_card()) shown->leave();
+    _lane_text(text, kind);
+}
+
+bool Hud::_lane_bump(const String &text) {
+    LaneCard *same =
+        text.is_empty() ? nullptr : find_live(lane, [&](const LaneCard *card) { return card->key == text; });
+    if (same) same->count_repeat();
+    return same;
+}
+
+void Hud::_lane_text(const String &text, int kind) {
+    _place_lane(); // the card is made for the room that there is now
+    lane_push(UI::toast_card(kind, Variant(), text, lane_width), toast_time(text, kind), text);
+}
+
+// ---- The queue
+
+// Mere information goes first, also the new one. False: it is the new one that goes.
+bool Hud::_lane_make_room(int kind) {
+    if (lane_queue.size() < (_compact() ? WAITING_UPRIGHT : WAITING_WIDE)) return true;
+    const auto information = std::ranges::find_if(
+        lane_queue, [](const Waiting &waiting) { return !waiting.card && waiting.kind == TOAST_INFO; });
+    if (information == lane_queue.end() && kind == TOAST_INFO) return false;
+    _lane_unqueue(information == lane_queue.end() ? lane_queue.begin() : information);
+    return true;
+}
+
+void Hud::_lane_unqueue(std::vector<Waiting>::iterator waiting) {
+    if (waiting->card) memdelete(waiting->card);
+    lane_queue.erase(waiting);
+}
+
+// ---- Cards
+
+ObjectID Hud::lane_push(Control *content, float seconds, const String &key) {
+    LaneCard *card = memnew(LaneCard);
+    card->key = key;
+    card->hold(content, seconds);
+    if (content->get_mouse_filter() == Control::MOUSE_FILTER_STOP) joystick->blockers.push_back(content);
+    if (card->is_timed() && _timed_card()) {
+        const auto is_card = [](const Waiting &waiting) { return waiting.card != nullptr; };
+        if (std::ranges::count_if(lane_queue, is_card) >= WAITING_CARDS)
+            _lane_unqueue(std::ranges::find_if(lane_queue, is_card));
+        lane_queue.push_back({.card = card});
+    } else {
+        _lane_show(card);
+    }
+    return ObjectID(card->get_instance_id());
+}
+
+void Hud::_lane_show(LaneCard *card) {
+    lane->add_child(card);
+    lane->move_child(card, 0);
+    card->enter();
+    _place_lane();
+}
+
+void Hud::lane_swap(ObjectID card, Control *content, float seconds) {
+    LaneCard *shown = Object::cast_to<LaneCard>(ObjectDB::get_instance(card));
+    if (shown && shown->is_inside_tree() && !shown->leaving) {
+        shown->hold(content, seconds);
+        UI::pop(content, 1.08f);
+        return;
+    }
+    lane_drop(card);
+    lane_push(content, seconds, String());
+}
+
+void Hud::lane_drop(ObjectID card) {
+    LaneCard *unwanted = Object::cast_to<LaneCard>(ObjectDB::get_instance(card));
+    if (!unwanted) return;
+    const auto waiting = std::ranges::find(lane_queue, unwanted, &Waiting::card);
+    if (waiting == lane_queue.end())
+        unwanted->leave();
+    else
+        _lane_unqueue(waiting);
+}
+
+void Hud::_lane_tick(float dt) {
+    for (int i = 0; i < lane->get_child_count(); i++) static_cast<LaneCard *>(lane->get_child(i))->age(dt);
+    if (!lane_queue.empty() && !_timed_card()) {
+        const Waiting next = lane_queue.front();
+        lane_queue.erase(lane_queue.begin());
+        if (next.card)
+            _lane_show(next.card);
+        else
+            _lane_text(next.text, next.kind);
+    }
+    for (int i = 0; i < lane->get_child_count(); i++)
+        static_cast<LaneCard *>(lane->get_child(i))->make_way(int(lane_queue.size()));
+    _deck_tick();
+
+    lane_timer -= dt;
+    if (lane_timer > 0) return;
+    lane_timer = PLACE_EVERY_S;
+    UI::compact = _compact();
+    if (lane->get_child_count() > 0) _place_lane();
+    _place_cards();
+}
+
+// ---- Its place
+
+void Hud::_build_lane() {
+    lane = put(root, vbox(8));
+    _place_lane();
+}
+
+// Over a panel there are none: they are all dimmed.
+std::vector<Rect2> Hud::_lane_obstacles() const {
+    std::vector<Rect2> taken;
+    if (!overlay_free()) return taken;
+    if (info_column->is_visible())
+        taken.emplace_back(info_column->get_position(), info_column->get_combined_minimum_size());
+    const auto add = [&](const Control *part) {
+        if (part && part->is_visible() && part->get_size().y > 0) taken.push_back(part->get_global_rect());
+    };
+    for (const Control *part : std::initializer_list<Control *>{gift_chip, alert_chip, room_bar, right_column})
+        add(part);
+    for (const Variant &button : _side_items()) add(vcast<Control>(button));
+    return taken;
+}
+
+// The left and the right end of what the obstacles leave of a band across the screen.
+static Vector2 free_span(const std::vector<Rect2> &obstacles, float top, float height, float screen_width) {
+    Vector2 span(LANE_MARGIN, screen_width - LANE_MARGIN);
+    for (const Rect2 &obstacle : obstacles) {
+        if (obstacle.position.y > top + height || obstacle.get_end().y < top) continue;
+        if (obstacle.get_center().x < screen_width / 2)
+            span.x = MAX(span.x, obstacle.get_end().x + LANE_GAP);
+        else
+            span.y = MIN(span.y, obstacle.position.x - LANE_GAP);
+    }
+    return span;
+}
+
+void Hud::_place_lane() {
+    UI::compact = _compact();
+    const Vector2 cards = lane->get_combined_minimum_size();
+    const float height = MAX(cards.y, UI::compact ? 64.f : 80.f), screen_width = root->get_size().x;
+    const std::vector<Rect2> obstacles = _lane_obstacles();
+    float top = bar_bottom + 8;
+    Vector2 span = free_span(obstacles, top, height, screen_width);
+    if (span.y - span.x < LANE_NARROWEST && !obstacles.empty() && info_column->is_visible()) {
+        top = info_column->get_position().y + info_column->get_combined_minimum_size().y + LANE_GAP;
+        span = free_span(obstacles, top, height, screen_width);
+    }
+    lane_width = MIN(span.y - span.x, LANE_WIDEST);
+    const float width = MAX(lane_width, cards.x); // a card may be older than what narrows its way
+    lane->set_position(Vector2(MAX((span.x + span.y - width) / 2, 0.f), top));
+    lane->set_size(Vector2(lane_width, 0));
+}
