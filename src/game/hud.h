@@ -9,6 +9,7 @@
 #include <godot_cpp/variant/vector2i.hpp>
 #include <godot_cpp/variant/vector3.hpp>
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -411,9 +412,11 @@ public:
     void _show_market();
     void _fill_market();
     void _market_tick(); // every frame: the time to the next offers
-    void _market_row(const String &title, const String &sub, const Color &sub_color, const ButtonSpec &button,
-                     const Ref<Texture2D> &icon, const Ref<Texture2D> &badge = Ref<Texture2D>());
-    void _market_note(const String &text);
+    static void _market_row(Control *list, const String &title, const String &sub, const Color &sub_color,
+                            const ButtonSpec &button, const Ref<Texture2D> &icon,
+                            const Ref<Texture2D> &badge = Ref<Texture2D>());
+    static void _market_note(Control *list, const String &text);
+    ButtonSpec _price_button(int64_t price, std::function<bool()> buy); // tells the player why, when `buy` refuses
 
     // hud/panels/helpers.cpp: the list of helpers for hire, and the button that fetches all cash.
     VBoxContainer *hires_list = nullptr; // null: closed

@@ -66,8 +66,9 @@ public:
     bool buy(int index); // of `offers`
     bool buy_pack(const String &kind);
     int64_t sell(const String &kind, int n); // the money gained
-    String buy_extra(const String &type);    // "", or the refusal
-    bool hire(const String &id, int price);  // the price of helper_options()
+    void sell_gold_eggs(int n);
+    String buy_extra(const String &type);   // "", or the refusal
+    bool hire(const String &id, int price); // the price of helper_options()
     bool buy_tool(const String &kind);
 
 protected:

@@ -168,6 +168,15 @@ int64_t TraderMarket::sell(const String &kind, int n) {
     return total;
 }
 
+void TraderMarket::sell_gold_eggs(int n) {
+    n = MIN(n, world->gold_eggs);
+    if (n < 1) return;
+    world->gain(world->gold_eggs_value(n), by_player(world, Vector3(0, 2.5f, 0)));
+    world->add_gold_eggs(-n); // last, for it saves
+    Sfx::inst->play("money_in");
+    emit_signal("changed");
+}
+
 void TraderMarket::_vanish(ItemCore *item, const Vector3 &target) {
     if (!item) return;
     item->fly_to(target, VANISH_S);

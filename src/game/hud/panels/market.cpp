@@ -1,0 +1,278 @@
+#include "src/game/market.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+#include "src/game/hud.h"
+#include "src/game/hud/kit/card_parts.h"
+#include "src/game/icon_models.h"
+#include "src/game/icons.h"
+#include "src/game/models.h"
+#include "src/game/security.h"
+#include "src/game/staff.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+constexpr const char *GREEN = "43a047", *GREY = "9e9e9e", *NOTE = "6d4c41";
+
+// --- Rows
+
+static Control *with_badge(Control *icon, const Ref<Texture2D> &badge) {
+    Control *holder = untouchable<Control>();
+    holder->set_custom_minimum_size(icon->get_custom_minimum_size());
+    holder->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
+    put(holder, icon)->set_size(icon->get_custom_minimum_size());
+    put(holder, picture_box(badge, Vector2(46, 46)))->set_position(Vector2(56, 56));
+    return holder;
+}
+
+static void add_text(Control *column, const String &text, int size, const Color &color) {
+    Label *line = put(column, UI::label(text, size, color));
+    line->set_horizontal_alignment(reading_start());
+    wrap_text(line, 240);
+}
+
+void Hud::_market_row(Control *list, const String &title, const String &sub, const Color &sub_color,
+                      const ButtonSpec &spec, const Ref<Texture2D> &icon, const Ref<Texture2D> &badge) {
+    HBoxContainer *row = hbox(10);
+    if (icon.is_valid()) row->add_child(badge.is_valid() ? with_badge(_icon(icon, 100), badge) : _icon(icon, 100));
+
+    VBoxContainer *texts = put(row, vbox(0));
+    texts->set_h_size_flags(Control::SIZE_EXPAND_FILL);
+    texts->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
+    add_text(texts, title, 28, Color("37474f"));
+    add_text(texts, sub.is_empty() ? String(" ") : sub, 20, sub_color); // every row has two lines
+
+    Button *button = put(row, UI::button(spec.text, spec.color, 26, Vector2(200, 76)));
+    button->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
+    button->set_mouse_filter(Control::MOUSE_FILTER_PASS); // a finger that starts on it may still scroll the list
+    if (spec.disabled) {
+        button->set_disabled(true);
+        button->add_theme_stylebox_override("disabled", button->get_theme_stylebox("normal"));
+        button->add_theme_color_override("font_disabled_color", Color("f5f5f5"));
+    } else {
+        button->connect("pressed", spec.action);
+    }
+    mirror_in_arabic(row);
+    list->add_child(row);
+}
+
+void Hud::_market_note(Control *list, const String &text) {
+    wrap_text(put(list, UI::label(text, 24, Color(NOTE))), 560);
+}
+
+static ButtonSpec greyed(const char *text) { return {text, Color(GREY), Callable(), true}; }
+
+ButtonSpec Hud::_price_button(int64_t price, std::function<bool()> buy) {
+    return {"$" + fmt(price), Color(GREEN), fn(this, [this, price, buy] {
+                get_viewport()->gui_release_focus(); // he has stopped typing: the whole body may follow the purchase
+                if (buy()) return;
+                if (market->can_pay(price))
+                    _fill_market(); // the row was out of date
+                else
+                    toast("NOT ENOUGH MONEY");
+            })};
+}
+
+// For what answers "" or its refusal.
+static bool went_through(Hud *hud, const String &refusal) {
+    if (!refusal.is_empty()) hud->toast(refusal, Hud::TOAST_WARNING);
+    return refusal.is_empty();
+}
+
+static Ref<Texture2D> tool_icon(const String &tool) {
+    return tool == "stack" ? Icons::get_icon("tool_stack", Models::fn_node(IconModels::crates))
+                           : Icons::get_icon("boost_turbo", Models::fn_node(IconModels::sneakers));
+}
+
+// --- The tabs
+
+static Ref<Texture2D> offer_icon(const String &type, const String &kind) {
+    if (type == "boost") return Hud::_boost_icon(kind);
+    if (type == "helper") return Hud::_helper_icon(FarmData::node(kind).get("dst", ""));
+    return type == "tool" ? tool_icon(kind) : Hud::_item_icon(kind);
+}
+
+static void fill_deals(Hud *hud, TraderMarket *market, Control *list) {
+    for (int i = 0; i < market->offers.size(); i++) {
+        const Dictionary offer = market->offers[i];
+        const String type = offer.get("type", "goods"), deal = TraderMarket::deal(offer);
+        const bool cheap = type != "goods" || deal == "GREAT DEAL!";
+        const bool outgrown = type == "tool" && market->tool_maxed(offer["kind"]);
+        const ButtonSpec button = offer["sold"] ? greyed("SOLD")
+                                  : outgrown    ? greyed("MAX")
+                                                : hud->_price_button(offer["price"], [=] { return market->buy(i); });
+        Hud::_market_row(list, TraderMarket::label(offer), deal, Color(cheap ? "2e7d32" : "c62828"), button,
+                         offer_icon(type, offer["kind"]));
+    }
+}
+
+static void fill_packs(Hud *hud, TraderMarket *market, Control *list) {
+    Hud::_market_note(list, "PACKS DELIVERED TO YOUR FARM");
+    const Array available = market->available();
+    for (const Variant &entry : TraderMarket::GOODS()) {
+        const String kind = entry;
+        const int qty = TraderMarket::pack_qty(kind), price = TraderMarket::pack_price(kind);
+        const String title = vformat("%d %s", qty, TraderMarket::name_of(kind));
+        if (available.has(kind))
+            Hud::_market_row(list, title, vformat("$%d EACH", price / qty), Color(NOTE),
+                             hud->_price_button(price, [=] { return market->buy_pack(kind); }), Hud::_item_icon(kind));
+        else
+            Hud::_market_row(list, title, TraderMarket::opens_with(kind), Color(GREY), greyed("LOCKED"),
+                             Hud::_item_icon(kind));
+    }
+}
+
+static void add_golden_eggs(Hud *hud, TraderMarket *market, Control *list) {
+    const World *world = market->world;
+    const int eggs = world->gold_eggs, each = world->gold_egg_price();
+    const ButtonSpec sell{"SELL $" + Hud::fmt(world->gold_eggs_value(eggs)), Color("ffa000"),
+                          fn(hud, [=] { market->sell_gold_eggs(eggs); })};
+    Hud::_market_row(list, vformat("GOLDEN EGGS x%d", eggs),
+                     vformat(eggs > 0 ? "$%d +10%% PER EXTRA EGG" : "YOUR PIG FINDS THEM ($%d EACH)", each),
+                     Color("e65100"), eggs > 0 ? sell : greyed("NONE"),
+                     Icons::get_icon("golden_egg", Models::fn_node(Models::golden_egg), Vector2i(96, 96)));
+}
+
+// The farm works on behind the card. A button sells the goods that it has counted, not those that came since.
+static void fill_sales(Hud *hud, TraderMarket *market, Control *list) {
+    add_golden_eggs(hud, market, list);
+    Hud::_market_note(list, "QUICK CASH AT 75% PRICE\nCUSTOMERS GET LESS HAPPY");
+    const Array kinds = market->sellable();
+    if (kinds.is_empty()) Hud::_market_note(list, "NOTHING TO SELL YET");
+    for (const Variant &entry : kinds) {
+        const String kind = entry;
+        const int stock = market->stock(kind), each = market->sell_price(kind);
+        const Callable sell = fn(hud, [=] {
+            if (market->sell(kind, stock) == 0) hud->_fill_market(); // a helper was quicker
+        });
+        Hud::_market_row(list, vformat("%s x%d", TraderMarket::name_of(kind), stock), vformat("$%d EACH", each),
+                         Color(NOTE), {"SELL $" + Hud::fmt(int64_t(each) * stock), Color("ef6c00"), sell},
+                         Hud::_item_icon(kind));
+    }
+}
+
+static void fill_buildings(Hud *hud, TraderMarket *market, Control *list) {
+    Hud::_market_note(list, "NEW HOUSES, FIELDS AND FACTORIES ARE\nBUILT ON THE LAND BEHIND YOUR FARM");
+    for (const Variant &entry : market->build_types()) {
+        const String type = entry;
+        const Array extra = FarmData::EXTRAS()[type]; // title, kind ...
+        const int bought = market->world->extra_count(type);
+        const String sub = bought > 0 ? vformat("YOU BOUGHT %d", bought) : extra[1] == "producer" ? "" : "+2 WORKERS";
+        const Callable build = fn(hud, [=] {
+            if (went_through(hud, market->buy_extra(type))) hud->_clear_overlay();
+        });
+        Hud::_market_row(list, extra[0], sub, Color(NOTE),
+                         {"$" + Hud::fmt(market->extra_price(type)), Color(GREEN), build}, Hud::_extra_icon(type));
+    }
+}
+
+static void add_guards(Hud *hud, World *world, Control *list) {
+    if (!world->security || !world->_req_ok(FarmData::node("guards"))) return;
+    const int price = world->guard_price();
+    const auto hire = [=] {
+        if (world->guard_price() != price || !world->hire_guard().is_empty()) return false;
+        hud->_fill_market(); // the next one is dearer
+        return true;
+    };
+    Hud::_market_note(list, "GUARDS");
+    Hud::_market_row(
+        list, "HIRE A GUARD",
+        vformat("GUARDS %d - THE FARM ASKS FOR %d", world->security->hired, world->security->needed()), Color(NOTE),
+        price > 0 ? hud->_price_button(price, hire) : greyed("MAX"),
+        Icons::get_icon("hire_guard", Models::builder([] { return Models::person(Hauler::look("stall")); })));
+}
+
+static void add_helpers(Hud *hud, TraderMarket *market, Control *list) {
+    Hud::_market_note(list, "HIRE MORE HELPERS");
+    const Callable search = fn_args(hud, [hud](const Variant **text, int) {
+        hud->market_search = *text[0];
+        hud->_fill_hires();
+        return Variant();
+    });
+    list->add_child(Hud::_line_edit(hud->market_search, "SEARCH: NAME, GOODS OR PLACE", false, search));
+    hud->_helper_legend();
+    hud->hires_list = put(list, vbox(10));
+    hud->_fill_hires();
+    if (const int locked = market->helpers_locked(); locked > 0)
+        Hud::_market_note(
+            list, vformat("%d MORE HELPERS OPEN AS YOUR FARM GROWS. BUY THE FIRST ONE ON ITS TILE, THEN HIRE MORE HERE",
+                          locked));
+}
+
+static void add_tools(Hud *hud, TraderMarket *market, Control *list) {
+    Hud::_market_note(list, "TOOLS");
+    for (const Variant &entry : TraderMarket::TOOLS().keys()) {
+        const String tool = entry;
+        const ButtonSpec button = market->tool_maxed(tool) ? greyed("MAX")
+                                                           : hud->_price_button(market->tool_price(tool),
+                                                                                [=] { return market->buy_tool(tool); });
+        Hud::_market_row(list, Array(TraderMarket::TOOLS()[tool])[0],
+                         vformat("OWNED %d", int(market->world->tools.get(tool, 0))), Color(NOTE), button,
+                         tool_icon(tool));
+    }
+}
+
+static void fill_more(Hud *hud, TraderMarket *market, Control *list) {
+    add_guards(hud, market->world, list);
+    add_helpers(hud, market, list);
+    add_tools(hud, market, list);
+}
+
+static constexpr struct {
+    const char *name;
+    void (*fill)(Hud *, TraderMarket *, Control *list);
+} TABS[] = {
+    {"DEALS", fill_deals}, {"BUY", fill_packs}, {"SELL", fill_sales}, {"BUILD", fill_buildings}, {"MORE", fill_more},
+};
+
+// --- The card
+
+void Hud::show_market(TraderMarket *traders) {
+    market = traders;
+    if (market_button) return;
+    market_button = _side_button("MARKET", Color(GREEN), fn(this, [this] { _show_market(); }));
+    _layout_side();
+    market->connect("changed", fn(this, [this] {
+                        if (hires_list && _typing())
+                            _fill_hires(); // new offers must not take the field from under his fingers
+                        else
+                            _fill_market();
+                    }));
+}
+
+void Hud::_show_market() {
+    if (!market) return;
+    Array tabs;
+    for (const auto &tab : TABS) tabs.push_back(tab.name);
+    const Callable turn_to = fn_args(this, [this](const Variant **tab, int) {
+        market_tab = *tab[0];
+        _show_market();
+        return Variant();
+    });
+
+    VBoxContainer *card = _dim();
+    card->add_child(UI::label("TRADERS MARKET", 50, Color(GREEN)));
+    add_tabs(card, tabs, market_tab, turn_to, {.size = {112, 64}, .font = 22, .gap = 6});
+    market_timer_label = put(card, UI::label("", 24, Color(NOTE)));
+    market_box = add_scrolling_body(card, Vector2(590, 820), 10);
+    add_close_button(card, this);
+    _fill_market();
+    _market_tick();
+}
+
+void Hud::_fill_market() {
+    if (!market_box) return;
+    empty_body(market_box);
+    hires_list = nullptr;
+    for (const auto &tab : TABS)
+        if (market_tab == tab.name) tab.fill(this, market, market_box);
+}
+
+void Hud::_market_tick() {
+    if (!market_timer_label || market_tab != "DEALS") return;
+    const int left_s = market->time_left();
+    const String text = vformat("NEW OFFERS IN %d:%02d", left_s / 60, left_s % 60);
+    if (text != market_timer_label->get_text()) market_timer_label->set_text(text);
+}
