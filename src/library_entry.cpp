@@ -13,13 +13,19 @@
 #include "src/game/avatars.h"
 #include "src/game/bank.h"
 #include "src/game/buildings.h"
+#include "src/game/butcher.h"
 #include "src/game/canteen_models.h"
 #include "src/game/coffee_models.h"
+#include "src/game/conveyor.h"
+#include "src/game/crop_field.h"
 #include "src/game/decor.h"
 #include "src/game/farm_data.h"
+#include "src/game/farm_hand.h"
 #include "src/game/farmhouse_model.h"
 #include "src/game/game_log.h"
+#include "src/game/grill_cook.h"
 #include "src/game/grill_food.h"
+#include "src/game/harvester.h"
 #include "src/game/home_models.h"
 #include "src/game/hud.h"
 #include "src/game/hud/messages/card_deck.h"
@@ -29,20 +35,24 @@
 #include "src/game/joystick.h"
 #include "src/game/lang.h"
 #include "src/game/loading.h"
+#include "src/game/machine.h"
 #include "src/game/main.h"
 #include "src/game/market.h"
 #include "src/game/menu.h"
 #include "src/game/models.h"
 #include "src/game/net.h"
 #include "src/game/pet_models.h"
+#include "src/game/poultry_butcher.h"
 #include "src/game/producer.h"
 #include "src/game/save.h"
 #include "src/game/service_models.h"
 #include "src/game/sfx.h"
+#include "src/game/supply.h"
 #include "src/game/tips.h"
 #include "src/game/title_scene.h"
 #include "src/game/tutorial.h"
 #include "src/game/ui.h"
+#include "src/game/unlock_tile.h"
 #include "src/game/updater.h"
 #include "src/game/wardrobe.h"
 #include "src/game/world.h"
@@ -262,7 +272,6 @@ static void register_game_classes() {
     GDREGISTER_CLASS(Net);
     GDREGISTER_CLASS(PetModels);
     GDREGISTER_CLASS(PrimStore);
-    GDREGISTER_CLASS(Producer);
     GDREGISTER_CLASS(Save);
     GDREGISTER_CLASS(ServiceModels);
     GDREGISTER_CLASS(Sfx);
@@ -275,11 +284,28 @@ static void register_game_classes() {
     GDREGISTER_CLASS(World);
 }
 
+// After Walker, on which their workers stand.
+static void register_station_classes() {
+    GDREGISTER_CLASS(Conveyor);
+    GDREGISTER_CLASS(CropField);
+    GDREGISTER_CLASS(FarmHand);
+    GDREGISTER_CLASS(Harvester);
+    GDREGISTER_CLASS(Machine);
+    GDREGISTER_CLASS(Producer);
+    GDREGISTER_CLASS(StationWorker);
+    GDREGISTER_CLASS(Butcher);
+    GDREGISTER_CLASS(GrillCook);
+    GDREGISTER_CLASS(PoultryButcher);
+    GDREGISTER_CLASS(SupplyVan);
+    GDREGISTER_CLASS(UnlockTile);
+}
+
 void init(ModuleInitializationLevel level) {
     if (level != MODULE_INITIALIZATION_LEVEL_SCENE) return;
     register_win_classes();
     register_core_classes();
     register_game_classes();
+    register_station_classes();
 }
 
 void uninit(ModuleInitializationLevel level) {

@@ -63,11 +63,11 @@ private:
     void _calf_legs(float dt, float moving, const Vector2 &pose);          // x: front legs, y: hind legs
     bool _calf_to(float dt, const Vector3 &target, float pace, float yaw); // true: there; an infinite yaw is any
 
-    // props.cpp: hook, chain, rope, hide and blood
+    // props.cpp: hook, chain, rope, pelt and blood
     enum Hook { AT_REST, IN_HAND, IN_CALF };
     Hook hook_stage = AT_REST;
     Node3D *hook = nullptr;
-    Node3D *hide = nullptr;
+    Node3D *pelt = nullptr;
     MeshInstance3D *rope = nullptr;
     MeshInstance3D *chain = nullptr;
     MeshInstance3D *stain_kill = nullptr;
@@ -79,5 +79,5 @@ private:
     void _clean_up(float dt);
     void _rope_draw();
     void _grow(MeshInstance3D *stain, float seconds);
-    void _burst(const Vector3 &at, int amount);
+    void _bleed(const Vector3 &at, int drops) const;
 };

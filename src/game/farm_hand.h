@@ -1,5 +1,6 @@
 #pragma once
 
+#include "src/game/held.h"
 #include "src/game/walker.h"
 
 namespace godot {
@@ -40,13 +41,16 @@ private:
     Node3D *stool = nullptr;
 
     void _equip();
+    void _work_pose(float dt);
+    Vector3 _work_spot() const;
 
     // cycle.cpp: the round of everybody but the angler
-    ObjectID target; // the animal that he works on
+    Held<Node3D> target; // the animal that he works on
     int spots_done = 0;
 
     void _begin();
-    bool _pick_animal();
+    void _stroll(float seconds, const Vector3 &to);
+    void _go_to_animal();
     void _start_work();
     void _work(float dt);
     void _carry_out(const Array &way);
@@ -55,7 +59,6 @@ private:
     void _go(const Vector3 &point);
     void _face_to(const Vector3 &point);
     void _stand();
-    Node3D *_animal() const; // null when it is gone
 
     // fishing.cpp
     Node3D *gear = nullptr; // the rod
@@ -69,6 +72,7 @@ private:
 
     void _gear();
     void _fish_process(float dt);
+    void _walk_the_dock(float dt);
     void _start_cast();
     void _cast(float dt);
     void _wait_for_bite(float dt);

@@ -60,5 +60,5 @@ private:
     void _add_zones();
     void _add_smoke();
     void _add_worker();
-    void _use_up(const Dictionary &needs);
+    void _use_up(const Dictionary &needs, bool watched);
 };

@@ -21,6 +21,7 @@ protected:
 
 private:
     static constexpr int CUTS = 3;
+    static const Spray DROPS, FEATHERS;
 
     Node3D *hen = nullptr; // in his hand or on the table; hidden between two rounds
     Node3D *hen_body = nullptr;

@@ -117,6 +117,8 @@ private:
     // work.cpp
     int bought = -1; // the answer of _bought_feed; -1: not yet asked
 
+    void _sound(const String &id, const Vector3 &at) const;
+
     // build.cpp
     bool big = false; // cattle and sheep
 
@@ -125,6 +127,7 @@ private:
     void _add_trough();
     void _add_water();
     void _add_hand();
+    float _animal_scale() const;
     void _add_animal();
     void _remove_animal();
     Vector3 _yard_point() const;
@@ -141,6 +144,7 @@ private:
 
     void _behave(float dt);
     bool _walk(Animal &animal, float dt) const; // true: it made a step
+    void _linger(Animal &animal, float dt) const;
     void _next_goal(Animal &animal) const;
     void _wander(float dt);
     void _swim(float dt);

@@ -22,6 +22,13 @@ public:
     void animate(float dt) override;
 
 protected:
+    struct Spray { // of drops or feathers
+        float life_s, explosiveness, spread_degrees;
+        Vector3 direction, gravity;
+        Vector2 speed, scale; // least and most
+        float drop_radius;    // 0: feathers
+    };
+
     bool ready = false;    // the subclass sets it when its props stand
     bool carrying = false; // a tray, in both hands
     float lean = 0;        // pitch while he stands; negative is forward
@@ -35,5 +42,10 @@ protected:
     bool _walk(float dt); // true: he stands at the spot
     void _still(float dt);
     void _arms(float left, float right, float dt, float rate);
+    Node3D *_add_prop(Node3D *prop) const;                    // hidden, under the machine
+    Node3D *_add_tray(const String &key, Node3D *(*build)()); // hidden, before his chest
+    void _hand_over(Node3D *tray);
+    void _toss(Node3D *piece, const Vector3 &from, const Vector3 &to, float arc, float seconds) const;
+    void _burst(const Spray &spray, const Vector3 &at, int amount, const Color &color) const;
     Vector3 _in_machine(const Node3D *node, const Vector3 &point) const; // a point of that node
 };

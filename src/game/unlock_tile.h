@@ -51,7 +51,7 @@ protected:
 
 private:
     MeshInstance3D *fill = nullptr;
-    Node3D *frame = nullptr; // pulses around a first build
+    MeshInstance3D *frame = nullptr; // pulses around a first build
     Ref<StandardMaterial3D> frame_mat;
     float stand_time = 0; // seconds
     float pay_clock = 0;

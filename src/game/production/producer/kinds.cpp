@@ -47,25 +47,28 @@ const Dictionary &Producer::BASE_INTERVAL() {
 }
 
 const Dictionary &Producer::FEED() {
-    static const Dictionary table = column([](const YardKind &row) { return row.feed ? row.feed : Variant(); });
+    static const Dictionary table =
+        column([](const YardKind &row) { return row.feed ? Variant(row.feed) : Variant(); });
     return table;
 }
 
 const Dictionary &Producer::PER_FEED() {
-    static const Dictionary table = column([](const YardKind &row) { return row.feed ? row.per_feed : Variant(); });
+    static const Dictionary table =
+        column([](const YardKind &row) { return row.feed ? Variant(row.per_feed) : Variant(); });
     return table;
 }
 
 const Dictionary &Producer::SEASONAL() {
     static const Dictionary table = column([](const YardKind &row) {
         const double *speed = row.seasons;
-        return speed[0] > 0 ? Array::make(speed[0], speed[1], speed[2], speed[3]) : Variant();
+        return speed[0] > 0 ? Variant(Array::make(speed[0], speed[1], speed[2], speed[3])) : Variant();
     });
     return table;
 }
 
 const Array &Producer::CARRIED() {
-    static const Array kinds = column([](const YardKind &row) { return row.carried ? true : Variant(); }).keys();
+    static const Array kinds =
+        column([](const YardKind &row) { return row.carried ? Variant(true) : Variant(); }).keys();
     return kinds;
 }
 

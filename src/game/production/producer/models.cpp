@@ -54,3 +54,9 @@ Node3D *Producer::_narrow(const Callable &builder, float k) {
     root->add_child(model);
     return root;
 }
+
+MeshInstance3D *Producer::pond_fish(int index) {
+    const int which = index % int(Models::FISH_KINDS().size());
+    const Color color = Models::FISH_KINDS()[which];
+    return Models::baked("animal_fish" + itos(which), Models::builder([color] { return Models::fish_animal(color); }));
+}

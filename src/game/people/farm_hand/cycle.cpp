@@ -1,0 +1,133 @@
+// A farm hand's round: to an animal or a few spots, work, carry to the tray, stroll.
+
+#include "src/game/farm_hand.h"
+
+#include "src/game/chance.h"
+#include "src/game/people/farm_hand/jobs.h"
+#include "src/game/posing.h"
+#include "src/game/producer.h"
+
+using namespace posing;
+
+static constexpr float WALK_SPEED = 1.5f;                   // m/s
+static constexpr float HOLD_S = 9;                          // the animal stands still while he comes and works
+static constexpr float BESIDE = 0.55f;                      // metres from its middle
+static constexpr float HAND_OVER_S = 0.7f, LET_GO_S = 0.3f; // he lets go when so much of it is left
+static constexpr Vector3 TRAY_AT(0, 0, 2.6f);
+
+void FarmHand::_ready() {
+    speed = WALK_SPEED;
+    _equip();
+    if (job == "fish") _gear();
+    far_skip = !gear; // out of sight the others stand still, and the yard hands their goods over itself
+}
+
+void FarmHand::_process(double delta) {
+    const float dt = lod(float(delta));
+    if (dt <= 0) return;
+    timer -= dt;
+    if (gear) return _fish_process(dt);
+
+    if (state == WORKING) return _work(dt);
+    if (state == HANDING_OVER) {
+        if (_hand_over(dt)) _stroll(chance::between(2, 4), {chance::within(1.2f), 0, chance::between(.6f, 1.3f)});
+        return;
+    }
+    if (state == IDLE && timer <= 0) _begin();
+    step_path(dt);
+    if (!arrived()) return;
+    if (state == WALKING) _start_work();
+    if (state == CARRYING) _arrive_at_tray();
+}
+
+void FarmHand::_stroll(float seconds, const Vector3 &to) {
+    state = IDLE;
+    timer = seconds;
+    walk_to({to});
+}
+
+void FarmHand::_go(const Vector3 &point) {
+    state = WALKING;
+    walk_to({point});
+}
+
+void FarmHand::_begin() {
+    if (yard->carried && yard->catch_pending == 0)
+        return _stroll(1.5f, {chance::within(1.6f), 0, chance::between(.4f, 1.3f)});
+    spots_done = 0;
+    if (job == "milk" || job == "wool")
+        _go_to_animal();
+    else
+        _go(_work_spot());
+}
+
+void FarmHand::_go_to_animal() {
+    target = yard->hold_animal(get_position(), HOLD_S);
+    if (!target) {
+        timer = 2;
+        return;
+    }
+    const Vector3 side = target->get_position() + target->get_basis().get_column(0).normalized() * BESIDE;
+    _go({std::clamp(side.x, -2.0f, 2.0f), 0, std::clamp(side.z, -.6f, 1.4f)});
+}
+
+void FarmHand::_start_work() {
+    state = WORKING;
+    timer = trade->work_s;
+    _stand();
+    if (trade->spots) _face_to(get_position() + Vector3(0, 0, -1));
+    if (!target) return;
+    _face_to(target->get_position());
+    if (!stool) return;
+    stool->set_position(get_position());
+    ease_yaw(stool, model->get_rotation().y); // its bucket under the cow
+    stool->show();
+}
+
+void FarmHand::_work(float dt) {
+    _work_pose(dt);
+    if (target) _face_to(target->get_position());
+    if (timer > 0) return;
+    if (target && job == "wool") yard->shear(target);
+    _stand();
+    if (++spots_done < trade->spots_a_round) return _go(_work_spot());
+    if (stool) stool->hide();
+    const float x = get_position().x >= 0 ? 1.75f : -1.75f;
+    _carry_out({Vector3(x, 0, 1.9f), Vector3(x, 0, TRAY_AT.z)});
+}
+
+void FarmHand::_carry_out(const Array &way) {
+    carried->show();
+    state = CARRYING;
+    walk_to(way);
+}
+
+void FarmHand::_arrive_at_tray() {
+    state = HANDING_OVER;
+    timer = HAND_OVER_S;
+    _stand();
+    _face_to(TRAY_AT);
+}
+
+bool FarmHand::_hand_over(float dt) {
+    ease_pitch(parts[BODY], -.45f, ease_share(10, dt));
+    mark_pose();
+    if (timer <= LET_GO_S && carried->is_visible()) {
+        carried->hide();
+        yard->deliver_catch(carried->get_global_position()); // of milk and eggs nothing is ever pending
+    }
+    if (timer > 0) return false;
+    _stand();
+    return true;
+}
+
+void FarmHand::_face_to(const Vector3 &point) { ease_yaw(model, yaw_toward(point - get_position())); }
+
+void FarmHand::_stand() {
+    velocity = Vector3();
+    for (Node3D *joint : parts) ease_pitch(joint, 0);
+    ease_height(parts[BODY], 0);
+    ease_roll(parts[BODY], 0);
+    ease_pitch(model, 0);
+    mark_pose();
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <godot_cpp/classes/node3d.hpp>
+
+using namespace godot;
+
+// What differs from one yard's hand to another's. The table is in jobs.cpp.
+struct HandJob {
+    struct Arm {                   // its pitch swings about a middle
+        float middle, swing, rate; // rad, rad, rad/s
+    };
+    struct Pose {
+        Arm left, right;
+        float bow = 0, height = 0;         // of the body
+        float left_leg = 0, right_leg = 0; // pitch
+    };
+
+    const char *kind;
+    Dictionary (*look)();
+    Node3D *(*load)(); // what he carries to the tray
+    Node3D *(*tool)(); // in his right hand; null: none
+    Array (*spots)();  // in front of hives, trees or shrubs; null: he goes where the animals are
+    int spots_a_round;
+    float work_s; // at each
+    Pose pose;
+};

@@ -1,0 +1,83 @@
+// The pad under the player takes his money; the HUD may buy one outright.
+
+#include "src/game/world.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/unlock_tile.h"
+#include "src/mowstead.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+static constexpr float HOLD_REACH = 1.6f, HIRE_PAD_REACH = 1.5f; // metres
+static constexpr double SLOT_CHECK_EVERY_S = 30, HIRE_ADVICE_RESTS_S = 120;
+static constexpr const char *HIRE_KINDS[] = {"hauler", "workers", "crew", "guards", "waterman", "waiter", "carrier"};
+
+static double now_s() { return double(Time::get_singleton()->get_ticks_msec()) / 1000; }
+
+static PackedVector3Array squares_of(const Array &pads) {
+    PackedVector3Array squares;
+    for (const Variant &entry : pads) {
+        const UnlockTile *pad = vcast<UnlockTile>(entry);
+        squares.push_back(pad ? Vector3(pad->get_position().x, pad->half(), pad->get_position().z) : Vector3());
+    }
+    return squares;
+}
+
+void World::_tile_tick(const Vector3 &pos, float dt) {
+    if (tile_list.size() != pads.size() || tile_squares.size() != pads.size()) {
+        tile_list = pads.values();
+        tile_squares = squares_of(tile_list);
+    }
+    const int index = Mowstead::square_at(tile_squares, pos);
+    UnlockTile *pad = index < 0 ? nullptr : vcast<UnlockTile>(tile_list[index]);
+    const uint64_t pad_id = pad ? pad->get_instance_id() : 0;
+    if (pad_id != stood_tile) {
+        if (UnlockTile *left = Object::cast_to<UnlockTile>(ObjectDB::get_instance(stood_tile))) left->on_leave();
+        stood_tile = pad_id;
+    }
+    if (tile_hold && hold_at.distance_to(pos) <= HOLD_REACH) return;
+    tile_hold = false;
+    if (pad) pad->on_stand(this, dt);
+}
+
+String World::buy_tile(const String &id) {
+    UnlockTile *pad = pad_of(id);
+    if (!pad || pad->done) return "NOT AVAILABLE";
+    const int rest = pad->remaining();
+    if (money < rest) return "NOT ENOUGH MONEY";
+    pay(rest, pad->get_global_position() + Vector3(0, 0.1f, 0));
+    pad->paid = pad->cost;
+    pad->_complete();
+    return "";
+}
+
+static bool hires(const UnlockTile *pad) {
+    const String kind = pad->node.get("kind", "");
+    return std::ranges::any_of(HIRE_KINDS, [&](const char *hire) { return kind == hire; });
+}
+
+String World::hire_tile_at(const Vector3 &p) const {
+    for (const String id : pads.keys()) {
+        const UnlockTile *pad = pad_of(id);
+        if (pad && !pad->done && ground_distance(pad->get_global_position(), p) <= HIRE_PAD_REACH && hires(pad))
+            return id;
+    }
+    return "";
+}
+
+bool World::_room_left() {
+    if (now_s() - slot_check_time > SLOT_CHECK_EVERY_S) {
+        slot_check_time = float(now_s());
+        room_free = !free_slot("eggs").is_empty();
+    }
+    return room_free;
+}
+
+bool World::land_waits(const UnlockTile *pad) {
+    return String(pad->node.get("kind", "")) == "land" && String(pad->node.get("target", "")).begins_with("ext") &&
+           _room_left();
+}
+
+bool World::hire_waits(const String &kind) const {
+    return hired_at.has(kind) && now_s() - double(hired_at[kind]) < HIRE_ADVICE_RESTS_S;
+}
