@@ -40,6 +40,16 @@
 #include "src/game/market.h"
 #include "src/game/menu.h"
 #include "src/game/models.h"
+#include "src/game/item.h"
+#include "src/game/item_batch.h"
+#include "src/game/money.h"
+#include "src/game/pet.h"
+#include "src/game/pile.h"
+#include "src/game/player.h"
+#include "src/game/qahwagi.h"
+#include "src/game/schedule.h"
+#include "src/game/staff.h"
+#include "src/game/zone.h"
 #include "src/game/net.h"
 #include "src/game/pet_models.h"
 #include "src/game/poultry_butcher.h"
@@ -226,6 +236,27 @@ static void register_core_classes() {
     GDREGISTER_CLASS(ShadowCullCore);
 }
 
+// People and what they carry. Walker is the base of many that follow.
+static void register_people_classes() {
+    GDREGISTER_CLASS(Walker);
+    GDREGISTER_CLASS(Ahwa);
+    GDREGISTER_CLASS(Canteen);
+    GDREGISTER_CLASS(CashTile);
+    GDREGISTER_CLASS(FarmSchedule);
+    GDREGISTER_CLASS(Hauler);
+    GDREGISTER_CLASS(Item);
+    GDREGISTER_CLASS(ItemBatch);
+    GDREGISTER_CLASS(MoneyStack);
+    GDREGISTER_CLASS(Pet);
+    GDREGISTER_CLASS(Pile);
+    GDREGISTER_CLASS(Player);
+    GDREGISTER_CLASS(Qahwagi);
+    GDREGISTER_CLASS(StackCarrier);
+    GDREGISTER_CLASS(Worker);
+    GDREGISTER_CLASS(WorkerHomes);
+    GDREGISTER_CLASS(Zone);
+}
+
 // First the file-scope values of the game's sources, then its classes: registering may already read the values.
 static void register_game_classes() {
     statics2_addon_models();
@@ -304,6 +335,7 @@ void init(ModuleInitializationLevel level) {
     if (level != MODULE_INITIALIZATION_LEVEL_SCENE) return;
     register_win_classes();
     register_core_classes();
+    register_people_classes();
     register_game_classes();
     register_station_classes();
 }

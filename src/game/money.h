@@ -1,6 +1,7 @@
 #pragma once
 
 #include "src/farm_items.h"
+#include "src/game/places.h"
 
 namespace godot {
 class Label3D;
@@ -48,7 +49,8 @@ public:
     Vector3 top_global() const; // just above the next free slot
     // Makes the column show `amount` and answers how many items left it. They fly to `to`, or vanish where they are
     // when that is no place. `arriving` may be null; it joins the column or is freed at its top.
-    int sync(int64_t amount, Item *arriving = nullptr, const Vector3 &to = Vector3(INFINITY, INFINITY, INFINITY));
+    int sync(int64_t amount, Item *arriving = nullptr, const Vector3 &to = V3_INF);
+    void catch_up(); // its carrier has jumped: the column is there at once
     static void _poof(ItemCore *item);
     static void fly_and_free(ItemCore *item, const Vector3 &to, float flight_s);
 

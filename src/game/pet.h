@@ -2,7 +2,7 @@
 
 #include "src/farm_animals.h"
 #include "src/game/held.h"
-#include "src/game/posing.h"
+#include "src/game/places.h"
 #include "src/game/walker.h"
 
 class World;
@@ -42,7 +42,7 @@ protected:
 
 private:
     float cash_acc = 0; // bills that the cat may take
-    Vector3 stroll_to = posing::NOWHERE;
+    Vector3 stroll_to = V3_INF;
     float stroll_wait = 0; // seconds
     bool _follows() const;
     bool _home() const;
@@ -61,6 +61,7 @@ private:
     float wheel_angle = 0;
     void _saddle_up();
     void _hitch(int cart_level);
+    void _pull_cart(float yaw);
     void _cart_follow();
     void _lay_rope();
 

@@ -2,7 +2,7 @@
 
 #include "src/game/held.h"
 #include "src/game/money.h"
-#include "src/game/posing.h"
+#include "src/game/places.h"
 #include "src/game/walker.h"
 
 namespace godot {
@@ -33,11 +33,11 @@ public:
     Rect2 service_rect;                           // the service land while it lies apart; else without width
     Rect2 map_rect;                               // the shared map while it is shown; else without width
     Rect2 plot_rect;                              // the own plot on it
-    Vector3 home_pos = posing::NOWHERE;           // where he left his land
+    Vector3 home_pos = V3_INF;           // where he left his land
     Array solids;                                 // of Rect2: builders append their footprints
     Array map_solids;                             // of the other farms
 
-    bool at_home(const Vector3 &p = posing::NOWHERE) const; // without a point: is he himself?
+    bool at_home(const Vector3 &p = V3_INF) const; // without a point: is he himself?
     Vector3 home_point() const;                             // where he belongs on his own farm
 
     // player/gear.cpp: his outfit, and what the running boosts put on him
@@ -52,6 +52,8 @@ protected:
     static void _bind_methods();
 
 private:
+    Vector3 last_pos; // at the end of the previous frame
+    void _notice_jump();
     void _place_stacks(float dt);
     void _sitting(float dt);
     void _stand_up();

@@ -3,6 +3,7 @@
 // The small things that everybody needs who moves a figure by hand. Bodies face their -z; angles are radians.
 // Source: people/posing.cpp. Whoever turns a joint of a person calls Walker::mark_pose() or Models::mark_pose() after.
 
+#include "src/game/places.h"
 #include "src/mowstead.h"
 
 namespace godot {
@@ -11,13 +12,9 @@ class MeshInstance3D;
 
 namespace posing {
 
-// ---- points on the ground
+// ---- directions
 
-// "No point": any finite component makes a vector a place.
-inline constexpr Vector3 NOWHERE(INFINITY, INFINITY, INFINITY);
-inline bool is_place(const Vector3 &p) { return std::isfinite(p.x) || std::isfinite(p.y) || std::isfinite(p.z); }
 inline Vector3 on_ground(const Vector3 &p) { return Vector3(p.x, 0, p.z); }
-inline float ground_distance(const Vector3 &a, const Vector3 &b) { return on_ground(a - b).length(); }
 inline float yaw_toward(const Vector3 &direction) { return std::atan2(-direction.x, -direction.z); }
 
 // ---- easing: `share` is the part of the remaining way that this step covers, 1 for all of it

@@ -89,5 +89,5 @@ private:
     void _stay(Walker *walker, float dt);
     void _back(Walker *walker);
     void _end(Walker *walker);
-    void _free_seat(StaffDay &state);
+    void _free_seat(Walker *walker);
 };

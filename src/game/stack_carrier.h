@@ -20,6 +20,7 @@ public:
     // Goods are no children of their stack, so hiding it is not enough: this takes them out of sight with it, and
     // brings them back to wherever it stands by then.
     void stow(bool away);
+    void catch_up(); // its carrier has jumped: the goods are there at once
 
     void _process(double delta) override;
     void _count_sign() override;

@@ -1,0 +1,26 @@
+#include "src/game/pile.h"
+
+#include "src/game/models.h"
+
+#include <godot_cpp/classes/label3d.hpp>
+
+static constexpr float FLAT_SIGN_Y = 1;
+
+void Pile::_bind_methods() { ClassDB::bind_method(D_METHOD("_count_sign"), &Pile::_count_sign); }
+
+void Pile::_count_sign() {
+    if (show_max == 0 && !flat) return; // every good is seen
+    const int per_layer = cols * rows;
+    if (sign_off || count() <= (show_max > 0 ? show_max : per_layer)) {
+        if (sign) sign->set_visible(false);
+        shown = -1;
+        return;
+    }
+    if (!sign) {
+        const float y = flat ? FLAT_SIGN_Y : float((show_max - 1) / per_layer) * layer_h + sign_y;
+        sign = Models::label("", 44, Color(1, 1, 1), Vector3(0, y, 0), this, true, 10);
+    }
+    sign->set_visible(true);
+    if (shown != count()) sign->set_text(String::num_int64(count()));
+    shown = count();
+}

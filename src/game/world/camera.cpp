@@ -1,0 +1,85 @@
+// The camera follows the player at a fixed angle; the ground that it sees decides who works at full rate.
+
+#include "src/game/world.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "src/game/joystick.h"
+#include "src/game/player.h"
+#include "src/game/posing.h"
+#include "src/game/save.h"
+#include "src/game/shadow_cull.h"
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/directional_light3d.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+static constexpr float FOLLOW_RATE = 6, FOCUS_RATE = 3, ZOOM_RATE = 8; // per second
+static constexpr float LOOK_AHEAD_M = 1.5f; // the player stands below the middle of the screen
+static constexpr float LONGEST_RAY_M = 80, LEVEL_RAY = 0.05f;
+static constexpr float TALL_THINGS_M = 4; // what stands this far beyond the far edge still reaches into the picture
+
+Rect2 World::view;
+
+// Node id: seconds that it has sat out.
+static std::unordered_map<uint64_t, float> skipped_s;
+
+void World::_update_camera(float dt) {
+    const Node3D *followed = following ? vcast<Node3D>(ghosts.get(follow_target(), Variant())) : nullptr;
+    Vector3 target = hide_player ? hidden_at : (followed ? followed : player)->get_position();
+    if (focus_time > 0) {
+        focus_time -= dt;
+        target = focus_at;
+    }
+    cam_target = cam_target.lerp(target, posing::ease_share(focus_time > 0 ? FOCUS_RATE : FOLLOW_RATE, dt));
+    zoom = posing::eased(zoom, ZOOMS()[Save::inst->zoom], posing::ease_share(ZOOM_RATE, dt));
+    camera->set_position(cam_target + (CAM_OFFSET() - Vector3(0, 0, LOOK_AHEAD_M)) * (zoom * debug_zoom));
+}
+
+void World::zoom_step(int by) {
+    const int step = std::clamp(Save::inst->zoom + by, 0, int(ZOOMS().size()) - 1);
+    if (step == Save::inst->zoom) return;
+    Save::inst->zoom = step;
+    Save::inst->save_data();
+    _apply_zoom_shadow();
+}
+
+void World::_apply_zoom_shadow() {
+    const float reach_m = ZOOM_SHADOW()[Save::inst->zoom];
+    if (sun) sun->set_param(Light3D::PARAM_SHADOW_MAX_DISTANCE, reach_m);
+    if (shadow_cull) shadow_cull->max_dist = reach_m;
+}
+
+static Vector2 ground_under(const Camera3D *camera, const Vector2 &screen_point) {
+    const Vector3 from = camera->project_ray_origin(screen_point), way = camera->project_ray_normal(screen_point);
+    const Vector3 hit = from + way * (way.y < -LEVEL_RAY ? std::min(-from.y / way.y, LONGEST_RAY_M) : LONGEST_RAY_M);
+    return Vector2(hit.x, hit.z);
+}
+
+void World::_update_view() {
+    if (!camera || !camera->is_current()) return;
+    const Vector2 screen = get_viewport()->get_visible_rect().size;
+    Rect2 ground(ground_under(camera, Vector2()), Vector2());
+    for (const Vector2 &corner : {Vector2(screen.x, 0), Vector2(0, screen.y), screen})
+        ground = ground.expand(ground_under(camera, corner));
+    view = Rect2(ground.position - Vector2(0, TALL_THINGS_M), ground.size + Vector2(0, TALL_THINGS_M));
+    Mowstead::set_view(view);
+}
+
+bool World::in_view(const Vector3 &p, float margin) { return view.grow(margin).has_point(Vector2(p.x, p.z)); }
+
+float World::lod_dt(Node3D *node, float dt, float margin, float step) {
+    float &owed = skipped_s[node->get_instance_id()];
+    owed += dt;
+    return owed >= step || in_view(node->get_global_position(), margin) ? std::exchange(owed, 0) : 0;
+}
+
+Vector2 World::_manual_input() const {
+    if (hud->joystick->dir != Vector2()) return hud->joystick->dir;
+    static const StringName left("ui_left"), right("ui_right"), up("ui_up"), down("ui_down");
+    const Input *input = Input::get_singleton();
+    const auto held = [input](Key key) { return float(input->is_physical_key_pressed(key)); };
+    const Vector2 letters(held(KEY_D) - held(KEY_A), held(KEY_S) - held(KEY_W));
+    return (input->get_vector(left, right, up, down) + letters).limit_length(1);
+}

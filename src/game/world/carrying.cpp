@@ -1,0 +1,115 @@
+// Goods between the player's stack, the fields and the zones.
+
+#include "src/game/world.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/crop_field.h"
+#include "src/game/item.h"
+#include "src/game/player.h"
+#include "src/game/sfx.h"
+#include "src/game/tutorial.h"
+#include "src/game/zone.h"
+
+static constexpr float CUT_AHEAD_M = 0.35f, CUT_RADIUS_M = 0.8f;
+static constexpr int PLANTS_PER_GOOD = 3;
+static constexpr float GIVE_FLIGHT_S = 0.25f;
+
+// Where to bring a load: so many metres of way a zone is worth more than a stall.
+static constexpr float TRUCK_WORTH_M = 30, STATION_WORTH_M = 12;
+// Where to fetch one: a metre of way costs so many goods, and nobody walks far for a handful.
+static constexpr float GOODS_PER_M = 0.4f, HANDFUL_REACH_M = 8;
+static constexpr int HANDFUL = 2;
+
+void World::_harvest(const Vector3 &p) {
+    StackCarrier *stack = player->stack;
+    for (const auto &entry : fields) {
+        CropField *field = vcast<CropField>(entry.value());
+        if (!field || !field->contains(p) || stack->is_full()) continue;
+        const Vector3 ahead = p - player->model->get_global_basis().get_column(2) * CUT_AHEAD_M;
+        int plants = int(crop_bits.get(entry.key(), 0)) + field->collect_at(ahead, CUT_RADIUS_M);
+        for (; plants >= PLANTS_PER_GOOD && !stack->is_full(); plants -= PLANTS_PER_GOOD) {
+            stack->add(Item::spawn(field->crop, p + Vector3(0, 0.4f, 0)));
+            Sfx::inst->play("item_pick");
+        }
+        crop_bits[entry.key()] = plants;
+    }
+}
+
+// The first kind in the zone's order of liking that the stack holds and the zone has room for; "": none.
+static String kind_to_give(const Zone *zone, const StackCarrier *stack) {
+    for (const auto &accepted : zone->accepts)
+        if (const String kind = accepted.key(); stack->has_kind(kind) && zone->room(kind) > 0) return kind;
+    return String();
+}
+
+static bool is_stall(const Zone *zone) { return zone->group.begins_with("stall_"); }
+
+void World::_transfers(const Vector3 &p) {
+    StackCarrier *stack = player->stack;
+    if (!stack->is_full()) stack_full_warned = false;
+    for (const Variant &entry : ZoneCore::at(zones, p)) {
+        const Zone *zone = vcast<Zone>(entry);
+        if (!zone || !zone->pile) continue;
+        if (zone->mode == "give") {
+            const String kind = kind_to_give(zone, stack);
+            if (kind.is_empty()) continue;
+            zone->pile->add(stack->take(kind), GIVE_FLIGHT_S);
+            Sfx::inst->play("item_drop");
+            if (tutorial && is_stall(zone)) tutorial->note("give");
+        } else if (zone->pile->count() > 0 && !stack->is_full()) {
+            stack->add(zone->pile->take());
+            Sfx::inst->play("item_pick");
+        } else if (zone->pile->count() > 0 && !stack_full_warned) {
+            stack_full_warned = true;
+            Sfx::inst->play("stack_full");
+        }
+    }
+}
+
+// ---- what the guide asks
+
+static Zone *active_zone(const Variant &entry, const char *mode) {
+    Zone *zone = vcast<Zone>(entry);
+    return zone && zone->active && zone->mode == mode ? zone : nullptr;
+}
+
+void World::_rebuild_sinks() {
+    sinks.clear();
+    for (const Variant &entry : zones) {
+        const Zone *zone = active_zone(entry, "give");
+        if (!zone) continue;
+        for (const auto &accepted : zone->accepts)
+            if (!sinks.has(accepted.key()) && zone->room(accepted.key()) > 0) sinks[accepted.key()] = true;
+    }
+}
+
+// `score` answers minus infinity for a zone that won't do. Of equals the first wins.
+template <typename Score> static Ref<Zone> best_zone(const Array &zones, const char *mode, Score score) {
+    Zone *best = nullptr;
+    float best_score = -INFINITY;
+    for (const Variant &entry : zones) {
+        Zone *zone = active_zone(entry, mode);
+        const float own = zone ? score(zone) : -INFINITY;
+        if (own <= best_score) continue;
+        best = zone;
+        best_score = own;
+    }
+    return Ref<Zone>(best);
+}
+
+Ref<Zone> World::_best_give_zone(const Vector3 &p) const {
+    return best_zone(zones, "give", [&](const Zone *zone) {
+        if (kind_to_give(zone, player->stack).is_empty()) return -INFINITY;
+        const bool truck = zone->group.begins_with("truck") || zone->group.begins_with("dock_");
+        return (truck ? TRUCK_WORTH_M : is_stall(zone) ? 0 : STATION_WORTH_M) - ground_distance(p, zone->pos);
+    });
+}
+
+Ref<Zone> World::_best_take_zone(const Vector3 &p) const {
+    return best_zone(zones, "take", [&](const Zone *zone) {
+        const int goods = zone->pile ? zone->pile->count() : 0;
+        const float way_m = ground_distance(p, zone->pos);
+        if (goods == 0 || !_has_sink(zone->makes) || (goods <= HANDFUL && way_m > HANDFUL_REACH_M)) return -INFINITY;
+        return float(goods) - GOODS_PER_M * way_m;
+    });
+}
