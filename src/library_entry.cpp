@@ -12,6 +12,7 @@
 #include "src/game/avatar_view.h"
 #include "src/game/avatars.h"
 #include "src/game/bank.h"
+#include "src/game/bot_actions.h"
 #include "src/game/buildings.h"
 #include "src/game/butcher.h"
 #include "src/game/canteen_models.h"
@@ -277,6 +278,7 @@ static void register_game_classes() {
     GDREGISTER_CLASS(AvatarModels);
     GDREGISTER_CLASS(AvatarView);
     GDREGISTER_CLASS(Avatars);
+    GDREGISTER_CLASS(BotActions);
     GDREGISTER_CLASS(Buildings);
     GDREGISTER_CLASS(CanteenModels);
     GDREGISTER_CLASS(CardDeck);

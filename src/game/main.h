@@ -11,6 +11,8 @@ class SubViewport;
 
 using namespace godot;
 
+class World;
+
 // The main scene. Shows one screen at a time, the menu or the farm; a loading screen lies over the old one until the
 // new one is ready.
 class Main : public Node {
@@ -36,9 +38,18 @@ public:
     void _maximize();
     static Vector2i ui_base(const Vector2i &win); // units that always fit, for a window of that shape
 
-    // main/switches.cpp
+    // dev/switches.cpp: those of the start
     static bool autoplay;                   // nobody is at the controls: the farm plays itself
     bool _read_switches(const Array &args); // true: start with the farm
+
+    // dev/farm_switches.cpp: those that act on every farm once it stands
+    void _world_built(uint64_t world_id);
+
+    // dev/checks.cpp: they use the game as a player would and print what came of it
+    String btest; // the bank check's scenario; "": none, or it has taken its loan
+    static void _market_test(World *world);
+    void _bank_test(World *world);
+    static void _perk_test(World *world);
 
     // main/shots.cpp: pictures of the running game, for developers
     String shots_dir; // "": none

@@ -140,6 +140,8 @@ public:
 
     // record.cpp: the farm as the save file keeps it
     bool _save(); // true: the file is in place
+
+    // snapshot.cpp: of the record, what lies about and where the player stands
     Dictionary _snapshot();
     void _restore_state(const Dictionary &state);
     static String _pkey(const Vector3 &pos);
@@ -361,6 +363,7 @@ public:
     void on_achievement();
 
     // shop.cpp: outfits, pets, horse and cart, golden eggs
+    static constexpr int TOP_HORSE_LV = 5;
     String outfit = "farmer";
     Array outfits, pets, pets_home;
     Dictionary pet_nodes; // kind -> Pet
@@ -373,6 +376,7 @@ public:
     bool pet_out(const String &kind) const;
     String toggle_pet_home(const String &kind);
     String upgrade_horse();
+    bool can_pull(int cart) const { return horse_lv >= cart; }
     String buy_cart();
     void _horse_gear();
     void add_gold_eggs(int n);
@@ -380,7 +384,8 @@ public:
     int64_t gold_eggs_value(int n) const; // sold together
 
     // decorations.cpp: on the customers' lawn
-    Array decor; // of {type, x, z}
+    static constexpr float PRICES_A_CHARM = .004f, PATIENCE_A_CHARM = .01f; // shares that a point adds
+    Array decor;                                                            // of {type, x, z}
     int charm_total = 0;
     int charm() const { return charm_total; }
     int decor_count(const String &type) const;
@@ -459,10 +464,13 @@ private:
     void _follow_player(float dt);
 
     // record.cpp
+    enum LoadTime { BEFORE_JOINING, WITH_THE_PERKS, WHEN_ALL_STANDS };
+    struct Kept; // a companion's part of the record
+    Dictionary _to_record();
+    void _load_companions(const Dictionary &farm, LoadTime now);
     void _load_moves_and_extras(const Dictionary &farm);
+    void _load_counters(const Dictionary &farm);
     void _load_orders(const Dictionary &farm);
-    void _load_missions(const Dictionary &farm);
-    void _restore_piles(const Dictionary &saved);
 
     // arrival.cpp
     void _arrive_home(const Dictionary &farm);
@@ -513,6 +521,13 @@ private:
     void _measure_income(float dt);
     void _tell_achievements(float dt);
 
+    // shop.cpp
+    bool _spend(int64_t price);       // false: too dear
+    void _bought(const String &news); // tells of it, and saves
+
+    // decorations.cpp
+    void _load_decor(const Dictionary &farm);
+
     // home.cpp
     float rest_wait = 0; // s of standing still on the disc
 
@@ -522,7 +537,7 @@ private:
     // dev/test_farm.cpp
     void _fill_for_test();
     void _grant_coffee_chain();
-    void _grant_cheapest_levels();
+    void _grant_cheapest_levels(int count);
     void _place_for_test();
 
     // dev/autoplay.cpp
@@ -547,3 +562,4 @@ private:
 };
 
 void statics_world();
+void statics_ground(); // its share of these

@@ -1,8 +1,14 @@
+#include "src/game/auto_quality.h"
+#include "src/game/bank.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/main.h"
 #include "src/game/models.h"
 #include "src/game/save.h"
+#include "src/game/schedule.h"
 #include "src/game/sfx.h"
+#include "src/game/sky.h"
+#include "src/game/world.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/display_server.hpp>
@@ -13,12 +19,12 @@
 
 namespace {
 
-struct Given {
-    Main *main;
-    String value; // what stands behind "="
-    bool &plays;
+constexpr float NIGHT_S = 380, BEFORE_LUNCH_S = 149; // of the day clock
+constexpr int64_t FULL_FARM_MONEY = 3'000'000'000;
 
-    float number() const { return float(value.to_float()); }
+struct Given : Argument {
+    Main *main;
+    bool &plays;
 };
 
 struct Switch {
@@ -41,6 +47,20 @@ void switch_vsync_off(const Given &) {
     DisplayServer::get_singleton()->window_set_vsync_mode(DisplayServer::VSYNC_DISABLED);
 }
 
+void fill_farm(const Given &) {
+    Save::inst->data["money"] = FULL_FARM_MONEY;
+    World::max_all = true;
+}
+
+void set_bank_day(const Given &given) {
+    if (given.number() > 0) FarmBank::DAY = given.number();
+}
+
+void fix_quality(const Given &given) {
+    Save::inst->quality = CLAMP(given.whole(), 0, 3);
+    AutoQuality::fixed = true;
+}
+
 void print_switches(const Given &);
 
 // clang-format off
@@ -50,6 +70,27 @@ const Switch SWITCHES[] = {
     {"--level=",     "the same; the value is not used",                  [](auto &g) { g.plays = true; }},
     {"--fresh",      "start a new farm in place of the current one",     [](auto &) { Save::inst->data = Dictionary(); }},
     {"--timescale=", "speed of the game's time",                         [](auto &g) { Engine::get_singleton()->set_time_scale(g.value.to_float()); }},
+    {"--autoplay", "a bot plays",                                      [](auto &) { Main::autoplay = true; }},
+
+    {"--maxfarm",  "everything is built",                              fill_farm},
+    {"--stage=",   "so many of the cheapest levels for free",          [](auto &g) { World::stage = g.whole(); }},
+    {"--money=",   "start with so much",                               [](auto &g) { World::debug_money = g.value.to_int(); }},
+    {"--coffee",   "the coffee chain and the staff's houses for free", [](auto &) { World::debug_coffee = true; }},
+    {"--annex",    "annexes come without a shortage",                  [](auto &) { World::debug_annex = true; }},
+    {"--tut",      "start the tutorial",                               [](auto &) { World::debug_tut = true; }},
+    {"--away=",    "seconds since the last save",                      [](auto &g) { World::debug_away = g.whole(); }},
+    {"--bankday=", "seconds of a bank day (86400)",                    set_bank_day},
+    {"--btest=",   "check the bank; broke: without money",             [](auto &g) { g.main->btest = g.value; }},
+
+    {"--at=",      "the player's x; the saved goods stay away",        [](auto &g) { World::start_x = g.number(); }},
+    {"--atz=",     "the player's z",                                   [](auto &g) { World::start_z = g.number(); }},
+    {"--hideplayer", "lift him out of the picture",                      [](auto &) { World::hide_player = true; }},
+    {"--zoom=",    "factor on the camera's distance",                  [](auto &g) { World::debug_zoom = g.number(); }},
+    {"--hour=",    "time of day",                                      [](auto &g) { FarmSky::start_time = FarmSchedule::time_for_hour(g.number()); }},
+    {"--night",    "start at night",                                   [](auto &) { FarmSky::start_time = NIGHT_S; }},
+    {"--whistle",  "start just before lunch",                          [](auto &) { FarmSky::start_time = BEFORE_LUNCH_S; }},
+    {"--season=",  "spring, summer, autumn or winter",                 [](auto &g) { FarmSky::start_season = int(FarmSky::SEASONS().find(g.value.to_upper())); }},
+    {"--weather=", "rain, storm or snow",                              [](auto &g) { FarmSky::start_weather = g.value; }},
 
     {"--shots=",     "draw into numbered pictures in this folder",       [](auto &g) { g.main->shots_dir = g.value; }},
     {"--shotsize=",  "their size, WxH (720x1560)",                       set_shot_size},
@@ -58,17 +99,22 @@ const Switch SWITCHES[] = {
     {"--sound",      "a run with switches is mute without this one",     [](auto &) { AudioServer::get_singleton()->set_bus_mute(0, false); }},
     {"--sfxlog",     "log every sound",                                  [](auto &) { Sfx::inst->log = true; }},
     {"--scale3d=",   "resolution of the 3D picture (1)",                 [](auto &g) { g.main->get_tree()->get_root()->set_scaling_3d_scale(g.number()); }},
+    {"--quality=", "0 (best) to 3, and it stays",                      fix_quality},
+    {"--autoq",    "lower the quality when slow, as on a phone",       [](auto &) { AutoQuality::force = true; }},
     {"--novsync",    "don't wait for the screen",                        switch_vsync_off},
     {"--dumpprims",  "write the shapes made so far to a file after 40 s", dump_prims_later},
 };
 // clang-format on
 
 void print_switches(const Given &given) {
-    for (const Switch &row : SWITCHES) UtilityFunctions::print(vformat("  %-14s %s", row.name, row.help));
+    for (const Switch &row : SWITCHES) print_switch(row.name, row.help);
+    print_farm_switches();
     given.main->get_tree()->quit();
 }
 
 } // namespace
+
+void print_switch(const char *name, const char *help) { UtilityFunctions::print(vformat("  %-14s %s", name, help)); }
 
 bool Main::autoplay = false;
 
@@ -77,10 +123,9 @@ bool Main::_read_switches(const Array &args) {
     if (!args.is_empty()) AudioServer::get_singleton()->set_bus_mute(0, true);
     bool plays = false;
     for (const String arg : args) {
-        const int64_t equals = arg.find("=");
-        const String name = arg.left(equals < 0 ? arg.length() : equals + 1);
+        const Given given{Argument(arg), this, plays};
         for (const Switch &row : SWITCHES)
-            if (name == row.name) row.act({this, arg.substr(name.length()), plays});
+            if (given.name == row.name) row.act(given);
     }
     return plays;
 }

@@ -15,7 +15,7 @@ struct Ground {
 };
 static Ground *ground = nullptr;
 
-void statics_world() {
+void statics_ground() {
     delete ground;
     ground = new Ground;
 }

@@ -89,6 +89,7 @@ void Main::_start_world() {
     world->connect("go_home", Callable(this, "_end_visit"), CONNECT_DEFERRED);
     world->connect("go_menu", Callable(this, "_show_menu"), CONNECT_DEFERRED);
     world->connect("go_reload", Callable(this, "_start"), CONNECT_DEFERRED);
+    world->connect("built", fn(this, [this, id = world->get_instance_id()] { _world_built(id); }));
     _swap(world);
 }
 

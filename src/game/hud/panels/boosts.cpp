@@ -1,0 +1,34 @@
+#include "src/game/hud.h"
+
+#include "src/game/boosts.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/world.h"
+
+static const Color FLAME("f4511e"), BROWN("6d4c41"), GREEN("43a047"), GREY("9e9e9e");
+
+static void add_boost_row(Hud *hud, const String &id) {
+    Boosts *boosts = hud->world->boosts;
+    const Dictionary type = Boosts::TYPES()[id];
+    const int held = boosts->count(id);
+    auto buy = [=] {
+        if (!boosts->buy(id)) hud->toast("NOT ENOUGH MONEY");
+    };
+    auto use = [=] {
+        if (boosts->use(id)) hud->_clear_overlay();
+    };
+    const String about = vformat("%s, %d MIN\nYOU HAVE %d%s", type["text"], int(type["secs"]) / 60, held,
+                                 boosts->is_on(id) ? "   RUNNING NOW" : "");
+    hud->_row(type["name"], about, BROWN,
+              {{"$" + Hud::fmt(boosts->price(id)), GREEN, fn(hud, buy)},
+               {"USE", held > 0 ? FLAME : GREY, fn(hud, use), held < 1}},
+              Hud::_boost_icon(id));
+}
+
+void Hud::_show_boosts() {
+    _open_panel("BOOSTS", FLAME, fn(this, [this] { _fill_boosts(); }));
+}
+
+void Hud::_fill_boosts() {
+    _note("BUY BOOSTS NOW, FIRE THEM WHEN YOU NEED THEM", BROWN, 23);
+    for (const String id : Boosts::TYPES().keys()) add_boost_row(this, id);
+}

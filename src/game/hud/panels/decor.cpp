@@ -1,0 +1,53 @@
+#include "src/game/hud.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/coop.h"
+#include "src/game/decor.h"
+#include "src/game/features.h"
+#include "src/game/net.h"
+#include "src/game/world.h"
+
+static const Color TEAL("00897b"), DARK_TEAL("00695c"), BROWN("6d4c41"), GREEN("43a047"), GREY("9e9e9e");
+static constexpr int MOST_CHARM = 50;
+
+// The panel makes way, so that the player sees it go up.
+static Callable buy(Hud *hud, const String &id) {
+    return fn(hud, [=] {
+        const String refusal = hud->world->buy_decor(id);
+        refusal.is_empty() ? hud->_clear_overlay() : hud->toast(refusal, Hud::TOAST_WARNING);
+    });
+}
+
+static void add_priced_row(Hud *hud, const String &id, const Dictionary &type) {
+    const int owned = hud->world->decor_count(id);
+    const String about = vformat("+%d CHARM%s", type["charm"], owned > 0 ? vformat("   YOU HAVE %d", owned) : String());
+    hud->_row(type["name"], about, BROWN, {{"$" + Hud::fmt(Decor::price(id, owned)), GREEN, buy(hud, id)}},
+              Hud::_decor_icon(id));
+}
+
+static void add_reward_row(Hud *hud, const String &id, const Dictionary &type) {
+    const bool earned = Net::inst->coop->unlocked(type["coop"]), built = hud->world->decor_count(id) > 0;
+    if (!earned && !built && !Features::FRIENDS) return;
+    const ButtonSpec button = earned && !built ? ButtonSpec{"FREE", GREEN, buy(hud, id)}
+                                               : ButtonSpec{built ? "BUILT" : "LOCKED", GREY, Callable(), true};
+    const String about =
+        vformat("+%d CHARM\n%s", type["charm"], earned ? "CO-OP REWARD" : "CO-OP ONLY: SEE GOALS > CO-OP");
+    hud->_row(type["name"], about, BROWN, {button}, Hud::_decor_icon(id));
+}
+
+void Hud::_show_decor() {
+    _open_panel("DECORATIONS", TEAL, fn(this, [this] { _fill_decor(); }));
+}
+
+void Hud::_fill_decor() {
+    const int charm = world->charm();
+    auto per_cent = [charm](float a_point) { return int(std::round(float(charm) * a_point * 100)); };
+    _note(vformat("CHARM %d/%d:  +%d%% CUSTOMER PATIENCE,  +%d%% PRICES", charm, MOST_CHARM,
+                  per_cent(World::PATIENCE_A_CHARM), per_cent(World::PRICES_A_CHARM)),
+          DARK_TEAL, 24);
+    _note("BUILT ON THE CUSTOMERS' LAWN NEAR YOU", BROWN, 23);
+    for (const String id : Decor::TYPES().keys()) {
+        const Dictionary type = Decor::TYPES()[id];
+        type.has("coop") ? add_reward_row(this, id, type) : add_priced_row(this, id, type);
+    }
+}

@@ -1,0 +1,84 @@
+#include "src/game/world.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/cinematic.h"
+#include "src/game/hud.h"
+#include "src/game/main.h"
+#include "src/game/player.h"
+#include "src/game/record.h"
+#include "src/game/save.h"
+#include "src/game/sfx.h"
+#include "src/game/tutorial.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/time.hpp>
+
+static constexpr float TUTORIAL_DELAY_S = .6f, WELCOME_DELAY_S = 1;
+static constexpr int LEAST_AWAY_S = 120, LEAST_LEVELS = 4, LEAST_PAY = 10;
+static constexpr float OFFLINE_SHARE = .3f;                             // of what the farm earns while it is played
+static constexpr float GUESSED_RATE = .4f, GUESSED_RATE_A_LEVEL = .15f; // money a second, before any was measured
+static constexpr int COLLECT_BUZZ_MS = 100;
+
+void World::_arrive_home(const Dictionary &farm) {
+    if (fresh) tut = "pending";
+    cinematic->intro(fresh);
+    if (std::exchange(debug_tut, false) || (tut == "pending" && !Main::autoplay))
+        _after_cine(TUTORIAL_DELAY_S, Callable(this, "start_tutorial"));
+    _offline_check(farm);
+}
+
+// ---- The time away
+
+static int64_t seconds_since_saving(const Dictionary &farm) {
+    const int64_t saved_at = record::whole(farm, "saved_at");
+    return saved_at > 0 ? int64_t(Time::get_singleton()->get_unix_time_from_system()) - saved_at : 0;
+}
+
+static void ring_the_till() {
+    Sfx::inst->play("money_in");
+    Sfx::inst->buzz(COLLECT_BUZZ_MS);
+}
+
+void World::_offline_check(const Dictionary &farm) {
+    if (Save::all_args().has("--calm")) return;
+    const int64_t away_s = debug_away >= 0 ? std::exchange(debug_away, -1) : seconds_since_saving(farm);
+    if (away_s < LEAST_AWAY_S || total_levels() < LEAST_LEVELS || Main::autoplay) return;
+
+    const int64_t paid_s = MIN(away_s, int64_t(OFFLINE_MAX));
+    const float rate = earn_rate > 0 ? earn_rate : GUESSED_RATE + GUESSED_RATE_A_LEVEL * float(total_levels());
+    const auto earned = int64_t(float(paid_s) * rate * OFFLINE_SHARE);
+    if (earned < LEAST_PAY) return;
+
+    UtilityFunctions::print("SOWBROOK offline away=", away_s, " rate=", String::num(rate, 2), " paid=", earned);
+    gain(earned, player->get_global_position() + Vector3(0, 3, 0)); // whether or not he presses the button
+    after(this, WELCOME_DELAY_S, [this, paid_s, earned] {
+        Sfx::inst->play("welcome_back");
+        hud->show_offline(paid_s, earned, fn(this, ring_the_till));
+    });
+}
+
+// ---- The tutorial
+
+void World::_after_cine(float delay_s, const Callable &then) {
+    if (!cinematic->active) return after(this, delay_s, [then] { then.call(); });
+    // One flight may start the next, so look again a frame later.
+    const Callable again = fn(this, [this, delay_s, then] { _after_cine(delay_s, then); });
+    auto wait_a_frame = [this, again] { get_tree()->connect("process_frame", again, CONNECT_ONE_SHOT); };
+    cinematic->connect("finished", fn(this, wait_a_frame), CONNECT_ONE_SHOT);
+}
+
+void World::start_tutorial() {
+    const bool knows_it = tut == "done";
+    if (tutorial) tutorial->finish();
+    tut = "pending";
+    tutorial = memnew(Tutorial);
+    tutorial->world = this;
+    tutorial->replay = knows_it;
+    add_child(tutorial);
+}
+
+void World::tutorial_done() {
+    tutorial = nullptr;
+    tut = "done";
+    _save();
+}

@@ -1,0 +1,75 @@
+#include "src/game/world.h"
+
+#include "src/game/hud.h"
+#include "src/game/main.h"
+#include "src/game/missions.h"
+#include "src/game/player.h"
+#include "src/game/sfx.h"
+#include "src/game/trade_home.h"
+#include "src/mowstead.h"
+
+static constexpr float TRANSFER_EVERY_S = .055f, AUTOSAVE_EVERY_S = 20, MISSIONS_EVERY_S = .25f;
+
+// A long frame makes it due once, never twice.
+static bool is_due(float &timer_s, float dt, float every_s) {
+    timer_s += dt;
+    if (timer_s < every_s) return false;
+    timer_s = 0;
+    return true;
+}
+
+void World::_process(double delta) {
+    const float dt = float(delta);
+    if (Main::autoplay) _time_frame();
+    WalkerCore::tick_far(dt);
+    Mowstead::slow_tick(dt);
+    _refresh_missions(dt); // after the stations have sold
+    _house_tick(dt);
+    _trade_box_tick(dt);
+    if (!visiting) _move_tick(dt);
+    _print_statistics(dt);
+    _ghost_tick(dt);
+    player->move_dir = _move_input(); // he is a child, so he walks later in this frame
+    visiting ? _look_around(dt) : _play(dt);
+    _follow_player(dt); // last: what is in view now counts for all who come after the world
+}
+
+void World::_play(float dt) {
+    const Vector3 at = player->get_position();
+    _harvest(at);
+    if (is_due(transfer_timer, dt, TRANSFER_EVERY_S)) _transfers(at);
+    _collect_cash(at, dt);
+    _tile_tick(at, dt); // pads spend this frame's cash
+    hud->set_money(money);
+    _perk_tick(dt);
+    if (is_due(autosave_timer, dt, AUTOSAVE_EVERY_S)) _save();
+    _update_guide(dt);
+}
+
+// A guest touches nothing, and carries his own farm's money.
+void World::_look_around(float dt) {
+    hud->set_money(TradeHome::money());
+    _perk_tick(dt);
+}
+
+void World::_follow_player(float dt) {
+    Sfx::inst->ear_pos = player->get_global_position();
+    Sfx::inst->world = this;
+    _update_camera(dt);
+    _update_view();
+}
+
+Vector2 World::_move_input() {
+    if (friend_left) return Vector2();
+    if (std::isfinite(debug_walk.x) || std::isfinite(debug_walk.y)) return debug_walk;
+    return Main::autoplay && !visiting ? _bot_input() : _manual_input();
+}
+
+// The first change after a quiet spell shows at once.
+void World::_refresh_missions(float dt) {
+    missions_timer -= dt;
+    if (!missions_dirty || missions_timer > 0) return;
+    missions_timer = MISSIONS_EVERY_S;
+    missions_dirty = false;
+    hud->set_missions(missions->list);
+}

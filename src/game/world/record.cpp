@@ -1,0 +1,183 @@
+#include "src/game/world.h"
+
+#include "src/game/achievements.h"
+#include "src/game/ahwa.h"
+#include "src/game/album.h"
+#include "src/game/bank.h"
+#include "src/game/boosts.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/daily.h"
+#include "src/game/farm_data.h"
+#include "src/game/gifts.h"
+#include "src/game/market.h"
+#include "src/game/missions.h"
+#include "src/game/record.h"
+#include "src/game/region_goals.h"
+#include "src/game/save.h"
+#include "src/game/schedule.h"
+#include "src/game/security.h"
+#include "src/game/services.h"
+#include "src/game/sky.h"
+#include "src/game/tips.h"
+#include "src/game/truck_depot.h"
+#include "src/game/unlock_tile.h"
+#include "src/game/wolves.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+static constexpr int LOTS_LAYOUT = 2; // of the slots behind the areas; a record without a number has the first
+static constexpr int MOST_SLOTS = 4;  // of an area, in any layout
+
+// ---- The companions keep their own part of the record
+
+struct World::Kept {
+    const char *key;
+    LoadTime when;
+    Dictionary (*save)(const World &);
+    void (*restore)(World &, const Dictionary &);
+
+    template <auto companion> static Kept by(const char *key, LoadTime when) {
+        return {key, when, [](const World &world) { return (world.*companion)->to_save(); },
+                [](World &world, const Dictionary &saved) { (world.*companion)->load_from(saved); }};
+    }
+    static std::span<const Kept> all();
+};
+
+std::span<const World::Kept> World::Kept::all() {
+    static const Kept ROWS[] = {
+        by<&World::daily>("daily", BEFORE_JOINING),
+        by<&World::rgoals>("rgoals", BEFORE_JOINING),
+        by<&World::album>("album", BEFORE_JOINING),
+        by<&World::schedule>("sched", BEFORE_JOINING),
+        by<&World::boosts>("boosts", WITH_THE_PERKS),
+        by<&World::gifts>("gifts", WITH_THE_PERKS),
+        by<&World::services>("services", WITH_THE_PERKS),
+        by<&World::security>("security", WITH_THE_PERKS),
+        by<&World::wolves>("wolves", WITH_THE_PERKS),
+        by<&World::achievements>("ach", WITH_THE_PERKS),
+        by<&World::sky>("sky", WITH_THE_PERKS),
+        by<&World::bank>("bank", WHEN_ALL_STANDS), // it may freeze an area with all that is on it
+    };
+    return ROWS;
+}
+
+void World::_load_companions(const Dictionary &farm, LoadTime now) {
+    for (const Kept &row : Kept::all())
+        if (row.when == now) row.restore(*this, record::dictionary(farm, row.key).duplicate(true));
+}
+
+// ---- Writing
+
+static Dictionary of_each(const Array &docks, int TruckDepot::*counter) {
+    Dictionary by_id;
+    for (const Variant &entry : docks)
+        if (const TruckDepot *dock = vcast<TruckDepot>(entry)) by_id[dock->id] = dock->*counter;
+    return by_id;
+}
+
+Dictionary World::_to_record() {
+    for (const String id : pads.keys())
+        if (const UnlockTile *pad = pad_of(id); pad && pad->paid > 0) paid[id] = pad->paid;
+
+    Dictionary farm = D({
+        {"money", money + cash_in_flight()},
+        {"gold_eggs", gold_eggs},
+        {"levels", levels},
+        {"paid", paid},
+        {"won", won},
+        {"trucks", dock ? dock->orders_done : 0},
+        {"truck_done", _truck_done()},
+        {"dock_done", of_each(docks, &TruckDepot::orders_done)},
+        {"stars", of_each(docks, &TruckDepot::fast_orders)},
+        {"missions", missions->list},
+        {"day", day},
+        {"state", _snapshot()},
+        {"extras", extras},
+        {"moves", moves},
+        {"lots", LOTS_LAYOUT},
+        {"tools", tools},
+        {"staff", staff},
+        {"saved_at", int64_t(Time::get_singleton()->get_unix_time_from_system())},
+        {"earn_rate", earn_rate},
+        {"earn_slow", earn_slow},
+        {"outfit", outfit},
+        {"outfits", outfits},
+        {"pets", pets},
+        {"pets_home", pets_home},
+        {"horse_lv", horse_lv},
+        {"cart_lv", cart_lv},
+        {"decor", decor},
+        {"tut", tut},
+        {"tips", tips->to_save()},
+        {"escrow", escrow},
+    });
+    if (!trade_in.is_empty()) farm["trade_in"] = trade_in;
+    for (const Kept &row : Kept::all()) farm[row.key] = row.save(*this);
+    // The file is also written for a setting. It must then hold this moment, not today's levels with yesterday's money.
+    return farm.duplicate(true);
+}
+
+bool World::_save() {
+    if (loading || visiting || Save::inst->visiting) return false;
+    Save::inst->data = _to_record();
+    return Save::inst->save_data();
+}
+
+void World::save_now() { _save(); }
+
+// ---- Reading
+
+static bool is_area(const Variant &id) { return id.get_type() == Variant::STRING && !FarmData::region(id).is_empty(); }
+
+static Dictionary sound_moves(const Dictionary &saved) {
+    Dictionary moves;
+    for (const Variant &id : saved.keys()) {
+        const Array to = record::array(saved, id);
+        if (to.size() >= 2 && is_area(to[0]))
+            moves[id] = Array::make(to[0], record::count(D({{"slot", to[1]}}), "slot", 0, 0, MOST_SLOTS - 1));
+        else
+            UtilityFunctions::push_error("SOWBROOK bad move for " + String(id) + ": dropped");
+    }
+    return moves;
+}
+
+void World::_load_moves_and_extras(const Dictionary &farm) {
+    moves = sound_moves(record::dictionary(farm, "moves"));
+    const Array saved_extras = record::dictionaries(farm, "extras").duplicate(true);
+    const bool uses_slots = !saved_extras.is_empty() || !moves.is_empty();
+    if (uses_slots && record::count(farm, "lots", 1) < LOTS_LAYOUT) _relot(saved_extras);
+    _apply_moves();
+    for (const Dictionary extra : saved_extras) _add_extra_nodes(extra);
+}
+
+void World::_load_counters(const Dictionary &farm) {
+    money = record::whole(farm, "money");
+    gold_eggs = record::count(farm, "gold_eggs");
+    won = record::flag(farm, "won");
+    paid = record::counts(farm, "paid");
+    escrow = record::array(farm, "escrow").duplicate(true);
+    trade_in = record::dictionary(farm, "trade_in").duplicate(true);
+    if (schedule->ahwa) schedule->ahwa->cups = record::count(record::dictionary(farm, "sched"), "cups");
+
+    for (const String tool : tools.keys()) {
+        const int most = Array(TraderMarket::TOOLS()[tool])[3];
+        const int owned = record::count(record::dictionary(farm, "tools"), tool, 0, 0, most);
+        tools[tool] = owned;
+        for (int level = 0; level < owned; level++) _apply_tool(tool);
+    }
+}
+
+void World::_load_orders(const Dictionary &farm) {
+    for (const Variant &entry : depots) {
+        TruckDepot *yard = vcast<TruckDepot>(entry);
+        yard->orders_done = yard == dock ? record::count(farm, "trucks")
+                                         : record::count(record::dictionary(farm, "truck_done"), yard->id);
+    }
+    for (const Variant &entry : docks) {
+        TruckDepot *ramp = vcast<TruckDepot>(entry);
+        ramp->orders_done = record::count(record::dictionary(farm, "dock_done"), ramp->id);
+        ramp->fast_orders = record::count(record::dictionary(farm, "stars"), ramp->id);
+        ramp->stars = _stars_for(ramp->fast_orders);
+        _show_stars(ramp, false);
+    }
+}

@@ -1,0 +1,140 @@
+#include "src/game/world.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+#include "src/game/item.h"
+#include "src/game/money.h"
+#include "src/game/pile.h"
+#include "src/game/player.h"
+#include "src/game/record.h"
+#include "src/game/stack_carrier.h"
+#include "src/game/zone.h"
+
+#include <unordered_set>
+
+static constexpr float SETTLE_S = .05f;      // a restored good's flight to its slot
+static constexpr int BILLS_A_TILE = 30;      // restored cash is cut into so many
+static constexpr int MOST_IN_THE_BOX = 5000; // no farm gets there; a damaged count must not take all memory
+
+String World::_pkey(const Vector3 &pos) {
+    return vformat("%d,%d", int(std::round(10 * pos.x)), int(std::round(10 * pos.z)));
+}
+
+String World::_zkey(const Ref<Zone> &zone) { return zone->group + "@" + _pkey(zone->pos); }
+
+// The last save comes when the farm's things have left the tree and know no global place any more.
+static Vector3 place_on_farm(const Node3D *node) {
+    Vector3 place;
+    for (; node && !Object::cast_to<World>(node); node = Object::cast_to<Node3D>(node->get_parent())) {
+        place = node->get_transform().xform(place);
+        if (node->is_set_as_top_level()) break;
+    }
+    return place;
+}
+
+// ---- Writing
+
+static bool is_truck_bed(const Ref<Zone> &zone) {
+    return zone->group.begins_with("truck") || zone->group.begins_with("dock_");
+}
+
+static Dictionary goods_by_zone(const Array &zones) {
+    Dictionary piles;
+    std::unordered_set<const PileCore *> counted; // several zones may share one
+    for (const Ref<Zone> zone : zones) {
+        if (!zone->pile || is_truck_bed(zone) || !counted.insert(zone->pile).second) continue;
+        Dictionary counts;
+        for (const PileCore::KindCount &goods : zone->pile->counts)
+            if (goods.n > 0) counts[goods.kind] = goods.n;
+        if (!counts.is_empty()) piles[World::_zkey(zone)] = counts;
+    }
+    return piles;
+}
+
+static Dictionary cash_by_place(const Array &tiles) {
+    Dictionary cash;
+    for (const Variant &entry : tiles) {
+        const CashTile *tile = vcast<CashTile>(entry);
+        if (!tile || tile->total() <= 0) continue;
+        const String key = World::_pkey(place_on_farm(tile));
+        cash[key] = int64_t(cash.get(key, 0)) + tile->total();
+    }
+    return cash;
+}
+
+Dictionary World::_snapshot() {
+    Array carried;
+    for (const Variant &item : player->stack_core->items) carried.push_back(vcast<ItemCore>(item)->kind);
+    const Vector3 home = player->home_point();
+    return D({{"piles", goods_by_zone(zones)},
+              {"cash", cash_by_place(cash_tiles)},
+              {"carry", carried},
+              {"feed_given", feed_given},
+              {"px", home.x},
+              {"pz", home.z}});
+}
+
+// ---- Reading. What finds no room goes to the trade box.
+
+// "": the game knows no such good.
+static String todays_kind(const Variant &saved) {
+    const Variant kind = World::OLD_KINDS().get(saved, saved);
+    return FarmData::PRICE().has(kind) ? String(kind) : String();
+}
+
+static void lay(PileCore *pile, const String &kind) {
+    pile->add(Item::spawn(kind, pile->slot_global(pile->count())), SETTLE_S);
+}
+
+static void fill(PileCore *pile, const Dictionary &counts, PileCore *box) {
+    for (const Variant &saved : counts.keys()) {
+        const String kind = todays_kind(saved);
+        int left = kind.is_empty() ? 0 : record::count(counts, saved);
+        for (; left > 0 && !pile->is_full(); left--) lay(pile, kind);
+        for (; left > 0 && box->count() < MOST_IN_THE_BOX; left--) lay(box, kind);
+    }
+}
+
+static void restore_piles(const Array &zones, Dictionary saved, PileCore *box) {
+    for (const Ref<Zone> zone : zones) {
+        if (!zone->pile) continue;
+        const String key = World::_zkey(zone);
+        fill(zone->pile, record::dictionary(saved, key), box);
+        saved.erase(key);
+    }
+}
+
+static void restore_cash(const Array &tiles, Dictionary saved) {
+    for (const Variant &entry : tiles) {
+        CashTile *tile = vcast<CashTile>(entry);
+        const Vector3 place = place_on_farm(tile);
+        const int64_t amount = record::whole(saved, World::_pkey(place));
+        if (amount > 0) tile->add_money(amount, place, MAX(amount / BILLS_A_TILE, int64_t(1)));
+        saved.erase(World::_pkey(place));
+    }
+}
+
+static void restore_load(Player *player, const Array &saved, PileCore *box) {
+    for (const Variant &entry : saved) {
+        const String kind = todays_kind(entry);
+        if (kind.is_empty()) continue;
+        if (!player->stack_core->is_full())
+            player->stack_core->add(Item::spawn(kind, player->get_global_position() + Vector3(0, 1, 0)));
+        else if (box->count() < MOST_IN_THE_BOX)
+            lay(box, kind);
+    }
+}
+
+void World::_restore_state(const Dictionary &state) {
+    if (state.is_empty()) return;
+    restore_piles(zones, record::dictionary(state, "piles").duplicate(), trade_pile);
+    restore_cash(cash_tiles, record::dictionary(state, "cash").duplicate());
+
+    const Vector3 landing = player->get_position();
+    const Rect2 &land = player->home_rect;
+    hold_at = Vector3(float(record::number(state, "px", landing.x, x_min(), x_max())), 0,
+                      float(record::number(state, "pz", landing.z, land.position.y, land.get_end().y)));
+    tile_hold = true; // he may have left off on a pad
+    player->set_position(hold_at);
+    if (!visiting) restore_load(player, record::array(state, "carry"), trade_pile);
+}
