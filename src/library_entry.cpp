@@ -18,21 +18,30 @@
 #include "src/game/canteen_models.h"
 #include "src/game/coffee_models.h"
 #include "src/game/conveyor.h"
+#include "src/game/coop.h"
+#include "src/game/coop_ui.h"
 #include "src/game/crop_field.h"
+#include "src/game/customer.h"
 #include "src/game/decor.h"
+#include "src/game/diner.h"
 #include "src/game/farm_data.h"
 #include "src/game/farm_hand.h"
 #include "src/game/farmhouse_model.h"
 #include "src/game/game_log.h"
+#include "src/game/ghost.h"
 #include "src/game/grill_cook.h"
 #include "src/game/grill_food.h"
 #include "src/game/harvester.h"
 #include "src/game/home_models.h"
+#include "src/game/hotspot.h"
 #include "src/game/hud.h"
 #include "src/game/hud/messages/card_deck.h"
 #include "src/game/hud/messages/lane_card.h"
 #include "src/game/icon_models.h"
 #include "src/game/icons.h"
+#include "src/game/inbox.h"
+#include "src/game/item.h"
+#include "src/game/item_batch.h"
 #include "src/game/joystick.h"
 #include "src/game/lang.h"
 #include "src/game/loading.h"
@@ -41,32 +50,39 @@
 #include "src/game/market.h"
 #include "src/game/menu.h"
 #include "src/game/models.h"
-#include "src/game/item.h"
-#include "src/game/item_batch.h"
 #include "src/game/money.h"
+#include "src/game/net.h"
 #include "src/game/pet.h"
+#include "src/game/pet_models.h"
 #include "src/game/pile.h"
 #include "src/game/player.h"
-#include "src/game/qahwagi.h"
-#include "src/game/schedule.h"
-#include "src/game/staff.h"
-#include "src/game/zone.h"
-#include "src/game/net.h"
-#include "src/game/pet_models.h"
 #include "src/game/poultry_butcher.h"
 #include "src/game/producer.h"
+#include "src/game/qahwagi.h"
 #include "src/game/save.h"
+#include "src/game/schedule.h"
+#include "src/game/sell_counter.h"
 #include "src/game/service_models.h"
+#include "src/game/services.h"
 #include "src/game/sfx.h"
+#include "src/game/shared_map.h"
+#include "src/game/staff.h"
 #include "src/game/supply.h"
+#include "src/game/team_help.h"
+#include "src/game/team_ui.h"
 #include "src/game/tips.h"
 #include "src/game/title_scene.h"
+#include "src/game/trade_home.h"
+#include "src/game/truck_depot.h"
 #include "src/game/tutorial.h"
 #include "src/game/ui.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/updater.h"
+#include "src/game/voice.h"
 #include "src/game/wardrobe.h"
+#include "src/game/water.h"
 #include "src/game/world.h"
+#include "src/game/zone.h"
 #include "src/mowstead.h"
 
 using namespace godot;
@@ -333,6 +349,33 @@ static void register_station_classes() {
     GDREGISTER_CLASS(UnlockTile);
 }
 
+// Selling, upkeep, and the companions of the session.
+static void register_business_classes() {
+    statics_customer();
+    statics_sell_counter();
+
+    GDREGISTER_CLASS(CoopUI);
+    GDREGISTER_CLASS(Customer);
+    GDREGISTER_CLASS(DinerTables);
+    GDREGISTER_CLASS(DinerWaiter);
+    GDREGISTER_CLASS(FarmCoop);
+    GDREGISTER_CLASS(FarmInbox);
+    GDREGISTER_CLASS(FarmServices);
+    GDREGISTER_CLASS(FarmWater);
+    GDREGISTER_CLASS(Ghost);
+    GDREGISTER_CLASS(Hotspot);
+    GDREGISTER_CLASS(RoadLights);
+    GDREGISTER_CLASS(SellCounter);
+    GDREGISTER_CLASS(ServiceWorker);
+    GDREGISTER_CLASS(SharedMap);
+    GDREGISTER_CLASS(TeamHelp);
+    GDREGISTER_CLASS(TeamUI);
+    GDREGISTER_CLASS(TradeHome);
+    GDREGISTER_CLASS(TruckDepot);
+    GDREGISTER_CLASS(VoiceChat);
+    GDREGISTER_CLASS(WaterWorker);
+}
+
 void init(ModuleInitializationLevel level) {
     if (level != MODULE_INITIALIZATION_LEVEL_SCENE) return;
     register_win_classes();
@@ -340,6 +383,7 @@ void init(ModuleInitializationLevel level) {
     register_people_classes();
     register_game_classes();
     register_station_classes();
+    register_business_classes();
 }
 
 void uninit(ModuleInitializationLevel level) {

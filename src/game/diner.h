@@ -62,6 +62,7 @@ private:
     float _rush() const;
     std::optional<int> _free_seat() const;
     void _spawn();
+    static void _clear(Seat &seat);
     void _tend(int seat, float dt);
     void _pay(int seat);
     void _player_serves();
@@ -94,6 +95,7 @@ private:
     void _next();
     void _take_plates();
     void _hand_over();
+    void _take_walkway(const Vector3 &to);
     Vector3 _beside_guest() const;
     bool _still_waits() const;
     void _drop_claim();

@@ -47,6 +47,7 @@ private:
     void _turn(float dt);
     void _dish_up(float dt);
     void _deliver(float dt);
+    void _set_fumes(bool on);
     void _lay();
     void _flip();
     void _hop();

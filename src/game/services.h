@@ -42,10 +42,11 @@ public:
     float fix_time(const String &shop_id) const; // seconds
     ServiceWorker *_free_worker(const String &trade, const Vector3 &at) const;
     Dictionary to_save() const;
-    void load_from(const Dictionary &record);
+    void load_from(const Dictionary &saved);
 
     // --- breakdowns.cpp: the clock, what breaks, and its repair.
-    float t_next = 240; // real seconds until something may break
+    static constexpr float FIRST_BREAKDOWN_S = 240, BREAKDOWN_EVERY_S = 300;
+    float t_next = FIRST_BREAKDOWN_S; // real seconds until something may break
     // Broken node -> its job: "trade", "worker" (nil until one is sent), "left" (seconds until it mends itself),
     // "alert" and "damage" (its models), and for sick animals "med". Not saved: a farm loads in working order.
     Dictionary jobs;
@@ -86,15 +87,19 @@ protected:
 private:
     float med_t = 0, light_t = 0, lamp_t = 0; // countdowns, seconds
 
+    void _open_pharmacy(const Shop &shop);
+    void _open_workshop(const Shop &shop);
+
     Array _targets(const String &trade) const;
-    void _tend_job(Node3D *node, Dictionary job, float dt, float real_dt);
+    void _tend_jobs(float dt, float real_dt);
     bool _send_tradesman(Node3D *node, Dictionary job);
     void _announce(Node3D *node, const Dictionary &job);
     Dictionary _close_job(const Variant &node);
     void _restart(Node3D *node, const String &trade);
 
-    Dictionary _prescription(Producer *yard, const String &cause) const;
-    Dictionary _med_of(Node3D *node) const;
+    Dictionary _prescription(const Producer &yard, const String &cause) const;
+    Dictionary _open_prescription(Node3D *node) const;
+    void _await_medicine(Node3D *node, float real_dt);
     void _show_med(Node3D *node);
     void _died(Producer *yard);
 };
@@ -106,6 +111,7 @@ class ServiceWorker : public Walker {
 
 public:
     enum State { IDLE, GOING, WORKING, RETURNING };
+    struct Pose;
 
     // Set before he enters the tree.
     FarmServices *services = nullptr;
@@ -126,10 +132,11 @@ public:
     void refresh_badge();
 
 protected:
-    static void _bind_methods();
+    static void _bind_methods() {}
 
 private:
     Held<Node3D> target;
+    int craft = 0;    // his trade's place in FarmServices::TRADES()
     float idle_t = 0; // seconds until his next stroll
     int shown_count = -1;
     CPUParticles3D *sparks = nullptr;
@@ -138,6 +145,15 @@ private:
     void _stroll(float dt);
     void _start_work();
     void _work(float dt);
-    void _work_pose(float dt);
+    void _show_count(int seconds);
+    void _hold(const Pose &pose, float dt);
     void _go_home();
+};
+
+// The lamp posts along one area's road. A power cut puts them out together.
+class RoadLights : public Node3D {
+    GDCLASS(RoadLights, Node3D)
+
+protected:
+    static void _bind_methods() {}
 };

@@ -84,8 +84,8 @@ public:
 
     FarmWater *manager = nullptr;
     State state = IDLE;
-    Dictionary target;  // the tank he serves; empty: none
-    float promised = 0; // his share of its "reserved"
+    Dictionary target; // the tank he serves; empty: none
+    int promised = 0;  // his share of its "reserved"
 
     void _ready() override;
     void _process(double delta) override;
@@ -102,6 +102,8 @@ protected:
 private:
     float wait_t = 0, check_t = 0; // countdowns, seconds
 
+    void _enter(State next);
+    void _lean(float pitch, float share);
     void _plan();
     void _wait_by_lake();
     void _fill(float dt);
@@ -109,6 +111,7 @@ private:
     void _approach(float dt);
     void _pour(float dt);
     void _pour_can();
+    void _promise(int n);
     void _aim(const Dictionary &tank, int n);
     void _release();
     bool _target_stands() const;

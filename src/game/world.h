@@ -303,6 +303,8 @@ public:
     void freeze_region(const String &id, bool on);
     bool is_frozen(const String &id) const;
     bool _region_frozen_at(float x) const;
+    void level_lost(Producer *yard); // books the level that it has now
+    bool keep_frozen(Node *station); // true: it stands on mortgaged land, and starts again when that is paid for
     void foreclose(const String &id);
 
     // moves.cpp: the slots behind the areas, and buildings moved there

@@ -1,0 +1,238 @@
+#include "src/game/addon_models.h"
+#include "src/game/diner.h"
+#include "src/game/farm_data.h"
+#include "src/game/machine.h"
+#include "src/game/models.h"
+#include "src/game/money.h"
+#include "src/game/pile.h"
+#include "src/game/player.h"
+#include "src/game/posing.h"
+#include "src/game/sell_counter.h"
+#include "src/game/sfx.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <algorithm>
+
+// The place, in the world's frame.
+constexpr Vector3 CENTRE(341, 0, 0); // stands for the diner when the view is asked
+constexpr Vector3 CASH_AT(334, 0, 4.6f);
+constexpr float GATE_X = 332, STREET_Z = 13.6f, FORECOURT_Z = 6;
+constexpr float AISLE_M = 0.9f; // from a table to the way past it
+constexpr float SEAT_M = 0.62f, TABLE_TOP_Y = 0.74f;
+constexpr Vector2 SPOTS[] = {{337, -4.6f}, {340.5f, -4.6f}, {344, -4.6f}, {337, -1.8f}, {340.5f, -1.8f}, {344, -1.8f},
+                             {337, 3.6f},  {340.5f, 3.6f},  {344, 3.6f},  {347, -4.6f}, {347, -1.8f},    {347, 3.6f}};
+
+// The business.
+constexpr int TABLES_A_LEVEL = 2, SEATS_A_TABLE = 2;
+constexpr float GUEST_EVERY_MIN_S = 2.5f, GUEST_EVERY_MAX_S = 5;
+constexpr double BUSIER_A_LEVEL = 0.2;
+constexpr int RUSH_PLATES = 20, RUSH_MOST_PLATES = 40; // each RUSH_PLATES in the kitchen draw as many guests again
+constexpr double VIP_SHARE = 0.07, VIP_PAYS = 3;
+constexpr double TIP_HAPPY = 0.25, TIP_CONTENT = 0.1; // of the price
+constexpr float MEAL_S = 5, TIP_LIES_S = 3;
+constexpr float PLAYER_REACH_M = 1.8f;
+
+static const char *const DISH = "breakfast";
+
+// A point on the table, `out` from its centre toward a seat.
+static Vector3 on_table(const DinerTables::Seat &seat, float out) {
+    return seat.table + Vector3(std::copysign(out, seat.pos.x - seat.table.x), TABLE_TOP_Y, 0);
+}
+
+void DinerTables::_ready() {
+    set_position(CENTRE);
+    Mowstead::slow_add_native(this, [](Node *diner, double elapsed) { diner->_process(elapsed); });
+    cash = memnew(CashTile);
+    cash->set_position(CASH_AT);
+    world->add_child(cash);
+    world->cash_tiles.append(cash);
+    Models::label("TIPS", 44, mu::H("fff59d"), CASH_AT + Vector3(0, 0.6f, -1.2f), world, true, 10);
+    set_level(level);
+}
+
+void DinerTables::set_level(int to) {
+    level = to;
+    while (table_count() < std::min(TABLES_A_LEVEL * level, int(std::size(SPOTS)))) _add_table(SPOTS[table_count()]);
+}
+
+void DinerTables::_add_table(const Vector2 &spot) {
+    const Vector3 centre = on_ground(spot);
+    Node3D *table = Models::baked("diner_table", Models::fn_node(AddonModels::table_set));
+    table->set_position(centre);
+    world->add_child(table);
+    world->player->solids.append(Rect2(spot - Vector2(0.45f, 0.4f), Vector2(0.9f, 0.8f)));
+
+    Node3D *bills = Models::baked("diner_tip", Models::fn_node(AddonModels::tip_bills), false);
+    bills->hide();
+    world->add_child(bills);
+    tips.push_back({bills});
+    for (float side : {-SEAT_M, SEAT_M}) seats.push_back({centre + Vector3(side, 0, 0), centre});
+}
+
+Machine *DinerTables::kitchen_machine() const { return world->station<Machine>(kitchen); }
+
+Pile *DinerTables::kitchen_pile() const {
+    const Machine *machine = kitchen_machine();
+    return machine ? Object::cast_to<Pile>(machine->out_zone->pile) : nullptr;
+}
+
+void DinerTables::_process(double delta) {
+    const float dt = World::lod_dt(this, float(delta), 8, 0.25f);
+    if (dt == 0) return;
+    spawn_timer -= dt;
+    if (spawn_timer <= 0) {
+        spawn_timer = float(UtilityFunctions::randf_range(GUEST_EVERY_MIN_S, GUEST_EVERY_MAX_S) *
+                            CounterCore::spawn_mult / (1 + BUSIER_A_LEVEL * (level - 1)) / _rush());
+        _spawn();
+    }
+    for (Tip &tip : tips)
+        if (tip.shown_s > 0 && (tip.shown_s -= dt) <= 0) tip.bills->hide();
+    for (int seat = 0; seat < int(seats.size()); seat++) _tend(seat, dt);
+    _player_serves();
+}
+
+// ---- guests come
+
+float DinerTables::_rush() const {
+    const Pile *plates = kitchen_pile();
+    return plates ? 1 + float(std::min(plates->count(), RUSH_MOST_PLATES)) / RUSH_PLATES : 1;
+}
+
+// The first one of any table that has one.
+std::optional<int> DinerTables::_free_seat() const {
+    std::vector<int> free;
+    for (int first = 0; first < int(seats.size()); first += SEATS_A_TABLE) {
+        if (!seats[first].guest)
+            free.push_back(first);
+        else if (!seats[first + 1].guest)
+            free.push_back(first + 1);
+    }
+    if (free.empty()) return std::nullopt;
+    return free[UtilityFunctions::randi() % free.size()];
+}
+
+void DinerTables::_spawn() {
+    const std::optional<int> free = _free_seat();
+    if (!free) return;
+    Seat &seat = seats[*free];
+    Customer *guest = memnew(Customer);
+    guest->setup(DISH, 1, UtilityFunctions::randf() < VIP_SHARE);
+    guest->set_position(Vector3(GATE_X + float(UtilityFunctions::randf_range(-0.5, 0.5)), 0, STREET_Z));
+    guest->walk_to({Vector3(seat.pos.x, 0, FORECOURT_Z), seat.pos + Vector3(0, 0, AISLE_M), seat.pos});
+    Item::root->add_child(guest);
+    _clear(seat);
+    seat.guest = guest;
+}
+
+void DinerTables::_clear(Seat &seat) {
+    if (seat.plate) seat.plate->queue_free();
+    seat = {seat.pos, seat.table};
+}
+
+// ---- they sit and eat
+
+static void pose(Customer &guest, float body_y, float legs, float left_arm, float right_arm) {
+    posing::ease_height(guest.parts[Walker::BODY], body_y);
+    posing::ease_roll(guest.parts[Walker::BODY], 0);
+    posing::ease_pitch(guest.parts[Walker::LEG_L], legs);
+    posing::ease_pitch(guest.parts[Walker::LEG_R], legs);
+    posing::ease_pitch(guest.parts[Walker::ARM_L], left_arm);
+    posing::ease_pitch(guest.parts[Walker::ARM_R], right_arm);
+    guest.mark_pose();
+}
+
+// Each turn, for a walker who comes into view stands up straight. Everybody spoons at his own time.
+static void pose_at_table(Customer &guest, bool eating) {
+    const double beat = 4 * (posing::clock_s() + double(guest.get_instance_id() % 7));
+    const float spoon = 1 + 0.6f * std::max(0.0f, float(std::sin(beat)));
+    pose(guest, -0.3f, 1.35f, eating ? spoon : 0, eating ? 0.7f : 0);
+}
+
+static void sit_down(DinerTables::Seat &seat) {
+    Customer &guest = *seat.guest;
+    seat.seated = true;
+    guest.set_position(seat.pos);
+    guest.velocity = Vector3();
+    guest.idle = true; // no more walking poses
+    guest.idle_count = guest.stack->count();
+    posing::ease_yaw(guest.model, posing::yaw_toward(seat.table - seat.pos));
+    guest.show_bubble(true);
+}
+
+void DinerTables::_tend(int index, float dt) {
+    Seat &seat = seats[index];
+    if (seat.guest.is_lost()) _clear(seat);
+    if (!seat.guest) return;
+    if (!seat.seated && seat.guest->arrived()) sit_down(seat);
+    if (!seat.seated) return;
+    if (World::in_view(seat.pos, 6)) pose_at_table(*seat.guest, seat.plate);
+    if (seat.plate && (seat.eat_s -= dt) <= 0) _pay(index);
+}
+
+std::vector<int> DinerTables::waiting() const {
+    std::vector<int> found;
+    for (int i = 0; i < int(seats.size()); i++)
+        if (seats[i].hungry() && !seats[i].claimed) found.push_back(i);
+    std::ranges::sort(found, std::greater(), [this](int i) { return seats[i].guest->order->wait; });
+    return found;
+}
+
+void DinerTables::serve(int index, Item *plate) {
+    Seat &seat = seats[index];
+    seat.plate = plate;
+    seat.eat_s = MEAL_S;
+    seat.claimed = false;
+    plate->fly_to(on_table(seat, 0.28f), 0.35f);
+    seat.guest->show_bubble(false);
+    seat.guest->pop_text(seat.guest->mood_mult() >= 1 ? ":D" : ":)");
+    Sfx::inst->play_at("item_give", seat.table, get_instance_id());
+}
+
+// One plate a turn. A waiter's claim doesn't stop him.
+void DinerTables::_player_serves() {
+    Player *player = world->player;
+    if (!player->stack->has_kind(DISH)) return;
+    for (int i = 0; i < int(seats.size()); i++) {
+        if (!seats[i].hungry() || ground_distance(seats[i].table, player->get_position()) > PLAYER_REACH_M) continue;
+        serve(i, Object::cast_to<Item>(player->stack->take(DISH)));
+        return;
+    }
+}
+
+// ---- they pay and go
+
+static void walk_out(Customer &guest) {
+    const Vector3 from = guest.get_position();
+    pose(guest, 0, 0, 0, 0);
+    guest.order->leaving = true;
+    guest.walk_to({from + Vector3(0, 0, AISLE_M), Vector3(from.x, 0, FORECOURT_Z), Vector3(from.x + 1, 0, STREET_Z)});
+}
+
+void DinerTables::_pay(int index) {
+    Seat &seat = seats[index];
+    Customer &guest = *seat.guest;
+    const float mood = guest.mood_mult();
+    const double asked = SellCounter::price_mult * double(FarmData::PRICE()[DISH]) * (guest.order->vip ? VIP_PAYS : 1);
+    const int price = int(std::lround(mood * asked));
+    const int tip = int(std::lround(price * (mood >= 1 ? TIP_HAPPY : mood >= 0.7f ? TIP_CONTENT : 0)));
+    const int total = price + tip;
+    cash->add_money(total, guest.get_global_position() + Vector3(0, 0.5f, 0), std::max(1, total / 6));
+    guest.pop_text(tip > 0 ? vformat("+$%d\nTIP $%d", total, tip) : vformat("+$%d", total));
+    Sfx::inst->play_at("sale", seat.table, get_instance_id());
+    if (tip > 0) {
+        Tip &left = tips[index / SEATS_A_TABLE];
+        left.bills->set_position(on_table(seat, 0.31f) + Vector3(0, 0, 0.12f));
+        left.bills->show();
+        left.shown_s = TIP_LIES_S;
+    }
+
+    world->note_mood(mood, "diner");
+    world->mission_event("sell", DISH, 1);
+    World::stat(String("sold:") + DISH, 1);
+    if (mood >= 1) world->mission_event("happy", "", 1);
+    walk_out(guest);
+    _clear(seat);
+}

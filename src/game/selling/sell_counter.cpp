@@ -1,0 +1,174 @@
+#include "src/game/sell_counter.h"
+
+#include "src/game/customer.h"
+#include "src/game/item.h"
+#include "src/game/models.h"
+#include "src/game/money.h"
+#include "src/game/pile.h"
+#include "src/game/sfx.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/label3d.hpp>
+
+constexpr double PRICE_RISE_A_LEVEL = 0.35; // of the base price
+constexpr float VIP_PAYS = 3;               // times the price
+constexpr float LOST_BELOW_MOOD = 0.5f;
+constexpr size_t LOSING_SALES = 3; // so many lost within LOSING_WITHIN_S, and the player hears of it
+constexpr float LOSING_WITHIN_S = 20;
+constexpr int NEW_SHOPPERS_A_FRAME = 2; // on the whole farm
+constexpr float EXIT_LANE_X = 2.3f;     // beside the line
+constexpr Vector3 TILL(-0.9f, 1.3f, 0); // where the bills come from
+
+float SellCounter::price_mult = 1;
+
+static uint64_t built_frame = UINT64_MAX;
+static int built_in_frame = 0;
+
+void statics_sell_counter() {
+    SellCounter::price_mult = 1;
+    SellCounter::level_bonus().clear();
+    built_frame = UINT64_MAX;
+}
+
+Dictionary &SellCounter::level_bonus() {
+    static Dictionary bonus;
+    return bonus;
+}
+
+void SellCounter::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("unit_price"), &SellCounter::unit_price);
+    ClassDB::bind_method(D_METHOD("set_level", "l"), &SellCounter::set_level);
+    ClassDB::bind_method(D_METHOD("give", "front"), &SellCounter::give);
+    ClassDB::bind_method(D_METHOD("serve", "front"), &SellCounter::serve);
+    ClassDB::bind_method(D_METHOD("_pay", "k", "n", "vip", "m", "quiet"), &SellCounter::_pay, DEFVAL(false));
+}
+
+void SellCounter::_ready() {
+    slow_join();
+    if (products.is_empty()) products = Array::make(product);
+    add_child(Models::flatten(Models::counter(color), "counter_" + color.to_html(), true, true));
+    _build_stock();
+    price_label = Models::label("", 48, mu::H("c5f542"), Vector3(0, 2.2f, 0.3f), this, true, 12);
+    set_level(level);
+}
+
+void SellCounter::_build_stock() {
+    const bool alive = Item::ANIMALS().has(product); // animals stand side by side
+    stock = memnew(Pile);
+    stock->flat = alive;
+    stock->cols = alive ? 2 : 4;
+    stock->rows = 2;
+    stock->spacing = alive ? Vector2(0.9f, 0.5f) : Vector2(0.62f, 0.48f);
+    stock->layer_h = Models::ITEM_HEIGHT().get(product, 0.3);
+    stock->show_max = stock->cols * stock->rows;
+    stock->sign_y = 2.5f;
+    stock->set_position(Vector3(0.35f, 1.02f, -0.05f));
+    add_child(stock);
+}
+
+void SellCounter::_exit_tree() {
+    for (const Variant &idle : pool) memdelete(Object::cast_to<Customer>(idle));
+    pool.clear();
+}
+
+int SellCounter::unit_price() const { return int(std::lround(base_price * (1 + PRICE_RISE_A_LEVEL * (level - 1)))); }
+
+void SellCounter::set_level(int to) {
+    level = to;
+    price_label->set_text(vformat("$%d", unit_price()));
+}
+
+// ---- selling
+
+void SellCounter::give(Customer *front) {
+    front->receive(Object::cast_to<Item>(stock->take(front->order->kind)));
+    Sfx::inst->play_at("item_give", get_global_position(), get_instance_id());
+}
+
+void SellCounter::serve(Customer *front) {
+    CustomerBrain &order = *front->order.ptr();
+    front->pop_text(vformat("+$%d", _pay(order.kind, order.want, order.vip, front->mood_mult())));
+    Sfx::inst->play_at("sale", get_global_position(), get_instance_id());
+
+    order.leaving = true;
+    front->show_bubble(false);
+    const float lane = get_global_position().x + EXIT_LANE_X;
+    front->walk_to({Vector3(lane, 0, front->get_position().z + 0.6f), Vector3(lane, 0, spawn_z + 2)});
+    queue.pop_front();
+    for (int i = 0; i < queue.size(); i++) Object::cast_to<Customer>(queue[i])->walk_to({slot(i)});
+}
+
+int SellCounter::_pay(const String &kind, int n, bool vip, float mood, bool quiet) {
+    const float asked = float(unit_price()) * price_mult * (vip ? VIP_PAYS : 1) * mood;
+    const int each = std::max(1, int(std::lround(asked * double(level_bonus().get(kind, 1.0)))));
+    const int total = each * n;
+    if (quiet) {
+        cash->add_quiet(total, each);
+        settle_pending = true;
+    } else {
+        cash->add_money(total, get_global_position() + TILL, each);
+    }
+    if (world) {
+        world->note_mood(mood, "stall");
+        world->mission_event("sell", kind, n);
+        World::stat("sold:" + kind, n);
+        if (mood >= 1) world->mission_event("happy", "", 1);
+    }
+    if (mood < LOST_BELOW_MOOD) _lost();
+    return total;
+}
+
+void SellCounter::_lost() {
+    lost_times.push_back(clock);
+    while (clock - lost_times.front() > LOSING_WITHIN_S) lost_times.pop_front();
+    if (lost_times.size() < LOSING_SALES) return;
+    lost_times.clear();
+    Sfx::inst->play("stall_losing");
+}
+
+void SellCounter::settle_cash() {
+    cash->settle();
+    settle_pending = cash->quiet_unit != 0;
+}
+
+// ---- shoppers get bodies
+
+// Rationed, so that a stall that comes into view doesn't build its whole line in one frame.
+static bool may_build() {
+    const uint64_t frame = Engine::get_singleton()->get_process_frames();
+    if (frame != built_frame) built_in_frame = 0;
+    built_frame = frame;
+    return built_in_frame++ < NEW_SHOPPERS_A_FRAME;
+}
+
+// Null: not in this frame.
+Customer *SellCounter::_shopper_for(const Ghost &record) {
+    for (int i = 0; i < pool.size(); i++) {
+        Customer *idle = Object::cast_to<Customer>(pool[i]);
+        if (idle->order->kind != record.kind) continue;
+        pool.remove_at(i);
+        idle->reuse(record.n, record.vip);
+        return idle;
+    }
+    if (!may_build()) return nullptr;
+    Customer *shopper = memnew(Customer);
+    shopper->setup(record.kind, record.n, record.vip);
+    shopper->pool = pool;
+    return shopper;
+}
+
+void SellCounter::show_ghosts() {
+    while (!ghosts.empty()) {
+        const Ghost &record = ghosts.front();
+        Customer *shopper = _shopper_for(record);
+        if (!shopper) return;
+        shopper->order->wait = record.wait; // patience used up out of view stays used
+        const Vector3 spot = slot(int(queue.size()));
+        shopper->set_position(record.walk ? Vector3(spot.x, 0, spawn_z) : spot);
+        if (record.walk) shopper->walk_to({spot});
+        Item::root->add_child(shopper);
+        queue.append(shopper);
+        pop_ghost();
+    }
+}

@@ -1,0 +1,281 @@
+#include "src/game/truck_depot.h"
+
+#include "src/game/farm_data.h"
+#include "src/game/hud.h"
+#include "src/game/models/kit/parts.h"
+#include "src/game/money.h"
+#include "src/game/pile.h"
+#include "src/game/sell_counter.h"
+#include "src/game/sfx.h"
+#include "src/game/tips.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/interval_tweener.hpp>
+#include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+using parts::Paint;
+
+// The trip.
+constexpr float ROAD_Z = 26, PARKED_Z = 1.9f;
+constexpr float DRIVE_IN_S = 2.2f, START_S = 0.4f, DRIVE_OFF_S = 2;
+constexpr float NEXT_TRUCK_S = 8, NEXT_TRUCK_AT_NIGHT_S = 16;
+
+// The order.
+constexpr float STALLS_WITHIN_M = 30; // along the farm
+constexpr double VIP_ORDER = 1.4;     // times as much
+constexpr float ALLOWED_S = 25, ALLOWED_A_GOOD_S = 2.5f;
+constexpr float VIP_PATIENCE = 0.8f, NIGHT_PATIENCE = 1.4f;
+
+// The pay, as factors on the goods' base price.
+constexpr double FARM_PAYS = 2.5, DOCK_PAYS = 1.8, A_STAR_ADDS = 0.15, VIP_PAYS = 2.2, ANGRY_PAYS = 0.4;
+constexpr Vector3 PAID_FROM(0, 1.5f, 0.9f);
+
+// The longer the trader waits, the less he pays. A band ends at a multiple of the order's good time.
+static constexpr struct Band {
+    float speed, ends;
+    Paint color;
+} BANDS[] = {{1, 1, "c5f542"}, {0.75f, 1.6f, "ffca28"}, {0.5f, 4, "ff5252"}};
+static constexpr const Band &FAST = BANDS[0], &LATE = BANDS[1];
+
+bool TruckDepot::night = false;
+float TruckDepot::tip_mult = 1;
+
+static int between(int least, int most) { return int(UtilityFunctions::randi_range(least, most)); }
+static int base_price(const String &kind) { return FarmData::PRICE().get(kind, 0); }
+
+void TruckDepot::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("arrive"), &TruckDepot::arrive);
+    ClassDB::bind_method(D_METHOD("hurry"), &TruckDepot::hurry);
+    ClassDB::bind_method(D_METHOD("on_full"), &TruckDepot::on_full);
+    ClassDB::bind_method(D_METHOD("on_late"), &TruckDepot::on_late);
+    ClassDB::bind_method(D_METHOD("_update_board"), &TruckDepot::_update_board);
+    ClassDB::bind_method(D_METHOD("_parked"), &TruckDepot::_parked);
+    ClassDB::bind_method(D_METHOD("_gone"), &TruckDepot::_gone);
+}
+
+static Pile *make_bed() {
+    Pile *bed = memnew(Pile);
+    bed->cols = 3;
+    bed->rows = 4;
+    bed->spacing = Vector2(0.52f, 0.55f);
+    bed->layer_h = 0.34f;
+    bed->show_max = 12;
+    bed->sign_off = true;
+    bed->set_position(Vector3(0, 0.84f, 0.85f));
+    return bed;
+}
+
+void TruckDepot::_ready() {
+    body = body_plain = _add_truck(body_color, "truck_" + body_color.to_html());
+    body_gold = _add_truck(mu::H("ffc107"), "truck_gold");
+    core_join(make_bed());
+    body->add_child(bed);
+
+    cash = memnew(CashTile);
+    cash->set_position(Vector3(2.6f, 0, -1.25f));
+    add_child(cash);
+
+    zone.instantiate();
+    zone->mode = "give";
+    zone->pile = bed;
+    zone->group = id;
+    zone->active = false;
+    zone->pos = get_global_position() + Vector3(0, 0, -1.25f);
+    zone->size = Vector2(3, 1.8f);
+
+    board_label = Models::label("", 44, Color(1, 1, 1), Vector3(0, 3.6f, PARKED_Z), this, true, 12);
+    timer_label = Models::label("", 40, FAST.color, Vector3(0, 4.55f, PARKED_Z), this, true, 12);
+    vip_label = Models::label("VIP", 64, mu::H("ffd54f"), Vector3(0, 5.5f, PARKED_Z), this, true, 14);
+    for (Label3D *label : {board_label, timer_label, vip_label}) label->hide();
+}
+
+Node3D *TruckDepot::_add_truck(const Color &paint, const String &key) {
+    Node3D *truck = Models::flatten(Models::truck(paint), key);
+    mu::rot_y(truck, parts::PI);
+    truck->set_position(Vector3(0, 0, ROAD_Z));
+    truck->hide();
+    add_child(truck);
+    return truck;
+}
+
+void TruckDepot::_set_body(Node3D *truck) {
+    if (truck == body) return;
+    body->hide();
+    body->remove_child(bed);
+    truck->add_child(bed);
+    body = truck;
+}
+
+// ---- a truck comes
+
+void TruckDepot::arrive() {
+    vip = std::exchange(vip_next, false);
+    _set_body(vip ? body_gold : body_plain);
+    _new_order();
+    state = ARRIVE;
+    body->set_position(Vector3(0, 0, ROAD_Z));
+    body->show();
+    Ref<Tween> drive = create_tween();
+    drive->tween_property(body, "position:z", PARKED_Z, DRIVE_IN_S)
+        ->set_trans(Tween::TRANS_QUAD)
+        ->set_ease(Tween::EASE_OUT);
+    drive->tween_callback(Callable(this, "_parked"));
+}
+
+void TruckDepot::_new_order() {
+    order.clear();
+    if (kinds.is_empty())
+        _order_for_farm();
+    else
+        _order_for_dock();
+    order_changed();
+
+    int goods = 0;
+    for (const Need &need : need_list) goods += need.n;
+    good_time = (ALLOWED_S + ALLOWED_A_GOOD_S * float(goods)) * (vip ? VIP_PATIENCE : 1) * (night ? NIGHT_PATIENCE : 1);
+    elapsed = 0;
+}
+
+// Orders grow with the factory, and with the first eight that were delivered.
+void TruckDepot::_order_for_dock() {
+    const String kind = kinds[0];
+    const int usual = between(5, 7) + 3 * level + std::min(orders_done, 8);
+    order[kind] = vip ? int(usual * VIP_ORDER) : usual;
+    const String second = vip ? world->vip_extra(kind) : String();
+    if (!second.is_empty()) order[second] = 2 * level + 6;
+}
+
+static Array goods_on_sale(const Array &counters, float x, float within) {
+    Array goods;
+    for (const Variant &entry : counters) {
+        const SellCounter *counter = Object::cast_to<SellCounter>(entry);
+        if (std::abs(counter->get_global_position().x - x) > within) continue;
+        for (const Variant &kind : counter->products)
+            if (!goods.has(kind)) goods.append(kind);
+    }
+    return goods;
+}
+
+// Up to three goods; their amounts grow with the first nine orders.
+void TruckDepot::_order_for_farm() {
+    const float x = get_global_position().x;
+    Array goods = goods_on_sale(world->counters, x, STALLS_WITHIN_M);
+    if (goods.is_empty()) goods = goods_on_sale(world->counters, x, INFINITY);
+    goods.shuffle();
+    const int lines = std::min(int(goods.size()), between(1, 3));
+    for (int i = 0; i < lines; i++) order[goods[i]] = between(6, 10) + 2 * std::min(orders_done, 9);
+}
+
+void TruckDepot::_parked() {
+    state = WAIT;
+    hurried = false;
+    zone->accepts = order.duplicate();
+    zone->active = true;
+    board_label->show();
+    timer_label->show();
+    vip_label->set_visible(vip);
+    _update_board();
+
+    Sfx::inst->play_at("toot", get_global_position());
+    if (vip) {
+        PackedStringArray goods;
+        for (const Need &need : need_list) goods.append(need.kind.to_upper());
+        world->hud->toast(vformat("VIP TRUCK! %s", String(" + ").join(goods)));
+    }
+    world->tips->show(vip ? "vip" : "truck");
+}
+
+// ---- it waits
+
+int TruckDepot::reward() const {
+    double base = 0;
+    for (const Need &need : need_list) base += need.n * base_price(need.kind);
+    return int(base * (kinds.is_empty() ? FARM_PAYS : DOCK_PAYS) * speed_mult() * (1 + A_STAR_ADDS * stars) *
+               (vip ? VIP_PAYS : 1) * tip_mult);
+}
+
+int TruckDepot::_delivered_value() const {
+    int value = 0;
+    for (const PileCore::KindCount &loaded : bed->counts) value += loaded.n * base_price(loaded.kind);
+    return value;
+}
+
+void TruckDepot::_update_board() {
+    PackedStringArray lines;
+    for (const Need &need : need_list)
+        lines.append(vformat("%s %d/%d", need.kind.to_upper(), std::min(bed->count_kind(need.kind), need.n), need.n));
+    const String board = String("\n").join(lines);
+    if (board != board_label->get_text()) board_label->set_text(board);
+
+    const Band *band = BANDS;
+    while (speed_mult() < band->speed) band++;
+    const int left_s = std::max(0, int(std::ceil(band->ends * good_time - elapsed)));
+    const String timer = vformat("$%d   %d:%02d", reward(), left_s / 60, left_s % 60);
+    if (timer == timer_label->get_text()) return;
+    timer_label->set_text(timer);
+    timer_label->set_modulate(band->color);
+}
+
+void TruckDepot::hurry() { Sfx::inst->play("truck_hurry"); }
+
+// ---- it leaves
+
+void TruckDepot::on_full() {
+    const int pay = reward();
+    const float speed = speed_mult();
+    cash->add_money(pay, get_global_position() + PAID_FROM, std::max(10, pay / 40));
+    world->hud->fly_money(pay, get_global_position() + Vector3(0, 2, PARKED_Z));
+    if (speed >= FAST.speed) _cheer();
+    if (speed < LATE.speed) world->hud->toast("SLOW...", Hud::TOAST_WARNING);
+    if (vip) Sfx::inst->buzz(200);
+    Sfx::inst->play(vip ? "jingle_star" : "jingle_small");
+
+    orders_done++;
+    world->note_mood(speed, "truck");
+    world->order_done(this, speed, pay);
+    for (const Need &need : need_list) World::stat("ship:" + need.kind, need.n);
+    _leave();
+}
+
+void TruckDepot::_cheer() {
+    Label3D *label = Models::label(vip ? "VIP FAST!" : "FAST!", 56, FAST.color, Vector3(0, 3, PARKED_Z), this, true, 8);
+    Ref<Tween> rise = label->create_tween();
+    rise->tween_property(label, "position:y", 4.2, 0.9);
+    rise->parallel()->tween_property(label, "scale", Vector3(1, 1, 1) * 0.01f, 0.4)->set_delay(0.5);
+    rise->tween_callback(Callable(label, "queue_free"));
+}
+
+void TruckDepot::on_late() {
+    const int pay = int(ANGRY_PAYS * _delivered_value());
+    if (pay > 0) cash->add_money(pay, get_global_position() + PAID_FROM, std::max(5, pay / 20));
+    world->hud->toast(vip ? "VIP TRADER LEFT..." : "TRADER LEFT ANGRY!", Hud::TOAST_REFUSAL);
+    Sfx::inst->play("alert_soft");
+    world->note_mood(0, "angrytruck");
+    _leave();
+}
+
+void TruckDepot::_leave() {
+    state = LEAVE;
+    zone->active = false;
+    zone->accepts.clear();
+    for (Label3D *label : {board_label, timer_label, vip_label}) label->hide();
+    Ref<Tween> drive = create_tween();
+    drive->tween_interval(START_S);
+    drive->tween_property(body, "position:z", ROAD_Z, DRIVE_OFF_S)
+        ->set_trans(Tween::TRANS_QUAD)
+        ->set_ease(Tween::EASE_IN);
+    drive->tween_callback(Callable(this, "_gone"));
+}
+
+void TruckDepot::_gone() {
+    for (const Variant &load : bed->items) Object::cast_to<Node>(load)->queue_free();
+    bed->items.clear();
+    bed->recount();
+    body->hide();
+    state = AWAY;
+    t = night ? NEXT_TRUCK_AT_NIGHT_S : NEXT_TRUCK_S;
+}

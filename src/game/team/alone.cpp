@@ -1,0 +1,24 @@
+// The team of somebody who plays alone. What he has earned with friends before stays his.
+
+#include "src/game/coop.h"
+#include "src/game/coop_ui.h"
+#include "src/game/record.h"
+#include "src/game/save.h"
+#include "src/game/team_ui.h"
+#include "src/game/world.h"
+
+static constexpr struct { const char *unlock, *outfit; } OUTFIT_OF[] = {{"friend", "bestie"}, {"captain", "captain"}};
+
+bool FarmCoop::unlocked(const String &id) const { return record::dictionary(Save::inst->coop, "un").has(id); }
+
+void FarmCoop::apply_unlocks(World *world) const {
+    if (!world || world->visiting) return;
+    for (const auto &[unlock, outfit] : OUTFIT_OF)
+        if (unlocked(unlock) && !world->outfits.has(outfit)) world->outfits.append(outfit);
+}
+
+String FarmCoop::_mul_text(float factor) { return String::num(factor, 2).trim_suffix(".0"); }
+
+bool TeamUI::want_bar() const { return false; }
+void TeamUI::show_profile(const Callable &) {}
+void CoopUI::fill_goals(Hud *) {}

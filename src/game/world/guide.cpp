@@ -1,0 +1,227 @@
+// Where the player should go next: the arrow over the place, the pointer at his feet, and the line of advice.
+
+#include "src/game/advisor.h"
+#include "src/game/bank.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/crop_field.h"
+#include "src/game/events.h"
+#include "src/game/farm_data.h"
+#include "src/game/hud.h"
+#include "src/game/lang.h"
+#include "src/game/mini_map.h"
+#include "src/game/money.h"
+#include "src/game/player.h"
+#include "src/game/posing.h"
+#include "src/game/security.h"
+#include "src/game/tutorial.h"
+#include "src/game/unlock_tile.h"
+#include "src/game/wolves.h"
+#include "src/game/world.h"
+#include "src/game/zone.h"
+
+constexpr float CHOOSE_EVERY_S = 0.2f;
+constexpr float FOX_WITHIN_M = 24, WOLF_WITHIN_M = 24, THIEF_WITHIN_M = 40, GOLD_EGG_WITHIN_M = 16;
+constexpr float CASH_A_METRE = 3;           // what a longer way must bring
+constexpr int64_t CASH_WORTH_A_DETOUR = 80; // with goods on his back
+constexpr float LOAD_UP_TO = 0.7f;          // of his capacity, before he delivers
+constexpr float RIPE_SHARE = 0.08f;         // of a field's plants
+constexpr float PLANT_WITHIN_M = 6;
+constexpr double NEARLY_AFFORDABLE = 0.6;                         // of a pad's price
+constexpr double SAVING_FOR_LAND = 0.5, SMALL_BESIDE_LAND = 0.15; // of the cheapest land's price
+constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3, ADVICE_BEYOND_M = 3;
+constexpr float AREA_REACH_M = 12; // from its middle
+
+// What is owed to the bank next is not there to be spent.
+static int64_t spare_money(const World &world) {
+    const FarmBank *bank = world.bank;
+    const int64_t owed = bank && bank->active() ? int64_t(bank->loan.get("installment", 0)) + bank->overdue() : 0;
+    return std::max<int64_t>(0, world.money - owed);
+}
+
+// The first of the cheapest among the pads that take money now and that `suits` lets through.
+template <typename Suits> static UnlockTile *cheapest_pad(World &world, Suits suits) {
+    UnlockTile *cheapest = nullptr;
+    for (const Variant &entry : world.pads.values()) {
+        UnlockTile *pad = vcast<UnlockTile>(entry);
+        if (!pad || pad->done || (cheapest && pad->remaining() >= cheapest->remaining())) continue;
+        if (suits(*pad) && !world.land_waits(pad)) cheapest = pad;
+    }
+    return cheapest;
+}
+
+// Who has saved half the price of new land is shown only new buildings and small upgrades.
+UnlockTile *World::_best_tile() {
+    const int64_t spare = spare_money(*this);
+    const UnlockTile *land =
+        cheapest_pad(*this, [](const UnlockTile &pad) { return pad.node["kind"] == Variant("land"); });
+    const bool saving = land && double(spare) >= SAVING_FOR_LAND * land->remaining();
+    return cheapest_pad(*this, [&](const UnlockTile &pad) {
+        if (pad.remaining() > spare) return false;
+        if (!saving || pad.lvl == 0) return true;
+        return pad.remaining() <= SMALL_BESIDE_LAND * land->remaining() && !bool(pad.node.get("extra", false));
+    });
+}
+
+// ---- the reasons to go somewhere. Each answers V3_INF when it has none.
+
+static Vector3 place_of(const Node3D *node) { return node ? node->get_global_position() : V3_INF; }
+
+static Vector3 something_urgent(const World &world, const Vector3 &p) {
+    const std::pair<Vector3, float> sights[] = {
+        {world.events->fox_target(), FOX_WITHIN_M},
+        {world.wolves->target(), WOLF_WITHIN_M},
+        {world.security->thief_target(), THIEF_WITHIN_M},
+        {world.events->gold_pos(), GOLD_EGG_WITHIN_M},
+    };
+    for (const auto &[at, within] : sights)
+        if (is_set(at) && ground_distance(at, p) < within) return at;
+    return V3_INF;
+}
+
+static Vector3 cash_to_collect(const World &world, const Vector3 &p) {
+    const CashTile *best = nullptr;
+    double best_score = -INFINITY;
+    int64_t all = 0;
+    for (const Variant &entry : world.cash_tiles) {
+        const CashTile *tile = Object::cast_to<CashTile>(entry);
+        const int64_t total = tile->total();
+        if (total <= 0) continue;
+        all += total;
+        const double score = double(total) - CASH_A_METRE * ground_distance(tile->get_global_position(), p);
+        if (score <= best_score) continue;
+        best_score = score;
+        best = tile;
+    }
+    return world.player->stack->count() == 0 || all >= CASH_WORTH_A_DETOUR ? place_of(best) : V3_INF;
+}
+
+static Vector3 goods_to_move(const World &world, const Vector3 &p) {
+    const StackCarrier *load = world.player->stack;
+    const Ref<Zone> give = load->count() > 0 ? world._best_give_zone(p) : Ref<Zone>();
+    const bool wants_more = give.is_null() || float(load->count()) < LOAD_UP_TO * float(load->total_cap());
+    const Ref<Zone> take = wants_more && !load->is_full() ? world._best_take_zone(p) : Ref<Zone>();
+    return take.is_valid() ? take->pos : give.is_valid() ? give->pos : V3_INF;
+}
+
+static const CropField *ripe_field(const World &world) {
+    if (world.player->stack->is_full()) return nullptr;
+    for (const Variant &entry : world.fields.values()) {
+        const CropField *field = Object::cast_to<CropField>(entry);
+        if (field->alive_ratio() > RIPE_SHARE && world._has_sink(field->crop)) return field;
+    }
+    return nullptr;
+}
+
+// Nowhere while he is harvesting already.
+static Vector3 plant_in(const CropField *field, const Vector3 &p) {
+    return !field || field->contains(p) ? V3_INF : field->random_alive(p, PLANT_WITHIN_M);
+}
+
+static Vector3 pad_to_start_on(const World &world) {
+    const int64_t spare = spare_money(world);
+    if (spare == 0) return V3_INF;
+    for (const Variant &entry : world.pads.values()) {
+        const UnlockTile *pad = vcast<UnlockTile>(entry);
+        if (pad && !pad->done && NEARLY_AFFORDABLE * pad->remaining() <= double(spare)) return place_of(pad);
+    }
+    return V3_INF;
+}
+
+Vector3 World::_tut_target(const String &kind) {
+    if (kind == "pick") return plant_in(vcast<CropField>(fields.get("field_corn", Variant())), player->get_position());
+    if (kind == "upgrade") return place_of(_best_tile());
+    if (kind == "give")
+        for (const Ref<Zone> zone : zones)
+            if (zone->group == "stall_corn") return zone->pos;
+    if (kind == "cash")
+        for (const Variant &entry : cash_tiles)
+            if (const CashTile *tile = Object::cast_to<CashTile>(entry); tile->total() > 0) return place_of(tile);
+    return V3_INF;
+}
+
+Vector3 World::_compute_guide() {
+    const String lesson = tutorial ? tutorial->kind() : String();
+    if (!lesson.is_empty() && lesson != "wait") return _tut_target(lesson);
+
+    const Vector3 p = player->get_position();
+    if (const Vector3 at = something_urgent(*this, p); is_set(at)) return at;
+    if (const UnlockTile *pad = _best_tile()) return place_of(pad);
+    if (const Vector3 at = cash_to_collect(*this, p); is_set(at)) return at;
+    if (const Vector3 at = goods_to_move(*this, p); is_set(at)) return at;
+    if (const CropField *field = ripe_field(*this)) return plant_in(field, p);
+    return pad_to_start_on(*this);
+}
+
+Vector3 World::_guide_target() {
+    guide_refresh -= float(get_process_delta_time());
+    if (guide_refresh <= 0) {
+        guide_refresh = CHOOSE_EVERY_S;
+        _rebuild_sinks();
+        guide_at = _compute_guide();
+    }
+    return guide_at;
+}
+
+// ---- showing it
+
+void World::_update_guide(float dt) {
+    guide_time += dt;
+    const Vector3 at = _guide_target(), p = player->get_position();
+    const float away = is_set(at) ? ground_distance(at, p) : 0;
+    guide_arrow->set_visible(away >= ARROW_BEYOND_M);
+    guide_pointer->set_visible(away > POINTER_BEYOND_M);
+    if (!is_set(at)) return;
+
+    const Vector3 hover = at + Vector3(0, 2.4f + 0.25f * std::sin(5 * guide_time), 0);
+    guide_arrow->set_position(guide_arrow->get_position().lerp(hover, posing::ease_share(10, dt)));
+    posing::ease_yaw(guide_arrow, 2 * guide_time);
+    if (away <= POINTER_BEYOND_M) return;
+    const Vector3 toward = Vector3(at.x - p.x, 0, at.z - p.z) / away;
+    guide_pointer->set_position(p + toward * 1.25f + Vector3(0, 0.08f, 0));
+    posing::ease_yaw(guide_pointer, posing::yaw_toward(toward));
+}
+
+// ---- the line of advice
+
+// The marks keep the price readable inside Arabic.
+static String with_price(const String &text, int64_t price) {
+    return text + "   " + String::chr(0x2066) + "$" + Hud::fmt(price) + String::chr(0x2069);
+}
+
+// Empty when the player can do nothing about it now.
+static Dictionary advice_on(const World &world, const Dictionary &alert) {
+    const Array fixes = alert.get("fixes", Array());
+    const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);
+    const Vector3 here = world.player->get_position();
+    if (fix.has("hire")) {
+        if (world.hire_waits(fix["hire"])) return Dictionary();
+        const String text = with_price(Lang::t(fix["text"]).get_slice(" - ", 0), fix["price"]);
+        return D({{"text", text}, {"at", here}, {"hire", fix["hire"]}, {"price", fix["price"]}});
+    }
+    if (fix.has("med")) return D({{"text", Lang::t(fix["text"])}, {"at", here}, {"med", true}});
+    const Vector3 at = alert.get("at", V3_INF);
+    const String deed = alert.get("fix", "");
+    return is_set(at) && !deed.is_empty() ? D({{"text", Lang::t(deed)}, {"at", at}}) : Dictionary();
+}
+
+static String describe(const UnlockTile &pad) {
+    PackedStringArray words;
+    for (const String &line : pad.title.split("\n")) words.append(Lang::t(line));
+    String where;
+    for (const Dictionary area : FarmData::REGIONS())
+        if (std::abs(pad.get_global_position().x - float(area["x"])) <= AREA_REACH_M)
+            where = " - " + Lang::t(MiniMap::short_name(area["id"]));
+    return with_price(String(" ").join(words) + where, pad.remaining());
+}
+
+Dictionary World::next_step() {
+    if (tutorial || visiting) return Dictionary();
+    for (const Variant &alert : advisor->alerts)
+        if (const Dictionary advice = advice_on(*this, alert); !advice.is_empty()) return advice;
+
+    const UnlockTile *pad = _best_tile();
+    const bool saving = !pad;
+    if (saving && !bank->active()) pad = cheapest_pad(*this, [](const UnlockTile &) { return true; });
+    if (!pad || ground_distance(place_of(pad), player->get_position()) <= ADVICE_BEYOND_M) return Dictionary();
+    return D({{"saving", saving}, {"text", describe(*pad)}, {"at", place_of(pad)}});
+}
