@@ -24,7 +24,8 @@ public:
     static const Array &LIST();           // of [key, text, [three goals]]
     static Array info(const String &key); // its row; empty when there is none
     static int max_stars();
-    static String goal_text(const Array &row, int i);
+    static int64_t goal(const Array &row, int t); // number t, from 0; beyond the last it stays the last
+    static String goal_text(const Array &row, int t);
 
     int stars() const;
     int tier(const String &key) const;
@@ -36,12 +37,11 @@ public:
     void add_bonus(int n);
 
     Dictionary to_save() const;
-    void load_from(const Dictionary &record);
+    void load_from(const Dictionary &saved);
 
 protected:
     static void _bind_methods() {}
 
 private:
-    void _check(const Array &row);
     void _pay(const Array &row, int t);
 };

@@ -23,6 +23,8 @@ public:
     static const Dictionary &ANIMAL(); // sticker: name
     static const Dictionary &RARE();   // sticker: name
     static const Dictionary &EVENTS(); // type of event: sticker
+    static String title(int page);
+    static Array stickers(int page);
     static String name_of(const String &id);
     static int total();
 
@@ -35,7 +37,7 @@ public:
 
     void _process(double delta) override;
     Dictionary to_save() const;
-    void load_from(const Dictionary &record);
+    void load_from(const Dictionary &saved);
 
 protected:
     static void _bind_methods() {}

@@ -32,7 +32,7 @@ public:
 
     void _process(double delta) override;
     Dictionary to_save() const;
-    void load_from(const Dictionary &record);
+    void load_from(const Dictionary &saved);
 
 protected:
     static void _bind_methods();

@@ -37,7 +37,7 @@ public:
 
     void _ready() override;
     Dictionary to_save() const;
-    void load_from(const Dictionary &record);
+    void load_from(const Dictionary &saved);
 
 protected:
     static void _bind_methods() {}
@@ -48,7 +48,7 @@ private:
 
     void _tick(double delta);
     void _offer_calendar();
-    PackedStringArray _pay_day(const Dictionary &day);
+    PackedStringArray _pay_day(int index);
     Array _candidates(int levels) const;
     void _new_tasks();
     void _pay_task(const Dictionary &task);

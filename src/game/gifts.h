@@ -48,7 +48,7 @@ public:
 
     void _ready() override;
     Dictionary to_save() const;
-    void load_from(const Dictionary &record);
+    void load_from(const Dictionary &saved);
 
 protected:
     static void _bind_methods() {}
@@ -57,5 +57,5 @@ private:
     void _tick(double delta);
     Dictionary _add_box(int tier, const String &why, int at);
     Array _kinds_in(const Dictionary &box) const;
-    int _stock(const String &kind, int count); // answers how many found no room
+    int _stock(const String &kind, int count); // answers how many found room
 };

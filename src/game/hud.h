@@ -90,7 +90,7 @@ public:
     void show_hint(bool on);
 
     void refresh_panel();      // fills the open panel or sheet again, at once
-    void refresh_goals();      // the same, if it is GOALS
+    void refresh_goals();      // if it is GOALS, and as soon as no finger is on it
     bool overlay_free() const; // no panel, sheet or card is open
     void _clear_overlay();     // closes whichever is
 
@@ -180,8 +180,14 @@ public:
 
     void show_minimap(World *farm);
     static float _map_w() { return 570; }
+    void _add_above_map(Button *button, float gap); // in the middle of the screen; its text is set translated
     void _update_next(float dt);
 
+private:
+    void _build_next_button();
+    void _take_next_step();
+
+public:
     // hud/palette.cpp: one colour for one role, wherever it shows.
     static const Color &INFO_FILL(), &INFO_EDGE(), &INFO_SEASON(), &INFO_EVENT(), &INFO_EVENT_INK(), &FLY_MONEY();
     static const Color &PROMPT_ACCENT(), &PROMPT_NO_EDGE(), &PROMPT_NO_INK();
@@ -198,6 +204,9 @@ public:
     // hud/icons.cpp: the picture of each kind of thing. It is clear at first and fills in by itself.
     static PanelContainer *_icon(const Ref<Texture2D> &texture, float size); // framed
     static Ref<Texture2D> _item_icon(const String &kind);
+    static Ref<Texture2D> _animal_icon(const String &product);
+    static Ref<Texture2D> _egg_icon(); // the golden one
+    static Ref<Texture2D> _trophy_icon();
     static Ref<Texture2D> _extra_icon(const String &type);
     static Ref<Texture2D> _pet_icon(const String &id);
     static Ref<Texture2D> _outfit_icon(const String &id);
@@ -210,7 +219,7 @@ public:
     static Ref<Texture2D> gift_pic(const String &kind, const String &what); // large; null when there is none
     void _helper_legend(); // the four role buttons, appended to market_box
 
-    // hud/input.cpp: nothing is rebuilt under a finger.
+    // hud/input.cpp: nothing is rebuilt under a finger, or while one of its fields is typed in.
     bool finger_down = false, refresh_pending = false;
 
     void _input(const Ref<InputEvent> &event) override;
@@ -300,6 +309,7 @@ public:
     void pulse_side_buttons(bool on);
     Button *_side_button(const String &text, const Color &color, const Callable &action);
     Array _side_items() const;
+    void _add_control(Control *control); // over the farm and under the overlay; a touch on it never steers
     void _layout_side();
     void _side_buttons(bool shown);
     void _set_menu(bool open);
@@ -461,8 +471,7 @@ public:
     Button *gift_chip = nullptr;
     TextureRect *gift_icon = nullptr;
     Label *gift_label = nullptr;
-    String gift_sig;    // of the picture shown
-    int gift_ready = 0; // boxes, as last shown
+    int gift_ready = 0, gift_secs = -1; // boxes, and seconds to the next one, as last shown
     Ref<Tween> gift_tween;
 
     void _build_gift_chip();
@@ -557,6 +566,7 @@ class StarBadge : public Control {
 public:
     bool lit = false;
 
+    static StarBadge *make(bool lit, float size);
     void _draw() override;
 
 protected:

@@ -19,8 +19,8 @@ public:
     static void fill_area(Hud *hud);
     static void fill_album(Hud *hud);
 
-    static Ref<Texture2D> _cal_icon(Hud *hud, int day);
-    static Ref<Texture2D> _sticker(Hud *hud, const String &id);
+    static Ref<Texture2D> _cal_icon(int day);
+    static Ref<Texture2D> _sticker(const String &id);
 
 protected:
     static void _bind_methods() {}

@@ -24,13 +24,15 @@ public:
 
     static const Array &BUILD_KINDS(); // of nodes that count as buildings
     static bool has_list(const String &area);
+    static Array buildings(const String &area); // its nodes of these kinds, without what the player has added
     static String sell_kind(const String &area); // the good of its first stall; "": none
     static int sell_goal(const String &kind);
-    static bool has_dock(const String &area);
     static String region_at(float x);
 
     Array items(const String &area) const;       // of [text, have, goal]
     Vector2i progress(const String &area) const; // items reached, items
+    bool is_done(const String &area) const;
+    Array shown() const; // the areas with something on their list: unfinished first, then the newest first
     String current() const;                      // the newest list that has something left to do; "": none
     int64_t reward_cash() const;
 
@@ -41,7 +43,7 @@ public:
 
     void _process(double delta) override;
     Dictionary to_save() const;
-    void load_from(const Dictionary &record);
+    void load_from(const Dictionary &saved);
 
 protected:
     static void _bind_methods() {}
@@ -52,6 +54,7 @@ private:
 
     void _on_opened(const String &area);
     void _fireworks(float x);
+    void _count(const String &area, const char *key, int64_t n);
     void _complete(const String &area);
     void _show_line();
 };

@@ -41,6 +41,7 @@ public:
     static void pop(Control *control, float from); // from this scale to 1, a little beyond on the way
     static Button *lang_button(int size, const Vector2 &min_size);
     static float text_width(const String &text, int size);
+    static int fitting_size(const String &text, float width, int largest, int smallest);
 
     // By kind of message: information, success, warning, refusal.
     static const Array &LEVEL();       // colours

@@ -1,7 +1,11 @@
+#include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
+#include "src/game/team_ui.h"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 // Some systems never tell the height.
@@ -17,4 +21,39 @@ float Hud::keyboard_lift(Node *node) {
     if (pixels <= 0) return kb_reported ? 0 : .42f * room;
     kb_reported = true;
     return room * float(pixels) / float(MAX(display->window_get_size().y, 1));
+}
+
+// The child of the overlay that holds this control; null when it lies elsewhere.
+static Control *card_of(Control *control, const Control *overlay) {
+    while (control && control->get_parent() != overlay) control = Object::cast_to<Control>(control->get_parent());
+    return control;
+}
+
+void Hud::_keyboard_fit() {
+    const bool chat_lifts_itself = team_ui && team_ui->chat_open;
+    const float lift = chat_lifts_itself ? 0 : keyboard_lift(this);
+    if (lift <= 0 && kb_height <= 0) return;
+
+    Control *field = get_viewport()->gui_get_focus_owner();
+    Control *card = lift > 0 ? card_of(field, overlay) : nullptr;
+    Control *lifted = Object::cast_to<Control>(ObjectDB::get_instance(kb_target));
+    if (card && card == lifted && lift == kb_height) return;
+    if (lifted) lifted->set_offset(SIDE_BOTTOM, kb_offset);
+
+    kb_target = card ? ObjectID(card->get_instance_id()) : ObjectID();
+    kb_height = card ? lift : 0;
+    if (!card) return;
+    kb_offset = card->get_offset(SIDE_BOTTOM);
+    card->set_offset(SIDE_BOTTOM, kb_offset - lift);
+    _kb_show(field);
+}
+
+static void scroll_into_view(Control *control) {
+    for (Node *above = control; above; above = above->get_parent())
+        if (auto *scroll = Object::cast_to<ScrollContainer>(above)) return scroll->ensure_control_visible(control);
+}
+
+// In the next frame, when the card has its new height.
+void Hud::_kb_show(Control *control) {
+    get_tree()->connect("process_frame", fn(control, [control] { scroll_into_view(control); }), CONNECT_ONE_SHOT);
 }

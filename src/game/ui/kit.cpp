@@ -116,6 +116,12 @@ float UI::text_width(const String &text, int size) {
     return font.is_valid() ? font->get_string_size(text, HORIZONTAL_ALIGNMENT_LEFT, -1, size).x : 0;
 }
 
+int UI::fitting_size(const String &text, float width, int largest, int smallest) {
+    int size = largest;
+    while (size > smallest && text_width(text, size) > width) size--;
+    return size;
+}
+
 // ---- Buttons
 
 static Color shade(const Color &color, float k) { return Color(color.r * k, color.g * k, color.b * k, color.a); }

@@ -2,6 +2,7 @@
 
 #include <godot_cpp/classes/reg_ex.hpp>
 #include <godot_cpp/classes/style_box_flat.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
 #include <godot_cpp/classes/theme.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 
@@ -10,6 +11,7 @@ struct UIShared {
     godot::Ref<godot::Theme> theme;
     godot::Ref<godot::StyleBoxFlat> focus; // of all buttons
     godot::Dictionary icons;               // name: texture, nil when there is none
+    godot::Ref<godot::Texture2D> knob;     // of all sliders
     godot::Ref<godot::RegEx> ltr_runs;
 };
 extern UIShared *ui_shared;

@@ -1,20 +1,39 @@
 #include "src/game/hud/kit/boxes.h"
 
-HBoxContainer *hbox(int separation) {
+#include <godot_cpp/classes/property_tweener.hpp>
+
+HBoxContainer *hbox(int separation, BoxContainer::AlignmentMode alignment) {
     HBoxContainer *row = untouchable<HBoxContainer>();
     row->add_theme_constant_override("separation", separation);
+    row->set_alignment(alignment);
     return row;
 }
 
-VBoxContainer *vbox(int separation) {
+VBoxContainer *vbox(int separation, BoxContainer::AlignmentMode alignment) {
     VBoxContainer *column = untouchable<VBoxContainer>();
     column->add_theme_constant_override("separation", separation);
+    column->set_alignment(alignment);
     return column;
 }
 
-PanelContainer *plate(const Ref<StyleBox> &style) {
+GridContainer *grid(int columns, int h_separation, int v_separation) {
+    GridContainer *cells = untouchable<GridContainer>();
+    cells->set_columns(columns);
+    cells->add_theme_constant_override("h_separation", h_separation);
+    cells->add_theme_constant_override("v_separation", v_separation);
+    return cells;
+}
+
+CenterContainer *centred(Control *child) {
+    CenterContainer *centre = untouchable<CenterContainer>();
+    centre->add_child(child);
+    return centre;
+}
+
+PanelContainer *plate(const Ref<StyleBox> &style, Control *child) {
     PanelContainer *made = untouchable<PanelContainer>();
     made->add_theme_stylebox_override("panel", style);
+    if (child) made->add_child(child);
     return made;
 }
 
@@ -36,6 +55,10 @@ Ref<StyleBoxFlat> with_margins(const Ref<StyleBoxFlat> &style, float left, float
     return style;
 }
 
+Ref<StyleBoxFlat> padded(const Ref<StyleBoxFlat> &style, float sides, float top, float bottom) {
+    return with_margins(style, sides, sides, top, bottom);
+}
+
 HorizontalAlignment reading_start() { return Lang::arabic() ? HORIZONTAL_ALIGNMENT_RIGHT : HORIZONTAL_ALIGNMENT_LEFT; }
 
 void mirror_in_arabic(Control *row) {
@@ -55,3 +78,67 @@ void wrap_text(Label *label, float min_width) {
     label->set_custom_minimum_size(Vector2(min_width, 0));
     label->set_h_size_flags(Control::SIZE_EXPAND_FILL);
 }
+
+Label *wrapped(Label *label, float min_width) {
+    label->set_autowrap_mode(TextServer::AUTOWRAP_WORD_SMART);
+    return at_least(label, min_width, 0);
+}
+
+Label *leading(Label *label) {
+    label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_LEFT);
+    return label;
+}
+
+Label *untranslated(Label *label) {
+    label->set_auto_translate(false);
+    return label;
+}
+
+// ---- Looks
+
+const Color &NOTE_INK() {
+    static const Color color("6d4c41");
+    return color;
+}
+
+const Color &HEADING_INK() {
+    static const Color color("e65100");
+    return color;
+}
+
+const Color &DONE_INK() {
+    static const Color color("2e7d32");
+    return color;
+}
+
+void set_styles(Control *control, std::initializer_list<const char *> names, const Ref<StyleBox> &style) {
+    for (const char *name : names) control->add_theme_stylebox_override(name, style);
+}
+
+void set_ink(Button *button, const Color &ink) {
+    for (const char *name :
+         {"font_color", "font_hover_color", "font_pressed_color", "font_hover_pressed_color", "font_focus_color"})
+        button->add_theme_color_override(name, ink);
+}
+
+void set_raised_look(Button *button, const Color &fill, const Color &edge, int thickness, float darker) {
+    const Ref<StyleBoxFlat> raised = UI::flat(fill, 28, edge, 3), sunk = UI::flat(fill.darkened(darker), 28, edge, 3);
+    raised->set_border_width(SIDE_BOTTOM, thickness);
+    sunk->set_border_width(SIDE_TOP, thickness - 2);
+    sunk->set_border_width(SIDE_BOTTOM, 5);
+    set_styles(button, {"normal", "hover"}, raised);
+    set_styles(button, {"pressed"}, sunk);
+}
+
+void set_disabled_look(Button *button, const Color &fill, const Color &edge, int edge_width, const Color &ink) {
+    button->add_theme_stylebox_override("disabled", UI::flat(fill, 30, edge, edge_width));
+    button->add_theme_color_override("font_disabled_color", ink);
+}
+
+Ref<Tween> pulse(Control *control, float scale, double seconds) {
+    Ref<Tween> tween = control->create_tween()->set_loops()->set_trans(Tween::TRANS_SINE);
+    tween->tween_property(control, "scale", Vector2(scale, scale), seconds);
+    tween->tween_property(control, "scale", Vector2(1, 1), seconds);
+    return tween;
+}
+

@@ -4,11 +4,16 @@
 #include "src/game/ui.h"
 
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/center_container.hpp>
+#include <godot_cpp/classes/grid_container.hpp>
 #include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/panel_container.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
+#include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
+
+struct ButtonSpec;
 
 // The plain pieces that the HUD is put together from. Those made here let touches through.
 //
@@ -26,11 +31,14 @@ template <typename T> T *untouchable() {
     return control;
 }
 
-HBoxContainer *hbox(int separation);
-VBoxContainer *vbox(int separation);
-PanelContainer *plate(const Ref<StyleBox> &style);
+HBoxContainer *hbox(int separation, BoxContainer::AlignmentMode alignment = BoxContainer::ALIGNMENT_BEGIN);
+VBoxContainer *vbox(int separation, BoxContainer::AlignmentMode alignment = BoxContainer::ALIGNMENT_BEGIN);
+GridContainer *grid(int columns, int h_separation, int v_separation);
+CenterContainer *centred(Control *child);
+PanelContainer *plate(const Ref<StyleBox> &style, Control *child = nullptr);
 TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size); // the picture keeps its shape
 Ref<StyleBoxFlat> with_margins(const Ref<StyleBoxFlat> &style, float left, float right, float top, float bottom);
+Ref<StyleBoxFlat> padded(const Ref<StyleBoxFlat> &style, float sides, float top, float bottom);
 
 // The HUD's root is never mirrored, so rows turn round by hand in Arabic.
 HorizontalAlignment reading_start();
@@ -38,3 +46,50 @@ void mirror_in_arabic(Control *row);
 // A text that is translated already: shown as it is, from where reading starts.
 Label *ready_label(const String &text, int size, const Color &color);
 void wrap_text(Label *label, float min_width); // between words, and takes the width that is left
+
+// ---- Settings that answer their control: put(row, wide(wrapped(UI::label(text, 23, NOTE_INK()))));
+
+// Takes its share of the row's spare width.
+template <typename T> T *wide(T *control) {
+    control->set_h_size_flags(Control::SIZE_EXPAND_FILL);
+    return control;
+}
+
+// Keeps its own height, in the middle of the row's.
+template <typename T> T *middle(T *control) {
+    control->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
+    return control;
+}
+
+template <typename T> T *at_least(T *control, float width, float height) {
+    control->set_custom_minimum_size(Vector2(width, height));
+    return control;
+}
+
+// In Arabic all of it turns round by itself, alignments too: nothing in it may be turned by hand.
+template <typename T> T *mirrored(T *control) {
+    control->set_layout_direction(Lang::arabic() ? Control::LAYOUT_DIRECTION_RTL : Control::LAYOUT_DIRECTION_INHERITED);
+    return control;
+}
+
+Label *wrapped(Label *label, float min_width = 0);
+Label *leading(Label *label);      // at the start of its line
+Label *untranslated(Label *label); // names and numbers
+
+// ---- Looks
+
+const Color &NOTE_INK(), &HEADING_INK(), &DONE_INK(); // on a cream card
+
+void set_styles(Control *control, std::initializer_list<const char *> names, const Ref<StyleBox> &style);
+void set_ink(Button *button, const Color &ink); // of its text, in every state but disabled
+// Its lower edge is so thick; pressed, it sinks into that and darkens by this share.
+void set_raised_look(Button *button, const Color &fill, const Color &edge, int thickness, float darker);
+void set_disabled_look(Button *button, const Color &fill, const Color &edge, int edge_width, const Color &ink);
+Ref<Tween> pulse(Control *control, float scale, double seconds); // there and back, until the tween is killed
+
+// ---- The pieces of a panel (panel.cpp)
+
+HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab); // on_tab gets the tab's text
+VBoxContainer *put_scrolling_body(Control *card, float height);                           // answers the column in it
+Button *close_button(const Callable &close);
+Button *wired(Button *button, const ButtonSpec &spec); // its action and state; a list can be dragged by it

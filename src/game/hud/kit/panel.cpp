@@ -1,0 +1,92 @@
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "src/game/hud/kit/boxes.h"
+#include "src/game/ui.h"
+
+#include <godot_cpp/classes/scroll_container.hpp>
+#include <godot_cpp/classes/time.hpp>
+
+static constexpr float BODY_WIDTH = 600, NOTE_WIDTH = 570;
+static constexpr float BODY_HEIGHT = 760, BODY_HEIGHT_UNDER_TABS = 690;
+static constexpr uint64_t SLOW_MS = 40;
+
+HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab) {
+    const float width = tabs.size() <= 3 ? 190 : tabs.size() == 4 ? 140 : 112;
+    HBoxContainer *row = mirrored(hbox(8, BoxContainer::ALIGNMENT_CENTER));
+    for (const String tab : tabs) {
+        Button *button = put(row, UI::button(tab, Color(tab == current ? "ef6c00" : "8d6e63"), 24, Vector2(width, 66)));
+        button->connect("pressed", on_tab.bind(tab));
+    }
+    return row;
+}
+
+VBoxContainer *put_scrolling_body(Control *card, float height) {
+    ScrollContainer *scroll = put(card, at_least(memnew(ScrollContainer), BODY_WIDTH, height));
+    scroll->set_horizontal_scroll_mode(ScrollContainer::SCROLL_MODE_DISABLED);
+    return put(scroll, wide(vbox(12)));
+}
+
+Button *close_button(const Callable &close) {
+    Button *button = UI::button("CLOSE", Color("1e88e5"), 34, Vector2(300, 84));
+    button->connect("pressed", close);
+    return button;
+}
+
+Button *wired(Button *button, const ButtonSpec &spec) {
+    button->set_disabled(spec.disabled);
+    button->set_mouse_filter(Control::MOUSE_FILTER_PASS);
+    if (spec.action.is_valid()) button->connect("pressed", spec.action);
+    return button;
+}
+
+void Hud::_open_panel(const String &title, const Color &color, const Callable &fill, const Array &tabs,
+                      const String &tab, const Callable &on_tab) {
+    VBoxContainer *card = _dim();
+    panel_name = title;
+    put(card, wrapped(UI::label(title, 50, color), BODY_WIDTH));
+    if (!tabs.is_empty()) put(card, tab_row(tabs, tab, on_tab));
+
+    panel_body = put_scrolling_body(card, tabs.is_empty() ? BODY_HEIGHT : BODY_HEIGHT_UNDER_TABS);
+    panel_fill = fill;
+    panel_fill.call();
+
+    put(card, close_button(callable_mp(this, &Hud::_clear_overlay)));
+}
+
+// The old rows stay until the frame ends: one of their buttons may be the caller, and the list keeps its place.
+void Hud::refresh_panel() {
+    refresh_pending = false;
+    if (!panel_body) return;
+    for (int i = 0; i < panel_body->get_child_count(); i++) panel_body->get_child(i)->queue_free();
+
+    const uint64_t began = Time::get_singleton()->get_ticks_msec();
+    if (sheet_foot)
+        _sheet_fill();
+    else
+        panel_fill.call();
+    const uint64_t took = Time::get_singleton()->get_ticks_msec() - began;
+    if (took > SLOW_MS && panel_body)
+        UtilityFunctions::print(vformat("SLOW panel %d ms  nodes %d", took, panel_body->get_child_count()));
+}
+
+HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &sub_color,
+                         const std::vector<ButtonSpec> &buttons, const Ref<Texture2D> &icon) {
+    const bool several = buttons.size() > 1, has_icon = icon.is_valid();
+    const float text_width = (several ? 250 : 350) - (has_icon ? 50 : 0);
+    const float button_width = !several ? 200 : has_icon ? 130 : 160;
+
+    HBoxContainer *row = mirrored(hbox(8));
+    if (has_icon) put(row, _icon(icon, 100));
+    VBoxContainer *texts = put(row, wide(at_least(vbox(0, BoxContainer::ALIGNMENT_CENTER), text_width, 0)));
+    put(texts, leading(wrapped(UI::label(title, 27, UI::INK()))));
+    put(texts, leading(wrapped(UI::label(sub, 20, sub_color))));
+    for (const ButtonSpec &spec : buttons) {
+        Button *button = put(row, middle(wired(UI::button(spec.text, spec.color, 24, Vector2(button_width, 74)), spec)));
+        set_disabled_look(button, Color("bdbdbd"), Color("9e9e9e"), 6, Color("f5f5f5"));
+    }
+    return put(panel_body, row);
+}
+
+void Hud::_note(const String &text, const Color &color, int size) {
+    put(panel_body, wrapped(UI::label(text, size, color), NOTE_WIDTH));
+}

@@ -1,0 +1,104 @@
+#include "src/game/hud.h"
+#include "src/game/hud/kit/boxes.h"
+#include "src/game/ui.h"
+
+#include <godot_cpp/classes/color_rect.hpp>
+#include <godot_cpp/classes/margin_container.hpp>
+#include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/classes/scroll_container.hpp>
+#include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+static constexpr float PHONE_WIDTH = 720;
+static constexpr float SIDE_GAP = 18, TOP_GAP = 136, BOTTOM_GAP = 26;
+static constexpr int MARGIN = 26; // inside, left and right
+static constexpr double FADE_S = 0.18;
+
+VBoxContainer *Hud::sheet_card() {
+    _cover();
+    PanelContainer *sheet = mirrored(plate(padded(UI::flat(SH_BG(), 52, SH_EDGE(), 8, 18), 8, 8, 8)));
+    sheet->set_mouse_filter(Control::MOUSE_FILTER_STOP);
+    sheet->set_anchors_preset(Control::PRESET_FULL_RECT);
+    sheet->set_offset(SIDE_LEFT, SIDE_GAP);
+    sheet->set_offset(SIDE_RIGHT, -SIDE_GAP);
+    sheet->set_offset(SIDE_TOP, inset_top + TOP_GAP);
+    sheet->set_offset(SIDE_BOTTOM, -BOTTOM_GAP);
+    _phone_width(sheet, SIDE_GAP);
+    overlay->add_child(sheet);
+
+    sheet->set_modulate(Color(1, 1, 1, 0));
+    sheet->create_tween()->tween_property(sheet, "modulate:a", 1.0, FADE_S);
+    return put(sheet, vbox(0));
+}
+
+void Hud::_open_sheet(const String &title, const Color &color, const Callable &fill) {
+    VBoxContainer *card = sheet_card();
+    panel_name = title;
+
+    HBoxContainer *header = hbox(12);
+    sheet_title = put(header, wide(leading(UI::label(title, 46, color))));
+    sheet_buttons = put(header, hbox(4, BoxContainer::ALIGNMENT_END));
+    put(card, _pad(header, MARGIN, MARGIN, 22, 14));
+
+    ScrollContainer *scroll = put(card, memnew(ScrollContainer));
+    scroll->set_v_size_flags(Control::SIZE_EXPAND_FILL);
+    scroll->set_horizontal_scroll_mode(ScrollContainer::SCROLL_MODE_DISABLED);
+    panel_body = wide(vbox(18));
+    put(scroll, _pad(panel_body, MARGIN, MARGIN, 4, 24));
+
+    put(card, at_least(memnew(ColorRect), 0, 4))->set_color(SH_RULE());
+    sheet_foot = vbox(10);
+    put(card, _pad(sheet_foot, MARGIN, MARGIN, 18, 22));
+
+    panel_fill = fill;
+    _sheet_fill();
+}
+
+static void empty(Node *parent) {
+    while (parent->get_child_count() > 0) {
+        Node *child = parent->get_child(0);
+        parent->remove_child(child);
+        child->queue_free();
+    }
+}
+
+void Hud::_sheet_fill() {
+    empty(sheet_buttons);
+    empty(sheet_foot);
+    sheet_has_foot = false;
+    panel_fill.call();
+    if (sheet_foot && !sheet_has_foot) _foot({{"CLOSE", Color("1e88e5"), callable_mp(this, &Hud::_clear_overlay)}});
+}
+
+void Hud::_foot(const std::vector<ButtonSpec> &buttons) {
+    sheet_has_foot = true;
+    HBoxContainer *row = put(sheet_foot, hbox(14));
+    for (const ButtonSpec &spec : buttons) put(row, wide(wired(_sbtn(spec.text, spec.color, 30, 96), spec)));
+}
+
+void Hud::_foot_note(const String &text) { put(sheet_foot, wrapped(UI::label(text, 21, NOTE_INK()))); }
+
+Button *Hud::_sbtn(const String &label, const Color &color, int font, int height) {
+    Button *button = UI::button(label, color, font, Vector2(0, float(height)));
+    set_disabled_look(button, Color("bcaaa4"), Color("a1887f"), 6, Color("f5f5f5"));
+    return button;
+}
+
+MarginContainer *Hud::_pad(Control *control, int left, int right, int top, int bottom) {
+    MarginContainer *margins = wide(memnew(MarginContainer));
+    margins->add_theme_constant_override("margin_left", left);
+    margins->add_theme_constant_override("margin_right", right);
+    margins->add_theme_constant_override("margin_top", top);
+    margins->add_theme_constant_override("margin_bottom", bottom);
+    margins->add_child(control);
+    return margins;
+}
+
+void Hud::_phone_width(Control *control, float inset) {
+    const Vector2 screen = get_viewport()->get_visible_rect().size;
+    if (screen.y >= screen.x) return;
+    control->set_anchor(SIDE_LEFT, 0.5f, true);
+    control->set_anchor(SIDE_RIGHT, 0.5f, true);
+    control->set_offset(SIDE_LEFT, inset - PHONE_WIDTH / 2);
+    control->set_offset(SIDE_RIGHT, PHONE_WIDTH / 2 - inset);
+}

@@ -1,0 +1,85 @@
+#include "src/game/hud.h"
+#include "src/game/hud/kit/boxes.h"
+#include "src/game/joystick.h"
+#include "src/game/market.h"
+#include "src/game/mini_map.h"
+#include "src/game/services.h"
+#include "src/game/world.h"
+
+static constexpr float MAP_LEFT = -344; // from the middle of the screen: ZOOM stands at its right
+static constexpr float LOOK_EVERY_S = 1;
+static constexpr float ABOVE_MAP = 12, TEXT_WIDTH = 560;
+static constexpr int LARGEST_TEXT = 23, SMALLEST_TEXT = 14;
+static constexpr float SAVING_ALPHA = 0.6f;
+
+void Hud::show_minimap(World *farm) {
+    MiniMap *map = memnew(MiniMap);
+    map->world = farm;
+    map->set_anchors_preset(Control::PRESET_CENTER_BOTTOM);
+    map->set_position(Vector2(MAP_LEFT, -(_map_bottom() + MAP_HEIGHT)));
+    map->set_size(Vector2(_map_w(), MAP_HEIGHT));
+    _add_control(map);
+    root->move_child(map, joystick->get_index() + 1);
+    if (!farm->visiting) _collect_all_button(farm);
+}
+
+void Hud::_add_above_map(Button *button, float gap) {
+    button->set_focus_mode(Control::FOCUS_NONE);
+    button->set_auto_translate(false);
+    button->set_anchors_preset(Control::PRESET_CENTER_BOTTOM);
+    button->set_h_grow_direction(Control::GROW_DIRECTION_BOTH);
+    button->set_v_grow_direction(Control::GROW_DIRECTION_BEGIN);
+    for (const Side side : {SIDE_TOP, SIDE_BOTTOM}) button->set_offset(side, -(_map_bottom() + MAP_HEIGHT + gap));
+    _add_control(button);
+}
+
+void Hud::_build_next_button() {
+    next_button = UI::button("", Color("1e88e5"), LARGEST_TEXT, Vector2(600, 62));
+    next_button->add_theme_constant_override("outline_size", 3);
+    next_button->set_clip_text(true);
+    set_ink(next_button, C_WHITE);
+    next_button->connect("pressed", callable_mp(this, &Hud::_take_next_step));
+    _add_above_map(next_button, ABOVE_MAP);
+}
+
+void Hud::_update_next(float dt) {
+    if ((next_t -= dt) > 0 || !world || world->loading) return;
+    next_t = LOOK_EVERY_S;
+    if (!next_button) _build_next_button();
+
+    const bool has_room = side_shown && !menu_open && !hint->is_visible() && !(move_panel && move_panel->is_visible());
+    const Dictionary step = has_room ? world->next_step() : Dictionary();
+    next_button->set_visible(!step.is_empty());
+    if (step.is_empty()) return;
+
+    next_at = step["at"];
+    next_saving = step["saving"];
+    next_hire = step["hire"];
+    next_med = step["med"];
+    next_price = step["price"];
+    next_button->set_modulate(Color(1, 1, 1, next_saving ? SAVING_ALPHA : 1));
+    const String text = step["text"];
+    if (text == next_button->get_text()) return;
+    next_button->set_text(text);
+    next_button->add_theme_font_size_override("font_size", UI::fitting_size(text, TEXT_WIDTH, LARGEST_TEXT, SMALLEST_TEXT));
+}
+
+void Hud::_take_next_step() {
+    if (next_saving) return;
+    next_button->set_visible(false);
+    next_t = LOOK_EVERY_S;
+
+    String refusal;
+    if (next_med) {
+        _clear_overlay();
+        world->services->open_med();
+    } else if (!next_hire.is_empty()) {
+        const bool hired = world->market->hire(next_hire, int(next_price));
+        if (!hired) refusal = world->market->can_pay(next_price) ? "NOT AVAILABLE" : "NOT ENOUGH MONEY";
+    } else if (const String pad = world->hire_tile_at(next_at); !pad.is_empty()) {
+        refusal = world->buy_tile(pad);
+    } else {
+        world->travel_to_point(next_at, next_button->get_text());
+    }
+    if (!refusal.is_empty()) toast(refusal, TOAST_WARNING);
+}

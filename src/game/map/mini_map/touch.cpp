@@ -1,0 +1,66 @@
+#include "src/game/mini_map.h"
+#include "src/game/truck_depot.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/input_event_screen_drag.hpp>
+#include <godot_cpp/classes/input_event_screen_touch.hpp>
+
+static constexpr float WHEEL_STEP = 60;
+static constexpr float DRAG_FROM = 14; // sideways; less is a tap
+static constexpr float HOLD_AFTER_DRAG_S = 3, HOLD_AFTER_SIGN_S = 4;
+static constexpr float SIGN_REACH = 6, CARD_REACH = 2; // beyond their edges
+static constexpr float STOP_REACH = 26;                // from its middle
+
+// A mouse's clicks arrive as touches too.
+void MiniMap::_gui_input(const Ref<InputEvent> &event) {
+    if (const auto *touch = Object::cast_to<InputEventScreenTouch>(event.ptr())) {
+        _touched(touch->get_index(), touch->is_pressed(), touch->get_position());
+        accept_event();
+    } else if (const auto *drag = Object::cast_to<InputEventScreenDrag>(event.ptr())) {
+        if (drag->get_index() != _touch) return;
+        _drag_to(drag->get_position());
+        accept_event();
+    } else if (const auto *mouse = Object::cast_to<InputEventMouseButton>(event.ptr())) {
+        const MouseButton button = mouse->get_button_index();
+        if (!mouse->is_pressed() || (button != MOUSE_BUTTON_WHEEL_UP && button != MOUSE_BUTTON_WHEEL_DOWN)) return;
+        _scroll_by_hand(_scroll + (button == MOUSE_BUTTON_WHEEL_UP ? -WHEEL_STEP : WHEEL_STEP), HOLD_AFTER_DRAG_S);
+        accept_event();
+    }
+}
+
+void MiniMap::_touched(int finger, bool pressed, const Vector2 &at) {
+    // The same finger can come down twice, when its release was lost with the window's focus.
+    if (pressed && (_touch < 0 || _touch == finger)) {
+        _touch = finger;
+        _press_pos = at;
+        _press_scroll = _scroll;
+        _dragged = false;
+    } else if (!pressed && finger == _touch) {
+        _touch = -1;
+        if (!_dragged) _tap(at);
+    }
+}
+
+void MiniMap::_drag_to(const Vector2 &at) {
+    const float moved = at.x - _press_pos.x;
+    _dragged |= std::abs(moved) > DRAG_FROM;
+    if (_dragged) _scroll_by_hand(_press_scroll - moved, HOLD_AFTER_DRAG_S);
+}
+
+void MiniMap::_scroll_by_hand(float to, float hold_s) {
+    _scroll = std::clamp(to, 0.f, _max_scroll());
+    _hold = hold_s;
+    queue_redraw();
+}
+
+void MiniMap::_tap(const Vector2 &at) {
+    const float page = COLUMN * std::floor((get_size().x - GAP - 2 * SIGN_SIZE().x) / COLUMN);
+    for (const Edge edge : {WEST, EAST})
+        if (_more(edge) && _sign_rect(edge).grow(SIGN_REACH).has_point(at))
+            return _scroll_by_hand(_scroll + (edge == WEST ? -page : page), HOLD_AFTER_SIGN_S);
+    for (const Stop &stop : _stops())
+        if (stop.at.distance_to(at) < STOP_REACH) return world->travel_to_point(stop.depot->zone->pos, "TRADER TRUCK");
+    for (int area = 0; area < _area_count(); area++)
+        if (_card(area).grow(CARD_REACH).has_point(at)) return world->travel_to(_area_id(area));
+}

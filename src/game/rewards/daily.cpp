@@ -1,0 +1,226 @@
+#include "src/game/daily.h"
+
+#include "src/game/achievements.h"
+#include "src/game/boosts.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/cinematic.h"
+#include "src/game/farm_data.h"
+#include "src/game/gifts.h"
+#include "src/game/hud.h"
+#include "src/game/main.h"
+#include "src/game/missions.h"
+#include "src/game/record.h"
+#include "src/game/rewards/shared.h"
+#include "src/game/save.h"
+#include "src/game/sfx.h"
+#include "src/game/ui.h"
+#include "src/game/world.h"
+#include "src/mowstead.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+static constexpr float CHECK_EVERY_S = 2;
+static constexpr int FIRST_LEVELS = 4;  // a smaller farm has enough to learn
+static constexpr int MOST_LEVELS = 250; // beyond it only the income makes tasks grow
+static constexpr int TASKS_A_DAY = 3;
+static constexpr int DAY_BASE = 100, DAY_BASE_PER_LEVEL = 60;
+static constexpr int TASK_BASE = 60, TASK_BASE_PER_LEVEL = 30;
+static constexpr float TASK_MINUTES = 5;                     // of income, as the reward
+static constexpr double SELL_MINUTES = 8, EARN_MINUTES = 12; // of income, as the goal
+static constexpr double CHEST_TOAST_AFTER_S = 1.2;
+static constexpr int BUZZ_MS = 90;
+static constexpr int NO_DATE = 999;
+static constexpr double DAY_S = 86400;
+
+// "cash" is in minutes of income.
+const Array &FarmDaily::CALENDAR() {
+    static const Array days = Array::make(D({{"cash", 10.0}}),                             //
+                                          D({{"boost", 1}}),                               //
+                                          D({{"cash", 15.0}, {"gold", 1}}),                //
+                                          D({{"box", true}}),                              //
+                                          D({{"cash", 20.0}}),                             //
+                                          D({{"boost", 2}}),                               //
+                                          D({{"box", true}, {"cash", 30.0}, {"star", 1}}));
+    return days;
+}
+
+// ---- Dates and texts
+
+String FarmDaily::today() { return Time::get_singleton()->get_date_string_from_system(); }
+
+static std::optional<int64_t> noon_of(const String &date) {
+    const PackedStringArray parts = date.split("-");
+    if (parts.size() != 3) return {};
+    return Time::get_singleton()->get_unix_time_from_datetime_dict(
+        D({{"year", parts[0].to_int()}, {"month", parts[1].to_int()}, {"day", parts[2].to_int()}, {"hour", 12}}));
+}
+
+int FarmDaily::days_between(const String &a, const String &b) {
+    const std::optional<int64_t> from = noon_of(a), to = noon_of(b);
+    return from && to ? int(std::lround(double(*to - *from) / DAY_S)) : NO_DATE;
+}
+
+String FarmDaily::day_text(int index) {
+    const Dictionary day = CALENDAR()[index];
+    PackedStringArray lines;
+    if (day.has("box")) lines.append("GIFT BOX");
+    if (day.has("boost")) lines.append(int(day["boost"]) < 2 ? String("BOOST") : vformat("BOOST x%d", day["boost"]));
+    if (day.has("cash") && !day.has("box")) lines.append("CASH");
+    if (day.has("gold")) lines.append("+1 GOLDEN EGG");
+    if (day.has("star")) lines.append("+1 STAR");
+    return String("\n").join(lines);
+}
+
+String FarmDaily::task_text(const Dictionary &task) {
+    return task["type"] == "gold" ? vformat("FIND %d GOLDEN EGGS", int(task["goal"])) : Missions::text(task);
+}
+
+// ---- The check for a new day
+
+void FarmDaily::_ready() {
+    if (Save::all_args().has("--nodaily")) return;
+    Mowstead::slow_add_native(this, [](Node *node, double elapsed) { static_cast<FarmDaily *>(node)->_tick(elapsed); });
+}
+
+bool FarmDaily::active() const { return world && !world->visiting && world->total_levels() >= FIRST_LEVELS; }
+
+void FarmDaily::_tick(double delta) {
+    if (!Rewards::counts_now(world) || (check_timer -= float(Rewards::real_seconds(delta))) > 0) return;
+    check_timer = CHECK_EVERY_S;
+    if (!active()) return;
+    if (tday != today()) _new_tasks();
+    if (can_claim() && offered_on != today()) _offer_calendar();
+}
+
+// Only in a quiet moment; the next check tries again.
+void FarmDaily::_offer_calendar() {
+    if (Main::autoplay || world->tutorial || !world->hud->overlay_free()) return;
+    if (world->cinematic && world->cinematic->active) return;
+    offered_on = today();
+    Sfx::inst->play("ui_open");
+    world->hud->show_goals_tab("DAILY");
+}
+
+// ---- The calendar
+
+bool FarmDaily::can_claim() const { return active() && last != today(); }
+
+String FarmDaily::claim() {
+    if (!can_claim()) return "";
+    // The calendar moves on first: some of the rewards save the farm.
+    const int day = i;
+    streak = days_between(last, today()) == 1 ? streak + 1 : 1;
+    last = today();
+    i = (i + 1) % int(CALENDAR().size());
+    if (i == 0) weeks++;
+
+    const String paid = String(" + ").join(_pay_day(day));
+    Sfx::inst->play("jingle_mission");
+    Sfx::inst->buzz(BUZZ_MS);
+    UtilityFunctions::print("SOWBROOK daily claim day ", last, " streak ", streak, " ", paid);
+    world->save_now();
+    return paid;
+}
+
+PackedStringArray FarmDaily::_pay_day(int index) {
+    const Dictionary day = CALENDAR()[index];
+    PackedStringArray paid;
+    if (day.has("cash")) {
+        const int64_t amount = world->scaled_reward(DAY_BASE + DAY_BASE_PER_LEVEL * world->total_levels(), day["cash"]);
+        Rewards::pay(world, amount, Rewards::BIG_FROM);
+        paid.append(vformat("+$%d", amount));
+    }
+    for (int n = day["boost"]; n > 0; n--) paid.append(world->boosts->give_random());
+    if (day.has("gold")) {
+        world->add_gold_eggs(day["gold"]);
+        paid.append("+1 GOLDEN EGG");
+    }
+    if (day.has("star")) {
+        world->achievements->add_bonus(day["star"]);
+        paid.append("+1 STAR");
+    }
+    if (day.has("box")) world->gifts->award("daily", index + 1, true);
+    return paid;
+}
+
+// ---- The tasks
+
+Array FarmDaily::_candidates(int levels) const {
+    using Rewards::new_task;
+    const double income = world->income_per_min();
+    Array all;
+    if (const Array goods = Rewards::goods_on_sale(world); !goods.is_empty()) {
+        const String kind = goods.pick_random();
+        const int64_t fives = std::llround(SELL_MINUTES * income / int(FarmData::PRICE()[kind]) / 5);
+        all.append(new_task("sell", std::clamp<int64_t>(fives * 5, 20, 150), kind));
+    }
+    all.append(new_task("happy", std::min(15 + levels / 4, 60)));
+    all.append(new_task("upgrade", std::min(3 + levels / 60, 6)));
+    all.append(new_task("earn", Rewards::to_tens(std::max(500.0, EARN_MINUTES * income))));
+    if (world->dock || !world->docks.is_empty()) all.append(new_task("order", std::min(2 + levels / 80, 4)));
+    if (!world->producers.is_empty()) all.append(new_task("gold", 2));
+    return all;
+}
+
+void FarmDaily::_new_tasks() {
+    const int levels = std::min(world->total_levels(), MOST_LEVELS);
+    tday = today();
+    chest = false;
+    tasks = _candidates(levels);
+    tasks.shuffle();
+    tasks.resize(TASKS_A_DAY);
+    Array texts;
+    for (Dictionary task : tasks) {
+        task["done"] = false;
+        task["reward"] = world->scaled_reward(TASK_BASE + TASK_BASE_PER_LEVEL * levels, TASK_MINUTES);
+        texts.append(task_text(task));
+    }
+    UtilityFunctions::print("SOWBROOK daily tasks ", texts);
+    world->hud->refresh_goals();
+}
+
+int FarmDaily::done_count() const {
+    return int(std::count_if(tasks.begin(), tasks.end(), [](const Dictionary &task) { return bool(task["done"]); }));
+}
+
+void FarmDaily::event(const String &type, const String &kind, int64_t n) {
+    for (Dictionary task : tasks) {
+        // The date is asked last: every sale comes through here.
+        if (!Rewards::is_open_for(task, type, kind) || tday != today() || !active()) continue;
+        if (Rewards::advance(task, n)) _pay_task(task);
+        world->hud->refresh_goals();
+    }
+}
+
+void FarmDaily::_pay_task(const Dictionary &task) {
+    const int64_t reward = task["reward"];
+    Rewards::pay(world, reward, Rewards::SMALL_FROM);
+    world->hud->notify_pic(UI::icon("gift"), "DAILY TASK DONE!", vformat("+$%d", reward));
+    Sfx::inst->play("jingle_mission");
+    if (chest || done_count() < tasks.size()) return;
+    chest = true;
+    world->gifts->award("chest", 0, true);
+    after(this, CHEST_TOAST_AFTER_S, [this] { world->hud->toast("ALL DAILY TASKS DONE!", Hud::TOAST_SUCCESS); });
+}
+
+// ---- The record
+
+Dictionary FarmDaily::to_save() const {
+    return D({{"i", i},
+              {"last", last},
+              {"streak", streak},
+              {"weeks", weeks},
+              {"tday", tday},
+              {"tasks", tasks.duplicate(true)},
+              {"chest", chest}});
+}
+
+void FarmDaily::load_from(const Dictionary &saved) {
+    i = record::count(saved, "i", 0, 0, int(CALENDAR().size()) - 1);
+    last = record::text(saved, "last");
+    streak = record::count(saved, "streak");
+    weeks = record::count(saved, "weeks");
+    tday = record::text(saved, "tday");
+    tasks = Rewards::saved_tasks(saved["tasks"]);
+    chest = record::flag(saved, "chest");
+}

@@ -1,0 +1,107 @@
+#include "src/game/missions.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+#include "src/game/hud.h"
+#include "src/game/rewards/shared.h"
+#include "src/game/unlock_tile.h"
+#include "src/game/world.h"
+
+static constexpr int AT_ONCE = 3;
+static constexpr int MOST_LEVELS = 250;        // beyond it only the income makes missions grow
+static constexpr double LEVELS_PER_SIZE = 18;  // a mission's size is 1 on a new farm
+static constexpr int BASE = 40, BASE_PER_LEVEL = 30;
+static constexpr double REWARD_MINUTES = 1.5;  // of income
+static constexpr double SELL_MINUTES = 2, EARN_MINUTES = 3;
+static constexpr int LAND_TIMES_MONEY = 3, LAND_MINUTES = 20; // land that costs less than one of these is in reach
+
+// What each type is worth beside the others.
+static double weight_of(const String &type) {
+    static const Dictionary weights = D({{"earn", 1.2}, {"upgrade", 1.3}, {"order", 1.6}, {"gold", 1.1}, {"land", 1.5}});
+    return weights.get(type, 1.0);
+}
+
+static int64_t between(int64_t least, int64_t most) { return UtilityFunctions::randi_range(least, most); }
+
+static int64_t sell_goal(const String &kind, double size, double income) {
+    const double price = std::max(1.0, double(FarmData::PRICE()[kind]));
+    const int64_t by_income = int64_t(std::min(300.0, SELL_MINUTES * income / price));
+    const int64_t by_size = std::min<int64_t>(70, std::llround(12 * size));
+    return std::max(by_income, by_size) + between(0, 8);
+}
+
+Array Missions::_candidates(int levels) const {
+    using Rewards::new_task;
+    const double size = levels / LEVELS_PER_SIZE + 1, income = world->income_per_min();
+    Array all;
+    for (const Variant &kind : Rewards::goods_on_sale(world))
+        all.append(new_task("sell", sell_goal(kind, size, income), kind));
+    all.append(new_task("happy", std::min<int64_t>(45, std::llround(6 * size)) + between(0, 4)));
+    all.append(new_task("earn", Rewards::to_tens(std::max(250 * size * size, EARN_MINUTES * income))));
+    all.append(new_task("upgrade", between(2, 3)));
+    if (world->dock || !world->docks.is_empty()) all.append(new_task("order", between(1, 2)));
+    if (!world->producers.is_empty()) all.append(new_task("gold", 1));
+    all.shuffle();
+    if (_land_near()) all.push_front(new_task("land", 1));
+    return all;
+}
+
+Dictionary Missions::_make() const {
+    const int levels = std::min(world->total_levels(), MOST_LEVELS);
+    const Array all = _candidates(levels);
+    const auto unused = std::find_if(all.begin(), all.end(), [this](const Variant &one) { return !_has(one); });
+    Dictionary mission = unused != all.end() ? *unused : all.front();
+    const double weight = weight_of(mission["type"]);
+    mission["reward"] =
+        world->scaled_reward(Rewards::to_tens(weight * (BASE + BASE_PER_LEVEL * levels)), REWARD_MINUTES * weight);
+    return mission;
+}
+
+bool Missions::_has(const Dictionary &mission) const {
+    return std::any_of(list.begin(), list.end(), [&](const Variant &entry) {
+        const Dictionary other = entry;
+        return other["type"] == mission["type"] && String(other["kind"]) == String(mission["kind"]);
+    });
+}
+
+bool Missions::_land_near() const {
+    const double budget = std::max<double>(LAND_TIMES_MONEY * double(world->money), LAND_MINUTES * world->income_per_min());
+    for (const Variant &entry : world->pads.values()) {
+        UnlockTile *pad = vcast<UnlockTile>(entry);
+        if (!pad || pad->done || pad->node["kind"] != "land" || world->land_waits(pad)) continue;
+        if (double(pad->remaining()) <= budget) return true;
+    }
+    return false;
+}
+
+void Missions::ensure() {
+    for (int64_t i = list.size() - 1; i >= 0; i--)
+        if (Dictionary(list[i]).get("done", false)) list.remove_at(i);
+    while (list.size() < AT_ONCE) list.append(_make());
+}
+
+Array Missions::event(const String &type, const String &kind, int64_t n) {
+    Array finished;
+    for (Dictionary mission : list)
+        if (Rewards::is_open_for(mission, type, kind) && Rewards::advance(mission, n)) finished.append(mission);
+    return finished;
+}
+
+String Missions::text(const Dictionary &mission) {
+    const String type = mission["type"];
+    const int64_t goal = mission["goal"];
+    if (type == "sell") return vformat("SELL %s %s", Hud::fmt(goal), Rewards::name_of_good(mission["kind"]));
+    if (type == "happy") return vformat("%d HAPPY CUSTOMERS", goal);
+    if (type == "earn") return vformat("COLLECT $%s", Hud::fmt(goal));
+    if (type == "upgrade") return vformat("BUY %d UPGRADES", goal);
+    if (type == "order") return vformat("FINISH %d TRUCK ORDER%s", goal, goal > 1 ? "S" : "");
+    if (type == "gold") return "FIND A GOLDEN EGG";
+    if (type == "land") return "BUY NEW LAND";
+    return "";
+}
+
+void Missions::load_from(const Variant &saved) {
+    list.clear();
+    for (const Dictionary mission : Rewards::saved_tasks(saved))
+        if (!bool(mission["done"]) && list.size() < AT_ONCE) list.append(mission);
+}

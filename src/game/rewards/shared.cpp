@@ -1,0 +1,73 @@
+#include "src/game/rewards/shared.h"
+
+#include "src/farm_shop.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+#include "src/game/missions.h"
+#include "src/game/player.h"
+#include "src/game/record.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+static constexpr double SLOWEST_TIME_SCALE = 0.01;
+
+void Rewards::pay(World *world, int64_t amount, float from_height) {
+    world->gain(amount, world->player->get_global_position() + Vector3(0, from_height, 0));
+}
+
+bool Rewards::counts_now(World *world) {
+    return world && !world->visiting && !world->loading && !world->get_tree()->is_paused();
+}
+
+double Rewards::real_seconds(double elapsed) {
+    return elapsed / std::max(SLOWEST_TIME_SCALE, Engine::get_singleton()->get_time_scale());
+}
+
+int64_t Rewards::to_tens(double amount) { return std::llround(amount / 10) * 10; }
+
+String Rewards::name_of_good(const String &kind) { return kind.replace("_", " ").to_upper(); }
+
+Array Rewards::goods_on_sale(World *world) {
+    Array goods;
+    for (const Variant &entry : world->counters)
+        if (const CounterCore *counter = vcast<CounterCore>(entry))
+            for (const Variant &kind : counter->products)
+                if (FarmData::PRICE().has(kind) && !goods.has(kind)) goods.append(kind);
+    return goods;
+}
+
+Dictionary Rewards::new_task(const char *type, int64_t goal, const String &kind) {
+    return D({{"type", type}, {"kind", kind}, {"goal", goal}, {"have", 0}});
+}
+
+bool Rewards::is_open_for(const Dictionary &task, const String &type, const String &kind) {
+    if (bool(task["done"]) || String(task["type"]) != type) return false;
+    return type != "sell" || String(task["kind"]) == kind;
+}
+
+bool Rewards::advance(Dictionary &task, int64_t n) {
+    const int64_t goal = task["goal"], have = std::min(int64_t(task["have"]) + n, goal);
+    task["have"] = have;
+    if (have < goal) return false;
+    task["done"] = true;
+    return true;
+}
+
+Array Rewards::saved_tasks(const Variant &saved) {
+    Array tasks;
+    for (const Dictionary entry : record::dictionaries(D({{"tasks", saved}}), "tasks")) {
+        const Dictionary task = D({{"type", record::text(entry, "type")},
+                                   {"kind", record::text(entry, "kind")},
+                                   {"goal", record::whole(entry, "goal", 1, 1)},
+                                   {"have", record::whole(entry, "have")},
+                                   {"reward", record::whole(entry, "reward")},
+                                   {"done", record::flag(entry, "done")}});
+        // One that nobody can finish would keep its place for ever.
+        const bool can_be_done =
+            task["type"] == "sell" ? FarmData::PRICE().has(task["kind"]) : !Missions::text(task).is_empty();
+        if (can_be_done && entry.has_all(Array::make("goal", "have", "reward"))) tasks.append(task);
+    }
+    return tasks;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+class World;
+
+using namespace godot;
+
+// What the givers of rewards have in common.
+namespace Rewards {
+
+// Metres above the player from which the money flies into his stack.
+inline constexpr float SMALL_FROM = 2.5f, BIG_FROM = 3;
+
+void pay(World *world, int64_t amount, float from_height);
+bool counts_now(World *world);       // the player's own farm, and it is running
+double real_seconds(double elapsed); // whatever the speed of the game
+int64_t to_tens(double amount);
+String name_of_good(const String &kind);
+Array goods_on_sale(World *world); // each once, in the order of the counters; only those with a price
+
+// Missions and daily tasks are both {type, kind, goal, have, done}.
+Dictionary new_task(const char *type, int64_t goal, const String &kind = String());
+bool is_open_for(const Dictionary &task, const String &type, const String &kind);
+bool advance(Dictionary &task, int64_t n); // true: that finished it
+Array saved_tasks(const Variant &saved);  // copies of the sound ones
+
+} // namespace Rewards
