@@ -6,12 +6,15 @@
 #include "src/farm_hauler.h"
 #include "src/farm_items.h"
 #include "src/farm_shop.h"
+#include "src/game/achievements.h"
 #include "src/game/addon_models.h"
 #include "src/game/advisor.h"
+#include "src/game/album.h"
 #include "src/game/avatar_models.h"
 #include "src/game/avatar_view.h"
 #include "src/game/avatars.h"
 #include "src/game/bank.h"
+#include "src/game/boosts.h"
 #include "src/game/bot_actions.h"
 #include "src/game/buildings.h"
 #include "src/game/butcher.h"
@@ -22,6 +25,7 @@
 #include "src/game/coop_ui.h"
 #include "src/game/crop_field.h"
 #include "src/game/customer.h"
+#include "src/game/daily.h"
 #include "src/game/decor.h"
 #include "src/game/diner.h"
 #include "src/game/farm_data.h"
@@ -29,6 +33,7 @@
 #include "src/game/farmhouse_model.h"
 #include "src/game/game_log.h"
 #include "src/game/ghost.h"
+#include "src/game/gifts.h"
 #include "src/game/grill_cook.h"
 #include "src/game/grill_food.h"
 #include "src/game/harvester.h"
@@ -49,6 +54,9 @@
 #include "src/game/main.h"
 #include "src/game/market.h"
 #include "src/game/menu.h"
+#include "src/game/meta_ui.h"
+#include "src/game/mini_map.h"
+#include "src/game/missions.h"
 #include "src/game/models.h"
 #include "src/game/money.h"
 #include "src/game/net.h"
@@ -59,6 +67,7 @@
 #include "src/game/poultry_butcher.h"
 #include "src/game/producer.h"
 #include "src/game/qahwagi.h"
+#include "src/game/region_goals.h"
 #include "src/game/save.h"
 #include "src/game/schedule.h"
 #include "src/game/sell_counter.h"
@@ -274,6 +283,19 @@ static void register_people_classes() {
     GDREGISTER_CLASS(Zone);
 }
 
+static void register_reward_classes() {
+    GDREGISTER_CLASS(Achievements);
+    GDREGISTER_CLASS(Boosts);
+    GDREGISTER_CLASS(FarmAlbum);
+    GDREGISTER_CLASS(FarmDaily);
+    GDREGISTER_CLASS(FarmGifts);
+    GDREGISTER_CLASS(MetaUI);
+    GDREGISTER_CLASS(MiniMap);
+    GDREGISTER_CLASS(Missions);
+    GDREGISTER_CLASS(RegionGoals);
+    GDREGISTER_CLASS(StarBadge);
+}
+
 // First the file-scope values of the game's sources, then its classes: registering may already read the values.
 static void register_game_classes() {
     statics2_addon_models();
@@ -290,6 +312,7 @@ static void register_game_classes() {
     statics_ui();
     statics_world();
 
+    register_reward_classes();
     GDREGISTER_CLASS(AddonModels);
     GDREGISTER_CLASS(AvatarModels);
     GDREGISTER_CLASS(AvatarView);
