@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/held.h"
+
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/variant/transform3d.hpp>
 
@@ -34,13 +36,14 @@ protected:
 
 private:
     struct Pop {
-        ObjectID node;
-        float at_s;
+        Held<Node3D> node;
+        int turn; // of its cell
         Vector3 scale;
     };
 
     float t = 0, dur = 0; // seconds
     Basis home_basis;
+    Transform3D shown; // in the last frame; the world has moved the camera since
     float skip_t = -1; // seconds since the tap; -1: none
     Transform3D skip_from;
 
@@ -53,11 +56,13 @@ private:
     Transform3D prev_pose;
     std::unordered_set<uint64_t> known; // the world's children before the land was bought
     std::vector<Pop> pops;              // still hidden
+    float pop_gap_s = 0;
     bool popped = false;                // `pops` has been gathered
 
     void _begin(const String &new_kind, float seconds);
     void _finish();
     void _skip();
+    void _show(const Transform3D &pose);
     Transform3D _home() const;
     Transform3D _intro_at() const;
     Transform3D _land_at() const;

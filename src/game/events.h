@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/held.h"
+
 #include <godot_cpp/classes/node3d.hpp>
 
 namespace godot {
@@ -41,17 +43,17 @@ protected:
     static void _bind_methods() {}
 
 private:
-    ObjectID raided; // the yard
+    Held<Producer> raided;
     float steal_t = 0;
     Label3D *fox_marker = nullptr;
 
     void _rush(float dt);
     void _golden(float dt);
-    void _lay_gold(const Producer *yard);
+    void _lay_gold();
     void _remove_gold();
     bool _fox_threatens() const { return fox && (fox_state == COMING || fox_state == STEALING); }
     void _fox_tick(float dt);
-    void _fox_steals(Producer *yard, float dt);
-    void _fox_runs(const Producer *yard, float dt);
+    void _fox_steals(float dt);
+    void _fox_runs(float dt);
     void _vip(float dt);
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/held.h"
+
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/vector3.hpp>
 
@@ -8,6 +10,7 @@
 #include <unordered_map>
 #include <vector>
 
+class Machine;
 class TruckDepot;
 class World;
 
@@ -43,7 +46,7 @@ private:
     Vector3 ear;
     float call_timer = 4, scan_timer = 0, refresh_timer = 0, creak_timer = 8, snip_timer = 0;
     std::array<float, 4> pet_cd = {30, 40, 35, 60}; // dog, cat, pig, horse
-    std::vector<ObjectID> machines;
+    std::vector<Held<Machine>> machines;
     std::unordered_map<uint64_t, TruckSeen> trucks_seen; // by depot
     std::optional<Vector3> idle_spot;                    // of the nearest waiting truck
 
@@ -58,7 +61,7 @@ private:
     void _snip(const World *world);
     void _nature_scan(const World *world);
     void _loops_keep();
-    void _voices_tick(const World *world, float dt, float speed);
+    void _voices_tick(const World *world, float dt, float game_speed);
     void _animal_call(const World *world);
     void _pets_tick(const World *world, float dt);
 };

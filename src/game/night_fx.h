@@ -4,7 +4,6 @@
 #include <godot_cpp/classes/shader_material.hpp>
 
 namespace godot {
-class MultiMesh;
 class MultiMeshInstance3D;
 } // namespace godot
 class FarmSky;
@@ -27,7 +26,4 @@ public:
 
 protected:
     static void _bind_methods() {}
-
-private:
-    MultiMeshInstance3D *_instance(const Ref<MultiMesh> &swarm, const Ref<ShaderMaterial> &mat);
 };

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "src/game/held.h"
+#include "src/game/places.h"
 #include "src/game/walker.h"
 
 #include <vector>
 
 namespace godot {
-class CPUParticles3D;
 class Label3D;
 } // namespace godot
 class FarmSecurity;
@@ -36,6 +37,7 @@ private:
     Vector3 _home() const;
     void _wake();
     bool _run_after(const Vector3 &prey, float pace, float dt);
+    bool _walk(const Vector3 &goal, float dt);
     bool _hunt_wolf(float dt);
     void _patrol(float dt);
     void _warm_hands(float dt);
@@ -49,6 +51,8 @@ class Thief : public Walker {
 
 public:
     Label3D *marker = nullptr; // the "!" over him
+    Vector3 looks_at = V3_INF; // when he stands
+    bool running_off = false; // nobody can stop him any more
 
     void _ready() override;
     void _process(double delta) override;
@@ -82,7 +86,7 @@ public:
 
     void _ready() override;
     void _process(double delta) override; // from the slow list
-    void load_from(const Dictionary &record);
+    void load_from(const Dictionary &saved);
     Dictionary to_save() const;
     void build_booth(const Dictionary &node);
     void set_hired(int n);
@@ -130,12 +134,11 @@ private:
     bool _held(int post) const;
     void _lights();
 
-    Vector3 thief_goal;
-    ObjectID thief_house; // the yard that he robs, if there is one
+    Held<Producer> thief_house; // the yard that he robs, if there is one
     float steal_t = 0;
     void _thief_tick(float dt);
     void _spawn_thief();
-    void _pick_house(const Post &post);
+    void _send_thief(const Post &post);
     void _steal(float dt);
     void _run_off(ThiefState state, float speed);
     void _getaway();

@@ -1,14 +1,21 @@
 #pragma once
 
 #include "src/game/held.h"
+#include "src/game/held.h"
 #include "src/game/walker.h"
 
+#include <godot_cpp/classes/standard_material3d.hpp>
+
+#include <unordered_map>
 #include <vector>
 
 namespace godot {
 class CPUParticles3D;
 class Label3D;
+class MeshInstance3D;
+class OmniLight3D;
 } // namespace godot
+class Conveyor;
 class Producer;
 class ServiceWorker;
 class World;
@@ -75,7 +82,27 @@ public:
     void buy_med(Node3D *node);
     void _update_med_card();
 
-    // --- lamps.cpp
+    // --- lamps.cpp: lamps on yards, machines, belts and the road, put up and switched by themselves; heaters in winter.
+    struct LightSpot {
+        Held<Node3D> owner;
+        Vector3 at;          // in the owner's frame
+        float range, radius; // m: as the real light, and as a spot on the ground
+    };
+    struct Bulb {
+        LightSpot spot;
+        MeshInstance3D *glass, *halo;
+    };
+    struct BulbSize;
+
+    std::unordered_map<uint64_t, std::vector<Bulb>> lamps; // by instance id of the lit node, with which they go
+    std::vector<LightSpot> light_spots;                    // of lamps that others have put up
+    Dictionary roads;                                      // area id -> RoadLights
+    std::unordered_map<uint64_t, Node3D *> heaters;        // by instance id of the yard
+
+    static Node3D *_wall_lamp();
+    static Node3D *_road_post();
+    Ref<StandardMaterial3D> _halo_mat();
+    void _exit_tree() override;
     void _scan_lamps();
     void _place_lights();
     void _night_glow();
@@ -102,6 +129,27 @@ private:
     void _await_medicine(Node3D *node, float real_dt);
     void _show_med(Node3D *node);
     void _died(Producer *yard);
+
+    Ref<StandardMaterial3D> halo_mat;
+    OmniLight3D *real_light = nullptr;
+    float lamp_glow = 0; // as the shaders have it, 0 to 1
+    void _bulb(Node3D *lit, Node3D *head, const Vector3 &at, const BulbSize &size);
+    void _add_lamp(Node3D *station, const Vector3 &at);
+    void _belt_lamps(Conveyor *belt);
+    void _road_lights(const Dictionary &area);
+    bool _power_cut(uint64_t id) const;
+    void _heater_tick();
+};
+
+// The two lamp posts of an area, its children; they lose their power together.
+class RoadLights : public Node3D {
+    GDCLASS(RoadLights, Node3D)
+
+public:
+    String region;
+
+protected:
+    static void _bind_methods() {}
 };
 
 // A shop's tradesman: strolls at home, runs to what is broken, works on it and goes back. He is no staff and takes no

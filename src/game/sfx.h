@@ -14,6 +14,7 @@ class AudioStreamPlayer;
 class AudioStreamPlayer3D;
 class Node3D;
 } // namespace godot
+class FarmSounds;
 
 using namespace godot;
 
@@ -56,6 +57,7 @@ public:
     Dictionary plays;      // id -> how often in this second; only for the log
     Dictionary drops;      // "id:reason" -> the same
     int64_t last_buzz = 0; // ms
+    FarmSounds *farm_sounds = nullptr;
 
     Sfx();
     ~Sfx() override;

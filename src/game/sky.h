@@ -56,7 +56,7 @@ public:
     float crop_mult() const;
     String status() const; // translated: the season, and below it what is going on
     Dictionary to_save() const;
-    void load_from(const Dictionary &record);
+    void load_from(const Dictionary &saved);
     void _start_weather(const String &kind);
 
     // --- looks.cpp: light, colours and ambience, derived from the clocks in every turn
@@ -85,13 +85,12 @@ protected:
     void _notification(int what);
 
 private:
-    void _day_tick(float dt);
+    void _day_tick(double dt);
     void _weather_tick(float dt);
     void _end_weather();
     void _season_tick(float dt);
-    void _jump_to_season();
+    void _jump();
 
-    bool wet_ground = false;         // the ground has its wet shader
     float push_in = 0;               // until the shaders hear of the seasons again
     float owl_in = 20, crow_in = 30; // real seconds
     std::array<Vector3, 3> graded;   // key, shade and rim as the shaders have them

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/held.h"
+
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
@@ -24,7 +26,7 @@ public:
     struct Wolf {
         Node3D *node;
         Label3D *alert;
-        ObjectID target; // the house
+        Held<Producer> target; // the house
         Vector3 off;     // its own place there
         float phase;     // of circling and hopping
         State state = APPROACHING;
@@ -39,7 +41,7 @@ public:
     int lost = 0, chased = 0; // animals and wolves, in this raid
 
     static Node3D *wolf_model();
-    void load_from(const Dictionary &record);
+    void load_from(const Dictionary &saved);
     Dictionary to_save() const;
     void _process(double delta) override;
 

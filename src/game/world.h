@@ -279,7 +279,8 @@ public:
     void _build_guides();
     void _fit_cam();
     static Ref<ShaderMaterial> ground_mat(const Color &color, bool path); // path: trodden, without grass
-    static Dictionary _ground_mats();                                     // all of them, for the rain to wet
+    static Array _ground_mats(); // all of them and the tufts', for the lamps to shine on
+    static void _wet_ground(bool wet); // wet or snowy ground has a costlier shader
     static Ref<Texture2D> _noise_tex();
     static Ref<Mesh> _tuft_mesh(const Color &color);
     static void _dirt(Node3D *flat);
@@ -306,6 +307,7 @@ public:
     void level_lost(Producer *yard); // books the level that it has now
     bool keep_frozen(Node *station); // true: it stands on mortgaged land, and starts again when that is paid for
     void foreclose(const String &id);
+    void level_lost(Producer *yard); // after its lose_level(): the farm's record and the yard's pad follow
 
     // moves.cpp: the slots behind the areas, and buildings moved there
     Dictionary moves; // node id -> [area id, slot]
@@ -529,6 +531,9 @@ private:
 
     // decorations.cpp
     void _load_decor(const Dictionary &farm);
+
+    // ground.cpp
+    void _build_light();
 
     // home.cpp
     float rest_wait = 0; // s of standing still on the disc

@@ -1,3 +1,4 @@
+#include "src/game/farm_sounds.h"
 #include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/sound/sfx/helpers.h"
@@ -59,6 +60,9 @@ void Sfx::_ready() {
     }
     _load_sounds();
     _make_players();
+    farm_sounds = memnew(FarmSounds);
+    farm_sounds->set_process_mode(PROCESS_MODE_PAUSABLE);
+    add_child(farm_sounds);
     apply_volumes();
     set_music(Save::inst->music_on);
 }

@@ -1,0 +1,82 @@
+#include "src/game/auto_quality.h"
+
+#include "src/game/save.h"
+
+#include <godot_cpp/classes/directional_light3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+static constexpr double ENOUGH_FPS = 47, WINDOW_S = 5, STALL_S = .5;
+static constexpr float WARM_AFTER_STALL_S = 1, WARM_AFTER_AWAY_S = 2, WARM_AFTER_CHANGE_S = 6;
+
+struct Level {
+    bool smooth_edges;
+    int shadow_atlas;
+    float resolution;
+    bool shadows;
+};
+static constexpr Level LEVELS[] = {
+    {true, 2048, 1, true},
+    {false, 1024, 1, true},
+    {false, 1024, .8f, true},
+    {false, 1024, .8f, false},
+};
+static constexpr int LOWEST = int(std::size(LEVELS)) - 1;
+
+bool AutoQuality::force = false;
+bool AutoQuality::fixed = false;
+
+void AutoQuality::apply() {
+    const Level &level = LEVELS[std::clamp(Save::inst->quality, 0, LOWEST)];
+    const int samples = ProjectSettings::get_singleton()->get_setting("rendering/anti_aliasing/quality/msaa_3d", 2);
+    Window *root = get_tree()->get_root();
+    root->set_msaa_3d(level.smooth_edges ? Viewport::MSAA(samples) : Viewport::MSAA_DISABLED);
+    root->set_scaling_3d_scale(level.resolution);
+    RenderingServer::get_singleton()->directional_shadow_atlas_set_size(level.shadow_atlas, true);
+    if (sun) sun->set_shadow(level.shadows);
+}
+
+void AutoQuality::_ready() {
+    set_process_mode(PROCESS_MODE_ALWAYS);
+    apply();
+    set_process(!fixed && Save::inst->quality < LOWEST && (force || OS::get_singleton()->has_feature("mobile")));
+}
+
+void AutoQuality::_notification(int what) {
+    if (what >= NOTIFICATION_APPLICATION_RESUMED && what <= NOTIFICATION_APPLICATION_FOCUS_OUT)
+        warm = std::max(warm, WARM_AFTER_AWAY_S);
+}
+
+void AutoQuality::_process(double delta) {
+    if (delta > STALL_S) warm = std::max(warm, WARM_AFTER_STALL_S);
+    if (warm > 0) {
+        warm -= float(delta / std::max(Engine::get_singleton()->get_time_scale(), .01));
+        if (warm <= 0) _start_window();
+        return;
+    }
+    frames++;
+    const double elapsed_s = double(Time::get_singleton()->get_ticks_usec() - window_start) / 1e6;
+    if (elapsed_s < WINDOW_S) return;
+    const double fps = frames / elapsed_s;
+    _start_window();
+    if (fps < ENOUGH_FPS) _step_down(fps);
+}
+
+void AutoQuality::_start_window() {
+    window_start = Time::get_singleton()->get_ticks_usec();
+    frames = 0;
+}
+
+void AutoQuality::_step_down(double fps) {
+    const int level = ++Save::inst->quality;
+    UtilityFunctions::print(vformat("AUTOQ fps %.1f -> level %d", fps, level));
+    apply();
+    Save::inst->save_data();
+    warm = WARM_AFTER_CHANGE_S;
+    set_process(level < LOWEST);
+}

@@ -1,0 +1,47 @@
+#include "src/game/shadow_cull.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/item.h"
+#include "src/game/item_batch.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/cpu_particles3d.hpp>
+#include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+static constexpr float ALWAYS_SHOWN_M = 40; // what is wider than this: ground, paths, road
+static constexpr float SPARE_M = 3;
+
+void ShadowCull::_ready() {
+    get_tree()->connect("node_added", callable_mp(this, &ShadowCull::_on_added));
+    for (const Variant &node : world->find_children("*", "GeometryInstance3D", true, false)) _on_added(vcast<Node>(node));
+}
+
+void ShadowCull::_on_added(Node *node) {
+    if (!Object::cast_to<GeometryInstance3D>(node)) return;
+    if (Object::cast_to<Label3D>(node) || Object::cast_to<CPUParticles3D>(node)) return;
+    pending.push_back(node->get_instance_id());
+}
+
+void ShadowCull::_list(GeometryInstance3D *node) {
+    if (!node->is_inside_tree() || !world->is_ancestor_of(node)) return;
+    Node *parent = node->get_parent();
+    if (Object::cast_to<Item>(parent) || Object::cast_to<ItemBatch>(parent)) return; // goods move and are pooled
+    if (node->get_custom_aabb() != AABB()) return; // its shader draws it elsewhere than its mesh says
+    const AABB box = node->get_global_transform().xform(node->get_aabb());
+    const float width = std::max(box.size.x, box.size.z);
+    if (width > ALWAYS_SHOWN_M) return;
+    const float half = width / 2 + SPARE_M;
+    add_caster(node, box.get_end().y + half, box.get_center() - node->get_global_position(), half,
+               node->get_cast_shadows_setting() != GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
+}
+
+void ShadowCull::_process(double delta) {
+    for (const uint64_t id : pending)
+        if (auto *node = Object::cast_to<GeometryInstance3D>(ObjectDB::get_instance(id))) _list(node);
+    pending.clear();
+    const Camera3D *camera = get_viewport()->get_camera_3d();
+    tick(float(delta), camera ? camera->get_global_position() : Vector3(), camera != nullptr);
+}

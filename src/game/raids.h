@@ -1,0 +1,26 @@
+#pragma once
+
+#include <godot_cpp/classes/node3d.hpp>
+
+namespace godot {
+class Label3D;
+}
+class Producer;
+
+using namespace godot;
+
+// What fox, wolves and thief have in common. They are children of the farm. Source: upkeep/raids.cpp.
+namespace raids {
+
+bool caught(const Node3D *raider, const Node3D *player); // he stands near enough to chase it off
+
+Label3D *make_warning(Node3D *farm); // a red "!"
+void hover(Label3D *warning, const Node3D *raider, float height, bool shown);
+
+// An animal's step along `way`, and never beyond its end. Its first child is its body, which hops.
+void run(Node3D *beast, const Vector3 &way, float speed, float dt, float hop);
+
+bool snatch(Producer *yard, const Vector3 &to);                 // the tray's topmost good flies off; false: none there
+void give_back(Producer *yard, int count, const Vector3 &from); // as many as the tray has room for
+
+} // namespace raids

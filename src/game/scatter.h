@@ -1,0 +1,14 @@
+#pragma once
+
+#include <godot_cpp/classes/material.hpp>
+#include <godot_cpp/classes/mesh.hpp>
+#include <godot_cpp/classes/multi_mesh_instance3d.hpp>
+
+#include <span>
+
+using namespace godot;
+
+// Shows one mesh at many places in a single draw, without shadows, as a new child of `parent`. `data` is none, or four
+// numbers a place for the shader. Source: models/kit/scatter.cpp.
+MultiMeshInstance3D *scatter(Node3D *parent, const Ref<Mesh> &mesh, const Ref<Material> &material,
+                             std::span<const Transform3D> places, std::span<const Color> data = {});

@@ -1,0 +1,287 @@
+#include "src/game/services.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/conveyor.h"
+#include "src/game/farm_data.h"
+#include "src/game/machine.h"
+#include "src/game/models/kit/parts.h"
+#include "src/game/models/kit/viewer_table.h"
+#include "src/game/player.h"
+#include "src/game/producer.h"
+#include "src/game/sky.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/gradient_texture2d.hpp>
+#include <godot_cpp/classes/omni_light3d.hpp>
+#include <godot_cpp/classes/quad_mesh.hpp>
+
+using namespace parts;
+
+static constexpr Paint IRON = "37474f", SHADE = "263238";
+static constexpr float LAMPS_ON_DARK = .35f, LAMPS_FULL_DARK = .75f, WINDOWS_ON_DARK = .5f;
+static constexpr size_t SPOTS = 16;         // that the shaders take
+static constexpr float SPOTS_WITHIN_M = 30; // of the player
+static constexpr float REAL_LIGHT_WITHIN_M = 16;
+static constexpr uint32_t ALL_BUT_GROUND = 0xFFFFD; // the ground has its spots
+static constexpr float BELT_LAMP_EVERY_M = 4, BESIDE_BELT_M = .42f;
+static constexpr Vector3 ON_YARD(1.05f, 1.25f, -1.22f), ON_MACHINE(.95f, 1.25f, 1.26f), HEATER_AT(-1.25f, 0, -1.08f);
+
+// In metres.
+struct FarmServices::BulbSize {
+    float radius, halo, spot, range;
+};
+static constexpr FarmServices::BulbSize WALL_BULB{.07f, .6f, 2.85f, 4}, BELT_BULB{.055f, .4f, 1.5f, 2.4f},
+    ROAD_BULB{.09f, .9f, 5.1f, 7};
+
+// ---- Models
+
+Node3D *FarmServices::_wall_lamp() {
+    return model({
+        {BOX, {.05, .05, .16}, IRON, {0, 0, .08}},    // arm
+        {BOX, {.14, .03, .14}, SHADE, {0, .08, .16}}, // shade
+    });
+}
+
+Node3D *FarmServices::_road_post() {
+    Node3D *post = model({
+        {CYL, {.07, .1, 3}, IRON, {0, 1.5, 0}, 8},     // pole
+        {CYL, {.14, .16, .12}, SHADE, {0, .06, 0}, 8}, // foot
+    });
+    for (const float s : SIDES)
+        add(post, {
+                      {BOX, {.6, .07, .07}, IRON, {s * .28f, 2.92f, 0}}, // arm
+                      {BOX, {.28, .06, .2}, SHADE, {s * .55f, 2.9f, 0}}, // shade
+                  });
+    return post;
+}
+
+static Node3D *belt_post() { return model({{CYL, {.025, .035, .62}, IRON, {0, .31, 0}, 6}}); }
+
+static Node3D *heater_body() {
+    Node3D *heater = model({
+        {BOX, {.62, .62, .26}, "eceff1", {0, .36, 0}},    // body
+        {BOX, {.66, .06, .3}, "90a4ae", {0, .05, 0}},     // foot
+        {BOX, {.05, .05, .05}, "e53935", {.22, .6, .14}}, // pilot light
+    });
+    for (const float y : {.25f, .335f, .42f, .505f}) add(heater, {{BOX, {.48, .025, .04}, IRON, {0, y, .15f}}});
+    return heater;
+}
+
+static const ViewerRow rows[] = {
+    {"wall_lamp", FarmServices::_wall_lamp},
+    {"road_post", FarmServices::_road_post},
+    {"heater", heater_body},
+};
+static ViewerTable viewer(rows);
+
+static Node3D *put_up(Node3D *parent, const Vector3 &at, const char *key, Node3D *(*parts_of)(), bool shadows) {
+    Node3D *thing = Models::baked(key, Models::fn_node(parts_of), shadows, true);
+    thing->set_position(at);
+    parent->add_child(thing);
+    return thing;
+}
+
+static Ref<Texture2D> halo_texture() {
+    Ref<Gradient> fading;
+    fading.instantiate();
+    fading->set_colors({Color(1, 1, 1, 1), Color(1, 1, 1, 0)});
+    Ref<GradientTexture2D> disc;
+    disc.instantiate();
+    disc->set_gradient(fading);
+    disc->set_fill(GradientTexture2D::FILL_RADIAL);
+    disc->set_fill_from(Vector2(.5f, .5f));
+    disc->set_fill_to(Vector2(1, .5f));
+    return disc;
+}
+
+Ref<StandardMaterial3D> FarmServices::_halo_mat() {
+    if (halo_mat.is_valid()) return halo_mat;
+    halo_mat.instantiate();
+    halo_mat->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
+    halo_mat->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
+    halo_mat->set_blend_mode(BaseMaterial3D::BLEND_MODE_ADD);
+    halo_mat->set_billboard_mode(BaseMaterial3D::BILLBOARD_ENABLED);
+    halo_mat->set_flag(BaseMaterial3D::FLAG_BILLBOARD_KEEP_SCALE, true);
+    halo_mat->set_texture(BaseMaterial3D::TEXTURE_ALBEDO, halo_texture());
+    halo_mat->set_albedo(Color(1, .85f, .55f, 0));
+    return halo_mat;
+}
+
+// ---- Putting lamps up
+
+void FarmServices::_bulb(Node3D *lit, Node3D *head, const Vector3 &at, const BulbSize &size) {
+    MeshInstance3D *glass = Models::sphere(size.radius, Color(1, 1, 1), at, head, Vector3(1, 1.15f, 1), 8);
+    glass->set_name("Bulb");
+    glass->set_material_override(world->sky->lamp_glow);
+    glass->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
+
+    Ref<QuadMesh> square;
+    square.instantiate();
+    square->set_size(Vector2(size.halo, size.halo));
+    MeshInstance3D *halo = Models::mi(square, Color(1, 1, 1), at, head, false);
+    halo->set_material_override(_halo_mat());
+    halo->hide();
+    lamps[lit->get_instance_id()].push_back({{head, at, size.range, size.spot}, glass, halo});
+}
+
+void FarmServices::_add_lamp(Node3D *station, const Vector3 &at) {
+    _bulb(station, put_up(station, at, "wall_lamp", _wall_lamp, false), Vector3(0, 0, .16f), WALL_BULB);
+}
+
+// Their spacing runs on round the corners.
+void FarmServices::_belt_lamps(Conveyor *belt) {
+    lamps.try_emplace(belt->get_instance_id()); // a short belt gets none, and needn't be asked again
+    float next = BELT_LAMP_EVERY_M / 2;
+    for (int i = 1; i < belt->points.size(); i++) {
+        const Vector3 from = belt->points[i - 1], run = Vector3(belt->points[i]) - from;
+        const Vector3 aside = std::abs(run.z) < std::abs(run.x) ? Vector3(0, 0, BESIDE_BELT_M) : Vector3(BESIDE_BELT_M, 0, 0);
+        for (; next < run.length(); next += BELT_LAMP_EVERY_M) {
+            const Vector3 foot = belt->to_local(from + run.normalized() * next + aside);
+            _bulb(belt, put_up(belt, foot, "belt_lamp", belt_post, true), Vector3(0, .66f, 0), BELT_BULB);
+        }
+        next -= run.length();
+    }
+}
+
+void FarmServices::_road_lights(const Dictionary &area) {
+    RoadLights *lights = memnew(RoadLights);
+    lights->region = area["id"];
+    world->add_child(lights);
+    roads[lights->region] = lights;
+    for (const float side : SIDES) {
+        Node3D *post = put_up(lights, Vector3(float(area["x"]) + 11.3f * side, 0, 2.95f), "road_post", _road_post, true);
+        for (const float arm : SIDES) _bulb(lights, post, Vector3(.55f * arm, 2.85f, 0), ROAD_BULB);
+    }
+}
+
+void FarmServices::_scan_lamps() {
+    for (int i = 0; i < world->get_child_count(); i++) {
+        Node *child = world->get_child(i);
+        if (lamps.contains(child->get_instance_id())) continue;
+        if (auto *yard = Object::cast_to<Producer>(child)) _add_lamp(yard, ON_YARD);
+        if (auto *machine = Object::cast_to<Machine>(child)) _add_lamp(machine, ON_MACHINE);
+        if (auto *belt = Object::cast_to<Conveyor>(child); belt && belt->points.size() >= 2) _belt_lamps(belt);
+    }
+    for (const Dictionary area : FarmData::REGIONS())
+        if (world->open_regions.has(area["id"]) && !roads.has(area["id"])) _road_lights(area);
+
+    std::erase_if(lamps, [](const auto &entry) { return !ObjectDB::get_instance(entry.first); });
+    for (const auto &[id, bulbs] : lamps) {
+        const bool on = world->sky->dark > LAMPS_ON_DARK && !_power_cut(id);
+        for (const Bulb &bulb : bulbs) bulb.halo->set_visible(on);
+    }
+}
+
+// ---- Switching them
+
+// Also true for a node that is gone.
+bool FarmServices::_power_cut(uint64_t id) const {
+    Object *node = ObjectDB::get_instance(id);
+    return !node || (jobs.has(node) && Dictionary(jobs[node])["trade"] == Variant("electric"));
+}
+
+void FarmServices::_lamp_power(Node3D *node, bool on) {
+    const auto found = lamps.find(node->get_instance_id());
+    if (found == lamps.end()) return;
+    const Ref<Material> glass = on ? world->sky->lamp_glow : Models::mat(Color("424242"), .85f, false);
+    for (const Bulb &bulb : found->second) bulb.glass->set_material_override(glass);
+}
+
+namespace {
+struct NearLight {
+    float away_m;
+    Vector3 at;
+    float range, radius;
+};
+} // namespace
+
+static void add_if_near(std::vector<NearLight> &near, const FarmServices::LightSpot &spot, const Vector3 &player) {
+    if (!spot.owner || !spot.owner->is_inside_tree()) return;
+    const Vector3 at = spot.owner->to_global(spot.at);
+    const float away = ground_distance(at, player);
+    if (away < SPOTS_WITHIN_M) near.push_back({away, at, spot.range, spot.radius});
+}
+
+static void tell_shaders(const std::vector<NearLight> &near, float glow) {
+    PackedVector3Array spots;
+    spots.resize(SPOTS);
+    for (size_t i = 0; i < std::min(SPOTS, near.size()); i++)
+        spots.set(int64_t(i), Vector3(near[i].at.x, near[i].at.z, near[i].radius));
+    for (const Array &mats : {World::_ground_mats(), Models::lamp_mats()})
+        for (const Ref<ShaderMaterial> mat : mats) {
+            mat->set_shader_parameter("lamp_pos", spots);
+            mat->set_shader_parameter("lamp_on", glow);
+        }
+}
+
+static OmniLight3D *make_real_light(Node3D *farm) {
+    OmniLight3D *light = memnew(OmniLight3D);
+    light->set_color(Color(1, .8f, .5f));
+    light->set_param(Light3D::PARAM_ATTENUATION, 1.6f);
+    light->set_cull_mask(ALL_BUT_GROUND);
+    farm->add_child(light);
+    return light;
+}
+
+// Only the nearest lamp is a real light; the next ones are spots that the shaders paint.
+void FarmServices::_place_lights() {
+    const float glow = std::clamp((world->sky->dark - LAMPS_ON_DARK) / (LAMPS_FULL_DARK - LAMPS_ON_DARK), 0.0f, 1.0f);
+    if (glow == 0 && lamp_glow == 0) return;
+    lamp_glow = glow;
+    const Ref<StandardMaterial3D> halo = _halo_mat();
+    halo->set_albedo(Color(halo->get_albedo(), .45f * glow));
+
+    std::vector<NearLight> near;
+    if (glow > 0) {
+        const Vector3 player = world->player->get_global_position();
+        for (const auto &[id, bulbs] : lamps)
+            if (!_power_cut(id))
+                for (const Bulb &bulb : bulbs) add_if_near(near, bulb.spot, player);
+        for (const LightSpot &spot : light_spots) add_if_near(near, spot, player);
+        std::ranges::sort(near, {}, &NearLight::away_m);
+    }
+    tell_shaders(near, glow);
+
+    if (!real_light) real_light = make_real_light(world);
+    real_light->set_visible(!near.empty() && near[0].away_m < REAL_LIGHT_WITHIN_M);
+    if (near.empty()) return;
+    real_light->set_global_position(near[0].at - Vector3(0, .12f, 0));
+    real_light->set_param(Light3D::PARAM_RANGE, near[0].range);
+    real_light->set_param(Light3D::PARAM_ENERGY, 1.3f * glow);
+}
+
+// The materials outlive the farm: the menu and the next farm use them too.
+void FarmServices::_exit_tree() { tell_shaders({}, 0); }
+
+// ---- Windows and heaters
+
+void FarmServices::_night_glow() {
+    _heater_tick();
+    for (const Shop &shop : shops)
+        for (const Variant &windows : shop.root->find_children("NightGlow", "", true, false))
+            vcast<Node3D>(windows)->set_visible(world->sky->dark > WINDOWS_ON_DARK);
+}
+
+const Array &FarmServices::HEATED() {
+    static const Array &kinds = *new Array(Array::make("egg", "milk", "calf", "hen", "wool"));
+    return kinds;
+}
+
+static Node3D *make_heater(Producer *yard) {
+    Node3D *heater = put_up(yard, HEATER_AT, "heater", heater_body, false);
+    add_part(heater, {BOX, {.48, .34, .03}, "ffffff", {0, .38, .13}, NO_SHADOW})->set_name("Grill");
+    return heater;
+}
+
+void FarmServices::_heater_tick() {
+    for (const Variant &entry : world->producers) {
+        Producer *yard = vcast<Producer>(entry);
+        if (!yard || !HEATED().has(yard->kind)) continue;
+        Node3D *&heater = heaters[yard->get_instance_id()];
+        if (!heater) heater = make_heater(yard);
+        heater->set_visible(world->sky->winter());
+        const bool cold = _power_cut(yard->get_instance_id());
+        heater->get_node<MeshInstance3D>("Grill")->set_material_override(
+            cold ? Models::mat(Color("5a5a5a"), .85f, false) : Models::mat(Color("ff7a1a"), 1, true));
+    }
+}

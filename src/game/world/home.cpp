@@ -1,0 +1,91 @@
+#include "src/game/world.h"
+
+#include "src/game/farm_data.h"
+#include "src/game/farmhouse_model.h"
+#include "src/game/hud.h"
+#include "src/game/lang.h"
+#include "src/game/models.h"
+#include "src/game/player.h"
+#include "src/game/posing.h"
+#include "src/game/sfx.h"
+
+static constexpr float DISC_REACH_M = .7f, SITS_AFTER_S = .5f, SEAT_HEIGHT_M = .47f;
+static constexpr float BEFORE_PAD_M = 2.2f; // where the hint sets the player down: near the pad, not on it
+static constexpr Rect2 PORCH(-2.75f, 1.4f, 5.5f, 2.4f); // from the house
+
+static MeshInstance3D *make_rest_disc(Node3D *farm, const Vector3 &at) {
+    const Color gold(1, .84f, .3f, .55f);
+    MeshInstance3D *disc = Models::cyl(.6f, .6f, .02f, gold, at + Vector3(0, .03f, 0), farm, 24);
+    disc->set_material_override(Models::mat(gold, 1, true));
+    disc->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
+    Models::label("REST", 60, Color(1, 1, 1), at + Vector3(0, .05f, 0), farm, false, 10);
+    return disc;
+}
+
+void World::_build_house() {
+    Node3D *house = Models::flatten(FarmhouseModel::build(), "house_farmer");
+    house->set_position(HOUSE_AT());
+    add_child(house);
+
+    rest_chair = memnew(Node3D);
+    rest_chair->set_position(HOUSE_AT() + FarmhouseModel::CHAIR_POS());
+    mu::rot_y(rest_chair, .3f);
+    rest_chair->add_child(Models::flatten(FarmhouseModel::chair(), "farmer_chair"));
+    add_child(rest_chair);
+
+    for (const Rect2 &part : {FarmhouseModel::FOOTPRINT(), PORCH})
+        player->solids.push_back(Rect2(part.position + Vector2(HOUSE_AT().x, HOUSE_AT().z), part.size));
+    rest_disc = make_rest_disc(this, HOUSE_AT() + REST_PAD());
+}
+
+void World::_house_tick(float dt) {
+    const double now = posing::clock_s();
+    if (in_view(HOUSE_AT() + REST_PAD(), 2))
+        rest_disc->set_scale(Vector3(1, 1, 1) * (1 + .06f * float(std::sin(3 * now))));
+    if (player->chair) return posing::ease_pitch(rest_chair, .09f * float(std::sin(1.7 * now)));
+    if (!Math::is_zero_approx(rest_chair->get_rotation().x))
+        posing::ease_pitch(rest_chair, 0, posing::ease_share(6, dt));
+
+    const bool waits = ground_distance(player->get_position(), HOUSE_AT() + REST_PAD()) < DISC_REACH_M &&
+                       player->move_dir == Vector2() && player->stack->goods_count() == 0;
+    rest_wait = waits ? rest_wait + dt : 0;
+    if (rest_wait <= SITS_AFTER_S) return;
+    rest_wait = 0;
+    player->sit_on(rest_chair, SEAT_HEIGHT_M);
+    _burst(rest_chair->get_global_position() + Vector3(0, 1.2f, 0), Color("f48fb1"));
+    Sfx::inst->play("sit");
+}
+
+Vector3 World::house_spot(int pet_index) {
+    const Array &spots = FarmhouseModel::PET_SPOTS();
+    return HOUSE_AT() + Vector3(spots[pet_index % spots.size()]);
+}
+
+// What a plot that can't be bought yet is waiting for.
+static String waiting_hint(const World *world, const Dictionary &plot) {
+    for (const String need : Array(plot["req"])) {
+        const String id = need.get_slice("@", 0);
+        const int level = need.contains("@") ? int(need.get_slice("@", 1).to_int()) : 1;
+        if (world->level_of(id) < level)
+            return vformat("NO FREE LAND: %s OPENS AFTER %s LEVEL %d", plot["title"], FarmData::node(id)["title"], level);
+    }
+    return Lang::t(plot["title"]) + ": " + vformat(Lang::t("OPENS AT LEVEL %d"), FarmData::land_level(plot["id"]));
+}
+
+String World::land_hint(bool go) {
+    Dictionary waiting;
+    for (const Dictionary plot : FarmData::nodes()) {
+        if (plot["kind"] != Variant("land") || level_of(plot["id"]) >= 1) continue;
+        if (!_req_ok(plot)) {
+            if (waiting.is_empty()) waiting = plot;
+            continue;
+        }
+        const String hint = vformat("NO FREE LAND: BUY %s FOR $%s", plot["title"], Hud::fmt(next_cost(plot)));
+        if (go) {
+            hud->_clear_overlay();
+            travel_to_point(on_ground(plot.get("pad", plot["pos"])) + Vector3(0, 0, BEFORE_PAD_M), Lang::t(hint));
+        }
+        return hint;
+    }
+    return waiting.is_empty() ? String("NO FREE LAND: THE WHOLE FARM IS BUILT") : waiting_hint(this, waiting);
+}

@@ -1,0 +1,273 @@
+#include "src/game/world.h"
+
+#include "src/game/cinematic.h"
+#include "src/game/conveyor.h"
+#include "src/game/crop_field.h"
+#include "src/game/farm_data.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/harvester.h"
+#include "src/game/hud.h"
+#include "src/game/machine.h"
+#include "src/game/models.h"
+#include "src/game/money.h"
+#include "src/game/player.h"
+#include "src/game/producer.h"
+#include "src/game/sell_counter.h"
+#include "src/game/sfx.h"
+#include "src/game/supply.h"
+#include "src/game/truck_depot.h"
+
+#include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/interval_tweener.hpp>
+#include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/property_tweener.hpp>
+
+static constexpr float HALF_AREA_M = 12;
+static constexpr float WALK_BACK_Z = -31, WALK_DEPTH_M = 36.2f, WALK_INSET_M = .6f;
+static constexpr float PATH_Z = 1.2f;     // where a traveller arrives
+static constexpr float JUST_ARRIVED_M = 3; // so near to there, nothing draws the camera away
+
+// How a cover or a fence leaves.
+struct Sinking {
+    float wait_s; // while the camera flies over
+    float to_y, takes_s;
+    Tween::TransitionType curve;
+};
+static constexpr Sinking COVER_SINKS{.75f, -.6f, .8f, Tween::TRANS_QUAD}, FENCE_SINKS{.9f, -1, .6f, Tween::TRANS_LINEAR};
+
+static float middle_of(const String &area) { return FarmData::region(area).get("x", 0); }
+
+float World::x_min() { return float(Dictionary(FarmData::REGIONS().front())["x"]) - HALF_AREA_M; }
+float World::x_max() { return float(Dictionary(FarmData::REGIONS().back())["x"]) + HALF_AREA_M; }
+
+Array World::borders() {
+    const Array &areas = FarmData::REGIONS();
+    Array all;
+    for (int i = 1; i < areas.size(); i++) {
+        const Dictionary west = areas[i - 1], east = areas[i];
+        all.push_back(Array::make((double(west["x"]) + double(east["x"])) / 2, west["id"], east["id"]));
+    }
+    return all;
+}
+
+// ---- Locked and open land
+
+// A tinted pane over a whole area.
+static Node3D *make_cover(Node3D *farm, float x, float y, const Color &tint) {
+    Ref<StandardMaterial3D> glass;
+    glass.instantiate();
+    glass->set_albedo(tint);
+    glass->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
+    glass->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
+    glass->set_render_priority(-2); // under its own lettering, from whichever side it is seen
+    Node3D *cover = memnew(Node3D);
+    Models::box(Vector3(2 * HALF_AREA_M, .05f, 40.2f), tint, Vector3(x, y, -13.9f), cover, false)
+        ->set_material_override(glass);
+    farm->add_child(cover);
+    return cover;
+}
+
+static void letter(Node3D *cover, const String &text, int size, int outline, const Color &color, const Vector3 &at) {
+    Label3D *label = Models::label(text, size, color, at, cover, false, outline);
+    label->set_visibility_range_end(0); // it is read from the neighbouring area, further away than any other sign
+}
+
+void World::_build_regions() {
+    for (const Dictionary area : FarmData::REGIONS()) {
+        if (area["id"] == Variant("eggs")) continue;
+        const float x = area["x"];
+        Node3D *cover = make_cover(this, x, .07f, Color(.08f, .16f, .06f, .45f));
+        letter(cover, area["title"], 170, 26, Color(1, 1, 1, .85f), Vector3(x, .15f, -7));
+        letter(cover, "LOCKED", 90, 18, Color(1, .84f, .3f, .9f), Vector3(x, .15f, -3.8f));
+        region_covers[area["id"]] = cover;
+    }
+    _update_fences(true);
+}
+
+// Takes the node out of the table and off the farm.
+static void clear_away(World *world, Dictionary &table, const Variant &key, const Sinking &way, bool instant) {
+    Node3D *node = vcast<Node3D>(table.get(key, Variant()));
+    table.erase(key);
+    if (!node) return;
+    if (instant) return node->queue_free();
+    const Ref<Tween> tween = world->create_tween();
+    if (world->cinematic->active) tween->tween_interval(way.wait_s);
+    tween->tween_property(node, "position:y", way.to_y, way.takes_s)->set_trans(way.curve)->set_ease(Tween::EASE_IN);
+    tween->tween_callback(Callable(node, "queue_free"));
+}
+
+void World::_update_fences(bool instant) {
+    for (const Array border : borders()) {
+        const Variant x = border[0];
+        if (open_regions.has(border[1]) == open_regions.has(border[2])) {
+            clear_away(this, fences, x, FENCE_SINKS, instant);
+        } else if (!fences.has(x)) {
+            MeshInstance3D *fence = Models::bake_node(Models::fence_segment(37.2f, false));
+            fence->set_position(Vector3(x, 0, -12.9f));
+            add_child(fence);
+            fences[x] = fence;
+        }
+    }
+}
+
+static Rect2 walk_rect(float west, float east) {
+    return Rect2(west + WALK_INSET_M, WALK_BACK_Z, east - west - 2 * WALK_INSET_M, WALK_DEPTH_M);
+}
+
+// The service area is an island until the open land reaches it.
+static void confine(Player *player, const Dictionary &open_regions) {
+    float west = INFINITY, east = -INFINITY;
+    for (const String id : open_regions.keys()) {
+        if (id == "service") continue;
+        west = std::min(west, middle_of(id) - HALF_AREA_M);
+        east = std::max(east, middle_of(id) + HALF_AREA_M);
+    }
+    const float island_west = middle_of("service") - HALF_AREA_M, island_east = island_west + 2 * HALF_AREA_M;
+    const bool joined = west <= island_east + .1f;
+    player->home_rect = walk_rect(joined ? island_west : west, east);
+    player->service_rect = joined ? Rect2() : walk_rect(island_west, island_east);
+}
+
+void World::_open_region(const String &id, bool instant) {
+    open_regions[id] = true;
+    clear_away(this, region_covers, id, COVER_SINKS, instant);
+    _update_fences(instant);
+    confine(player, open_regions);
+}
+
+// ---- Travel
+
+static void arrive(World *world, const Vector3 &pos, const String &text) {
+    world->player->set_position(pos);
+    world->cam_target = pos;
+    world->focus_time = 0;
+    Sfx::inst->play("travel");
+    world->hud->toast(text);
+}
+
+void World::travel_to(const String &id) {
+    if (!open_regions.has(id)) return hud->toast("LOCKED: BUY THE LAND FIRST", Hud::TOAST_WARNING);
+    arrive(this, Vector3(middle_of(id), 0, PATH_Z), FarmData::region(id)["title"]);
+}
+
+void World::travel_to_point(const Vector3 &pos, const String &text) {
+    arrive(this, pos, text);
+    travel_point = pos;
+}
+
+void World::_focus(const Vector3 &pos, float secs) {
+    if (is_set(travel_point) && player->get_position().distance_to(travel_point) < JUST_ARRIVED_M) return;
+    focus_at = pos;
+    focus_time = secs;
+}
+
+// ---- The bank's sanctions
+
+template <typename... Kinds> static bool is_one_of(Node *node) { return (Object::cast_to<Kinds>(node) || ...); }
+
+// Infinite for whatever a mortgage leaves alone.
+static float station_x(Node *node) {
+    if (const auto *field = Object::cast_to<CropField>(node)) return field->rect.get_center().x;
+    // A belt's own node stands at the farm's origin, wherever it runs.
+    if (const auto *belt = Object::cast_to<Conveyor>(node)) return belt->pos_at(belt->length / 2).x;
+    if (!is_one_of<Producer, Machine, SellCounter, TruckDepot, SupplyVan, Harvester, CashTile>(node)) return INFINITY;
+    return Object::cast_to<Node3D>(node)->get_global_position().x;
+}
+
+static bool lies_in(float x, float area_x) { return std::abs(x - area_x) <= HALF_AREA_M; }
+
+// What was already stopped is no part of the record, and stays stopped after the thaw.
+static Dictionary freeze(World *world, float area_x) {
+    Array nodes, zones;
+    for (int i = 0; i < world->get_child_count(); i++) {
+        Node *child = world->get_child(i);
+        if (!lies_in(station_x(child), area_x) || child->get_process_mode() == Node::PROCESS_MODE_DISABLED) continue;
+        child->set_process_mode(Node::PROCESS_MODE_DISABLED);
+        nodes.push_back(child);
+    }
+    for (const Ref<Zone> zone : world->zones) {
+        if (!zone->active || !lies_in(zone->pos.x, area_x)) continue;
+        zone->active = false;
+        zones.push_back(zone);
+    }
+    Node3D *cover = make_cover(world, area_x, 3.2f, Color(.35f, .05f, .05f, .35f));
+    letter(cover, "MORTGAGED\nPAY THE BANK", 120, 22, Color("ff5252"), Vector3(area_x, 3.4f, -6));
+    return D({{"nodes", nodes}, {"zones", zones}, {"cover", cover}});
+}
+
+static void thaw(const Dictionary &frozen) {
+    for (const Variant &entry : Array(frozen["nodes"]))
+        if (Node *node = vcast<Node>(entry)) node->set_process_mode(Node::PROCESS_MODE_INHERIT);
+    for (const Ref<Zone> zone : Array(frozen["zones"])) zone->active = true;
+    vcast<Node>(frozen["cover"])->queue_free();
+}
+
+void World::freeze_region(const String &id, bool on) {
+    if (on == is_frozen(id)) return;
+    if (on) {
+        frozen_regions[id] = freeze(this, middle_of(id));
+    } else {
+        thaw(frozen_regions[id]);
+        frozen_regions.erase(id);
+    }
+}
+
+bool World::is_frozen(const String &id) const { return frozen_regions.has(id); }
+
+bool World::_region_frozen_at(float x) const {
+    for (const auto &entry : frozen_regions)
+        if (lies_in(x, middle_of(entry.key()))) return true;
+    return false;
+}
+
+// A helper goes with the node that he works for.
+static Array extras_outside(const Array &extras, const String &area) {
+    Array kept;
+    for (const Dictionary extra : extras) {
+        const Dictionary placed = extra.get("type", "") == Variant("helper") ? FarmData::node(extra["of"]) : extra;
+        if (String(placed.get("region", "")) != area) kept.push_back(extra);
+    }
+    return kept;
+}
+
+static int64_t cash_lying_in(const World *world, const String &area) {
+    int64_t sum = 0;
+    for (const String id : world->stations.keys()) {
+        const Dictionary node = world->node_by_id.get(id, FarmData::node(id));
+        if (node.is_empty() || !FarmData::on_region(node, area)) continue;
+        const auto *counter = world->station<SellCounter>(id);
+        const auto *depot = world->station<TruckDepot>(id);
+        if (const CashTile *tile = counter ? counter->cash : depot ? depot->cash : nullptr) sum += tile->total();
+    }
+    return sum;
+}
+
+// Only the record changes here: the farm that is built from it has the area locked and empty.
+void World::foreclose(const String &id) {
+    for (const Dictionary node : FarmData::nodes()) {
+        if (!FarmData::on_region(node, id)) continue;
+        levels.erase(node["id"]);
+        paid.erase(node["id"]);
+    }
+    extras = extras_outside(extras, id);
+    if (const int64_t cash = cash_lying_in(this, id); cash > 0) {
+        money += cash;
+        UtilityFunctions::print("SOWBROOK foreclosed ", id, ": cash on its tiles paid out ", cash);
+    }
+    for (const Variant &moved : moves.keys()) {
+        const Array to = moves[moved];
+        if (to.size() >= 2 && to[0] == Variant(id)) moves.erase(moved);
+    }
+    _save();
+    loading = true; // this world lives on under the loading screen, and must not save over that
+    UtilityFunctions::print("SOWBROOK foreclosed ", id);
+    emit_signal("go_reload");
+}
+
+// ---- Losses
+
+void World::level_lost(Producer *yard) {
+    levels[yard->node_id] = yard->level;
+    _remove_pad(yard->node_id); // it asks the price of a level too high
+    _refresh_tiles();
+}
