@@ -10,6 +10,7 @@
 #include "src/game/addon_models.h"
 #include "src/game/advisor.h"
 #include "src/game/album.h"
+#include "src/game/auto_quality.h"
 #include "src/game/avatar_models.h"
 #include "src/game/avatar_view.h"
 #include "src/game/avatars.h"
@@ -19,6 +20,7 @@
 #include "src/game/buildings.h"
 #include "src/game/butcher.h"
 #include "src/game/canteen_models.h"
+#include "src/game/cinematic.h"
 #include "src/game/coffee_models.h"
 #include "src/game/conveyor.h"
 #include "src/game/coop.h"
@@ -28,9 +30,12 @@
 #include "src/game/daily.h"
 #include "src/game/decor.h"
 #include "src/game/diner.h"
+#include "src/game/events.h"
 #include "src/game/farm_data.h"
 #include "src/game/farm_hand.h"
+#include "src/game/farm_sounds.h"
 #include "src/game/farmhouse_model.h"
+#include "src/game/fx_lod.h"
 #include "src/game/game_log.h"
 #include "src/game/ghost.h"
 #include "src/game/gifts.h"
@@ -60,6 +65,7 @@
 #include "src/game/models.h"
 #include "src/game/money.h"
 #include "src/game/net.h"
+#include "src/game/night_fx.h"
 #include "src/game/pet.h"
 #include "src/game/pet_models.h"
 #include "src/game/pile.h"
@@ -70,11 +76,14 @@
 #include "src/game/region_goals.h"
 #include "src/game/save.h"
 #include "src/game/schedule.h"
+#include "src/game/security.h"
 #include "src/game/sell_counter.h"
 #include "src/game/service_models.h"
 #include "src/game/services.h"
 #include "src/game/sfx.h"
+#include "src/game/shadow_cull.h"
 #include "src/game/shared_map.h"
+#include "src/game/sky.h"
 #include "src/game/staff.h"
 #include "src/game/supply.h"
 #include "src/game/team_help.h"
@@ -90,6 +99,7 @@
 #include "src/game/voice.h"
 #include "src/game/wardrobe.h"
 #include "src/game/water.h"
+#include "src/game/wolves.h"
 #include "src/game/world.h"
 #include "src/game/zone.h"
 #include "src/mowstead.h"
@@ -399,6 +409,22 @@ static void register_business_classes() {
     GDREGISTER_CLASS(WaterWorker);
 }
 
+// What comes over the land: weather, night, raids and events, and what keeps it cheap to draw.
+static void register_land_classes() {
+    GDREGISTER_CLASS(AutoQuality);
+    GDREGISTER_CLASS(Cinematic);
+    GDREGISTER_CLASS(FarmEvents);
+    GDREGISTER_CLASS(FarmSecurity);
+    GDREGISTER_CLASS(FarmSky);
+    GDREGISTER_CLASS(FarmSounds);
+    GDREGISTER_CLASS(FarmWolves);
+    GDREGISTER_CLASS(FxLod);
+    GDREGISTER_CLASS(Guard);
+    GDREGISTER_CLASS(NightFx);
+    GDREGISTER_CLASS(ShadowCull);
+    GDREGISTER_CLASS(Thief);
+}
+
 void init(ModuleInitializationLevel level) {
     if (level != MODULE_INITIALIZATION_LEVEL_SCENE) return;
     register_win_classes();
@@ -407,6 +433,7 @@ void init(ModuleInitializationLevel level) {
     register_game_classes();
     register_station_classes();
     register_business_classes();
+    register_land_classes();
 }
 
 void uninit(ModuleInitializationLevel level) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "src/game/held.h"
-#include "src/game/held.h"
 #include "src/game/walker.h"
 
 #include <godot_cpp/classes/standard_material3d.hpp>
@@ -82,7 +81,8 @@ public:
     void buy_med(Node3D *node);
     void _update_med_card();
 
-    // --- lamps.cpp: lamps on yards, machines, belts and the road, put up and switched by themselves; heaters in winter.
+    // --- lamps.cpp: lamps on yards, machines, belts and the road, put up and switched by themselves; heaters in
+    // winter.
     struct LightSpot {
         Held<Node3D> owner;
         Vector3 at;          // in the owner's frame
@@ -139,17 +139,6 @@ private:
     void _road_lights(const Dictionary &area);
     bool _power_cut(uint64_t id) const;
     void _heater_tick();
-};
-
-// The two lamp posts of an area, its children; they lose their power together.
-class RoadLights : public Node3D {
-    GDCLASS(RoadLights, Node3D)
-
-public:
-    String region;
-
-protected:
-    static void _bind_methods() {}
 };
 
 // A shop's tradesman: strolls at home, runs to what is broken, works on it and goes back. He is no staff and takes no

@@ -279,7 +279,7 @@ public:
     void _build_guides();
     void _fit_cam();
     static Ref<ShaderMaterial> ground_mat(const Color &color, bool path); // path: trodden, without grass
-    static Array _ground_mats(); // all of them and the tufts', for the lamps to shine on
+    static Array _ground_mats();       // all of them and the tufts', for the lamps to shine on
     static void _wet_ground(bool wet); // wet or snowy ground has a costlier shader
     static Ref<Texture2D> _noise_tex();
     static Ref<Mesh> _tuft_mesh(const Color &color);
@@ -304,7 +304,6 @@ public:
     void freeze_region(const String &id, bool on);
     bool is_frozen(const String &id) const;
     bool _region_frozen_at(float x) const;
-    void level_lost(Producer *yard); // books the level that it has now
     bool keep_frozen(Node *station); // true: it stands on mortgaged land, and starts again when that is paid for
     void foreclose(const String &id);
     void level_lost(Producer *yard); // after its lose_level(): the farm's record and the yard's pad follow

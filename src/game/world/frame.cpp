@@ -1,5 +1,6 @@
 #include "src/game/world.h"
 
+#include "src/game/cinematic.h"
 #include "src/game/hud.h"
 #include "src/game/main.h"
 #include "src/game/missions.h"
@@ -56,7 +57,7 @@ void World::_follow_player(float dt) {
     Sfx::inst->ear_pos = player->get_global_position();
     Sfx::inst->world = this;
     _update_camera(dt);
-    _update_view();
+    if (!cinematic->active) _update_view(); // a flight moves the camera on from here, and looks for itself
 }
 
 Vector2 World::_move_input() {

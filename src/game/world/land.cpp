@@ -1,10 +1,10 @@
 #include "src/game/world.h"
 
+#include "src/game/callable_helpers.h"
 #include "src/game/cinematic.h"
 #include "src/game/conveyor.h"
 #include "src/game/crop_field.h"
 #include "src/game/farm_data.h"
-#include "src/game/callable_helpers.h"
 #include "src/game/harvester.h"
 #include "src/game/hud.h"
 #include "src/game/machine.h"
@@ -24,7 +24,7 @@
 
 static constexpr float HALF_AREA_M = 12;
 static constexpr float WALK_BACK_Z = -31, WALK_DEPTH_M = 36.2f, WALK_INSET_M = .6f;
-static constexpr float PATH_Z = 1.2f;     // where a traveller arrives
+static constexpr float PATH_Z = 1.2f;      // where a traveller arrives
 static constexpr float JUST_ARRIVED_M = 3; // so near to there, nothing draws the camera away
 
 // How a cover or a fence leaves.
@@ -33,7 +33,8 @@ struct Sinking {
     float to_y, takes_s;
     Tween::TransitionType curve;
 };
-static constexpr Sinking COVER_SINKS{.75f, -.6f, .8f, Tween::TRANS_QUAD}, FENCE_SINKS{.9f, -1, .6f, Tween::TRANS_LINEAR};
+static constexpr Sinking COVER_SINKS{.75f, -.6f, .8f, Tween::TRANS_QUAD},
+    FENCE_SINKS{.9f, -1, .6f, Tween::TRANS_LINEAR};
 
 static float middle_of(const String &area) { return FarmData::region(area).get("x", 0); }
 
@@ -217,6 +218,16 @@ bool World::is_frozen(const String &id) const { return frozen_regions.has(id); }
 bool World::_region_frozen_at(float x) const {
     for (const auto &entry : frozen_regions)
         if (lies_in(x, middle_of(entry.key()))) return true;
+    return false;
+}
+
+bool World::keep_frozen(Node *station) {
+    for (const auto &entry : frozen_regions) {
+        if (!lies_in(station_x(station), middle_of(entry.key()))) continue;
+        Array stopped = Dictionary(entry.value())["nodes"];
+        if (!stopped.has(station)) stopped.push_back(station);
+        return true;
+    }
     return false;
 }
 

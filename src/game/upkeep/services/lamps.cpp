@@ -134,7 +134,8 @@ void FarmServices::_belt_lamps(Conveyor *belt) {
     float next = BELT_LAMP_EVERY_M / 2;
     for (int i = 1; i < belt->points.size(); i++) {
         const Vector3 from = belt->points[i - 1], run = Vector3(belt->points[i]) - from;
-        const Vector3 aside = std::abs(run.z) < std::abs(run.x) ? Vector3(0, 0, BESIDE_BELT_M) : Vector3(BESIDE_BELT_M, 0, 0);
+        const Vector3 aside =
+            std::abs(run.z) < std::abs(run.x) ? Vector3(0, 0, BESIDE_BELT_M) : Vector3(BESIDE_BELT_M, 0, 0);
         for (; next < run.length(); next += BELT_LAMP_EVERY_M) {
             const Vector3 foot = belt->to_local(from + run.normalized() * next + aside);
             _bulb(belt, put_up(belt, foot, "belt_lamp", belt_post, true), Vector3(0, .66f, 0), BELT_BULB);
@@ -145,11 +146,11 @@ void FarmServices::_belt_lamps(Conveyor *belt) {
 
 void FarmServices::_road_lights(const Dictionary &area) {
     RoadLights *lights = memnew(RoadLights);
-    lights->region = area["id"];
     world->add_child(lights);
-    roads[lights->region] = lights;
+    roads[area["id"]] = lights;
     for (const float side : SIDES) {
-        Node3D *post = put_up(lights, Vector3(float(area["x"]) + 11.3f * side, 0, 2.95f), "road_post", _road_post, true);
+        Node3D *post =
+            put_up(lights, Vector3(float(area["x"]) + 11.3f * side, 0, 2.95f), "road_post", _road_post, true);
         for (const float arm : SIDES) _bulb(lights, post, Vector3(.55f * arm, 2.85f, 0), ROAD_BULB);
     }
 }
