@@ -83,6 +83,7 @@ void Net::search(bool) {}
 void Net::loading() {}
 void Net::activity(const String &, int, const String &) {}
 void Net::sold(const String &, int) {}
+void Net::ask_follow(int) {}
 
 // ---- its companions
 
