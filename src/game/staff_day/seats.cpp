@@ -24,6 +24,7 @@ void Seat::sit(Walker *walker, const Vector3 &at, float yaw) {
     walker->path.clear();
     walker->velocity = Vector3();
     walker->idle = true; // his own steps now leave the pose alone
+    walker->idle_count = walker->stack->count();
     ease_yaw(walker->model, yaw);
     pose(walker, SEATED_DROP_M, LEGS_RAD, ARMS_RAD);
 }

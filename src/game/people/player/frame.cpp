@@ -78,8 +78,10 @@ void Player::_show_max(float dt) {
     max_t = shown ? max_t + dt : 0;
     max_label->set_visible(shown);
     if (!shown) return;
-    const float top = std::max(stack->top_global().y, money_stack->top_global().y);
-    const Vector3 at = get_global_position();
+    // Straight above the load's count where there is one: from the camera, they would else be written over each other.
+    const bool counted = stack->sign && stack->sign->is_visible();
+    const Vector3 at = counted ? stack->sign->get_global_position() + Vector3(0, 0.3f, 0) : get_global_position();
+    const float top = std::max({at.y, stack->top_global().y, money_stack->top_global().y});
     max_label->set_global_position(Vector3(at.x, top + 0.5f + 0.08f * std::sin(6 * max_t), at.z));
 }
 
