@@ -34,14 +34,18 @@ static int whole_days(double seconds, int most) { return int(CLAMP(seconds / Far
 
 static int minutes_left(double seconds) { return MAX(1, int(std::ceil(seconds / 60))); }
 
+// The farm can't lose what it started with.
+static bool can_be_pledged(const String &area) {
+    return area != "eggs" && area != "service" && !FarmData::region(area).is_empty();
+}
+
 void FarmBank::_bind_methods() { ADD_SIGNAL(MethodInfo("changed")); }
 
 // --- Offers
 
 int64_t FarmBank::region_value(const String &area) const {
     int64_t value = 0;
-    for (const Variant &entry : FarmData::nodes()) {
-        const Dictionary node = entry;
+    for (const Dictionary node : FarmData::nodes()) {
         if (!FarmData::on_region(node, area)) continue;
         const Array costs = node["costs"];
         const int64_t owned = MIN(int64_t(world->levels.get(node["id"], 0)), costs.size());
@@ -70,11 +74,9 @@ int64_t FarmBank::total_for(int64_t amount, float rate) {
 Array FarmBank::options() const {
     const int64_t whole_farm = farm_value();
     Array offers;
-    for (const Variant &entry : FarmData::REGIONS()) {
-        const Dictionary area = entry;
+    for (const Dictionary area : FarmData::REGIONS()) {
         const String id = area["id"];
-        const bool for_sale = id != "eggs" && id != "service"; // the farm can't lose what it started with
-        if (!for_sale || !world->open_regions.has(id)) continue;
+        if (!can_be_pledged(id) || !world->open_regions.has(id)) continue;
         const int64_t amount = 100 * int64_t(double(region_value(id)) * LENT_SHARE / 100);
         if (amount < SMALLEST_LOAN) continue;
         offers.push_back(
@@ -126,8 +128,7 @@ int FarmBank::_fallen_due() const {
 
 bool FarmBank::take(const String &area) {
     if (active()) return false;
-    for (const Variant &entry : options()) {
-        const Dictionary offer = entry;
+    for (const Dictionary offer : options()) {
         if (String(offer["region"]) != area) continue;
         const int64_t amount = offer["amount"], total = total_for(amount, offer["rate"]);
         const int64_t installment = (total + INSTALLMENTS - 1) / INSTALLMENTS;
@@ -330,9 +331,8 @@ static bool adds_up(const Dictionary &loan) {
         const double value = loan.get(key, 0);
         return value >= least && value <= most;
     };
-    return !FarmData::region(loan["region"]).is_empty() && within("installment", 1, MOST_MONEY) &&
-           within("fees", 0, MOST_MONEY) && within("fees_paid", 0, MOST_MONEY) &&
-           within("paid_n", 0, FarmBank::INSTALLMENTS - 1) &&
+    return can_be_pledged(loan["region"]) && within("installment", 1, MOST_MONEY) && within("fees", 0, MOST_MONEY) &&
+           within("fees_paid", 0, MOST_MONEY) && within("paid_n", 0, FarmBank::INSTALLMENTS - 1) &&
            within("missed_n", 0, FarmBank::INSTALLMENTS - double(loan.get("paid_n", 0)));
 }
 

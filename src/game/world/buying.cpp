@@ -89,8 +89,7 @@ void World::_on_tile_done(UnlockTile *pad) {
 static String land_news(const World &world, int farmer) {
     String next_title;
     int next_at = INT32_MAX;
-    for (const Variant &entry : FarmData::nodes()) {
-        const Dictionary node = entry;
+    for (const Dictionary node : FarmData::nodes()) {
         const int opens_at = FarmData::land_level(node["id"]);
         if (opens_at == 0 || opens_at >= next_at || world.level_of(node["id"]) > 0) continue;
         next_title = Lang::t(node["title"]);
@@ -115,8 +114,7 @@ static int carry_bonus_for(const World &world, const String &served) {
 // Good -> factor on its price. The best station that makes it counts.
 static Dictionary price_bonuses(const World &world) {
     Dictionary bonuses;
-    for (const Variant &entry : FarmData::nodes()) {
-        const Dictionary node = entry;
+    for (const Dictionary node : FarmData::nodes()) {
         if (!node.has("product") || !makes_goods(node["kind"])) continue;
         const double premium = node["kind"] == "producer" ? YARD_PREMIUM : MACHINE_PREMIUM;
         const double factor = 1 + premium * MAX(0, world.level_of(node["id"]) - PLAIN_PRICE_UPTO);
@@ -136,8 +134,7 @@ void World::_after_levels() {
 
 void World::_update_progress() {
     int built = 0, total = 0;
-    for (const Variant &entry : FarmData::nodes()) {
-        const Dictionary node = entry;
+    for (const Dictionary node : FarmData::nodes()) {
         const int base = node["base"];
         built += MIN(level_of(node["id"]), base);
         total += base;

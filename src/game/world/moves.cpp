@@ -28,12 +28,10 @@ static Vector2 slot_middle(const String &area, int slot) {
 
 static Dictionary taken_slots(const World &world) {
     Dictionary taken;
-    for (const Variant &entry : world.extras) {
-        const Dictionary extra = entry;
+    for (const Dictionary extra : world.extras) {
         if (extra.has("region")) taken[slot_key(extra["region"], extra["slot"])] = true;
     }
-    for (const Variant &entry : world.moves.values()) {
-        const Array move = entry;
+    for (const Array move : world.moves.values()) {
         taken[slot_key(move[0], move[1])] = true;
     }
     return taken;
@@ -98,8 +96,7 @@ void World::_mark_lots() {
     if (slot_marks) slot_marks->queue_free();
     slot_marks = memnew(Node3D);
     add_child(slot_marks);
-    for (const Variant &entry : lots) {
-        const Rect2 lot = entry; // all are of one size
+    for (const Rect2 lot : lots) { // all are of one size
         const Callable builder =
             Models::builder([lot] { return slot_outline(lot.size, parts::times(_path_color(), .9f)); });
         Node3D *outline = Models::baked("slot_outline", builder, false, true);
@@ -111,8 +108,7 @@ void World::_mark_lots() {
 // --- Moving a building
 
 Dictionary World::_extra_spec(const String &id) const {
-    for (const Variant &entry : extras) {
-        const Dictionary extra = entry;
+    for (const Dictionary extra : extras) {
         if (!extra.has("region")) continue;
         const String own = vformat("x_%s_%d", extra["type"], int(extra["n"]));
         if (id == own || id == own + "_w") return extra; // a field's workers go where it goes
@@ -145,8 +141,7 @@ Dictionary World::move_lots(const String &id) const {
 static void shift_saved_piles(Dictionary piles, const String &building, const Vector2 &by) {
     const int64_t dx = std::llround(10 * by.x), dz = std::llround(10 * by.y);
     Dictionary shifted;
-    for (const Variant &entry : piles.keys()) {
-        const String key = entry;
+    for (const String key : piles.keys()) {
         const int64_t at = key.rfind("@");
         if (at < 0) continue;
         const String owner = key.left(at);
@@ -186,8 +181,7 @@ void World::move_building(const String &id, const String &region, int slot) {
 
 // The catalogue outlives the world, so a record keeps its first place for the farms in which it is not moved.
 void World::_apply_moves() {
-    for (const Variant &entry : FarmData::nodes()) {
-        Dictionary node = entry;
+    for (Dictionary node : FarmData::nodes()) {
         const Array move = moves.get(node["id"], Array());
         if (move.is_empty() && !node.has("home_pos")) continue;
         const Variant pad = node.get("pad", node["pos"]);
@@ -208,8 +202,7 @@ void World::_apply_moves() {
 static Dictionary saved_open_areas() {
     const Dictionary levels = record::dictionary(Save::inst->data, "levels");
     Dictionary open = D({{"eggs", true}});
-    for (const Variant &entry : FarmData::nodes()) {
-        const Dictionary node = entry;
+    for (const Dictionary node : FarmData::nodes()) {
         if (node["kind"] == "land" && record::count(levels, node["id"]) > 0) open[node["target"]] = true;
     }
     return open;
@@ -238,8 +231,7 @@ void World::_relot(const Array &saved_extras) {
     const Dictionary open = saved_open_areas();
     Dictionary taken;
     Array placed;
-    for (const Variant &entry : saved_extras) {
-        Dictionary extra = entry;
+    for (Dictionary extra : saved_extras) {
         if (!extra.has("region")) continue;
         const Array slot = take_new_slot(taken, open, extra["region"], record::count(extra, "slot"));
         extra["region"] = slot[0];

@@ -21,8 +21,7 @@ int World::next_cost(const Dictionary &node) const {
 }
 
 bool World::_req_met(const Dictionary &node) const {
-    for (const Variant &entry : Array(node["req"])) {
-        const String need = entry; // "coop_a", or "coop_a@2"
+    for (const String need : Array(node["req"])) { // "coop_a", or "coop_a@2"
         const int64_t at = need.find("@");
         if (at < 0 ? level_of(need) < 1 : level_of(need.left(at)) < need.substr(at + 1).to_int()) return false;
     }
@@ -48,8 +47,7 @@ void World::_auto_free() {
     bool any = false;
     for (bool again = true; again; any |= again) {
         again = false;
-        for (const Variant &entry : FarmData::nodes()) {
-            const Dictionary node = entry;
+        for (const Dictionary node : FarmData::nodes()) {
             if (next_cost(node) != 0 || !_req_ok(node)) continue;
             _apply(node, level_of(node["id"]) + 1, loading);
             again = true;
@@ -73,8 +71,7 @@ void World::_refresh_tiles() {
     if (loading) return; // free levels would be applied now, and again when the build reaches them
     _auto_free();
     const int farmer = farmer_level();
-    for (const Variant &entry : FarmData::nodes()) {
-        const Dictionary node = entry;
+    for (const Dictionary node : FarmData::nodes()) {
         const String id = node["id"];
         const int cost = next_cost(node);
         const bool reached = cost > 0 && _req_met(node), too_early = reached && FarmData::land_level(id) > farmer;
@@ -153,8 +150,7 @@ struct Upgrade {
 
 // A bigger input is no use while its helpers can't fill the old one.
 bool lacks_feeder(const World &world, const String &machine) {
-    for (const Variant &entry : FarmData::nodes()) {
-        const Dictionary node = entry;
+    for (const Dictionary node : FarmData::nodes()) {
         if (node["kind"] == "hauler" && String(node["dst"]) == machine && world.next_cost(node) > 0) return true;
     }
     return false;

@@ -123,8 +123,7 @@ bool World::speed_up(int level) { return Machine::speed_steps(level) > Machine::
 
 // A pantry that was bought before this machine starts to supply it now.
 static void call_pantries(World &world, const String &machine) {
-    for (const Variant &entry : FarmData::nodes()) {
-        const Dictionary pantry = entry;
+    for (const Dictionary pantry : FarmData::nodes()) {
         if (pantry["kind"] != "pantry" || !Dictionary(pantry["machines"]).has(machine)) continue;
         if (const int level = world.level_of(pantry["id"]); level > 0) world._build_pantry(pantry, level);
     }

@@ -60,8 +60,7 @@ String TraderMarket::name_of(const String &kind) { return NAMES().get(kind, kind
 String TraderMarket::region_title(const String &id) { return FarmData::region(id).get("title", id.to_upper()); }
 
 String TraderMarket::opens_with(const String &kind) {
-    for (const Variant &entry : FarmData::nodes()) {
-        const Dictionary node = entry;
+    for (const Dictionary node : FarmData::nodes()) {
         if (String(node.get("product", node["crop"])) == kind)
             return vformat("OPENS WITH %s", region_title(node["region"]));
     }

@@ -82,8 +82,7 @@ Dictionary TraderMarket::_goods_offer(const String &kind) const {
 
 Array TraderMarket::_discounts() const {
     Array discounts;
-    for (const Variant &entry : helper_options()) {
-        const Array helper = entry;
+    for (const Array helper : helper_options()) {
         discounts.push_back(discount_on("helper", helper[0], helper[1], helper[2]));
     }
     for (const Variant &tool : TOOLS().keys())

@@ -61,13 +61,11 @@ int TraderMarket::extra_price(const String &type) const {
 
 Array TraderMarket::helper_options() const {
     Dictionary hired; // job -> helpers bought here
-    for (const Variant &entry : world->extras) {
-        const Dictionary extra = entry;
+    for (const Dictionary extra : world->extras) {
         if (extra["type"] == "helper") hired[extra["of"]] = int(hired.get(extra["of"], 0)) + 1;
     }
     Array options;
-    for (const Variant &entry : FarmData::nodes()) {
-        const Dictionary node = entry;
+    for (const Dictionary node : FarmData::nodes()) {
         if (!is_job(node) || int(world->levels.get(node["id"], 0)) == 0) continue;
         const int count = hired.get(node["id"], 0);
         const int price = MAX(CHEAPEST_HELPER, hundreds((1 + DEARER_EACH * count) * first_cost(node)));
@@ -78,8 +76,7 @@ Array TraderMarket::helper_options() const {
 
 int TraderMarket::helpers_locked() const {
     int locked = 0;
-    for (const Variant &entry : FarmData::nodes()) {
-        const Dictionary node = entry;
+    for (const Dictionary node : FarmData::nodes()) {
         if (is_job(node) && int(world->levels.get(node["id"], 0)) == 0) locked++;
     }
     return locked;

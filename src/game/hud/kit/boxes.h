@@ -91,5 +91,6 @@ Ref<Tween> pulse(Control *control, float scale, double seconds); // there and ba
 
 HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab); // on_tab gets the tab's text
 VBoxContainer *put_scrolling_body(Control *card, float height);                           // answers the column in it
+void empty_body(Control *body);
 Button *close_button(const Callable &close);
 Button *wired(Button *button, const ButtonSpec &spec); // its action and state; a list can be dragged by it

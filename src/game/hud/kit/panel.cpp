@@ -26,6 +26,11 @@ VBoxContainer *put_scrolling_body(Control *card, float height) {
     return put(scroll, wide(vbox(12)));
 }
 
+// The old rows stay until the frame ends: one of their buttons may be the caller, and the list keeps its place.
+void empty_body(Control *body) {
+    for (int i = 0; i < body->get_child_count(); i++) body->get_child(i)->queue_free();
+}
+
 Button *close_button(const Callable &close) {
     Button *button = UI::button("CLOSE", Color("1e88e5"), 34, Vector2(300, 84));
     button->connect("pressed", close);
@@ -53,11 +58,10 @@ void Hud::_open_panel(const String &title, const Color &color, const Callable &f
     put(card, close_button(callable_mp(this, &Hud::_clear_overlay)));
 }
 
-// The old rows stay until the frame ends: one of their buttons may be the caller, and the list keeps its place.
 void Hud::refresh_panel() {
     refresh_pending = false;
     if (!panel_body) return;
-    for (int i = 0; i < panel_body->get_child_count(); i++) panel_body->get_child(i)->queue_free();
+    empty_body(panel_body);
 
     const uint64_t began = Time::get_singleton()->get_ticks_msec();
     if (sheet_foot)
@@ -81,7 +85,8 @@ HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &su
     put(texts, leading(wrapped(UI::label(title, 27, UI::INK()))));
     put(texts, leading(wrapped(UI::label(sub, 20, sub_color))));
     for (const ButtonSpec &spec : buttons) {
-        Button *button = put(row, middle(wired(UI::button(spec.text, spec.color, 24, Vector2(button_width, 74)), spec)));
+        Button *button =
+            put(row, middle(wired(UI::button(spec.text, spec.color, 24, Vector2(button_width, 74)), spec)));
         set_disabled_look(button, Color("bdbdbd"), Color("9e9e9e"), 6, Color("f5f5f5"));
     }
     return put(panel_body, row);

@@ -3,7 +3,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
-#include "src/game/hud/kit/card_parts.h"
+#include "src/game/hud/kit/boxes.h"
 #include "src/game/icon_models.h"
 #include "src/game/icons.h"
 #include "src/game/models.h"
@@ -14,9 +14,7 @@ constexpr float TICK_S = 0.5f;
 constexpr Vector2i PICTURE(420, 260);
 
 static Label *add_line(Control *list, const String &text, int size, const char *color) {
-    Label *line = put(list, UI::label(text, size, Color(color)));
-    wrap_text(line, 570);
-    return line;
+    return put(list, wrapped(UI::label(text, size, Color(color)), 570));
 }
 
 // --- The countdowns: lines that are rewritten in place, known by the metadata "dyn"
@@ -62,10 +60,10 @@ static void fill_offers(Hud *hud) {
 // --- With one
 
 static void add_payment(Hud *hud, const char *what, int64_t amount, const char *color, bool (FarmBank::*pay)()) {
-    put(hud->bank_list, UI::button(vformat("%s $%s", what, Hud::fmt(amount)), Color(color), 28, Vector2(520, 84)))
-        ->connect("pressed", fn(hud, [hud, pay] {
-                      if (!(hud->bank->*pay)()) hud->toast("NOT ENOUGH MONEY");
-                  }));
+    const ButtonSpec spec{vformat("%s $%s", what, Hud::fmt(amount)), Color(color), fn(hud, [hud, pay] {
+                              if (!(hud->bank->*pay)()) hud->toast("NOT ENOUGH MONEY");
+                          })};
+    put(hud->bank_list, wired(UI::button(spec.text, spec.color, 28, Vector2(520, 84)), spec));
 }
 
 static void add_debt(Hud *hud, const String &area) {
@@ -112,8 +110,8 @@ void Hud::_show_bank() {
     const Callable building = Models::fn_node(IconModels::bank);
     card->add_child(
         picture_box(Icons::get_icon("bank", building, PICTURE, Vector3(-.55f, .38f, -1)), Vector2(PICTURE)));
-    bank_list = add_scrolling_body(card, Vector2(590, 520), 10);
-    add_close_button(card, this);
+    bank_list = put_scrolling_body(card, 520);
+    put(card, close_button(callable_mp(this, &Hud::_clear_overlay)));
     _fill_bank();
 }
 

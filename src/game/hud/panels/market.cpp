@@ -3,7 +3,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
-#include "src/game/hud/kit/card_parts.h"
+#include "src/game/hud/kit/boxes.h"
 #include "src/game/icon_models.h"
 #include "src/game/icons.h"
 #include "src/game/models.h"
@@ -14,53 +14,32 @@
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-constexpr const char *GREEN = "43a047", *GREY = "9e9e9e", *NOTE = "6d4c41";
+constexpr const char *GREEN = "43a047", *GREY = "9e9e9e";
+constexpr float TEXT_WIDTH = 240, BODY_HEIGHT = 820;
 
 // --- Rows
 
 static Control *with_badge(Control *icon, const Ref<Texture2D> &badge) {
-    Control *holder = untouchable<Control>();
+    Control *holder = middle(untouchable<Control>());
     holder->set_custom_minimum_size(icon->get_custom_minimum_size());
-    holder->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
     put(holder, icon)->set_size(icon->get_custom_minimum_size());
     put(holder, picture_box(badge, Vector2(46, 46)))->set_position(Vector2(56, 56));
     return holder;
 }
 
-static void add_text(Control *column, const String &text, int size, const Color &color) {
-    Label *line = put(column, UI::label(text, size, color));
-    line->set_horizontal_alignment(reading_start());
-    wrap_text(line, 240);
-}
-
 void Hud::_market_row(Control *list, const String &title, const String &sub, const Color &sub_color,
                       const ButtonSpec &spec, const Ref<Texture2D> &icon, const Ref<Texture2D> &badge) {
-    HBoxContainer *row = hbox(10);
+    HBoxContainer *row = mirrored(hbox(10));
     if (icon.is_valid()) row->add_child(badge.is_valid() ? with_badge(_icon(icon, 100), badge) : _icon(icon, 100));
-
-    VBoxContainer *texts = put(row, vbox(0));
-    texts->set_h_size_flags(Control::SIZE_EXPAND_FILL);
-    texts->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
-    add_text(texts, title, 28, Color("37474f"));
-    add_text(texts, sub.is_empty() ? String(" ") : sub, 20, sub_color); // every row has two lines
-
-    Button *button = put(row, UI::button(spec.text, spec.color, 26, Vector2(200, 76)));
-    button->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
-    button->set_mouse_filter(Control::MOUSE_FILTER_PASS); // a finger that starts on it may still scroll the list
-    if (spec.disabled) {
-        button->set_disabled(true);
-        button->add_theme_stylebox_override("disabled", button->get_theme_stylebox("normal"));
-        button->add_theme_color_override("font_disabled_color", Color("f5f5f5"));
-    } else {
-        button->connect("pressed", spec.action);
-    }
-    mirror_in_arabic(row);
+    VBoxContainer *texts = put(row, wide(vbox(0, BoxContainer::ALIGNMENT_CENTER)));
+    put(texts, leading(wrapped(UI::label(title, 28, UI::INK()), TEXT_WIDTH)));
+    put(texts, leading(wrapped(UI::label(sub, 20, sub_color), TEXT_WIDTH)));
+    Button *button = put(row, middle(wired(UI::button(spec.text, spec.color, 26, Vector2(200, 76)), spec)));
+    if (spec.disabled) set_disabled_look(button, Color("bdbdbd"), spec.color, 6, Color("f5f5f5"));
     list->add_child(row);
 }
 
-void Hud::_market_note(Control *list, const String &text) {
-    wrap_text(put(list, UI::label(text, 24, Color(NOTE))), 560);
-}
+void Hud::_market_note(Control *list, const String &text) { put(list, wrapped(UI::label(text, 24, NOTE_INK()), 560)); }
 
 static ButtonSpec greyed(const char *text) { return {text, Color(GREY), Callable(), true}; }
 
@@ -111,12 +90,11 @@ static void fill_deals(Hud *hud, TraderMarket *market, Control *list) {
 static void fill_packs(Hud *hud, TraderMarket *market, Control *list) {
     Hud::_market_note(list, "PACKS DELIVERED TO YOUR FARM");
     const Array available = market->available();
-    for (const Variant &entry : TraderMarket::GOODS()) {
-        const String kind = entry;
+    for (const String kind : TraderMarket::GOODS()) {
         const int qty = TraderMarket::pack_qty(kind), price = TraderMarket::pack_price(kind);
         const String title = vformat("%d %s", qty, TraderMarket::name_of(kind));
         if (available.has(kind))
-            Hud::_market_row(list, title, vformat("$%d EACH", price / qty), Color(NOTE),
+            Hud::_market_row(list, title, vformat("$%d EACH", price / qty), NOTE_INK(),
                              hud->_price_button(price, [=] { return market->buy_pack(kind); }), Hud::_item_icon(kind));
         else
             Hud::_market_row(list, title, TraderMarket::opens_with(kind), Color(GREY), greyed("LOCKED"),
@@ -131,8 +109,7 @@ static void add_golden_eggs(Hud *hud, TraderMarket *market, Control *list) {
                           fn(hud, [=] { market->sell_gold_eggs(eggs); })};
     Hud::_market_row(list, vformat("GOLDEN EGGS x%d", eggs),
                      vformat(eggs > 0 ? "$%d +10%% PER EXTRA EGG" : "YOUR PIG FINDS THEM ($%d EACH)", each),
-                     Color("e65100"), eggs > 0 ? sell : greyed("NONE"),
-                     Icons::get_icon("golden_egg", Models::fn_node(Models::golden_egg), Vector2i(96, 96)));
+                     Color("e65100"), eggs > 0 ? sell : greyed("NONE"), Hud::_egg_icon());
 }
 
 // The farm works on behind the card. A button sells the goods that it has counted, not those that came since.
@@ -141,29 +118,27 @@ static void fill_sales(Hud *hud, TraderMarket *market, Control *list) {
     Hud::_market_note(list, "QUICK CASH AT 75% PRICE\nCUSTOMERS GET LESS HAPPY");
     const Array kinds = market->sellable();
     if (kinds.is_empty()) Hud::_market_note(list, "NOTHING TO SELL YET");
-    for (const Variant &entry : kinds) {
-        const String kind = entry;
+    for (const String kind : kinds) {
         const int stock = market->stock(kind), each = market->sell_price(kind);
         const Callable sell = fn(hud, [=] {
             if (market->sell(kind, stock) == 0) hud->_fill_market(); // a helper was quicker
         });
         Hud::_market_row(list, vformat("%s x%d", TraderMarket::name_of(kind), stock), vformat("$%d EACH", each),
-                         Color(NOTE), {"SELL $" + Hud::fmt(int64_t(each) * stock), Color("ef6c00"), sell},
+                         NOTE_INK(), {"SELL $" + Hud::fmt(int64_t(each) * stock), Color("ef6c00"), sell},
                          Hud::_item_icon(kind));
     }
 }
 
 static void fill_buildings(Hud *hud, TraderMarket *market, Control *list) {
     Hud::_market_note(list, "NEW HOUSES, FIELDS AND FACTORIES ARE\nBUILT ON THE LAND BEHIND YOUR FARM");
-    for (const Variant &entry : market->build_types()) {
-        const String type = entry;
+    for (const String type : market->build_types()) {
         const Array extra = FarmData::EXTRAS()[type]; // title, kind ...
         const int bought = market->world->extra_count(type);
         const String sub = bought > 0 ? vformat("YOU BOUGHT %d", bought) : extra[1] == "producer" ? "" : "+2 WORKERS";
         const Callable build = fn(hud, [=] {
             if (went_through(hud, market->buy_extra(type))) hud->_clear_overlay();
         });
-        Hud::_market_row(list, extra[0], sub, Color(NOTE),
+        Hud::_market_row(list, extra[0], sub, NOTE_INK(),
                          {"$" + Hud::fmt(market->extra_price(type)), Color(GREEN), build}, Hud::_extra_icon(type));
     }
 }
@@ -179,7 +154,7 @@ static void add_guards(Hud *hud, World *world, Control *list) {
     Hud::_market_note(list, "GUARDS");
     Hud::_market_row(
         list, "HIRE A GUARD",
-        vformat("GUARDS %d - THE FARM ASKS FOR %d", world->security->hired, world->security->needed()), Color(NOTE),
+        vformat("GUARDS %d - THE FARM ASKS FOR %d", world->security->hired, world->security->needed()), NOTE_INK(),
         price > 0 ? hud->_price_button(price, hire) : greyed("MAX"),
         Icons::get_icon("hire_guard", Models::builder([] { return Models::person(Hauler::look("stall")); })));
 }
@@ -203,13 +178,12 @@ static void add_helpers(Hud *hud, TraderMarket *market, Control *list) {
 
 static void add_tools(Hud *hud, TraderMarket *market, Control *list) {
     Hud::_market_note(list, "TOOLS");
-    for (const Variant &entry : TraderMarket::TOOLS().keys()) {
-        const String tool = entry;
+    for (const String tool : TraderMarket::TOOLS().keys()) {
         const ButtonSpec button = market->tool_maxed(tool) ? greyed("MAX")
                                                            : hud->_price_button(market->tool_price(tool),
                                                                                 [=] { return market->buy_tool(tool); });
         Hud::_market_row(list, Array(TraderMarket::TOOLS()[tool])[0],
-                         vformat("OWNED %d", int(market->world->tools.get(tool, 0))), Color(NOTE), button,
+                         vformat("OWNED %d", int(market->world->tools.get(tool, 0))), NOTE_INK(), button,
                          tool_icon(tool));
     }
 }
@@ -254,10 +228,10 @@ void Hud::_show_market() {
 
     VBoxContainer *card = _dim();
     card->add_child(UI::label("TRADERS MARKET", 50, Color(GREEN)));
-    add_tabs(card, tabs, market_tab, turn_to, {.size = {112, 64}, .font = 22, .gap = 6});
-    market_timer_label = put(card, UI::label("", 24, Color(NOTE)));
-    market_box = add_scrolling_body(card, Vector2(590, 820), 10);
-    add_close_button(card, this);
+    put(card, tab_row(tabs, market_tab, turn_to));
+    market_timer_label = put(card, UI::label("", 24, NOTE_INK()));
+    market_box = put_scrolling_body(card, BODY_HEIGHT);
+    put(card, close_button(callable_mp(this, &Hud::_clear_overlay)));
     _fill_market();
     _market_tick();
 }

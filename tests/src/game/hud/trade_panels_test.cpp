@@ -1,0 +1,178 @@
+#include "tests/src/game/farm_fixture.h"
+
+#include "engine/core/clocks.h"
+#include "src/game/bank.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "src/game/market.h"
+#include "src/game/missions.h"
+#include "src/game/money.h"
+#include "src/game/unlock_tile.h"
+#include "src/game/zone.h"
+
+#include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
+
+class TradePanels : public FarmTest {
+protected:
+    template <typename T> static void collect(Node *under, std::vector<T *> &found) {
+        if (under->is_queued_for_deletion()) return;
+        if (T *one = Object::cast_to<T>(under)) found.push_back(one);
+        for (int i = 0; i < under->get_child_count(); i++) collect(under->get_child(i), found);
+    }
+    template <typename T> std::vector<T *> on_the_card() const {
+        std::vector<T *> found;
+        collect(world->hud->overlay, found);
+        return found;
+    }
+    std::vector<Button *> price_buttons() const {
+        std::vector<Button *> buttons = on_the_card<Button>();
+        std::erase_if(buttons, [](Button *button) { return !button->get_text().contains("$"); });
+        return buttons;
+    }
+    Button *button_beside(const String &title) const {
+        for (Label *label : on_the_card<Label>()) {
+            std::vector<Button *> buttons;
+            if (label->get_text() == title) collect(label->get_parent()->get_parent(), buttons);
+            if (!buttons.empty()) return buttons[0];
+        }
+        return nullptr;
+    }
+    // Answers what the press has done to the money, after comparing that with the button's text.
+    int64_t expect_its_price(Button *button) {
+        const String shown = button->get_text();
+        const int64_t before = world->money;
+        button->emit_signal("pressed");
+        const int64_t change = world->money - before;
+        EXPECT_EQ(text_of(shown.get_slice("$", 1)), text_of(Hud::fmt(std::abs(change)))) << text_of(shown);
+        return change;
+    }
+    void open_market(const char *tab) {
+        world->hud->market_tab = tab;
+        world->hud->_show_market();
+    }
+};
+
+TEST_F(TradePanels, every_button_of_the_market_moves_exactly_the_money_that_it_shows) {
+    build(farm_with({{"egg_hauler", 1}, {"corn_feeder", 1}, {"security", 1}, {"land_oil", 1}}, 10'000'000));
+    world->gold_eggs = 3;
+    for (const char *tab : {"DEALS", "BUY", "MORE"}) {
+        open_market(tab);
+        const size_t buttons = price_buttons().size();
+        ASSERT_GE(buttons, 5u) << tab;
+        for (size_t i = buttons; i-- > 0;) EXPECT_LT(expect_its_price(price_buttons()[i]), 0) << tab;
+    }
+    open_market("SELL");
+    stock(zone("coop_a", "take")->pile, "egg", 2); // laid since the row was written
+    for (size_t i = price_buttons().size(); i-- > 0;) EXPECT_GT(expect_its_price(price_buttons()[i]), 0);
+    EXPECT_EQ(world->gold_eggs, 0);
+    EXPECT_TRUE(shows("EGGS x2"));
+
+    open_market("BUILD");
+    EXPECT_LT(expect_its_price(button_beside("BARN")), 0);
+    EXPECT_FALSE(world->hud->market_box) << "it closes, so that the new barn is seen";
+    open_market("BUILD");
+    EXPECT_TRUE(shows("YOU BOUGHT 1"));
+}
+
+TEST_F(TradePanels, the_guard_button_follows_each_hire_and_counts_what_is_in_the_pad) {
+    build(farm_with({{"security", 1}}, 10'000'000));
+    world->_refresh_tiles();
+    ASSERT_TRUE(world->pad_of("guards"));
+    world->pad_of("guards")->paid = 100;
+    open_market("MORE");
+    const int before = world->level_of("guards");
+    for (int i = 0; i < 3; i++) expect_its_price(button_beside("HIRE A GUARD"));
+    EXPECT_EQ(reload_unsaved()->level_of("guards"), before + 3);
+}
+
+TEST_F(TradePanels, only_a_lack_of_money_is_called_that) {
+    build(farm_with({{"coop_a", 1}}, 500));
+    open_market("BUY");
+    zone("coop_a", "take")->active = false; // frozen behind the card
+    button_beside("20 EGGS")->emit_signal("pressed");
+    step();
+    EXPECT_FALSE(shows("NOT ENOUGH MONEY"));
+    EXPECT_EQ(text_of(button_beside("20 EGGS")->get_text()), "LOCKED");
+    EXPECT_EQ(world->money, 500);
+
+    world->money = 0;
+    price_buttons()[0]->emit_signal("pressed");
+    EXPECT_TRUE(play_until([&] { return shows("NOT ENOUGH MONEY"); }, 1));
+}
+
+TEST_F(TradePanels, helpers_are_found_by_text_and_role_and_new_offers_leave_the_field_alone) {
+    build(farm_with({{"egg_hauler", 1}, {"corn_feeder", 1}, {"milk_hauler", 1}}));
+    open_market("MORE");
+    LineEdit *field = on_the_card<LineEdit>().at(0);
+    field->grab_focus();
+    const auto listed = [&] {
+        std::string found;
+        for (const char *title : {"EGG HELPER", "FEED HELPER", "MILK HELPER"})
+            found += button_beside(title) ? title[0] : '-';
+        return found;
+    };
+    const std::pair<const char *, const char *> searches[] = {
+        {"  Milk ", "--M"}, {"corn", "-F-"}, {"stall", "E-M"}, {"zzz", "---"}, {"", "EFM"}};
+    for (const auto &[text, helpers] : searches) {
+        field->emit_signal("text_changed", text);
+        world->market->_refresh();
+        step();
+        EXPECT_EQ(listed(), helpers) << text;
+        EXPECT_EQ(shows("NO HELPER FOUND"), listed() == "---");
+        ASSERT_EQ(on_the_card<LineEdit>().at(0), field);
+        EXPECT_TRUE(field->has_focus());
+    }
+    world->hud->hire_role = "feed";
+    open_market("MORE");
+    EXPECT_EQ(listed(), "-F-");
+}
+
+TEST_F(TradePanels, the_bank_shows_the_loan_and_each_button_takes_what_it_says) {
+    build(farm_with({{"flour_mill", 1}}));
+    Hud *hud = world->hud;
+    const auto days_pass_without_money = [&](int days) {
+        world->money = 0;
+        engine::skip_time(days * 86400.0);
+        play(1.1);
+        world->money = 100'000;
+    };
+    hud->_show_bank();
+    EXPECT_EQ(expect_its_price(price_buttons().back()), 5400);
+    EXPECT_FALSE(hud->bank_list);
+
+    hud->_show_bank();
+    play(61.7);
+    EXPECT_TRUE(shows("NEXT PAYMENT IN 23:58:5"));
+    EXPECT_EQ(price_buttons().size(), 1u);
+
+    days_pass_without_money(2);
+    EXPECT_TRUE(shows("IS FROZEN!"));
+    EXPECT_EQ(text_of(hud->bank_button->get_text()), "OVERDUE!");
+    EXPECT_TRUE(hud->menu_badge->is_visible());
+    world->missions.unref(); // no reward for a repaid loan
+    for (const char *what : {"PAY ONE DAY", "PAY OVERDUE", "PAY ALL"}) {
+        Button *button = price_buttons().at(0);
+        EXPECT_TRUE(button->get_text().begins_with(what)) << what;
+        EXPECT_LT(expect_its_price(button), 0);
+    }
+    play(.6);
+    EXPECT_TRUE(shows("GET $"));
+    EXPECT_EQ(text_of(hud->bank_button->get_text()), "BANK");
+    EXPECT_FALSE(hud->menu_badge->is_visible());
+}
+
+TEST_F(TradePanels, one_button_collects_the_cash_of_every_tile) {
+    build(farm_with({{"coop_a", 1}}));
+    put_player(Vector3(8, 0, -3));
+    for (const Variant &tile : world->cash_tiles) vcast<CashTile>(tile)->add_money(40, Vector3(), 10);
+    play(1);
+    std::vector<Label *> labels;
+    collect(world->hud->root, labels);
+    Node *button = (*std::ranges::find(labels, String("ALL $"), &Label::get_text))->get_parent();
+    button->emit_signal("pressed");
+    EXPECT_TRUE(play_until([&] { return world->money >= 80; }));
+    button->emit_signal("pressed");
+    EXPECT_TRUE(play_until([&] { return shows("NO MONEY TO COLLECT"); }));
+}

@@ -1,0 +1,131 @@
+#include "tests/src/game/farm_fixture.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/machine.h"
+#include "src/game/player.h"
+#include "src/game/producer.h"
+#include "src/game/zone.h"
+
+#include <godot_cpp/classes/camera3d.hpp>
+
+class Moves : public FarmTest {
+protected:
+    // The old world lives on under the loading screen, and is told to save there as on any leaving.
+    void move(const String &id, const String &area, int slot) {
+        const uint64_t old = world->get_instance_id();
+        world->move_building(id, area, slot);
+        world->save_now();
+        ASSERT_TRUE(play_until([&] { return world && world->get_instance_id() != old && !world->loading; }));
+    }
+    PileCore *output(const String &id) const {
+        if (const Producer *yard = world->station<Producer>(id)) return yard->take_zone->pile;
+        if (const Machine *machine = world->station<Machine>(id)) return machine->output;
+        return zone(id, "take")->pile;
+    }
+    Vector3 place_of(const String &id) const { return world->station<Node3D>(id)->get_position(); }
+};
+
+TEST_F(Moves, a_building_takes_its_goods_along_and_back_home) {
+    build(farm_with({{"coop_b", 1}, {"flour_mill", 1}}));
+    const Vector3 home = place_of("flour_mill");
+    stock(output("coop_a"), "egg", 7);
+    stock(output("flour_mill"), "flour", 5);
+    stock(world->station<Machine>("flour_mill")->input, "wheat", 9);
+    const auto milled = [&] {
+        return output("flour_mill")->count() + world->station<Machine>("flour_mill")->input->count();
+    };
+
+    move("flour_mill", "dairy", 1);
+    EXPECT_EQ(place_of("flour_mill"), Vector3(-18, 0, -26));
+    EXPECT_EQ(world->pad_of("flour_mill") != nullptr, true);
+    EXPECT_EQ(milled(), 14);
+    EXPECT_GE(output("coop_a")->count(), 7);
+    EXPECT_FALSE(world->move_lots("coop_a").has("dairy")) << "the hay field blocks its other slot";
+
+    reload_unsaved();
+    EXPECT_EQ(milled(), 14);
+    move("flour_mill", "mill", -1);
+    EXPECT_EQ(place_of("flour_mill"), home);
+    EXPECT_EQ(milled(), 14);
+    EXPECT_TRUE(world->moves.is_empty());
+}
+
+// Goods are found again by a rounded place, so every shape of building is tried, on both sides of x = 0.
+TEST_F(Moves, no_kind_of_building_loses_goods_or_shifts_those_of_another) {
+    Dictionary farm = farm_with();
+    Dictionary levels = farm["levels"];
+    for (const Dictionary node : FarmData::nodes())
+        if (World::MOVABLE_KINDS().has(node["kind"]) || node["kind"] == "land") levels[node["id"]] = 1;
+    build(farm);
+    ASSERT_TRUE(world->build_extra("wheat"));
+    const auto keys_of_piles = [&] {
+        for (const Ref<Zone> zone : world->zones)
+            if (zone->pile && zone->pile->count() == 0) stock(zone->pile, "egg", 1);
+        world->save_now();
+        return Dictionary(Dictionary(save->data["state"])["piles"]).keys();
+    };
+    keys_of_piles();
+
+    // All at once, to save time: each move leaves the record as it would for the next build.
+    Array moved;
+    for (const String id : world->stations.keys())
+        if (!world->move_home(id).is_empty()) moved.push_back(id);
+    ASSERT_GT(moved.size(), 25);
+    const Dictionary start = save->data.duplicate(true);
+    Dictionary all = start.duplicate(true), expected;
+    const Array old_keys = Dictionary(Dictionary(start["state"])["piles"]).keys();
+    for (int i = 0; i < moved.size(); i++) {
+        world->move_building(moved[i], i % 2 ? "oil" : "ext3", 1);
+        world->loading = false;
+        const Array keys = Dictionary(Dictionary(save->data["state"])["piles"]).keys();
+        ASSERT_EQ(keys.size(), old_keys.size());
+        for (const Variant &key : keys)
+            if (!old_keys.has(key)) expected[key] = moved[i];
+    }
+    build(save->data.duplicate(true));
+    const Array new_keys = keys_of_piles();
+    for (const Variant &key : expected.keys()) EXPECT_TRUE(new_keys.has(key)) << text_of(key);
+    for (const Variant &key : new_keys) EXPECT_TRUE(old_keys.has(key) || expected.has(key)) << text_of(key);
+}
+
+TEST_F(Moves, free_slots_are_the_nearest_that_nothing_covers) {
+    build(farm_with({{"land_oil", 1}, {"land_mill", 1}}));
+    std::vector<std::string> taken;
+    for (Array slot; !(slot = world->free_slot("oil")).is_empty(); world->moves[itos(int64_t(taken.size()))] = slot) {
+        taken.push_back(text_of(vformat("%s:%d", slot[0], slot[1])));
+        EXPECT_FALSE(FarmData::slot_blocked(slot[0], slot[1]));
+    }
+    world->moves.clear();
+    ASSERT_GE(taken.size(), 3u);
+    EXPECT_EQ(std::vector(taken.begin(), taken.begin() + 3), (std::vector<std::string>{"oil:0", "oil:1", "dairy:1"}));
+}
+
+TEST_F(Moves, an_old_farm_with_four_slots_an_area_finds_room_for_everything) {
+    Dictionary farm = farm_with({{"land_oil", 1}});
+    const auto coop = [](int n, int slot) {
+        return D({{"type", "coop"}, {"n", n}, {"region", "oil"}, {"slot", slot}});
+    };
+    farm["lots"] = 1;
+    farm["extras"] = Array::make(coop(1, 3), coop(2, 2));
+    farm["moves"] = D({{"coop_a", Array::make("oil", 0)}});
+    build(farm);
+    EXPECT_EQ(place_of("x_coop_1"), Vector3(-42, 0, -26));
+    EXPECT_EQ(place_of("x_coop_2"), Vector3(-54, 0, -26));
+    EXPECT_EQ(place_of("coop_a"), Vector3(-18, 0, -26));
+}
+
+TEST_F(Moves, a_tap_picks_a_building_for_a_while) {
+    build(farm_with({{"coop_a", 1}}));
+    put_player(Vector3(-7, 0, 0));
+    const auto tap = [&](const Vector3 &at) {
+        world->_on_tap(world->camera->unproject_position(at));
+        return text_of(world->move_pick);
+    };
+    EXPECT_EQ(tap(place_of("coop_a") + Vector3(3.7f, 0, 0)), "");
+    EXPECT_EQ(tap(place_of("stall_egg")), "");
+    EXPECT_EQ(tap(place_of("coop_a") + Vector3(3.5f, 0, 0)), "coop_a");
+    play(5.8);
+    EXPECT_TRUE(shows("MOVE COOP"));
+    play(.4);
+    EXPECT_FALSE(shows("MOVE COOP"));
+}
