@@ -1,6 +1,8 @@
 #include "src/farm_belts.h"
 #include "src/mowstead.h"
 
+static constexpr float LONGEST_STEP_S = 0.05f;
+
 void ConveyorCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_join", "points", "sfx"), &ConveyorCore::core_join);
     BIND_FIELD(ConveyorCore, Variant::OBJECT, src);
@@ -60,9 +62,13 @@ void ConveyorCore::_process(double delta) {
         return;
     }
     idle_t = 0;
-    advance(dt);
-    deliver(dt);
-    if (distances.empty() || distances.back() >= spacing) feed();
+    // A step moves one good on and one off. Long ones are split, or a belt would carry less when nobody looks.
+    const int steps = distances.empty() ? 1 : int(std::ceil(dt / LONGEST_STEP_S));
+    for (int i = 0; i < steps; i++) {
+        advance(dt / float(steps));
+        deliver(dt / float(steps));
+        if (distances.empty() || distances.back() >= spacing) feed();
+    }
 }
 
 void ConveyorCore::advance(float dt) {

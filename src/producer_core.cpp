@@ -63,13 +63,12 @@ void ProducerCore::turn(float t, const Vector3 &pos) {
         interval_s = call(interval);
     }
     make_t += t;
-    if (make_t < interval_s) return;
-    if (bool(call(eat))) {
+    // A big yard makes several in one of the long turns that it has out of view.
+    while (make_t >= interval_s && tray->count() + catch_pending < tray->max_items && bool(call(eat))) {
         make_t -= interval_s;
         call(made);
-    } else {
-        make_t = interval_s; // comes as soon as there is feed
     }
+    make_t = std::min(make_t, interval_s); // one comes as soon as there is feed and room
 }
 
 void ProducerCore::feed(float t, bool room) {

@@ -58,7 +58,6 @@ private:
     void _add_building();
     void _add_piles();
     void _add_zones();
-    void _add_smoke();
     void _add_worker();
     void _use_up(const Dictionary &needs, bool watched);
 };

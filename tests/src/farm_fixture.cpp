@@ -27,6 +27,7 @@
 
 static const char *const LOG = "farm.log";
 static constexpr int SEED = 7; // a failure shall come again
+static constexpr double LONGEST_FRAME_S = 8.0 / 60;
 static const Vector2i PHONE(720, 1560);
 
 // What a run of the program starts with.
@@ -134,7 +135,12 @@ World *FarmTest::reload_unsaved() {
 
 void FarmTest::step(double seconds) {
     engine::skip_time(seconds);
-    frame(seconds);
+    // The tree cuts a long frame short; a long step is a short frame of a faster game.
+    Engine *clock = Engine::get_singleton();
+    const double speed = clock->get_time_scale(), real_s = std::min(seconds, LONGEST_FRAME_S);
+    if (real_s < seconds) clock->set_time_scale(speed * seconds / real_s);
+    frame(real_s);
+    if (real_s < seconds) clock->set_time_scale(speed);
     if (!wants_reload) return;
     memdelete(std::exchange(world, nullptr)); // as the shell does: it may save once more
     reload_unsaved();

@@ -8,18 +8,26 @@
 #include "src/game/models.h"
 #include "src/game/pile.h"
 #include "src/game/poultry_butcher.h"
+#include "src/game/puffs.h"
 #include "src/game/sfx.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
-#include <godot_cpp/classes/cpu_particles3d.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
-#include <godot_cpp/classes/sphere_mesh.hpp>
 
 using mdl::C;
 
 static constexpr Vector3 INPUT_AT(-2.05f, .72f, 0), OUTPUT_AT(2.05f, .72f, 0), HOPPER_AT(0, 1.4f, 0);
+static constexpr Vector3 CHIMNEY_AT(.95f, 2.9f, -.4f);
+static constexpr Puffs SMOKE{.amount = 14,
+                             .lifetime_s = 1.6f,
+                             .spread_deg = 12,
+                             .speed = {.8f, 1.2f},
+                             .gravity = {.3f, .4f, 0},
+                             .scale = {1, 2.2f},
+                             .radius = .15f,
+                             .color = {.95f, .95f, .95f, .75f}};
 static constexpr float ZONE_Z = 2.3f;
 static constexpr float SWALLOW_S = 0.25f, SAILS_TURN_S = 6;
 static constexpr float WATCHED_MARGIN = 8; // metres around the view, as the core has it
@@ -44,7 +52,7 @@ void Machine::_ready() {
     _add_building();
     _add_piles();
     _add_zones();
-    _add_smoke();
+    smoke = SMOKE.add_to(this, CHIMNEY_AT);
     _add_worker();
     need_label = Models::label("", 36, C("ff5252"), {0, 3.6f, 0}, this, true, 12);
     lv_label = Models::label("", 40, C("fff59d"), {0, 2.9f, 1.2f}, this, true, 10);
@@ -116,32 +124,6 @@ void Machine::_add_zones() {
         else
             extra_zones.append(zone);
     }
-}
-
-void Machine::_add_smoke() {
-    Ref<SphereMesh> puff;
-    puff.instantiate();
-    puff->set_radius(.15f);
-    puff->set_height(.3f);
-    puff->set_radial_segments(6);
-    puff->set_rings(3);
-
-    smoke = memnew(CPUParticles3D);
-    smoke->set_emitting(false);
-    smoke->set_amount(14);
-    smoke->set_lifetime(1.6);
-    smoke->set_direction({0, 1, 0});
-    smoke->set_spread(12);
-    smoke->set_param_min(CPUParticles3D::PARAM_INITIAL_LINEAR_VELOCITY, .8f);
-    smoke->set_param_max(CPUParticles3D::PARAM_INITIAL_LINEAR_VELOCITY, 1.2f);
-    smoke->set_gravity({.3f, .4f, 0});
-    smoke->set_param_min(CPUParticles3D::PARAM_SCALE, 1);
-    smoke->set_param_max(CPUParticles3D::PARAM_SCALE, 2.2f);
-    smoke->set_mesh(puff);
-    smoke->set_material_override(Models::mat(Color(.95f, .95f, .95f, .75f), 1, true));
-    smoke->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
-    smoke->set_position({.95f, 2.9f, -.4f});
-    add_child(smoke);
 }
 
 static StationWorker *new_worker(const String &product) {

@@ -125,7 +125,7 @@ public:
             lap->set_process_priority(priority_of(lap->share) + 1);
             if (share == SORTING) tree->connect("node_added", callable_mp(lap, &Lap::sort_in));
         }
-        sounds = add<FarmSounds>();
+        sounds = add<SoundCounter>();
 
         spread(40, 4.6f, &Farm::build_stall);
         spread(60, -6, &Farm::build_mill);
@@ -188,7 +188,7 @@ private:
     int frames = 0;
     SceneTree *tree = memnew(SceneTree);
     Node3D *world = memnew(Node3D);
-    FarmSounds *sounds = nullptr;
+    SoundCounter *sounds = nullptr;
     Array zones;
     std::vector<Supply> supplies;
     size_t next_supply = 0;
@@ -302,7 +302,7 @@ private:
         belt->set_dst(zone("give", "dock", supplied_pile(end, "hay", 0, 20)));
         belt->dst->accepts["hay"] = 40;
         belt->set_kinds({"hay"});
-        FarmSounds *drops = add<FarmSounds>(); // one for each good that arrives
+        SoundCounter *drops = add<SoundCounter>(); // one for each good that arrives
         belt->core_join({at, corner, end}, drops);
         tallies["belted"].push_back(&drops->played);
     }

@@ -26,12 +26,12 @@ std::vector<std::string> split(const std::string &text, char at) {
 class HaulerTest : public FarmTest {
 protected:
     Array zones;
-    FarmSounds *sounds = nullptr;
+    SoundCounter *sounds = nullptr;
 
     void SetUp() override {
         FarmTest::SetUp();
         HaulerBrain::set_road_z(1.2f);
-        sounds = add<FarmSounds>("sounds");
+        sounds = add<SoundCounter>("sounds");
     }
     void TearDown() override {
         zones = Array();

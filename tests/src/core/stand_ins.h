@@ -164,12 +164,12 @@ public:
     }
 };
 
-class FarmSounds : public Node {
-    GDCLASS(FarmSounds, Node)
+class SoundCounter : public Node {
+    GDCLASS(SoundCounter, Node)
 
 protected:
     static void _bind_methods() {
-        ClassDB::bind_method(D_METHOD("play_at", "id", "pos", "src"), &FarmSounds::play_at, DEFVAL(0));
+        ClassDB::bind_method(D_METHOD("play_at", "id", "pos", "src"), &SoundCounter::play_at, DEFVAL(0));
     }
 
 public:
@@ -416,7 +416,7 @@ inline void register_farm_classes() {
         GDREGISTER_CLASS(FarmItem);
         GDREGISTER_CLASS(FarmStack);
         GDREGISTER_CLASS(FarmWalker);
-        GDREGISTER_CLASS(FarmSounds);
+        GDREGISTER_CLASS(SoundCounter);
         GDREGISTER_CLASS(FarmCounter);
         GDREGISTER_CLASS(FarmMachine);
         GDREGISTER_CLASS(FarmTruck);

@@ -241,7 +241,7 @@ TEST_F(WalkersTest, a_worker_picks_carries_and_unloads) {
     field->core_build(plants, Rect2(0, 0, 6, 6), false, 0);
     CPUParticles3D *puff = put<CPUParticles3D>();
     puff->set_emitting(false);
-    FarmSounds *sounds = add<FarmSounds>("sounds");
+    SoundCounter *sounds = add<SoundCounter>("sounds");
 
     for (bool far : {false, true}) {
         Mowstead::set_view(far ? nowhere : everywhere);

@@ -65,6 +65,10 @@ TEST_F(YardsTest, a_yard_makes_as_much_out_of_view_as_in_view) {
         coop->seconds = 0.7f;
         run(coop, 140.5, 1.0 / 60);
         EXPECT_EQ(coop->products, 200) << near;
+        FarmYard *big = yard(999);
+        big->seconds = 0.1f; // less than a turn out of view
+        run(big, 20, 1.0 / 60);
+        EXPECT_NEAR(big->products, 200, 3) << near;
     }
 }
 
@@ -214,8 +218,8 @@ TEST_F(YardsTest, a_belt_carries_what_its_end_needs) {
         for (const auto &row : points) expect_near(line->pos_at(row.d), row.at);
 
         run(line, 3, step);
-        // One every 0.75 units of way at two units a second, rounded up to whole steps.
-        EXPECT_NEAR(double(line->items.size()), 1 + 3 / (step < 0.1 ? 0.383 : 0.6), 1.2);
+        // One every 0.75 units of way at two units a second, seen or not.
+        EXPECT_NEAR(double(line->items.size()), 1 + 3 / 0.383, 1.2);
         for (size_t i = 1; i < line->distances.size(); i++)
             EXPECT_GE(line->distances[i - 1] - line->distances[i], line->spacing - 1e-4f);
         run(line, 20, step);

@@ -92,7 +92,7 @@ void FarmHand::_work(float dt) {
     _stand();
     if (++spots_done < trade->spots_a_round) return _go(_work_spot());
     if (stool) stool->hide();
-    const float x = get_position().x >= 0 ? 1.75f : -1.75f;
+    const float x = get_position().x >= 0 || yard->trough ? 1.75f : -1.75f; // on the left he would stand in the feed
     _carry_out({Vector3(x, 0, 1.9f), Vector3(x, 0, TRAY_AT.z)});
 }
 

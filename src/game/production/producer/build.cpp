@@ -92,7 +92,8 @@ static Node3D *feed_pad(const String &feed) {
         {BOX, {size.x, .05f, size.y}, feed == "corn" ? "ffe082" : "c5e1a5", {middle.x, .03f, middle.y}},
     });
     Models::flatten(pad, "feedpad_" + feed, false);
-    Models::label("FEED", 40, C("6d4c41"), {middle.x, .08f, Producer::FEED_PAD().get_end().y - .3f}, pad, false, 12);
+    const Vector3 front(middle.x, .08f, Producer::FEED_PAD().get_end().y - .3f);
+    Models::label("FEED", 40, C("6d4c41"), front, pad, false, 12)->set_outline_modulate(C("fafafa"));
     return pad;
 }
 

@@ -1,0 +1,108 @@
+#include "src/game/unlock_tile.h"
+#include "tests/src/game/farm_fixture.h"
+
+#include <godot_cpp/classes/label3d.hpp>
+
+#include <set>
+
+class Pads : public FarmTest {
+protected:
+    // One that the world knows nothing of.
+    UnlockTile *loose_pad(int cost, int already_paid = 0) {
+        UnlockTile *pad = memnew(UnlockTile);
+        pad->setup(FarmData::node("coop_a"), 1, cost, "COOP", already_paid);
+        world->add_child(pad);
+        return pad;
+    }
+    void stand_on(UnlockTile *pad, double seconds, double frame_s = 0.01) {
+        for (double t = frame_s / 2; t < seconds; t += frame_s) pad->on_stand(world, float(frame_s));
+    }
+};
+
+TEST_F(Pads, take_a_fortieth_every_30_ms_at_any_frame_rate) {
+    build(farm_with({}, 10'000'000'000));
+    for (double frame_s : {0.004, 0.02, 0.1, 0.25, 0.5}) {
+        SCOPED_TRACE(frame_s);
+        const int64_t before = world->money;
+        UnlockTile *pad = loose_pad(2'000'000'000);
+        stand_on(pad, 1, frame_s);
+        EXPECT_EQ(pad->paid, 23 * 50'000'000); // after 0.3 s of waiting
+        stand_on(pad, 1, frame_s);
+        EXPECT_TRUE(pad->done);
+        EXPECT_EQ(before - world->money, pad->cost);
+    }
+}
+
+TEST_F(Pads, take_nothing_from_who_walks_across_and_no_more_than_he_has) {
+    build(farm_with({}, 7));
+    UnlockTile *pad = loose_pad(1000);
+    for (int crossing = 0; crossing < 3; crossing++) {
+        stand_on(pad, 0.25);
+        pad->on_leave();
+    }
+    EXPECT_EQ(pad->paid, 0);
+    stand_on(pad, 3);
+    EXPECT_EQ(world->money, 0);
+    EXPECT_EQ(pad->price_label->get_text(), String("$993"));
+    world->money = 1000; // the time without money is not made up for
+    stand_on(pad, 0.05);
+    EXPECT_LE(pad->paid, 7 + 2 * 25);
+
+    EXPECT_EQ(loose_pad(500, 900)->remaining(), 1);
+    EXPECT_EQ(loose_pad(500, -3)->remaining(), 500);
+}
+
+TEST_F(Pads, the_next_level_waits_until_the_player_has_stepped_off) {
+    build(farm_with({{"coop_a", 1}}, 1000));
+    const Vector3 at = world->pad_of("coop_a")->get_position();
+    put_player(at);
+    ASSERT_TRUE(play_until([&] { return world->level_of("coop_a") == 2; }, 3));
+    play(2);
+    EXPECT_EQ(world->pad_of("coop_a")->paid, 0);
+    put_player(at + Vector3(0, 0, 2));
+    step();
+    put_player(at);
+    EXPECT_TRUE(play_until([&] { return world->level_of("coop_a") == 3; }, 3));
+}
+
+TEST_F(Pads, bought_outright_they_cost_the_rest_and_a_refusal_nothing) {
+    build(farm_with({}, 14));
+    world->pad_of("coop_a")->paid = 10;
+    EXPECT_EQ(world->buy_tile("barn_a"), String("NOT AVAILABLE"));
+    EXPECT_EQ(world->buy_tile("coop_a"), String("NOT ENOUGH MONEY"));
+    world->money++;
+    EXPECT_EQ(world->buy_tile("coop_a"), String());
+    EXPECT_EQ(world->money, 0);
+    EXPECT_EQ(world->level_of("coop_a"), 1);
+}
+
+TEST_F(Pads, only_those_that_hire_are_found_by_their_place) {
+    build(farm_with({{"coop_b", 2}}));
+    int hires = 0;
+    for (const String id : world->pads.keys()) {
+        const UnlockTile *pad = world->pad_of(id);
+        const String kind = pad->node["kind"];
+        const Vector3 at = pad->get_position();
+        if (kind == "producer") {
+            EXPECT_EQ(world->hire_tile_at(at), String());
+        }
+        if (kind != "hauler") continue;
+        hires++;
+        EXPECT_EQ(world->hire_tile_at(at), id);
+        EXPECT_NE(world->hire_tile_at(at + Vector3(0, 0, 1.51f)), id);
+    }
+    EXPECT_GT(hires, 0);
+}
+
+TEST_F(Pads, all_but_the_services_have_an_icon) {
+    build();
+    UnlockTile *pad = loose_pad(1);
+    std::set<std::string> blank;
+    for (const Dictionary node : FarmData::nodes()) {
+        pad->node = node;
+        Node3D *icon = pad->_make_icon(node["kind"]);
+        if (icon->get_child_count() == 0) blank.insert(text_of(node["kind"]));
+        memdelete(icon);
+    }
+    EXPECT_EQ(blank, (std::set<std::string>{"field", "guards", "security", "service", "tables", "waiter"}));
+}
