@@ -42,5 +42,6 @@ vec3 ground_colour(vec2 low, float fine) {
 	colour = mix(colour, dry_color.rgb, 0.36 * dry_amount * smoothstep(0.62, 0.64, patches.g));
 	colour *= 1.0 + 1.6 * grain * (fine - 0.5);
 	vec3 sand = mix(colour, brightness(colour) * vec3(1.36, 1.06, 0.52), 0.7);
+	sand *= mix(vec3(1.0), vec3(0.5, 0.8, 1.3), night_share());
 	return mix(sand, grass_season(colour), grassy);
 }

@@ -60,7 +60,7 @@ float dusk_share() {
 
 // By moonlight colours fade, and all is lifted a little: nights stay friendly.
 vec3 sunlit(vec3 colour, float lamp) {
-	vec3 moonlit = mix(colour, vec3(brightness(colour)), 0.3) * vec3(1.7, 1.9, 1.8);
+	vec3 moonlit = mix(colour, vec3(brightness(colour)), 0.15) * vec3(2.7, 2.6, 2.0);
 	return mix(colour * mix(1.0, NEUTRAL_EXPOSURE, farm_neutral), moonlit, night_share()) * (1.0 - 0.75 * lamp);
 }
 
@@ -71,7 +71,7 @@ float open_sky(float up) {
 vec3 skylit(vec3 colour, float lamp, float up, float facing) {
 	float edge = 1.0 - clamp(facing, 0.0, 1.0);
 	vec3 rim = sky_colour() * (0.22 * edge * edge * edge * (0.7 + 0.3 * up)) * (0.3 + 0.7 * colour);
-	vec3 amber = mix(colour, vec3(brightness(colour)), 0.3) * vec3(1.25, 0.72, 0.3);
+	vec3 amber = mix(colour, vec3(brightness(colour)), 0.3) * vec3(1.0, 0.62, 0.24) + vec3(0.09, 0.04, 0.0);
 	return rim * mix(1.0, NEUTRAL_EXPOSURE, farm_neutral) * (1.0 - 0.55 * lamp) + amber * lamp;
 }
 
@@ -79,7 +79,7 @@ vec3 skylit(vec3 colour, float lamp, float up, float facing) {
 // edge parts them from the ground.
 vec3 lifted(vec3 colour, float up, float facing) {
 	float edge = 1.0 - clamp(facing, 0.0, 1.0);
-	vec3 tint = mix(vec3(1.0, 0.93, 0.8), vec3(0.5, 0.6, 0.85), night_share()) * (1.0 - farm_neutral);
+	vec3 tint = mix(vec3(1.0, 0.93, 0.8), vec3(1.0, 1.0, 1.1), night_share()) * (1.0 - farm_neutral);
 	return tint * (colour * (0.14 - 0.1 * up) + (0.25 + colour) * (0.22 * edge * edge * edge));
 }
 
@@ -95,7 +95,7 @@ void light() {
 		// The sun stands nearly as much before the walls as over the roofs: walls get less, to part them.
 		float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
 		lit *= ATTENUATION * (0.8 + 0.2 * up);
-		vec3 key = farm_key * mix(vec3(1.12, 1.26, 1.25), vec3(2.9, 2.0, 0.6), dusk_share());
+		vec3 key = farm_key * mix(vec3(1.12, 1.26, 1.25), vec3(3.5, 3.1, 1.1), dusk_share());
 		// In the shade roofs see the cool sky, walls the warm ground
 		vec3 shade = farm_shade * mix(vec3(0.72, 0.66, 0.36), vec3(0.33, 0.47, 0.36), max(up, 0.0)) * brightness(shine);
 		DIFFUSE_LIGHT += mix(shade, shine * key, lit);

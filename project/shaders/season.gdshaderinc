@@ -14,8 +14,8 @@ vec3 grass_season(vec3 colour) {
 	colour = mix(colour, brightness(colour) * vec3(1.12, 1.08, 0.36), 0.5);
 	colour *= mix(vec3(1.0), vec3(0.97, 1.05, 0.9), farm_spring);
 	colour = mix(colour, vec3(0.47, 0.52, 0.06), 0.2 * farm_summer);
-	colour = mix(colour, vec3(0.56, 0.37, 0.07), 0.5 * farm_autumn);
-	return mix(colour, brightness(colour) * vec3(0.36, 0.72, 1.05), 0.8 * night_share());
+	colour = mix(colour, vec3(0.5, 0.37, 0.09), 0.42 * farm_autumn);
+	return mix(colour, brightness(colour) * vec3(0.24, 0.6, 0.95), 0.85 * night_share());
 }
 
 // What rain makes of a colour; wet: 0 to 1
@@ -26,5 +26,5 @@ vec3 soaked(vec3 colour, float wet) {
 // Snow and rain on a model
 vec3 weathered(vec3 colour, float up, float snowy) {
 	float snow = farm_snow * snowy * smoothstep(0.45, 0.7, up);
-	return mix(soaked(colour, farm_wet * (0.3 + 0.4 * max(up, 0.0))), SNOW * 1.08, snow);
+	return mix(soaked(colour, farm_wet * (0.35 + 0.5 * max(up, 0.0))), SNOW * 1.08, snow);
 }

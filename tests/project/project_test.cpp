@@ -190,7 +190,7 @@ TEST(Project, shaders_have_the_parameters_that_the_game_sets) {
         {"stripes", "canvas_item", {}},
     };
     // The game swaps the two ground shaders and keeps the values
-    const std::vector<std::array<std::string, 3>> ground = {
+    std::vector<std::array<std::string, 3>> ground = {
         {"vec4", "base_color", "vec4(0.373, 0.690, 0.263, 1.0)"},
         {"vec4", "dark_color", "vec4(0.313, 0.580, 0.221, 1.0)"},
         {"vec4", "dry_color", "vec4(0.624, 0.714, 0.306, 1.0)"},
@@ -223,8 +223,9 @@ TEST(Project, shaders_have_the_parameters_that_the_game_sets) {
         EXPECT_EQ(found.size(), uniforms.size());
     };
     for (const auto &c : cases) check(c.shader, c.type, c.uniforms);
-    check("ground", "spatial", ground);
     check("ground_wet", "spatial", ground);
+    ground.push_back({"vec4", "haze", "vec4(0.0)"}); // the title's, where it never rains
+    check("ground", "spatial", ground);
 }
 
 struct Picture {

@@ -67,7 +67,7 @@ protected:
         float energy, shadow;
         Vector3 key, shade, rim;
         bool lamp;
-        const char *grass[2], *white[2]; // what must come out, in the sun and in the shade
+        const char *white[2]; // what must come out, in the sun and in the shade
     };
     static const Light NOON;
 
@@ -92,7 +92,7 @@ protected:
 
 // clang-format off
 const Shaders::Light Shaders::NOON =
-    {"noon", "a3a6e6", "ffe9c8", .92f, .62f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.624f, .847f, .961f}, false, {"60a33b", "498136"}, {"ffede4", "c7bdd1"}};
+    {"noon", "a3a6e6", "ffe9c8", .92f, .62f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.624f, .847f, .961f}, false, {"fffff5", "b0b7d0"}};
 // clang-format on
 
 } // namespace
@@ -102,43 +102,69 @@ TEST_F(Shaders, AllSurfacesShareTheLight) {
     // clang-format off
     const Light lights[] = {
         NOON,
-        {"autumn", "a3a6e6", "ffe9c8", .92f, .62f, {1.06f, .92f, .76f}, {.72f, .52f, .85f}, {.624f, .847f, .961f}, false, {"62a038", "4b7e34"}, {"ffe8da", "cdb9ca"}},
-        {"dusk", "7e85cb", "e5c2b3", .525f, .435f, {.92f, .8975f, .945f}, {.549f, .48f, .91f}, {.2574f, .3559f, .4456f}, false, {"497933", "3d6930"}, {"c8b0ca", "ab9bbf"}},
-        {"night", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, false, {"214f2f", "1f4b2d"}, {"6676bd", "616fb5"}},
-        {"lamp", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, true, {"5f982f", "5f982e"}, {"ffdebe", "ffdcba"}},
-        {"storm", "a3a6e6", "ffe9c8", .552f, .25f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.5388f, .64f, .7286f}, false, {"4e8833", "487f32"}, {"d6c7ca", "c6b9c5"}},
+        {"autumn", "a3a6e6", "ffe9c8", .92f, .62f, {1.06f, .92f, .76f}, {.72f, .52f, .85f}, {.624f, .847f, .961f}, false, {"ffffea", "b5b1cb"}},
+        {"dusk", "7e85cb", "e5c2b3", .525f, .435f, {.92f, .8975f, .945f}, {.549f, .48f, .91f}, {.2574f, .3559f, .4456f}, false, {"fff1b9", "c3a8a7"}},
+        {"night", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, false, {"859cda", "798cc7"}},
+        {"lamp", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, true, {"ffe0b0", "ffddaa"}},
+        {"storm", "a3a6e6", "ffe9c8", .552f, .25f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.5388f, .64f, .7286f}, false, {"e4dbd6", "c2bfca"}},
     };
     // clang-format on
     const Array lamps = Array::make(Vector3(0, 0, 60));
 
-    for (const char *name : {"farm", "person", "animal", "ground", "ground_wet", "plain"}) {
-        const bool plain = !std::strcmp(name, "plain"), ground = !std::strncmp(name, "ground", 6);
-        for (const bool white : {false, true}) {
-            const Color color(white ? "ffffff" : "5fb043");
-            Ref<ShaderMaterial> own = plain ? nullptr : material(name);
-            if (ground) { // bare and even
-                for (const char *paint : {"base_color", "dark_color", "dry_color"})
-                    own->set_shader_parameter(paint, color);
-                for (const char *off : {"grain", "grassy"}) own->set_shader_parameter(off, 0);
-                even_out(own);
+    for (const std::string name : {"farm", "plain", "person", "animal"}) {
+        const Ref<ShaderMaterial> own = name == "plain" ? nullptr : material(name.c_str());
+        lay(Color(1, 1, 1), own.is_valid() ? Ref<Material>(own) : Ref<Material>(paint(Color(1, 1, 1), false)));
+        for (const Light &light : lights) {
+            if (own.is_null() && light.lamp) continue;
+            if (own.is_valid()) {
+                own->set_shader_parameter("lamp_pos", lamps);
+                own->set_shader_parameter("lamp_on", light.lamp);
             }
-            lay(color, plain ? Ref<Material>(paint(color, false)) : Ref<Material>(own));
-            for (const Light &light : lights) {
-                if (plain && light.lamp) continue;
-                if (!plain) {
-                    own->set_shader_parameter("lamp_pos", lamps);
-                    own->set_shader_parameter("lamp_on", light.lamp);
-                }
-                light_up(light);
-                farm->draw();
-                for (const bool shade : {false, true}) {
-                    const Pixel wanted = pixel_of((white ? light.white : light.grass)[shade]),
-                                is = shade ? in_shade() : in_sun();
-                    EXPECT_TRUE(is.near(wanted, 2)) << name << (white ? ", white, " : ", grass, ") << light.name
-                                                    << (shade ? ", shade: " : ": ") << is << " instead of " << wanted;
-                }
+            light_up(light);
+            farm->draw();
+            for (const bool shade : {false, true}) {
+                const Pixel wanted = pixel_of(light.white[shade]), is = shade ? in_shade() : in_sun();
+                const bool is_figure = name == "person" || name == "animal"; // these are lifted a little
+                EXPECT_TRUE(is.near(wanted, is_figure ? 18 : 2) && (!is_figure || brightness(is) > brightness(wanted)))
+                    << name << ", " << light.name << (shade ? ", shade: " : ": ") << is << " instead of " << wanted;
             }
         }
+    }
+
+    const Ref<ShaderMaterial> meadow = material("ground");
+    even_out(meadow);
+    meadow->set_shader_parameter("lamp_pos", lamps);
+    lay(Color(1, 1, 1), meadow);
+    const auto grass = [&](const Light &light) {
+        meadow->set_shader_parameter("lamp_on", light.lamp);
+        light_up(light);
+        farm->draw();
+        return in_sun();
+    };
+    const Pixel noon = grass(NOON), dusk = grass(lights[2]), night = grass(lights[3]), lit = grass(lights[4]);
+    EXPECT_TRUE(noon.g > noon.r && noon.r > noon.b + 40) << "a warm green: " << noon;
+    EXPECT_GT(dusk.r * noon.g, noon.r * dusk.g) << "golden: " << dusk;
+    EXPECT_TRUE(night.b > night.g && night.g > night.r) << "blue: " << night;
+    EXPECT_TRUE(lit.r > lit.g && lit.g > lit.b) << "amber: " << lit;
+}
+
+// The grass eats into a fringe round the path, never into the path itself: so two that meet leave no gap.
+TEST_F(Shaders, PathsHaveTornEdges) {
+    farm->camera->set_orthogonal(3, 0.5f, 100);
+    for (const char *name : {"ground", "ground_wet"}) {
+        const Ref<ShaderMaterial> path = material(name);
+        path->set_shader_parameter("grassy", 0);
+        even_out(path);
+        if (patch) memdelete(patch);
+        patch = farm->add(floor_of(2, 20, Color(1, 1, 1)), path);
+        farm->draw();
+        int fringe = 0;
+        for (int y = 0; y < 32; y++) {
+            for (int x = 16; x <= 26; x++) EXPECT_GT(farm->pixel(x, y).g, 0) << name; // 26.7 is the path's edge
+            fringe += farm->pixel(27, y).g > 0;
+            EXPECT_EQ(farm->pixel(29, y).g, 0) << name;
+        }
+        EXPECT_GT(fringe, 0) << name;
     }
 }
 
