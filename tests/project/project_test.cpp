@@ -178,6 +178,7 @@ TEST(Project, shaders_have_the_parameters_that_the_game_sets) {
         {"animal", "spatial", {{"vec3", "lamp_pos[16]", ""}, {"float", "lamp_on", "0.0"}}},
         {"tuft", "spatial", {{"vec3", "lamp_pos[16]", ""}, {"float", "lamp_on", "0.0"}}},
         {"tree", "spatial", {}},
+        {"order", "spatial", {}},
         {"water", "spatial", {{"float", "radius", "2.1"}}},
         {"lake", "spatial", {{"vec2", "half_size", "vec2(12.0, 5.0)"}}},
         {"avatar_badge",

@@ -1,22 +1,25 @@
 #include "src/game/customer.h"
 
+#include "src/game/chance.h"
 #include "src/game/item.h"
 #include "src/game/models/kit/parts.h"
-#include "src/game/posing.h"
 
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/quad_mesh.hpp>
-#include <godot_cpp/variant/utility_functions.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/shader.hpp>
 
 using parts::deg;
 using parts::Paint;
 
 constexpr float WALK_SPEED = 3.3f; // m/s
 constexpr int VIP_WANTS_MORE = 2;
-constexpr int MOST_POOLED = 8;                                           // at one stall
-constexpr float CHANGE_OF_ORDER_S = 6;                                   // of his patience
-constexpr float FACE_LOW = 2.25f, FACE_HIGH = 2.85f, FACE_POPPED = 3.4f; // m; high while the bubble shows
+constexpr int MOST_POOLED = 8;         // at one stall
+constexpr float CHANGE_OF_ORDER_S = 6; // of his patience
+// While the bubble shows, the face sits on its corner.
+constexpr Vector3 FACE_OVERHEAD(0, 2.25f, 0), FACE_ON_BUBBLE(0.55f, 3.15f, 0);
+constexpr float TEXT_RISES_TO_M = 3.4f;
 
 constexpr Paint SKINS[] = {"f1c27d", "e0ac69", "c68642", "ffdbac", "8d5524"};
 constexpr Color CARD_PLAIN(0.13f, 0.15f, 0.22f, 0.92f), CARD_VIP(0.55f, 0.38f, 0.05f, 0.95f),
@@ -29,16 +32,16 @@ static constexpr struct {
 } FACES[] = {{1, ":)", "3ddc84"}, {0.7f, ":|", "f2b73a"}, {0, ":(", "f26f6f"}};
 
 // Nothing hides a bubble, so its layers need an order.
-enum BubbleLayer { LAYER_CARD = 1, LAYER_ICON, LAYER_AMOUNT };
+enum BubbleLayer { LAYER_CARD = 1, LAYER_ICON, LAYER_TEXT };
 
-static Ref<StandardMaterial3D> icon_material;
+static Ref<ShaderMaterial> icon_material;
 
 void statics_customer() { icon_material.unref(); }
 
-static Ref<StandardMaterial3D> icon_mat() {
+static Ref<ShaderMaterial> icon_mat() {
     if (icon_material.is_null()) {
-        icon_material = Models::vc_plain()->duplicate();
-        icon_material->set_flag(BaseMaterial3D::FLAG_DISABLE_DEPTH_TEST, true);
+        icon_material.instantiate();
+        icon_material->set_shader(ResourceLoader::get_singleton()->load("res://shaders/order.gdshader"));
         icon_material->set_render_priority(LAYER_ICON);
     }
     return icon_material;
@@ -46,6 +49,11 @@ static Ref<StandardMaterial3D> icon_mat() {
 
 static MeshInstance3D *picture_of(const String &kind) {
     return Models::baked("item_" + kind, Models::builder([kind] { return Models::item(kind); }), false, false);
+}
+
+static void lay_over_bubble(Label3D *label) {
+    label->set_render_priority(LAYER_TEXT);
+    label->set_outline_render_priority(LAYER_ICON);
 }
 
 const Array &Customer::LOOKS() {
@@ -66,7 +74,7 @@ const Array &Customer::LOOKS() {
 
 static Dictionary random_look(bool vip) {
     Dictionary look = Dictionary(Customer::LOOKS().pick_random()).duplicate();
-    look["skin"] = SKINS[UtilityFunctions::randi() % std::size(SKINS)].color;
+    look["skin"] = SKINS[chance::index(std::size(SKINS))].color;
     if (vip) {
         look["shirt"] = mu::H("6a1b9a");
         look["style"] = "short";
@@ -96,6 +104,7 @@ void Customer::setup(const String &product, int amount, bool is_vip) {
     stack->sign_off = true;
     _make_bubble();
     face = Models::label(FACES[0].text, 34, FACES[0].color, Vector3(0, 2.5f, 0), this, true, 8);
+    lay_over_bubble(face);
     _take_order(amount, is_vip);
 }
 
@@ -155,8 +164,7 @@ void Customer::_make_bubble() {
     bubble->add_child(icon);
 
     amount_label = Models::label("", 52, Color(1, 1, 1), Vector3(0.24f, 0, 0.2f), bubble, true, 10);
-    amount_label->set_render_priority(LAYER_AMOUNT);
-    amount_label->set_outline_render_priority(LAYER_ICON);
+    lay_over_bubble(amount_label);
 }
 
 void Customer::show_bubble(bool on) { order->show_bubble(on); }
@@ -192,23 +200,23 @@ void Customer::mood_changed(float mood) {
     face->set_modulate(shown->color);
 }
 
-void Customer::lift_face(bool up) { posing::ease_height(face, up ? FACE_HIGH : FACE_LOW); }
+void Customer::lift_face(bool up) { face->set_position(up ? FACE_ON_BUBBLE : FACE_OVERHEAD); }
 
-// The last text has left the label small and high up.
+// The last text has left the label tiny.
 void Customer::_stop_popping() {
     if (popping.is_null()) return;
     popping->kill();
     popping.unref();
     face->set_scale(Vector3(1, 1, 1));
-    lift_face(false);
 }
 
 void Customer::pop_text(const String &text) {
     _stop_popping();
+    lift_face(false);
     face->set_text(text);
     face->set_font_size(64);
     popping = create_tween();
-    popping->tween_property(face, "position:y", FACE_POPPED, 0.9);
+    popping->tween_property(face, "position:y", TEXT_RISES_TO_M, 0.9);
     popping->parallel()->tween_property(face, "scale", Vector3(1, 1, 1) * 0.01f, 0.4)->set_delay(0.5);
 }
 

@@ -1,4 +1,5 @@
 #include "src/game/addon_models.h"
+#include "src/game/chance.h"
 #include "src/game/diner.h"
 #include "src/game/farm_data.h"
 #include "src/game/machine.h"
@@ -12,7 +13,6 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/label3d.hpp>
-#include <godot_cpp/variant/utility_functions.hpp>
 
 #include <algorithm>
 
@@ -84,8 +84,8 @@ void DinerTables::_process(double delta) {
     if (dt == 0) return;
     spawn_timer -= dt;
     if (spawn_timer <= 0) {
-        spawn_timer = float(UtilityFunctions::randf_range(GUEST_EVERY_MIN_S, GUEST_EVERY_MAX_S) *
-                            CounterCore::spawn_mult / (1 + BUSIER_A_LEVEL * (level - 1)) / _rush());
+        spawn_timer = float(chance::between(GUEST_EVERY_MIN_S, GUEST_EVERY_MAX_S) * CounterCore::spawn_mult /
+                            (1 + BUSIER_A_LEVEL * (level - 1)) / _rush());
         _spawn();
     }
     for (Tip &tip : tips)
@@ -111,7 +111,7 @@ std::optional<int> DinerTables::_free_seat() const {
             free.push_back(first + 1);
     }
     if (free.empty()) return std::nullopt;
-    return free[UtilityFunctions::randi() % free.size()];
+    return free[chance::index(int64_t(free.size()))];
 }
 
 void DinerTables::_spawn() {
@@ -119,8 +119,8 @@ void DinerTables::_spawn() {
     if (!free) return;
     Seat &seat = seats[*free];
     Customer *guest = memnew(Customer);
-    guest->setup(DISH, 1, UtilityFunctions::randf() < VIP_SHARE);
-    guest->set_position(Vector3(GATE_X + float(UtilityFunctions::randf_range(-0.5, 0.5)), 0, STREET_Z));
+    guest->setup(DISH, 1, chance::happens(VIP_SHARE));
+    guest->set_position(Vector3(GATE_X + chance::within(0.5f), 0, STREET_Z));
     guest->walk_to({Vector3(seat.pos.x, 0, FORECOURT_Z), seat.pos + Vector3(0, 0, AISLE_M), seat.pos});
     Item::root->add_child(guest);
     _clear(seat);

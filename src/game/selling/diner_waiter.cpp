@@ -1,10 +1,9 @@
+#include "src/game/chance.h"
 #include "src/game/diner.h"
 #include "src/game/machine.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/pile.h"
 #include "src/game/sfx.h"
-
-#include <godot_cpp/variant/utility_functions.hpp>
 
 constexpr float WALK_SPEED = 3.6f; // m/s
 constexpr float WALKWAY_Z = 1.2f;  // between the rows of tables
@@ -15,7 +14,7 @@ static const char *const DISH = "breakfast";
 
 void DinerWaiter::_ready() {
     constexpr const char *SKINS[] = {"f1c27d", "c68642", "e0ac69"};
-    build(parts::person_look({{"skin", SKINS[UtilityFunctions::randi() % std::size(SKINS)]},
+    build(parts::person_look({{"skin", SKINS[chance::index(std::size(SKINS))]},
                               {"shirt", "fafafa"},
                               {"pants", "212121"},
                               {"overalls", "263238"},

@@ -99,6 +99,9 @@ static Vector3 drop_point(Node3D *station) {
         return on_ground(field->rect.get_end() + Vector2(0.7f, -0.5f));
     if (const Producer *yard = Object::cast_to<Producer>(station))
         return yard->take_zone->pos + Vector3(1.9f, 0, -0.4f);
+    // Where a cook or a butcher works in front of the house, the barrel stands out of his way.
+    if (const Machine *machine = Object::cast_to<Machine>(station); machine && machine->worker)
+        return station->get_global_position() + Vector3(1.35f, 0, 1.7f);
     const bool coffee_house = Object::cast_to<Ahwa>(station);
     return station->get_global_position() + (coffee_house ? Vector3(5.6f, 0, -1.6f) : Vector3(0, 0, 1.95f));
 }
@@ -220,7 +223,8 @@ void FarmWater::_show(Dictionary tank) {
     if (!label) return;
     tank["shown"] = percent;
     const bool empty = left <= 0;
-    label->set_position(Vector3(tank["at"]) + Vector3(0, 1.75f, 0));
+    const bool under_a_name_board = vcast<Machine>(tank["node"]);
+    label->set_position(Vector3(tank["at"]) + (under_a_name_board ? Vector3(0.75f, 1.15f, 0) : Vector3(0, 1.75f, 0)));
     label->set_text(empty ? String("NO WATER") : vformat("WATER %d%%", percent));
     label->set_modulate(mu::H(empty ? "ff5252" : left < LOW ? "ffb74d" : "b3e5fc"));
     label->set_font_size(empty ? 60 : 48);

@@ -1,0 +1,106 @@
+#include "src/game/advisor.h"
+#include "src/game/bank.h"
+#include "src/game/crop_field.h"
+#include "src/game/money.h"
+#include "src/game/player.h"
+#include "src/game/sell_counter.h"
+#include "src/game/tutorial.h"
+#include "src/game/unlock_tile.h"
+#include "tests/src/game/farm_fixture.h"
+
+class Guide : public FarmTest {
+protected:
+    Vector3 target() {
+        world->_rebuild_sinks();
+        return world->_compute_guide();
+    }
+    String best() const { return world->_best_tile() ? String(world->_best_tile()->node["id"]) : String(); }
+    // Only these pads stand, at these prices.
+    void offer(const Dictionary &prices) {
+        for (const String id : world->pads.keys()) {
+            UnlockTile *pad = world->pad_of(id);
+            pad->done = !prices.has(id);
+            pad->cost = prices.get(id, 1);
+        }
+    }
+};
+
+TEST_F(Guide, leads_a_new_player_who_only_follows_the_arrow_through_the_tutorial_to_his_first_eggs) {
+    build(Dictionary());
+    ASSERT_TRUE(play_until([&] { return world->tutorial; }, 30));
+    const auto follow = [&] {
+        const Vector3 to = is_set(world->guide_at) ? world->guide_at : Vector3(-8, 0, -19); // he roams the field
+        const Vector3 way = (to - world->player->get_position()) * Vector3(1, 0, 1);
+        World::debug_walk = way.length() > 0.3f ? Vector2(way.x, way.z).normalized() : Vector2();
+        return !world->tutorial && world->stat_total("sold:egg") > 0;
+    };
+    EXPECT_TRUE(play_until(follow, 300)) << "step " << (world->tutorial ? world->tutorial->step : -1);
+    EXPECT_GE(world->level_of("coop_a"), 1);
+}
+
+TEST_F(Guide, points_to_a_pad_before_cash_before_goods_before_the_field) {
+    build();
+    put_player(Vector3(0, 0, 2));
+    const SellCounter *stall = world->station<SellCounter>("stall_corn");
+    EXPECT_TRUE(Object::cast_to<CropField>(world->fields["field_corn"])->contains(target()));
+
+    stall->cash->add_quiet(50, 10);
+    EXPECT_EQ(target(), stall->cash->get_global_position());
+    carry("corn", world->player->stack->total_cap());
+    EXPECT_EQ(target(), zone("stall_corn", "give")->pos) << "little cash is not worth a detour with a load";
+    stall->cash->add_quiet(30, 10);
+    EXPECT_EQ(target(), stall->cash->get_global_position());
+
+    world->money = 25;
+    EXPECT_EQ(target(), world->_best_tile()->get_global_position());
+    play(1);
+    EXPECT_TRUE(world->guide_arrow->is_visible());
+    EXPECT_LT(ground_distance(world->guide_arrow->get_position(), world->guide_at), 0.1f);
+    const Vector3 way = (world->guide_at - world->player->get_position()).normalized();
+    EXPECT_GT(way.dot(-world->guide_pointer->get_basis().get_column(2)), 0.99f);
+}
+
+TEST_F(Guide, proposes_only_small_upgrades_to_somebody_who_has_half_the_price_of_land) {
+    build(farm_with({{"coop_b", 2}, {"stall_egg2", 1}}));
+    const struct {
+        int money, upgrade, building;
+        const char *best;
+    } cases[] = {
+        {700, 300, 400, "coop_b"},       {1000, 300, 400, "coop_c"}, {1000, 200, 400, "coop_b"},
+        {1500, 300, 1600, "land_dairy"}, {100, 300, 400, ""},
+    };
+    for (const auto &farm : cases) {
+        world->money = farm.money;
+        offer(D({{"land_dairy", 1500}, {"coop_b", farm.upgrade}, {"coop_c", farm.building}}));
+        EXPECT_EQ(best(), farm.best) << farm.money << " " << farm.upgrade;
+    }
+}
+
+TEST_F(Guide, keeps_the_banks_next_installment_out_of_what_can_be_spent) {
+    build(farm_with({{"barn_b", 3}}));
+    ASSERT_TRUE(world->bank->take("dairy"));
+    offer(D({{"barn_c", 100}}));
+    world->money = int64_t(world->bank->loan["installment"]) + 99;
+    EXPECT_EQ(best(), "");
+    EXPECT_TRUE(world->next_step().is_empty()) << "nothing to save for during a loan";
+    world->money++;
+    EXPECT_EQ(best(), "barn_c");
+}
+
+TEST_F(Guide, advises_on_an_alert_before_the_next_purchase) {
+    build();
+    put_player(Vector3(8, 0, 2));
+    offer(D({{"coop_a", 25}}));
+    Dictionary advice = world->next_step();
+    EXPECT_TRUE(advice["saving"]);
+    EXPECT_TRUE(String(advice["text"]).begins_with("COOP"));
+    EXPECT_TRUE(String(advice["text"]).contains("$25"));
+    put_player(Vector3(advice["at"]) + Vector3(2, 0, 0));
+    EXPECT_TRUE(world->next_step().is_empty()) << "he is there";
+
+    const Dictionary hire = D({{"hire", "feed"}, {"text", "HIRE A HELPER - EGG FARM"}, {"price", 300}});
+    world->advisor->alerts = {D({{"fix", "NOWHERE"}}), D({{"fixes", Array::make(hire)}})};
+    advice = world->next_step();
+    EXPECT_EQ(int(advice["price"]), 300);
+    EXPECT_TRUE(String(advice["text"]).begins_with("HIRE A HELPER   "));
+}
