@@ -3,15 +3,20 @@
 #include "engine/core/clocks.h"
 #include "engine/core/log.h"
 #include "src/game/auto_quality.h"
+#include "src/game/avatars.h"
 #include "src/game/bank.h"
 #include "src/game/bot_actions.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/customer.h"
+#include "src/game/decor.h"
 #include "src/game/hud.h"
+#include "src/game/icons.h"
 #include "src/game/item.h"
 #include "src/game/lang.h"
 #include "src/game/main.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
+#include "src/game/sell_counter.h"
 #include "src/game/sfx.h"
 #include "src/game/sky.h"
 #include "src/game/unlock_tile.h"
@@ -44,6 +49,12 @@ static void forget_switches() {
     Engine::get_singleton()->set_time_scale(1);
 }
 
+// Those that only a farm fills, so that whatever is left at the end is a leak.
+static void empty_caches() {
+    for (auto empty : {statics2_icons, statics_avatars, statics_customer, statics_decor, statics_sell_counter}) empty();
+    FarmData::clear_extras();
+}
+
 void FarmTest::SetUp() {
     GameTest::SetUp();
     engine::open_log((folder / LOG).string(), 1);
@@ -57,6 +68,7 @@ void FarmTest::SetUp() {
 
 void FarmTest::TearDown() {
     tear_down_farm();
+    frame(); // the icons' studio joins the tree a frame after it is made
     if (main) memdelete(main);
     EXPECT_EQ(take_errors(), "");
     engine::close_log();
@@ -64,7 +76,7 @@ void FarmTest::TearDown() {
     forget_switches();
     AudioServer::get_singleton()->set_bus_mute(0, false);
     Lang::apply("en");
-    FarmData::clear_extras();
+    empty_caches();
     GameTest::TearDown();
 }
 

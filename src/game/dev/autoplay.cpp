@@ -2,6 +2,7 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/crop_field.h"
+#include "src/game/dev/way_round.h"
 #include "src/game/farm_data.h"
 #include "src/game/player.h"
 
@@ -75,7 +76,7 @@ Vector3 World::_bot_wander(float dt) {
     return V3_INF;
 }
 
-// Where to walk now: to the target, or by the road when something is in the way.
+// Where to walk now: to the target, or round what is in the way. Where there is no way round, the road helps.
 Vector3 World::_bot_avoid(const Vector3 &target, float dt) {
     const Vector3 at = player->get_position(), on_the_road(at.x, 0, ROAD_Z);
     bot_stuck_time += dt;
@@ -88,7 +89,8 @@ Vector3 World::_bot_avoid(const Vector3 &target, float dt) {
             bot_stuck_count = 0;
             bot_detour.clear();
         } else if (is_stuck && bot_detour.is_empty()) {
-            bot_detour = Array::make(on_the_road, Vector3(target.x, 0, ROAD_Z));
+            bot_detour = way_round(*player, target);
+            if (bot_detour.is_empty()) bot_detour = Array::make(on_the_road, Vector3(target.x, 0, ROAD_Z));
         }
         bot_stuck_time = 0;
         bot_check_at = player->get_position();

@@ -16,8 +16,9 @@ class PileCore;
 //       EXPECT_GT(goods_on_farm("egg"), 0);
 //   }
 //
-// A new farm has its corn field and stall. There is no flight and no tutorial unless the record is empty. A test fails
-// when the game writes an error line, unless it has taken that with take_errors().
+// A new farm has its corn field and stall, and after 2 s the money of its first star. There is no flight and no
+// tutorial unless the record is empty. A test fails when the game writes an error line, unless it has taken that with
+// take_errors().
 class FarmTest : public GameTest {
 protected:
     static constexpr double FRAME_S = 1.0 / 30;

@@ -2,9 +2,13 @@
 
 #include "engine/program/scripted_input.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/cinematic.h"
+#include "src/game/hud.h"
 #include "src/game/lang.h"
 #include "src/game/main.h"
 #include "src/game/menu.h"
+#include "src/game/net.h"
+#include "src/game/sfx.h"
 #include "tests/src/game/game_fixture.h"
 #include "tests/src/game/web_stub.h"
 
@@ -26,6 +30,10 @@ protected:
         root->set_size(Vector2i(720, 1560));
         set_switches({"--sound", "--updurl=" + service.address() + "/latest.json"});
         save = open_save();
+        if (!Net::inst) {
+            add<Sfx>("Sfx");
+            add<Net>("Net");
+        }
         main = add<Main>("Main");
         for (int i = 0; i < 2000 && !button("DOWNLOAD"); i++, usleep(5000)) frame();
     }
@@ -62,7 +70,12 @@ protected:
     }
     void play_and_come_back(const char *text) {
         press(text);
-        ASSERT_TRUE(play_until([&] { return Object::cast_to<World>(main->screen); })) << text;
+        auto has_landed = [&] {
+            const World *world = Object::cast_to<World>(main->screen);
+            return world && !world->loading && !world->cinematic->active;
+        };
+        ASSERT_TRUE(play_until(has_landed, 20)) << text;
+        Object::cast_to<World>(main->screen)->hud->emit_signal("home_pressed");
         ASSERT_TRUE(play_until([&] { return Object::cast_to<Menu>(main->screen); })) << text;
     }
 };

@@ -1,9 +1,11 @@
 #include "engine/program/phone_plugin.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
 #include "src/game/loading.h"
 #include "src/game/main.h"
 #include "src/game/menu.h"
 #include "src/game/net.h"
+#include "src/game/sfx.h"
 #include "src/game/ui.h"
 #include "tests/src/game/game_fixture.h"
 
@@ -25,12 +27,15 @@ protected:
     void start(const std::vector<std::string> &switches = {}) {
         set_switches(switches);
         save = open_save();
+        if (!Net::inst) {
+            add<Sfx>("Sfx");
+            add<Net>("Net");
+        }
         main = add<Main>("Main");
     }
     void TearDown() override {
         DisplayServer::get_singleton()->window_set_mode(DisplayServer::WINDOW_MODE_WINDOWED);
         Engine::get_singleton()->set_time_scale(1);
-        Net::inst = nullptr;
         GameTest::TearDown();
     }
     // Plays until a new farm stands.
@@ -74,13 +79,19 @@ TEST_F(MainTest, from_the_menu_and_back) {
     ASSERT_TRUE(await_world());
     EXPECT_FALSE(tree->is_paused());
     EXPECT_FALSE(ObjectDB::get_instance(old));
+    ASSERT_TRUE(play_until([&] { return loadings() == 0; }));
+    EXPECT_TRUE(main->host->find_children("*", "TitleScene", false, false).is_empty());
+
+    World *world = Object::cast_to<World>(main->screen);
+    ASSERT_TRUE(world);
+    world->money = 12;
+    world->hud->emit_signal("home_pressed");
     ASSERT_TRUE(play_until([&] { return Object::cast_to<Menu>(main->screen); }));
-    EXPECT_EQ(loadings(), 0);
+    EXPECT_EQ(int(save->data["money"]), 12);
     EXPECT_EQ(main->host->find_children("*", "TitleScene", false, false).size(), 1);
 }
 
 TEST_F(MainTest, visits) {
-    Net::inst = add<Net>("Net");
     start({"--play", "--sound"});
     save->data["money"] = 1;
     ASSERT_TRUE(await_world());
@@ -91,8 +102,7 @@ TEST_F(MainTest, visits) {
                  {"go_home", 0, 1},      {"visit_ready", 2, 20}, {"go_menu", 0, 1}};
     for (const auto &[name, peer, money] : steps) {
         const String signal = name;
-        for (const Variant &child : main->host->get_children()) // else it would lead back to the menu
-            if (Loading *loading = vcast<Loading>(child)) loading->set_process(false);
+        ASSERT_TRUE(play_until([&] { return loadings() == 0; }));
         Dictionary farm;
         farm["money"] = money;
         if (signal == "visit_ready")
