@@ -38,6 +38,12 @@ float Canteen::meal_time() const { return std::max(QUICKEST_MEAL_S, FIRST_MEAL_S
 float Canteen::bonus() const { return FIRST_BONUS + BONUS_PER_LEVEL * float(level - 1); }
 Vector3 Canteen::door() const { return at + DOOR * scale; }
 
+Array Canteen::way_in() const {
+    Array points = lane.duplicate();
+    if (!points.is_empty()) points.append(door());
+    return points;
+}
+
 // ---- the building
 
 void Canteen::_ready() {
@@ -60,17 +66,19 @@ void Canteen::_add_cook() {
     mu::rot_y(cook, PI);
     add_child(cook);
     cook_arm = cook->get_node<Node3D>("Body/ArmR");
-    add(parts::frame(cook_arm, {0, -.45, -.05}), { // his ladle
-        {BOX, {.025, .025, .4}, "90a4ae", {0, 0, -.18}},
-        {BALL, .06, "90a4ae", {0, -.03, -.38}, 8, {1, .6, 1}},
-    });
+    add(parts::frame(cook_arm, {0, -.45, -.05}), {
+                                                     // his ladle
+                                                     {BOX, {.025, .025, .4}, "90a4ae", {0, 0, -.18}},
+                                                     {BALL, .06, "90a4ae", {0, -.03, -.38}, 8, {1, .6, 1}},
+                                                 });
 }
 
 void Canteen::set_level(int to) {
     level = to;
     if (hall) hall->queue_free();
     const int look = std::min(level, LAST_HALL_LEVEL);
-    hall = furnish(this, vformat("canteen_%d", look), [look] { return CanteenModels::hall(look); }, Vector3());
+    hall = furnish(
+        this, vformat("canteen_%d", look), [look] { return CanteenModels::hall(look); }, Vector3());
     while (seats.count() < SEATS_A_TABLE * CanteenModels::tables_for(level)) _add_seat();
 }
 

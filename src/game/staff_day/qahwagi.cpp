@@ -14,8 +14,10 @@ static constexpr Vector3 TRAY_AT(0, 0.98f, -0.42f), BESIDE_GUEST(0, 0, 0.55f), T
 void Qahwagi::_ready() {
     build(CoffeeModels::qahwagi_look());
     carry_pose_off = false;
-    coffee_tray = furnish(model, "qahwagi_tray_1", [] { return CoffeeModels::tray(true); }, TRAY_AT, Furniture::SMALL);
-    tea_tray = furnish(model, "qahwagi_tray_0", [] { return CoffeeModels::tray(false); }, TRAY_AT, Furniture::SMALL);
+    coffee_tray = furnish(
+        model, "qahwagi_tray_1", [] { return CoffeeModels::tray(true); }, TRAY_AT, Furniture::SMALL);
+    tea_tray = furnish(
+        model, "qahwagi_tray_0", [] { return CoffeeModels::tray(false); }, TRAY_AT, Furniture::SMALL);
     set_level(level);
 }
 
@@ -52,6 +54,7 @@ void Qahwagi::_process(double delta) {
         }
         break;
     }
+    if (arrived()) velocity = Vector3(); // at his pace he would slide on into the kiosk
     step_path(dt);
     if (state == CARRYING) hold_arms(this, TRAY_ARMS_RAD);
 }

@@ -13,7 +13,7 @@
 #include "src/game/world.h"
 
 static constexpr float RUN_M_S = 7.5f, GO_HOME_M_S = 3.52f, STROLL_M_S = 2.2f;
-static constexpr float CATCH_UP_M_S = 1.5f; // faster than its lead
+static constexpr float CATCH_UP_M_S = 1.5f;                  // faster than its lead
 static constexpr float CASH_FROM_M = 1.6f, CASH_UP_TO_M = 9; // of the player; what lies nearer he takes himself
 static constexpr float CAT_BILLS_PER_S = 30, PIG_SMELLS_M = 70;
 static constexpr float SAME_SPOT_M = 0.2f;
@@ -60,7 +60,14 @@ float Pet::_lead_speed() const {
 void Pet::place() {
     stroll_to = V3_INF;
     if (_home()) return set_position(_house_spot());
-    if (_follows()) return set_position(lead->get_position() + Vector3(heel_of(kind).side, 0, 1.5f));
+    if (_follows()) {
+        // A horse that had to step back to its place would turn round and swing its cart into its lead.
+        const Heel &at = heel_of(kind);
+        const Vector2 offset = horse ? at.offset : Vector2(1, 1.5f);
+        set_position(lead->get_position() + Vector3(at.side * offset.x, 0, offset.y));
+        if (cart) _pull_cart(get_global_rotation().y);
+        return;
+    }
     const float x = chance::between(-4, 4), z = chance::between(-4, 1);
     set_position(lead->get_position() + Vector3(x, 0, z));
 }
@@ -82,7 +89,8 @@ Vector3 Pet::_stroll(float dt) {
     }
     const Rect2 land = world->player->home_rect.grow(-OFF_THE_FENCE_M);
     const float x = get_position().x + chance::within(STROLL_REACH_M);
-    stroll_to = Vector3(std::clamp(x, land.position.x, land.get_end().x), 0, chance::between(STROLL_FROM_Z, STROLL_TO_Z));
+    stroll_to =
+        Vector3(std::clamp(x, land.position.x, land.get_end().x), 0, chance::between(STROLL_FROM_Z, STROLL_TO_Z));
     stroll_wait = chance::between(SHORTEST_SNIFF_S, LONGEST_SNIFF_S);
     return stroll_to;
 }
@@ -103,7 +111,8 @@ Vector3 Pet::_cash_near_lead() const {
     for (const Variant &entry : CashCore::near(world->cash_tiles, lead->get_position(), CASH_UP_TO_M)) {
         const CashTile *tile = vcast<CashTile>(entry);
         const float away_m = ground_distance(tile->get_global_position(), lead->get_position());
-        if (away_m <= CASH_FROM_M || away_m >= nearest_m || !tile->is_visible_in_tree() || !tile->can_process()) continue;
+        if (away_m <= CASH_FROM_M || away_m >= nearest_m || !tile->is_visible_in_tree() || !tile->can_process())
+            continue;
         nearest = tile->get_global_position();
         nearest_m = away_m;
     }

@@ -97,8 +97,9 @@ void Player::_sitting(float dt) {
     const float share = ease_share(SIT_RATE, dt);
     const Vector3 seat = chair->get_global_position();
     set_position(Vector3(seat.x, 0, seat.z));
-    ease_pitch(model, chair->get_rotation().x); // rocks with it
-    ease_yaw(model, chair->get_global_rotation().y, share);
+    // A chair's front is its +z and his is his -z: he rocks with it, but the other way round.
+    ease_pitch(model, -chair->get_rotation().x);
+    ease_yaw(model, chair->get_global_rotation().y + float(Math::PI), share);
     ease_height(model, seat.y + seat_y - HIP_HEIGHT_M, share);
 
     ease_height(parts[BODY], 0, share);

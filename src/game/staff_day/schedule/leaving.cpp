@@ -107,7 +107,7 @@ void FarmSchedule::_choose_place(Walker *walker) {
 
     if (Canteen *hall = state.wanted == Break::LUNCH ? _pick_canteen(walker) : nullptr) {
         state.seat = hall->claim_seat(walker);
-        return go(StaffDay::CANTEEN, hall, state.seat < 0 ? hall->door() : hall->seat_pos(state.seat), hall->lane);
+        return go(StaffDay::CANTEEN, hall, state.seat < 0 ? hall->door() : hall->seat_pos(state.seat), hall->way_in());
     }
     state.seat = state.wanted != Break::SLEEP && ahwa ? ahwa->claim_seat(walker) : -1;
     if (state.seat >= 0) return go(StaffDay::COFFEE_HOUSE, ahwa, ahwa->seat_pos(state.seat), Array());

@@ -101,7 +101,7 @@ void FarmSchedule::_back(Walker *walker) {
     StaffDay &state = *walker->sched_state;
     Array way_out; // somebody who is called back on his way there turns round where he is
     if (const Canteen *hall = state.building_as<Canteen>(); hall && state.trip == StaffDay::STAYING) {
-        way_out = hall->lane.duplicate();
+        way_out = hall->way_in();
         way_out.reverse();
     }
     _free_seat(walker);

@@ -86,6 +86,7 @@ TEST_F(Walking, he_sits_until_he_is_really_steered) {
     play(1);
     ASSERT_TRUE(player->chair);
     EXPECT_NEAR(player->parts[Walker::LEG_L]->get_rotation().x, 1.5, .01);
+    EXPECT_LT(player->model->get_global_basis().get_column(2).z, -.9) << "he looks out over his farm, not at the wall";
     World::debug_walk = Vector2(0, .21f);
     step();
     EXPECT_FALSE(player->chair);
