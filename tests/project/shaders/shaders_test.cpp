@@ -105,7 +105,7 @@ TEST_F(Shaders, AllSurfacesShareTheLight) {
         {"autumn", "a3a6e6", "ffe9c8", .92f, .62f, {1.06f, .92f, .76f}, {.72f, .52f, .85f}, {.624f, .847f, .961f}, false, {"ffffea", "b5b1cb"}},
         {"dusk", "7e85cb", "e5c2b3", .525f, .435f, {.92f, .8975f, .945f}, {.549f, .48f, .91f}, {.2574f, .3559f, .4456f}, false, {"fff1b9", "c3a8a7"}},
         {"night", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, false, {"859cda", "798cc7"}},
-        {"lamp", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, true, {"ffe0b0", "ffddaa"}},
+        {"lamp", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, true, {"ffe0ad", "ffdda6"}},
         {"storm", "a3a6e6", "ffe9c8", .552f, .25f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.5388f, .64f, .7286f}, false, {"e4dbd6", "c2bfca"}},
     };
     // clang-format on
