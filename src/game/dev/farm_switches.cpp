@@ -2,6 +2,7 @@
 
 #include "src/game/advisor.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/dev/panel_tour.h"
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
 #include "src/game/item.h"
@@ -216,6 +217,7 @@ const FarmSwitch SWITCHES[] = {
     {"--market",    AT_ONCE,  "open the market",                            open_market_later},
     {"--tab=",      AT_ONCE,  "its tab",                                    [](auto &farm, auto &g) { farm.hud->market_tab = g.value; }},
     {"--panel=",    AT_ONCE,  "BOOST STYLE PETS DECOR GOALS DAILY AREA ALBUM BANK GIFTS", open_panel_later},
+    {"--tour=",     1,        "photograph every panel into this folder, and end", [](auto &farm, auto &g) { PanelTour::photograph(farm, g.value); }},
     {"--notify",    2,        "two notes from the pets",                    show_notes},
     {"--tapat=",    6,        "tap this station",                           tap_station},
     {"--moveto=",   8,        "STATION: its move panel; STATION,AREA,go: move it", move_station},

@@ -1,0 +1,181 @@
+#include "src/game/dev/panel_tour.h"
+
+#include "src/game/achievements.h"
+#include "src/game/album.h"
+#include "src/game/bank.h"
+#include "src/game/boosts.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/daily.h"
+#include "src/game/farm_data.h"
+#include "src/game/gifts.h"
+#include "src/game/hud.h"
+#include "src/game/icons.h"
+#include "src/game/meta_ui.h"
+#include "src/game/save.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/image.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scroll_container.hpp>
+#include <godot_cpp/classes/v_scroll_bar.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/classes/viewport_texture.hpp>
+
+namespace PanelTour {
+
+static constexpr double QUIET_AFTER_S = 25; // the toasts and notes of a new farm are over
+static constexpr double ENTRANCE_S = 1.1;   // the card stands still, and the next step has been looked for
+static constexpr double LOOK_AGAIN_S = 0.1;
+static constexpr int MOST_PAGES = 3; // of one list; the last of them shows its end
+static constexpr const char *MOVED_NODE = "coop_a";
+
+// ---- The stops
+
+static void market(Hud &hud, const char *tab) {
+    hud.market_tab = tab;
+    hud._show_market();
+}
+
+static void style(Hud &hud, const char *tab) {
+    hud.style_tab = tab;
+    hud._show_style();
+}
+
+static void album(Hud &hud, int page) {
+    MetaUI::album_page = page;
+    hud.show_goals_tab("ALBUM");
+}
+
+static void bank_with_loan(Hud &hud) {
+    FarmBank &bank = *hud.world->bank;
+    if (!bank.active() && !bank.options().is_empty()) bank.take(Dictionary(bank.options()[0])["region"]);
+    hud._show_bank();
+}
+
+static void gift_rules(Hud &hud) {
+    const Array boxes = std::exchange(hud.world->gifts->waiting, Array());
+    hud._show_gifts();
+    hud.world->gifts->waiting = boxes;
+}
+
+static void gift_opened(Hud &hud) {
+    const Dictionary goods = D({{"egg", 40}, {"grilled_chicken", 12}, {"orange_juice", 7}, {"milk", 25}});
+    hud._gift_opened(D({{"gold", 5}, {"items", goods}, {"cash", 123456}}));
+}
+
+static void move_panel(Hud &hud) {
+    hud.show_move(MOVED_NODE, hud.world);
+    hud._show_move(hud.world);
+}
+
+// clang-format off
+static constexpr Stop STOPS[] = {
+    { "farm",         [](Hud &) {} },
+    { "menu",         [](Hud &hud) { hud._set_menu(true); } },
+    { "pause",        [](Hud &hud) { hud._show_pause(); } },
+    { "market_deals", [](Hud &hud) { market(hud, "DEALS"); } },
+    { "market_buy",   [](Hud &hud) { market(hud, "BUY"); } },
+    { "market_sell",  [](Hud &hud) { market(hud, "SELL"); } },
+    { "market_build", [](Hud &hud) { market(hud, "BUILD"); } },
+    { "market_more",  [](Hud &hud) { market(hud, "MORE"); } },
+    { "boosts",       [](Hud &hud) { hud._show_boosts(); } },
+    { "outfits",      [](Hud &hud) { style(hud, "OUTFITS"); } },
+    { "pets",         [](Hud &hud) { style(hud, "PETS"); } },
+    { "decor",        [](Hud &hud) { hud._show_decor(); } },
+    { "stars",        [](Hud &hud) { hud.show_goals_tab("STARS"); } },
+    { "daily",        [](Hud &hud) { hud.show_goals_tab("DAILY"); } },
+    { "area",         [](Hud &hud) { hud.show_goals_tab("AREA"); } },
+    { "album_1",      [](Hud &hud) { album(hud, 0); } },
+    { "album_2",      [](Hud &hud) { album(hud, 1); } },
+    { "album_3",      [](Hud &hud) { album(hud, 2); } },
+    { "album_4",      [](Hud &hud) { album(hud, 3); } },
+    { "album_5",      [](Hud &hud) { album(hud, 4); } },
+    { "gift_rules",   gift_rules },
+    { "gift_box",     [](Hud &hud) { hud._show_gifts(); } },
+    { "gift_opened",  gift_opened },
+    { "alerts",       [](Hud &hud) { hud._show_alerts(); } },
+    { "move_button",  [](Hud &hud) { hud.show_move(MOVED_NODE, hud.world); } },
+    { "move",         move_panel },
+    { "victory",      [](Hud &hud) { hud.show_victory(); } },
+    { "welcome_back", [](Hud &hud) { hud.show_offline(7500, 123456, fn(&hud, [] {})); } },
+    { "bank",         [](Hud &hud) { hud._show_bank(); } },
+    { "bank_loan",    bank_with_loan },
+};
+// clang-format on
+
+std::span<const Stop> stops() { return STOPS; }
+
+void furnish(World &farm) {
+    Save::inst->moved = true;
+    for (const char *type : {"cash", "turbo", "calm"}) farm.boosts->give(type, 2);
+    for (const char *type : {"cash", "calm"}) farm.boosts->use(type);
+    farm.gifts->send_boxes(4, 2);
+    farm.achievements->counts.merge(D({{"sell", 2345}, {"order", 250}, {"happy", 12}}), true);
+    farm.achievements->tiers.merge(D({{"sell", 2}, {"order", 3}}), true);
+    for (const char *id : {"r_gold", "r_lightning", "r_vip", "r_fox", "r_night", "p_dog", "p_horse"})
+        farm.album->found[String(id)] = true;
+    farm.daily->i = farm.daily->streak = 2;
+}
+
+// ---- Taking the pictures
+
+namespace {
+
+// Each step hands a copy of itself to a timer.
+struct Photographer {
+    Hud *hud;
+    String folder;
+    size_t stop = 0;
+    int page = 1;
+
+    void then(double seconds, void (Photographer::*step)()) const {
+        after(hud, seconds, [next = *this, step]() mutable { (next.*step)(); });
+    }
+    void open();
+    void shoot();
+    bool turn_page() const;
+};
+
+void Photographer::open() {
+    hud->_clear_overlay();
+    hud->_set_menu(false);
+    hud->show_move("", hud->world);
+    if (stop == std::size(STOPS)) return hud->get_tree()->quit();
+    STOPS[stop].open(*hud);
+    then(ENTRANCE_S, &Photographer::shoot);
+}
+
+void Photographer::shoot() {
+    if (Icons::_inst && (Icons::_inst->busy || !Icons::_inst->queue.is_empty()))
+        return then(LOOK_AGAIN_S, &Photographer::shoot);
+
+    const String file = vformat("%s/%02d_%s_%d.png", folder, int(stop), STOPS[stop].name, page);
+    const Ref<Image> picture = hud->get_viewport()->get_texture()->get_image();
+    if (picture.is_null() || picture->save_png(file) != OK) UtilityFunctions::push_error("Can't save ", file);
+
+    page++;
+    if (turn_page()) return then(LOOK_AGAIN_S, &Photographer::shoot);
+    page = 1;
+    stop++;
+    open();
+}
+
+bool Photographer::turn_page() const {
+    const Array lists = hud->overlay->find_children("*", "ScrollContainer", true, false);
+    if (lists.is_empty() || page > MOST_PAGES) return false;
+    ScrollContainer *list = vcast<ScrollContainer>(lists.front());
+    const int before = list->get_v_scroll();
+    list->set_v_scroll(page == MOST_PAGES ? int(list->get_v_scroll_bar()->get_max()) : before + int(list->get_size().y));
+    return list->get_v_scroll() > before;
+}
+
+} // namespace
+
+void photograph(World &farm, const String &folder) {
+    DirAccess::make_dir_recursive_absolute(folder);
+    furnish(farm);
+    Photographer{farm.hud, folder}.then(QUIET_AFTER_S, &Photographer::open);
+}
+
+} // namespace PanelTour

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <godot_cpp/variant/string.hpp>
+
+#include <span>
+
+class Hud;
+class World;
+
+using namespace godot;
+
+// Every panel, tab and card of the HUD in one list. tools/panels photographs them all; the tests and the benchmark of
+// the panels walk the same list, so a new panel needs only its row.
+namespace PanelTour {
+
+struct Stop {
+    const char *name;
+    void (*open)(Hud &hud);
+};
+
+std::span<const Stop> stops();
+void furnish(World &farm);                          // boosts, boxes, stars and stickers, so that there is much to show
+void photograph(World &farm, const String &folder); // a long list page by page; then the program ends
+
+} // namespace PanelTour

@@ -1,0 +1,131 @@
+#include "src/game/dev/panel_tour.h"
+#include "src/game/lang.h"
+#include "tests/src/game/touch_fixture.h"
+
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/panel_container.hpp>
+#include <godot_cpp/classes/reg_ex.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
+#include <godot_cpp/classes/reg_ex_match.hpp>
+
+#include <random>
+
+class EveryPanel : public TouchTest {
+protected:
+    struct Text {
+        Control *control;
+        String shown;
+    };
+
+    void start() {
+        build(farm_with({}, 25'000), {"--nodaily", "--stage=60"});
+        PanelTour::furnish(*world);
+    }
+    void open(const PanelTour::Stop &stop) {
+        hud()._clear_overlay();
+        hud()._set_menu(false);
+        hud().show_move("", world);
+        stop.open(hud());
+        play(ENTRANCE_S, 0.125);
+    }
+    template <typename T> void add_texts(std::vector<Text> &texts) const {
+        for (T *control : visible_in<T>(hud().overlay)) {
+            const String text = control->get_text();
+            if (!text.strip_edges().is_empty()) texts.push_back({control, control->is_auto_translating() ? Lang::t(text) : text});
+        }
+    }
+
+    // A list may be longer than its window, never wider.
+    void expect_whole(const Text &text) const {
+        const Rect2 rect = text.control->get_global_rect().grow(-1);
+        const ScrollContainer *list = list_around(text.control);
+        const Rect2 room = list ? list->get_global_rect().grow_individual(0, 1e5, 0, 1e5) : root->get_visible_rect();
+        EXPECT_TRUE(room.encloses(rect)) << text_of(text.shown);
+    }
+    static void expect_apart(const Text &a, const Text &b) {
+        if (list_around(a.control) != list_around(b.control) || a.control->is_ancestor_of(b.control) ||
+            b.control->is_ancestor_of(a.control))
+            return;
+        EXPECT_FALSE(a.control->get_global_rect().grow(-1).intersects(b.control->get_global_rect().grow(-1)))
+            << text_of(a.shown) << " and " << text_of(b.shown);
+    }
+
+    // Of the HUD, without the messages and lines that come and go by themselves. The fixture finds those outside the tree.
+    int64_t nodes_at_rest() {
+        hud().show_move("coop_a", world); // made when it is first needed
+        if (world->tutorial) world->tutorial_done();
+        play(20, 0.25);
+        const auto below = [](const Node *node) { return node ? node->find_children("*", "", true, false).size() + 1 : 0; };
+        int64_t nodes = below(hud().root);
+        for (const Node *changing : std::initializer_list<const Node *>{hud().lane, hud().right_column, hud().tasks_list, hud().tutorial_card, hud().med_card})
+            nodes -= below(changing);
+        return nodes;
+    }
+
+    // As a player would: by a button that says so, or by opening the boxes that wait.
+    bool close_by_hand() {
+        for (int tries = 0; tries < 30 && !hud().overlay_free(); tries++) {
+            play(1, 0.25);
+            for (const char *text : {"CLOSE", "RESUME", "KEEP PLAYING", "GREAT!", "NEXT BOX", "OPEN!", "COLLECT"}) {
+                if (hud().overlay_free() || !button(text)) continue;
+                tap_at(middle_of(button(text)));
+                break;
+            }
+        }
+        return hud().overlay_free();
+    }
+};
+
+TEST_F(EveryPanel, shows_its_texts_whole_apart_and_translated_in_both_shapes) {
+    const Ref<RegEx> english = RegEx::create_from_string("[A-Z]{2}");
+    start();
+    for (const Vector2i screen : {Vector2i(720, 1560), Vector2i(2222, 1250)}) {
+        root->set_size(screen);
+        for (const char *language : {"en", "ar"}) {
+            Lang::apply(language);
+            for (const PanelTour::Stop &stop : PanelTour::stops()) {
+                SCOPED_TRACE(std::string(stop.name) + " " + language + " " + std::to_string(screen.x));
+                open(stop);
+                std::vector<Text> texts;
+                add_texts<Label>(texts);
+                add_texts<Button>(texts);
+                for (size_t i = 0; i < texts.size(); i++) {
+                    expect_whole(texts[i]);
+                    for (size_t j = 0; j < i; j++) expect_apart(texts[i], texts[j]);
+                    if (!Lang::arabic() || texts[i].shown == "ENGLISH") continue;
+                    EXPECT_TRUE(english->search(texts[i].shown).is_null()) << text_of(texts[i].shown);
+                }
+            }
+        }
+    }
+}
+
+// SOWBROOK_TAP_ROUNDS=2000 makes about an hour of it.
+TEST_F(EveryPanel, survives_random_taps_can_be_closed_and_leaves_no_nodes) {
+    const char *asked = std::getenv("SOWBROOK_TAP_ROUNDS");
+    const int rounds = asked ? std::atoi(asked) : 90;
+    std::mt19937 random(5);
+    const auto below = [&](size_t n) { return std::uniform_int_distribution<size_t>(0, n - 1)(random); };
+    const auto anywhere = [&] { return Vector2(float(below(720)), float(below(1560))); };
+
+    start();
+    const int64_t nodes_before = nodes_at_rest();
+    for (int round = 0; round < rounds; round++) {
+        const PanelTour::Stop &stop = PanelTour::stops()[below(PanelTour::stops().size())];
+        SCOPED_TRACE(std::string(stop.name) + " in round " + std::to_string(round));
+        if (round % 5 == 0) world->money = int64_t(below(3)) * 50'000;
+        open(stop);
+        for (int taps = 0; taps < 6; taps++) {
+            const std::vector<Button *> buttons = visible_in<Button>(hud().overlay_free() ? hud().root : hud().overlay);
+            const size_t choice = below(6);
+            if (choice == 0)
+                swipe(anywhere(), anywhere());
+            else
+                tap_at(choice == 1 || buttons.empty() ? anywhere() : middle_of(buttons[below(buttons.size())]));
+        }
+        ASSERT_TRUE(close_by_hand());
+        ASSERT_FALSE(tree->is_paused());
+        ASSERT_GE(world->money, 0);
+    }
+    EXPECT_LE(nodes_at_rest(), nodes_before);
+}

@@ -1,0 +1,67 @@
+#include "engine/scene/frame_hooks.h"
+#include "src/game/dev/panel_tour.h"
+#include "src/game/hud.h"
+#include "src/game/net.h"
+#include "src/game/save.h"
+#include "src/game/sfx.h"
+#include "src/game/world.h"
+#include "tests/src/game/bench_start.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+// Each panel on the full farm: opening it and the frame that lays it out, with the farm standing still. "first_ms" is
+// the first time in a run, when its texts have not been shaped yet. A panel should take less than 16 ms.
+
+static constexpr double FRAME_S = 1.0 / 60;
+
+static World *build_full_farm() {
+    start_game();
+    engine::headless = true;
+    SceneTree *tree = memnew(SceneTree);
+    Window *root = tree->get_root();
+    root->set_size(Vector2i(720, 1560));
+    tree->_start();
+    for (Node *singleton : std::initializer_list<Node *>{memnew(Save), memnew(Sfx), memnew(Net)}) root->add_child(singleton);
+    Save::inst->data = Dictionary();
+    World::max_all = true;
+    World *farm = memnew(World);
+    root->add_child(farm);
+    while (!farm->build_step()) {
+    }
+    PanelTour::furnish(*farm);
+    for (int i = 0; i < 600; i++) tree->_run_frame(1.0 / 30); // until the adviser has something to say
+    farm->set_process_mode(Node::PROCESS_MODE_DISABLED);
+    return farm;
+}
+
+static void open_panel(benchmark::State &state, const PanelTour::Stop &stop) {
+    using Clock = std::chrono::steady_clock;
+    static World *farm = build_full_farm();
+    static std::map<const PanelTour::Stop *, double> first_ms;
+    for (auto _ : state) {
+        const Clock::time_point began = Clock::now();
+        stop.open(*farm->hud);
+        farm->get_tree()->_run_frame(FRAME_S);
+        const double seconds = std::chrono::duration<double>(Clock::now() - began).count();
+        state.SetIterationTime(seconds);
+        first_ms.try_emplace(&stop, seconds * 1000);
+        farm->hud->_clear_overlay();
+        farm->hud->_set_menu(false);
+        farm->get_tree()->_run_frame(FRAME_S);
+    }
+    state.counters["first_ms"] = first_ms[&stop];
+}
+
+[[maybe_unused]] static const bool REGISTERED = [] {
+    for (const PanelTour::Stop &stop : PanelTour::stops())
+        benchmark::RegisterBenchmark((std::string("open_panel/") + stop.name).c_str(), open_panel, std::cref(stop))
+            ->UseManualTime()
+            ->Iterations(20)
+            ->Unit(benchmark::kMillisecond);
+    return true;
+}();

@@ -1,0 +1,344 @@
+#include "src/game/boosts.h"
+#include "src/game/daily.h"
+#include "src/game/gifts.h"
+#include "src/game/hud/kit/boxes.h"
+#include "src/game/joystick.h"
+#include "src/game/meta_ui.h"
+#include "src/game/player.h"
+#include "src/game/sfx.h"
+#include "src/game/unlock_tile.h"
+#include "tests/src/game/touch_fixture.h"
+
+#include <godot_cpp/classes/h_slider.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
+
+class Panels : public TouchTest {
+protected:
+    int fills = 0;
+
+    void start(const Dictionary &farm = farm_with({{"coop_a", 4}})) {
+        build(farm, {"--nodaily"});
+        play(ENTRANCE_S);
+    }
+    void pause() {
+        hud().show_pause();
+        play(ENTRANCE_S);
+    }
+    void open_counting_panel(const std::function<void()> &fill) {
+        hud()._open_panel("TEST", C_BLACK, fn(&hud(), [this, fill] {
+                              fills++;
+                              fill();
+                          }));
+        play(ENTRANCE_S);
+    }
+    Control *labelled(const String &text) const {
+        for (Label *label : visible_in<Label>(hud().overlay))
+            if (label->get_text() == text) return label;
+        return nullptr;
+    }
+};
+
+// ---- The side menu and the frame of a panel
+
+TEST_F(Panels, each_side_button_opens_its_panel_and_close_gives_the_farm_back) {
+    const std::pair<const char *, const char *> WAYS[] = {{"MARKET", "TRADERS MARKET"}, {"BANK", "BANK"},
+                                                          {"BOOST", "BOOSTS"},          {"STYLE", "OUTFITS"},
+                                                          {"DECOR", "DECOR"},           {"GOALS", "GOALS"}};
+    start();
+    ASSERT_EQ(size_t(hud()._side_items().size()), std::size(WAYS)) << "and none that leads nowhere";
+    const Vector3 stood = world->player->get_position();
+    for (const auto &[way, title] : WAYS) {
+        EXPECT_FALSE(button(way));
+        tap("MENU");
+        EXPECT_FALSE(hud().gift_chip->is_visible());
+        tap(way);
+        EXPECT_TRUE(shows(title)) << title;
+        EXPECT_FALSE(hud().joystick->enabled || hud().menu_button->is_visible());
+        tap("CLOSE");
+        EXPECT_TRUE(hud().overlay_free() && hud().joystick->enabled && hud().gift_chip->is_visible());
+    }
+    EXPECT_EQ(world->player->get_position(), stood);
+}
+
+TEST_F(Panels, news_wait_for_the_finger_and_do_not_swallow_its_tap) {
+    int presses = 0;
+    start();
+    open_counting_panel([&] { hud()._row("ROW", "", C_BLACK, {{"GO", C_BLACK, fn(&hud(), [&] { presses++; })}}); });
+    const Vector2 at = middle_of(button("GO"));
+    touch(at, true);
+    for (int i = 0; i < 3; i++) world->boosts->give("cash");
+    play(1);
+    EXPECT_EQ(fills, 1);
+    touch(at, false);
+    play(1);
+    EXPECT_EQ(presses, 1);
+    EXPECT_EQ(fills, 2);
+}
+
+TEST_F(Panels, a_boost_that_ends_does_not_take_away_the_field_that_is_typed_in) {
+    LineEdit *field = nullptr;
+    start();
+    open_counting_panel([&] { field = put(hud().panel_body, memnew(LineEdit)); });
+    tap(field);
+    world->boosts->active["cash"] = 0.1;
+    play(1);
+    EXPECT_EQ(fills, 1);
+    ASSERT_TRUE(field->has_focus());
+    field->release_focus();
+    play(0.3);
+    EXPECT_EQ(fills, 2);
+}
+
+TEST_F(Panels, a_list_is_dragged_by_its_buttons_and_pictures_and_keeps_its_place_when_refilled) {
+    int presses = 0;
+    start();
+    open_counting_panel([&] {
+        for (int i = 0; i < 30; i++)
+            hud()._row("ROW", "", C_BLACK, {{"GO", C_BLACK, fn(&hud(), [&] { presses++; })}}, Hud::_egg_icon());
+    });
+    ScrollContainer *list = list_around(hud().panel_body);
+    for (const float x : {middle_of(button("GO")).x, list->get_global_position().x + 50}) {
+        const int before = list->get_v_scroll();
+        swipe(Vector2(x, middle_of(list).y), Vector2(x, middle_of(list).y - 224));
+        play(2);
+        EXPECT_GT(list->get_v_scroll(), before + 150) << x;
+    }
+    const int place = list->get_v_scroll();
+    hud().refresh_panel();
+    play(0.2);
+    EXPECT_EQ(list->get_v_scroll(), place);
+    EXPECT_EQ(hud().panel_body->get_child_count(), 30);
+    EXPECT_EQ(presses, 0);
+}
+
+TEST_F(Panels, a_sheet_has_one_footer_however_often_it_is_filled_and_its_widgets_answer) {
+    String picked = "a";
+    start();
+    const Callable pick = fn_args(&hud(), [&](const Variant **key, int) {
+        picked = *key[0];
+        hud().refresh_panel();
+        return Variant();
+    });
+    hud()._open_sheet("SHEET", C_BLACK, fn(&hud(), [&] {
+                          hud()._pill("PILL", C_WHITE, C_BLACK, C_CLEAR);
+                          hud()._seg({{"FIRST", "a"}, {"SECOND", "b"}}, picked, pick, C_BLACK);
+                          Hud::_txt(Hud::_tile(hud()._grid(), false, pick.bind("tile"), C_BLACK, C_WHITE), "TILE", 24,
+                                    C_BLACK, true);
+                          if (picked == "b") hud()._foot({{"NEVER", C_BLACK, pick.bind("never"), true}});
+                      }));
+    play(ENTRANCE_S);
+    tap("SECOND");
+    tap("NEVER");
+    EXPECT_EQ(text_of(picked), "b");
+    EXPECT_FALSE(button("CLOSE"));
+    tap(labelled("TILE"));
+    EXPECT_EQ(text_of(picked), "tile");
+    EXPECT_EQ(hud().sheet_foot->get_child_count(), 1);
+    EXPECT_EQ(hud().sheet_buttons->get_child_count(), 1);
+    tap("CLOSE");
+    EXPECT_TRUE(hud().overlay_free());
+}
+
+// ---- The pause card
+
+TEST_F(Panels, the_farm_runs_again_however_the_pause_card_leaves) {
+    const std::function<void()> WAYS[] = {
+        [&] { tap("RESUME"); },       [&] { tap("HOW TO PLAY"); },    [&] { tap("SAVE & MENU"); },
+        [&] { hud().show_victory(); }, [&] { hud()._show_boosts(); }, [&] { hud()._clear_overlay(); },
+    };
+    int went_home = 0;
+    start();
+    world->connect("go_menu", fn(world, [&] { went_home++; }));
+    for (const auto &leave : WAYS) {
+        pause();
+        ASSERT_TRUE(tree->is_paused());
+        leave();
+        EXPECT_FALSE(tree->is_paused()) << &leave - WAYS;
+        hud()._clear_overlay();
+        step();
+    }
+    EXPECT_TRUE(world->tutorial);
+    EXPECT_EQ(went_home, 1);
+
+    hud()._show_boosts();
+    pause();
+    EXPECT_FALSE(tree->is_paused()) << "not over another panel";
+}
+
+TEST_F(Panels, every_setting_acts_at_once_and_is_in_the_file) {
+    const std::pair<const char *, bool Save::*> SWITCHES[] = {{"SOUND", &Save::sound_on},
+                                                              {"MUSIC", &Save::music_on},
+                                                              {"NOTIFICATIONS", &Save::notify_on},
+                                                              {"VIBRATION", &Save::vibrate_on}};
+    start();
+    pause();
+    for (const auto &[name, setting] : SWITCHES) {
+        for (const bool on : {false, true}) {
+            tap(labelled(name));
+            EXPECT_EQ(shows("OFF"), !on) << name;
+            save->*setting = !on;
+            save->load_data();
+            EXPECT_EQ(save->*setting, on) << name;
+        }
+    }
+
+    const std::vector<HSlider *> sliders = visible_in<HSlider>(hud().overlay);
+    const char *const GROUPS[] = {"music", "ambience", "effects", "voice"};
+    ASSERT_EQ(sliders.size(), std::size(GROUPS));
+    for (size_t i = 0; i < sliders.size(); i++) {
+        EXPECT_DOUBLE_EQ(Sfx::inst->volume(GROUPS[i]), 0.8);
+        swipe(middle_of(sliders[i]) + Vector2(100, 0), middle_of(sliders[i]));
+        save->load_data();
+        EXPECT_NEAR(Sfx::inst->volume(GROUPS[i]), 0.5, 0.01) << GROUPS[i];
+    }
+
+    tap(U"العربية");
+    EXPECT_TRUE(Lang::arabic() && hud().rtl);
+    tap("ENGLISH");
+    EXPECT_FALSE(Lang::arabic() || hud().rtl);
+    EXPECT_TRUE(tree->is_paused());
+}
+
+TEST_F(Panels, save_game_says_saved_only_when_the_file_is_in_place) {
+    start();
+    pause();
+    const String path = std::exchange(save->path, "user://no such folder/save.json");
+    tap("SAVE GAME");
+    EXPECT_TRUE(button("GAME NOT SAVED"));
+    EXPECT_FALSE(shows("SAVED!"));
+    take_errors();
+
+    save->path = path;
+    world->money = 4321;
+    tap("GAME NOT SAVED");
+    EXPECT_TRUE(button("SAVED!") && tree->is_paused());
+    EXPECT_EQ(reload_unsaved()->money, 4321);
+}
+
+// ---- Goals and gifts
+
+TEST_F(Panels, the_goals_turn_their_tabs_and_pages_and_the_day_is_claimed_once) {
+    start();
+    hud()._show_goals();
+    play(ENTRANCE_S);
+    EXPECT_TRUE(shows("SELL 100 GOODS"));
+    tap("AREA");
+    EXPECT_TRUE(shows("BUY NEW LAND: EVERY"));
+    tap("ALBUM");
+    tap("4");
+    EXPECT_TRUE(shows("ANIMALS  1/11") && shows("CHICKENS") && shows("???"));
+    tap("1");
+    tap("DAILY");
+    tap("CLAIM!");
+    EXPECT_EQ(world->money, world->scaled_reward(100 + 60 * world->total_levels(), 1));
+    EXPECT_TRUE(shows("TOMORROW") && shows("DAILY REWARD! +$"));
+    EXPECT_FALSE(button("CLAIM!"));
+}
+
+TEST_F(Panels, boxes_open_one_by_one_and_none_is_lost_when_its_card_is_pushed_away) {
+    start();
+    world->gifts->send_boxes(3, 2);
+    play(0.3);
+    EXPECT_TRUE(shows(U"×2"));
+    tap(hud().gift_chip);
+    tap_at(middle_of(button("OPEN!")));
+    hud()._clear_overlay();
+    play(1);
+    EXPECT_EQ(world->unopened_gifts(), 2);
+
+    tap(hud().gift_chip);
+    for (const char *next : {"NEXT BOX", "GREAT!"}) {
+        const int waiting = world->unopened_gifts();
+        tap_at(middle_of(button("OPEN!")));
+        tap("OPEN!");
+        play(1);
+        EXPECT_EQ(world->unopened_gifts(), waiting - 1);
+        EXPECT_TRUE(shows("GOLDEN EGGS"));
+        tap(next);
+    }
+    EXPECT_TRUE(hud().overlay_free());
+    EXPECT_EQ(hud().gift_chip->get_scale(), Vector2(1, 1));
+    tap(hud().gift_chip);
+    EXPECT_TRUE(shows("NEXT BOX IN 19:"));
+}
+
+// ---- Moving, victory and the next step
+
+TEST_F(Panels, a_building_is_moved_to_an_open_area_and_back) {
+    const auto open_move_panel = [&] {
+        hud().show_move("coop_a", world);
+        play(ENTRANCE_S);
+        EXPECT_FALSE(hud().next_button->is_visible());
+        tap(hud().move_panel);
+    };
+    start(farm_with({{"coop_a", 4}, {"land_dairy", 1}}));
+    open_move_panel();
+    EXPECT_FALSE(button("MOVE") || button("SERVICES"));
+    tap("FISH");
+    EXPECT_TRUE(world->moves.is_empty()) << "that one is locked";
+    tap("MILK");
+    EXPECT_EQ(text_of(FarmData::node("coop_a")["region"]), "dairy");
+
+    open_move_panel();
+    tap("MOVE");
+    EXPECT_EQ(text_of(FarmData::node("coop_a")["region"]), "eggs");
+    EXPECT_EQ(world->level_of("coop_a"), 4);
+}
+
+TEST_F(Panels, the_victory_card_leads_on_or_home) {
+    int went_home = 0;
+    start();
+    world->connect("go_menu", fn(world, [&] { went_home++; }));
+    for (const char *way : {"KEEP PLAYING", "MENU"}) {
+        EXPECT_EQ(went_home, 0);
+        EXPECT_TRUE(hud().overlay_free());
+        hud().show_victory();
+        play(ENTRANCE_S);
+        tap(way);
+    }
+    EXPECT_EQ(went_home, 1);
+}
+
+TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first) {
+    start(farm_with());
+    put_player(Vector3(-8, 0, 2));
+    play(1.1);
+    const Vector3 stood = world->player->get_position();
+    ASSERT_TRUE(hud().next_saving) << text_of(hud().next_button->get_text());
+    tap(hud().next_button);
+    EXPECT_EQ(world->player->get_position(), stood);
+
+    world->money = 100'000;
+    play(1.1);
+    const Vector3 advised = hud().next_at;
+    tap_at(middle_of(hud().next_button));
+    EXPECT_LT(ground_distance(world->player->get_position(), advised), 2.5f);
+
+    tap("MENU");
+    play(1);
+    EXPECT_FALSE(hud().next_button->is_visible());
+}
+
+TEST_F(Panels, the_next_step_buys_the_helper_on_its_pad_for_the_price_of_the_pad) {
+    start();
+    const auto is_hire = [&](const Variant &pad) {
+        return !world->hire_tile_at(vcast<UnlockTile>(pad)->get_position()).is_empty();
+    };
+    const Array pads = world->pads.values();
+    const Variant *found = std::find_if(pads.begin(), pads.end(), is_hire);
+    ASSERT_NE(found, pads.end());
+    const UnlockTile *pad = vcast<UnlockTile>(*found);
+    const String id = pad->node["id"];
+    const int price = pad->remaining(), level = world->level_of(id);
+    for (const int money : {price - 1, price}) {
+        ASSERT_TRUE(play_until([&] { return hud().next_button->is_visible(); }, 2));
+        world->money = money;
+        hud().next_at = pad->get_position();
+        hud().next_saving = false;
+        hud().next_hire = "";
+        hud().next_t = 1;
+        tap(hud().next_button);
+        EXPECT_EQ(world->level_of(id), level + (money == price));
+        EXPECT_EQ(world->money, money == price ? 0 : money);
+    }
+}

@@ -1,0 +1,398 @@
+#include "src/game/achievements.h"
+#include "src/game/album.h"
+#include "src/game/boosts.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/daily.h"
+#include "src/game/gifts.h"
+#include "src/game/hud.h"
+#include "src/game/missions.h"
+#include "src/game/region_goals.h"
+#include "src/game/sell_counter.h"
+#include "src/game/truck_depot.h"
+#include "tests/src/game/farm_fixture.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+#include <set>
+
+// A small farm without income, so every reward is its base. Nothing but the giver under test pays.
+class Rewards : public FarmTest {
+protected:
+    void start(const Dictionary &farm = farm_with({{"coop_a", 4}}), const std::vector<std::string> &switches = {"--nodaily"}) {
+        build(farm, switches);
+        hush();
+    }
+    void restart() { // as after a kill
+        reload_unsaved();
+        hush();
+    }
+    void hush() {
+        world->missions->list.clear();
+        for (const char *key : {"regions", "farm", "upgrade", "stars"}) world->achievements->tiers[String(key)] = 3;
+    }
+    int64_t base(int fixed, int per_level) const { return world->scaled_reward(fixed + per_level * world->total_levels(), 1); }
+    int64_t paid_by(const std::function<void()> &deed) {
+        const int64_t before = world->money;
+        deed();
+        return world->money - before;
+    }
+    int boosts_owned() const {
+        int n = 0;
+        for (const String type : Boosts::TYPES().keys()) n += world->boosts->count(type);
+        return n;
+    }
+    int boxes() const { return int(world->gifts->waiting.size()); }
+    Dictionary last_box() const { return world->gifts->waiting.back(); }
+    static Dictionary task(const char *type, int goal, int reward, const char *kind = "") {
+        return D({{"type", type}, {"kind", kind}, {"goal", goal}, {"have", 0}, {"reward", reward}});
+    }
+    static String days_ago(int days) {
+        const Time *time = Time::get_singleton();
+        const Dictionary date = time->get_date_dict_from_unix_time(
+            time->get_unix_time_from_datetime_dict(time->get_date_dict_from_system()) - days * 86400);
+        return vformat("%04d-%02d-%02d", date["year"], date["month"], date["day"]);
+    }
+};
+
+// ---- Achievements and missions
+
+TEST_F(Rewards, a_jump_over_all_goals_pays_each_star_once_and_for_good) {
+    start();
+    const int64_t first = base(150, 30);
+    EXPECT_EQ(paid_by([&] { world->mission_event("earn", "", 5'000'000'000); }), first * (1 + 3 + 8));
+    EXPECT_EQ(boosts_owned(), 1);
+
+    const int64_t money = world->money;
+    restart();
+    EXPECT_EQ(world->money, money);
+    EXPECT_EQ(world->achievements->count("earn"), 5'000'000'000);
+    EXPECT_EQ(world->achievements->tier("earn"), 3);
+    EXPECT_EQ(boosts_owned(), 1);
+    EXPECT_EQ(paid_by([&] { world->mission_event("earn", "", 5'000'000'000); }), 0);
+}
+
+TEST_F(Rewards, a_state_that_falls_and_rises_again_pays_no_second_time) {
+    start();
+    EXPECT_GT(paid_by([&] { world->achievements->set_state("outfit", 3); }), 0);
+    EXPECT_EQ(paid_by([&] {
+                  world->achievements->set_state("outfit", 1);
+                  world->achievements->set_state("outfit", 3);
+                  world->achievements->event("no such counter", 1000);
+              }),
+              0);
+    EXPECT_EQ(world->achievements->count("outfit"), 3);
+    EXPECT_EQ(text_of(Achievements::goal_text(Achievements::info("earn"), 5)), "EARN $100M");
+    EXPECT_EQ(text_of(Achievements::goal_text(Achievements::info("farm"), 0)), "BUILD 25% OF THE FARM");
+}
+
+TEST_F(Rewards, a_mission_pays_once_also_when_the_game_ends_before_the_next_one_comes) {
+    start();
+    world->missions->list = Array::make(task("sell", 5, 700, "egg"), task("happy", 9, 100));
+    EXPECT_EQ(paid_by([&] {
+                  world->mission_event("sell", "corn", 9);
+                  world->mission_event("sell", "egg", 4);
+                  world->mission_event("happy", "", 4);
+              }),
+              0);
+    EXPECT_EQ(paid_by([&] { world->mission_event("sell", "egg", 30); }), 700);
+    EXPECT_EQ(paid_by([&] { world->mission_event("sell", "egg", 30); }), 0);
+
+    reload();
+    EXPECT_EQ(world->money, 700);
+    ASSERT_EQ(world->missions->list.size(), 3);
+    EXPECT_EQ(int(Dictionary(world->missions->list[0])["have"]), 4);
+    for (const Dictionary mission : world->missions->list) EXPECT_FALSE(mission["done"]);
+}
+
+TEST_F(Rewards, new_missions_differ_and_ask_only_for_what_the_farm_can_do) {
+    start(farm_with());
+    std::set<std::string> seen;
+    for (int round = 0; round < 40; round++) {
+        world->missions->list.clear();
+        world->missions->ensure();
+        std::set<std::string> now;
+        for (const Dictionary mission : world->missions->list) {
+            now.insert(text_of(String(mission["type"]) + String(mission["kind"])));
+            EXPECT_GT(int(mission["goal"]), 0);
+            EXPECT_GE(int(mission["reward"]), 40);
+        }
+        EXPECT_EQ(now.size(), 3u);
+        seen.merge(now);
+    }
+    EXPECT_EQ(seen, (std::set<std::string>{"earn", "happy", "sellcorn", "upgrade"}));
+}
+
+TEST_F(Rewards, land_within_reach_is_the_first_mission) {
+    Dictionary farm = farm_with();
+    for (const String need : Array(FarmData::node("land_dairy")["req"]))
+        farm = farm_with({{need.get_slice("@", 0), 12}, {"coop_a", 12}}, 1'000'000);
+    start(farm);
+    ASSERT_TRUE(world->pad_of("land_dairy"));
+    world->missions->ensure();
+    EXPECT_EQ(text_of(Missions::text(world->missions->list[0])), "BUY NEW LAND");
+    EXPECT_NE(text_of(Missions::text(world->missions->list[1])), "BUY NEW LAND");
+}
+
+// ---- Boosts
+
+TEST_F(Rewards, a_boost_is_bought_extended_kept_over_a_reload_and_ends) {
+    start();
+    EXPECT_FALSE(world->boosts->buy("cash"));
+    EXPECT_FALSE(world->boosts->use("cash"));
+    world->money = 2 * world->boosts->price("cash");
+    for (int i = 0; i < 2; i++) EXPECT_TRUE(world->boosts->buy("cash") && world->boosts->use("cash"));
+    EXPECT_EQ(world->money, 0);
+    EXPECT_EQ(text_of(world->boosts->hud_lines()[0]), "DOUBLE CASH 4:00");
+
+    world->boosts->active["cash"] = 1.4;
+    reload();
+    EXPECT_EQ(world->cash_mult, 2);
+    play(0.5);
+    EXPECT_TRUE(shows("DOUBLE CASH 0:0"));
+    play(1.5);
+    EXPECT_EQ(world->cash_mult, 1);
+    EXPECT_FALSE(shows("DOUBLE CASH 0:0"));
+    EXPECT_TRUE(play_until([&] { return shows("DOUBLE CASH ENDED"); }));
+}
+
+TEST_F(Rewards, many_boosts_take_four_lines) {
+    start();
+    for (const String type : Boosts::TYPES().keys().slice(0, 6)) world->boosts->active[type] = 61.0;
+    EXPECT_EQ(json(world->boosts->hud_lines()),
+              R"(["TURBO SHOES 1:01","DOUBLE CASH 1:01","HAPPY ANIMALS 1:01","+3 MORE BOOSTS"])");
+}
+
+// ---- The calendar and the daily tasks
+
+TEST_F(Rewards, the_calendar_pays_each_of_its_days_once) {
+    const struct {
+        int days_since, streak;
+        bool cash;
+        int boosts, eggs, stars, box_tier;
+    } DAYS[] = {{400, 1, true, 0, 0, 0, 0}, {1, 2, false, 1, 0, 0, 0}, {1, 3, true, 0, 1, 0, 0},
+                {1, 4, false, 0, 0, 0, 3},  {1, 5, true, 0, 0, 0, 0},  {3, 1, false, 2, 0, 0, 0},
+                {1, 2, true, 0, 0, 1, 5}};
+    start();
+    for (const auto &day : DAYS) {
+        SCOPED_TRACE(&day - DAYS + 1);
+        const int64_t money = world->money + (day.cash ? base(100, 60) : 0);
+        const int boosts = boosts_owned() + day.boosts, eggs = world->gold_eggs + day.eggs;
+        world->gifts->waiting.clear();
+        world->daily->last = days_ago(day.days_since);
+        world->daily->claim();
+        world->daily->claim();
+        restart();
+        EXPECT_EQ(text_of(world->daily->claim()), "");
+        EXPECT_EQ(world->daily->streak, day.streak);
+        EXPECT_EQ(world->money, money);
+        EXPECT_EQ(boosts_owned(), boosts);
+        EXPECT_EQ(world->gold_eggs, eggs);
+        EXPECT_EQ(world->achievements->bonus, day.stars);
+        EXPECT_EQ(boxes() ? FarmGifts::tier(last_box()) * boxes() : 0, day.box_tier);
+    }
+    EXPECT_EQ(world->daily->i, 0);
+    EXPECT_EQ(world->daily->weeks, 1);
+}
+
+TEST_F(Rewards, the_calendar_opens_by_itself_once_and_only_when_the_farm_has_grown) {
+    start(farm_with(), {});
+    play(7);
+    EXPECT_TRUE(world->hud->overlay_free());
+    EXPECT_TRUE(world->daily->tasks.is_empty());
+
+    start();
+    world->hud->show_victory();
+    play(7);
+    EXPECT_FALSE(world->hud->goals_open) << "it never pushes another card away";
+    world->hud->_clear_overlay();
+    EXPECT_TRUE(play_until([&] { return shows("CLAIM!"); }, 3));
+    EXPECT_EQ(world->daily->tasks.size(), 3);
+    world->hud->_clear_overlay();
+    play(5);
+    EXPECT_TRUE(world->hud->overlay_free());
+}
+
+TEST_F(Rewards, daily_tasks_and_their_chest_pay_once_and_come_anew_the_next_day) {
+    start(farm_with({{"coop_a", 4}}), {});
+    world->daily->last = world->daily->tday = FarmDaily::today();
+    world->daily->tasks = Array::make(task("sell", 5, 100, "egg"), task("happy", 2, 200), task("gold", 2, 400));
+    const auto finish_all = [&] {
+        world->daily->event("sell", "egg", 50);
+        world->daily->event("happy", "", 1);
+        world->daily->event("gold", "", 2);
+    };
+    EXPECT_EQ(paid_by(finish_all), 500);
+    EXPECT_EQ(boxes(), 0);
+    reload();
+    EXPECT_EQ(paid_by(finish_all), 200);
+    restart();
+    EXPECT_EQ(paid_by(finish_all), 0);
+    EXPECT_EQ(world->money, 700);
+    EXPECT_EQ(boxes(), 1);
+
+    world->daily->tday = days_ago(1);
+    world->daily->tasks = Array::make(task("gold", 2, 400));
+    EXPECT_EQ(paid_by(finish_all), 0) << "yesterday's tasks are over";
+    play(5);
+    EXPECT_EQ(world->daily->tasks.size(), 3);
+    EXPECT_FALSE(world->daily->chest);
+}
+
+// ---- The album
+
+TEST_F(Rewards, a_full_page_pays_once) {
+    start();
+    play(1);
+    const auto sell_dishes = [&] {
+        for (const String dish : FarmAlbum::stickers(2)) world->album->event("sell", dish);
+    };
+    EXPECT_EQ(paid_by(sell_dishes), base(200, 40));
+    restart();
+    world->album->found.erase("steak");
+    EXPECT_EQ(paid_by(sell_dishes), 0);
+    EXPECT_EQ(world->money, base(200, 40));
+    EXPECT_EQ(world->achievements->bonus, 1);
+    EXPECT_EQ(boxes(), 1);
+}
+
+TEST_F(Rewards, a_farm_without_an_album_gets_what_it_owns_quietly_and_every_sticker_can_be_found) {
+    start(farm_with(), {"--nodaily", "--maxfarm", "--pet=dog,cat,pig,horse"});
+    vcast<TruckDepot>(world->docks[0])->stars = 3;
+    world->gifts->given = 5;
+    for (const char *type : {"gold", "lightning", "fox", "night"}) world->album->event(type, "");
+    world->album->find("r_vip");
+    world->album->event("sell", "breakfast");
+    play(0.7);
+    EXPECT_EQ(world->album->count(), 55);
+    EXPECT_EQ(world->album->pages_done.size(), 5);
+    EXPECT_FALSE(logged("album page"));
+    EXPECT_FALSE(shows("STICKER"));
+}
+
+// ---- Area goals
+
+TEST_F(Rewards, every_checklist_can_be_finished_and_pays_once) {
+    start(farm_with(), {"--nodaily", "--maxfarm"});
+    const Array areas = world->rgoals->shown();
+    ASSERT_GE(areas.size(), 15);
+    for (const Variant &entry : world->counters)
+        for (const String kind : vcast<SellCounter>(entry)->products) world->rgoals->on_sell(kind, 60);
+    for (const Variant &dock : world->docks)
+        for (int i = 0; i < 3; i++) world->rgoals->on_order(vcast<TruckDepot>(dock));
+    play(1.2);
+    for (const String area : areas) EXPECT_TRUE(world->rgoals->is_done(area)) << json(world->rgoals->items(area));
+    EXPECT_EQ(text_of(world->rgoals->current()), "") << "new land has nothing to do, and no line in the tasks";
+
+    restart();
+    play(1.2);
+    EXPECT_EQ(world->achievements->bonus, areas.size());
+    EXPECT_EQ(std::ranges::count_if(world->gifts->waiting, [](const Dictionary &box) { return box["why"] == "region"; }),
+              areas.size());
+}
+
+TEST_F(Rewards, a_bought_area_has_its_grand_opening_and_becomes_the_current_list) {
+    start(farm_with({{"land_dairy", 1}, {"land_mill", 1}}));
+    EXPECT_EQ(text_of(world->rgoals->current()), "mill");
+    world->rgoals->lists.erase("dairy");
+    world->rgoals->sync_owned(); // no second handler
+    world->rgoals->lists.erase("dairy");
+    EXPECT_EQ(paid_by([&] {
+                  world->emit_signal("land_cinematic_done", "dairy");
+                  play(1);
+              }),
+              base(200, 40));
+    world->rgoals->on_sell("milk", 7);
+    reload();
+    EXPECT_EQ(text_of(world->rgoals->current()), "dairy");
+    EXPECT_EQ(int(Array(world->rgoals->items("dairy")[1])[1]), 7);
+}
+
+// ---- Gift boxes
+
+TEST_F(Rewards, a_box_is_worth_its_value_whether_the_stalls_have_room_or_not) {
+    start(farm_with({{"coop_a", 4}, {"stall_egg", 1}}));
+    world->gifts->send_boxes(5, 4);
+    int stocked = 0;
+    while (boxes() > 0) {
+        const int64_t money = world->money;
+        const int eggs = world->gold_eggs, goods = goods_on_farm(), left = boxes() - 1;
+        const Dictionary got = world->gifts->open_next(), items = got["items"];
+        int64_t worth = got["cash"];
+        stocked = 0;
+        for (const String kind : items.keys()) {
+            worth += int(items[kind]) * int(FarmData::PRICE()[kind]);
+            stocked += int(items[kind]);
+        }
+        EXPECT_NEAR(double(worth), double(world->gifts->value(5)), 10);
+        restart();
+        EXPECT_EQ(boxes(), left);
+        EXPECT_EQ(world->money, money + int64_t(got["cash"]));
+        EXPECT_EQ(world->gold_eggs, eggs + (Dictionary(got["box"])["theme"] == "gold_egg" ? 5 : 2));
+        EXPECT_EQ(goods_on_farm(), goods + stocked);
+    }
+    EXPECT_EQ(stocked, 0) << "the stalls were full in the end";
+    EXPECT_TRUE(world->gifts->open_next().is_empty());
+}
+
+TEST_F(Rewards, boxes_keep_ten_minutes_apart_unless_they_are_forced) {
+    start();
+    FarmGifts &gifts = *world->gifts;
+    gifts.farm_dec = 0;
+    gifts.on_farm(37);
+    gifts.on_mood(97);
+    ASSERT_EQ(boxes(), 1);
+    EXPECT_EQ(text_of(FarmGifts::reason(last_box())), "FARM 10% BUILT");
+    gifts.award("region", 0, true);
+    EXPECT_EQ(text_of(FarmGifts::tier_name(last_box())), "GOLDEN CHEST");
+
+    gifts.clock += FarmGifts::LEAST_GAP_S;
+    gifts.on_farm(39);
+    gifts.on_mood(97);
+    EXPECT_EQ(boxes(), 2) << "neither is news";
+    gifts.on_mood(85);
+    gifts.on_mood(96);
+    EXPECT_EQ(boxes(), 3);
+    EXPECT_EQ(text_of(FarmGifts::reason(last_box())), "CUSTOMERS 95% HAPPY");
+}
+
+TEST_F(Rewards, the_gift_clock_still_runs_after_a_thousand_hours_and_stands_in_a_pause) {
+    Dictionary farm = farm_with();
+    farm["gifts"] = D({{"clock", 3.6e6}, {"last_at", 3.6e6 - 599}, {"play_t", 1197.0}});
+    start(farm);
+    world->hud->show_pause();
+    play(5);
+    world->hud->_clear_overlay();
+    play(2.5);
+    EXPECT_EQ(boxes(), 0);
+    EXPECT_TRUE(shows("0:01"));
+    play(1);
+    EXPECT_EQ(boxes(), 1);
+    EXPECT_TRUE(shows("OPEN!"));
+    EXPECT_NEAR(world->gifts->clock, 3.6e6 + 3.5, 0.3);
+}
+
+// ---- Damaged records
+
+TEST_F(Rewards, damaged_records_give_a_farm_whose_goals_can_be_shown_and_won) {
+    const Array odd_tasks = Array::make(7, task("dance", 1, 5), task("sell", 1, 5, "moon"), D({{"type", "gold"}}),
+                                        D({{"type", "gold"}, {"goal", -4}, {"have", "x"}, {"reward", -1e300}}));
+    Dictionary farm = farm_with({{"coop_a", 4}});
+    farm["missions"] = odd_tasks;
+    farm["daily"] = D({{"i", 99}, {"last", 3}, {"tday", FarmDaily::today()}, {"tasks", odd_tasks}});
+    farm["ach"] = D({{"c", D({{"sell", 1e300}})}, {"t", D({{"sell", -5}, {"fox", 77}})}, {"b", "many"}});
+    farm["boosts"] = D({{"inv", 4}, {"active", D({{"wings", 9}, {"cash", "long"}})}});
+    farm["gifts"] = D({{"play_t", 1e300}, {"waiting", Array::make(1, D({{"n", 1e300}, {"theme", "moon"}}))}});
+    farm["rgoals"] = D({{"moon", Dictionary()}, {"dairy", D({{"sold", "all"}})}, {"mill", 5}});
+    farm["album"] = D({{"f", 1}, {"p", Array()}});
+    build(farm);
+    EXPECT_EQ(world->missions->list.size(), 3);
+    EXPECT_TRUE(world->boosts->active.is_empty());
+    for (const char *tab : {"STARS", "DAILY", "AREA", "ALBUM"}) world->hud->show_goals_tab(tab);
+    world->mission_event("gold", "", 1);
+    world->mission_event("sell", "egg", 1);
+    EXPECT_NE(text_of(world->daily->claim()), "");
+    EXPECT_FALSE(world->gifts->open_next().is_empty());
+    play(3);
+    EXPECT_GT(world->money, 0);
+    EXPECT_LT(world->money, 100'000);
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "tests/src/game/farm_fixture.h"
+
+#include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_event_screen_drag.hpp>
+#include <godot_cpp/classes/input_event_screen_touch.hpp>
+#include <godot_cpp/classes/scroll_container.hpp>
+
+// A farm under a finger: touches take the way that a phone's do, so they reach only what a player can reach.
+class TouchTest : public FarmTest {
+protected:
+    static constexpr double ENTRANCE_S = 0.5; // until a card or the menu stands still
+    Vector2 finger_at;
+
+    void SetUp() override {
+        FarmTest::SetUp();
+        save->moved = true;
+    }
+    Hud &hud() const { return *world->hud; }
+
+    void touch(const Vector2 &at, bool pressed, int finger = 0) {
+        Ref<InputEventScreenTouch> event(memnew(InputEventScreenTouch));
+        event->set_index(finger);
+        event->set_position(finger_at = at);
+        event->set_pressed(pressed);
+        Input::get_singleton()->parse_input_event(event);
+        step();
+    }
+    void drag_to(const Vector2 &to) {
+        Ref<InputEventScreenDrag> event(memnew(InputEventScreenDrag));
+        event->set_position(to);
+        event->set_relative(to - std::exchange(finger_at, to));
+        Input::get_singleton()->parse_input_event(event);
+        step();
+    }
+    void tap_at(const Vector2 &at) {
+        touch(at, true);
+        touch(at, false);
+    }
+    void swipe(const Vector2 &from, const Vector2 &to) {
+        touch(from, true);
+        for (const float share : {0.3f, 0.6f, 1.f, 1.f, 1.f}) drag_to(from.lerp(to, share));
+        touch(to, false);
+    }
+    static Vector2 middle_of(const Control *control) { return control->get_global_rect().get_center(); }
+
+    // Scrolls to it first, and waits for what it opens.
+    void tap(Control *control) {
+        ASSERT_TRUE(control);
+        if (ScrollContainer *list = list_around(control)) list->ensure_control_visible(control);
+        step();
+        tap_at(middle_of(control));
+        play(ENTRANCE_S);
+    }
+    void tap(const String &button_text) {
+        SCOPED_TRACE(text_of(button_text));
+        tap(button(button_text));
+    }
+
+    template <typename T> static std::vector<T *> visible_in(const Node *parent) {
+        std::vector<T *> found;
+        for (const Variant &node : parent->find_children("*", T::get_class_static(), true, false))
+            if (T *control = vcast<T>(node); control->is_visible_in_tree()) found.push_back(control);
+        return found;
+    }
+    // In the open card, or else on the farm.
+    Button *button(const String &text) const {
+        for (Button *found : visible_in<Button>(hud().overlay_free() ? hud().root : hud().overlay))
+            if (found->get_text() == text) return found;
+        return nullptr;
+    }
+    static ScrollContainer *list_around(const Node *node) {
+        ScrollContainer *list = nullptr;
+        while (node && !list) list = Object::cast_to<ScrollContainer>(const_cast<Node *>(node = node->get_parent()));
+        return list;
+    }
+};
