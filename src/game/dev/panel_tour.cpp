@@ -12,19 +12,23 @@
 #include "src/game/icons.h"
 #include "src/game/meta_ui.h"
 #include "src/game/save.h"
+#include "src/game/tutorial.h"
+#include "src/game/ui.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/image.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/v_scroll_bar.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/classes/viewport_texture.hpp>
 
 namespace PanelTour {
 
-static constexpr double QUIET_AFTER_S = 25; // the toasts and notes of a new farm are over
+static constexpr double WORK_S = 15;  // then the farm stands still, so that it has no more news
+static constexpr double QUIET_S = 15; // and then its last notes are over
 static constexpr double ENTRANCE_S = 1.1;   // the card stands still, and the next step has been looked for
 static constexpr double LOOK_AGAIN_S = 0.1;
 static constexpr int MOST_PAGES = 3; // of one list; the last of them shows its end
@@ -116,6 +120,11 @@ void furnish(World &farm) {
     for (const char *id : {"r_gold", "r_lightning", "r_vip", "r_fox", "r_night", "p_dog", "p_horse"})
         farm.album->found[String(id)] = true;
     farm.daily->i = farm.daily->streak = 2;
+    farm.daily->tday = FarmDaily::today();
+    farm.daily->tasks = Array::make(
+        D({{"type", "sell"}, {"kind", "orange_juice"}, {"goal", 150}, {"have", 35}, {"reward", 12000}}),
+        D({{"type", "gold"}, {"goal", 2}, {"have", 2}, {"reward", 12000}, {"done", true}}),
+        D({{"type", "order"}, {"goal", 3}, {"have", 0}, {"reward", 12000}}));
 }
 
 // ---- Taking the pictures
@@ -175,7 +184,13 @@ bool Photographer::turn_page() const {
 void photograph(World &farm, const String &folder) {
     DirAccess::make_dir_recursive_absolute(folder);
     furnish(farm);
-    Photographer{farm.hud, folder}.then(QUIET_AFTER_S, &Photographer::open);
+    after(&farm, WORK_S, [&farm] {
+        if (farm.tutorial) farm.tutorial->finish();
+        farm.hud->tutorial("");
+        farm.hud->lane->set_modulate(C_CLEAR);
+        farm.set_process_mode(Node::PROCESS_MODE_DISABLED);
+    });
+    Photographer{farm.hud, folder}.then(WORK_S + QUIET_S, &Photographer::open);
 }
 
 } // namespace PanelTour

@@ -15,7 +15,7 @@ static constexpr float CHIP_WIDTH = 184, CHIP_HEIGHT = 76;
 static constexpr int MOST_COUNTED = 999;
 static constexpr float PULSE_SCALE = 1.1f;
 static constexpr double PULSE_S = 0.35, PULSE_REST_S = 0.8;
-static constexpr float BOX_SIZE = 300, CARD_WIDTH = 560;
+static constexpr float BOX_SIZE = 300, CARD_WIDTH = 600;
 static constexpr int RATTLES = 3;
 static constexpr float RATTLE_ANGLE = 0.12f;
 static constexpr double RATTLE_S = 0.07, SETTLE_S = 0.05, BURST_S = 0.12;

@@ -59,8 +59,9 @@ static void fill_stars(Hud *hud) {
     put(header, StarBadge::make(true, 72));
     const String count = vformat("%d / %d", achievements.stars(), Achievements::max_stars() + achievements.bonus);
     put(header, untranslated(UI::label(count, 44, HEADING_INK())));
-    hud->_note("EVERY STAR PAYS CASH. 3RD STAR: A FREE BOOST.\n18 STARS: FARM KING OUTFIT   36 STARS: GOLDEN FARMER",
-               NOTE_INK(), 23);
+    const String rules =
+        Lang::t("EVERY STAR PAYS CASH. 3RD STAR: A FREE BOOST.\n18 STARS: FARM KING OUTFIT   36 STARS: GOLDEN FARMER");
+    hud->_note(rules.replace("   ", "\n"), NOTE_INK(), 23); // the two outfits don't fit on one line
     for (const Variant &entry : Achievements::LIST()) achievement_row(hud, achievements, entry);
 }
 

@@ -1,5 +1,6 @@
 #include "src/game/dev/panel_tour.h"
 #include "src/game/lang.h"
+#include "src/game/tutorial.h"
 #include "tests/src/game/touch_fixture.h"
 
 #include <godot_cpp/classes/label.hpp>
@@ -53,7 +54,7 @@ protected:
     // Of the HUD, without the messages and lines that come and go by themselves. The fixture finds those outside the tree.
     int64_t nodes_at_rest() {
         hud().show_move("coop_a", world); // made when it is first needed
-        if (world->tutorial) world->tutorial_done();
+        if (world->tutorial) world->tutorial->finish();
         play(20, 0.25);
         const auto below = [](const Node *node) { return node ? node->find_children("*", "", true, false).size() + 1 : 0; };
         int64_t nodes = below(hud().root);

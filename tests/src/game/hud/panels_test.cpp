@@ -98,10 +98,10 @@ TEST_F(Panels, a_list_is_dragged_by_its_buttons_and_pictures_and_keeps_its_place
     });
     ScrollContainer *list = list_around(hud().panel_body);
     for (const float x : {middle_of(button("GO")).x, list->get_global_position().x + 50}) {
-        const int before = list->get_v_scroll();
+        list->set_v_scroll(0);
         swipe(Vector2(x, middle_of(list).y), Vector2(x, middle_of(list).y - 224));
         play(2);
-        EXPECT_GT(list->get_v_scroll(), before + 150) << x;
+        EXPECT_GT(list->get_v_scroll(), 150) << x;
     }
     const int place = list->get_v_scroll();
     hud().refresh_panel();
@@ -229,9 +229,11 @@ TEST_F(Panels, the_goals_turn_their_tabs_and_pages_and_the_day_is_claimed_once) 
     EXPECT_TRUE(shows("ANIMALS  1/11") && shows("CHICKENS") && shows("???"));
     tap("1");
     tap("DAILY");
+    world->money = 0;
     tap("CLAIM!");
     EXPECT_EQ(world->money, world->scaled_reward(100 + 60 * world->total_levels(), 1));
-    EXPECT_TRUE(shows("TOMORROW") && shows("DAILY REWARD! +$"));
+    EXPECT_TRUE(shows("TOMORROW"));
+    EXPECT_TRUE(play_until([&] { return shows("DAILY REWARD! +$"); }));
     EXPECT_FALSE(button("CLAIM!"));
 }
 

@@ -123,11 +123,7 @@ TEST_F(Rewards, new_missions_differ_and_ask_only_for_what_the_farm_can_do) {
 }
 
 TEST_F(Rewards, land_within_reach_is_the_first_mission) {
-    Dictionary farm = farm_with();
-    for (const String need : Array(FarmData::node("land_dairy")["req"]))
-        farm = farm_with({{need.get_slice("@", 0), 12}, {"coop_a", 12}}, 1'000'000);
-    start(farm);
-    ASSERT_TRUE(world->pad_of("land_dairy"));
+    start(farm_with({}, 1'000'000), {"--nodaily", "--stage=30"});
     world->missions->ensure();
     EXPECT_EQ(text_of(Missions::text(world->missions->list[0])), "BUY NEW LAND");
     EXPECT_NE(text_of(Missions::text(world->missions->list[1])), "BUY NEW LAND");
@@ -263,7 +259,8 @@ TEST_F(Rewards, a_farm_without_an_album_gets_what_it_owns_quietly_and_every_stic
     world->album->find("r_vip");
     world->album->event("sell", "breakfast");
     play(0.7);
-    EXPECT_EQ(world->album->count(), 55);
+    for (int page = 0; page < FarmAlbum::PAGES().size(); page++)
+        for (const String id : FarmAlbum::stickers(page)) EXPECT_TRUE(world->album->found.has(id)) << text_of(id);
     EXPECT_EQ(world->album->pages_done.size(), 5);
     EXPECT_FALSE(logged("album page"));
     EXPECT_FALSE(shows("STICKER"));
