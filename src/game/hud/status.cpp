@@ -107,6 +107,7 @@ void Hud::fly_money(int64_t amount, const Vector3 &from) {
     const Vector2 screen = root->get_size(), edge(60, 200);
     const Vector2 seen = world->camera->is_position_behind(from) ? screen / 2 : world->camera->unproject_position(from);
     Label *sum = put(root, UI::label(UI::ltr("+$" + fmt(amount)), 34, FLY_MONEY(), 8));
+    root->move_child(sum, overlay->get_index()); // an open panel covers it
     sum->set_auto_translate(false);
     sum->reset_size();
     const Vector2 half = sum->get_size() / 2;

@@ -111,7 +111,8 @@ static HBoxContainer *volume_row(const char *label, const char *group, const cha
     put(row, at_least(leading(UI::label(label, 26, Color("6d5f52"))), 190, 0));
     HSlider *slider = put(row, Hud::slider(0, 1, 0.05, Sfx::inst->volume(group)));
     slider->set_layout_direction(Control::LAYOUT_DIRECTION_LTR);
-    slider->connect("value_changed", fn(slider, [slider, group] { Sfx::inst->set_volume(group, slider->get_value()); }));
+    slider->connect("value_changed",
+                    fn(slider, [slider, group] { Sfx::inst->set_volume(group, slider->get_value()); }));
     slider->connect("drag_ended", fn(slider, [sample] {
                         Save::inst->save_data();
                         if (sample) Sfx::inst->play(sample);
@@ -126,8 +127,8 @@ static void paint_language(Button *button, bool chosen) {
 
 static Button *language_button(const String &own_name) {
     Button *button = at_least(memnew(Button), 150, 76);
-    button->set_text(own_name);
     button->set_auto_translate(false);
+    button->set_text(own_name);
     button->add_theme_font_size_override("font_size", 26);
     set_styles(button, {"focus"}, Ref<StyleBoxEmpty>(memnew(StyleBoxEmpty)));
     return button;
@@ -198,9 +199,9 @@ static void show_saved(Button *button, bool in_place) {
 static HBoxContainer *help_and_save_row(Hud *hud) {
     HBoxContainer *row = hbox(16);
     put(row, soft_button("HOW TO PLAY"))->connect("pressed", fn(hud, [hud] {
-        hud->_clear_overlay();
-        hud->world->start_tutorial();
-    }));
+                                                      hud->_clear_overlay();
+                                                      hud->world->start_tutorial();
+                                                  }));
     Button *save = put(row, soft_button("SAVE GAME"));
     save->connect("pressed", fn(save, [hud, save] { show_saved(save, save_game(hud)); }));
     return row;
@@ -209,7 +210,9 @@ static HBoxContainer *help_and_save_row(Hud *hud) {
 static HBoxContainer *profile_and_menu_row(Hud *hud) {
     HBoxContainer *row = hbox(16);
     if (Features::FRIENDS)
-        put(row, soft_button("MY PROFILE"))->connect("pressed", fn(hud, [hud] { hud->team_ui->show_profile(Callable()); }));
+        put(row, soft_button("MY PROFILE"))->connect("pressed", fn(hud, [hud] {
+                                                         hud->team_ui->show_profile(Callable());
+                                                     }));
     Button *leave = put(row, soft_button("SAVE & MENU"));
     Hud::_pause_soft_style(leave, Color("e3f2fd"), Color("90caf9"), Color("1565c0"));
     leave->connect("pressed", fn(hud, [hud] {

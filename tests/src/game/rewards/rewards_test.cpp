@@ -18,7 +18,8 @@
 // A small farm without income, so every reward is its base. Nothing but the giver under test pays.
 class Rewards : public FarmTest {
 protected:
-    void start(const Dictionary &farm = farm_with({{"coop_a", 4}}), const std::vector<std::string> &switches = {"--nodaily"}) {
+    void start(const Dictionary &farm = farm_with({{"coop_a", 4}}),
+               const std::vector<std::string> &switches = {"--nodaily"}) {
         build(farm, switches);
         hush();
     }
@@ -30,7 +31,9 @@ protected:
         world->missions->list.clear();
         for (const char *key : {"regions", "farm", "upgrade", "stars"}) world->achievements->tiers[String(key)] = 3;
     }
-    int64_t base(int fixed, int per_level) const { return world->scaled_reward(fixed + per_level * world->total_levels(), 1); }
+    int64_t base(int fixed, int per_level) const {
+        return world->scaled_reward(fixed + per_level * world->total_levels(), 1);
+    }
     int64_t paid_by(const std::function<void()> &deed) {
         const int64_t before = world->money;
         deed();
@@ -123,7 +126,8 @@ TEST_F(Rewards, new_missions_differ_and_ask_only_for_what_the_farm_can_do) {
 }
 
 TEST_F(Rewards, land_within_reach_is_the_first_mission) {
-    start(farm_with({}, 1'000'000), {"--nodaily", "--stage=30"});
+    start(farm_with({{"coop_a", 20}, {"coop_b", 20}, {"stall_egg2", 1}}, 300)); // three times that buys it
+    ASSERT_TRUE(world->pad_of("land_dairy"));
     world->missions->ensure();
     EXPECT_EQ(text_of(Missions::text(world->missions->list[0])), "BUY NEW LAND");
     EXPECT_NE(text_of(Missions::text(world->missions->list[1])), "BUY NEW LAND");
@@ -257,7 +261,9 @@ TEST_F(Rewards, a_farm_without_an_album_gets_what_it_owns_quietly_and_every_stic
     world->gifts->given = 5;
     for (const char *type : {"gold", "lightning", "fox", "night"}) world->album->event(type, "");
     world->album->find("r_vip");
-    world->album->event("sell", "breakfast");
+    for (const Variant &entry : world->counters)
+        for (const String kind : vcast<SellCounter>(entry)->products) world->album->event("sell", kind);
+    world->album->event("sell", "breakfast"); // at the diner's tables
     play(0.7);
     for (int page = 0; page < FarmAlbum::PAGES().size(); page++)
         for (const String id : FarmAlbum::stickers(page)) EXPECT_TRUE(world->album->found.has(id)) << text_of(id);
@@ -283,8 +289,9 @@ TEST_F(Rewards, every_checklist_can_be_finished_and_pays_once) {
     restart();
     play(1.2);
     EXPECT_EQ(world->achievements->bonus, areas.size());
-    EXPECT_EQ(std::ranges::count_if(world->gifts->waiting, [](const Dictionary &box) { return box["why"] == "region"; }),
-              areas.size());
+    EXPECT_EQ(
+        std::ranges::count_if(world->gifts->waiting, [](const Dictionary &box) { return box["why"] == "region"; }),
+        areas.size());
 }
 
 TEST_F(Rewards, a_bought_area_has_its_grand_opening_and_becomes_the_current_list) {
