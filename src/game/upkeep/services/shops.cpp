@@ -20,10 +20,10 @@ const Array &FarmServices::TRADES() {
 }
 
 // One mesh, but for the windows that light up at night.
-static Node3D *flatten_shop(Node3D *building, const String &key, bool plain) {
+static Node3D *flatten_shop(Node3D *building, const String &key) {
     Node *glow = building->get_node_or_null("NightGlow");
     if (glow) building->remove_child(glow);
-    Models::flatten(building, key, true, plain);
+    Models::flatten(building, key);
     if (glow) building->add_child(glow);
     return building;
 }
@@ -39,7 +39,7 @@ void FarmServices::add_shop(const Dictionary &node) {
 }
 
 void FarmServices::_open_pharmacy(const Shop &shop) {
-    shop.root->add_child(flatten_shop(AddonModels::pharmacy(), "pharmacy", false));
+    shop.root->add_child(flatten_shop(AddonModels::pharmacy(), "pharmacy"));
     parts::frame(shop.root, PHARMACIST_AT, {0, 0.4f, 0})
         ->add_child(Models::person_baked(AddonModels::pharmacist_look()));
     sick_gap = std::max(sick_gap, HEALTHY_AT_FIRST_S);
@@ -48,7 +48,7 @@ void FarmServices::_open_pharmacy(const Shop &shop) {
 }
 
 void FarmServices::_open_workshop(const Shop &shop) {
-    shop.root->add_child(flatten_shop(ServiceModels::building(shop.trade), "service_" + shop.trade, true));
+    shop.root->add_child(flatten_shop(ServiceModels::building(shop.trade), "service_" + shop.trade));
     ServiceWorker *tradesman = memnew(ServiceWorker);
     tradesman->services = this;
     tradesman->trade = shop.trade;

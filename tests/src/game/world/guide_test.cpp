@@ -6,6 +6,7 @@
 #include "src/game/sell_counter.h"
 #include "src/game/tutorial.h"
 #include "src/game/unlock_tile.h"
+#include "src/game/zone.h"
 #include "tests/src/game/farm_fixture.h"
 
 class Guide : public FarmTest {
