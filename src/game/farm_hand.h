@@ -42,6 +42,7 @@ private:
 
     void _equip();
     void _work_pose(float dt);
+    void _crouch(float bow, float height, const Vector2 &legs, float share); // legs: left and right
     Vector3 _work_spot() const;
 
     // cycle.cpp: the round of everybody but the angler

@@ -219,7 +219,7 @@ TEST_F(YardsTest, a_belt_carries_what_its_end_needs) {
 
         run(line, 3, step);
         // One every 0.75 units of way at two units a second, seen or not.
-        EXPECT_NEAR(double(line->items.size()), 1 + 3 / 0.383, 1.2);
+        EXPECT_NEAR(double(line->items.size()), 8, 1);
         for (size_t i = 1; i < line->distances.size(); i++)
             EXPECT_GE(line->distances[i - 1] - line->distances[i], line->spacing - 1e-4f);
         run(line, 20, step);

@@ -110,8 +110,7 @@ void FarmHand::_arrive_at_tray() {
 }
 
 bool FarmHand::_hand_over(float dt) {
-    ease_pitch(parts[BODY], -.45f, ease_share(10, dt));
-    mark_pose();
+    _crouch(-.45f, 0, {}, ease_share(10, dt));
     if (timer <= LET_GO_S && carried->is_visible()) {
         carried->hide();
         yard->deliver_catch(carried->get_global_position()); // of milk and eggs nothing is ever pending
@@ -125,9 +124,7 @@ void FarmHand::_face_to(const Vector3 &point) { ease_yaw(model, yaw_toward(point
 
 void FarmHand::_stand() {
     velocity = Vector3();
-    for (Node3D *joint : parts) ease_pitch(joint, 0);
-    ease_height(parts[BODY], 0);
+    for (Node3D *joint : {parts[ARM_L], parts[ARM_R], model}) ease_pitch(joint, 0);
     ease_roll(parts[BODY], 0);
-    ease_pitch(model, 0);
-    mark_pose();
+    _crouch(0, 0, {}, 1);
 }

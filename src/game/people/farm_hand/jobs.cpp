@@ -110,8 +110,7 @@ void FarmHand::_equip() {
     build(trade->look());
     model->set_scale({.8f, .8f, .8f});
     // On the body, so that it bows with him.
-    carried = attach(Models::baked("hand_" + job, Models::fn_node(trade->load), false), parts[BODY],
-                     LOAD_AT - parts[BODY]->get_position());
+    carried = attach(Models::baked("hand_" + job, Models::fn_node(trade->load), false), parts[BODY], LOAD_AT);
     carried->hide();
     if (trade->tool)
         attach(Models::baked("tool_" + job, Models::fn_node(trade->tool), false), parts[ARM_R], {0, -.42f, 0});
@@ -133,10 +132,7 @@ Vector3 FarmHand::_work_spot() const {
 void FarmHand::_work_pose(float dt) {
     const HandJob::Pose &pose = trade->pose;
     const float share = ease_share(10, dt);
-    ease_pitch(parts[BODY], pose.bow, share);
-    ease_height(parts[BODY], pose.height, share);
-    ease_pitch(parts[LEG_L], pose.left_leg, share);
-    ease_pitch(parts[LEG_R], pose.right_leg, share);
+    _crouch(pose.bow, pose.height, {pose.left_leg, pose.right_leg}, share);
 
     // Easing would swallow the quick strokes of milking and shearing.
     const float arm_share = pose.left.rate > 8 ? 1 : share;
@@ -146,5 +142,16 @@ void FarmHand::_work_pose(float dt) {
     };
     swing(parts[ARM_L], pose.left);
     swing(parts[ARM_R], pose.right);
+}
+
+// The body's joint lies between the feet. To bow at the hips, and not tip over like a plank, the legs turn back by as
+// much and the body moves so that the hips stay over the feet.
+void FarmHand::_crouch(float bow, float height, const Vector2 &legs, float share) {
+    const float hip = parts[LEG_L]->get_position().y;
+    ease_pitch(parts[BODY], bow, share);
+    const Vector3 goal(0, height + hip * (1 - std::cos(bow)), -hip * std::sin(bow));
+    parts[BODY]->set_position(parts[BODY]->get_position().lerp(goal, share));
+    ease_pitch(parts[LEG_L], legs.x - bow, share);
+    ease_pitch(parts[LEG_R], legs.y - bow, share);
     mark_pose();
 }

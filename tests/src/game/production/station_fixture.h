@@ -2,6 +2,7 @@
 
 #include "src/game/machine.h"
 #include "src/game/producer.h"
+#include "src/game/services.h"
 #include "tests/src/game/farm_fixture.h"
 
 // Stations that stand on a new farm without being in its catalogue: they need no water, never break, and nobody
@@ -23,6 +24,7 @@ protected:
         FarmTest::SetUp();
         build();
         put_player({-3, 0, 3});
+        play(3); // until the first rewards are paid
     }
 
     Producer *yard(const String &kind, int level = 1, const Vector3 &at = WATCHED) {
@@ -32,7 +34,8 @@ protected:
         made->world = world;
         made->set_position(at);
         world->add_child(made);
-        made->work_t = 1e6; // never overworked
+        world->services->_scan_lamps(); // or its lamp would come some time later
+        made->work_t = 1e6;             // never overworked
         return made;
     }
 
@@ -44,6 +47,7 @@ protected:
         made->flavors = flavors;
         made->set_position(at);
         world->add_child(made);
+        world->services->_scan_lamps(); // or its lamp would come some time later
         return made;
     }
 
