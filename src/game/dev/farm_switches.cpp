@@ -144,6 +144,19 @@ void show_notes(World &farm, const Argument &) {
     farm.hud->notify("pig", "YOUR PIG FOUND A GOLDEN EGG!", "+$85");
 }
 
+// The toasts take their turns; the second question waits behind the first.
+void show_messages(World &farm, const Argument &) {
+    Hud &hud = *farm.hud;
+    hud.toast("40 WHEAT ON THE WAY!", Hud::TOAST_INFO);
+    hud.toast("YOU'RE READY! GROW YOUR FARM!", Hud::TOAST_SUCCESS);
+    hud.toast("LOCKED: BUY THE LAND FIRST", Hud::TOAST_WARNING);
+    hud.toast("NOT ENOUGH MONEY");
+    hud._prompt("offer", "SAM WANTS TO BUY 12 EGGS FROM YOU FOR $60", "ACCEPT", "NO", Callable(), Callable(),
+                {.icon = Hud::_trade_icon("egg"), .sub = "FAIR PRICE ABOUT $48"});
+    hud.ask("join", "SAM WANTS TO JOIN YOUR GAME", "ACCEPT", Callable());
+    hud.fly_money(1200, farm.player->get_global_position());
+}
+
 void tap_station(World &farm, const Argument &given) {
     const Node3D *station = farm.station<Node3D>(given.value);
     if (!station) return;
@@ -219,6 +232,7 @@ const FarmSwitch SWITCHES[] = {
     {"--panel=",    AT_ONCE,  "BOOST STYLE PETS DECOR GOALS DAILY AREA ALBUM BANK GIFTS", open_panel_later},
     {"--tour=",     1,        "photograph every panel into this folder, and end", [](auto &farm, auto &g) { PanelTour::photograph(farm, g.value); }},
     {"--notify",    2,        "two notes from the pets",                    show_notes},
+    {"--messages",  2,        "a toast of each kind and two questions",     show_messages},
     {"--tapat=",    6,        "tap this station",                           tap_station},
     {"--moveto=",   8,        "STATION: its move panel; STATION,AREA,go: move it", move_station},
 

@@ -118,7 +118,8 @@ void Hud::_build_top_buttons() {
     menu_badge->add_theme_stylebox_override("normal", with_margins(UI::flat(Color("e53935"), 20), 0, 0, 0, 0));
     put(menu_button, placed(menu_badge, Vector2(154, -12), Vector2(40, 40)))->hide();
 
-    for (Button *button : {pause, menu_button}) joystick->blockers.push_back(put(root, button));
+    _add_control(pause);
+    _add_control(menu_button);
 }
 
 // Beside the minimap, level with its upper edge.
@@ -128,7 +129,7 @@ void Hud::_build_zoom_button() {
     zoom_button->set_anchors_preset(Control::PRESET_CENTER_BOTTOM);
     zoom_button->set_position(Vector2(_map_w() / 2 - 59 + 10, -(_map_bottom() + MAP_HEIGHT)));
     zoom_button->set_tooltip_text("ZOOM");
-    joystick->blockers.push_back(put(root, zoom_button));
+    _add_control(zoom_button);
     _zoom_icon();
 
     // Nearer with each press, and from the nearest back to the farthest.

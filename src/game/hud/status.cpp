@@ -2,7 +2,6 @@
 #include "src/game/features.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
-#include "src/game/icons.h"
 #include "src/game/joystick.h"
 #include "src/game/missions.h"
 #include "src/game/models.h"
@@ -45,10 +44,8 @@ static void write_counter(Label *counter, const String &text) {
 }
 
 static Label *add_counter(HBoxContainer *row, int size, const Color &color) {
-    Control *box = put(row, untouchable<Control>());
-    box->set_h_size_flags(Control::SIZE_EXPAND_FILL);
-    Label *counter = UI::label("", size, color, 10);
-    counter->set_auto_translate(false);
+    Control *box = put(row, wide(untouchable<Control>()));
+    Label *counter = untranslated(UI::label("", size, color, 10));
     counter->set_anchors_preset(Control::PRESET_FULL_RECT);
     counter->set_v_grow_direction(Control::GROW_DIRECTION_BOTH);
     write_counter(put(box, counter), "0");
@@ -57,9 +54,7 @@ static Label *add_counter(HBoxContainer *row, int size, const Color &color) {
 
 static PanelContainer *chip(const Color &edge, float left, float right, float min_width) {
     const Color fill(0.07f, 0.09f, 0.12f, 0.82f);
-    PanelContainer *made = plate(with_margins(UI::flat(fill, 30, edge, 2, 6), left, right, 0, 0));
-    made->set_custom_minimum_size(Vector2(min_width, 76));
-    return made;
+    return at_least(plate(with_margins(UI::flat(fill, 30, edge, 2, 6), left, right, 0, 0)), min_width, 76);
 }
 
 void Hud::_build_top_bar() {
@@ -68,13 +63,12 @@ void Hud::_build_top_bar() {
 
     gold_chip = put(bar, chip(Color("ffca28"), 12, 16, 0));
     HBoxContainer *eggs = put(gold_chip, hbox(6));
-    const Callable egg = fn_args(nullptr, [](const Variant **, int) { return Variant(Models::golden_egg()); });
-    put(eggs, picture_box(Icons::get_icon("golden_egg", egg, Vector2i(96, 96)), Vector2(46, 46)));
+    put(eggs, picture_box(_egg_icon(), Vector2(46, 46)));
     gold_label = add_counter(eggs, 38, Color("ffd54f"));
 
     money_chip = put(bar, chip(Color(C_WHITE, 0.14f), 14, 20, 214));
     HBoxContainer *cash = put(money_chip, hbox(10));
-    put(cash, UI::bill_icon(0.8f))->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
+    put(cash, middle(UI::bill_icon(0.8f)));
     money_label = add_counter(cash, 44, C_WHITE);
 
     // A rich farm's counters would reach under the buttons of an upright screen.
@@ -106,9 +100,8 @@ void Hud::fly_money(int64_t amount, const Vector3 &from) {
     if (!world || !world->camera || !money_chip) return;
     const Vector2 screen = root->get_size(), edge(60, 200);
     const Vector2 seen = world->camera->is_position_behind(from) ? screen / 2 : world->camera->unproject_position(from);
-    Label *sum = put(root, UI::label(UI::ltr("+$" + fmt(amount)), 34, FLY_MONEY(), 8));
+    Label *sum = put(root, untranslated(UI::label(UI::ltr("+$" + fmt(amount)), 34, FLY_MONEY(), 8)));
     root->move_child(sum, overlay->get_index()); // an open panel covers it
-    sum->set_auto_translate(false);
     sum->reset_size();
     const Vector2 half = sum->get_size() / 2;
     sum->set_pivot_offset(half);
@@ -141,13 +134,10 @@ static Button *add_column_button(Hud *hud, const String &text, const std::functi
     button->set_focus_mode(Control::FOCUS_NONE);
     button->add_theme_font_override("font", Models::font());
     button->add_theme_font_size_override("font_size", 26);
-    for (const char *ink : {"font_color", "font_pressed_color", "font_hover_color"})
-        button->add_theme_color_override(ink, Color("fff59d"));
-    const auto face = [](const Color &fill) {
-        return with_margins(UI::flat(fill, 22, Color("ffd54f"), 2), 14, 14, 8, 8);
-    };
-    for (const char *state : {"normal", "hover"}) button->add_theme_stylebox_override(state, face(Hud::INFO_FILL()));
-    button->add_theme_stylebox_override("pressed", face(Hud::INFO_FILL().lightened(0.1f)));
+    set_ink(button, Color("fff59d"));
+    const auto face = [](const Color &fill) { return padded(UI::flat(fill, 22, Color("ffd54f"), 2), 14, 8, 8); };
+    set_styles(button, {"normal", "hover"}, face(Hud::INFO_FILL()));
+    set_styles(button, {"pressed"}, face(Hud::INFO_FILL().lightened(0.1f)));
     button->set_button_icon(UI::icon("goals"));
     button->add_theme_constant_override("icon_max_width", 34);
     button->add_theme_constant_override("h_separation", 8);
@@ -161,12 +151,6 @@ static Button *add_column_button(Hud *hud, const String &text, const std::functi
     return button;
 }
 
-static Label *add_tag(HFlowContainer *strip, const Color &ink) {
-    Label *tag = put(strip, UI::label("", 20, ink));
-    tag->set_auto_translate(false);
-    return tag;
-}
-
 PanelContainer *Hud::_build_info_card() {
     PanelContainer *card = info_plate();
     VBoxContainer *lines = put(card, vbox(6));
@@ -174,13 +158,12 @@ PanelContainer *Hud::_build_info_card() {
     info_flow = put(lines, untouchable<HFlowContainer>());
     info_flow->add_theme_constant_override("h_separation", 8);
     info_flow->hide();
-    season_label = add_tag(info_flow, INFO_SEASON());
-    event_label = add_tag(info_flow, INFO_EVENT_INK());
+    season_label = put(info_flow, untranslated(UI::label("", 20, INFO_SEASON())));
+    event_label = put(info_flow, untranslated(UI::label("", 20, INFO_EVENT_INK())));
     event_label->add_theme_stylebox_override("normal", with_margins(UI::flat(INFO_EVENT(), 12), 10, 10, 0, 0));
 
     progress_label = put(lines, UI::label("", 30, C_WHITE, 10));
-    bar_back = put(lines, untouchable<Panel>());
-    bar_back->set_custom_minimum_size(Vector2(BAR_FULL + 2 * BAR_INSET, 26));
+    bar_back = put(lines, at_least(untouchable<Panel>(), BAR_FULL + 2 * BAR_INSET, 26));
     bar_back->add_theme_stylebox_override("panel", UI::flat(Color(0.1f, 0.12f, 0.16f, 0.7f), 13, C_WHITE, 3));
     bar_back->connect("resized", fn(this, [this] { _bar_to(0); }));
     bar_fill = put(bar_back, untouchable<Panel>());
@@ -261,12 +244,9 @@ static std::vector<TaskRow> task_rows(const Array &missions, const String &area_
 
 static HBoxContainer *task_line(const TaskRow &task) {
     HBoxContainer *line = hbox(8);
-    Label *text = put(line, UI::label(task.text, 22, Color(task.ink), 7));
+    Label *text = put(line, wide(UI::label(task.text, 22, Color(task.ink), 7)));
     text->set_horizontal_alignment(reading_start());
-    text->set_h_size_flags(Control::SIZE_EXPAND_FILL);
-    Label *count = put(line, UI::label(task.count, 22, Color(task.ink), 7));
-    count->set_auto_translate(false);
-    count->set_custom_minimum_size(Vector2(70, 0));
+    Label *count = put(line, at_least(untranslated(UI::label(task.count, 22, Color(task.ink), 7)), 70, 0));
     count->set_horizontal_alignment(Lang::arabic() ? HORIZONTAL_ALIGNMENT_LEFT : HORIZONTAL_ALIGNMENT_RIGHT);
     mirror_in_arabic(line);
     return line;
@@ -302,6 +282,7 @@ void Hud::set_area_line(const String &line) {
 
 void Hud::_show_tasks(bool on) {
     tasks_panel->set_visible(on);
+    _place_lane();
     if (tasks_timer.is_valid()) tasks_timer->kill();
     if (!on) return;
     tasks_timer = tasks_panel->create_tween();

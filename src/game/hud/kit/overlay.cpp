@@ -67,7 +67,5 @@ VBoxContainer *Hud::_dim() {
         ->set_trans(Tween::TRANS_BACK)
         ->set_ease(Tween::EASE_OUT);
 
-    VBoxContainer *column = put(card, vbox(18));
-    column->set_alignment(BoxContainer::ALIGNMENT_CENTER);
-    return column;
+    return put(card, vbox(18, BoxContainer::ALIGNMENT_CENTER));
 }

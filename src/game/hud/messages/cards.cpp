@@ -5,7 +5,10 @@
 #include "src/game/world.h"
 
 constexpr float TUTORIAL_ABOVE_BOTTOM = 600; // its upper edge
-constexpr float MED_BOTTOM_AT = 0.86f;       // of the screen's height
+constexpr float BELOW_PLAYER_AT = 0.6f;      // of the screen's height: on a wide screen that would lie on him
+constexpr float TUTORIAL_TEXT_WIDTH = 624;
+constexpr int TUTORIAL_FONT = 32, TUTORIAL_LEAST_FONT = 24;
+constexpr float MED_BOTTOM_AT = 0.86f; // of the screen's height
 constexpr float CARD_GAP = 12;
 
 // ---- Welcome back
@@ -19,12 +22,11 @@ static String time_away(int64_t seconds) {
 void Hud::show_offline(int64_t seconds, int64_t amount, const Callable &on_collect) {
     VBoxContainer *card = _dim();
     put(card, UI::label("WELCOME BACK!", 64, Color("ffb300"), 14));
-    put(card, UI::label("YOU WERE AWAY " + time_away(seconds), 32, Color("6d4c41")));
-    put(card, UI::label("YOUR WORKERS EARNED", 34, Color("6d4c41")));
-    HBoxContainer *pay = put(card, hbox(16));
-    pay->set_alignment(BoxContainer::ALIGNMENT_CENTER);
-    put(pay, UI::bill_icon(1.1f))->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
-    put(pay, UI::label("$" + fmt(amount), 80, Color("43a047"), 14))->set_auto_translate(false);
+    put(card, UI::label("YOU WERE AWAY " + time_away(seconds), 32, NOTE_INK()));
+    put(card, UI::label("YOUR WORKERS EARNED", 34, NOTE_INK()));
+    HBoxContainer *pay = put(card, hbox(16, BoxContainer::ALIGNMENT_CENTER));
+    put(pay, middle(UI::bill_icon(1.1f)));
+    put(pay, untranslated(UI::label("$" + fmt(amount), 80, Color("43a047"), 14)));
     if (seconds >= World::OFFLINE_MAX) put(card, UI::label("(UP TO 8 HOURS)", 22, Color("8d6e63")));
     Button *collect = put(card, UI::button("COLLECT", Color("43a047"), 44, Vector2(360, 110)));
     collect->connect("pressed", fn(this, [this, on_collect] {
@@ -35,23 +37,27 @@ void Hud::show_offline(int64_t seconds, int64_t amount, const Callable &on_colle
 
 // ---- Tutorial and tips
 
+// The texts bring their own line breaks; wrapped once more, they would leave single words on a line.
+static int unbroken_size(const String &text) {
+    int size = TUTORIAL_FONT;
+    for (const String &line : Lang::t(text).split("\n"))
+        size = UI::fitting_size(line, TUTORIAL_TEXT_WIDTH, size, TUTORIAL_LEAST_FONT);
+    return size;
+}
+
 void Hud::_build_tutorial_card() {
-    tutorial_card = plate(UI::flat(Color(0.06f, 0.09f, 0.16f, 0.86f), 30, Color("4fc3f7"), 5, 10));
-    tutorial_card->set_custom_minimum_size(Vector2(660, 0));
+    tutorial_card = plate(padded(UI::flat(Color(0.06f, 0.09f, 0.16f, 0.86f), 30, Color("4fc3f7"), 5, 10), 18, 12, 12));
     root->move_child(put(root, tutorial_card), overlay->get_index());
     VBoxContainer *column = put(tutorial_card, vbox(6));
     HBoxContainer *header = put(column, hbox(4));
-    tutorial_head = put(header, UI::label("", 22, Color("81d4fa"), 6));
-    tutorial_head->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_LEFT);
-    tutorial_head->set_h_size_flags(Control::SIZE_EXPAND_FILL);
+    tutorial_head = put(header, wide(leading(UI::label("", 22, Color("81d4fa"), 6))));
     tutorial_button = put(header, UI::button("SKIP", Color("78909c"), 20, Vector2(110, 50)));
     tutorial_button->connect("pressed", fn(this, [this] {
                                  const Callable next = tutorial_next; // it may put another in its place
                                  if (next.is_valid()) next.call();
                              }));
     joystick->blockers.push_back(tutorial_button);
-    tutorial_text = put(column, UI::label("", 32, C_WHITE, 8));
-    wrap_text(tutorial_text, 624);
+    tutorial_text = put(column, wrapped(UI::label("", TUTORIAL_FONT, C_WHITE, 8), TUTORIAL_TEXT_WIDTH));
 }
 
 void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
@@ -66,6 +72,7 @@ void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
     tutorial_head->set_text(m > 0 ? vformat("HOW TO PLAY  %d/%d", n + 1, m) : String(m == 0 ? "NEW!" : "WARNING"));
     tutorial_button->set_text(m > 0 ? "SKIP" : "OK");
     tutorial_text->set_text(text);
+    tutorial_text->add_theme_font_size_override("font_size", unbroken_size(text));
     _place_cards();
     UI::pop(tutorial_card, 1.06f);
 }
@@ -97,6 +104,6 @@ void Hud::_place_cards() {
     }
     if (tutorial_card) {
         tutorial_card->reset_size();
-        centre(tutorial_card, screen.y - TUTORIAL_ABOVE_BOTTOM);
+        centre(tutorial_card, MAX(screen.y - TUTORIAL_ABOVE_BOTTOM, BELOW_PLAYER_AT * screen.y));
     }
 }

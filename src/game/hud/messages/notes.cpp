@@ -6,11 +6,12 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
-#include <godot_cpp/classes/interval_tweener.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
 constexpr size_t NOTES_WAITING = 4;
 constexpr float NOTE_STAY_S = 2.8f;
+constexpr float GIVE_WAY_SPEED = 1500; // units a second
 constexpr int MED_URGENT_S = 60;
 
 namespace {
@@ -48,12 +49,11 @@ static PanelContainer *note_card(const NoteLook &look, const Ref<Texture2D> &pic
     PanelContainer *card = plate(with_margins(style, look.left, look.right, look.above, look.above));
     HBoxContainer *row = put(card, hbox(14));
     put(row, Hud::_icon(picture, look.picture))->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
-    VBoxContainer *lines = put(row, vbox(2));
-    lines->set_alignment(BoxContainer::ALIGNMENT_CENTER);
+    VBoxContainer *lines = put(row, vbox(2, BoxContainer::ALIGNMENT_CENTER));
     const float room = screen_width - 2 * 16 - look.left - look.picture - 14 - look.right;
     const float width = MAX(look.text_width, MIN(UI::text_width(body, look.font) + 4, room));
-    wrap_text(put(lines, ready_label(title, look.font, Color("e65100"))), width);
-    wrap_text(put(lines, ready_label(body, look.font, Color("2e7d32"))), width);
+    put(lines, wrapped(ready_label(title, look.font, HEADING_INK()), width));
+    put(lines, wrapped(ready_label(body, look.font, DONE_INK()), width));
     mirror_in_arabic(row);
     return card;
 }
@@ -70,11 +70,20 @@ void Hud::_next_note() {
     card->reset_size();
     const float below_screen = screen.y + 20;
     card->set_position(Vector2((screen.x - card->get_size().x) / 2, below_screen));
-    const float rest = _clear_top(card, screen.y - _map_bottom() - MAP_HEIGHT - 16 - card->get_size().y);
+    const auto rest = [this, card] {
+        const float height = card->get_size().y,
+                    over_map = root->get_size().y - _map_bottom() - MAP_HEIGHT - 16 - height;
+        if (!overlay_free()) return over_map;
+        return _clear_top(card, prompts.is_empty() ? over_map : prompt_box->get_position().y - height);
+    };
+    const Callable give_way = fn(card, [card, rest] { // to whatever has come since
+        const float step = GIVE_WAY_SPEED * float(card->get_process_delta_time());
+        card->set_position(Vector2(card->get_position().x, Math::move_toward(card->get_position().y, rest(), step)));
+    });
 
     const Ref<Tween> visit = card->create_tween();
-    visit->tween_property(card, "position:y", rest, 0.35)->set_trans(Tween::TRANS_BACK)->set_ease(Tween::EASE_OUT);
-    visit->tween_interval(notes.empty() ? NOTE_STAY_S : look.hurried_s);
+    visit->tween_property(card, "position:y", rest(), 0.35)->set_trans(Tween::TRANS_BACK)->set_ease(Tween::EASE_OUT);
+    visit->tween_method(give_way, 0, 1, notes.empty() ? NOTE_STAY_S : look.hurried_s);
     visit->tween_property(card, "position:y", below_screen, 0.3)
         ->set_trans(Tween::TRANS_SINE)
         ->set_ease(Tween::EASE_IN);
@@ -92,17 +101,13 @@ void Hud::_build_med_card() {
     VBoxContainer *column = put(med_card, vbox(6));
     HBoxContainer *header = put(column, hbox(12));
     put(header, UI::label("+", 34, Color("43a047")));
-    med_title = put(header, ready_label("", 20, Color("2e7d32")));
-    med_title->set_h_size_flags(Control::SIZE_EXPAND_FILL);
-    med_time = put(header, UI::label("", 28, Color("ffd54f"), 8));
-    med_time->set_auto_translate(false);
-    med_body = put(column, UI::label("", 21, UI::INK()));
-    wrap_text(med_body, 440);
+    med_title = put(header, wide(leading(untranslated(UI::label("", 20, DONE_INK())))));
+    med_time = put(header, untranslated(UI::label("", 28, Color("ffd54f"), 8)));
+    med_body = put(column, wrapped(UI::label("", 21, UI::INK()), 440));
 
     med_button = put(column, UI::button("BUY", Color("43a047"), 24, Vector2(420, 56)));
     med_button->set_auto_translate(false);
-    med_button->add_theme_stylebox_override("disabled", UI::flat(Color("78909c"), 30));
-    med_button->add_theme_color_override("font_disabled_color", Color("eceff1"));
+    set_disabled_look(med_button, Color("78909c"), C_CLEAR, 0, Color("eceff1"));
     med_button->add_theme_constant_override("outline_size", 0);
     med_button->connect("pressed", fn(this, [this] {
                             Node3D *yard = Object::cast_to<Node3D>(ObjectDB::get_instance(med_building_id));

@@ -16,12 +16,11 @@ float Hud::_dock_y() const { return _map_bottom() + MAP_HEIGHT + 14 + 76 + 12; }
 
 void Hud::_net_ui() {
     if (prompt_box) return;
-    prompt_box = vbox(10);
+    prompt_box = vbox(10, BoxContainer::ALIGNMENT_END);
     prompt_box->set_anchors_preset(Control::PRESET_CENTER_BOTTOM);
     prompt_box->set_offset(SIDE_LEFT, -PROMPT_WIDTH / 2);
     prompt_box->set_offset(SIDE_RIGHT, PROMPT_WIDTH / 2);
     prompt_box->set_v_grow_direction(Control::GROW_DIRECTION_BEGIN);
-    prompt_box->set_alignment(BoxContainer::ALIGNMENT_END);
     root->move_child(put(root, prompt_box), overlay->get_index());
     _build_room();
     _layout_side(); // gives the dock its height on the screen
@@ -42,11 +41,9 @@ static HBoxContainer *prompt_header(const String &text, const PromptOptions &opt
     HBoxContainer *header = hbox(14);
     Control *icon = prompt_icon(options.icon);
     if (icon) header->add_child(icon);
-    VBoxContainer *lines = put(header, vbox(2));
-    lines->set_alignment(BoxContainer::ALIGNMENT_CENTER);
-    lines->set_h_size_flags(Control::SIZE_EXPAND_FILL);
+    VBoxContainer *lines = put(header, wide(vbox(2, BoxContainer::ALIGNMENT_CENTER)));
     const auto add_line = [&](const String &line, int size, const Color &ink) {
-        wrap_text(put(lines, ready_label(UI::ltr(Lang::t(line)), size, ink)), icon ? 510 : 580);
+        put(lines, wrapped(ready_label(UI::ltr(Lang::t(line)), size, ink), icon ? 510 : 580));
     };
     add_line(text, 30, Hud::PROMPT_ACCENT());
     if (!options.sub.is_empty()) add_line(options.sub, 22, Hud::PROMPT_NO_INK());
@@ -65,8 +62,7 @@ static Callable answer(Hud *hud, const String &key, const Control *card, const C
 
 // A strip that shrinks towards where reading starts.
 static Ref<Tween> add_countdown(VBoxContainer *column) {
-    Control *track = put(column, untouchable<Control>());
-    track->set_custom_minimum_size(Vector2(0, 4));
+    Control *track = put(column, at_least(untouchable<Control>(), 0, 4));
     ColorRect *strip = untouchable<ColorRect>();
     strip->set_color(Hud::PROMPT_ACCENT());
     strip->set_anchors_preset(Control::PRESET_FULL_RECT);
@@ -98,8 +94,7 @@ void Hud::_prompt(const String &key, const String &text, const String &yes, cons
     column->add_child(prompt_header(text, options));
     if (options.body) column->add_child(options.body);
 
-    HBoxContainer *answers = put(column, hbox(16));
-    answers->set_alignment(BoxContainer::ALIGNMENT_CENTER);
+    HBoxContainer *answers = put(column, hbox(16, BoxContainer::ALIGNMENT_CENTER));
     const auto add_answer = [&](Button *button, const Callable &action) {
         put(answers, button)->connect("pressed", answer(this, key, card, action));
     };

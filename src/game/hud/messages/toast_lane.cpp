@@ -193,7 +193,8 @@ void Hud::_place_lane() {
     const Vector2 cards = lane->get_combined_minimum_size();
     const float height = MAX(cards.y, UI::compact ? 64.f : 80.f), screen_width = root->get_size().x;
     const std::vector<Rect2> obstacles = _lane_obstacles();
-    float top = bar_bottom + 8;
+    // On a wide screen a panel reaches up to the top bar, and its tabs would be covered.
+    float top = overlay_free() || UI::compact ? bar_bottom + 8 : inset_top + LANE_MARGIN;
     Vector2 span = free_span(obstacles, top, height, screen_width);
     if (span.y - span.x < LANE_NARROWEST && !obstacles.empty() && info_column->is_visible()) {
         top = info_column->get_position().y + info_column->get_combined_minimum_size().y + LANE_GAP;

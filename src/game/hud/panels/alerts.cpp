@@ -2,7 +2,6 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
-#include "src/game/joystick.h"
 #include "src/game/market.h"
 #include "src/game/services.h"
 #include "src/game/unlock_tile.h"
@@ -26,11 +25,11 @@ static Ref<StyleBoxFlat> wood_board(const Color &face, float thickness) {
 }
 
 static HBoxContainer *add_face(Button *chip, int separation, float left, float right) {
-    HBoxContainer *face = hbox(separation);
+    HBoxContainer *face = hbox(separation, BoxContainer::ALIGNMENT_CENTER);
     face->set_anchors_preset(Control::PRESET_FULL_RECT);
     face->set_offset(SIDE_LEFT, left);
     face->set_offset(SIDE_RIGHT, -right);
-    face->set_alignment(BoxContainer::ALIGNMENT_CENTER);
+
     return put(chip, face);
 }
 
@@ -40,25 +39,21 @@ void Hud::_build_alert_chip() {
     alert_chip->set_focus_mode(Control::FOCUS_NONE);
     alert_chip->set_anchors_preset(Control::PRESET_TOP_RIGHT);
     alert_chip->set_offset(SIDE_RIGHT, -16);
-    for (const char *state : {"normal", "hover"}) alert_chip->add_theme_stylebox_override(state, wood_board(WOOD(), 6));
-    alert_chip->add_theme_stylebox_override("pressed", wood_board(WOOD().darkened(0.08f), 2));
+    set_styles(alert_chip, {"normal", "hover"}, wood_board(WOOD(), 6));
+    set_styles(alert_chip, {"pressed"}, wood_board(WOOD().darkened(0.08f), 2));
     alert_chip->connect("pressed", fn(this, [this] { _show_alerts(); }));
-    joystick->blockers.push_back(put(root, alert_chip));
+    _add_control(alert_chip);
 
     HBoxContainer *problems = add_face(alert_chip, 10, 14, 10);
-    Control *peg = put(problems, untouchable<Control>());
-    peg->set_custom_minimum_size(Vector2(40, 40));
-    peg->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
-    alert_badge = put(peg, untouchable<PanelContainer>());
-    alert_badge->set_custom_minimum_size(Vector2(40, 40));
+    Control *peg = put(problems, middle(at_least(untouchable<Control>(), 40, 40)));
+    alert_badge = put(peg, at_least(untouchable<PanelContainer>(), 40, 40));
     alert_badge->set_pivot_offset(Vector2(20, 20));
     alert_badge->set_rotation(Math::deg_to_rad(-6.f));
     alert_count_label = put(alert_badge, UI::label("0", 24, C_WHITE));
-    alert_title = put(problems, UI::label("PROBLEMS", 19, WOOD_TEXT(), 6));
-    alert_title->set_h_size_flags(Control::SIZE_EXPAND_FILL);
+    alert_title = put(problems, wide(UI::label("PROBLEMS", 19, WOOD_TEXT(), 6)));
 
     alert_ok_box = add_face(alert_chip, 6, 0, 0);
-    put(alert_ok_box, UI::glyph("check", 30, Color("c5f5a0")))->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
+    put(alert_ok_box, middle(UI::glyph("check", 30, Color("c5f5a0"))));
     put(alert_ok_box, UI::label("OK", 26, WOOD_TEXT(), 6));
     set_alerts(0);
 }
@@ -165,12 +160,10 @@ static void add_arrow(Button *go) {
 
 static HBoxContainer *fix_row(Hud *hud, const Dictionary &fix) {
     HBoxContainer *row = hbox(8);
-    wrap_text(put(row, ready_label(Lang::t(fix["text"]), 21, Color("2e7d32"))), 0);
+    put(row, wide(wrapped(ready_label(Lang::t(fix["text"]), 21, DONE_INK()))));
     const ButtonSpec spec = fix_button(hud, fix);
     if (spec.text.is_empty()) return row;
-    Button *button = put(row, UI::button(spec.text, spec.color, 24, Vector2(120, 60)));
-    button->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
-    button->connect("pressed", spec.action);
+    Button *button = put(row, middle(wired(UI::button(spec.text, spec.color, 24, Vector2(120, 60)), spec)));
     if (spec.text == "GO") add_arrow(button);
     mirror_in_arabic(row);
     return row;
@@ -179,23 +172,19 @@ static HBoxContainer *fix_row(Hud *hud, const Dictionary &fix) {
 static Label *cause_line(const Array &why) {
     PackedStringArray names;
     for (const String kind : why) names.push_back(Lang::t(FarmAdvisor::goods_name(kind)));
-    Label *line = ready_label(Lang::t("CAUSE: ") + String(" > ").join(names), 19, Color("8d6e63"));
-    wrap_text(line, 0);
-    return line;
+    return wrapped(ready_label(Lang::t("CAUSE: ") + String(" > ").join(names), 19, Color("8d6e63")));
 }
 
 static HBoxContainer *alert_row(Hud *hud, const Dictionary &alert) {
     const int urgency = MIN(Hud::alert_rank(alert) / RANKS_A_COLOR, 2); // 0: the greatest
     HBoxContainer *row = hbox(8);
-    Panel *strip = put(row, untouchable<Panel>());
-    strip->set_custom_minimum_size(Vector2(6, 0));
+    Panel *strip = put(row, at_least(untouchable<Panel>(), 6, 0));
     strip->add_theme_stylebox_override("panel", UI::flat(Hud::ALERT_ROW()[urgency], 3));
     if (const String icon = alert.get("icon", ""); !icon.is_empty())
         row->add_child(Hud::_icon(Hud::_item_icon(icon), 100));
 
-    VBoxContainer *lines = put(row, vbox(6));
-    lines->set_h_size_flags(Control::SIZE_EXPAND_FILL);
-    wrap_text(put(lines, ready_label(Lang::t(alert["title"]), 27, urgency == 0 ? Color("c62828") : UI::INK())), 300);
+    VBoxContainer *lines = put(row, wide(vbox(6)));
+    put(lines, wrapped(ready_label(Lang::t(alert["title"]), 27, urgency == 0 ? Color("c62828") : UI::INK()), 300));
     if (const Array why = alert["why"]; why.size() > 1) lines->add_child(cause_line(why));
     for (const Dictionary fix : Array(alert["fixes"])) lines->add_child(fix_row(hud, fix));
     mirror_in_arabic(row);
@@ -220,7 +209,7 @@ void Hud::_fill_alerts() {
     if (alerts.empty()) {
         put(panel_body, UI::disc_icon(UI::LEVEL()[TOAST_SUCCESS], Ref<Texture2D>(), "check", 96))
             ->set_h_size_flags(Control::SIZE_SHRINK_CENTER);
-        _note("ALL GOOD! NO PROBLEMS ON THE FARM RIGHT NOW.", Color("2e7d32"), 28);
+        _note("ALL GOOD! NO PROBLEMS ON THE FARM RIGHT NOW.", DONE_INK(), 28);
     }
     std::ranges::stable_sort(alerts, {}, alert_rank);
     for (const Dictionary &alert : alerts) panel_body->add_child(alert_row(this, alert));

@@ -1,0 +1,341 @@
+#include "engine/core/clocks.h"
+#include "src/game/advisor.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "src/game/lang.h"
+#include "src/game/machine.h"
+#include "src/game/market.h"
+#include "src/game/player.h"
+#include "src/game/producer.h"
+#include "src/game/schedule.h"
+#include "src/game/security.h"
+#include "src/game/sell_counter.h"
+#include "src/game/services.h"
+#include "src/game/water.h"
+#include "src/game/worker_homes.h"
+#include "src/game/zone.h"
+#include "tests/src/game/farm_fixture.h"
+
+#include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
+
+class Adviser : public FarmTest {
+protected:
+    using Texts = std::vector<std::string>;
+    static constexpr int64_t RICH = 100'000'000;
+
+    Dictionary alert(const String &key) const { // the first whose key begins so
+        for (const Dictionary shown : world->advisor->alerts)
+            if (String(shown["key"]).begins_with(key)) return shown;
+        return Dictionary();
+    }
+
+    // Lets the farm run until the alert is there; its title, or "".
+    std::string wait_for(const String &key, double limit_s) {
+        for (double t = 0; t < limit_s && alert(key).is_empty(); t++) play(1, 0.1);
+        expect_arabic(alert(key));
+        return text_of(alert(key).get("title", ""));
+    }
+
+    // Only the adviser's time passes; the farm stays as it is.
+    void scan_for(double seconds) {
+        for (double t = 0; t < seconds; t += 2) {
+            engine::skip_time(2);
+            world->advisor->_scan();
+        }
+    }
+
+    static Texts texts_of(const Array &fixes) {
+        Texts texts;
+        for (const Dictionary fix : fixes) {
+            texts.push_back(text_of(fix["text"]));
+            expect_arabic(String(fix["text"]));
+        }
+        return texts;
+    }
+    Texts fixes_of(const String &key) const { return texts_of(alert(key).get("fixes", Array())); }
+    Texts advice(const String &kind, const String &site) {
+        return texts_of(world->advisor->_analyze(kind, site)["fixes"]);
+    }
+
+    // The texts are put together from parts, so no table shows whether they can be translated.
+    static void expect_arabic(const String &text) {
+        Lang::apply("ar");
+        const std::string arabic = text_of(Lang::t(text));
+        Lang::apply("en");
+        EXPECT_EQ(std::ranges::count_if(arabic, [](char c) { return c >= 'A' && c <= 'Z'; }), 0)
+            << text_of(text) << ": " << arabic;
+    }
+    static void expect_arabic(const Dictionary &alert) {
+        expect_arabic(String(alert.get("title", "")));
+        texts_of(alert.get("fixes", Array()));
+    }
+
+    // Opens the panel and presses the button beside that text; the button's own text, or "".
+    String press_fix(const String &text) {
+        world->hud->alert_chip->emit_signal("pressed");
+        if (!world->hud->panel_body) return "";
+        for (const Variant &node : world->hud->panel_body->find_children("*", "Label", true, false)) {
+            const Label *label = vcast<Label>(node);
+            Button *button = Object::cast_to<Button>(label->get_parent()->get_child(-1));
+            if (!button || !label->get_text().begins_with(text)) continue;
+            button->emit_signal("pressed");
+            return button->get_text();
+        }
+        return "";
+    }
+
+    // The fix takes the price that it shows.
+    void expect_bought(const String &fix) {
+        const int64_t before = world->money;
+        const String price = press_fix(fix);
+        EXPECT_EQ(text_of(price), text_of("$" + Hud::_short(before - world->money))) << text_of(fix);
+    }
+
+    void expect_taken_to(const String &fix, const Vector3 &place) {
+        EXPECT_EQ(text_of(press_fix(fix)), "GO") << text_of(fix);
+        step();
+        EXPECT_TRUE(world->hud->overlay_free());
+        EXPECT_LT(ground_distance(world->player->get_position(), place), 6) << text_of(fix);
+    }
+
+    Vector3 pad(const String &id) const {
+        const Node3D *standing = vcast<Node3D>(world->pads.get(id, Variant()));
+        EXPECT_TRUE(standing) << "no pad for " << text_of(id);
+        return standing ? standing->get_global_position() : Vector3();
+    }
+
+    Producer *starved(const String &id) {
+        Producer *yard = world->station<Producer>(id);
+        yard->trough->drop(yard->feed_kind(), yard->trough->count());
+        return yard;
+    }
+};
+
+// ---- Each problem by its real cause, and its fix
+
+TEST_F(Adviser, hungry_hens_get_a_helper_who_feeds_them) {
+    build(farm_with({{"coop_b", 1}, {"corn_workers", 1}}, 1000));
+    starved("coop_a");
+    starved("coop_b");
+    EXPECT_EQ(wait_for("h:corn:0", 90), "COOP: THE ANIMALS ARE HUNGRY");
+    EXPECT_EQ(fixes_of("h:").back(), "HIRE THE FEED HELPER");
+    EXPECT_TRUE(world->advisor->needs().has("corn"));
+    expect_bought("HIRE THE FEED HELPER");
+    EXPECT_EQ(world->level_of("corn_feeder"), 1);
+    EXPECT_TRUE(play_until([&] { return alert("h:").is_empty(); }, 120));
+}
+
+TEST_F(Adviser, an_idle_mill_gets_wheat_from_the_market) {
+    build(farm_with({{"flour_mill", 1}}, RICH));
+    EXPECT_EQ(wait_for("m:flour_mill", 70), "FLOUR MILL IS SHORT OF WHEAT");
+    ASSERT_EQ(fixes_of("m:").size(), 3u);
+    EXPECT_EQ(fixes_of("m:")[1], "HIRE THE MILL HELPER");
+    const int wheat = goods_on_farm("wheat");
+    expect_bought("BUY 20 WHEAT");
+    EXPECT_EQ(goods_on_farm("wheat") - wheat, 20);
+
+    world->money = 0;
+    press_fix("BUY 20 WHEAT");
+    EXPECT_TRUE(play_until([&] { return shows("NOT ENOUGH MONEY"); }));
+    EXPECT_FALSE(world->hud->overlay_free());
+}
+
+TEST_F(Adviser, an_empty_stall_is_told_and_in_the_end_so_is_the_customers_mood) {
+    build(farm_with({{"stall_egg2", 1}}, 1000));
+    EXPECT_EQ(wait_for("s:stall_egg", 200), "CUSTOMERS WAITING: NO EGGS ON THE STALL");
+    EXPECT_TRUE(wait_for("mood", 600).starts_with("CUSTOMERS ARE UNHAPPY ("));
+    EXPECT_EQ(press_fix("THEY WAIT TOO LONG"), ""); // nothing to press
+}
+
+TEST_F(Adviser, a_broken_coop_that_nobody_mends_is_shown_to_the_player) {
+    build(farm_with({{"coop_b", 1}}));
+    Node3D *coop = world->station<Node3D>("coop_b");
+    world->services->_break(coop, "carpenter");
+    EXPECT_EQ(wait_for("b:", 35), "A BUILDING IS BROKEN - IT STOPPED WORKING");
+    put_player(Vector3(-10, 0, 2));
+    expect_taken_to("BUILD MORE CARPENTER SHOPS", coop->get_global_position());
+}
+
+TEST_F(Adviser, a_leak_at_the_homes_asks_for_a_plumber_and_a_second_one_for_another) {
+    build(farm_with({{"worker_homes", 1}, {"canteen", 1}}));
+    world->services->_break(world->schedule->home, "plumber");
+    EXPECT_EQ(wait_for("b:", 35), "A PIPE IS LEAKING - WORKERS REST WORSE");
+    EXPECT_EQ(fixes_of("b:"), Texts{"BUILD A PLUMBER IN SERVICES SO HELP COMES FASTER"});
+    buy("svc_plumber_1");
+    scan_for(2);
+    EXPECT_EQ(wait_for("b:", 0), "ALL THE REPAIRMEN ARE BUSY - A JOB IS WAITING");
+}
+
+TEST_F(Adviser, a_pharmacy_is_advised_and_sick_hens_get_their_medicine) {
+    build(farm_with({{"coop_b", 1}, {"svc_vet_1", 1}}, 5000));
+    EXPECT_EQ(wait_for("tip", 35), "ANIMALS CAN GET SICK - THERE IS NO PHARMACY YET");
+    expect_taken_to("BUILD THE PHARMACY", pad("svc_pharmacy_1"));
+    buy("svc_pharmacy_1");
+
+    Producer *coop = world->station<Producer>("coop_a");
+    world->services->sick_gap = 0;
+    ASSERT_TRUE(world->services->sicken(coop, "hunger"));
+    EXPECT_EQ(wait_for("v", 3), "SICK ANIMALS (1) - THEY DIE WITHOUT MEDICINE");
+
+    world->hud->alert_chip->emit_signal("pressed"); // the prescription comes before the list
+    EXPECT_TRUE(world->hud->overlay_free());
+    EXPECT_TRUE(play_until([&] { return shows("THE VET NEEDS"); }, 2));
+
+    EXPECT_EQ(text_of(press_fix("BUY THE MEDICINE NOW")), "BUY");
+    EXPECT_TRUE(play_until([&] { return press("BUY  $"); }, 2));
+    EXPECT_FALSE(world->services->waiting_med(coop));
+}
+
+TEST_F(Adviser, homes_canteen_and_guards_are_advised_in_turn_when_the_money_is_nearly_there) {
+    build(farm_with({{"land_food", 1}}, 6000));
+    scan_for(70);
+    EXPECT_TRUE(alert("homes").is_empty());
+    world->money = RICH;
+    scan_for(60);
+    EXPECT_EQ(wait_for("homes", 0), "WORKERS ARE TIRED - THEY HAVE NOWHERE TO SLEEP");
+    EXPECT_TRUE(alert("guards").is_empty());
+    expect_taken_to("BUILD THE WORKERS' HOMES", pad("worker_homes"));
+
+    buy("worker_homes");
+    play(1);
+    scan_for(2); // after a purchase the guards don't wait their turn
+    EXPECT_EQ(wait_for("guards", 0), "NO GUARDS - THIEVES GET IN");
+    expect_taken_to("BUILD THE SECURITY OFFICE", pad("security"));
+    scan_for(60);
+    EXPECT_EQ(wait_for("canteen", 0), "THE WORKERS HAVE NOWHERE TO EAT LUNCH TOGETHER");
+    expect_taken_to("BUILD THE WORKERS' CANTEEN", pad("canteen"));
+
+    buy("security");
+    play(3);
+    EXPECT_EQ(wait_for("guards", 0),
+              text_of(vformat("NOT ENOUGH GUARDS 0/%d - THIEVES GET IN", world->security->needed())));
+    expect_bought(vformat("HIRE %d MORE GUARDS", world->security->needed()));
+    EXPECT_EQ(world->security->hired, 1);
+}
+
+TEST_F(Adviser, crowded_homes_and_canteens_lead_to_their_upgrades) {
+    build(farm_with({{"canteen", 1}}));
+    world->schedule->sleep_prev = world->schedule->lunch_prev = 100;
+    EXPECT_EQ(wait_for("beds", 3), "NOT ENOUGH BEDS - THE WORKERS SLEEP BADLY");
+    EXPECT_EQ(wait_for("seats", 3), "THE CANTEEN IS FULL - WORKERS EAT STANDING");
+    expect_taken_to("UPGRADE THE WORKERS' HOMES", pad("worker_homes"));
+    expect_taken_to("UPGRADE THE CANTEEN", pad("canteen"));
+}
+
+TEST_F(Adviser, empty_tanks_bring_one_more_water_worker) {
+    build(farm_with({{"worker_homes", 1}}, RICH));
+    play(3);
+    const int carriers = world->water->worker_count();
+    for (int s = 0; s < 60 && alert("dry").is_empty(); s++) {
+        for (Dictionary tank : world->water->tanks) tank["level"] = 0.0;
+        play(1, 0.1);
+    }
+    EXPECT_TRUE(wait_for("dry", 0).ends_with(" STOPPED - NO WATER"));
+    EXPECT_EQ(wait_for("water", 10), "WATER SHORTAGE");
+    expect_taken_to("GO TO ", Dictionary(Array(alert("dry")["fixes"])[1])["at"]);
+    expect_bought("HIRE A WATER WORKER");
+    EXPECT_EQ(world->water->worker_count(), carriers + 1);
+}
+
+TEST_F(Adviser, the_coffee_house_asks_for_coffee_and_the_cause_is_the_beans) {
+    build(farm_with({{"worker_homes", 1}, {"ahwa", 1}, {"field_tomato", 1}, {"field_lettuce", 1}}, RICH));
+    scan_for(20);
+    EXPECT_EQ(wait_for("coffee", 0), "THE AHWA IS OUT OF COFFEE - ONLY TEA, SLOWER BREAKS");
+    EXPECT_EQ(json(alert("coffee")["why"]), R"(["coffee","bean"])");
+    expect_bought("HIRE THE AHWA HELPER");
+    EXPECT_EQ(world->level_of("ahwa_helper"), 1);
+}
+
+// ---- When an alert comes and goes
+
+TEST_F(Adviser, a_problem_must_last_without_a_break_and_its_alert_lingers) {
+    build(farm_with({{"coop_b", 1}}));
+    const auto has_tip_after = [&](double seconds, int64_t money) {
+        world->money = money;
+        scan_for(seconds);
+        return !alert("tip").is_empty();
+    };
+    EXPECT_FALSE(has_tip_after(28, 1500));
+    EXPECT_FALSE(has_tip_after(2, 1499));
+    EXPECT_FALSE(has_tip_after(28, 1500));
+    EXPECT_TRUE(has_tip_after(2, 1500));
+    EXPECT_EQ(world->hud->alert_count, 1);
+    EXPECT_TRUE(has_tip_after(18, 0));
+    EXPECT_TRUE(has_tip_after(2, 1500));
+    EXPECT_TRUE(has_tip_after(18, 0));
+    EXPECT_FALSE(has_tip_after(2, 0));
+    EXPECT_EQ(world->hud->alert_count, 0);
+}
+
+// ---- The order of the advice
+
+TEST_F(Adviser, carriers_come_first_and_the_makers_only_when_more_carriers_did_not_help) {
+    build(farm_with({{"stall_egg2", 1}}, RICH));
+    stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 6);
+    EXPECT_EQ(advice("egg", "stall_egg"), Texts{"HIRE THE EGG HELPER"});
+    buy("egg_hauler");
+    const Texts more_hands{"HIRE ONE MORE EGG HELPER - THE ROAD IS LONG",
+                           "UPGRADE THE EGG HELPER - THE GOODS ARE WAITING"};
+    for (int s = 0; s < 180; s += 30, engine::skip_time(30)) EXPECT_EQ(advice("egg", "stall_egg"), more_hands) << s;
+    EXPECT_EQ(advice("egg", "stall_egg"), Texts{"UPGRADE THE COOP (MORE EGGS)"});
+    EXPECT_EQ(Vector3(world->advisor->_fix_make("egg")["at"]), world->advisor->_pad_of("coop_b")) << "the lower one";
+
+    engine::skip_time(61); // nobody has asked for a while: all may be well again
+    EXPECT_EQ(advice("egg", "stall_egg"), more_hands);
+}
+
+TEST_F(Adviser, a_helper_is_hired_at_the_price_shown_and_a_stale_offer_is_not_called_too_dear) {
+    build(farm_with({{"egg_hauler", 1}}, RICH));
+    stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 6);
+    const Array fixes =
+        Array::make(world->advisor->_hire_fix("egg", "stall_egg"), D({{"text", "NO PLACE FOR IT"}, {"buy", "wheat"}}));
+    world->advisor->alerts = Array::make(D({{"key", "s:x"}, {"title", "T"}, {"why", Array()}, {"fixes", fixes}}));
+    press_fix("NO PLACE FOR IT");
+    EXPECT_FALSE(shows("NOT ENOUGH MONEY"));
+    EXPECT_EQ(world->money, RICH);
+    expect_bought("HIRE ONE MORE");
+    EXPECT_EQ(world->extras.size(), 1);
+    EXPECT_TRUE(world->advisor->_hire_fix("egg", "stall_egg").is_empty()) << "he is given time";
+}
+
+TEST_F(Adviser, follows_a_shortage_up_the_chain_and_stops_saying_wait_when_nothing_is_made) {
+    build(farm_with({{"stall_bread", 1}}, RICH));
+    EXPECT_EQ(json(world->advisor->_analyze("bread", "stall_bread")["why"]), R"(["bread","flour","wheat"])");
+    const std::string buy_bread = text_of(vformat("BUY %d BREAD AT THE MARKET NOW", TraderMarket::pack_qty("bread")));
+    EXPECT_EQ(advice("bread", "stall_bread"),
+              (Texts{buy_bread, "HIRE THE BREAD SELLER", "MORE WHEAT ON THE WAY - NOTHING TO BUILD"}));
+    scan_for(64);
+    EXPECT_EQ(advice("bread", "stall_bread").back(), "UPGRADE THE WORKERS (MORE WHEAT)");
+}
+
+TEST_F(Adviser, offers_a_second_plant_only_when_nothing_can_be_upgraded_and_the_first_is_busy) {
+    const int top = int(Array(FarmData::node("flour_mill")["costs"]).size());
+    build(farm_with({{"flour_mill", top}, {"land_food", 1}}, RICH));
+    EXPECT_EQ(texts_of(Array::make(world->advisor->_fix_make("flour"))), Texts{"MAKE MORE FLOUR"});
+    const Machine *mill = world->station<Machine>("flour_mill");
+    stock(mill->input, "wheat", mill->in_zone->room("wheat"));
+    const Array fixes = Array::make(world->advisor->_fix_make("flour"));
+    EXPECT_EQ(texts_of(fixes), Texts{"BUILD ANOTHER FLOUR MILL"});
+    world->advisor->alerts = Array::make(D({{"key", "s:x"}, {"title", "T"}, {"why", Array()}, {"fixes", fixes}}));
+    expect_bought("BUILD ANOTHER");
+    EXPECT_EQ(world->extras.size(), 1);
+}
+
+TEST_F(Adviser, the_panel_lists_the_most_urgent_first_and_follows_the_count) {
+    build();
+    const std::pair<const char *, const char *> found[] = {{"tip", "7"},    {"seats", "6 FULL"}, {"dry", "5"},
+                                                           {"m:mill", "4"}, {"s:stall", "3"},    {"h:corn:0", "2"},
+                                                           {"b:12", "1"},   {"v", "0"}};
+    world->hud->_show_alerts();
+    EXPECT_TRUE(shows("ALL GOOD!"));
+    for (const auto &[key, title] : found)
+        world->advisor->alerts.push_back(D({{"key", key}, {"title", title}, {"why", Array()}, {"fixes", Array()}}));
+    world->hud->set_alerts(8);
+    step();
+    std::string titles;
+    for (const Variant &label : world->hud->panel_body->find_children("*", "Label", true, false))
+        titles += text_of(vcast<Label>(label)->get_text());
+    EXPECT_EQ(titles, "0123456 FULL7");
+}

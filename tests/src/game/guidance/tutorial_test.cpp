@@ -1,0 +1,164 @@
+#include "src/game/hud.h"
+#include "src/game/player.h"
+#include "src/game/tips.h"
+#include "src/game/tutorial.h"
+#include "tests/src/game/farm_fixture.h"
+
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_event_screen_drag.hpp>
+#include <godot_cpp/classes/input_event_screen_touch.hpp>
+#include <godot_cpp/classes/label.hpp>
+
+class Guidance : public FarmTest {
+protected:
+    std::string card() const {
+        const Hud *hud = world->hud;
+        return hud->tutorial_card ? text_of(hud->tutorial_head->get_text() + " " + hud->tutorial_text->get_text()) : "";
+    }
+    bool card_has(const std::string &text) const { return card().find(text) != std::string::npos; }
+};
+
+// A new player's thumb: it rests on the screen and pushes where the arrow points.
+class FirstMinutes : public Guidance {
+protected:
+    static constexpr Vector2 THUMB{360, 700};
+
+    static void put_thumb_down() {
+        Ref<InputEventScreenTouch> touch(memnew(InputEventScreenTouch));
+        touch->set_position(THUMB);
+        touch->set_pressed(true);
+        Input::get_singleton()->parse_input_event(touch);
+    }
+
+    static void push(const Vector2 &way) {
+        Ref<InputEventScreenDrag> drag(memnew(InputEventScreenDrag));
+        drag->set_position(THUMB + way * 100);
+        Input::get_singleton()->parse_input_event(drag);
+    }
+
+    void follow_the_arrow() {
+        const Vector3 way = world->guide_at - world->player->get_position();
+        if (world->tutorial->kind() == "move")
+            push(Vector2(-1, 0));
+        else if (is_set(world->guide_at))
+            push(Vector2(way.x, way.z).limit_length(1));
+    }
+};
+
+TEST_F(FirstMinutes, the_tutorial_is_played_through_with_one_thumb_and_never_comes_again) {
+    root->set_size(Vector2i(720, 1560));
+    build(Dictionary());
+    ASSERT_TRUE(play_until([&] { return world->tutorial; }, 30));
+    put_thumb_down();
+    std::vector<int> steps;
+    EXPECT_TRUE(play_until(
+        [&] {
+            if (!world->tutorial) return true;
+            if (steps.empty() || steps.back() != world->tutorial->step) steps.push_back(world->tutorial->step);
+            follow_the_arrow();
+            return false;
+        },
+        240))
+        << "stuck at " << card();
+    EXPECT_EQ(steps, (std::vector{0, 1, 2, 3, 4, 5, 6, 7}));
+    EXPECT_GT(world->total_levels(), 2);
+    EXPECT_TRUE(play_until([&] { return shows("YOU'RE READY!"); }));
+
+    reload_unsaved();
+    play(10);
+    EXPECT_EQ(world->tutorial, nullptr);
+}
+
+TEST_F(Guidance, what_was_done_before_its_step_counts_and_a_pause_stops_the_reading) {
+    build()->start_tutorial();
+    for (const char *deed : {"give", "cash", "upgrade"}) world->tutorial->note(deed);
+    play(1);
+    EXPECT_TRUE(card_has("1/22")) << card(); // for somebody who has been through it, with all tips
+    put_player(world->player->get_position() + Vector3(0, 0, 2.5f));
+    play(0.3);
+    EXPECT_TRUE(card_has("6/22")) << card();
+
+    world->hud->show_pause();
+    play(10);
+    world->hud->_clear_overlay();
+    play(4);
+    EXPECT_TRUE(card_has("6/22")) << card();
+    play(1);
+    EXPECT_TRUE(card_has("7/22")) << card();
+
+    EXPECT_TRUE(press("SKIP"));
+    step();
+    EXPECT_EQ(world->tutorial, nullptr);
+    EXPECT_EQ(text_of(world->tut), "done");
+}
+
+class Tips : public Guidance {
+protected:
+    // A farm that has yet to hear of these.
+    FarmTips *tips_without(std::initializer_list<const char *> unseen, const Dictionary &farm = farm_with()) {
+        FarmTips *tips = build(farm)->tips;
+        tips->load_from(Dictionary(), false);
+        for (const char *key : unseen) tips->seen.erase(key);
+        return tips;
+    }
+
+    double seconds_until(const std::string &text) {
+        double seconds = 0;
+        for (; !card_has(text) && seconds < 60; seconds += FRAME_S) step();
+        return seconds;
+    }
+};
+
+TEST_F(Tips, come_one_at_a_time_and_once_with_warnings_first) {
+    FarmTips *tips = tips_without({"vip", "gold"});
+    for (const char *key : {"vip", "gold", "vip", "gift", "nonsense"}) tips->show(key);
+    for (int i = 0; i < 2; i++) tips->alert("PAY THE BANK");
+    EXPECT_LT(seconds_until("WARNING PAY THE BANK"), 2.1);
+    EXPECT_NEAR(seconds_until("NEW! A VIP TRUCK"), 14 + 1.5, 0.15);
+    EXPECT_TRUE(press("OK"));
+    EXPECT_NEAR(seconds_until("GOLDEN EGGS"), 1.5, 0.15);
+    tips->show("vip");
+    play(11);
+    EXPECT_EQ(card(), "");
+
+    reload()->tips->show("gold");
+    EXPECT_TRUE(world->tips->queue.is_empty());
+}
+
+TEST_F(Tips, wait_for_the_tutorial_and_never_take_its_card_away) {
+    FarmTips *tips = tips_without({"vip", "gold"});
+    tips->show("vip");
+    tips->show("gold");
+    seconds_until("VIP");
+    world->start_tutorial();
+    play(15);
+    EXPECT_TRUE(card_has("HOW TO PLAY")) << card();
+    press("SKIP");
+    EXPECT_LT(seconds_until("GOLDEN EGGS"), 0.2);
+}
+
+TEST_F(Tips, new_land_brings_the_menu_tip_and_makes_the_button_pulse) {
+    tips_without({"menu"}, farm_with({{"land_dairy", 1}}));
+    EXPECT_LT(seconds_until("TAP MENU"), 3.2);
+    EXPECT_FALSE(world->hud->pulse_tweens.is_empty());
+    play(9.5);
+    EXPECT_TRUE(world->hud->pulse_tweens.is_empty());
+}
+
+TEST_F(Tips, a_farm_from_before_there_were_tips_needs_none) {
+    const struct {
+        Dictionary farm;
+        bool fresh;
+        int seen;
+    } cases[] = {
+        {Dictionary(), true, 0},
+        {Dictionary(), false, 14},
+        {D({{"tips", 7}}), false, 14},
+        {D({{"tips", Array::make("vip")}}), false, 1},
+    };
+    FarmTips *tips = add<FarmTips>("Tips");
+    for (const auto &[farm, fresh, seen] : cases) {
+        tips->load_from(farm, fresh);
+        EXPECT_EQ(tips->to_save().size(), seen) << json(farm);
+    }
+}
