@@ -1,3 +1,5 @@
+#include "engine/render/gl_context.h"
+#include "engine/render/silent_driver.h"
 #include "engine/scene/frame_hooks.h"
 #include "src/game/dev/panel_tour.h"
 #include "src/game/hud.h"
@@ -12,21 +14,30 @@
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
+#include <ctime>
 
-// Each panel on the full farm: opening it and the frame that lays it out, with the farm standing still. "first_ms" is
-// the first time in a run, when its texts have not been shaped yet. A panel should take less than 16 ms.
+// Each panel on the full farm, which stands still: what opening it and the whole next frame cost the processor, apart
+// from the graphics driver. "farm" is that frame alone. "first_ms" is the first time in a run, when letters and
+// pictures are still to be made. A panel should take less than 16 ms.
 
 static constexpr double FRAME_S = 1.0 / 60;
 
+static double busy_s() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
 static World *build_full_farm() {
     start_game();
+    engine::make_offscreen_context();
     engine::headless = true;
     SceneTree *tree = memnew(SceneTree);
     Window *root = tree->get_root();
     root->set_size(Vector2i(720, 1560));
     tree->_start();
-    for (Node *singleton : std::initializer_list<Node *>{memnew(Save), memnew(Sfx), memnew(Net)}) root->add_child(singleton);
+    for (Node *singleton : std::initializer_list<Node *>{memnew(Save), memnew(Sfx), memnew(Net)})
+        root->add_child(singleton);
     Save::inst->data = Dictionary();
     World::max_all = true;
     World *farm = memnew(World);
@@ -36,18 +47,20 @@ static World *build_full_farm() {
     PanelTour::furnish(*farm);
     for (int i = 0; i < 600; i++) tree->_run_frame(1.0 / 30); // until the adviser has something to say
     farm->set_process_mode(Node::PROCESS_MODE_DISABLED);
+    engine::headless = false;
+    for (int i = 0; i < 3; i++) tree->_run_frame(FRAME_S);
     return farm;
 }
 
 static void open_panel(benchmark::State &state, const PanelTour::Stop &stop) {
-    using Clock = std::chrono::steady_clock;
     static World *farm = build_full_farm();
     static std::map<const PanelTour::Stop *, double> first_ms;
+    engine::SilentDriver silent;
     for (auto _ : state) {
-        const Clock::time_point began = Clock::now();
+        const double began = busy_s();
         stop.open(*farm->hud);
         farm->get_tree()->_run_frame(FRAME_S);
-        const double seconds = std::chrono::duration<double>(Clock::now() - began).count();
+        const double seconds = busy_s() - began;
         state.SetIterationTime(seconds);
         first_ms.try_emplace(&stop, seconds * 1000);
         farm->hud->_clear_overlay();
