@@ -44,7 +44,7 @@ TEST_F(Switches, the_full_farm_has_everything_and_does_not_grow_with_each_start)
 
 TEST_F(Switches, the_checks_run_to_their_end) {
     build(farm_with(),
-          {"--stage=40", "--mtest", "--perktest", "--btest=x", "--brk=carpenter", "--alerts=3", "--allcash=1",
+          {"--stage=140", "--mtest", "--perktest", "--btest=x", "--brk=carpenter", "--alerts=3", "--allcash=1",
            "--tapat=coop_a", "--moveto=coop_a", "--buymed=3", "--notify", "--alertsign", "--walk=.5"});
     play(9, .1);
     for (const char *line : {"MTEST tool shoes true", "PTEST pet pig ''", "PTEST mults", "BANK take true", "BANK t=2",

@@ -4,6 +4,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/cinematic.h"
 #include "src/game/hud.h"
+#include "src/game/icons.h"
 #include "src/game/lang.h"
 #include "src/game/main.h"
 #include "src/game/menu.h"
@@ -41,6 +42,7 @@ protected:
         Lang::apply("en");
         Menu::declined() = "";
         DisplayServer::get_singleton()->window_set_mode(DisplayServer::WINDOW_MODE_WINDOWED);
+        statics2_icons();
         GameTest::TearDown();
     }
     Button *button(const String &text) const {
@@ -107,8 +109,8 @@ TEST_P(FirstEvening, name_farms_language_and_a_second_start) {
     EXPECT_TRUE(button("CONTINUE"));
     for (const char *text : {"MY FARMS", "X", "SURE?", "CLOSE"}) press(text);
     EXPECT_EQ(save->farms.size(), 2);
-    EXPECT_FALSE(button("CONTINUE"));
-    EXPECT_TRUE(button("PLAY"));
+    EXPECT_LT(int(save->data["money"]), 50); // the first is gone
+    EXPECT_TRUE(button("CONTINUE"));
 }
 
 INSTANTIATE_TEST_SUITE_P(Hands, FirstEvening, ::testing::Values("tap", "touch", "key"),

@@ -1,6 +1,7 @@
 #include "engine/program/phone_plugin.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
+#include "src/game/icons.h"
 #include "src/game/loading.h"
 #include "src/game/main.h"
 #include "src/game/menu.h"
@@ -36,6 +37,7 @@ protected:
     void TearDown() override {
         DisplayServer::get_singleton()->window_set_mode(DisplayServer::WINDOW_MODE_WINDOWED);
         Engine::get_singleton()->set_time_scale(1);
+        statics2_icons();
         GameTest::TearDown();
     }
     // Plays until a new farm stands.
@@ -167,6 +169,7 @@ TEST_F(MainTest, reminders_while_it_sleeps) {
     };
     EXPECT_EQ(calls_of_a_nap(), 0); // on the menu
     main->_swap(memnew(World));
+    frame();
     EXPECT_EQ(calls_of_a_nap(), 1);
     memdelete(phone);
 }
