@@ -64,7 +64,9 @@ void Pet::place() {
         // A horse that had to step back to its place would turn round and swing its cart into its lead.
         const Heel &at = heel_of(kind);
         const Vector2 offset = horse ? at.offset : Vector2(1, 1.5f);
-        set_position(lead->get_position() + Vector3(at.side * offset.x, 0, offset.y));
+        const float yaw = lead->model->get_rotation().y;
+        set_rotation(Vector3(0, yaw, 0));
+        set_position(lead->get_position() + Vector3(at.side * offset.x, 0, offset.y).rotated(Vector3(0, 1, 0), yaw));
         if (cart) _pull_cart(get_global_rotation().y);
         return;
     }

@@ -23,6 +23,7 @@ void Player::_bind_methods() {
 
 void Player::_ready() {
     build(Wardrobe::look("farmer"));
+    mu::rot_y(model, float(Math::PI)); // toward the camera: from behind, a rich farmer is all money
     speed = SPEED_M_S;
     stack->capacity = LOAD;
     stack->show_max = LOAD_SHOWN;

@@ -51,6 +51,13 @@ TEST_F(Walking, keys_add_up_to_one_speed_and_the_joystick_beats_them) {
     Input::get_singleton()->release_pressed_events();
 }
 
+TEST_F(Walking, at_the_start_his_money_does_not_hide_him) {
+    world->gain(1'000'000, Vector3());
+    play(1);
+    EXPECT_TRUE(player->model->is_visible_in_tree());
+    EXPECT_LT(player->money_stack->top_global().z, player->get_position().z) << "the camera looks along -z";
+}
+
 TEST_F(Walking, he_keeps_to_his_land_and_out_of_buildings) {
     player->home_rect = Rect2(-5, -5, 10, 10);
     player->service_rect = Rect2(-30, -5, 10, 10);

@@ -236,7 +236,7 @@ protected:
 
 TEST_F(Days, nobody_and_no_seat_is_lost) {
     build(farm_with({{"corn_workers", 3}, {"corn_seller", 3}, {"corn_feeder", 2}}), {"--coffee"});
-    live(2, .1);
+    live(2, .25);
 }
 
 // Minutes long: run it with --gtest_also_run_disabled_tests.
