@@ -14,7 +14,7 @@ using posing::ease_pitch;
 static constexpr Vector3 IN_AT(-1.35f, 0, 1.3f), WORK_AT(-.3f, 0, 1.56f), OUT_AT(1.35f, 0, 1.3f),
     REST_AT(.62f, 0, 1.55f);
 static constexpr Vector3 TO_TABLE(0, 0, 1);
-static constexpr Vector3 HEN_ON_TABLE(-.2f, .905f, .02f); // from the table's foot
+static constexpr Vector3 BOARD(-.2f, .905f, .02f); // from the table's foot
 static constexpr float FEATHERS_EVERY_S = 0.3f, CHOP_S = 0.9f, FIRST_CUT_S = 0.5f;
 static constexpr Paint BLOOD = "8e1616";
 
@@ -71,7 +71,7 @@ void PoultryButcher::_setup() {
     bird = memnew(Node3D);
     Buildings::_plucked(bird, .9f);
     _add_prop(Models::flatten(bird, "plucked_bird"));
-    bird->set_position(Buildings::PTABLE() + HEN_ON_TABLE - Vector3(0, .02f, 0));
+    bird->set_position(Buildings::PTABLE() + BOARD - Vector3(0, .02f, 0));
     bird->set_rotation({0, .3f, 0});
     ready = true;
 }
@@ -132,7 +132,8 @@ void PoultryButcher::_kill(float dt) {
         _arms(1, .7f, dt, 30);
     else
         _arms(.9f, .9f, dt, 6);
-    if (t > .6f && !std::exchange(bled, true)) _burst(DROPS, hen->get_position() + Vector3(.15f, .05f, 0), 10, BLOOD);
+    if (t > .6f && !std::exchange(bled, true))
+        _burst(DROPS, Buildings::PTABLE() + BOARD + Vector3(-.15f, .1f, .1f), 10, BLOOD);
     if (t > 1) _enter(PLUCK);
 }
 
@@ -141,7 +142,7 @@ void PoultryButcher::_pluck(float dt) {
     const float tug = .3f * std::sin(16 * t);
     _arms(1 + tug, 1 - tug, dt, 20);
     if (std::fmod(t, FEATHERS_EVERY_S) < dt)
-        _burst(FEATHERS, hen->get_position() + Vector3(0, .12f, 0), 8,
+        _burst(FEATHERS, Buildings::PTABLE() + BOARD + Vector3(0, .2f, 0), 8,
                Paint(chance::happens(.6f) ? "f5efe6" : "b5652b"));
     if (t <= 1.8f) return;
     hen->hide();
@@ -194,7 +195,8 @@ void PoultryButcher::_grab_hen() {
 }
 
 void PoultryButcher::_lay_hen() {
-    place(hen, machine, .62f, Buildings::PTABLE() + HEN_ON_TABLE, {0, QUARTER, QUARTER});
+    constexpr Vector3 FEET(0, .1f, -.22f); // its origin: so its body lies on the board
+    place(hen, machine, .62f, Buildings::PTABLE() + BOARD + FEET, {0, QUARTER, QUARTER});
     posing::ease_roll(hen_body, 0);
 }
 

@@ -174,10 +174,10 @@ static void dress_icecream(Node3D *node, const Color &trim) {
     Buildings::_awning(node, trim, WALL_Z);
 }
 
+// Where a butcher or a cook works there is no awning: it would hang at the height of his head.
 static void dress_meat(Node3D *node, const Color &trim) {
-    Buildings::_awning(node, trim, WALL_Z);
     Buildings::_slaughter_yard(node);
-    for (float x : {-.42f, -.14f, .14f, .42f}) add(node, CAPSULE, Vector2(.05, .3), "a1452f", Vector3(x, 1.22, 1.82));
+    for (float x : {-.42f, -.14f, .14f, .42f}) add(node, CAPSULE, Vector2(.05, .3), "a1452f", Vector3(x, 1.38, 1.33));
 }
 
 static void dress_drumstick(Node3D *node, const Color &trim) {
@@ -186,7 +186,6 @@ static void dress_drumstick(Node3D *node, const Color &trim) {
                                          {CYL, {.07, .07, .4}, BONE, {.3, .63, 0}, 8, {0, 0, -1}},
                                          {BALL, .09, BONE, {.45, .73, 0}, 8},
                                      });
-    Buildings::_awning(node, trim, WALL_Z);
     Buildings::_poultry_table(node);
 }
 
@@ -211,7 +210,6 @@ static void dress_grilled_fish(Node3D *node, const Color &trim) {
     Node3D *fish = frame(Buildings::_roof_prop(node), Vector3(0, .27, 0));
     fish->set_scale(Vector3(2.6, 2.6, 2.6));
     Models::_fish_shape(fish, Vector3(), Color("4fc3f7"), 1);
-    Buildings::_awning(node, trim, WALL_Z);
 }
 
 static void dress_grilled_chicken(Node3D *node, const Color &trim) {
@@ -221,7 +219,6 @@ static void dress_grilled_chicken(Node3D *node, const Color &trim) {
                                          {CYL, {.06, .06, .36}, BONE, {.27, .58, 0}, 8, {0, 0, -1}},
                                          {BALL, .08, BONE, {.41, .67, 0}, 8},
                                      });
-    Buildings::_awning(node, trim, WALL_Z);
 }
 
 static void dress_steak(Node3D *node, const Color &trim) {
@@ -230,7 +227,6 @@ static void dress_steak(Node3D *node, const Color &trim) {
                                          {BALL, .36, "8d3b1f", {0, .42, 0}, 12, {1.3, 1, .35}, {0, 0, .3}},
                                          {BALL, .12, BONE, {.18, .5, .11}, 8, {1, 1, .3}},
                                      });
-    Buildings::_awning(node, trim, WALL_Z);
 }
 
 static void dress_burger(Node3D *node, const Color &trim) {
@@ -246,7 +242,6 @@ static void dress_burger(Node3D *node, const Color &trim) {
     ring(5, [&](int, float angle) {
         add(roof, BALL, .03f, "fff8e1", around(.2f, angle, .6f) + Vector3(0, 0, .05), 4, Vector3(1, .5, 1.5));
     });
-    Buildings::_awning(node, trim, WALL_Z);
 }
 
 void Buildings::_extras(Node3D *node, const String &product, const Color &trim) {

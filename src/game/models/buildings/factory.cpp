@@ -232,7 +232,6 @@ void Buildings::_front(Node3D *node, const Color &trim, const Color &body, const
               });
     const Vector3 before_sign = sign_moved + Vector3(0, 1.883846, 1.558162);
     Label3D *name = Models::label(title, 44, Color(1, 1, 1), before_sign, node, false, 10);
-    name->set_visibility_range_end(14);
     name->set_rotation(Vector3(LEAN, 0, 0));
 }
 

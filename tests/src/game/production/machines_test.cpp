@@ -1,7 +1,9 @@
 #include "src/game/butcher.h"
 #include "src/game/poultry_butcher.h"
+#include "src/game/unlock_tile.h"
 #include "tests/src/game/production/station_fixture.h"
 
+#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/cpu_particles3d.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 
@@ -62,6 +64,16 @@ TEST_F(Machines, the_board_says_what_is_missing) {
         play(0.5);
         EXPECT_EQ(text_of(made->need_label->get_text()), row.board);
     }
+}
+
+TEST_F(Machines, the_name_over_the_door_shows_from_the_pad) {
+    build(farm_with({{"flour_mill", 1}}));
+    put_player(world->pad_of("flour_mill")->get_position());
+    const Label3D *name = Object::cast_to<Label3D>(
+        world->station<Machine>("flour_mill")->model->find_children("*", "Label3D", true, false)[0]);
+    EXPECT_EQ(name->get_text(), String("FLOUR MILL"));
+    EXPECT_GT(name->get_visibility_range_end() - name->get_visibility_range_end_margin(),
+              name->get_global_position().distance_to(world->camera->get_global_position()));
 }
 
 TEST_F(Machines, odd_levels_hold_more) {
