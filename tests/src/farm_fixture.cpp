@@ -87,6 +87,7 @@ static void own(Dictionary &levels, const String &id, int level) {
     ASSERT_FALSE(node.is_empty()) << "no node " << text_of(id);
     if (int(levels.get(id, 0)) >= level) return;
     levels[id] = level;
+    if (node.has("field")) own(levels, node["field"], 1); // it came for free with its land
     for (const String need : Array(node["req"])) {
         const PackedStringArray parts = need.split("@");
         own(levels, parts[0], parts.size() > 1 ? int(parts[1].to_int()) : 1);

@@ -95,10 +95,20 @@ static void fill(PileCore *pile, const Dictionary &counts, PileCore *box) {
     }
 }
 
+// A move shifts the rounded places of a building's piles by a rounded way, which can leave them a tenth off.
+static String saved_key(const Dictionary &saved, const Ref<Zone> &zone) {
+    constexpr float NEXT_TENTH[] = {0, -.09f, .09f};
+    for (const float x : NEXT_TENTH)
+        for (const float z : NEXT_TENTH)
+            if (const String key = zone->group + "@" + World::_pkey(zone->pos + Vector3(x, 0, z)); saved.has(key))
+                return key;
+    return String();
+}
+
 static void restore_piles(const Array &zones, Dictionary saved, PileCore *box) {
     for (const Ref<Zone> zone : zones) {
         if (!zone->pile) continue;
-        const String key = World::_zkey(zone);
+        const String key = saved_key(saved, zone);
         fill(zone->pile, record::dictionary(saved, key), box);
         saved.erase(key);
     }

@@ -4,7 +4,6 @@
 #include "src/game/bank.h"
 #include "src/game/hud.h"
 #include "src/game/machine.h"
-#include "src/game/missions.h"
 
 // The farm has a mill and nobody who works or collects: its money is what the test gives it.
 class Bank : public FarmTest {
@@ -68,10 +67,10 @@ TEST_F(Bank, takes_an_installment_a_day_across_restarts_until_the_loan_is_repaid
     EXPECT_EQ(world->money, 2 * installment + 7) << "each payment is saved";
     EXPECT_EQ(bank().day(), 2);
 
-    world->missions.unref(); // no reward for it
+    const int64_t rewards_before = world->flow_other;
     stay(30 * DAY_S);
     EXPECT_FALSE(bank().active());
-    EXPECT_EQ(world->money, 7);
+    EXPECT_EQ(world->money, 7 + world->flow_other - rewards_before);
     EXPECT_TRUE(mill_works());
 }
 

@@ -40,7 +40,11 @@ TEST_F(Market, prices_follow_the_goods_and_what_was_bought_before) {
     EXPECT_EQ(json(market().build_types()), R"(["coop","corn"])");
     EXPECT_EQ(market().extra_price("corn"), 100);
     EXPECT_EQ(market().extra_price("coop"), 400);
-    EXPECT_EQ(market().buy_extra("coop"), "");
+    const int64_t money = world->money;
+    EXPECT_TRUE(market().buy_extra("coop").begins_with("NO FREE LAND: "));
+    EXPECT_EQ(world->money, money);
+    world->_open_region("dairy", true);
+    EXPECT_EQ(text_of(market().buy_extra("coop")), "");
     EXPECT_EQ(market().extra_price("coop"), 600);
 }
 

@@ -4,8 +4,8 @@
 #include "src/game/bank.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
+#include "src/game/lang.h"
 #include "src/game/market.h"
-#include "src/game/missions.h"
 #include "src/game/money.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
@@ -13,6 +13,8 @@
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
+
+#include <set>
 
 class TradePanels : public FarmTest {
 protected:
@@ -42,9 +44,10 @@ protected:
     // Answers what the press has done to the money, after comparing that with the button's text.
     int64_t expect_its_price(Button *button) {
         const String shown = button->get_text();
-        const int64_t before = world->money;
+        const int64_t money = world->money, income = world->flow_other;
         button->emit_signal("pressed");
-        const int64_t change = world->money - before;
+        const int64_t gained = world->flow_other - income, paid = money + gained - world->money;
+        const int64_t change = paid > 0 ? -paid : gained; // a purchase may also earn a reward
         EXPECT_EQ(text_of(shown.get_slice("$", 1)), text_of(Hud::fmt(std::abs(change)))) << text_of(shown);
         return change;
     }
@@ -65,9 +68,11 @@ TEST_F(TradePanels, every_button_of_the_market_moves_exactly_the_money_that_it_s
     }
     open_market("SELL");
     stock(zone("coop_a", "take")->pile, "egg", 2); // laid since the row was written
+    EXPECT_GT(expect_its_price(price_buttons().at(1)), 0);
+    EXPECT_TRUE(shows("EGGS x2"));
     for (size_t i = price_buttons().size(); i-- > 0;) EXPECT_GT(expect_its_price(price_buttons()[i]), 0);
     EXPECT_EQ(world->gold_eggs, 0);
-    EXPECT_TRUE(shows("EGGS x2"));
+    EXPECT_TRUE(shows("NOTHING TO SELL YET"));
 
     open_market("BUILD");
     EXPECT_LT(expect_its_price(button_beside("BARN")), 0);
@@ -78,8 +83,7 @@ TEST_F(TradePanels, every_button_of_the_market_moves_exactly_the_money_that_it_s
 
 TEST_F(TradePanels, the_guard_button_follows_each_hire_and_counts_what_is_in_the_pad) {
     build(farm_with({{"security", 1}}, 10'000'000));
-    world->_refresh_tiles();
-    ASSERT_TRUE(world->pad_of("guards"));
+    ASSERT_TRUE(play_until([&] { return world->pad_of("guards"); }));
     world->pad_of("guards")->paid = 100;
     open_market("MORE");
     const int before = world->level_of("guards");
@@ -151,7 +155,6 @@ TEST_F(TradePanels, the_bank_shows_the_loan_and_each_button_takes_what_it_says) 
     EXPECT_TRUE(shows("IS FROZEN!"));
     EXPECT_EQ(text_of(hud->bank_button->get_text()), "OVERDUE!");
     EXPECT_TRUE(hud->menu_badge->is_visible());
-    world->missions.unref(); // no reward for a repaid loan
     for (const char *what : {"PAY ONE DAY", "PAY OVERDUE", "PAY ALL"}) {
         Button *button = price_buttons().at(0);
         EXPECT_TRUE(button->get_text().begins_with(what)) << what;
@@ -175,4 +178,51 @@ TEST_F(TradePanels, one_button_collects_the_cash_of_every_tile) {
     EXPECT_TRUE(play_until([&] { return world->money >= 80; }));
     button->emit_signal("pressed");
     EXPECT_TRUE(play_until([&] { return shows("NO MONEY TO COLLECT"); }));
+}
+
+TEST_F(TradePanels, every_text_of_market_bank_and_pads_has_its_arabic) {
+    Lang::setup();
+    std::set<std::string> untranslated;
+    const auto check = [&](const String &text) {
+        const String arabic = Lang::t(text).replace("x", "").replace("K", "").replace("M", "").replace("B", "");
+        if (arabic.to_lower() != arabic.to_upper()) untranslated.insert(text_of(text + " -> " + Lang::t(text)));
+    };
+    const auto read_the_card = [&] {
+        for (Label *label : on_the_card<Label>()) check(label->get_text());
+        for (Button *button : on_the_card<Button>()) check(button->get_text());
+    };
+    const auto read_both = [&] {
+        for (const char *tab : {"DEALS", "BUY", "SELL", "BUILD", "MORE"}) {
+            open_market(tab);
+            read_the_card();
+        }
+        world->hud->_show_bank();
+        read_the_card();
+    };
+
+    build();
+    Lang::apply("ar");
+    read_both();
+    World::max_all = true;
+    build(farm_with({}, 1'000'000));
+    Lang::apply("ar");
+    world->gold_eggs = 2;
+    for (const String kind : TraderMarket::GOODS()) carry(kind, 1);
+    read_both();
+    for (int roll = 0; roll < 40; roll++) {
+        world->market->_refresh();
+        for (const Dictionary offer : world->market->offers)
+            check(TraderMarket::label(offer) + "\n" + TraderMarket::deal(offer));
+    }
+    for (const Dictionary node : FarmData::nodes())
+        for (int level = 0; level < MIN(3, Array(node["costs"]).size()); level++)
+            check(world->_tile_title(node, level));
+
+    ASSERT_TRUE(world->bank->take("mill"));
+    world->money = 0;
+    engine::skip_time(2 * 86400.0);
+    world->bank->_process(1);
+    world->hud->_show_bank();
+    read_the_card();
+    for (const std::string &text : untranslated) ADD_FAILURE() << text;
 }

@@ -4,7 +4,6 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/conveyor.h"
 #include "src/game/machine.h"
-#include "src/game/missions.h"
 #include "src/game/player.h"
 #include "src/game/producer.h"
 #include "src/game/schedule.h"
@@ -77,6 +76,8 @@ TEST_F(Building, the_whole_catalogue_is_bought_pad_by_pad_and_stands_the_same_af
             ASSERT_EQ(world->level_of(id), level + 1) << text_of(id);
         }
         world->_refresh_tiles();
+        // The farmer level of the later land takes more than the areas before it offer.
+        if (world->pads.is_empty() && !world->lock_signs.is_empty()) world->build_extra("coop");
     }
 
     for (const Dictionary node : FarmData::nodes()) {
@@ -125,10 +126,13 @@ TEST_F(Building, a_pad_waits_for_its_requirements_and_land_for_the_farmer_too) {
     ASSERT_LT(world->farmer_level(), FarmData::land_level("land_dairy"));
     EXPECT_TRUE(world->lock_signs.has("land_dairy"));
     EXPECT_FALSE(world->pad_of("land_dairy"));
-    while (world->farmer_level() < FarmData::land_level("land_dairy")) buy("coop_a");
+    grant("coop_a", 20);
+    const int levels_short = FarmData::points_for(FarmData::land_level("land_dairy")) - world->total_levels();
+    buy("coop_b", levels_short);
     EXPECT_FALSE(world->lock_signs.has("land_dairy"));
     EXPECT_TRUE(world->pad_of("land_dairy"));
-    EXPECT_TRUE(play_until([&] { return shows("LEVEL 4! DAIRY"); }, 60));
+    EXPECT_TRUE(play_until(
+        [&] { return shows("LEVEL 4! " + String(FarmData::node("land_dairy")["title"]) + " IS OPEN"); }, 60));
 }
 
 TEST_F(Building, money_in_a_pad_that_is_taken_away_counts_when_it_comes_back) {
@@ -195,22 +199,21 @@ TEST_F(Building, van_and_belts_take_ingredients_through_a_factory_to_its_truck) 
 
 TEST_F(Building, fast_orders_at_a_dock_earn_stars_that_pay_once) {
     build(farm_with({{"bread_factory", 1}, {"truck", 1}}));
-    world->missions.unref(); // nothing else shall pay for orders
-    const auto earned_by = [&](const char *station, int orders, float speed) {
+    const auto orders_earned = [&](const char *station, int orders, float speed) {
+        constexpr int64_t ORDER = 1'000'000; // missions and goals pay far less
         const int64_t before = world->money;
-        for (int i = 0; i < orders; i++) world->order_done(world->station<TruckDepot>(station), speed, 100);
-        return world->money - before;
+        for (int i = 0; i < orders; i++) world->order_done(world->station<TruckDepot>(station), speed, ORDER);
+        return (world->money - before) / ORDER;
     };
-    EXPECT_EQ(earned_by("truck", 5, 1), 0);
-    EXPECT_EQ(earned_by("bread_factory_dock", 5, .75f), 0);
-    EXPECT_EQ(earned_by("bread_factory_dock", 2, 1), 0);
-    EXPECT_EQ(earned_by("bread_factory_dock", 1, 1), 200);
+    EXPECT_EQ(orders_earned("truck", 5, 1), 0);
+    EXPECT_EQ(orders_earned("bread_factory_dock", 5, .75f), 0);
+    EXPECT_EQ(orders_earned("bread_factory_dock", 2, 1), 0);
+    EXPECT_EQ(orders_earned("bread_factory_dock", 1, 1), 2);
 
     reload();
-    world->missions.unref();
     EXPECT_EQ(world->station<TruckDepot>("bread_factory_dock")->stars, 1);
-    EXPECT_EQ(earned_by("bread_factory_dock", 4, 1), 0);
-    EXPECT_EQ(earned_by("bread_factory_dock", 1, 1), 200);
+    EXPECT_EQ(orders_earned("bread_factory_dock", 4, 1), 0);
+    EXPECT_EQ(orders_earned("bread_factory_dock", 1, 1), 2);
     EXPECT_EQ(world->vip_extra("bread"), "");
     EXPECT_EQ(world->vip_extra("egg"), "bread");
 }

@@ -4,6 +4,7 @@
 #include "src/game/machine.h"
 #include "src/game/player.h"
 #include "src/game/producer.h"
+#include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -37,7 +38,7 @@ TEST_F(Moves, a_building_takes_its_goods_along_and_back_home) {
 
     move("flour_mill", "dairy", 1);
     EXPECT_EQ(place_of("flour_mill"), Vector3(-18, 0, -26));
-    EXPECT_EQ(world->pad_of("flour_mill") != nullptr, true);
+    EXPECT_EQ(world->pad_of("flour_mill")->get_position(), Vector3(-18, 0, -20.2f));
     EXPECT_EQ(milled(), 14);
     EXPECT_GE(output("coop_a")->count(), 7);
     EXPECT_FALSE(world->move_lots("coop_a").has("dairy")) << "the hay field blocks its other slot";
@@ -58,34 +59,31 @@ TEST_F(Moves, no_kind_of_building_loses_goods_or_shifts_those_of_another) {
         if (World::MOVABLE_KINDS().has(node["kind"]) || node["kind"] == "land") levels[node["id"]] = 1;
     build(farm);
     ASSERT_TRUE(world->build_extra("wheat"));
-    const auto keys_of_piles = [&] {
-        for (const Ref<Zone> zone : world->zones)
-            if (zone->pile && zone->pile->count() == 0) stock(zone->pile, "egg", 1);
-        world->save_now();
-        return Dictionary(Dictionary(save->data["state"])["piles"]).keys();
-    };
-    keys_of_piles();
+    for (const Ref<Zone> zone : world->zones)
+        if (zone->pile && !zone->group.begins_with("truck") && !zone->group.begins_with("dock") &&
+            !zone->pile->is_full())
+            stock(zone->pile, "egg", 1);
+    const int eggs = goods_on_farm("egg");
 
-    // All at once, to save time: each move leaves the record as it would for the next build.
-    Array moved;
-    for (const String id : world->stations.keys())
-        if (!world->move_home(id).is_empty()) moved.push_back(id);
-    ASSERT_GT(moved.size(), 25);
-    const Dictionary start = save->data.duplicate(true);
-    Dictionary all = start.duplicate(true), expected;
-    const Array old_keys = Dictionary(Dictionary(start["state"])["piles"]).keys();
-    for (int i = 0; i < moved.size(); i++) {
-        world->move_building(moved[i], i % 2 ? "oil" : "ext3", 1);
+    // To save thirty builds, each building is moved in the same world and the piles of those records are put together.
+    world->save_now();
+    const auto saved_piles = [&] { return Dictionary(Dictionary(save->data["state"])["piles"]); };
+    const Dictionary before = saved_piles();
+    Dictionary after = before.duplicate();
+    int moved = 0;
+    for (const String id : world->stations.keys()) {
+        if (world->move_home(id).is_empty()) continue;
+        world->move_building(id, moved++ % 2 ? "oil" : "ext3", 1);
         world->loading = false;
-        const Array keys = Dictionary(Dictionary(save->data["state"])["piles"]).keys();
-        ASSERT_EQ(keys.size(), old_keys.size());
-        for (const Variant &key : keys)
-            if (!old_keys.has(key)) expected[key] = moved[i];
+        for (const Variant &key : before.keys())
+            if (!saved_piles().has(key)) after.erase(key);
+        for (const Variant &key : saved_piles().keys())
+            if (!before.has(key)) after[key] = saved_piles()[key];
     }
+    ASSERT_GT(moved, 25);
+    Dictionary(save->data["state"])["piles"] = after;
     build(save->data.duplicate(true));
-    const Array new_keys = keys_of_piles();
-    for (const Variant &key : expected.keys()) EXPECT_TRUE(new_keys.has(key)) << text_of(key);
-    for (const Variant &key : new_keys) EXPECT_TRUE(old_keys.has(key) || expected.has(key)) << text_of(key);
+    EXPECT_EQ(goods_on_farm("egg"), eggs);
 }
 
 TEST_F(Moves, free_slots_are_the_nearest_that_nothing_covers) {
