@@ -71,6 +71,7 @@ void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
     if (!tutorial_card) _build_tutorial_card();
     tutorial_head->set_text(m > 0 ? vformat("HOW TO PLAY  %d/%d", n + 1, m) : String(m == 0 ? "NEW!" : "WARNING"));
     tutorial_button->set_text(m > 0 ? "SKIP" : "OK");
+    tutorial_button->set_button_icon(m > 0 ? UI::icon("skip") : Ref<Texture2D>());
     tutorial_text->set_text(text);
     tutorial_text->add_theme_font_size_override("font_size", unbroken_size(text));
     _place_cards();

@@ -130,7 +130,7 @@ static ButtonSpec fix_button(Hud *hud, const Dictionary &fix) {
         });
     }
     if (fix.has("med"))
-        return {Lang::t("BUY"), on_farm, fn(hud, [=] {
+        return {"BUY", on_farm, fn(hud, [=] {
                     hud->_clear_overlay();
                     world->services->open_med();
                 })};

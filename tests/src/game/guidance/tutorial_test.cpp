@@ -1,4 +1,5 @@
 #include "src/game/hud.h"
+#include "src/game/lang.h"
 #include "src/game/player.h"
 #include "src/game/tips.h"
 #include "src/game/tutorial.h"
@@ -90,6 +91,24 @@ TEST_F(Guidance, what_was_done_before_its_step_counts_and_a_pause_stops_the_read
     step();
     EXPECT_EQ(world->tutorial, nullptr);
     EXPECT_EQ(text_of(world->tut), "done");
+}
+
+TEST_F(Guidance, every_step_and_tip_is_translated_and_keeps_its_own_line_breaks) {
+    Hud *hud = build()->hud;
+    Array texts = FarmTips::TEXT().values();
+    for (const Array lesson : Tutorial::STEPS()) texts.push_back(lesson[0]);
+    for (const char *language : {"en", "ar"}) {
+        Lang::apply(language);
+        for (const String text : texts) {
+            hud->tutorial(text);
+            const Label *label = hud->tutorial_text;
+            EXPECT_EQ(Lang::t(text) != text, Lang::arabic()) << text_of(text);
+            for (const String &line : Lang::t(text).split("\n"))
+                EXPECT_LE(UI::text_width(line, label->get_theme_font_size("font_size")),
+                          label->get_custom_minimum_size().x)
+                    << text_of(line);
+        }
+    }
 }
 
 class Tips : public Guidance {
