@@ -25,6 +25,7 @@ constexpr float DRIVE_IN_S = 2.2f, START_S = 0.4f, DRIVE_OFF_S = 2;
 constexpr float NEXT_TRUCK_S = 8, NEXT_TRUCK_AT_NIGHT_S = 16;
 
 // The order.
+constexpr float TIMER_Y = 4.55f, TIMER_OVER_THREE_LINES_Y = 5.25f;
 constexpr float STALLS_WITHIN_M = 30; // along the farm
 constexpr double VIP_ORDER = 1.4;     // times as much
 constexpr float ALLOWED_S = 25, ALLOWED_A_GOOD_S = 2.5f;
@@ -88,7 +89,7 @@ void TruckDepot::_ready() {
     zone->size = Vector2(3, 1.8f);
 
     board_label = Models::label("", 44, Color(1, 1, 1), Vector3(0, 3.6f, PARKED_Z), this, true, 12);
-    timer_label = Models::label("", 40, FAST.color, Vector3(0, 4.55f, PARKED_Z), this, true, 12);
+    timer_label = Models::label("", 40, FAST.color, Vector3(0, TIMER_Y, PARKED_Z), this, true, 12);
     vip_label = Models::label("VIP", 64, mu::H("ffd54f"), Vector3(0, 5.5f, PARKED_Z), this, true, 14);
     for (Label3D *label : {board_label, timer_label, vip_label}) label->hide();
 }
@@ -176,6 +177,7 @@ void TruckDepot::_parked() {
     zone->accepts = order.duplicate();
     zone->active = true;
     board_label->show();
+    timer_label->set_position(Vector3(0, need_list.size() > 2 ? TIMER_OVER_THREE_LINES_Y : TIMER_Y, PARKED_Z));
     timer_label->show();
     vip_label->set_visible(vip);
     _update_board();

@@ -87,11 +87,14 @@ static void add_reeds(Node3D *shore, float x, RandomNumberGenerator &rng) {
     add(shore, {{CAPSULE, {.04, .18}, "7b4a26", {x + .12f, .85f, z + .05f}}}); // cattail
 }
 
-static void add_shore_life(Node3D *shore, float from_x, float to_x) {
+static void add_shore_life(Node3D *shore, float from_x, float to_x, const std::vector<float> &jetties) {
     const Ref<RandomNumberGenerator> rng = mdl::make_rng(SHORE_SEED);
     for (float x = from_x + .8f; x < to_x - .8f; x += rng->randf_range(1.6, 3.2)) {
         if (rng->randf() < .55f) {
-            add_reeds(shore, x, *rng.ptr());
+            Node3D *reeds = frame(shore, {});
+            add_reeds(reeds, x, *rng.ptr());
+            if (std::ranges::any_of(jetties, [x](float jetty) { return std::abs(jetty - x) < 1.1f; }))
+                memdelete(reeds); // they would grow through its deck
         } else if (rng->randf() < .3f) {
             const float radius = rng->randf_range(.15, .3);
             add(shore, {{BALL, radius, "9e9e9e", {x, .05f, -37.95f}, 12, {1.3, .6, 1}}}); // rock
@@ -138,7 +141,7 @@ void FarmWater::_build_lake() {
     lake->add_child(water_plane(Vector2(length, LAKE_WIDTH_M), Vector3(middle, 0.06f, LAKE_Z)));
     Node3D *shore = memnew(Node3D);
     for (float x : jetties) frame(shore, {x, 0, JETTY_Z})->add_child(jetty_model());
-    add_shore_life(shore, x_lo, x_hi);
+    add_shore_life(shore, x_lo, x_hi, jetties);
     lake->add_child(Models::bake_node(shore));
     world->add_child(lake);
 }

@@ -15,7 +15,7 @@ protected:
         world->_rebuild_sinks();
         return world->_compute_guide();
     }
-    String best() const { return world->_best_tile() ? String(world->_best_tile()->node["id"]) : String(); }
+    std::string best() const { return world->_best_tile() ? text_of(world->_best_tile()->node["id"]) : ""; }
     // Only these pads stand, at these prices.
     void offer(const Dictionary &prices) {
         for (const String id : world->pads.keys()) {
@@ -27,15 +27,16 @@ protected:
 };
 
 TEST_F(Guide, leads_a_new_player_who_only_follows_the_arrow_through_the_tutorial_to_his_first_eggs) {
-    build(Dictionary());
+    build(Dictionary(), {"--nodaily"});
     ASSERT_TRUE(play_until([&] { return world->tutorial; }, 30));
-    const auto follow = [&] {
-        const Vector3 to = is_set(world->guide_at) ? world->guide_at : Vector3(-8, 0, -19); // he roams the field
-        const Vector3 way = (to - world->player->get_position()) * Vector3(1, 0, 1);
-        World::debug_walk = way.length() > 0.3f ? Vector2(way.x, way.z).normalized() : Vector2();
-        return !world->tutorial && world->stat_total("sold:egg") > 0;
-    };
-    EXPECT_TRUE(play_until(follow, 300)) << "step " << (world->tutorial ? world->tutorial->step : -1);
+    const Vector3 road(0, 0, 3);
+    for (int errand = 0; errand < 100 && (world->tutorial || world->stat_total("sold:egg") == 0); errand++) {
+        // He steps off a pad that he has just bought, and goes to the road when nothing is pointed at.
+        put_player(is_set(world->guide_at) && !world->tile_hold ? world->guide_at : road);
+        play(2);
+    }
+    EXPECT_EQ(world->tutorial, nullptr);
+    EXPECT_GT(world->stat_total("sold:egg"), 0);
     EXPECT_GE(world->level_of("coop_a"), 1);
 }
 
@@ -62,7 +63,7 @@ TEST_F(Guide, points_to_a_pad_before_cash_before_goods_before_the_field) {
 }
 
 TEST_F(Guide, proposes_only_small_upgrades_to_somebody_who_has_half_the_price_of_land) {
-    build(farm_with({{"coop_b", 2}, {"stall_egg2", 1}}));
+    build(farm_with({{"coop_a", 20}, {"coop_b", 9}, {"stall_egg2", 4}}));
     const struct {
         int money, upgrade, building;
         const char *best;
