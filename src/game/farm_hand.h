@@ -50,7 +50,7 @@ private:
     int spots_done = 0;
 
     void _begin();
-    void _stroll(float seconds, const Vector3 &to);
+    void _stroll(float seconds);
     void _go_to_animal();
     void _start_work();
     void _work(float dt);

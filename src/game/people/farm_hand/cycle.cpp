@@ -4,14 +4,17 @@
 
 #include "src/game/chance.h"
 #include "src/game/people/farm_hand/jobs.h"
+#include "src/game/places.h"
 #include "src/game/posing.h"
 #include "src/game/producer.h"
 
 using namespace posing;
 
-static constexpr float WALK_SPEED = 1.5f;                   // m/s
-static constexpr float HOLD_S = 9;                          // the animal stands still while he comes and works
-static constexpr float BESIDE = 0.55f;                      // metres from its middle
+static constexpr float WALK_SPEED = 1.5f;                     // m/s
+static constexpr float HOLD_S = 9;                            // the animal stands still while he comes and works
+static constexpr float BESIDE_COW = .55f, BESIDE_SHEEP = .7f; // metres from its middle
+static constexpr float AISLE = .7f;                           // to each side, clear of hives and trees
+static constexpr float GATE_Z = 1.7f, BY_TRAY_X = 1.75f;
 static constexpr float HAND_OVER_S = 0.7f, LET_GO_S = 0.3f; // he lets go when so much of it is left
 static constexpr Vector3 TRAY_AT(0, 0, 2.6f);
 
@@ -30,8 +33,9 @@ void FarmHand::_process(double delta) {
 
     if (state == WORKING) return _work(dt);
     if (state == HANDING_OVER) {
-        if (_hand_over(dt)) _stroll(chance::between(2, 4), {chance::within(1.2f), 0, chance::between(.6f, 1.3f)});
-        return;
+        if (!_hand_over(dt)) return;
+        _stroll(chance::between(2, 4));
+        path.push_front(Vector3(get_position().x, 0, GATE_Z)); // around the tray
     }
     if (state == IDLE && timer <= 0) _begin();
     step_path(dt);
@@ -40,10 +44,10 @@ void FarmHand::_process(double delta) {
     if (state == CARRYING) _arrive_at_tray();
 }
 
-void FarmHand::_stroll(float seconds, const Vector3 &to) {
+void FarmHand::_stroll(float seconds) {
     state = IDLE;
     timer = seconds;
-    walk_to({to});
+    walk_to({Vector3(chance::within(trade->spots ? AISLE : 1.2f), 0, chance::between(.6f, 1.3f))});
 }
 
 void FarmHand::_go(const Vector3 &point) {
@@ -52,8 +56,7 @@ void FarmHand::_go(const Vector3 &point) {
 }
 
 void FarmHand::_begin() {
-    if (yard->carried && yard->catch_pending == 0)
-        return _stroll(1.5f, {chance::within(1.6f), 0, chance::between(.4f, 1.3f)});
+    if (yard->carried && yard->catch_pending == 0) return _stroll(1.5f);
     spots_done = 0;
     if (job == "milk" || job == "wool")
         _go_to_animal();
@@ -61,21 +64,27 @@ void FarmHand::_begin() {
         _go(_work_spot());
 }
 
+static Vector3 in_pen(const Vector3 &p) { return {std::clamp(p.x, -2.0f, 2.0f), 0, std::clamp(p.z, -.6f, 1.4f)}; }
+
 void FarmHand::_go_to_animal() {
     target = yard->hold_animal(get_position(), HOLD_S);
     if (!target) {
         timer = 2;
         return;
     }
-    const Vector3 side = target->get_position() + target->get_basis().get_column(0).normalized() * BESIDE;
-    _go({std::clamp(side.x, -2.0f, 2.0f), 0, std::clamp(side.z, -.6f, 1.4f)});
+    // At its right, unless the fence or the house is there.
+    const Vector3 at = target->get_position();
+    const Vector3 aside = target->get_basis().get_column(0).normalized() * (stool ? BESIDE_COW : BESIDE_SHEEP);
+    const Vector3 right = in_pen(at + aside), left = in_pen(at - aside);
+    _go(ground_distance(left, at) > ground_distance(right, at) + .01f ? left : right);
 }
 
 void FarmHand::_start_work() {
     state = WORKING;
     timer = trade->work_s;
     _stand();
-    if (trade->spots) _face_to(get_position() + Vector3(0, 0, -1));
+    if (trade->spots)
+        _face_to(get_position() + (trade->from_aisle ? Vector3(get_position().x, 0, 0) : Vector3(0, 0, -1)));
     if (!target) return;
     _face_to(target->get_position());
     if (!stool) return;
@@ -92,8 +101,9 @@ void FarmHand::_work(float dt) {
     _stand();
     if (++spots_done < trade->spots_a_round) return _go(_work_spot());
     if (stool) stool->hide();
-    const float x = get_position().x >= 0 || yard->trough ? 1.75f : -1.75f; // on the left he would stand in the feed
-    _carry_out({Vector3(x, 0, 1.9f), Vector3(x, 0, TRAY_AT.z)});
+    const float x = get_position().x >= 0 || yard->trough ? BY_TRAY_X : -BY_TRAY_X; // not into the feed
+    _carry_out({Vector3(x, 0, GATE_Z), Vector3(x, 0, TRAY_AT.z)});
+    if (trade->spots) path.push_front(Vector3(std::clamp(get_position().x, -AISLE, AISLE), 0, 1.4f));
 }
 
 void FarmHand::_carry_out(const Array &way) {

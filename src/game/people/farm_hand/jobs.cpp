@@ -13,8 +13,9 @@
 using namespace parts;
 using namespace posing;
 
-static constexpr Vector3 LOAD_AT(0, .95f, .27f); // on his back
-static constexpr Vector3 NEST_AT(1.25f, 0, -1.25f);
+static constexpr Vector3 LOAD_AT(0, .95f, .27f);  // on his back
+static constexpr Vector3 NEST_AT(1.45f, 0, -.8f); // he bows toward the nest box from here
+static constexpr float REACH = .85f;              // metres from a tree's or shrub's stem
 
 // clang-format off
 static Dictionary milker_look() {
@@ -85,9 +86,9 @@ static constexpr HandJob JOBS[] = {
     {"milk",   milker_look,                 milk_bucket,                 nullptr,             nullptr,                    1, 5,    MILKING},
     {"wool",   AddonModels::shearer_look,   AddonModels::wool_sack,      AddonModels::shears, nullptr,                    1, 4,    SHEARING},
     {"honey",  AddonModels::beekeeper_look, AddonModels::honey_frame,    AddonModels::smoker, AddonModels::apiary_spots,  2, 2.6f, SMOKING},
-    {"apple",  AddonModels::picker_look,    apples,                      nullptr,             AddonModels::orchard_spots, 2, 2,    REACHING},
-    {"orange", AddonModels::picker_look,    oranges,                     nullptr,             AddonModels::orchard_spots, 2, 2,    REACHING},
-    {"bean",   CoffeeModels::picker_look,   CoffeeModels::cherry_basket, nullptr,             CoffeeModels::shrub_spots,  2, 2.2f, STRIPPING},
+    {"apple",  AddonModels::picker_look,    apples,                      nullptr,             AddonModels::orchard_spots, 2, 2,    REACHING, true},
+    {"orange", AddonModels::picker_look,    oranges,                     nullptr,             AddonModels::orchard_spots, 2, 2,    REACHING, true},
+    {"bean",   CoffeeModels::picker_look,   CoffeeModels::cherry_basket, nullptr,             CoffeeModels::shrub_spots,  2, 2.2f, STRIPPING, true},
     {"fish",   angler_look,                 fish_bucket}, // has a round of his own
     {"egg",    gatherer_look,               egg_basket,                  nullptr,             nullptr,                    3, 1.4f, STOOPING}, // and every other
 };
@@ -125,8 +126,11 @@ void FarmHand::_equip() {
 
 Vector3 FarmHand::_work_spot() const {
     const Array spots = trade->spots ? trade->spots() : Array();
-    if (!spots.is_empty()) return spots[chance::index(spots.size())];
-    return chance::happens(0.4f) ? NEST_AT : Vector3(chance::within(2), 0, chance::between(-.7f, 1.3f));
+    if (spots.is_empty())
+        return chance::happens(0.4f) ? NEST_AT : Vector3(chance::within(2), 0, chance::between(-.7f, 1.3f));
+    const Vector3 spot = Vector3(spots[chance::index(spots.size())]) * Vector3(Producer::yard_k(job), 1, 1);
+    // Between two trees nobody would see him: he picks from the aisle.
+    return trade->from_aisle ? spot - Vector3(std::copysign(REACH, spot.x), 0, .5f) : spot;
 }
 
 void FarmHand::_work_pose(float dt) {

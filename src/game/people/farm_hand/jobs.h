@@ -23,4 +23,5 @@ struct HandJob {
     int spots_a_round;
     float work_s; // at each
     Pose pose;
+    bool from_aisle = false; // his plants line both sides of the yard
 };

@@ -86,12 +86,12 @@ void Butcher::_gather(float dt) {
         tray->show();
         for (Node3D *chunk : chunks) chunk->hide();
     }
-    if (t_arr > .7f) _go(DELIVER, {OUT_AT});
+    if (t_arr > .7f) _go(DELIVER, {PAST_BLOCK, OUT_AT});
 }
 
 void Butcher::_deliver(float dt) {
     if (!_walk(dt)) return;
     face({1, 0, 0}, dt);
     if (t_arr > .35f && carrying) _hand_over(tray);
-    if (t_arr > .6f) _go(REST, {REST_AT});
+    if (t_arr > .6f) _go(REST, {PAST_BLOCK, BLOCK_STAND, REST_AT});
 }

@@ -37,8 +37,9 @@ void Producer::_lay() {
 void Producer::_add_swarm() {
     for (const Vector3 hive : AddonModels::HIVES())
         for (int i = 0; i < BEES_A_HIVE; i++)
-            bees.push_back({hive, chance::between(.28f, .6f), chance::between(2.2f, 3.6f) * (i % 2 ? -1 : 1),
-                            chance::angle(), chance::between(.75f, 1.35f)});
+            bees.push_back({hive * Vector3(yard_k(kind), 1, 1), chance::between(.28f, .6f),
+                            chance::between(2.2f, 3.6f) * (i % 2 ? -1 : 1), chance::angle(),
+                            chance::between(.75f, 1.35f)});
 
     Node3D *bee = AddonModels::bee();
     swarm.instantiate();
