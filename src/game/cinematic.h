@@ -37,8 +37,8 @@ protected:
 private:
     struct Pop {
         Held<Node3D> node;
-        int turn; // of its cell
-        Vector3 scale;
+        Vector3 place;
+        int turn = 0; // of its cell
     };
 
     float t = 0, dur = 0; // seconds
@@ -57,7 +57,7 @@ private:
     std::unordered_set<uint64_t> known; // the world's children before the land was bought
     std::vector<Pop> pops;              // still hidden
     float pop_gap_s = 0;
-    bool popped = false;                // `pops` has been gathered
+    bool popped = false; // `pops` is complete
 
     void _begin(const String &new_kind, float seconds);
     void _finish();
@@ -66,8 +66,8 @@ private:
     Transform3D _home() const;
     Transform3D _intro_at() const;
     Transform3D _land_at() const;
-    std::vector<Node3D *> _newcomers() const;
     void _hide_newcomers();
+    void _take_turns();
     void _land_pops();
     void _reveal_all();
 };

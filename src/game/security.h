@@ -24,7 +24,8 @@ public:
     bool night = false;  // his shift
     bool asleep = false; // hidden in the box
 
-    bool awake() const; // it is his shift
+    bool awake() const;   // it is his shift
+    Vector3 home() const; // before his post's box
     void _ready() override;
     void _process(double delta) override;
 
@@ -34,7 +35,6 @@ protected:
 private:
     float patrol_t = 0; // seconds until he strolls on
 
-    Vector3 _home() const;
     void _wake();
     bool _run_after(const Vector3 &prey, float pace, float dt);
     bool _walk(const Vector3 &goal, float dt);
@@ -52,7 +52,7 @@ class Thief : public Walker {
 public:
     Label3D *marker = nullptr; // the "!" over him
     Vector3 looks_at = V3_INF; // when he stands
-    bool running_off = false; // nobody can stop him any more
+    bool running_off = false;  // nobody can stop him any more
 
     void _ready() override;
     void _process(double delta) override;

@@ -1,5 +1,6 @@
 #include "src/game/cinematic.h"
 
+#include "src/game/crop_field.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/main.h"
@@ -135,7 +136,8 @@ Transform3D Cinematic::_home() const { return Transform3D(home_basis, world->cam
 Transform3D Cinematic::_intro_at() const {
     const Vector3 player = world->player->get_position();
     const float done = ease((t - INTRO_HOLD_S) / (dur - INTRO_HOLD_S));
-    const Transform3D straight = Transform3D(intro_pose.basis, intro_pose.origin + player).interpolate_with(_home(), done);
+    const Transform3D straight =
+        Transform3D(intro_pose.basis, intro_pose.origin + player).interpolate_with(_home(), done);
     const Basis swing(Vector3(0, 1, 0), (1 - done) * intro_yaw);
     return Transform3D(swing * straight.basis, player + swing.xform(straight.origin - player));
 }
@@ -150,46 +152,58 @@ Transform3D Cinematic::_land_at() const {
 
 // ---- What is new on the land
 
-// From the far side to the near.
-std::vector<Node3D *> Cinematic::_newcomers() const {
-    std::vector<Node3D *> found;
-    for (int i = 0; i < world->get_child_count(); i++) {
-        Node3D *node = Object::cast_to<Node3D>(world->get_child(i));
-        if (!node || known.contains(node->get_instance_id()) || !node->is_visible()) continue;
-        if (Object::cast_to<Walker>(node) || Object::cast_to<CPUParticles3D>(node)) continue;
-        if (std::abs(node->get_position().x - land_pose.origin.x) < AREA_REACH_M) found.push_back(node);
-    }
-    std::ranges::stable_sort(found, {}, [](const Node3D *node) { return node->get_position().z; });
-    return found;
+// A field's own node stands at the farm's origin.
+static Vector3 place_of(const Node3D *node) {
+    const auto *field = Object::cast_to<CropField>(node);
+    return field ? on_ground(field->rect.get_center()) : node->get_position();
 }
 
-// What stands in one cell of the ground comes back together, cell after cell.
+// In every frame while the land is being furnished, so that nothing is seen before its turn.
 void Cinematic::_hide_newcomers() {
-    std::vector<Vector2i> cells;
-    for (Node3D *node : _newcomers()) {
-        const Vector3 at = node->get_position() / CELL_M;
-        const Vector2i cell(int(std::round(at.x)), int(std::round(at.z)));
-        const size_t turn = size_t(std::ranges::find(cells, cell) - cells.begin());
-        if (turn == cells.size()) cells.push_back(cell);
-        pops.push_back({node, int(turn), node->get_scale()});
+    for (int i = 0; i < world->get_child_count(); i++) {
+        Node3D *node = Object::cast_to<Node3D>(world->get_child(i));
+        if (!node || !node->is_visible() || known.contains(node->get_instance_id())) continue;
+        if (Object::cast_to<Walker>(node) || Object::cast_to<CPUParticles3D>(node)) continue;
+        if (std::abs(place_of(node).x - land_pose.origin.x) >= AREA_REACH_M) continue;
+        known.insert(node->get_instance_id());
+        pops.push_back({node, place_of(node)});
         node->hide();
+    }
+}
+
+// What stands in one cell of the ground comes together, cell after cell from the far side to the near.
+void Cinematic::_take_turns() {
+    std::ranges::stable_sort(pops, {}, [](const Pop &pop) { return pop.place.z; });
+    std::vector<Vector2i> cells;
+    for (Pop &pop : pops) {
+        const Vector2i cell(int(std::round(pop.place.x / CELL_M)), int(std::round(pop.place.z / CELL_M)));
+        pop.turn = int(std::ranges::find(cells, cell) - cells.begin());
+        if (pop.turn == std::ssize(cells)) cells.push_back(cell);
     }
     pop_gap_s = std::min(POP_GAP_S, POPS_WITHIN_S / float(std::max<size_t>(cells.size(), 1)));
     popped = true;
-    known.clear();
 }
 
-static void grow_in(Node3D *node, const Vector3 &scale) {
+// Its size is read only now, when its builder's own tween is over. Plants only grow upward.
+static void grow_in(Node3D *node) {
+    const Vector3 size = node->get_scale();
     node->show();
-    node->set_scale(scale * .01f);
-    node->create_tween()->tween_property(node, "scale", scale, POP_S)->set_trans(Tween::TRANS_BACK)->set_ease(Tween::EASE_OUT);
+    node->set_scale(Object::cast_to<CropField>(node) ? size * Vector3(1, .01f, 1) : size * .01f);
+    node->create_tween()
+        ->tween_property(node, "scale", size, POP_S)
+        ->set_trans(Tween::TRANS_BACK)
+        ->set_ease(Tween::EASE_OUT);
 }
 
 void Cinematic::_land_pops() {
-    if (!popped && t >= GATHER_AT_S) _hide_newcomers();
+    if (!popped) {
+        _hide_newcomers();
+        if (t >= GATHER_AT_S) _take_turns();
+        return;
+    }
     const auto is_due = [this](const Pop &pop) { return POPS_FROM_S + float(pop.turn) * pop_gap_s <= t; };
     for (const Pop &pop : pops)
-        if (pop.node && is_due(pop)) grow_in(pop.node, pop.scale);
+        if (pop.node && is_due(pop)) grow_in(pop.node);
     std::erase_if(pops, is_due);
 }
 

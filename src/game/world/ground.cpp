@@ -22,6 +22,7 @@ using namespace parts;
 static constexpr Paint GRASS = "5fb043", PATH = "dd9a5c";
 static constexpr uint32_t GROUND_LAYER = 2; // the lamps' one real light leaves it out
 static constexpr float VERGE_M = 2;         // of scenery beyond the outermost areas
+static constexpr float HORIZON_M = 120;     // of bare meadow round that: the landing flight must not see its edge
 static constexpr float TUFTS_A_METRE = 40;  // tried along the strip
 static constexpr float TUFT_BAND_M = 24;    // drawn in one piece, and only while it is in view
 static constexpr float BARE_M = 4.3f;       // round everything that can be built
@@ -154,7 +155,7 @@ struct Strip {
 static void lay_ground(Node3D *farm, const Strip &strip) {
     Ref<PlaneMesh> plane;
     plane.instantiate();
-    plane->set_size(Vector2(strip.width() + 30, 90));
+    plane->set_size(Vector2(strip.width() + 30, 90) + Vector2(2 * HORIZON_M, 2 * HORIZON_M));
     MeshInstance3D *grass = Models::mi(plane, GRASS, Vector3(strip.middle(), 0, -10), farm, false);
     grass->set_material_override(World::ground_mat(GRASS, false));
     grass->set_layer_mask(GROUND_LAYER);
@@ -162,7 +163,7 @@ static void lay_ground(Node3D *farm, const Strip &strip) {
     const float x = strip.middle(), length = strip.width();
     World::_dirt(add_part(farm, {BOX, {length - 2, .04f, 2.2f}, PATH, {x, .02f, 1.2f}, NO_SHADOW}));
     World::_dirt(add_part(farm, {BOX, {length - 2, .04f, 1.4f}, lighter(PATH, .05f), {x, .018f, 4.6f}, NO_SHADOW}));
-    add_part(farm, {BOX, {length + 12, .04f, 2.6f}, "9e9e9e", {x, .02f, 21}, NO_SHADOW}); // road
+    add_part(farm, {BOX, {length + 2 * HORIZON_M, .04f, 2.6f}, "9e9e9e", {x, .02f, 21}, NO_SHADOW}); // road
 }
 
 // The tufts of one stretch of the farm, and where it stays bare.

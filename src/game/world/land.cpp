@@ -26,6 +26,8 @@ static constexpr float HALF_AREA_M = 12;
 static constexpr float WALK_BACK_Z = -31, WALK_DEPTH_M = 36.2f, WALK_INSET_M = .6f;
 static constexpr float PATH_Z = 1.2f;      // where a traveller arrives
 static constexpr float JUST_ARRIVED_M = 3; // so near to there, nothing draws the camera away
+static constexpr float FENCE_BACK_Z = -31.5f, FENCE_FRONT_Z = 5.7f;
+static constexpr float HOUSE_HALF_WIDTH_M = 3, HOUSE_BACK_M = 1.7f, HOUSE_FRONT_M = 3.9f; // with porch and flower beds
 
 // How a cover or a fence leaves.
 struct Sinking {
@@ -97,14 +99,34 @@ static void clear_away(World *world, Dictionary &table, const Variant &key, cons
     tween->tween_callback(Callable(node, "queue_free"));
 }
 
+static void add_fence_run(Node3D *fence, float from_z, float to_z) {
+    Node3D *run = Models::fence_segment(to_z - from_z, false);
+    run->set_position(Vector3(0, 0, (from_z + to_z) / 2));
+    fence->add_child(run);
+}
+
+// The farmhouse stands on a border: there the fence stops at its walls.
+static Node3D *make_fence(float x) {
+    Node3D *runs = memnew(Node3D);
+    const Vector3 house = World::HOUSE_AT();
+    if (std::abs(x - house.x) < HOUSE_HALF_WIDTH_M) {
+        add_fence_run(runs, FENCE_BACK_Z, house.z - HOUSE_BACK_M);
+        add_fence_run(runs, house.z + HOUSE_FRONT_M, FENCE_FRONT_Z);
+    } else {
+        add_fence_run(runs, FENCE_BACK_Z, FENCE_FRONT_Z);
+    }
+    Node3D *fence = Models::bake_node(runs);
+    fence->set_position(Vector3(x, 0, 0));
+    return fence;
+}
+
 void World::_update_fences(bool instant) {
     for (const Array border : borders()) {
         const Variant x = border[0];
         if (open_regions.has(border[1]) == open_regions.has(border[2])) {
             clear_away(this, fences, x, FENCE_SINKS, instant);
         } else if (!fences.has(x)) {
-            MeshInstance3D *fence = Models::bake_node(Models::fence_segment(37.2f, false));
-            fence->set_position(Vector3(x, 0, -12.9f));
+            Node3D *fence = make_fence(x);
             add_child(fence);
             fences[x] = fence;
         }

@@ -29,7 +29,7 @@ void Guard::_ready() {
 
 bool Guard::awake() const { return night == sec->world->sky->is_night(); }
 
-Vector3 Guard::_home() const { return Vector3(sec->posts[size_t(post)].x(), 0, FarmSecurity::DOOR_Z); }
+Vector3 Guard::home() const { return Vector3(sec->posts[size_t(post)].x(), 0, FarmSecurity::DOOR_Z); }
 
 void Guard::_process(double delta) {
     const float dt = lod(float(delta));
@@ -49,7 +49,7 @@ void Guard::_process(double delta) {
 void Guard::_wake() {
     if (!asleep) return;
     asleep = false;
-    set_position(_home());
+    set_position(home());
     show();
 }
 
@@ -81,18 +81,18 @@ bool Guard::_hunt_wolf(float dt) {
 void Guard::_patrol(float dt) {
     if ((patrol_t -= dt) <= 0 && arrived()) {
         patrol_t = chance::between(2, 5);
-        const float x = _home().x + chance::within(BEAT_M);
+        const float x = home().x + chance::within(BEAT_M);
         walk_to(Array::make(Vector3(x, 0, FarmSecurity::BOX_Z + chance::between(.8f, 2))));
     }
     step_path(dt);
 }
 
 void Guard::_warm_hands(float dt) {
-    if (_walk(Vector3(_home().x + .6f, 0, FarmSecurity::FIRE_Z), dt) && arrived()) face(Vector3(1, 0, 0), dt);
+    if (_walk(Vector3(home().x + .6f, 0, FarmSecurity::FIRE_Z), dt) && arrived()) face(Vector3(1, 0, 0), dt);
 }
 
 void Guard::_go_to_bed(float dt) {
-    if (asleep || !_walk(_home(), dt)) return;
+    if (asleep || !_walk(home(), dt)) return;
     asleep = true;
     hide();
 }

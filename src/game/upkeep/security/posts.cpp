@@ -67,8 +67,10 @@ std::vector<FarmSecurity::Post> FarmSecurity::_layout() const {
 void FarmSecurity::_check_posts() {
     const int signature = 2 * int(world->open_regions.size()) + (office ? 1 : 0);
     if (signature == post_sig) return;
-    post_sig = signature;
+    const bool just_loaded = std::exchange(post_sig, signature) < 0;
     _rebuild_posts();
+    if (just_loaded && !posts.empty()) // or they would be on their way from the office for minutes
+        for (Guard *guard : guards) guard->set_position(guard->home());
     if (wants_more()) world->_refresh_tiles(); // the next guard's pad waits for a post
 }
 
@@ -119,6 +121,7 @@ void FarmSecurity::_lights() {
         const bool burns = world->sky->is_night() && _held(i);
         post.fire->get_node<CPUParticles3D>("Flame")->set_emitting(burns);
         post.fire->get_node<Node3D>("Glow")->set_visible(burns);
-        post.zzz->set_visible(std::ranges::any_of(guards, [i](const Guard *guard) { return guard->post == i && guard->asleep; }));
+        post.zzz->set_visible(
+            std::ranges::any_of(guards, [i](const Guard *guard) { return guard->post == i && guard->asleep; }));
     }
 }

@@ -1,0 +1,97 @@
+#include "src/game/auto_quality.h"
+#include "src/game/shadow_cull.h"
+#include "tests/src/game/farm_fixture.h"
+
+#include <godot_cpp/classes/cpu_particles3d.hpp>
+#include <godot_cpp/classes/directional_light3d.hpp>
+
+class Quality : public FarmTest {
+protected:
+    static constexpr Vector3 HOME{0, 0, 0}, FAR_AWAY{-72, 0, 0};
+
+    MeshInstance3D *crate(float width = 2) {
+        return Models::box(Vector3(width, 1, 2), Color(1, 1, 1), Vector3(0, .5f, 0), world);
+    }
+    void look_from(const Vector3 &place) {
+        put_player(place);
+        play(.6);
+    }
+    const ShadowCullCore::Caster *caster_of(const Node *node) const {
+        for (const auto &caster : world->shadow_cull->casters)
+            if (caster.g == node) return &caster;
+        return nullptr;
+    }
+    static bool casts(const GeometryInstance3D *node) { return node->get_cast_shadows_setting(); }
+};
+
+TEST_F(Quality, geometry_out_of_view_is_culled_and_only_own_changes_are_undone) {
+    build();
+    MeshInstance3D *plain = crate(), *switched_off = crate(), *road = crate(45);
+    memdelete(crate());
+    look_from(HOME);
+    ASSERT_TRUE(caster_of(plain));
+    EXPECT_FLOAT_EQ(caster_of(plain)->reach, 5);
+    EXPECT_FLOAT_EQ(caster_of(plain)->half, 4);
+    EXPECT_FALSE(caster_of(road));
+    switched_off->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
+
+    look_from(FAR_AWAY);
+    EXPECT_TRUE(caster_of(plain)->hidden);
+    EXPECT_TRUE(plain->is_visible());
+    EXPECT_FALSE(casts(plain));
+
+    look_from(HOME);
+    EXPECT_FALSE(caster_of(plain)->hidden);
+    EXPECT_TRUE(casts(plain));
+    EXPECT_FALSE(casts(switched_off));
+
+    memdelete(plain);
+    play(1);
+    for (const auto &caster : world->shadow_cull->casters) ASSERT_TRUE(ObjectDB::get_instance(caster.id));
+}
+
+TEST_F(Quality, what_has_a_box_of_its_own_is_never_culled) {
+    build();
+    MeshInstance3D *fireflies = crate();
+    fireflies->set_custom_aabb(AABB(Vector3(-1000, 0, -1000), Vector3(2000, 9, 2000)));
+    look_from(FAR_AWAY);
+    EXPECT_FALSE(caster_of(fireflies));
+}
+
+TEST_F(Quality, effects_sleep_out_of_view_and_a_hidden_one_stays_hidden) {
+    build();
+    CPUParticles3D *smoke = memnew(CPUParticles3D), *hidden = memnew(CPUParticles3D);
+    hidden->hide();
+    world->add_child(smoke);
+    world->add_child(hidden);
+    look_from(FAR_AWAY);
+    EXPECT_FALSE(smoke->can_process() || smoke->is_visible());
+    look_from(HOME);
+    EXPECT_TRUE(smoke->can_process() && smoke->is_visible());
+    EXPECT_FALSE(hidden->is_visible());
+}
+
+TEST_F(Quality, a_slow_device_steps_down_to_the_lowest_level) {
+    constexpr double SLOW_FRAME_S = .1;
+    build(farm_with(), {"--autoq"});
+    play(16, SLOW_FRAME_S);
+    EXPECT_EQ(save->quality, 0) << "warming up";
+    play(2, SLOW_FRAME_S);
+    EXPECT_EQ(save->quality, 1);
+    EXPECT_EQ(root->get_msaa_3d(), Viewport::MSAA_DISABLED);
+    play(40, SLOW_FRAME_S);
+    EXPECT_EQ(save->quality, 3);
+    EXPECT_FALSE(world->sun->has_shadow());
+    EXPECT_FLOAT_EQ(root->get_scaling_3d_scale(), .8f);
+    EXPECT_FALSE(reload_unsaved()->sun->has_shadow()) << "the level was saved";
+}
+
+TEST_F(Quality, a_quick_phone_and_any_desktop_keep_their_level) {
+    build();
+    play(30, .1);
+    EXPECT_EQ(save->quality, 0);
+    AutoQuality::force = true;
+    build();
+    play(20, 1. / 50);
+    EXPECT_EQ(save->quality, 0);
+}
