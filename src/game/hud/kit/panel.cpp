@@ -15,6 +15,7 @@ HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable 
     HBoxContainer *row = mirrored(hbox(8, BoxContainer::ALIGNMENT_CENTER));
     for (const String tab : tabs) {
         Button *button = put(row, UI::button(tab, Color(tab == current ? "ef6c00" : "8d6e63"), 24, Vector2(width, 66)));
+        button->set_button_icon(Ref<Texture2D>()); // only some words have one, and a tab has no room for it
         button->connect("pressed", on_tab.bind(tab));
     }
     return row;

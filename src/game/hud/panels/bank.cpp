@@ -12,6 +12,7 @@
 constexpr const char *VIOLET = "5e35b1", *RED = "e53935", *LATE = "c62828", *NOTE = "6d4c41", *INK = "37474f";
 constexpr float TICK_S = 0.5f;
 constexpr Vector2i PICTURE(420, 260);
+constexpr float BODY_HEIGHT = 690; // all three ways to pay a late loan show without scrolling
 
 static Label *add_line(Control *list, const String &text, int size, const char *color) {
     return put(list, wrapped(UI::label(text, size, Color(color)), 570));
@@ -110,7 +111,7 @@ void Hud::_show_bank() {
     const Callable building = Models::fn_node(IconModels::bank);
     card->add_child(
         picture_box(Icons::get_icon("bank", building, PICTURE, Vector3(-.55f, .38f, -1)), Vector2(PICTURE)));
-    bank_list = put_scrolling_body(card, 520);
+    bank_list = put_scrolling_body(card, BODY_HEIGHT);
     put(card, close_button(callable_mp(this, &Hud::_clear_overlay)));
     _fill_bank();
 }

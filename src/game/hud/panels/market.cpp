@@ -166,7 +166,8 @@ static void add_helpers(Hud *hud, TraderMarket *market, Control *list) {
         hud->_fill_hires();
         return Variant();
     });
-    list->add_child(Hud::_line_edit(hud->market_search, "SEARCH: NAME, GOODS OR PLACE", false, search));
+    put(list, Hud::_line_edit(hud->market_search, "SEARCH: NAME, GOODS OR PLACE", false, search))
+        ->set_horizontal_alignment(reading_start());
     hud->_helper_legend();
     hud->hires_list = put(list, vbox(10));
     hud->_fill_hires();
