@@ -21,6 +21,7 @@
 #include "src/game/sky.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
+#include "tests/src/game/farm_caches.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/button.hpp>
@@ -49,8 +50,7 @@ static void forget_switches() {
     Engine::get_singleton()->set_time_scale(1);
 }
 
-// Those that only a farm fills, so that whatever is left at the end is a leak.
-static void empty_caches() {
+void empty_farm_caches() {
     for (auto empty : {statics2_icons, statics_avatars, statics_customer, statics_decor, statics_sell_counter}) empty();
     FarmData::clear_extras();
 }
@@ -76,7 +76,7 @@ void FarmTest::TearDown() {
     forget_switches();
     AudioServer::get_singleton()->set_bus_mute(0, false);
     Lang::apply("en");
-    empty_caches();
+    empty_farm_caches();
     GameTest::TearDown();
 }
 

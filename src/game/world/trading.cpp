@@ -11,7 +11,7 @@
 
 using namespace parts;
 
-static const Vector3 BOX_AT(-9.8f, 0, 4.3f);
+static const Vector3 BOX_AT(2.4f, 0, 4.3f); // in the gap between the egg stalls, clear of every zone and pad
 static constexpr float LOOK_EVERY_S = .5f;
 static constexpr int GOODS_SHOWN = 27; // three layers; a sign counts what is more
 static const char *const ANIMAL_PREFIX = "a:";
@@ -45,7 +45,7 @@ void World::_build_trade_box() {
     box->set_position(BOX_AT);
     add_child(box);
     Label3D *sign =
-        Models::label("TRADE BOX", 34, Color("5d4037"), BOX_AT + Vector3(-.45f, 1.45f, -.62f), this, false, 0);
+        Models::label("TRADE BOX", 23, Color("5d4037"), BOX_AT + Vector3(-.45f, 1.45f, -.62f), this, false, 0);
     sign->set_rotation(Vector3());
     trade_box_nodes = Array::make(box, sign);
 

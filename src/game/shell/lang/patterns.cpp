@@ -120,6 +120,7 @@ const TextPair PATTERNS_DATA[] = {
     {"+{#} CASH", "\u200f+{0} فلوس"},
     {"CHARM {#}:  +{#} CUSTOMER PATIENCE,  +{#} PRICES", "الجمال ({0}):  +{1} صبر للزباين،  +{2} أسعار"},
     {"+{#} CHARM", "\u200f+{0} جمال"},
+    {"+{#} CHARM   YOU HAVE {#}", "\u200f+{0} جمال   عندك {1}"},
     {"{}! +{#} CHARM", "\u200f{0}! +{1} جمال"},
     {"STARS {#} / {#}", "نجوم {0} من {1}"},
     {"18 STARS: FARM KING OUTFIT   36 STARS: GOLDEN FARMER", "18 نجمة: لبس ملك المزرعة   36 نجمة: المزارع الذهبي"},

@@ -1,7 +1,14 @@
 #include "src/game/achievements.h"
 #include "src/game/boosts.h"
+#include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
+#include "src/game/lang.h"
 #include "tests/src/game/farm_fixture.h"
+
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
+
+#include <regex>
 
 namespace {
 
@@ -88,6 +95,21 @@ TEST_F(ShopPanels, a_decoration_closes_the_panel_and_a_refusal_does_not) {
     world->hud->_show_decor();
     EXPECT_TRUE(shows("CHARM 50/50:  +50% CUSTOMER PATIENCE,  +20% PRICES"));
     EXPECT_TRUE(shows("YOU HAVE 1") && shows("$500"));
+}
+
+TEST_F(ShopPanels, no_english_word_is_left_in_arabic) {
+    build(farm_with(), {"--perktest", "--horse=2,1"});
+    play(2.1);
+    Lang::apply("ar");
+    for (const char *tab : {"OUTFITS", "PETS"})
+        for (auto show : {&Hud::_show_boosts, &Hud::_show_style, &Hud::_show_decor}) {
+            world->hud->style_tab = tab;
+            (world->hud->*show)();
+            for (const Variant &label : world->hud->panel_body->find_children("*", "Label", true, false)) {
+                const std::string text = text_of(Lang::t(vcast<Label>(label)->get_text()));
+                EXPECT_FALSE(std::regex_search(text, std::regex("[A-Z]{2}"))) << text;
+            }
+        }
 }
 
 } // namespace

@@ -4,12 +4,12 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/cinematic.h"
 #include "src/game/hud.h"
-#include "src/game/icons.h"
 #include "src/game/lang.h"
 #include "src/game/main.h"
 #include "src/game/menu.h"
 #include "src/game/net.h"
 #include "src/game/sfx.h"
+#include "tests/src/game/farm_caches.h"
 #include "tests/src/game/game_fixture.h"
 #include "tests/src/game/web_stub.h"
 
@@ -42,7 +42,7 @@ protected:
         Lang::apply("en");
         Menu::declined() = "";
         DisplayServer::get_singleton()->window_set_mode(DisplayServer::WINDOW_MODE_WINDOWED);
-        statics2_icons();
+        empty_farm_caches();
         GameTest::TearDown();
     }
     Button *button(const String &text) const {
@@ -88,7 +88,7 @@ TEST_P(FirstEvening, name_farms_language_and_a_second_start) {
     act("text أمل Lee");
     press("SAVE");
     play_and_come_back("PLAY");
-    save->data["money"] = 50;
+    save->data["money"] = 5000;
     for (int i = 0; i < 2; i++) {
         press("MY FARMS");
         play_and_come_back("NEW FARM");
@@ -109,7 +109,7 @@ TEST_P(FirstEvening, name_farms_language_and_a_second_start) {
     EXPECT_TRUE(button("CONTINUE"));
     for (const char *text : {"MY FARMS", "X", "SURE?", "CLOSE"}) press(text);
     EXPECT_EQ(save->farms.size(), 2);
-    EXPECT_LT(int(save->data["money"]), 50); // the first is gone
+    EXPECT_LT(int(save->data["money"]), 5000); // the first is gone
     EXPECT_TRUE(button("CONTINUE"));
 }
 

@@ -1,13 +1,13 @@
 #include "engine/program/phone_plugin.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
-#include "src/game/icons.h"
 #include "src/game/loading.h"
 #include "src/game/main.h"
 #include "src/game/menu.h"
 #include "src/game/net.h"
 #include "src/game/sfx.h"
 #include "src/game/ui.h"
+#include "tests/src/game/farm_caches.h"
 #include "tests/src/game/game_fixture.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
@@ -37,7 +37,7 @@ protected:
     void TearDown() override {
         DisplayServer::get_singleton()->window_set_mode(DisplayServer::WINDOW_MODE_WINDOWED);
         Engine::get_singleton()->set_time_scale(1);
-        statics2_icons();
+        empty_farm_caches();
         GameTest::TearDown();
     }
     // Plays until a new farm stands.

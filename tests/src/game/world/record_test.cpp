@@ -1,5 +1,8 @@
+#include "src/game/bank.h"
 #include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/daily.h"
+#include "src/game/gifts.h"
 #include "src/game/hud.h"
 #include "src/game/missions.h"
 #include "src/game/money.h"
@@ -115,6 +118,17 @@ TEST_F(FarmRecord, a_grown_farm_is_the_same_after_a_reload) {
     EXPECT_EQ(vcast<TruckDepot>(world->docks[0])->stars, 2);
 }
 
+TEST_F(FarmRecord, the_save_on_leaving_the_tree_is_as_good_as_any) {
+    build(farm_with({}, 1'000'000), {"--stage=200", "--coffee", "--whistle", "--pet=horse,cat", "--fill=60"});
+    play(60, .25);
+    const Dictionary in_the_tree = saved();
+    save->data = Dictionary();
+    memdelete(std::exchange(world, nullptr));
+    const Dictionary on_leaving = JSON::parse_string(JSON::stringify(save->data));
+    for (const String key : in_the_tree.keys())
+        EXPECT_EQ(json(on_leaving[key]), json(in_the_tree[key])) << text_of(key);
+}
+
 TEST_F(FarmRecord, cash_in_the_air_is_saved_as_money) {
     build(farm_with({}, 10));
     first_tile()->add_money(500, Vector3(), 20);
@@ -145,6 +159,21 @@ TEST_F(FarmRecord, what_no_longer_fits_waits_in_the_trade_box) {
     put_player(zone("trade_box", "take")->pos);
     EXPECT_TRUE(play_until([&] { return !box_shows(); }));
     EXPECT_EQ(world->player->stack_core->count(), 14);
+}
+
+// Whoever came to sell or to pay would walk off with its goods.
+TEST_F(FarmRecord, the_trade_box_stands_in_nobodys_way) {
+    build(farm_with({{"land_dairy", 1}, {"stall_egg2", 1}}));
+    auto ground_of = [](const Vector3 &middle, const Vector2 &size) {
+        return Rect2(Vector2(middle.x, middle.z) - size / 2, size);
+    };
+    const Ref<Zone> box = zone("trade_box", "take");
+    const Rect2 taken = ground_of(box->pos, box->size);
+    for (const Ref<Zone> other : world->zones)
+        EXPECT_TRUE(other == box || !taken.intersects(ground_of(other->pos, other->size))) << text_of(other->group);
+    for (const Dictionary node : FarmData::nodes())
+        for (const Vector2 pad : {node["pos"], node.get("pad", node["pos"])})
+            EXPECT_FALSE(taken.intersects(ground_of(on_ground(pad), Vector2(3.3f, 3.3f)))) << text_of(node["id"]);
 }
 
 TEST_F(FarmRecord, the_horses_load_stays_on_its_cart) {
@@ -239,7 +268,13 @@ protected:
         for (auto show :
              {&Hud::_show_bank, &Hud::_show_gifts, &Hud::_show_style, &Hud::_show_boosts, &Hud::_show_decor})
             (world->hud->*show)();
-        step();
+        world->gifts->open_next();
+        world->daily->claim();
+        world->bank->pay_one();
+        world->boosts->use("bag");
+        world->collect_all();
+        world->mission_event("upgrade", "", 1);
+        play(2, .25);
         EXPECT_GE(world->money, 0);
         EXPECT_TRUE(world->player->get_position().is_finite());
         EXPECT_TRUE(world->_save());
