@@ -3,11 +3,13 @@
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/ui.h"
 
+#include <godot_cpp/classes/margin_container.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/time.hpp>
 
 static constexpr float BODY_WIDTH = 600, NOTE_WIDTH = 570;
 static constexpr float BODY_HEIGHT = 760, BODY_HEIGHT_UNDER_TABS = 690;
+static constexpr int BESIDE_BAR = 8; // between the rows and the scroll bar
 static constexpr uint64_t SLOW_MS = 40;
 
 HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab) {
@@ -24,7 +26,9 @@ HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable 
 VBoxContainer *put_scrolling_body(Control *card, float height) {
     ScrollContainer *scroll = put(card, at_least(memnew(ScrollContainer), BODY_WIDTH, height));
     scroll->set_horizontal_scroll_mode(ScrollContainer::SCROLL_MODE_DISABLED);
-    return put(scroll, wide(vbox(12)));
+    VBoxContainer *body = wide(vbox(12));
+    put(scroll, Hud::_pad(body, 0, BESIDE_BAR, 0, 0));
+    return body;
 }
 
 // The old rows stay until the frame ends: one of their buttons may be the caller, and the list keeps its place.
@@ -77,7 +81,7 @@ void Hud::refresh_panel() {
 HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &sub_color,
                          const std::vector<ButtonSpec> &buttons, const Ref<Texture2D> &icon) {
     const bool several = buttons.size() > 1, has_icon = icon.is_valid();
-    const float text_width = (several ? 250 : 350) - (has_icon ? 50 : 0);
+    const float text_width = (several ? 250 : 340) - (has_icon ? 50 : 0);
     const float button_width = !several ? 200 : has_icon ? 130 : 160;
 
     HBoxContainer *row = mirrored(hbox(8));

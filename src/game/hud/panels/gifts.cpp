@@ -127,7 +127,7 @@ void Hud::_show_gifts() {
 
 static void put_prize(GridContainer *prizes, const Ref<Texture2D> &icon, const String &text) {
     const double delay_s = PRIZE_APART_S * prizes->get_child_count();
-    HBoxContainer *row = put(prizes, at_least(hbox(8), 270, 0));
+    HBoxContainer *row = put(prizes, at_least(hbox(8), 290, 0));
     put(row, Hud::_icon(icon, 90));
     put(row, wide(leading(wrapped(untranslated(UI::label(UI::ltr(text), 28, UI::INK()))))));
     row->set_modulate(Color(1, 1, 1, 0));

@@ -11,7 +11,7 @@
 
 static constexpr float EDGE_WIDTH = 52; // of the wood behind a sign
 static constexpr int LARGEST_NAME = 24, SMALLEST_NAME = 14;
-static constexpr float HOUSE_HEIGHT = 0.42f, HOUSE_MARGIN = 0.14f; // shares of the card
+static constexpr float HOUSE_HEIGHT = 0.42f, HOUSE_MARGIN = 0.36f; // shares of the card; clear of the marker
 static constexpr uint64_t BLINK_EVERY_MS = 1000, BLINK_MS = 600;
 static constexpr Color DARK(0.08f, 0.08f, 0.1f);
 

@@ -90,6 +90,7 @@ TEST_F(EveryPanel, shows_its_texts_whole_apart_and_translated_in_both_shapes) {
                 std::vector<Text> texts;
                 add_texts<Label>(texts);
                 add_texts<Button>(texts);
+                EXPECT_EQ(texts.empty(), hud().overlay_free());
                 for (size_t i = 0; i < texts.size(); i++) {
                     expect_whole(texts[i]);
                     for (size_t j = 0; j < i; j++) expect_apart(texts[i], texts[j]);
@@ -101,7 +102,7 @@ TEST_F(EveryPanel, shows_its_texts_whole_apart_and_translated_in_both_shapes) {
     }
 }
 
-// SOWBROOK_TAP_ROUNDS=2000 makes about an hour of it.
+// SOWBROOK_TAP_ROUNDS=2200 makes about an hour of it.
 TEST_F(EveryPanel, survives_random_taps_can_be_closed_and_leaves_no_nodes) {
     const char *asked = std::getenv("SOWBROOK_TAP_ROUNDS");
     const int rounds = asked ? std::atoi(asked) : 90;

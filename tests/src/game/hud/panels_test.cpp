@@ -1,3 +1,4 @@
+#include "engine/scene/display.h"
 #include "src/game/boosts.h"
 #include "src/game/daily.h"
 #include "src/game/gifts.h"
@@ -137,6 +138,41 @@ TEST_F(Panels, a_sheet_has_one_footer_however_often_it_is_filled_and_its_widgets
     EXPECT_EQ(hud().sheet_buttons->get_child_count(), 1);
     tap("CLOSE");
     EXPECT_TRUE(hud().overlay_free());
+}
+
+// The keyboard's height is unknown here: it counts as 0.42 of the screen.
+TEST_F(Panels, a_sheet_ends_above_the_keyboard_with_its_field_in_view_and_may_be_closed_meanwhile) {
+    struct Phone : engine::Display {
+        bool has_feature(Server::Feature feature) const override { return feature == Server::FEATURE_VIRTUAL_KEYBOARD; }
+    } phone;
+    LineEdit *field = nullptr;
+    const auto lower_edge = [&] { return visible_in<PanelContainer>(hud().overlay).at(0)->get_global_rect().get_end().y; };
+    start();
+    engine::set_display(&phone);
+    for (int time = 0; time < 2; time++) {
+        hud()._open_sheet("SHEET", C_BLACK, fn(&hud(), [&] {
+                              put(hud().panel_body, at_least(memnew(Control), 0, 900));
+                              field = put(hud().panel_body, memnew(LineEdit));
+                          }));
+        play(ENTRANCE_S);
+        tap(field);
+        EXPECT_NEAR(lower_edge(), 1534 - 0.42 * 1560, 1);
+        EXPECT_TRUE(list_around(field)->get_global_rect().has_point(middle_of(field)));
+    }
+    field->release_focus();
+    play(0.1);
+    EXPECT_NEAR(lower_edge(), 1534, 1);
+    engine::set_display(nullptr);
+}
+
+TEST_F(Panels, one_thing_has_one_picture_and_a_reward_without_a_subject_has_none) {
+    start();
+    EXPECT_EQ(Hud::_trade_icon("a:milk"), Hud::region_icon("dairy"));
+    EXPECT_EQ(Hud::region_icon("ext1"), Hud::_trophy_icon());
+    EXPECT_EQ(Hud::gift_pic("goods", "egg")->get_width(), 512);
+    EXPECT_EQ(Hud::_item_icon("egg")->get_width(), 160);
+    EXPECT_EQ(Hud::gift_pic("build", "coop_a")->get_width(), 512);
+    for (const char *kind : {"goods", "build", "song"}) EXPECT_TRUE(Hud::gift_pic(kind, "").is_null()) << kind;
 }
 
 // ---- The pause card
