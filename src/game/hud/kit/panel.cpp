@@ -81,7 +81,7 @@ void Hud::refresh_panel() {
 HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &sub_color,
                          const std::vector<ButtonSpec> &buttons, const Ref<Texture2D> &icon) {
     const bool several = buttons.size() > 1, has_icon = icon.is_valid();
-    const float text_width = (several ? 250 : 340) - (has_icon ? 50 : 0);
+    const float text_width = (several ? 250 : 318) - (has_icon ? 50 : 0);
     const float button_width = !several ? 200 : has_icon ? 130 : 160;
 
     HBoxContainer *row = mirrored(hbox(8));
