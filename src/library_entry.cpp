@@ -43,7 +43,6 @@
 #include "src/game/grill_food.h"
 #include "src/game/harvester.h"
 #include "src/game/home_models.h"
-#include "src/game/hotspot.h"
 #include "src/game/hud.h"
 #include "src/game/hud/messages/card_deck.h"
 #include "src/game/hud/messages/lane_card.h"
@@ -396,7 +395,6 @@ static void register_business_classes() {
     GDREGISTER_CLASS(FarmServices);
     GDREGISTER_CLASS(FarmWater);
     GDREGISTER_CLASS(Ghost);
-    GDREGISTER_CLASS(Hotspot);
     GDREGISTER_CLASS(RoadLights);
     GDREGISTER_CLASS(SellCounter);
     GDREGISTER_CLASS(ServiceWorker);

@@ -13,8 +13,6 @@ public:
     int peer = 0;
     Vector3 offset; // from his farm's frame to ours
 
-    void set_info(const Dictionary &status); // his look, load and pets
-
 protected:
     static void _bind_methods() {}
 };

@@ -14,8 +14,6 @@ public:
     World *world = nullptr;
     bool on = false; // its scenery and the others' farms stand
 
-    static Vector3 rel(int peer); // from the own farm to that member's; zero when he has no slot
-
 protected:
     static void _bind_methods() {}
 };

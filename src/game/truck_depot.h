@@ -62,6 +62,7 @@ private:
     void _order_for_dock();
     void _order_for_farm();
     void _parked();
+    void _stack_labels();
     int _delivered_value() const;
     void _cheer();
     void _leave();

@@ -1,19 +1,13 @@
 // The session of somebody who plays alone: it is off, the room is empty, and there is nobody to tell anything.
 
 #include "src/game/coop.h"
-#include "src/game/ghost.h"
-#include "src/game/hotspot.h"
 #include "src/game/net.h"
-#include "src/game/shared_map.h"
 #include "src/game/voice.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/time.hpp>
 
-constexpr int HOST_ID = 1;
-
 Net *Net::inst = nullptr;
-Hotspot *Hotspot::inst = nullptr;
 
 void Net::_bind_methods() {
     const PropertyInfo peer(Variant::INT, "peer"), id(Variant::STRING, "id"), text(Variant::STRING, "msg");
@@ -70,24 +64,12 @@ bool Net::away() const { return !world || world->visiting || World::visit_peer !
 
 // ---- the room
 
-int Net::my_id() const { return self_id ? self_id : HOST_ID; }
 String Net::name_of(int peer) const { return Dictionary(roster.get(peer, Dictionary())).get("n", "?"); }
-String Net::tok_of(int peer) const { return Dictionary(roster.get(peer, Dictionary())).get("tok", ""); }
-Array Net::room() const { return Array(); }
-bool Net::shared_map() const { return false; }
-int Net::slot_of(int) const { return -1; }
-bool Net::reconnecting() const { return false; }
-bool Net::live(int) const { return false; }
 
-void Net::search(bool) {}
-void Net::loading() {}
 void Net::activity(const String &, int, const String &) {}
 void Net::sold(const String &, int) {}
 void Net::ask_follow(int) {}
 
 // ---- its companions
 
-void Hotspot::_bind_methods() { ADD_SIGNAL(MethodInfo("changed")); }
 bool VoiceChat::speaking(int) const { return false; }
-void Ghost::set_info(const Dictionary &) {}
-Vector3 SharedMap::rel(int) { return Vector3(); }

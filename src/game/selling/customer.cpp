@@ -18,7 +18,7 @@ constexpr int VIP_WANTS_MORE = 2;
 constexpr int MOST_POOLED = 8;         // at one stall
 constexpr float CHANGE_OF_ORDER_S = 6; // of his patience
 // While the bubble shows, the face sits on its corner.
-constexpr Vector3 FACE_OVERHEAD(0, 2.25f, 0), FACE_ON_BUBBLE(0.55f, 3.15f, 0);
+constexpr Vector3 FACE_OVERHEAD(0, 2.25f, 0), FACE_ON_BUBBLE(0.55f, 2.92f, -0.2f);
 constexpr float TEXT_RISES_TO_M = 3.4f;
 
 constexpr Paint SKINS[] = {"f1c27d", "e0ac69", "c68642", "ffdbac", "8d5524"};

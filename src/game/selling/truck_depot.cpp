@@ -11,6 +11,7 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
@@ -24,8 +25,11 @@ constexpr float ROAD_Z = 26, PARKED_Z = 1.9f;
 constexpr float DRIVE_IN_S = 2.2f, START_S = 0.4f, DRIVE_OFF_S = 2;
 constexpr float NEXT_TRUCK_S = 8, NEXT_TRUCK_AT_NIGHT_S = 16;
 
+// The board.
+constexpr Vector3 BOARD_AT(0, 3.6f, PARKED_Z);
+constexpr float LINE_M = 0.72f;
+
 // The order.
-constexpr float TIMER_Y = 4.55f, TIMER_OVER_THREE_LINES_Y = 5.25f;
 constexpr float STALLS_WITHIN_M = 30; // along the farm
 constexpr double VIP_ORDER = 1.4;     // times as much
 constexpr float ALLOWED_S = 25, ALLOWED_A_GOOD_S = 2.5f;
@@ -46,6 +50,7 @@ bool TruckDepot::night = false;
 float TruckDepot::tip_mult = 1;
 
 static int between(int least, int most) { return int(UtilityFunctions::randi_range(least, most)); }
+static String name_of(const String &kind) { return kind.to_upper().replace("_", " "); }
 static int base_price(const String &kind) { return FarmData::PRICE().get(kind, 0); }
 
 void TruckDepot::_bind_methods() {
@@ -88,9 +93,9 @@ void TruckDepot::_ready() {
     zone->pos = get_global_position() + Vector3(0, 0, -1.25f);
     zone->size = Vector2(3, 1.8f);
 
-    board_label = Models::label("", 44, Color(1, 1, 1), Vector3(0, 3.6f, PARKED_Z), this, true, 12);
-    timer_label = Models::label("", 40, FAST.color, Vector3(0, TIMER_Y, PARKED_Z), this, true, 12);
-    vip_label = Models::label("VIP", 64, mu::H("ffd54f"), Vector3(0, 5.5f, PARKED_Z), this, true, 14);
+    board_label = Models::label("", 44, Color(1, 1, 1), BOARD_AT, this, true, 12);
+    timer_label = Models::label("", 40, FAST.color, BOARD_AT, this, true, 12);
+    vip_label = Models::label("VIP", 64, mu::H("ffd54f"), BOARD_AT, this, true, 14);
     for (Label3D *label : {board_label, timer_label, vip_label}) label->hide();
 }
 
@@ -177,7 +182,7 @@ void TruckDepot::_parked() {
     zone->accepts = order.duplicate();
     zone->active = true;
     board_label->show();
-    timer_label->set_position(Vector3(0, need_list.size() > 2 ? TIMER_OVER_THREE_LINES_Y : TIMER_Y, PARKED_Z));
+    _stack_labels();
     timer_label->show();
     vip_label->set_visible(vip);
     _update_board();
@@ -185,10 +190,17 @@ void TruckDepot::_parked() {
     Sfx::inst->play_at("toot", get_global_position());
     if (vip) {
         PackedStringArray goods;
-        for (const Need &need : need_list) goods.append(need.kind.to_upper());
+        for (const Need &need : need_list) goods.append(name_of(need.kind));
         world->hud->toast(vformat("VIP TRUCK! %s", String(" + ").join(goods)));
     }
     world->tips->show(vip ? "vip" : "truck");
+}
+
+// Along the camera's own up, so that they never cover each other, from wherever they are seen.
+void TruckDepot::_stack_labels() {
+    const Vector3 line_up = world->camera->get_basis().get_column(1) * LINE_M;
+    timer_label->set_position(BOARD_AT + line_up * (float(need_list.size()) / 2 + 0.4f));
+    vip_label->set_position(timer_label->get_position() + line_up);
 }
 
 // ---- it waits
@@ -209,7 +221,7 @@ int TruckDepot::_delivered_value() const {
 void TruckDepot::_update_board() {
     PackedStringArray lines;
     for (const Need &need : need_list)
-        lines.append(vformat("%s %d/%d", need.kind.to_upper(), std::min(bed->count_kind(need.kind), need.n), need.n));
+        lines.append(vformat("%s %d/%d", name_of(need.kind), std::min(bed->count_kind(need.kind), need.n), need.n));
     const String board = String("\n").join(lines);
     if (board != board_label->get_text()) board_label->set_text(board);
 

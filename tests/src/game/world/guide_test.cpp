@@ -63,7 +63,9 @@ TEST_F(Guide, points_to_a_pad_before_cash_before_goods_before_the_field) {
 }
 
 TEST_F(Guide, proposes_only_small_upgrades_to_somebody_who_has_half_the_price_of_land) {
-    build(farm_with({{"coop_a", 20}, {"coop_b", 9}, {"stall_egg2", 4}}));
+    build(
+        farm_with({{"coop_a", 20}, {"coop_b", 15}, {"stall_egg2", 4}, {"stack", 4}, {"shoes", 3}, {"corn_feeder", 4}}));
+    ASSERT_TRUE(world->pad_of("land_dairy"));
     const struct {
         int money, upgrade, building;
         const char *best;
