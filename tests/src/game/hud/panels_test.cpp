@@ -4,8 +4,10 @@
 #include "src/game/gifts.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/joystick.h"
-#include "src/game/meta_ui.h"
+#include "src/game/market.h"
 #include "src/game/player.h"
+#include "src/game/producer.h"
+#include "src/game/services.h"
 #include "src/game/sfx.h"
 #include "src/game/unlock_tile.h"
 #include "tests/src/game/touch_fixture.h"
@@ -146,7 +148,9 @@ TEST_F(Panels, a_sheet_ends_above_the_keyboard_with_its_field_in_view_and_may_be
         bool has_feature(Server::Feature feature) const override { return feature == Server::FEATURE_VIRTUAL_KEYBOARD; }
     } phone;
     LineEdit *field = nullptr;
-    const auto lower_edge = [&] { return visible_in<PanelContainer>(hud().overlay).at(0)->get_global_rect().get_end().y; };
+    const auto lower_edge = [&] {
+        return visible_in<PanelContainer>(hud().overlay).at(0)->get_global_rect().get_end().y;
+    };
     start();
     engine::set_display(&phone);
     for (int time = 0; time < 2; time++) {
@@ -179,7 +183,7 @@ TEST_F(Panels, one_thing_has_one_picture_and_a_reward_without_a_subject_has_none
 
 TEST_F(Panels, the_farm_runs_again_however_the_pause_card_leaves) {
     const std::function<void()> WAYS[] = {
-        [&] { tap("RESUME"); },       [&] { tap("HOW TO PLAY"); },    [&] { tap("SAVE & MENU"); },
+        [&] { tap("RESUME"); },        [&] { tap("HOW TO PLAY"); },   [&] { tap("SAVE & MENU"); },
         [&] { hud().show_victory(); }, [&] { hud()._show_boosts(); }, [&] { hud()._clear_overlay(); },
     };
     int went_home = 0;
@@ -379,4 +383,32 @@ TEST_F(Panels, the_next_step_buys_the_helper_on_its_pad_for_the_price_of_the_pad
         EXPECT_EQ(world->level_of(id), level + (money == price));
         EXPECT_EQ(world->money, money == price ? 0 : money);
     }
+}
+
+TEST_F(Panels, the_next_step_hires_at_the_market_for_the_price_that_it_was_given) {
+    build(farm_with(), {"--nodaily", "--stage=40"});
+    const Array job = world->market->helper_options()[0];
+    const int price = job[2];
+    const int64_t extras = world->extras.size();
+    for (const int money : {price - 1, price}) {
+        ASSERT_TRUE(play_until([&] { return hud().next_button && hud().next_button->is_visible(); }, 2));
+        world->money = money;
+        hud().next_saving = false;
+        hud().next_hire = job[0];
+        hud().next_price = price;
+        hud().next_t = 1;
+        tap_at(middle_of(hud().next_button));
+        EXPECT_EQ(world->extras.size(), extras + (money == price));
+        EXPECT_EQ(world->money, money == price ? 0 : money);
+    }
+}
+
+TEST_F(Panels, the_next_step_shows_the_prescription_of_sick_animals) {
+    start(farm_with({{"coop_a", 2}, {"svc_pharmacy_1", 1}, {"svc_vet_1", 1}}));
+    world->services->sick_gap = 0;
+    ASSERT_TRUE(world->services->sicken(world->station<Producer>("coop_a"), "work"));
+    ASSERT_TRUE(play_until([&] { return hud().next_med; }, 60));
+    EXPECT_FALSE(shows("THE VET NEEDS"));
+    tap(hud().next_button);
+    EXPECT_TRUE(shows("THE VET NEEDS"));
 }
