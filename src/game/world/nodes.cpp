@@ -106,17 +106,18 @@ void World::_remove_pad(const String &id) {
     if (pads.erase(id)) tile_list.clear();
 }
 
+// As large as the pad that will take its place, with its words lower than the titles of the pads beside it.
 static Node3D *make_lock_sign(const String &title, int opens_at) {
     using namespace parts;
     Node3D *sign = model({
-        {BOX, {5, .12, 5}, "8d9a86", {0, .06, 0}, NO_SHADOW},
-        {BOX, {4.4, .13, 4.4}, "b7c2ae", {0, .07, 0}, NO_SHADOW},
+        {BOX, {2.6, .12, 2.6}, "8d9a86", {0, .06, 0}, NO_SHADOW},
+        {BOX, {2.3, .13, 2.3}, "b7c2ae", {0, .07, 0}, NO_SHADOW},
     });
     const auto line = [sign](const String &text, int size, const Paint &color, float y) {
         Models::label(text, size, color, Vector3(0, y, 0), sign, true, 12)->set_visibility_range_end(0);
     };
-    line(title, 40, "ffffff", 2.2f);
-    line(vformat("OPENS AT LEVEL %d", opens_at), 44, "ffd54f", 1.3f);
+    line(title, 40, "ffffff", 1.0f);
+    line(vformat("OPENS AT LEVEL %d", opens_at), 44, "ffd54f", .3f);
     return sign;
 }
 

@@ -16,6 +16,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr int DEPOT_HOLDS = 120, DEPOT_HOLDS_EACH = 24; // goods, and of one kind, until its van brings more
+static constexpr double DEPOT_ROOF_DEG = 12;                   // it rises toward the front
 static constexpr int PALLET_HOLDS = 45;
 static constexpr float FAST_BELT_M_S = 3.6f;
 static constexpr float FENCE_AWAY_M = 0.6f; // from the crop
@@ -67,8 +68,9 @@ void World::_build_depot(const Dictionary &node) {
     const Ref<Zone> zone = add_zone(this, node["id"], "give", pile, at, {2.6f, 1.6f});
     for (const Variant &kind : Array(node["kinds"])) zone->accepts[kind] = DEPOT_HOLDS_EACH;
     stations[node["id"]] = D({{"pile", pile}, {"zone", zone}});
-    Label3D *sign = Models::label("DEPOT", 56, Color(1, 1, 1), at + Vector3(0, 2, -.86f), this, false, 12);
-    sign->set_rotation(Vector3()); // upright
+    // On the roof, which hides from the camera whatever hangs under it.
+    Label3D *sign = Models::label("DEPOT", 56, Color(1, 1, 1), at + Vector3(0, 2.54f, -.45f), this, false, 12);
+    mdl::rdx(sign, -90 - DEPOT_ROOF_DEG);
 }
 
 static SupplyVan *make_van(const Ref<Zone> &zone, const Array &kinds, int level) {
