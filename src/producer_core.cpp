@@ -1,6 +1,10 @@
 #include "src/farm_animals.h"
 #include "src/water_tank.h"
 
+// When the farm hand does not come for the catch, the yard hands it over itself. Out of view he stands still; then it
+// waits only as long as his round would take, or the yard would be full, and idle, more than a watched one.
+static constexpr float HAND_OVERDUE_S = 25, HAND_ROUND_S = 13;
+
 void ProducerCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_join", "tray", "full", "carried", "work"), &ProducerCore::core_join);
     ClassDB::bind_method(D_METHOD("set_regrows", "v"), &ProducerCore::set_regrows);
@@ -50,9 +54,10 @@ void ProducerCore::turn(float t, const Vector3 &pos) {
     bool room = lying + catch_pending < tray->max_items;
     show_marker(full, lying >= tray->max_items);
 
-    if (carried && catch_pending > 0) { // the farm hand does not come
+    if (carried && catch_pending > 0) {
         catch_wait += t;
-        if (catch_wait > 25) call(deliver_catch, pos + Vector3(1.4f, 0.6f, 2.4f));
+        const float patience = Mowstead::seen(pos, 10) ? HAND_OVERDUE_S : HAND_ROUND_S;
+        if (catch_wait > patience) call(deliver_catch, pos + Vector3(1.4f, 0.6f, 2.4f));
     }
     if (trough) feed(t, room);
 

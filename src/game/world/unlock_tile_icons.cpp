@@ -8,6 +8,8 @@
 #include "src/game/coffee_models.h"
 #include "src/game/home_models.h"
 #include "src/game/models/kit/parts.h"
+#include "src/game/security.h"
+#include "src/game/service_models.h"
 #include "src/game/water.h"
 
 using namespace parts;
@@ -156,6 +158,17 @@ void gate(const Icon &icon) {
     add(icon.root, {{BALL, .18f, "ffd54f", {0, 1.45, 0}, 12}});
 }
 
+// A trade is known by its man; he and the guard look at the player.
+void service(const Icon &icon) {
+    const String trade = icon.node.get("trade", "");
+    if (trade == "pharmacy") return icon.good("medicine", 2, {});
+    icon.put(Models::person(ServiceModels::look(trade)), .5f, {}, 180);
+}
+
+void guard(const Icon &icon) { icon.put(Models::person(FarmSecurity::LOOK()), .5f, {}, 180); }
+
+void table(const Icon &icon) { icon.put(AddonModels::table_set(), .7f, {}, -20); }
+
 void depot(const Icon &icon) { icon.put(Models::depot(), .4f); }
 
 constexpr struct {
@@ -166,6 +179,8 @@ constexpr struct {
     {"market", market}, {"depot", depot}, {"pantry", depot}, {"belt", belt}, {"land", land}, {"final", gate},
     {"waterman", waterman}, {"hauler", hauler}, {"crew", hauler}, {"workers", workers}, {"qahwagi", qahwagi},
     {"stack", stack}, {"feed", feed}, {"magnet", magnet}, {"shoes", shoes}, {"machine_speed", gear}, {"homes", homes},
+    {"service", service}, {"security", guard}, {"guards", guard}, {"tables", table},
+    {"waiter",    [](const Icon &icon) { icon.good("breakfast", 2, {}); }},
     {"truck",     [](const Icon &icon) { icon.put(Models::truck(C("1e88e5")), .38f, {}, -35); }},
     {"harvester", [](const Icon &icon) { icon.put(Models::tractor(C("e53935")), .45f, {}, -30); }},
     {"canteen",   [](const Icon &icon) { icon.put(CanteenModels::icon(), .42f, {}, -20); }},

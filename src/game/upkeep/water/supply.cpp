@@ -101,7 +101,8 @@ static Vector3 drop_point(Node3D *station) {
         return yard->take_zone->pos + Vector3(1.9f, 0, -0.4f);
     // Where a cook or a butcher works in front of the house, the barrel stands out of his way.
     if (const Machine *machine = Object::cast_to<Machine>(station); machine && machine->worker)
-        return station->get_global_position() + Vector3(1.35f, 0, 1.7f);
+        return station->get_global_position() +
+               (machine->product == "meat" ? Vector3(2.3f, 0, 1.15f) : Vector3(1.35f, 0, 1.7f));
     const bool coffee_house = Object::cast_to<Ahwa>(station);
     return station->get_global_position() + (coffee_house ? Vector3(5.6f, 0, -1.6f) : Vector3(0, 0, 1.95f));
 }

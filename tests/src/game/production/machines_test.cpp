@@ -1,5 +1,6 @@
 #include "src/game/butcher.h"
 #include "src/game/poultry_butcher.h"
+#include "src/game/sky.h"
 #include "src/game/unlock_tile.h"
 #include "tests/src/game/production/station_fixture.h"
 
@@ -100,6 +101,7 @@ TEST_F(Machines, butchers_go_through_their_round_and_leave_the_place_as_it_was) 
     for (const auto &trade : BUTCHERS) {
         for (const Viewing &viewing : VIEWINGS) {
             SCOPED_TRACE(std::string(trade.product) + " " + viewing.name);
+            world->sky->t = FarmSky::MORNING_S; // no lamp comes on meanwhile
             Machine *plant = machine(trade.product, D({{trade.animal, 1}}), viewing.at);
             const StationWorker *butcher = Object::cast_to<StationWorker>(plant->worker);
             const auto shown = [&] {
@@ -140,7 +142,7 @@ TEST_F(Machines, disabled_they_stand_still_with_worker_and_sails) {
             const auto scene = scene_of(plant);
             const int left = plant->input->count();
             play(4, viewing.frame_s);
-            EXPECT_TRUE(scene_of(plant) == scene);
+            EXPECT_EQ(scene_of(plant), scene);
             EXPECT_EQ(plant->input->count(), left);
             plant->set_process_mode(Node::PROCESS_MODE_INHERIT);
             play(2.4, viewing.frame_s);

@@ -57,12 +57,12 @@ protected:
         return count;
     }
 
-    // Where everything below the node stands, and whether it shows.
-    static std::vector<std::pair<Transform3D, bool>> scene_of(Node *node) {
-        std::vector<std::pair<Transform3D, bool>> scene;
+    // Where everything below the node stands, and whether it shows: a line each.
+    static std::string scene_of(Node *node) {
+        String scene;
         for (const Variant &child : node->find_children("*", "Node3D", true, false))
-            if (const Node3D *part = Object::cast_to<Node3D>(child))
-                scene.emplace_back(part->get_transform(), part->is_visible());
-        return scene;
+            if (const Node3D *part = Object::cast_to<Node3D>(child); !part->is_queued_for_deletion())
+                scene += vformat("%s %s %s\n", part->get_name(), part->get_transform(), part->is_visible());
+        return text_of(scene);
     }
 };

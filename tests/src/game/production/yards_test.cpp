@@ -176,7 +176,7 @@ TEST_F(Yards, the_milker_goes_on_when_his_cow_is_lost) {
 
 TEST_F(Yards, disabled_it_stands_still_with_all_that_is_in_it) {
     for (const Viewing &viewing : VIEWINGS) {
-        std::map<Producer *, std::vector<std::pair<Transform3D, bool>>> scenes;
+        std::map<Producer *, std::string> scenes;
         for (const char *kind : {"egg", "fish", "honey", "wool"}) scenes[yard(kind, 3, viewing.at)];
         play(6.3, viewing.frame_s);
         std::map<Producer *, float> progress;
@@ -187,9 +187,50 @@ TEST_F(Yards, disabled_it_stands_still_with_all_that_is_in_it) {
         }
         play(6, viewing.frame_s);
         for (auto &[made, scene] : scenes) {
-            EXPECT_TRUE(scene_of(made) == scene) << text_of(made->kind) << " " << viewing.name;
+            EXPECT_EQ(scene_of(made), scene) << text_of(made->kind) << " " << viewing.name;
             EXPECT_EQ(made->make_t + made->hand->timer, progress[made]);
             memdelete(made);
         }
+    }
+}
+
+// On the farm itself, with its water, its bought feed and the player who walks away.
+TEST_F(Yards, left_for_two_minutes_they_are_tidy_and_have_made_as_much) {
+    const char *const ids[] = {"pond_a", "sheep_a", "hives_a", "apple_orchard", "hen_house_a"};
+    build(farm_with({{"sheep_a", 1}}, 1'000'000));
+    for (const char *id : ids) {
+        SCOPED_TRACE(id);
+        Producer *made = world->station<Producer>(id);
+        ASSERT_TRUE(made);
+        put_player_at(id);
+        play(8, 0.1);
+    }
+    put_player({-3, 0, 3});
+    std::map<Producer *, int> fetched;
+    std::map<Producer *, float> due; // the season may change
+    for (const char *id : ids) {
+        Producer *made = world->station<Producer>(id);
+        made->work_t = 1e6;
+        empty(made->tray);
+        fetched[made] = -made->catch_pending;
+    }
+    for (int i = 0; i < 400; i++) {
+        step(0.3);
+        for (auto &[made, count] : fetched) due[made] += 0.3f / made->interval();
+        for (auto &[made, count] : fetched) count += empty(made->tray);
+    }
+    for (const auto &[made, count] : fetched) {
+        SCOPED_TRACE(text_of(made->kind));
+        EXPECT_NEAR(count + made->catch_pending, due[made], 3);
+        for (const Producer::Animal &animal : made->herd) {
+            EXPECT_EQ(animal.node->get_position().y, 0);
+            EXPECT_LE(animal.shorn_s, 0);
+        }
+    }
+    for (const auto &[made, count] : fetched) {
+        put_player_at(made->node_id);
+        if (!made->hand) continue;
+        made->catch_pending++;
+        EXPECT_TRUE(play_until([&] { return made->hand->state == FarmHand::HANDING_OVER; }, 20));
     }
 }

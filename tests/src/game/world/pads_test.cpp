@@ -3,8 +3,6 @@
 
 #include <godot_cpp/classes/label3d.hpp>
 
-#include <set>
-
 class Pads : public FarmTest {
 protected:
     // One that the world knows nothing of.
@@ -94,15 +92,14 @@ TEST_F(Pads, only_those_that_hire_are_found_by_their_place) {
     EXPECT_GT(hires, 0);
 }
 
-TEST_F(Pads, all_but_the_services_have_an_icon) {
+TEST_F(Pads, whatever_costs_money_has_an_icon) {
     build();
     UnlockTile *pad = loose_pad(1);
-    std::set<std::string> blank;
     for (const Dictionary node : FarmData::nodes()) {
+        if (node["kind"] == Variant("field")) continue; // comes with its land
         pad->node = node;
         Node3D *icon = pad->_make_icon(node["kind"]);
-        if (icon->get_child_count() == 0) blank.insert(text_of(node["kind"]));
+        EXPECT_FALSE(icon->find_children("*", "MeshInstance3D", true, false).is_empty()) << text_of(node["id"]);
         memdelete(icon);
     }
-    EXPECT_EQ(blank, (std::set<std::string>{"field", "guards", "security", "service", "tables", "waiter"}));
 }
