@@ -291,6 +291,7 @@ void World::foreclose(const String &id) {
         const Array to = moves[moved];
         if (to.size() >= 2 && to[0] == Variant(id)) moves.erase(moved);
     }
+    if (lies_in(player->get_position().x, middle_of(id))) player->set_position(Vector3(middle_of("eggs"), 0, PATH_Z));
     _save();
     loading = true; // this world lives on under the loading screen, and must not save over that
     UtilityFunctions::print("SOWBROOK foreclosed ", id);

@@ -309,11 +309,16 @@ TEST_F(SfxTest, called_by_name) {
     EXPECT_EQ(outcome([&] { sfx->call("play", "ui_tap"); }), "ui_tap:cd"); // the catalogue's gap, not none
 }
 
+// Only its camera's target: nothing is built on it.
+struct BareWorld : World {
+    void _ready() override { set_process(false); }
+};
+
 TEST_F(SfxTest, listens_above_what_the_camera_sees) {
     open_farm();
     EXPECT_EQ(sfx->listener->get_global_position(), Vector3(100, 5, 50));
     Node3D *old = std::exchange(farm, nullptr);
-    World *next = memnew(World);
+    World *next = memnew(BareWorld);
     next->cam_target = Vector3(7, 0, 8);
     root->add_child(next);
     sfx->world = next;

@@ -119,11 +119,13 @@ TEST_F(Land, a_foreclosure_locks_the_area_and_pays_its_cash_once) {
     world->station<SellCounter>("stall_milk")->cash->add_quiet(300, 50);
     const int64_t before = world->money + world->station<SellCounter>("stall_milk")->cash->total();
 
+    put_player(Vector3(-20, 0, 3));
     world->foreclose("dairy");
     world->money = 0; // a second save would keep this
     step();
     EXPECT_EQ(world->money, before);
     EXPECT_FALSE(world->open_regions.has("dairy"));
+    EXPECT_EQ(world->player->get_position().x, 0) << "not left behind the fence";
     EXPECT_FALSE(world->stations.has("barn_a"));
     EXPECT_EQ(world->extras.size(), extras - 1);
     EXPECT_EQ(world->level_of("coop_a"), world->station<Producer>("coop_a")->level);
