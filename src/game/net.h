@@ -2,15 +2,15 @@
 
 #include "src/game/held.h"
 
+#include <godot_cpp/classes/multiplayer_peer.hpp>
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/packet_peer_udp.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
+#include <array>
 #include <cmath>
+#include <functional>
 
-namespace godot {
-class ENetMultiplayerPeer;
-}
 class FarmCoop;
 class StackCarrier;
 class VoiceChat;
@@ -21,7 +21,7 @@ using namespace godot;
 // The session with the other players' farms: one hosts a room, up to seven join, and each farm runs on its owner's
 // machine only. Peers go by the engine's ids (the host is 1), players by their token. Times are those of now().
 // A singleton of the project, so `Net::inst` is there whenever a farm is. Sources: net/, a block each below.
-// So far there is only net/alone.cpp, which answers what the farm asks as for somebody who plays alone.
+// What a peer sends is checked before it is kept: the roster's values have the types and sizes that status.cpp lists.
 //
 // Signals:
 //   changed                         state, roster, found games or join requests
@@ -44,10 +44,16 @@ public:
 
     // --- What everybody uses.
     static Net *inst;
+    static constexpr int HOST = 1;         // his peer id
+    static constexpr int NAME_LENGTH = 16; // characters
+    static constexpr int TOKEN_LENGTH = 32;
     State state = OFF;
-    Dictionary roster; // peer -> member: "n", "tok", "col", "ip", "away", "slot", "mu", "rev" and the STATUS_KEYS
-    Array feed;        // the room's last eight news lines, newest first
-    String error;      // the last failure, as a text for the player
+    // Peer -> member, the own one too: "n" name, "tok", "col" colour index, "ip", "away" (his link is lost), "slot",
+    // "mu" muted by the host, "rev" (counts his statuses), "act" his last news, and the STATUS_KEYS. A former host who
+    // has not come back has a negative id.
+    Dictionary roster;
+    Array feed;   // the room's last eight news lines, newest first
+    String error; // the last failure, as a text for the player
     VoiceChat *voice = nullptr;
     FarmCoop *coop = nullptr;
 
@@ -61,20 +67,19 @@ public:
     String name_of(int peer) const; // "?" for a stranger
     String tok_of(int peer) const;  // "" for a stranger
 
-    // --- session.cpp: the node's life, the transport, and the farm that the session is bound to.
+    Dictionary member(int peer) const; // the roster's entry itself; a stranger's is empty
+
+    // --- session.cpp: the node's life, its frame, and the farm that it is bound to.
     String sess; // the room's id, eight hex digits
     String host_ip, host_name;
     bool auto_accept = false, auto_trade = false, voice_test = false; // switches
     String net_arg, test_arg;
 
-    static const Array &URGENT();  // types of message that are flushed at once
-    static const Array &RELAYED(); // types that the host passes between clients
     void _ready() override;
+    void _process(double delta) override;
     void world_ready(World *farm); // the own farm or a visited one
     World *_live_world() const;    // null when there is none any more
     void leave();
-    void _send(int peer, const String &type, const Dictionary &fields);
-    void _to_all(const String &type, const Dictionary &fields);
 
 private:
     Held<World> world;
@@ -83,11 +88,38 @@ private:
     float last_frame = 0, paused_at = 0;
     bool autostarted = false, rejoin_checked = false;
 
-    ENetMultiplayerPeer *_peer() const;
+    void _read_switches();
+    void _autostart();
+    void _online_tick(float dt);
+    void _changed() { emit_signal("changed"); }
+    void _note(const String &text) { emit_signal("note", text); }
+    void _feed(const String &line);
+    std::array<Dictionary *, 13> _peer_tables(); // all that are kept by peer id
+    void _end(const String &why);                // without a goodbye; `why` becomes the error
+    void _reset();
+
+    // --- transport.cpp: the links, and the way of a message over them. What can't be sent is dropped.
+public:
+    // Where links and sockets come from; null: it can't be opened. Tests put a wire of their own here.
+    struct Transport {
+        std::function<Ref<MultiplayerPeer>()> server;
+        std::function<Ref<MultiplayerPeer>(const String &address)> client;
+        std::function<Ref<PacketPeerUDP>(int first_port, int last_port)> socket;
+    };
+    Transport transport = _real_transport();
+
+    void _send(int peer, const String &type, const Dictionary &fields = Dictionary()); // through the host if need be
+    void _to_all(const String &type, const Dictionary &fields = Dictionary());         // the others who are not away
+
+private:
+    static Transport _real_transport();
+    void _set_up_calls();
     void _m(const String &type, const Dictionary &fields); // remote: every message
+    int _caller();                                         // of the remote call that runs; he counts as heard
+    bool _is_linked(int peer) const;
+    void _unlink_soon(int peer); // when what was sent to him has arrived
     void _flush();
     void _close_peer(bool flush);
-    void _reset();
     void _on_peer_connected(int peer);
     void _on_peer_disconnected(int peer);
     void _on_server_gone();
@@ -105,7 +137,11 @@ private:
     Ref<PacketPeerUDP> disc_sock, find_sock; // the host's, the searcher's
     float find_t = 0, bcast_t = 0;           // countdowns, seconds
 
+    void _start_announcing();
     void _poll_discovery(float dt);
+    void _announce(float dt);
+    void _look_for_rooms(float dt);
+    void _got_announcement(const String &text, const String &address);
     String _hello() const;
 
     // --- joining.cpp: opening a room, entering one, and who is let in. Texts answered are refusals, "" is success.
@@ -119,19 +155,22 @@ public:
     int _key_of_tok(const String &token) const; // 0: nobody
 
 private:
-    Dictionary admitted; // tokens let in since hosting began
-    Dictionary accepted; // peers whose admission is complete
+    static constexpr int PROTOCOL = 6;
+    Dictionary admitted;  // tokens let in since hosting began
+    Dictionary accepted;  // peers whose admission is complete: all links that may speak and are spoken to
+    bool kept_id = false; // the room carries on under an older id, whose members may be unknown here
 
     bool _open_server();
     bool _open_client(const String &address);
     void _on_connected();
     void _on_failed();
-    void _accept(int peer, const Dictionary &request);
-    void _joined(const Dictionary &roster_message);
-    void _rekey(const Dictionary &new_ids);
-    void _merge_mine();
-    int _free_col() const;
     Dictionary _hello_msg(bool reconnecting) const;
+    void _got_join_request(int peer, const Dictionary &message);
+    String _refusal(int peer, const String &token) const;
+    void _accept(int peer, const Dictionary &request);
+    void _welcome(int peer);
+    void _joined(const Dictionary &roster_message);
+    void _refused(const String &why);
 
     // --- roster.cpp: the members, the room's mode and the slots of the shared map.
 public:
@@ -151,25 +190,31 @@ private:
     Callable on_world; // waits for the next own farm
     String slots_sig;
 
+    static Dictionary _base_entry(const String &token, int colour);
+    void _merge_mine();
+    int _free_col() const;
     int _free_slot() const;
     int _live_count() const;
     bool _full() const;
     String _full_why() const;
+    void _set_room(const String &room_mode, const String &room_theme);
     Dictionary _roster_msg() const;
-    Dictionary _status_of(int peer) const;
     void _roster_all();
     void _apply_roster(const Dictionary &message);
+    void _rekey(const Dictionary &new_ids);
     void _slots_check();
-    void _feed(const String &line);
 
-    // --- dispatch.cpp: who may send which message, and who handles it.
-    void _handle(int from, const String &type, const Dictionary &fields);      // between host and client
-    void _handle_from(int peer, const String &type, const Dictionary &fields); // between members
+    // --- dispatch.cpp: the table of messages, with who may send each and who handles it.
+    struct Message;
+    static const Message *_message(const String &type);                        // null: there is no such
+    static bool _is_urgent(const String &type);                                // flushed at once
+    void _handle(int from, const String &type, const Dictionary &fields);      // from the other end of a link
+    void _handle_from(int peer, const String &type, const Dictionary &fields); // passed on by the host
+    void _relay(int from, const Dictionary &envelope);
 
     // --- migration.cpp: losing the host, coming back, and taking his place.
 public:
-    static const Array &RC_STEPS(); // seconds before each attempt
-    bool reconnecting() const;
+    bool reconnecting() const; // also while the host has been silent for a while
     String hand_over(int peer, bool stay);
 
 private:
@@ -182,11 +227,16 @@ private:
     String rc_addr;
 
     void _lost_host(bool by_plan);
+    void _start_reconnecting(float wait_s, float limit_s);
     void _rc_tick(float dt);
     void _rc_fail();
     Array _rc_targets() const;
+    void _got_migrate(const Dictionary &message);
     void _take_over();
+    void _take_first_slot();
     void _pick_successor();
+    void _member_dropped(int peer);
+    void _remove_overdue();
     void _remove_member(int peer);
     void _forget(int peer);
 
@@ -195,9 +245,13 @@ public:
     void rejoin_last();
 
 private:
+    float listen_until = 0; // a host who is back looks out for a successor so long
+
     void _remember();
     void _forget_last();
     void _launch_rejoin();
+    void _host_again();
+    void _look_for_successor();
 
     // --- positions.cpp: where everybody walks.
 public:
@@ -210,6 +264,7 @@ private:
 
     void _pos(const PackedByteArray &packet); // remote
     void _read_pos(const PackedByteArray &packet, int offset, int peer);
+    PackedByteArray _own_pos() const;
     void _pos_tick(float dt);
     void _relay_pos();
 
@@ -227,7 +282,9 @@ private:
     void _po(int64_t ms);                   // remote: its answer
     void _lat(const PackedInt32Array &all); // remote: the host's table
     void _ping_all();
-    float _silent(int peer) const;
+    void _got_hold(int peer, const Dictionary &message);
+    void _forgive_stall();
+    float _silent(int peer) const; // seconds
 
     // --- status.cpp: what a member tells the others about himself.
 public:
@@ -243,9 +300,12 @@ private:
     int pct_cache = 0;
 
     Dictionary _status();
+    Dictionary _status_of(int peer) const;
+    void _pass_status_on(int peer);
     static String _carry_text(const StackCarrier *stack);
     void _slow_tick(float dt);
     void _got_status(int from, const Dictionary &status);
+    void _tell_sales();
     void _misc();
 
     // --- chat.cpp: lines and the friends' news. A conversation is "" for the team, else a player's token.
@@ -267,6 +327,7 @@ public:
 private:
     Dictionary chat_ids, chat_bucket;
     int chat_seq = 0;
+    int chat_hist_lines = 0; // taken from the host's history, for the self-test
 
     bool _bucket_take(int peer);
     void _chat_out(const Dictionary &line, int except);
@@ -274,6 +335,8 @@ private:
     bool _got_chat(const Dictionary &line, bool incoming);
     void _got_chat_hist(const Dictionary &message);
     void _got_event(int peer, const String &text, int level, const String &who);
+    void _send_chat_hist(int peer); // to a newcomer
+    void _reset_chat();             // `events`, `unseen` and `chat_bucket` are among the _peer_tables()
 
     // --- pictures.cpp: the players' photos, in chunks through the host.
 public:
@@ -288,6 +351,7 @@ private:
     void _send_av(int peer, const String &hash);
     void _got_av_req(int peer, const String &hash);
     void _got_av_data(const Dictionary &chunk);
+    void _reset_pictures();
 
     // --- trades.cpp: offers, whose stakes are held back until they are settled. Animals are "a:" and their product.
 public:
@@ -309,8 +373,11 @@ private:
     void _got_accept(int peer, const String &id);
     void _got_go(int peer, const String &id, float truck_s);
     void _got_refusal(int peer, const String &id, const String &type, const String &why);
+    void _got_closed(int peer, const String &id, const String &type); // "cancel" or "gone"
     void _refund(const String &id);
     void _refund_all();
+    void _close_offers_in();
+    void _rekey_trades(const Dictionary &new_ids);
     void _drop_trades_with(int peer);
     void _tick_offers(float dt);
     void _await_refund(const String &id);
@@ -342,9 +409,12 @@ private:
     float _ship(const String &id, int peer, bool outgoing, const String &kind, int n, int64_t money, float seconds);
     float _ship_left(const String &id) const;
     void _tell_ship(const String &id);
+    void _tell_ships(); // all of them again: the slots have changed
     void _got_ship_seen(const Dictionary &message);
     void _ship_tick();
     void _deliver(const String &id);
+    void _deliver_all();
+    void _deliver_stranded(); // the cargo whose truck does not run
     void _settle_ships(const String &token);
 
     // --- visits.cpp: the farms' summaries for the map, visiting and following.
@@ -363,6 +433,12 @@ private:
 
     void _plot_tick();
     void _got_plot(int peer, const Dictionary &message);
+    void _got_plot_req();
+    void _got_follow_answer(int peer, bool ok, const String &why);
+    void _got_farm_req(int peer);
+    void _got_farm(int peer, const Dictionary &message);
+    void _rekey_visits(const Dictionary &new_ids); // `plots` is among the _peer_tables()
+    void _reset_visits();
 
     // --- moderation.cpp: what only the host may do, and the voices' way through him.
 public:
@@ -376,6 +452,10 @@ private:
 
     void _host_muted(bool on);
     void _vo(const PackedByteArray &packet); // remote
+    void _pass_voice_on(const PackedByteArray &packet, int speaker);
+
+    // --- web/presence.cpp: a guest without internet reports through the host.
+    void _got_presence(const Dictionary &message);
 
     // --- dev/net_test.cpp: two copies play a script against each other.
     float test_t = 0, voice_t = 0; // seconds
@@ -383,10 +463,13 @@ private:
     Vector3 walk_from;
 
     void _test_tick(float dt);
-    void _test_log(const String &text) const;
+    void _test_log(const String &text) const; // only under --nettest
+    void _test_client(int step);
+    int _test_replies() const;
     void _voice_test_tick(float dt);
     void _test_handover(float dt);
 
 protected:
     static void _bind_methods();
+    void _notification(int what);
 };

@@ -73,3 +73,9 @@ void Net::ask_follow(int) {}
 // ---- its companions
 
 bool VoiceChat::speaking(int) const { return false; }
+
+// ---- what the session asks of its other sources
+
+Net::Transport Net::_real_transport() { return {}; }
+void Net::_process(double) {}
+void Net::_notification(int) {}

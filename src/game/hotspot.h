@@ -1,0 +1,60 @@
+#pragma once
+
+#include <godot_cpp/classes/image_texture.hpp>
+#include <godot_cpp/classes/node.hpp>
+
+using namespace godot;
+
+// Two phones without a common network: one makes a hotspot and shows its key as a QR code, the other scans that and
+// joins. The phone's plugin does the work; without one this stays idle. A singleton of the project.
+// Source: net/hotspot.cpp. Signal "changed": the state or a text.
+class Hotspot : public Node {
+    GDCLASS(Hotspot, Node)
+
+public:
+    enum State { IDLE, STARTING, HOSTING, SCANNING, JOINING, JOINED }; // JOINING also after the network was lost
+
+    static Hotspot *inst;
+    State state = IDLE;
+    String ssid, pass, type = "WPA"; // of the own network, or of the friend's after a scan
+    String ip;                       // this phone on its own network
+    String gateway;                  // the friend's phone on his
+    String why;                      // the last failure or loss, as a text for the player
+    Ref<ImageTexture> qr;            // while hosting; a pixel a module
+
+    Hotspot();
+    ~Hotspot() override;
+    void _ready() override;
+
+    bool available() const; // this phone can make a network
+    bool can_join() const;
+    bool busy() const { return state != IDLE; }
+    void host();
+    void scan();
+    void join_code(const String &text);
+    void stop();
+
+    String code() const;                                     // the text in the QR code
+    static Dictionary parse(const String &text);             // "S" name, "P" password, "T" type; empty: no such code
+    static Ref<ImageTexture> qr_texture(const String &rows); // lines of 1 and 0; null without any
+
+protected:
+    static void _bind_methods();
+
+private:
+    Object *plugin = nullptr;
+    String test_mode, test_code; // switches
+
+    void _enter(State next);
+    void _leave_network();
+    void _run_test();
+
+    // The plugin's signals.
+    void _on_started(const String &name, const String &password, const String &security, const String &address);
+    void _on_stopped();
+    void _on_scanned(const String &text);
+    void _on_scan_cancelled();
+    void _on_joined(const String &address);
+    void _on_lost();
+    void _on_failed(const String &reason);
+};
