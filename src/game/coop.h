@@ -1,19 +1,124 @@
 #pragma once
 
+#include "src/game/places.h"
+
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
+
+#include <span>
 
 class World;
 
 using namespace godot;
 
-// The rewards for farming together, a child of the session. Source: team/alone.cpp.
+// The rewards for farming together, a child of the session. Each machine decides its own, from what it sees of the
+// room; they belong to the player, not to a farm, and move only while he is on his own. Sources: team/coop/, a block
+// each below.
 class FarmCoop : public Node {
     GDCLASS(FarmCoop, Node)
 
 public:
-    bool unlocked(const String &id) const;  // "statue", "friend", "captain", "badge": earned, and kept for good
-    void apply_unlocks(World *world) const; // the outfits that were earned become owned
-    static String _mul_text(float factor);  // "1.5", "2"
+    static constexpr int BOXES_DAY = 3, TRADE_DAY = 10, GIFTS_DAY = 5; // at most so many a day
+
+    // --- record.cpp: what is saved, and the calendar.
+    // The record itself. Of today: "boxes", "trades", "gifts". For good: "streak", "best", "n_trades", "n_host",
+    // "full_map"; the dictionaries "ms" (milestones), "un" (unlocks), "met" (teammates), "hs" (hosted rooms), "wk"
+    // (week).
+    static Dictionary s();
+    static int num(const String &key);
+    static int today();   // local days since 1970
+    static int week_id(); // a week begins on Monday
+    void _day_check();    // starts a new day or week, if it is one
+
+private:
+    static int _count_up(const String &key); // answers the new count
+
+public:
+    // --- daily.cpp: who plays with whom, the team boxes, and the bonus of the day.
+    bool test_mode = false; // --cooptest: always with an active teammate
+
+    void _ready() override;
+    void _process(double delta) override;
+    void poke();           // the player has done something
+    bool active() const;   // he has lately
+    bool together() const; // and so has a teammate
+    int room_size() const; // players with a farm, this one too
+    float box_mul() const;
+    float box_every() const; // seconds together
+    int box_left() const;    // seconds; -1: all of today's are earned
+    static float streak_mul();
+    static bool played_today();
+    static String _mul_text(float factor); // "1.5", "2"
+
+private:
+    struct Reward {
+        int64_t base, a_level; // scaled as World::scaled_reward() does, by
+        float scale;
+        int eggs;
+    };
+    int test_room = 2;
+    float last_act = -1000; // Net::now()
+    Vector3 last_pos = V3_INF;
+    float tick_acc = 0;      // real seconds towards the next step
+    float test_trade_t = 20; // countdown
+
+    static World *_home();     // the own, running farm; else null
+    static Array _teammates(); // peers who are here with a farm, each player once
+    void _second(float seconds);
+    void _count_room();
+    void _first_today(World *farm);
+    void _gather_box_time(World *farm, float seconds);
+    static int64_t _cash_of(const World *farm, const Reward &reward);
+    static void _pay(World *farm, int64_t cash, int eggs);
+
+public:
+    // --- milestones.cpp: goals that are reached once, and the day's trades and gifts.
+    struct Milestone {
+        const char *key, *text;
+        int target;
+        const char *counter; // the record's key that counts towards it
+        const char *unlock = "", *unlock_name = "", *outfit = "";
+    };
+    static std::span<const Milestone> MILESTONES();
+    static int progress(const Milestone &milestone);
+    static bool done(const String &key);
+    static bool unlocked(const String &id); // "statue", "friend", "captain", "badge": earned, and kept for good
+    static bool badge() { return unlocked("badge"); }
+    static void apply_unlocks(World *world); // the outfits that were earned become owned
+
+    static int64_t fair_value(const String &kind, int n);
+    void on_trade(const String &kind, int n, int64_t value); // on both sides of a completed trade; saves
+    String can_gift();                                       // why not; "": he can
+    static int64_t gift_cash_max();
+    void gift_sent(); // the caller saves
+    static void gift_back();
+
+private:
+    void _milestones(World *farm);
+    static void _say(const String &text);
+
+public:
+    // --- week.cpp: on a shared map, selling so much of one good together. The host works it out and tells the others.
+    Dictionary goal; // "k" the good, "h" sold of "g" by "n" players; empty: none yet
+
+    bool week_on() const;
+    static bool week_done();
+    int week_part() const; // what this player must have sold of it to be paid
+    static int my_sold(const String &kind);
+    static int quota(int sold, float minutes);
+    void on_sold(const String &kind, int n);
+    void got_contrib(int peer, const Dictionary &message); // "co"
+    void got_week(const Dictionary &message);              // "cw"
+
+private:
+    float week_t = 0, send_t = 0; // countdowns, real seconds
+    String sent_sig;
+
+    static Dictionary _mine();
+    void _week_tick();
+    void _lead_week();
+    bool _is_due(Dictionary &message); // dates it; false: it was sent so a moment ago
+    void _week_claim(World *farm);
 
 protected:
     static void _bind_methods() {}

@@ -6,12 +6,17 @@ class Hud;
 
 using namespace godot;
 
-// The pages about the team's rewards. Source: team/alone.cpp.
+// The pages about the team's rewards. Each appends to the HUD's open panel or sheet.
 class CoopUI : public RefCounted {
     GDCLASS(CoopUI, RefCounted)
 
 public:
-    static void fill_goals(Hud *hud); // the CO-OP tab of the open goals panel
+    // team/coop_ui/rewards.cpp
+    static void fill_friends(Hud *hud); // today's boxes and bonuses: the REWARDS tab of FRIENDS
+    static void fill_goals(Hud *hud);   // the CO-OP tab of GOALS
+
+    // team/coop_ui/gift.cpp
+    static void fill_gift(Hud *hud, int peer, const String &name); // the GIFT tab of the trade page
 
 protected:
     static void _bind_methods() {}

@@ -30,6 +30,7 @@ class Tween;
 class VBoxContainer;
 } // namespace godot
 
+class AvatarView;
 class CardDeck;
 class FarmBank;
 class Joystick;
@@ -517,21 +518,108 @@ public:
     void show_board(const String &tab);
     void board_news();
 
-    // The FRIENDS sheet with its pages.
-    bool friends_open = false, handover_open = false;
-    String friends_tab, friends_sig, link_tab, hotspot_sig;
-    float friends_tick_t = 0; // seconds since the last look
-    bool name_needed = false;
-    String name_text, lobby_text;
+    // hud/friends/sheet.cpp: the FRIENDS sheet. It is filled anew from these members and the session's state.
+    bool friends_open = false;
+    bool handover_open = false; // the host chooses his successor
+    String friends_tab;         // in a game: "players", "rewards" or "activity"
+    String link_tab;            // before one: "wifi" or "phone"; "": not chosen yet
+    bool name_needed = false;   // the name is asked for, then `after_name` runs
     Callable after_name;
-    Dictionary pick; // the choice of room
-    Variant invite;
-    int trade_peer = 0, trade_amount = 1;
-    String trade_mode = "BUY", trade_kind, trade_amount_text;
 
     void _show_friends();
+    void _friends_closed(); // whichever of the players' sheets was open has gone
+    void _fill_friends();
+    void _need_name(const Callable &then);
+    Callable _then_refresh(std::function<void()> change); // for a button that changes what its page shows
+    // For a button about a member. The host may change before it is pressed, so `action` gets the id he has by then.
+    Callable _for_member(int peer, std::function<void(int peer)> action);
+    void _fill_card(const std::function<void()> &fill); // a panel's rows, inside a white card of the sheet
+
+private:
+    String friends_sig;       // what the sheet showed at the last look
+    float friends_tick_t = 0; // seconds since then
+    String hotspot_sig;       // the gateway that has been joined by itself
+    String name_text;         // as typed
+
     void _friends_tick(float dt);
-    void _friends_closed(); // whichever of their sheets was open has gone
+    bool _friends_moved();
+    void _hotspot_changed();
+    void _fill_name();
+    void _fill_start();
+
+public:
+    // hud/friends/cards.cpp: what its pages are made of.
+    bool code_hidden = false; // the hotspot's QR code
+
+    static String _mode_name(const String &mode);
+    static String _room_line(); // one to three lines
+    void _me_card();
+    void _invite_card();
+    void _room_card();
+    void _fill_players();
+
+    // hud/friends/lobby.cpp: the ways into a game.
+    String lobby_text; // the address, as typed
+
+    void _fill_lobby();
+    void _fill_no_internet();
+
+    // hud/friends/pick.cpp: which farm to bring, and what kind of room to open.
+    struct RoomPick {
+        String act, ip; // "host", or "join" and where
+        int farm = 0;
+        String mode, theme;
+        bool phone = false; // on a network of the phone's own making
+    };
+    std::optional<RoomPick> pick;
+
+    void start_pick(const String &act, const String &ip);
+    void _fill_pick();
+    void _go_pick();
+
+    // hud/friends/joining.cpp: the steps of a join, and the room once one is in it.
+    void _fill_joining();
+    void _fill_in_game();
+
+    // hud/friends/handover.cpp: leaving, and who hosts then.
+    void ask_leave();
+    static Array _handover_list(); // peers who could, the best first
+    void _fill_handover();
+
+    // hud/friends/trading.cpp: buying from one member and selling to him.
+    int trade_peer = 0;        // 0: the page is closed
+    String trade_mode = "BUY"; // "SELL", "GIFT"
+    String trade_kind;         // "": none is chosen
+    int64_t trade_amount = 1;
+    String trade_amount_text; // the price, as typed
+
+    void open_trade(int peer, const String &mode = "BUY");
+    void _fill_trade();
+    static Array _trade_kinds();
+    static int64_t _fair_price(const String &kind, int n);
+    void _set_trade_amount(int64_t wanted, int64_t most); // at least 1
+
+    // hud/friends/news.cpp: the session's signals become toasts and questions.
+    float friend_toast_at = 0; // clock
+
+    void _on_friend_event(int peer, const String &text, int level);
+
+private:
+    void _listen_to_session();
+    void _net_changed();
+    void _net_note(const String &text);
+    void _rekeyed(const Dictionary &new_ids);
+    void _friend_toast(int peer, const String &text);
+
+public:
+    // hud/friends/bottom_sheet.cpp: the frame of a player's sheet, and its pieces.
+    void show_room(int peer);
+    VBoxContainer *_bottom_sheet();
+    static Button *_card_tile(const String &label, const String &icon, const Color &color, bool disabled,
+                              const Callable &on_press);
+    static void _tool_row(Control *list, const String &icon, const String &label, const String &note,
+                          const Color &color, const Callable &on_press);
+    static String _ago(int64_t unix_time);
 
     // The bar of the players in the room, and one player's sheet.
     TeamUI *team_ui = nullptr;
@@ -539,20 +627,28 @@ public:
     String room_sig, room_seen;
     Dictionary room_chips, room_talk;
     int room_peer = 0, room_news = 0;
-    float room_t = 0, friend_toast_at = 0; // seconds
+    float room_t = 0; // seconds
 
     static Color room_color(int peer);
+    static AvatarView *_room_avatar(int peer, float size);
+    static String _ping_text(int peer);
+    void _fill_room();
     void _build_room();
     void _room_tick(float dt);
 
-    // Banners: on a friend's farm, following him, and while the line is lost.
-    bool visiting = false, following = false, link_lost = false;
-    Control *visit_banner = nullptr, *link_banner = nullptr;
+    // hud/friends/banners.cpp: on a friend's farm, following him, and while the line is lost.
+    bool visiting = false, following = false;
+    Control *visit_banner = nullptr;
     Button *follow_button = nullptr, *stop_follow_button = nullptr;
-    Ref<Tween> link_tween;
+    ObjectID link_banner;   // its card in the lane
+    bool link_lost = false; // for a test: it stays although the line is there
 
+    // on_follow gets whether to follow.
     void show_visit(const String &name, const Callable &on_home, const Callable &on_follow, const Callable &on_trade);
     void set_follow(bool on);
+    bool _link_shown() const;
+    void _link_show();
+    void _link_done(bool connected);
     void _link_tick();
 
 protected:

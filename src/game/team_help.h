@@ -1,18 +1,38 @@
 #pragma once
 
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
 
 class World;
 
 using namespace godot;
 
-// Offers to send a teammate what his farm is short of. Alone there is nobody to help.
+// Offers to give or sell a teammate what his farm is short of. One to a farm. Source: team/team_help.cpp.
 class TeamHelp : public Node {
     GDCLASS(TeamHelp, Node)
 
 public:
+    // Who needs what. He goes by his token: the host may change while the question is open.
+    struct Need {
+        String token; // "": a made-up teammate, to whom nothing is sent
+        String name, kind;
+    };
+    enum Way { GIFT, SALE };
+
     World *world = nullptr;
+
+    void _ready() override;
+    void _process(double delta) override;
+    void _suggest(const Need &need, int have);
+    void _amount(const Need &need, Way way);
 
 protected:
     static void _bind_methods() {}
+
+private:
+    float timer = 8;  // seconds to the next look
+    Dictionary asked; // token and kind -> Net::now() of the last suggestion
+
+    bool _suggest_for(int peer);
+    void _send(const Need &need, Way way, int n, int64_t total);
 };

@@ -4,14 +4,15 @@
 #include "src/game/coop_ui.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
+#include "src/game/team_help.h"
 #include "src/game/team_ui.h"
 #include "src/game/world.h"
 
 static constexpr struct { const char *unlock, *outfit; } OUTFIT_OF[] = {{"friend", "bestie"}, {"captain", "captain"}};
 
-bool FarmCoop::unlocked(const String &id) const { return record::dictionary(Save::inst->coop, "un").has(id); }
+bool FarmCoop::unlocked(const String &id) { return record::dictionary(Save::inst->coop, "un").has(id); }
 
-void FarmCoop::apply_unlocks(World *world) const {
+void FarmCoop::apply_unlocks(World *world) {
     if (!world || world->visiting) return;
     for (const auto &[unlock, outfit] : OUTFIT_OF)
         if (unlocked(unlock) && !world->outfits.has(outfit)) world->outfits.append(outfit);
@@ -22,3 +23,7 @@ String FarmCoop::_mul_text(float factor) { return String::num(factor, 2).trim_su
 bool TeamUI::want_bar() const { return false; }
 void TeamUI::show_profile(const Callable &) {}
 void CoopUI::fill_goals(Hud *) {}
+void FarmCoop::_ready() {}
+void FarmCoop::_process(double) {}
+void TeamHelp::_ready() {}
+void TeamHelp::_process(double) {}
