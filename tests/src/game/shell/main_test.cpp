@@ -168,10 +168,12 @@ TEST_F(MainTest, reminders_while_it_sleeps) {
         return reminders;
     };
     EXPECT_EQ(calls_of_a_nap(), 0); // on the menu
-    main->_swap(memnew(World));
-    frame();
+    main->_start();
+    ASSERT_TRUE(await_world());
+    ASSERT_TRUE(play_until([&] { return loadings() == 0; }));
     EXPECT_EQ(calls_of_a_nap(), 1);
     memdelete(phone);
+    memdelete(main); // a farm that leaves still reaches for the shared materials
 }
 
 TEST_F(MainTest, a_frame_for_the_keyboard) {
