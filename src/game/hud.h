@@ -621,20 +621,37 @@ public:
                           const Color &color, const Callable &on_press);
     static String _ago(int64_t unix_time);
 
-    // The bar of the players in the room, and one player's sheet.
+    // hud/friends/room_bar.cpp: a chip for each of the other players, under the team's buttons.
     TeamUI *team_ui = nullptr;
-    Control *room_bar = nullptr, *room_sheet = nullptr;
-    String room_sig, room_seen;
-    Dictionary room_chips, room_talk;
-    int room_peer = 0, room_news = 0;
-    float room_t = 0; // seconds
+    Control *room_bar = nullptr;
+    Dictionary room_chips; // peers whose chip bounces when it is built next
+    float room_t = 0;      // seconds to the next look
 
     static Color room_color(int peer);
-    static AvatarView *_room_avatar(int peer, float size);
+    static int ping_level(int peer); // 0 good, 1 fair, 2 poor, 3 unknown
     static String _ping_text(int peer);
-    void _fill_room();
+    static AvatarView *_room_avatar(int peer, float size);
     void _build_room();
     void _room_tick(float dt);
+
+private:
+    String room_sig; // what the bar shows
+
+    void _fill_room_bar();
+    void _fit_room_bar();
+
+public:
+    // hud/friends/player_sheet.cpp: one player, what can be done with him, and the host's tools.
+    int room_peer = 0;             // whose sheet is open; 0: nobody's
+    Control *room_sheet = nullptr; // its body
+    String room_seen;              // what it shows; "": fill it anew
+    int room_news = 0;             // so many of his news are marked as new
+
+    void _fill_room();
+    void _ask_remove(int peer);
+
+    // dev/ui_test.cpp: shows the players' screens one after the other, without a room.
+    void _ui_test();
 
     // hud/friends/banners.cpp: on a friend's farm, following him, and while the line is lost.
     bool visiting = false, following = false;

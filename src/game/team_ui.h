@@ -1,27 +1,129 @@
 #pragma once
 
+#include "src/game/held.h"
+
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/ref.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+#include <optional>
+#include <set>
 
 namespace godot {
+class Button;
+class Control;
+class Label;
+class LineEdit;
+class ScrollContainer;
+class Tween;
 class VBoxContainer;
-}
+} // namespace godot
 class Hud;
 
 using namespace godot;
 
-// The team's chat, voice buttons and the player's profile, a companion of the HUD. Source: team/alone.cpp.
+// Talking to the team and one's own profile, a companion of the HUD, which sets `hud` and adds it. Sources:
+// team/team_ui/. A conversation is "" for the team, else a player's token.
 class TeamUI : public Node {
     GDCLASS(TeamUI, Node)
 
 public:
     Hud *hud = nullptr;
-    VBoxContainer *bar = nullptr; // chat and voice buttons at the side; null until there is a team
-    bool chat_open = false;
 
-    bool want_bar() const;
-    void show_profile(const Callable &on_done);
-    void closed() { chat_open = false; } // the HUD has cleared its overlay
+    // --- frame.cpp: the two buttons at the side, and who holds the microphone.
+    VBoxContainer *bar = nullptr; // the HUD places it
+    Button *chat_button = nullptr, *mic_button = nullptr;
+    Label *badge = nullptr; // unread lines
+
+    TeamUI();
+    ~TeamUI() override;
+    void _ready() override;
+    void _process(double delta) override;
+    void _input(const Ref<InputEvent> &event) override;
+    bool want_bar() const; // there is somebody to talk to
+
+private:
+    std::set<int> holds; // fingers by their index, the mouse and the key; each ends with its own release
+    int unread_seen = 0;
+
+    void _build_bar();
+    void _refresh_badge();
+    void _on_room_changed();
+    void _make_talk_button(Button *button);
+    void _hold(int holder, bool down);
+    void _end_holds();
+
+    // --- voice_bar.cpp: how the microphone's buttons look.
+    struct VoiceState {
+        bool open_mic, live, sending, host_muted;
+        bool operator==(const VoiceState &) const = default;
+    };
+    std::optional<VoiceState> voice_shown; // none: paint again
+    Control *slash = nullptr, *ring = nullptr;
+    Ref<Tween> ring_tween;
+
+    void _dress_mic_button();
+    void _refresh_voice();
+    void _pulse_ring(bool on);
+
+    // --- chat.cpp: the sheet with the conversations. Its controls go with the HUD's overlay.
+public:
+    bool chat_open = false;
+    String chat_tab;  // the conversation shown
+    String chat_text; // typed and not sent yet
+
+    void show_chat(const String &with); // the team's, when nobody has that token
+    void closed();                      // the HUD has cleared its overlay
+    int shown_lines() const { return chat_open ? shown_count : -1; }
+
+private:
+    Held<Control> chat_sheet, voice_row;
+    Held<ScrollContainer> tabs_row, chat_scroll;
+    Held<VBoxContainer> chat_list;
+    Held<Label> empty_label, voice_label;
+    Held<Button> chat_mic, open_mic_button;
+    int shown_count = 0;
+    String last_line_id;
+    float kb_lift = -1; // as last applied
+
+    Control *_chat_header(int peer);
+    Control *_private_band(int peer);
+    Control *_message_list();
+    Control *_chat_footer();
+    Control *_input_row();
+    void _fill_tabs();
+    void _on_chat_changed();
+    void _sync_lines();
+    void _to_bottom();
+    void _keyboard_lift();
+    bool _say(const String &text, const String &preset); // false: refused, and the player is told
+
+    // --- toasts.cpp: a line that arrives while the chat is closed.
+    float toast_at = -100; // the HUD's clock
+
+    void _on_chat(const Dictionary &line);
+    void _show_toast(const Dictionary &line);
+
+    // --- profile.cpp: the name and the picture that friends see.
+public:
+    void show_profile(const Callable &back); // empty: the sheet has CLOSE in place of BACK
+
+private:
+    Callable profile_back;
+    String profile_name; // as typed
+    String profile_tab;  // "BOYS", "GIRLS" or "PHOTO"
+    bool perm_wait = false;
+
+    void _fill_profile();
+    void _put_name_row();
+    void _put_gallery();
+    void _save_name();
+    void _pick_photo();
+    void _on_permission(const String &permission, bool granted);
+    void _open_dialog();
+    void _use_photo(const String &path);
 
 protected:
     static void _bind_methods() {}
+    void _notification(int what);
 };

@@ -5,6 +5,7 @@
 #include "src/game/voice.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/classes/audio_effect_capture.hpp>
 #include <godot_cpp/classes/time.hpp>
 
 Net *Net::inst = nullptr;
@@ -72,6 +73,13 @@ void Net::ask_follow(int) {}
 
 // ---- its companions
 
+class VoiceEncoder {};
+VoiceChat::VoiceChat() = default;
+VoiceChat::~VoiceChat() = default;
+void VoiceChat::_bind_methods() { ADD_SIGNAL(MethodInfo("mic_changed")); }
+void VoiceChat::_ready() {}
+void VoiceChat::_process(double) {}
+void VoiceChat::_notification(int) {}
 bool VoiceChat::speaking(int) const { return false; }
 
 // ---- what the session asks of its other sources

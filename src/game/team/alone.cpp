@@ -8,6 +8,8 @@
 #include "src/game/team_ui.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/classes/tween.hpp>
+
 static constexpr struct { const char *unlock, *outfit; } OUTFIT_OF[] = {{"friend", "bestie"}, {"captain", "captain"}};
 
 bool FarmCoop::unlocked(const String &id) { return record::dictionary(Save::inst->coop, "un").has(id); }
@@ -20,6 +22,14 @@ void FarmCoop::apply_unlocks(World *world) {
 
 String FarmCoop::_mul_text(float factor) { return String::num(factor, 2).trim_suffix(".0"); }
 
+TeamUI::TeamUI() = default;
+TeamUI::~TeamUI() = default;
+void TeamUI::_ready() {}
+void TeamUI::_process(double) {}
+void TeamUI::_input(const Ref<InputEvent> &) {}
+void TeamUI::_notification(int) {}
+void TeamUI::closed() {}
+void TeamUI::show_chat(const String &) {}
 bool TeamUI::want_bar() const { return false; }
 void TeamUI::show_profile(const Callable &) {}
 void CoopUI::fill_goals(Hud *) {}
