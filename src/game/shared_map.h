@@ -1,19 +1,66 @@
 #pragma once
 
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/variant/variant.hpp>
 
+#include <array>
+#include <map>
+
+class MapChunks;
+class MapPlot;
+class MapScenery;
 class World;
 
 using namespace godot;
 
-// The landscape in which the farms of up to four players lie. Alone it is never on.
+// The landscape in which the farms of up to four players lie, in two rows of two slots with roads round them. Every
+// player builds the same map and shifts it so that his slot lies under his real farm; the others' farms are miniatures.
+// Map coordinates are those of slot 0's farm. Alone it is never on. Sources: map/shared_map/.
 class SharedMap : public Node3D {
     GDCLASS(SharedMap, Node3D)
 
 public:
+    // --- layout.cpp: slots, themes and who lives where. Rectangles are x and z.
+    static constexpr int SLOTS = 4;
+    static constexpr float ROAD_M = 14; // wide
+    static int fake;                    // made-up friends outside a room: "--fakemap="
+    static int fake_slot;               // the own slot among them
+    static String fake_theme;
+    static bool fake_trade; // a made-up truck is still to start
+
+    static const Rect2 &MAP();    // the four plots, without the ring road
+    static const Rect2 &PLOT();   // from its slot's origin; a farm that has all its land is longer
+    static const Vector2 &MID();  // the inner corner of the first plot
+    static const Vector2 &GATE(); // from its slot's origin
+    static const Array &THEMES(); // ids; the first stands in for an unknown one
+    static const Array &OFFERED() { return THEMES(); }
+    static const Dictionary &THEME_NAMES(); // id -> text
+    static const Dictionary &THEME_INFO();  // id -> a line about it
+    static bool active();
+    static Dictionary slots();    // slot -> peer
+    static int slot_of(int peer); // -1: none
+    static int my_slot();         // 0 when he has none
+    static Vector3 offset(int slot);
+    static Vector3 rel(int peer); // his farm's origin from the own one; zero without a slot
+    static float far_mult();      // on every distance at which something of the map is no longer drawn
+    static String theme_id();
+    static bool made_up(int peer); // a real member's id is negative too, after a change of host
+    static String peer_name(int peer);
+    static Color peer_color(int peer);
+    static PackedVector3Array route(int from, int to); // from gate to gate, by slots
+    static float route_length(const PackedVector3Array &points);
+    static float route_time(int from, int to);         // seconds
+
+    // --- summary.cpp: what the others need to draw a farm.
+    //   "r" open areas: "service,eggs"       "x" extras: "type@area@slot,…"
+    //   "b" node id -> level                 "m" moved buildings: "id@area@slot,…", sorted
+    static Dictionary summary_of(const World *world);
+
     World *world = nullptr;
     bool on = false; // its scenery and the others' farms stand
 
 protected:
     static void _bind_methods() {}
 };
+
+void statics_shared_map(); // as without switches
