@@ -87,3 +87,10 @@ bool VoiceChat::speaking(int) const { return false; }
 Net::Transport Net::_real_transport() { return {}; }
 void Net::_process(double) {}
 void Net::_notification(int) {}
+
+// ---- the shared map
+
+int Net::my_id() const { return 1; }
+bool Net::shared_map() const { return false; }
+int Net::slot_of(int) const { return -1; }
+Dictionary Net::map_slots() const { return Dictionary(); }
