@@ -184,7 +184,8 @@ TEST_F(Adviser, a_pharmacy_is_advised_and_sick_hens_get_their_medicine) {
     EXPECT_TRUE(play_until([&] { return shows("THE VET NEEDS"); }, 2));
 
     EXPECT_EQ(text_of(press_fix("BUY THE MEDICINE NOW")), "BUY");
-    EXPECT_TRUE(play_until([&] { return press("BUY  $"); }, 2));
+    play(0.5);
+EXPECT_TRUE(press("BUY  $"));
     EXPECT_FALSE(world->services->waiting_med(coop));
 }
 

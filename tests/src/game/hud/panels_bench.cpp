@@ -1,6 +1,7 @@
 #include "engine/render/gl_context.h"
 #include "engine/render/silent_driver.h"
 #include "engine/scene/frame_hooks.h"
+#include "src/game/advisor.h"
 #include "src/game/dev/panel_tour.h"
 #include "src/game/hud.h"
 #include "src/game/net.h"
@@ -52,9 +53,39 @@ static World *build_full_farm() {
     return farm;
 }
 
-static void open_panel(benchmark::State &state, const PanelTour::Stop &stop) {
+static World *full_farm() {
     static World *farm = build_full_farm();
-    static std::map<const PanelTour::Stop *, double> first_ms;
+    return farm;
+}
+
+// The HUD's share of a frame in which nothing happens, with what the world and the gifts hand it in each.
+static void quiet_hud(benchmark::State &state) {
+    Hud *hud = full_farm()->hud;
+    for (int i = 0; i < 1800; i++) hud->get_tree()->_run_frame(FRAME_S); // the last toast goes
+    const Dictionary no_gift;
+    for (auto _ : state) {
+        hud->set_money(full_farm()->money);
+        hud->set_gift(0, 600, no_gift);
+        hud->_process(FRAME_S);
+    }
+}
+BENCHMARK(quiet_hud)->Iterations(6000)->Unit(benchmark::kMicrosecond);
+
+// Every two seconds. "alerts" is how many there are; each is built anew after a purchase.
+static void adviser_scan(benchmark::State &state, bool after_purchase) {
+    World *farm = full_farm();
+    for (auto _ : state) {
+        farm->buys += after_purchase;
+        farm->advisor->_scan();
+    }
+    state.counters["alerts"] = double(farm->advisor->alerts.size());
+}
+BENCHMARK_CAPTURE(adviser_scan, usual, false)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(adviser_scan, after_purchase, true)->Unit(benchmark::kMicrosecond);
+
+static void open_panel(benchmark::State &state, const PanelTour::Stop &stop) {
+    World *farm = full_farm();
+static std::map<const PanelTour::Stop *, double> first_ms;
     engine::SilentDriver silent;
     for (auto _ : state) {
         const double began = busy_s();

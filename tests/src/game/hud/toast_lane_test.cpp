@@ -75,6 +75,14 @@ TEST_F(ToastLane, those_that_wait_hurry_the_shown_one_and_peek_out_behind_it) {
     EXPECT_FALSE(deck_shows());
 }
 
+TEST_F(ToastLane, news_wait_while_the_hud_is_hidden) {
+    hud->hide();
+    for (const char *text : {"A", "B"}) hud->toast(text);
+    play(10);
+    hud->show();
+    EXPECT_EQ(all_to_come(), (Texts{"A", "B"}));
+}
+
 TEST_F(ToastLane, a_full_queue_drops_information_first) {
     const struct {
         Vector2i screen;
