@@ -3,6 +3,7 @@
 #include "src/game/bank.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
+#include "src/game/main.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -58,8 +59,13 @@ void FarmTips::alert(const String &text) {
 
 void FarmTips::_dismiss() { show_time = MIN(show_time, 0.01f); }
 
+// Also one that is about to begin: it would take the card, and the tip would count as read. The bot never gets one.
+static bool tutorial_comes_first(const World *world) {
+    return world->tutorial || (world->tut == "pending" && !Main::autoplay);
+}
+
 void FarmTips::_process(double delta) {
-    if (!world || world->visiting) return;
+    if (!world || world->visiting || !world->hud->is_visible()) return; // hidden: a camera flight
     const float dt = float(delta / MAX(0.01, Engine::get_singleton()->get_time_scale()));
     watch_time -= dt;
     if (watch_time <= 0) _watch();
@@ -69,7 +75,7 @@ void FarmTips::_process(double delta) {
         return;
     }
     gap_time -= dt;
-    if (gap_time <= 0 && !queue.is_empty() && !world->tutorial) _show_next();
+    if (gap_time <= 0 && !queue.is_empty() && !tutorial_comes_first(world)) _show_next();
 }
 
 // For the two things that nobody announces.

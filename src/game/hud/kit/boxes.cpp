@@ -73,12 +73,6 @@ Label *ready_label(const String &text, int size, const Color &color) {
     return label;
 }
 
-void wrap_text(Label *label, float min_width) {
-    label->set_autowrap_mode(TextServer::AUTOWRAP_WORD_SMART);
-    label->set_custom_minimum_size(Vector2(min_width, 0));
-    label->set_h_size_flags(Control::SIZE_EXPAND_FILL);
-}
-
 Label *wrapped(Label *label, float min_width) {
     label->set_autowrap_mode(TextServer::AUTOWRAP_WORD_SMART);
     return at_least(label, min_width, 0);
@@ -141,4 +135,3 @@ Ref<Tween> pulse(Control *control, float scale, double seconds) {
     tween->tween_property(control, "scale", Vector2(1, 1), seconds);
     return tween;
 }
-

@@ -45,7 +45,6 @@ HorizontalAlignment reading_start();
 void mirror_in_arabic(Control *row);
 // A text that is translated already: shown as it is, from where reading starts.
 Label *ready_label(const String &text, int size, const Color &color);
-void wrap_text(Label *label, float min_width); // between words, and takes the width that is left
 
 // ---- Settings that answer their control: put(row, wide(wrapped(UI::label(text, 23, NOTE_INK()))));
 

@@ -185,7 +185,7 @@ TEST_F(Adviser, a_pharmacy_is_advised_and_sick_hens_get_their_medicine) {
 
     EXPECT_EQ(text_of(press_fix("BUY THE MEDICINE NOW")), "BUY");
     play(0.5);
-EXPECT_TRUE(press("BUY  $"));
+    EXPECT_TRUE(press("BUY  $"));
     EXPECT_FALSE(world->services->waiting_med(coop));
 }
 
@@ -322,6 +322,27 @@ TEST_F(Adviser, offers_a_second_plant_only_when_nothing_can_be_upgraded_and_the_
     world->advisor->alerts = Array::make(D({{"key", "s:x"}, {"title", "T"}, {"why", Array()}, {"fixes", fixes}}));
     expect_bought("BUILD ANOTHER");
     EXPECT_EQ(world->extras.size(), 1);
+}
+
+TEST_F(Adviser, whatever_it_may_say_about_any_node_or_good_can_be_said_in_arabic) {
+    build();
+    for (const String kind : TraderMarket::GOODS()) {
+        const String name = FarmAdvisor::goods_name(kind);
+        for (const char *text : {"CUSTOMERS WAITING: NO %s ON THE STALL", "BAKERY IS SHORT OF %s", "MAKE MORE %s",
+                                 "%s READY - THE HELPERS ARE ON IT", "UPGRADE THE COOP (MORE %s)"})
+            expect_arabic(vformat(text, name));
+        expect_arabic(String(world->advisor->_fix_make(kind)["text"]));
+    }
+    for (const Dictionary node : FarmData::nodes())
+        for (const char *text : {"BUILD ANOTHER %s", "UPGRADE THE %s - THE FEED IS WAITING", "%s +2 STOPPED - NO WATER",
+                                 "MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE %s CLOSER"})
+            expect_arabic(vformat(text, node["title"]));
+    for (const char *text :
+         {"BUILD MORE ELECTRIC SHOPS IN SERVICES SO HELP COMES FASTER", "GO TO A PLACE",
+          "AN APPLIANCE IS BROKEN - WORKERS REST WORSE", "BUILD A PHARMACY IN SERVICES",
+          "BUILD APPLIANCE REPAIR IN SERVICES SO HELP COMES FASTER", "THE FEED SUPPLIER NEEDS MONEY - SELL GOODS FIRST",
+          "BUILD ANOTHER WORKERS' HOME BEHIND THE FARM", "BUILD ANOTHER CANTEEN BEHIND THE FARM"})
+        expect_arabic(String(text));
 }
 
 TEST_F(Adviser, the_panel_lists_the_most_urgent_first_and_follows_the_count) {

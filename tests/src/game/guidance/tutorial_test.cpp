@@ -156,6 +156,18 @@ TEST_F(Tips, wait_for_the_tutorial_and_never_take_its_card_away) {
     EXPECT_LT(seconds_until("GOLDEN EGGS"), 0.2);
 }
 
+TEST_F(Tips, are_not_spent_where_nobody_can_read_them) {
+    FarmTips *tips = tips_without({"vip"});
+    tips->show("vip");
+    world->tut = "pending";
+    play(5);
+    world->tut = "done";
+    world->hud->hide();
+    play(15);
+    world->hud->show();
+    EXPECT_LT(seconds_until("VIP"), 0.2);
+}
+
 TEST_F(Tips, new_land_brings_the_menu_tip_and_makes_the_button_pulse) {
     tips_without({"menu"}, farm_with({{"land_dairy", 1}}));
     EXPECT_LT(seconds_until("TAP MENU"), 3.2);

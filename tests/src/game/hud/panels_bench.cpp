@@ -61,7 +61,9 @@ static World *full_farm() {
 // The HUD's share of a frame in which nothing happens, with what the world and the gifts hand it in each.
 static void quiet_hud(benchmark::State &state) {
     Hud *hud = full_farm()->hud;
+    engine::headless = true;
     for (int i = 0; i < 1800; i++) hud->get_tree()->_run_frame(FRAME_S); // the last toast goes
+    engine::headless = false;
     const Dictionary no_gift;
     for (auto _ : state) {
         hud->set_money(full_farm()->money);
@@ -80,12 +82,12 @@ static void adviser_scan(benchmark::State &state, bool after_purchase) {
     }
     state.counters["alerts"] = double(farm->advisor->alerts.size());
 }
-BENCHMARK_CAPTURE(adviser_scan, usual, false)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(adviser_scan, after_purchase, true)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(adviser_scan, usual, false)->Iterations(100)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(adviser_scan, after_purchase, true)->Iterations(100)->Unit(benchmark::kMicrosecond);
 
 static void open_panel(benchmark::State &state, const PanelTour::Stop &stop) {
     World *farm = full_farm();
-static std::map<const PanelTour::Stop *, double> first_ms;
+    static std::map<const PanelTour::Stop *, double> first_ms;
     engine::SilentDriver silent;
     for (auto _ : state) {
         const double began = busy_s();
