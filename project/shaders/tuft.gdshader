@@ -10,7 +10,8 @@ varying float tip;
 
 void vertex() {
 	tip = step(0.05, VERTEX.y);
-	COLOR.rgb = to_linear(COLOR.rgb) * (1.0 + 0.45 * tip);
+	COLOR.rgb = to_linear(COLOR.rgb) * (0.85 + 0.75 * tip);
+	VERTEX *= vec3(1.7, 1.5, 1.7); // from the farm's camera a blade would be thinner than a pixel
 	VERTEX.y *= 1.0 - 0.4 * farm_snow;
 	vec3 place = MODEL_MATRIX[3].xyz;
 	VERTEX.x += 0.02 * tip * sin(1.9 * TIME + 0.7 * place.x + 0.5 * place.z);

@@ -49,9 +49,9 @@ void Menu::_ready() {
     CenterContainer *top = memnew(CenterContainer);
     top->set_anchors_preset(Control::PRESET_TOP_WIDE);
     follow_size(ui, top, [this, top] { // in a wide window it hangs higher, clear of barn and mill
-        const float y = ui->get_size().x > ui->get_size().y ? -50 : 120;
-        top->set_offset(SIDE_TOP, y);
-        top->set_offset(SIDE_BOTTOM, y + 400);
+        const bool is_wide = ui->get_size().x > ui->get_size().y;
+        top->set_offset(SIDE_TOP, is_wide ? 10 : 120);
+        top->set_offset(SIDE_BOTTOM, is_wide ? 290 : 520);
     });
     top->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
     Control *sign = logo(1);
