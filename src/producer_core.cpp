@@ -3,7 +3,7 @@
 
 // When the farm hand does not come for the catch, the yard hands it over itself. Out of view he stands still; then it
 // waits only as long as his round would take, or the yard would be full, and idle, more than a watched one.
-static constexpr float HAND_OVERDUE_S = 25, HAND_ROUND_S = 13;
+static constexpr float HAND_OVERDUE_S = 25, HAND_ROUND_S = 12;
 
 void ProducerCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_join", "tray", "full", "carried", "work"), &ProducerCore::core_join);

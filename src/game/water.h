@@ -103,7 +103,7 @@ private:
     float wait_t = 0, check_t = 0; // countdowns, seconds
 
     void _enter(State next);
-    void _lean(float pitch, float share);
+    void _lean(float pitch, float floor_y, float share);
     void _plan();
     void _wait_by_lake();
     void _fill(float dt);

@@ -9,7 +9,8 @@
 #include <algorithm>
 
 const Array &Models::AO_KEYS() {
-    static const Array keys = Array::make("house_", "machine_", "depot", "table_", "trade_box");
+    static const Array keys = Array::make("house_", "machine_", "depot", "table_", "trade_box", "service_", "pharmacy",
+                                          "security_office", "sentry_box");
     return keys;
 }
 

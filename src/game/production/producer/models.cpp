@@ -9,7 +9,7 @@ using mdl::C;
 struct YardModels {
     const char *kind;
     Node3D *(*house)();
-    Node3D *(*animal)(); // null: it has none
+    Node3D *(*animal)();
 };
 
 static Node3D *egg_house() { return Models::coop(C("a8321e")); }

@@ -12,6 +12,7 @@ constexpr float IDLE_S = 2, AFTER_POURING_S = 0.1f, CHECK_EVERY_S = 1;
 constexpr float FILL_A_CAN_S = 0.22f, POUR_A_CAN_S = 0.18f, CAN_FLIES_S = 0.2f;
 constexpr double WORTH_A_CAN = 0.5; // room in the tank, in cans
 constexpr float LEAN = -0.5f;       // over the water
+constexpr float DECK_Y = 0.27f;     // of the jetty
 constexpr float LANE_Z = -33.2f, LAKESIDE_Z = -33.7f;
 constexpr float NEAR_HIS_SPOT_M = 3;
 
@@ -59,13 +60,14 @@ int WaterWorker::cans() const { return stack->count_kind(CAN); }
 void WaterWorker::left_work() { _enter(IDLE); }
 
 void WaterWorker::_enter(State next) {
-    if (state == FILLING) _lean(0, 1);
+    if (state == FILLING) _lean(0, 0, 1);
     if (next == IDLE) _release();
     state = next;
     wait_t = 0;
 }
 
-void WaterWorker::_lean(float pitch, float share) {
+void WaterWorker::_lean(float pitch, float floor_y, float share) {
+    posing::ease_height(model, floor_y, share);
     posing::ease_pitch(parts[BODY], pitch, share);
     mark_pose();
 }
@@ -89,7 +91,7 @@ void WaterWorker::_wait_by_lake() {
 }
 
 void WaterWorker::_fill(float dt) {
-    _lean(LEAN, posing::ease_share(10, dt));
+    _lean(LEAN, DECK_Y, posing::ease_share(10, dt));
     if ((wait_t -= dt) > 0) return;
     if (stack->is_full()) return _go_tank();
     wait_t = FILL_A_CAN_S;

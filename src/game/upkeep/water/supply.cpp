@@ -23,6 +23,14 @@ constexpr double EMPTY_FIRST_M = 1000, LOW_FIRST_M = 250, DRAINED_M = 100; // ho
 constexpr double ANIMAL_DRINKS = 0.002;                                    // cans a second
 constexpr int MOST_DRINKERS = 12;
 
+// The label on a barrel. Nearly every station has one, so it stays small until there is something to worry about.
+static constexpr struct Gauge {
+    const char *color;
+    int font_size;
+    float seen_within_m;
+} CALM_GAUGE{"b3e5fc", 26, 18}, LOW_GAUGE{"ffb74d", 48, 18}, DRY_GAUGE{"ff5252", 60, 45};
+constexpr float GAUGE_Y = 1.15f;
+
 // clang-format off
 static const struct Consumer {
     const char *kind;
@@ -223,13 +231,13 @@ void FarmWater::_show(Dictionary tank) {
     Label3D *label = vcast<Label3D>(tank["label"]);
     if (!label) return;
     tank["shown"] = percent;
-    const bool empty = left <= 0;
-    const bool under_a_name_board = vcast<Machine>(tank["node"]);
-    label->set_position(Vector3(tank["at"]) + (under_a_name_board ? Vector3(0.75f, 1.15f, 0) : Vector3(0, 1.75f, 0)));
-    label->set_text(empty ? String("NO WATER") : vformat("WATER %d%%", percent));
-    label->set_modulate(mu::H(empty ? "ff5252" : left < LOW ? "ffb74d" : "b3e5fc"));
-    label->set_font_size(empty ? 60 : 48);
-    label->set_visibility_range_end(empty ? 45 : 18);
+    const Gauge &gauge = left <= 0 ? DRY_GAUGE : left < LOW ? LOW_GAUGE : CALM_GAUGE;
+    label->set_position(barrel_at(tank) + Vector3(0, GAUGE_Y, 0));
+    label->set_text(left <= 0 ? String("NO WATER") : vformat("WATER %d%%", percent));
+    label->set_modulate(mu::H(gauge.color));
+    label->set_font_size(gauge.font_size);
+    label->set_outline_size(gauge.font_size / 4);
+    label->set_visibility_range_end(gauge.seen_within_m);
 }
 
 Dictionary FarmWater::shortage() const {

@@ -103,6 +103,7 @@ TEST_F(Machines, butchers_go_through_their_round_and_leave_the_place_as_it_was) 
             SCOPED_TRACE(std::string(trade.product) + " " + viewing.name);
             world->sky->t = FarmSky::MORNING_S; // no lamp comes on meanwhile
             Machine *plant = machine(trade.product, D({{trade.animal, 1}}), viewing.at);
+            plant->yield = 2;
             const StationWorker *butcher = Object::cast_to<StationWorker>(plant->worker);
             const auto shown = [&] {
                 int count = 0;
@@ -117,12 +118,12 @@ TEST_F(Machines, butchers_go_through_their_round_and_leave_the_place_as_it_was) 
             for (int round = 1; round <= 2; round++) {
                 stock(plant->input, trade.animal, 3);
                 for (int next = 1; next <= trade.states; next++) {
-                    EXPECT_EQ(plant->output->count(), 3 * (round - 1)); // all at the end
+                    EXPECT_EQ(plant->output->count(), 6 * (round - 1)); // all at the end
                     for (double t = 0; t < 10 && butcher->state == next - 1; t += viewing.frame_s)
                         step(viewing.frame_s);
                     ASSERT_EQ(butcher->state, next % trade.states);
                 }
-                EXPECT_EQ(plant->output->count(), 3 * round);
+                EXPECT_EQ(plant->output->count(), 6 * round);
                 play(5, viewing.frame_s);
                 EXPECT_EQ(shown(), shown_at_rest);
             }

@@ -2,6 +2,7 @@
 #include "src/game/crop_field.h"
 #include "src/game/harvester.h"
 #include "src/game/pile.h"
+#include "src/game/sky.h"
 #include "src/game/supply.h"
 #include "tests/src/game/production/station_fixture.h"
 
@@ -22,6 +23,15 @@ protected:
         store->pos = at;
         store->pile = pile_at(at);
         return store;
+    }
+    SupplyVan *van_at(const Vector3 &at) {
+        SupplyVan *van = memnew(SupplyVan);
+        van->zone = store_at(at);
+        van->pile = Object::cast_to<Pile>(van->zone->pile);
+        van->kinds = Array::make("flour", "egg");
+        van->set_position(at);
+        stand(van)->grow();
+        return van;
     }
     Harvester *harvester(const Vector3 &at, int level) {
         Harvester *made = memnew(Harvester);
@@ -54,6 +64,16 @@ TEST_F(Supply, a_harvester_keeps_to_its_field_and_reaps_the_same_however_it_is_w
     }
 }
 
+TEST_F(Supply, a_better_harvester_gets_more_from_each_plant) {
+    Harvester *plain = harvester(WATCHED, 1), *better = harvester(WATCHED, 1);
+    better->level = 6; // only its yield: it drives as fast as the other
+    play(8);
+    const auto reaped = [](const Harvester *tractor) {
+        return double((tractor->pile->count() + tractor->loads) * tractor->per_load + tractor->carry);
+    };
+    EXPECT_NEAR(reaped(better) / reaped(plain), 1.6, 0.25);
+}
+
 TEST_F(Supply, a_full_pallet_loses_no_harvest) {
     Harvester *tractor = harvester(WATCHED, 1);
     play(20);
@@ -67,12 +87,7 @@ TEST_F(Supply, a_full_pallet_loses_no_harvest) {
 TEST_F(Supply, a_van_comes_at_its_interval_and_brings_only_what_has_room) {
     for (const Viewing &viewing : VIEWINGS) {
         SCOPED_TRACE(viewing.name);
-        SupplyVan *van = memnew(SupplyVan);
-        van->zone = store_at(viewing.at);
-        van->pile = Object::cast_to<Pile>(van->zone->pile);
-        van->kinds = Array::make("flour", "egg");
-        van->set_position(viewing.at);
-        stand(van)->grow();
+        SupplyVan *van = van_at(viewing.at);
         stock(van->pile, "egg", 21);
         play(6, viewing.frame_s);
         EXPECT_EQ(van->pile->count_kind("flour"), 8);
@@ -87,6 +102,15 @@ TEST_F(Supply, a_van_comes_at_its_interval_and_brings_only_what_has_room) {
         EXPECT_FALSE(play_until([&] { return van->busy; }, 22));
         memdelete(van);
     }
+}
+
+TEST_F(Supply, a_van_comes_half_as_often_at_night) {
+    world->sky->t = 380;
+    const SupplyVan *van = van_at(WATCHED);
+    play(46, 0.1);
+    EXPECT_EQ(van->pile->count_kind("flour"), 8);
+    play(5, 0.1);
+    EXPECT_EQ(van->pile->count_kind("flour"), 16);
 }
 
 TEST_F(Supply, a_belt_carries_the_same_however_it_is_watched_and_nothing_when_disabled) {

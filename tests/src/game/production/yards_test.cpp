@@ -234,3 +234,23 @@ TEST_F(Yards, left_for_two_minutes_they_are_tidy_and_have_made_as_much) {
         EXPECT_TRUE(play_until([&] { return made->hand->state == FarmHand::HANDING_OVER; }, 20));
     }
 }
+
+// So big that a round of the hand's fills the tray: then it counts how often the catch is handed over.
+TEST_F(Yards, big_ones_make_about_as_much_out_of_view_as_in_it) {
+    world->feed_level = 3;
+    std::map<Producer *, int> fetched;
+    std::vector<std::pair<Producer *, Producer *>> twins;
+    for (const String kind : Producer::INFO().keys()) {
+        twins.push_back({yard(kind, 10, WATCHED), yard(kind, 10, UNWATCHED)});
+        fetched[twins.back().first] = fetched[twins.back().second] = 0;
+    }
+    for (int second = 0; second < 150; second++) {
+        for (auto &[made, count] : fetched) {
+            if (made->trough) stock(made->trough, made->feed_kind(), 20 - made->trough->count());
+            count += empty(made->tray);
+        }
+        play(1, 0.1);
+    }
+    for (const auto &[watched, unwatched] : twins)
+        EXPECT_NEAR(fetched[unwatched], fetched[watched], 0.3 * fetched[watched]) << text_of(watched->kind);
+}

@@ -116,3 +116,19 @@ TEST_F(Trucks, come_in_gold_once_with_a_bigger_order_and_less_time) {
     EXPECT_FALSE(depot->vip);
     EXPECT_EQ(depot->body, plain);
 }
+
+TEST_F(Trucks, wait_longer_and_come_later_at_night_and_tip_during_the_boost) {
+    build(farm_with({{"bread_factory", 1}}), {"--night"});
+    depot = Object::cast_to<TruckDepot>(world->docks[0]);
+    await_truck();
+    const int loaves = depot->order["bread"];
+    EXPECT_FLOAT_EQ(depot->good_time, (25 + 2.5f * float(loaves)) * 1.4f);
+
+    const int usual = depot->reward();
+    TruckDepot::tip_mult = 1.5f;
+    EXPECT_NEAR(depot->reward(), 1.5 * usual, 2);
+
+    stock(depot->bed, "bread", loaves);
+    ASSERT_TRUE(play_until([&] { return depot->state == TruckCore::AWAY; }));
+    EXPECT_NEAR(depot->t, 16, 0.5);
+}

@@ -70,6 +70,7 @@ TEST_F(Raids, a_thief_whom_nobody_stops_leaves_with_goods_and_money) {
     world->money = 2000;
     ASSERT_TRUE(wait_for([&] { return security->thief_state == FarmSecurity::ESCAPING; }));
     EXPECT_TRUE(logged("thief got away cash=200"));
+    EXPECT_EQ(world->money, 1800);
     EXPECT_LE(security->stolen, 8);
     EXPECT_EQ(coop->tray->count(), 12 - security->stolen);
     EXPECT_FALSE(is_set(security->thief_target()));
@@ -152,6 +153,14 @@ TEST_F(Raids, wolves_take_a_level_and_its_pad_asks_the_lower_price) {
     ASSERT_TRUE(world->pad_of("coop_a"));
     EXPECT_EQ(world->pad_of("coop_a")->remaining(), world->next_cost(FarmData::node("coop_a")) - 10);
     EXPECT_EQ(reload()->level_of("coop_a"), 4);
+}
+
+TEST_F(Raids, wolves_leave_the_last_animals_of_a_house) {
+    build_with({{"land_dairy", 1}});
+    for (const Variant &yard : world->producers) Object::cast_to<Producer>(yard)->set_level(1);
+    start_raid();
+    ASSERT_TRUE(wait_for([&] { return !wolves->active(); }));
+    EXPECT_TRUE(logged("WOLVES over: lost 0, chased 0"));
 }
 
 TEST_F(Raids, the_player_chases_wolves_by_touching_them) {

@@ -168,6 +168,16 @@ TEST_F(Sickness, needs_a_pharmacy_comes_seldom_and_takes_few_yards_at_a_time) {
     EXPECT_TRUE(med()["shown"]) << "there is no vet to wait for";
 }
 
+TEST_F(Sickness, comes_to_animals_that_nobody_feeds) {
+    open({{"coop_a", 1}, {"svc_pharmacy_1", 1}});
+    while (ItemCore *feed = coop->trough->take()) feed->queue_free();
+    play(70, COARSE_S);
+    EXPECT_FALSE(stopped(coop));
+    ASSERT_TRUE(play_until([&] { return stopped(coop); }));
+    EXPECT_EQ(med()["name"], Variant("POULTRY VITAMINS"));
+    EXPECT_EQ(med()["cause"], Variant("SICK FROM HUNGER"));
+}
+
 TEST_F(Sickness, costs_more_as_the_farm_grows) {
     open({{"coop_a", 3}, {"svc_pharmacy_1", 1}});
     const double full = 60 * 1.9 + 0.15 * 4 * 60 / coop->interval();

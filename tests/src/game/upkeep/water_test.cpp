@@ -116,6 +116,8 @@ TEST_F(Water, is_fetched_from_the_lake_by_one_carrier_who_keeps_what_is_left_ove
     ASSERT_TRUE(play_until([&] { return busy->state == WaterWorker::FILLING; }, 30));
     EXPECT_LT(busy->get_position().distance_to(Vector3(0.3f, 0, -38)), 0.5f);
     EXPECT_FALSE(busy->can_break());
+    play(0.5);
+    EXPECT_NEAR(busy->model->get_position().y, 0.27, 0.01) << "he stands on the deck";
 
     ASSERT_TRUE(play_until([&] { return busy->state == WaterWorker::IDLE; }, 30));
     EXPECT_EQ(level(), 6);
