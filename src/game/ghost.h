@@ -1,18 +1,64 @@
 #pragma once
 
+#include "src/game/held.h"
+#include "src/game/places.h"
 #include "src/game/walker.h"
 
+#include <godot_cpp/classes/shader_material.hpp>
+
+#include <map>
+#include <optional>
+
+class Pet;
 class World;
 
-// Another player's figure on the farm that is shown. Alone there are none.
+// Another player's figure on the farm that is shown. It has no mind: it replays his positions a tenth of a second late,
+// and shows his name, picture, outfit, load and pets. The world makes and frees it. Source: people/ghost.cpp.
 class Ghost : public Walker {
     GDCLASS(Ghost, Walker)
 
 public:
+    // Set by the world before `add_child`; `peer` and `map_offset` also later.
     World *world = nullptr;
     int peer = 0;
-    Vector3 offset; // from his farm's frame to ours
+    Vector3 map_offset; // from his farm's frame to ours
+    int shown_rev = -1; // of the status that it was last given
+
+    String outfit = "farmer";
+    std::map<String, Held<Pet>> pets; // by kind; children of the world
+    Label3D *name_label = nullptr;
+    Ref<ShaderMaterial> badge_mat;
+
+    struct Sample {
+        Vector3 at; // on his farm
+        float yaw;
+    };
+    // `samples`: of [time, x, z, yaw, vx, vz], oldest first. Nothing when there are none.
+    static std::optional<Sample> sample(const Array &samples, float time);
+    static Dictionary parse_carry(const String &text); // "egg:3,milk:1" -> kind: count
+
+    void set_info(const Dictionary &status); // rebuilds only what has changed
+    void _ready() override;
+    void _process(double delta) override;
+    void _exit_tree() override;
 
 protected:
-    static void _bind_methods() {}
+    static void _bind_methods();
+
+private:
+    void _move(const Sample &to, float dt);
+
+    String avatar = "-"; // none yet
+    bool talking = false, dimmed = false;
+    float badge_t = 0; // seconds
+    void _build_tags();
+    void _set_avatar(const String &id);
+    void _on_avatar_ready(const String &hash);
+    void _tags_tick(float dt);
+
+    String carry_text;
+    Vector2i gear_lv = Vector2i(-1, -1); // horse and cart
+    void _set_look(const Dictionary &look);
+    void _set_pets(const Array &kinds, const Vector2i &gear);
+    void _set_carry(const Dictionary &wanted);
 };

@@ -11,6 +11,9 @@
 #include <cmath>
 #include <functional>
 
+namespace dealing {
+struct Cargo;
+}
 class FarmCoop;
 class StackCarrier;
 class VoiceChat;
@@ -353,60 +356,79 @@ private:
     void _got_av_data(const Dictionary &chunk);
     void _reset_pictures();
 
+    // --- dealing.cpp: what trades, gifts and trucks share. "Open" ones are their records; each names the partner's token.
+private:
+    int trade_seq = 0;
+    Dictionary noted;  // id -> when its result was announced
+    Dictionary chores; // peer -> what he has asked for since `chores_since`
+    float chores_since = 0;
+
+    String _new_id();
+    int _present(const Dictionary &open) const; // its partner's id; 0: he isn't here
+    void _trade_note(const String &id, const String &text);
+    bool _take_chore(int peer); // false: he has made this machine write its file often enough for one second
+
     // --- trades.cpp: offers, whose stakes are held back until they are settled. Animals are "a:" and their product.
 public:
     static bool is_animal(const String &kind) { return kind.begins_with("a:"); }
     static int max_count(const String &kind);
     String trade_block(int peer) const; // why not
     bool can_trade_with(int peer) const;
-    String offer(int peer, const String &side, const String &kind, int n, int64_t price);
+    String offer(int peer, const String &side, const String &kind, int n, int64_t price); // "buy" or "sell"
     String answer(const String &id, bool yes);
     bool has_pending(const String &id) const { return offers_out.has(id); }
-    Array pending_offers() const;
+    Array pending_offers() const; // of {id, side, kind, n, price, peer, tok, t: seconds left}
 
 private:
-    Dictionary offers_out, offers_in, noted; // by id
-    int trade_seq = 0;
+    Dictionary offers_out, offers_in; // by id
 
-    String _check_my_side(const Dictionary &offer) const;
-    void _got_offer(int peer, const Dictionary &offer);
+    float _fetch(const String &id, int peer, const dealing::Cargo &cargo, float truck_s);
+    void _tell_trade(const Dictionary &trade, int peer, bool bought, float truck_s);
     void _got_accept(int peer, const String &id);
-    void _got_go(int peer, const String &id, float truck_s);
     void _got_refusal(int peer, const String &id, const String &type, const String &why);
-    void _got_closed(int peer, const String &id, const String &type); // "cancel" or "gone"
     void _refund(const String &id);
+    void _withdraw(const Dictionary &open);
+    void _tick_offers(float dt);
+    void _got_offer(int peer, const Dictionary &message);
+    String _check_my_side(const Dictionary &offer) const;
+    void _close_offer(const String &id);
+    void _got_go(int peer, const String &id, float truck_s);
+    void _got_closed(int peer, const String &id, const String &type); // "cancel" or "gone"
+    void _await_refund(const String &id);
+    void _resend_awaits();
+    void _expire_trades();
     void _refund_all();
     void _close_offers_in();
     void _rekey_trades(const Dictionary &new_ids);
     void _drop_trades_with(int peer);
-    void _tick_offers(float dt);
-    void _await_refund(const String &id);
-    void _resend_awaits();
-    void _expire_trades();
-    void _trade_note(const String &id, const String &text);
 
-    // --- gifts.cpp: sent again until they are booked, and booked once.
+    // --- gifts.cpp: sent again until they are answered, and booked once.
 public:
     static const String &GIFT_CASH(); // the kind that stands for money
     static String gift_what(const String &kind, int64_t n);
     String gift(int peer, const String &kind, int64_t n);
-    Array gifts_out(const String &token) const;
+    Array gifts_out(const String &token) const; // of {id, kind, n, tok, who, at}
 
 private:
     Dictionary gift_sent_at; // by id
 
+    void _send_gift(int peer, const String &id);
     void _resend_gifts();
-    void _got_gift(int peer, const Dictionary &gift);
     void _got_gift_ok(int peer, const String &id, float truck_s);
     void _got_gift_no(int peer, const String &id, const String &why);
     void _gift_back(const String &id);
+    void _expire_gifts();
+    void _got_gift(int peer, const Dictionary &message);
 
     // --- trucks.cpp: on a shared map, trades and gifts travel by road.
 public:
     Dictionary trucks; // id -> "id", "from" and "to" (slots), "t0", "dur"
 
 private:
-    float _ship(const String &id, int peer, bool outgoing, const String &kind, int n, int64_t money, float seconds);
+    bool _has_road(int peer) const;
+    float _start_truck(const String &id, int from, int to, float seconds, bool is_ours = true);
+    // Within a TradeHome::Deal. Answers the travel time; below 0 no truck runs, and the caller books the cargo.
+    float _ship(const String &id, int peer, bool outgoing, const dealing::Cargo &cargo, float seconds);
     float _ship_left(const String &id) const;
     void _tell_ship(const String &id);
     void _tell_ships(); // all of them again: the slots have changed
@@ -417,13 +439,9 @@ private:
     void _deliver_stranded(); // the cargo whose truck does not run
     void _settle_ships(const String &token);
 
-    // --- visits.cpp: the farms' summaries for the map, visiting and following.
+    // --- plots.cpp: the farms' summaries for the shared map.
 public:
-    Dictionary plots; // peer -> summary of his farm
-
-    void visit(int peer);
-    void ask_follow(int peer);
-    void answer_follow(int peer, bool ok, const String &why);
+    Dictionary plots; // peer -> "rev", "b" levels, and the texts "r" areas, "x" extras, "m" moves
 
 private:
     float plot_t = 0; // countdown, seconds
@@ -432,13 +450,24 @@ private:
     Dictionary plot_sent;
 
     void _plot_tick();
-    void _got_plot(int peer, const Dictionary &message);
     void _got_plot_req();
-    void _got_follow_answer(int peer, bool ok, const String &why);
-    void _got_farm_req(int peer);
-    void _got_farm(int peer, const Dictionary &message);
-    void _rekey_visits(const Dictionary &new_ids); // `plots` is among the _peer_tables()
+    void _got_plot(int peer, const Dictionary &message);
+    void _reset_plots();
+
+    // --- visits.cpp: asking for a friend's farm, and for leave to follow him.
+public:
+    void visit(int peer);
+    void ask_follow(int peer);
+    void answer_follow(int peer, bool ok, const String &why);
+
+private:
+    String visit_asked; // the token of him whose answer is due
+
     void _reset_visits();
+    void _got_follow_answer(int peer, bool ok, const String &why);
+    bool _answers_visit(int peer); // true once
+    void _got_farm(int peer, const Dictionary &message);
+    void _got_farm_req(int peer);
 
     // --- moderation.cpp: what only the host may do, and the voices' way through him.
 public:

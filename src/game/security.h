@@ -4,6 +4,7 @@
 #include "src/game/places.h"
 #include "src/game/walker.h"
 
+#include <optional>
 #include <vector>
 
 namespace godot {
@@ -110,9 +111,12 @@ public:
     void chase_off(const String &by); // "player" or "guard"
 
     // --- follow.cpp: a friend's guards decide who may follow him
-    Dictionary refused, pending; // peer: true
+    Dictionary answers;          // token -> may he follow this player?
+    Dictionary refused, pending; // peer -> true: his guards have said no; they have not answered yet
+    Held<Walker> gate_guard;     // at the edge of a plot that is closed to this player
 
     void ask_follow(int peer);
+    bool barred(int peer) const; // this player has said no to him
 
     // --- models.cpp
     static Dictionary LOOK();
@@ -142,4 +146,17 @@ private:
     void _steal(float dt);
     void _run_off(ThiefState state, float speed);
     void _getaway();
+
+    Vector3 last_free = V3_INF; // where the player last stood outside every closed plot
+    float gate_cd = 0;          // seconds until the gate warns again
+    void _listen();
+    void _on_follow_answer(int peer, bool ok, const String &why);
+    void _on_rekeyed(const Dictionary &new_ids);
+    void _decide(const String &token, bool ok);
+    void _on_follow_asked(int peer);
+    std::optional<Rect2> _closed_plot() const;
+    void _gate_tick(float dt);
+    void _turn_back();
+    void _post_gate_guard(const Vector3 &gate, float dt);
+    void _fol_test(); // dev/follow_check.cpp
 };

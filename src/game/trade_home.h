@@ -1,20 +1,56 @@
 #pragma once
 
 #include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/variant/variant.hpp>
 
 class World;
 
 using namespace godot;
 
-// The own farm as a party to trades: the running farm at home, its saved record on a visit.
+// The own farm as a party to trades, gifts and rewards: the running farm at home, else its saved record (on a visit, in
+// the menu, under the loading screen). A kind is a good, or "a:" and a yard's product for its animals.
 // Source: economy/trade_home.cpp.
+//
+//   if (TradeHome::have("egg") < 5) return "YOU DON'T HAVE ENOUGH";
+//   TradeHome::Deal deal;
+//   TradeHome::take("egg", 5);
+//   Save::inst->net_gift[id] = gift; // reaches the file together with the missing eggs, or not at all
 class TradeHome : public RefCounted {
     GDCLASS(TradeHome, RefCounted)
 
 public:
-    static World *live(); // null while the player is away
+    // While one lives the save file is not written, whoever asks; the end of the outermost saves once. Tell the partner
+    // after that, never before.
+    struct Deal {
+        Deal();
+        ~Deal();
+        Deal(const Deal &) = delete;
+        Deal &operator=(const Deal &) = delete;
+    };
+
+    static World *live();                     // null while the record stands for the farm
+    static void snapshot(const World *world); // notes what the own farm can take, for the time away
+    static Dictionary caps_d();               // that note: see World::trade_caps()
+
     static int64_t money();
+    static int have(const String &kind);
+    static int room(const String &kind);
+
+    static void take(const String &kind, int n); // as many as there are
+    static void put(const String &kind, int n);  // what finds no room waits for it
+    static void cash(int64_t amount);            // negative: takes
+
+    static void escrow_add(const Dictionary &offer); // its stake comes back at the next load, unless it is done by then
+    static bool in_escrow(const String &id);         // false also when the player has changed to another farm
+    static void escrow_done(const String &id);
+    static void save();
+
+    // For the own farm's build, which reads the record as it was when it began.
+    static void build_begins();
+    static void catch_up(World *built); // repeats on it what has been done to the record since
 
 protected:
     static void _bind_methods() {}
 };
+
+void statics_trade_home();

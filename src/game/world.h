@@ -36,6 +36,7 @@ class FarmSky;
 class FarmTips;
 class FarmWater;
 class FarmWolves;
+class Ghost;
 class Hud;
 class Item;
 class Missions;
@@ -50,6 +51,7 @@ class TruckDepot;
 class Tutorial;
 class UnlockTile;
 class Zone;
+struct Herds;
 
 // The farm: the player's own, or a friend's during a visit. It owns everything that stands or walks there, and the
 // managers reach each other through it. Its sources are in world/, a block below for each.
@@ -403,13 +405,19 @@ public:
     static Vector3 house_spot(int pet_index);
     String land_hint(bool go); // where there is more room; go: and take the player there
 
-    // trading.cpp: the trade box, where goods arrive, and the trades that are still open
+    // trading.cpp: the running farm's side of TradeHome, and the trade box where goods arrive
     Pile *trade_pile = nullptr;
     Array trade_box_nodes;                     // shown and hidden together
-    Array escrow;                              // of {id, side, kind, n, price}
-    Dictionary trade_in;                       // kind -> count: arrived while the player was away, not yet delivered
+    Array escrow;                              // of {id, side, kind, n, price}: own offers that are still open
+    Dictionary trade_in;                       // kind -> count: has arrived, and waits for a place
     static bool tradeable(const String &kind); // a good, or "a:" and a yard's product for its animals
     static String trade_name(const String &kind);
+    Dictionary trade_caps() const; // "accepts": goods with an outlet; "houses": of [yard id, product, top level]
+    int have(const String &kind) const;
+    int room_for(const String &kind) const;
+    void give_away(const String &kind, int n);
+    void receive(const String &kind, int n);
+    void trade_money(int64_t amount);
     void _build_trade_box();
     void _trade_box_tick(float dt);
 
@@ -417,12 +425,17 @@ public:
     Dictionary ghosts; // peer -> Ghost
     bool following = false;
     int follow_peer = 0;
-    bool friend_left = false;
-    int follow_target() const { return visiting ? visit_peer : follow_peer; }
-    void _ghost_tick(float dt);
-    void _visit_start();
-    void leave_visit();
+    bool friend_left = false;        // the visit is over, and the player stands still
+    Ghost *ghost_of(int peer) const; // null: he isn't here
+    bool has_ghost(int peer) const { return ghost_of(peer); }
+    int follow_target() const { return visiting && follow_peer == 0 ? visit_peer : follow_peer; }
+    void set_follow(bool on);
+    void follow_friend(int peer); // asks his guards first
+    void start_follow(int peer);
+    void go_to_friend(int peer);
+    float cam_to_ghost() const; // metres to the followed one; -1: none
     void snap_camera();
+    void leave_visit();
 
     // ------------------------------------------------------------------------------------------------- for developers
     // dev/test_farm.cpp: what the switches ask of a farm
@@ -446,7 +459,7 @@ private:
     // build.cpp
     int build_stage = 0, build_index = 0, build_level = 0;
     Array build_list; // the catalogue when the build began
-    Dictionary saved_levels;
+    Dictionary built_from, saved_levels; // a copy of the record, which trades may change meanwhile; its levels
     void _register_nodes(const Dictionary &farm);
     void _build_camera();
     void _build_hud();
@@ -539,6 +552,21 @@ private:
 
     // trading.cpp
     float trade_box_in = 0; // s to the next look at it
+    Array _houses() const;
+    void _store(const Herds &herds);
+    void _take_in();
+    void _settle_trades();
+
+    // visits.cpp
+    float ghost_in = 0; // s to the next look at the room
+    void _show_ghost(int peer);
+    void _ghost_tick(float dt);
+    void _on_rekeyed(const Dictionary &new_ids);
+    Vector2 _follow_friend();
+    void _visit_start();
+    void _switch_follow(bool on);
+    void _trade_friend();
+    void _friend_has_left();
 
     // dev/test_farm.cpp
     void _fill_for_test();

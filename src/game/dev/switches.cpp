@@ -4,6 +4,7 @@
 #include "src/game/dev/switch_table.h"
 #include "src/game/main.h"
 #include "src/game/models.h"
+#include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/schedule.h"
 #include "src/game/sfx.h"
@@ -13,6 +14,8 @@
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -20,6 +23,8 @@
 namespace {
 
 constexpr float NIGHT_S = 380, BEFORE_LUNCH_S = 149; // of the day clock
+constexpr float TEST_VISIT_AFTER_S = 3;
+constexpr int TEST_VISIT_PEER = 2;
 constexpr int64_t FULL_FARM_MONEY = 3'000'000'000;
 
 struct Given : Argument {
@@ -52,6 +57,18 @@ void fill_farm(const Given &) {
     World::max_all = true;
 }
 
+// As if its owner had sent it: the active farm of "save_NAME.json" in the data folder.
+void visit_saved_farm(const Given &given) {
+    World::debug_visit = true;
+    const String path = vformat("user://save_%s.json", given.value);
+    const Variant parsed = FileAccess::file_exists(path) ? JSON::parse_string(FileAccess::get_file_as_string(path)) : Variant();
+    const Dictionary file = parsed.get_type() == Variant::DICTIONARY ? Dictionary(parsed) : Dictionary();
+    const Array farms = record::dictionaries(file, "farms");
+    if (farms.is_empty()) return;
+    const Dictionary farm = record::dictionary(farms[record::count(file, "active", 0, 0, int(farms.size()) - 1)], "farm");
+    after(given.main, TEST_VISIT_AFTER_S, [main = given.main, farm] { main->call("_visit", TEST_VISIT_PEER, farm); });
+}
+
 void set_bank_day(const Given &given) {
     if (given.number() > 0) FarmBank::DAY = given.number();
 }
@@ -81,6 +98,7 @@ const Switch SWITCHES[] = {
     {"--away=",    "seconds since the last save",                      [](auto &g) { World::debug_away = g.whole(); }},
     {"--bankday=", "seconds of a bank day (86400)",                    set_bank_day},
     {"--btest=",   "check the bank; broke: without money",             [](auto &g) { g.main->btest = g.value; }},
+    {"--visitsave=", "visit the farm of save_NAME.json in the data folder", visit_saved_farm},
 
     {"--at=",      "the player's x; the saved goods stay away",        [](auto &g) { World::start_x = g.number(); }},
     {"--atz=",     "the player's z",                                   [](auto &g) { World::start_z = g.number(); }},

@@ -1,13 +1,175 @@
 #include "src/game/trade_home.h"
 
+#include "src/game/economy/herds.h"
+#include "src/game/economy/waiting.h"
 #include "src/game/net.h"
-#include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/world.h"
 
-World *TradeHome::live() { return Net::inst->away() ? nullptr : Net::inst->_live_world(); }
+#include <functional>
+
+using Change = std::function<void(World &)>;
+
+static struct {
+    Dictionary caps;
+    String caps_farm;           // the id of the farm that they were noted of
+    std::vector<Change> missed; // by the own farm that is being built
+} home;
+
+void statics_trade_home() { home = {}; }
+
+World *TradeHome::live() {
+    World *world = Net::inst->away() ? nullptr : Net::inst->_live_world();
+    return world && !world->loading ? world : nullptr;
+}
+
+void TradeHome::snapshot(const World *world) {
+    if (!world || world->visiting || world->loading) return;
+    home.caps = world->trade_caps();
+    home.caps_farm = Save::inst->farm_id(-1);
+}
+
+Dictionary TradeHome::caps_d() { return home.caps_farm == Save::inst->farm_id(-1) ? home.caps : Dictionary(); }
+
+// ---- Saving
+
+TradeHome::Deal::Deal() { Save::inst->open_deals++; }
+
+TradeHome::Deal::~Deal() {
+    if (--Save::inst->open_deals == 0) save();
+}
+
+void TradeHome::save() {
+    if (World *world = live())
+        world->save_now();
+    else
+        Save::inst->save_data();
+}
+
+// ---- The saved record
+
+static Dictionary farm() { return Save::inst->own_farm(); }
+
+// Shared with the record, which gets an empty one when it has none.
+static Dictionary part_of(Dictionary whole, const char *key) {
+    const Dictionary part = record::dictionary(whole, key);
+    whole[key] = part;
+    return part;
+}
+
+static int waiting_of(const String &kind) { return record::count(record::dictionary(farm(), "trade_in"), kind); }
+
+static Array saved_piles() {
+    const Dictionary piles = record::dictionary(record::dictionary(farm(), "state"), "piles");
+    Array counts;
+    for (const Variant &zone : piles.keys()) counts.push_back(record::dictionary(piles, zone));
+    return counts;
+}
+
+static Array saved_load() { return record::array(record::dictionary(farm(), "state"), "carry"); }
+
+static Herds saved_herds(const String &kind) {
+    return Herds(record::array(TradeHome::caps_d(), "houses"), record::dictionary(farm(), "levels"), kind);
+}
+
+static void store(const Herds &herds) {
+    for (const Herds::Yard &yard : herds.yards) {
+        if (yard.level == yard.level_before) continue;
+        part_of(farm(), "levels")[yard.id] = yard.level;
+        record::dictionary(farm(), "paid").erase(yard.id);
+    }
+}
+
+static void take_saved_goods(const String &kind, int n) {
+    for (const Dictionary pile : saved_piles()) n = waiting::take(pile, kind, n);
+    for (Array load = saved_load(); n > 0 && load.has(kind); n--) load.erase(kind);
+}
+
+// ---- Asking
 
 int64_t TradeHome::money() {
-    const World *home = live();
-    return home ? home->money : record::whole(Save::inst->own_farm(), "money");
+    const World *world = live();
+    return world ? world->money : record::whole(farm(), "money");
+}
+
+int TradeHome::have(const String &kind) {
+    if (const World *world = live()) return world->have(kind);
+    if (Net::is_animal(kind)) return waiting_of(kind) + saved_herds(kind).animals();
+    int64_t sum = waiting_of(kind) + saved_load().count(kind);
+    for (const Dictionary pile : saved_piles()) sum += record::count(pile, kind);
+    return int(MIN(sum, int64_t(record::MOST_COUNT)));
+}
+
+int TradeHome::room(const String &kind) {
+    if (const World *world = live()) return world->room_for(kind);
+    if (Net::is_animal(kind)) return MAX(0, saved_herds(kind).room() - waiting_of(kind));
+    return record::array(caps_d(), "accepts").has(kind) ? waiting::ROOM_FOR_GOODS : 0;
+}
+
+bool TradeHome::in_escrow(const String &id) {
+    const World *world = live();
+    for (const Dictionary stake : world ? world->escrow : record::dictionaries(farm(), "escrow"))
+        if (record::text(stake, "id") == id) return true;
+    return false;
+}
+
+// ---- Changing
+
+// False: the caller changes the record instead. A farm that is being built has read that already, and catches up later.
+static bool done_live(const Change &change) {
+    if (World *world = TradeHome::live()) {
+        change(*world);
+        return true;
+    }
+    if (World::building && !World::building->visiting) home.missed.push_back(change);
+    return false;
+}
+
+void TradeHome::build_begins() { home.missed.clear(); }
+
+void TradeHome::catch_up(World *built) {
+    for (const Change &change : std::exchange(home.missed, {})) change(*built);
+}
+
+void TradeHome::take(const String &kind, int n) {
+    if (n <= 0 || done_live([=](World &world) { world.give_away(kind, n); })) return;
+    const int missing = waiting::take(part_of(farm(), "trade_in"), kind, n);
+    if (!Net::is_animal(kind)) return take_saved_goods(kind, missing);
+    Herds herds = saved_herds(kind);
+    herds.take(missing);
+    store(herds);
+}
+
+void TradeHome::put(const String &kind, int n) {
+    if (n <= 0 || done_live([=](World &world) { world.receive(kind, n); })) return;
+    Herds herds = saved_herds(kind); // goods have none
+    waiting::add(part_of(farm(), "trade_in"), kind, herds.put(n));
+    store(herds);
+}
+
+void TradeHome::cash(int64_t amount) {
+    if (done_live([=](World &world) { world.trade_money(amount); })) return;
+    farm()["money"] = CLAMP(money() + amount, int64_t(0), record::MOST);
+}
+
+void TradeHome::escrow_add(const Dictionary &offer) {
+    Dictionary stake;
+    for (const char *key : {"id", "side", "kind", "n", "price"}) stake[key] = offer[key];
+    const Deal deal;
+    if (done_live([=](World &world) { world.escrow.push_back(stake); })) return;
+    Array escrow = record::array(farm(), "escrow");
+    escrow.push_back(stake);
+    farm()["escrow"] = escrow;
+}
+
+static Array without(const Array &escrow, const String &id) {
+    Array rest;
+    for (const Dictionary stake : escrow)
+        if (record::text(stake, "id") != id) rest.push_back(stake);
+    return rest;
+}
+
+void TradeHome::escrow_done(const String &id) {
+    if (done_live([=](World &world) { world.escrow = without(world.escrow, id); })) return;
+    if (in_escrow(id)) farm()["escrow"] = without(record::dictionaries(farm(), "escrow"), id);
 }

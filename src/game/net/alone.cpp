@@ -69,7 +69,6 @@ String Net::name_of(int peer) const { return Dictionary(roster.get(peer, Diction
 
 void Net::activity(const String &, int, const String &) {}
 void Net::sold(const String &, int) {}
-void Net::ask_follow(int) {}
 
 // ---- its companions
 
@@ -94,3 +93,16 @@ int Net::my_id() const { return 1; }
 bool Net::shared_map() const { return false; }
 int Net::slot_of(int) const { return -1; }
 Dictionary Net::map_slots() const { return Dictionary(); }
+
+// ---- what the trades ask of the session
+
+int Net::_key_of_tok(const String &) const { return 0; }
+void Net::_send(int, const String &, const Dictionary &) {}
+void Net::_to_all(const String &, const Dictionary &) {}
+void Net::_test_log(const String &) const {}
+String Net::avatar_of(int) const { return ""; }
+String Net::tok_of(int) const { return ""; }
+Dictionary Net::member(int) const { return Dictionary(); }
+bool Net::live(int) const { return false; }
+bool Net::lost(int) const { return true; }
+void Net::loading() {}

@@ -235,6 +235,7 @@ static bool replace_file(const String &path, const String &text) {
 }
 
 bool Save::save_data() {
+    if (open_deals > 0) return true;
     if (farms.is_empty()) {
         add_farm(farm_name(1), "", Dictionary());
         active = 0;

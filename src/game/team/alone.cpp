@@ -37,3 +37,10 @@ void FarmCoop::_ready() {}
 void FarmCoop::_process(double) {}
 void TeamHelp::_ready() {}
 void TeamHelp::_process(double) {}
+
+void FarmCoop::on_trade(const String &, int, int64_t) {}
+String FarmCoop::can_gift() { return ""; }
+int64_t FarmCoop::gift_cash_max() { return 1000; }
+void FarmCoop::gift_sent() {}
+void FarmCoop::gift_back() {}
+void FarmCoop::poke() {}

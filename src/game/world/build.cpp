@@ -37,6 +37,7 @@
 #include "src/game/sky.h"
 #include "src/game/team_help.h"
 #include "src/game/tips.h"
+#include "src/game/trade_home.h"
 #include "src/game/water.h"
 #include "src/game/wolves.h"
 
@@ -81,6 +82,9 @@ void World::_ready() {
     _build_hud();
     _add_companions(farm);
     _build_trade_box();
+    Net::inst->connect("rekeyed", callable_mp(this, &World::_on_rekeyed));
+    built_from = Save::inst->data.duplicate(true);
+    TradeHome::build_begins();
     building = this;
 }
 
@@ -163,12 +167,12 @@ bool World::build_step() {
     constexpr int DONE = int(std::size(STAGES));
     if (build_stage == DONE) return true;
 
-    const Dictionary farm = Save::inst->data; // stays the old record, also when the last stage saves a new one
-    (this->*STAGES[build_stage])(farm);
+    (this->*STAGES[build_stage])(built_from);
     if (STAGES[build_stage] == &World::_load_levels && build_index < build_list.size()) return false;
     if (++build_stage < DONE) return false;
 
     building = nullptr;
+    built_from = Dictionary();
     hud->set_process_mode(PROCESS_MODE_ALWAYS);
     set_process_mode(PROCESS_MODE_PAUSABLE);
     emit_signal("built");
@@ -229,6 +233,7 @@ void World::_finish_ready(const Dictionary &farm) {
     hud->show_minimap(this);
     hud->show_perks(this);
     hud->set_gold(gold_eggs);
+    if (!visiting) _settle_trades(); // before anything can save
 
     loading = false;
     _after_levels();

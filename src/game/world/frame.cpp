@@ -63,7 +63,10 @@ void World::_follow_player(float dt) {
 Vector2 World::_move_input() {
     if (friend_left) return Vector2();
     if (std::isfinite(debug_walk.x) || std::isfinite(debug_walk.y)) return debug_walk;
-    return Main::autoplay && !visiting ? _bot_input() : _manual_input();
+    if (Main::autoplay && !visiting) return _bot_input();
+    const Vector2 own = _manual_input();
+    if (following && own != Vector2()) set_follow(false);
+    return following ? _follow_friend() : own;
 }
 
 // The first change after a quiet spell shows at once.

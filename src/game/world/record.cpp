@@ -155,8 +155,8 @@ void World::_load_counters(const Dictionary &farm) {
     gold_eggs = record::count(farm, "gold_eggs");
     won = record::flag(farm, "won");
     paid = record::counts(farm, "paid");
-    escrow = record::array(farm, "escrow").duplicate(true);
-    trade_in = record::dictionary(farm, "trade_in").duplicate(true);
+    escrow = record::dictionaries(farm, "escrow").duplicate(true);
+    trade_in = record::counts(farm, "trade_in");
     if (schedule->ahwa) schedule->ahwa->cups = record::count(record::dictionary(farm, "sched"), "cups");
 
     for (const String tool : tools.keys()) {

@@ -1,21 +1,181 @@
 #include "src/game/world.h"
 
+#include "src/game/callable_helpers.h"
+#include "src/game/ghost.h"
+#include "src/game/hud.h"
 #include "src/game/money.h"
+#include "src/game/net.h"
 #include "src/game/player.h"
+#include "src/game/record.h"
+#include "src/game/save.h"
+#include "src/game/security.h"
+#include "src/game/shared_map.h"
 #include "src/game/trade_home.h"
+#include "src/game/wardrobe.h"
 
-// Nobody else can come yet, so there is no figure to keep in step.
-void World::_ghost_tick(float dt) {}
+static constexpr float GHOSTS_EVERY_S = .25f, HOME_AFTER_S = 1.5f;
+static constexpr Vector3 BESIDE_HIM(1.2f, 0, 1.2f), AT_HIS_HEEL(.8f, 0, 1.6f); // on the farm; in his body's frame
+static constexpr float JUMP_FROM_M = 12, NEAR_ENOUGH_M = .25f;
+static constexpr float PACE_A_METRE = .8f, SLOWEST_PACE = .2f; // shares of the full input
+static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 
-void World::_visit_start() {
-    player->money_stack->sync(TradeHome::money());
-    guide_arrow->set_visible(false);
-    guide_pointer->set_visible(false);
+// ---- The friends' figures
+
+Ghost *World::ghost_of(int peer) const { return vcast<Ghost>(ghosts.get(peer, Variant())); }
+
+static bool shows_the_map(const World &world) {
+    return world.shared_map && world.shared_map->on && Net::inst->shared_map();
 }
 
-void World::leave_visit() { emit_signal("go_home"); }
+static bool walks_here(const World &world, int peer) {
+    const Net *net = Net::inst;
+    if (!net->in_game() || peer == net->my_id() || !net->roster.has(peer) || !net->samples.has(peer)) return false;
+    if (shows_the_map(world) && net->slot_of(peer) >= 0) return true;
+    const int visited = net->member(peer).get("vp", 0);
+    return (visited != 0 ? visited : peer) == (world.visiting ? World::visit_peer : net->my_id());
+}
+
+// On the map a member who visits walks on the plot of the one he visits.
+static Vector3 offset_of(const World &world, int peer) {
+    const int visited = Net::inst->member(peer).get("vp", 0);
+    return shows_the_map(world) ? SharedMap::rel(visited != 0 ? visited : peer) : Vector3();
+}
+
+void World::_show_ghost(int peer) {
+    Ghost *ghost = ghost_of(peer);
+    const bool is_new = !ghost;
+    if (is_new) ghosts[peer] = ghost = memnew(Ghost);
+    ghost->world = this;
+    ghost->peer = peer;
+    ghost->map_offset = offset_of(*this, peer);
+    if (is_new) add_child(ghost);
+
+    const Dictionary status = Net::inst->member(peer);
+    if (const int rev = status.get("rev", 0); std::exchange(ghost->shown_rev, rev) != rev) ghost->set_info(status);
+}
+
+void World::_ghost_tick(float dt) {
+    ghost_in -= dt;
+    if (ghost_in > 0) return;
+    ghost_in = GHOSTS_EVERY_S;
+    for (const int peer : ghosts.keys()) {
+        if (walks_here(*this, peer)) continue;
+        if (Ghost *ghost = ghost_of(peer)) ghost->queue_free();
+        ghosts.erase(peer);
+    }
+    for (const int peer : Net::inst->roster.keys())
+        if (walks_here(*this, peer)) _show_ghost(peer);
+    if (follow_peer != 0 && !has_ghost(follow_peer)) set_follow(false);
+    if (visiting && !friend_left && !debug_visit && !Net::inst->roster.has(visit_peer)) _friend_has_left();
+}
+
+void World::_on_rekeyed(const Dictionary &new_ids) {
+    Dictionary renamed; // ids may swap
+    for (const int peer : ghosts.keys()) {
+        Ghost *ghost = ghost_of(peer);
+        if (!ghost) continue;
+        ghost->peer = new_ids.get(peer, peer);
+        const bool is_displaced = !new_ids.has(peer) && new_ids.values().has(peer); // the host who is gone
+        if (is_displaced)
+            ghost->queue_free();
+        else
+            renamed[ghost->peer] = ghost;
+        if (is_displaced && follow_peer == peer) set_follow(false);
+    }
+    ghosts = renamed;
+    follow_peer = new_ids.get(follow_peer, follow_peer);
+}
+
+// ---- Following
+
+void World::set_follow(bool on) {
+    if (!on) follow_peer = 0;
+    following = on && follow_target() != 0;
+    hud->set_follow(following);
+}
+
+void World::follow_friend(int peer) {
+    if (!has_ghost(peer)) return hud->toast(NOT_CONNECTED, Hud::TOAST_WARNING);
+    if (Net::inst->roster.has(peer)) return security->ask_follow(peer);
+    start_follow(peer);
+}
+
+void World::start_follow(int peer) {
+    if (visiting && peer == visit_peer) {
+        follow_peer = 0;
+        return set_follow(true);
+    }
+    if (!has_ghost(peer)) return;
+    follow_peer = peer;
+    set_follow(true);
+    hud->toast(vformat(String::utf8("FOLLOWING %s · MOVE TO WALK"), Net::inst->name_of(peer)));
+}
+
+Vector2 World::_follow_friend() {
+    const Ghost *ghost = ghost_of(follow_target());
+    if (!ghost) return Vector2();
+    const Vector3 spot = ghost->get_position() + AT_HIS_HEEL.rotated(Vector3(0, 1, 0), ghost->model->get_rotation().y);
+    const Vector3 way = spot - player->get_position();
+    const float away_m = ground_distance(spot, player->get_position());
+    if (away_m > JUMP_FROM_M) player->set_position(spot);
+    if (away_m > JUMP_FROM_M || away_m < NEAR_ENOUGH_M) return Vector2();
+    return Vector2(way.x, way.z) / away_m * CLAMP(PACE_A_METRE * away_m, SLOWEST_PACE, 1.f);
+}
+
+void World::go_to_friend(int peer) {
+    const Ghost *ghost = ghost_of(peer);
+    if (!ghost) return hud->toast(NOT_CONNECTED, Hud::TOAST_WARNING);
+    set_follow(false);
+    travel_to_point(ghost->get_position() + BESIDE_HIM, vformat("YOU ARE WITH %s", Net::inst->name_of(peer)));
+}
+
+float World::cam_to_ghost() const {
+    const Ghost *ghost = ghost_of(follow_target());
+    return ghost ? ground_distance(cam_target, ghost->get_position()) : -1;
+}
 
 void World::snap_camera() {
     cam_target = player->get_position();
     focus_time = 0;
+}
+
+// ---- On a friend's farm
+
+void World::_visit_start() {
+    player->money_stack->sync(TradeHome::money());
+    hud->set_money(TradeHome::money());
+    guide_arrow->set_visible(false);
+    guide_pointer->set_visible(false);
+    const String own_outfit = record::text(Save::inst->own_farm(), "outfit");
+    player->set_look(Wardrobe::look(Wardrobe::OUTFITS().has(own_outfit) ? own_outfit : "farmer"));
+    if (const auto him = Ghost::sample(record::array(Net::inst->samples, visit_peer), Net::now()))
+        player->set_position(him->at + BESIDE_HIM);
+    snap_camera();
+    _follow_player(0);
+
+    hud->show_visit(Net::inst->name_of(visit_peer), Callable(this, "leave_visit"),
+                    callable_mp(this, &World::_switch_follow), callable_mp(this, &World::_trade_friend));
+}
+
+void World::_switch_follow(bool on) {
+    if (on && !debug_visit) return security->ask_follow(visit_peer);
+    set_follow(on);
+}
+
+void World::_trade_friend() {
+    if (Net::inst->roster.has(visit_peer)) hud->open_trade(visit_peer);
+}
+
+void World::_friend_has_left() {
+    friend_left = true;
+    hud->toast("YOUR FRIEND LEFT", Hud::TOAST_WARNING);
+    after(this, HOME_AFTER_S, [this] { leave_visit(); });
+}
+
+// This world lives on under the loading screen: it must not miss its owner there, nor ask for the way home again.
+void World::leave_visit() {
+    if (!visiting || std::exchange(loading, true)) return;
+    friend_left = true;
+    Net::inst->loading();
+    emit_signal("go_home");
 }

@@ -1,8 +1,29 @@
 #include "src/game/security.h"
 
+#include "src/game/callable_helpers.h"
+#include "src/game/ghost.h"
 #include "src/game/hud.h"
 #include "src/game/net.h"
+#include "src/game/player.h"
+#include "src/game/save.h"
+#include "src/game/sfx.h"
+#include "src/game/shared_map.h"
+#include "src/game/ui.h"
 #include "src/game/world.h"
+
+static constexpr float SENT_HOME_AFTER_S = 2;
+static constexpr float KEPT_OFF_M = .6f, GUARD_INSIDE_M = 1, GUARD_SEEN_FROM_M = 10, GUARD_WALKS_FROM_M = .8f;
+static constexpr float GUARD_M_S = 6, WARN_EVERY_S = 4;
+static const char *const ANSWER_SWITCH = "--folanswer=";
+
+void FarmSecurity::_listen() {
+    Net::inst->connect("follow_asked", callable_mp(this, &FarmSecurity::_on_follow_asked));
+    Net::inst->connect("follow_answer", callable_mp(this, &FarmSecurity::_on_follow_answer));
+    Net::inst->connect("rekeyed", callable_mp(this, &FarmSecurity::_on_rekeyed));
+    if (Save::all_args().has("--foltest")) _fol_test();
+}
+
+// ---- The one who asks
 
 void FarmSecurity::ask_follow(int peer) {
     const String name = Net::inst->name_of(peer);
@@ -11,4 +32,134 @@ void FarmSecurity::ask_follow(int peer) {
     pending[peer] = true;
     Net::inst->ask_follow(peer);
     world->hud->toast(vformat("ASKING %s...", name));
+}
+
+void FarmSecurity::_on_follow_answer(int peer, bool ok, const String &why) {
+    const bool refuses_visit = !ok && why == "home"; // the session has seen to it that one was asked for
+    if (!pending.erase(peer) && !refuses_visit) return;
+    if (ok) return world->start_follow(peer);
+
+    refused[peer] = true;
+    world->set_follow(false);
+    const bool is_on_his_farm = world->visiting && World::visit_peer == peer;
+    const char *news = refuses_visit || is_on_his_farm ? "%s'S GUARD WON'T LET YOU IN WHILE THEY ARE HOME"
+                                                       : "%s'S GUARD SAID NO - YOU CAN'T FOLLOW";
+    world->hud->toast(vformat(news, Net::inst->name_of(peer)), Hud::TOAST_WARNING);
+    if (is_on_his_farm) after(this, SENT_HOME_AFTER_S, [this] { world->leave_visit(); });
+}
+
+// Ids may swap, and one that was not renamed may have gone to another member.
+static Dictionary renamed(const Dictionary &peers, const Dictionary &new_ids) {
+    Dictionary result;
+    for (const Variant &peer : peers.keys())
+        if (new_ids.has(peer) || !new_ids.values().has(peer)) result[new_ids.get(peer, peer)] = true;
+    return result;
+}
+
+void FarmSecurity::_on_rekeyed(const Dictionary &new_ids) {
+    refused = renamed(refused, new_ids);
+    pending = renamed(pending, new_ids);
+}
+
+// ---- The one who is asked
+
+bool FarmSecurity::barred(int peer) const { return !answers.get(Net::inst->tok_of(peer), true); }
+
+// By token: the members may have been renumbered while the question stood.
+void FarmSecurity::_decide(const String &token, bool ok) {
+    answers[token] = ok;
+    if (const int peer = Net::inst->_key_of_tok(token)) Net::inst->answer_follow(peer, ok, "");
+}
+
+void FarmSecurity::_on_follow_asked(int peer) {
+    const String token = Net::inst->tok_of(peer), name = Net::inst->name_of(peer);
+    if (answers.has(token) || hired == 0) return Net::inst->answer_follow(peer, !barred(peer), "");
+    for (const String arg : Save::all_args()) {
+        if (!arg.begins_with(ANSWER_SWITCH)) continue;
+        UtilityFunctions::print("FOLTEST answered ", arg.ends_with("yes"));
+        return _decide(token, arg.ends_with("yes"));
+    }
+
+    const auto keep_out = [this, token, name] {
+        _decide(token, false);
+        world->hud->toast(vformat("YOUR GUARD WILL KEEP %s OUT WHILE YOU ARE HOME", name));
+    };
+    world->hud->_prompt(vformat("fol_%d", peer), vformat("YOUR GUARD: %s WANTS TO FOLLOW YOU", name), "ALLOW", "NO",
+                        fn(this, [this, token] { _decide(token, true); }), fn(this, keep_out),
+                        {.icon = UI::icon("friends"),
+                         .sub = "SAY NO AND THEY CANNOT COME INTO YOUR FARM WHILE YOU ARE IN IT",
+                         .answers_itself = false});
+}
+
+// ---- The gate: on the shared map a plot is closed to whom its guards have refused, while its owner is in it
+
+static Vector2 flat(const Vector3 &p) { return Vector2(p.x, p.z); }
+
+static Vector3 gate_of(const Rect2 &plot, const Vector3 &nearest_to) {
+    const Rect2 inside = plot.grow(-GUARD_INSIDE_M);
+    return on_ground(flat(nearest_to).clamp(inside.position, inside.get_end()));
+}
+
+// Of several, the nearest.
+std::optional<Rect2> FarmSecurity::_closed_plot() const {
+    if (refused.is_empty() || !world->shared_map || !world->shared_map->on) return std::nullopt;
+    const Vector3 at = world->player->get_position();
+    const auto away_m = [&](const Rect2 &plot) { return ground_distance(gate_of(plot, at), at); };
+    std::optional<Rect2> closed;
+    for (const int peer : refused.keys()) {
+        const Ghost *owner = world->ghost_of(peer);
+        const Rect2 plot(SharedMap::PLOT().position + flat(SharedMap::rel(peer)), SharedMap::PLOT().size);
+        if (!owner || SharedMap::rel(peer) == Vector3() || !plot.has_point(flat(owner->get_position()))) continue;
+        if (!closed || away_m(plot) < away_m(*closed)) closed = plot;
+    }
+    return closed;
+}
+
+// For one who was inside when it closed: just beyond the nearest edge that lies on a road.
+static Vector3 way_out(const Rect2 &plot, const Vector3 &at) {
+    const Rect2 outside = plot.grow(2 * KEPT_OFF_M);
+    const Vector2 home = SharedMap::PLOT().get_center(), centre = plot.get_center();
+    const float x = home.x < centre.x ? outside.position.x : outside.get_end().x;
+    const float z = home.y < centre.y ? outside.position.y : outside.get_end().y;
+    return Math::is_equal_approx(home.y, centre.y) ? Vector3(x, 0, at.z) : Vector3(at.x, 0, z);
+}
+
+void FarmSecurity::_gate_tick(float dt) {
+    gate_cd -= dt;
+    const std::optional<Rect2> plot = _closed_plot();
+    const Vector3 at = world->player->get_position();
+    const auto is_barred = [&](const Vector3 &p) { return plot && plot->grow(KEPT_OFF_M).has_point(flat(p)); };
+    if (!is_barred(at))
+        last_free = at;
+    else if (!is_set(last_free) || is_barred(last_free))
+        last_free = way_out(*plot, at);
+    if (is_barred(at)) _turn_back();
+    _post_gate_guard(plot ? gate_of(*plot, last_free) : V3_INF, dt);
+}
+
+void FarmSecurity::_turn_back() {
+    world->player->set_position(last_free);
+    if (gate_cd > 0) return;
+    gate_cd = WARN_EVERY_S;
+    world->hud->toast("THE GUARD WON'T LET YOU IN", Hud::TOAST_WARNING);
+    Sfx::inst->play_at("lunch_whistle", last_free);
+}
+
+void FarmSecurity::_post_gate_guard(const Vector3 &gate, float dt) {
+    if (!is_set(gate) || ground_distance(gate, last_free) >= GUARD_SEEN_FROM_M) {
+        if (gate_guard) gate_guard->queue_free();
+        gate_guard = nullptr;
+        return;
+    }
+    if (!gate_guard) {
+        gate_guard = memnew(Walker);
+        gate_guard->set_position(gate);
+        world->add_child(gate_guard);
+        gate_guard->build(LOOK());
+        gate_guard->speed = GUARD_M_S;
+    }
+    if (gate_guard->arrived() && ground_distance(gate_guard->get_position(), gate) > GUARD_WALKS_FROM_M)
+        gate_guard->walk_to(Array::make(gate));
+    gate_guard->step_path(dt);
+    if (gate_guard->arrived()) gate_guard->face(last_free - gate_guard->get_position(), dt);
 }

@@ -15,7 +15,10 @@ static constexpr float HALF_AREA_M = 12;
 static constexpr int AREAS_A_POST = 2;
 static constexpr Vector3 REPORTS_AT(1.5f, 0, 2.5f); // a new guard, from the office
 
-void FarmSecurity::_ready() { Mowstead::slow_add(this); }
+void FarmSecurity::_ready() {
+    Mowstead::slow_add(this);
+    _listen();
+}
 
 void FarmSecurity::_process(double delta) {
     if ((check_t -= float(delta)) <= 0) {
@@ -24,6 +27,7 @@ void FarmSecurity::_process(double delta) {
         _lights();
     }
     _thief_tick(float(delta));
+    _gate_tick(float(delta));
 }
 
 void FarmSecurity::load_from(const Dictionary &saved) {

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <godot_cpp/variant/variant.hpp>
+
+#include <vector>
+
+using namespace godot;
+
+// The yards of one product as a trade sees them: every level above the first is one animal. The running farm and its
+// saved record both count and choose through this, so they cannot disagree.
+struct Herds {
+    struct Yard {
+        String id;
+        int level, top_level;
+        int level_before = level;
+    };
+    std::vector<Yard> yards;
+
+    // `houses`: of [node id, product, top level]. `kind`: "a:" and a product.
+    Herds(const Array &houses, const Dictionary &levels, const String &kind);
+
+    int animals() const;
+    int room() const;
+    void take(int n); // each from the fullest yard
+    int put(int n);   // each into the emptiest; answers how many found no room
+};

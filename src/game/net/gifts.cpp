@@ -1,0 +1,154 @@
+// A gift stays in the giver's save file, and is sent again, until the recipient has answered. The recipient keeps his
+// answer for longer than the giver asks, so every repeat gets the same one.
+
+#include "src/game/net.h"
+
+#include "src/game/coop.h"
+#include "src/game/farm_data.h"
+#include "src/game/net/dealing.h"
+#include "src/game/save.h"
+#include "src/game/trade_home.h"
+#include "src/game/world.h"
+
+using namespace dealing;
+
+static constexpr int64_t MOST_MONEY = 100'000'000;
+static constexpr int64_t COMES_BACK_AFTER_S = 3 * 86400;
+static constexpr float RESEND_AFTER_S = 5, NEVER_SENT = -100;
+static const char *const WRONG_AMOUNT = "WRONG AMOUNT", *const NO_PLACE = "NO PLACE FOR IT ON THE FARM";
+
+const String &Net::GIFT_CASH() {
+    static const String kind = "$";
+    return kind;
+}
+
+String Net::gift_what(const String &kind, int64_t n) {
+    return kind == GIFT_CASH() ? vformat("$%d", n) : vformat("%d %s", n, World::trade_name(kind));
+}
+
+static bool is_sound(const String &kind, int64_t n) {
+    if (kind == Net::GIFT_CASH()) return n >= 1 && n <= MOST_MONEY;
+    return World::tradeable(kind) && n >= 1 && n <= Net::max_count(kind);
+}
+
+static String what_of(const Dictionary &gift) {
+    return Net::gift_what(record::text(gift, "kind"), record::whole(gift, "n"));
+}
+
+static Cargo cargo_of(const Dictionary &gift) {
+    const String kind = record::text(gift, "kind");
+    return kind == Net::GIFT_CASH() ? Cargo{"", 0, record::whole(gift, "n")} : Cargo{kind, record::count(gift, "n")};
+}
+
+// ---- The giver
+
+Array Net::gifts_out(const String &token) const {
+    Array gifts;
+    for (const String id : Save::inst->net_gift.keys())
+        if (const Dictionary gift = open_with(Save::inst->net_gift, id, token); !gift.is_empty()) gifts.push_back(gift);
+    return gifts;
+}
+
+String Net::gift(int peer, const String &kind, int64_t n) {
+    if (!can_trade_with(peer)) return trade_block(peer);
+    if (const String refusal = coop->can_gift(); !refusal.is_empty()) return refusal;
+    if (!is_sound(kind, n) || (kind == GIFT_CASH() && n > coop->gift_cash_max())) return WRONG_AMOUNT;
+    if (kind != GIFT_CASH() && TradeHome::have(kind) < n) return "YOU DON'T HAVE ENOUGH";
+
+    const String id = "g" + _new_id();
+    const Dictionary open =
+        D({{"id", id}, {"kind", kind}, {"n", n}, {"tok", tok_of(peer)}, {"who", name_of(peer)}, {"at", unix_now()}});
+    {
+        const TradeHome::Deal deal;
+        cargo_of(open).leave_home();
+        Save::inst->net_gift[id] = open;
+        coop->gift_sent();
+    }
+    _send_gift(peer, id);
+    UtilityFunctions::print("NET gift ", id, " ", n, " ", kind, " to ", peer);
+    return "";
+}
+
+void Net::_send_gift(int peer, const String &id) {
+    const Dictionary open = record::dictionary(Save::inst->net_gift, id);
+    gift_sent_at[id] = now();
+    _send(peer, "gift", D({{"id", id}, {"kind", record::text(open, "kind")}, {"n", record::whole(open, "n")}}));
+}
+
+void Net::_resend_gifts() {
+    if (!online()) return;
+    for (const String id : Save::inst->net_gift.keys()) {
+        const int peer = _present(record::dictionary(Save::inst->net_gift, id));
+        if (peer && now() - float(gift_sent_at.get(id, NEVER_SENT)) > RESEND_AFTER_S) _send_gift(peer, id);
+    }
+}
+
+void Net::_got_gift_ok(int peer, const String &id, float truck_s) {
+    const Dictionary open = open_with(Save::inst->net_gift, id, tok_of(peer));
+    if (open.is_empty()) return;
+    Save::inst->net_gift.erase(id);
+    gift_sent_at.erase(id);
+    Save::inst->save_data();
+
+    const bool by_truck = truck_s > 0 && _has_road(peer);
+    if (by_truck) _start_truck(id, slot_of(my_id()), slot_of(peer), truck_s); // only to be seen
+    _trade_note(id, vformat(by_truck ? "A TRUCK TAKES YOUR GIFT TO %s" : "%s GOT YOUR GIFT!", name_of(peer)));
+    activity(vformat("SENT %s A GIFT: %s", name_of(peer), what_of(open)), 1, tok_of(peer));
+    _test_log(vformat("gift delivered %s %s truck=%s", id, what_of(open), by_truck));
+}
+
+void Net::_got_gift_no(int peer, const String &id, const String &why) {
+    if (open_with(Save::inst->net_gift, id, tok_of(peer)).is_empty()) return;
+    _gift_back(id);
+    _note(why.is_empty() ? "TRADE FAILED" : vformat("%s: %s", name_of(peer), why.left(LONGEST_REASON)));
+}
+
+void Net::_gift_back(const String &id) {
+    const TradeHome::Deal deal;
+    cargo_of(record::dictionary(Save::inst->net_gift, id)).come_home();
+    Save::inst->net_gift.erase(id);
+    gift_sent_at.erase(id);
+    coop->gift_back();
+    _test_log("gift back " + id);
+}
+
+void Net::_expire_gifts() {
+    for (const String id : Save::inst->net_gift.keys()) {
+        if (age_s(record::dictionary(Save::inst->net_gift, id)) <= COMES_BACK_AFTER_S) continue;
+        _gift_back(id);
+        _note("A GIFT COULD NOT BE DELIVERED AND CAME BACK");
+    }
+}
+
+// ---- The recipient
+
+void Net::_got_gift(int peer, const Dictionary &message) {
+    const String id = record::text(message, "id"), kind = record::text(message, "kind");
+    const int64_t n = record::whole(message, "n");
+    if (id.is_empty() || id.length() > LONGEST_ID) return;
+    const auto confirm = [&](float truck_s) { _send(peer, "gift_ok", D({{"id", id}, {"sh", truck_s}})); };
+    const auto refuse = [&](const char *why) { _send(peer, "gift_no", D({{"id", id}, {"why", why}})); };
+
+    Dictionary answered = Save::inst->net_done;
+    if (answered.has(GIFT_BOOKED + id)) return confirm(NO_TRUCK);
+    if (answered.has(GIFT_REFUSED + id)) return refuse(NO_PLACE); // there may be room now, but he has it back
+    if (!is_sound(kind, n)) return refuse(WRONG_AMOUNT);
+    if (!_take_chore(peer)) return; // it comes again
+    if (kind != GIFT_CASH() && TradeHome::room(kind) < n) {
+        answered[GIFT_REFUSED + id] = unix_now();
+        Save::inst->save_data();
+        return refuse(NO_PLACE);
+    }
+
+    float truck_s;
+    {
+        const TradeHome::Deal deal;
+        answered[GIFT_BOOKED + id] = unix_now();
+        truck_s = _ship(id, peer, false, cargo_of(message), ROUTES_TIME);
+        if (truck_s < 0) cargo_of(message).come_home();
+    }
+    confirm(truck_s);
+    _trade_note(id, with_truck(vformat("%s SENT YOU A GIFT: %s", name_of(peer), what_of(message)), truck_s));
+    activity(vformat("GOT A GIFT FROM %s", name_of(peer)), 1, tok_of(peer));
+    _test_log(vformat("gift got %s %d %s truck=%s", id, n, kind, truck_s));
+}

@@ -1,0 +1,304 @@
+// A trade in three messages: "offer", "accept", "go". Each side's stake leaves its farm, and is in the save file,
+// before its message does; the offerer alone decides, and answers a repeated "accept" with what he has decided. So
+// either machine may vanish at any moment.
+
+#include "src/game/net.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/coop.h"
+#include "src/game/farm_data.h"
+#include "src/game/net/dealing.h"
+#include "src/game/save.h"
+#include "src/game/trade_home.h"
+#include "src/game/world.h"
+
+using namespace dealing;
+
+static constexpr int MOST_GOODS = 50, MOST_ANIMALS = 10;
+static constexpr int MOST_OFFERS_OF_ONE = 16; // open at once; each is a prompt
+static constexpr float OFFER_LASTS_S = 60;
+static constexpr int64_t AWAIT_LASTS_S = 1800, SETTLED_KEPT_S = 3600, GIFT_ANSWER_KEPT_S = 4 * 86400;
+static constexpr float AUTO_ANSWER_S = 1, AUTO_ANSWER_IN_TEST_S = 2.5f;
+static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED", *const EXPIRED = "THE OFFER EXPIRED";
+
+namespace {
+
+// Of a record or a message. "side" is the offerer's on both machines.
+struct Terms {
+    String id, side, kind;
+    int n;
+    int64_t price;
+
+    explicit Terms(const Dictionary &of)
+        : id(record::text(of, "id")), side(record::text(of, "side")), kind(record::text(of, "kind")),
+          n(record::count(of, "n")), price(record::whole(of, "price", 0, -1)) {}
+
+    bool offerer_buys() const { return side == "buy"; }
+    bool is_sound() const {
+        const bool has_amounts = n >= 1 && n <= Net::max_count(kind) && price >= 0;
+        return (side == "buy" || side == "sell") && has_amounts && World::tradeable(kind);
+    }
+    Cargo goods() const { return {kind, n}; }
+    Cargo money() const { return {"", 0, price}; }
+    Cargo offerers_stake() const { return offerer_buys() ? money() : goods(); }
+    Cargo receivers_stake() const { return offerer_buys() ? goods() : money(); }
+    Dictionary fields() const { return D({{"id", id}, {"side", side}, {"kind", kind}, {"n", n}, {"price", price}}); }
+};
+
+} // namespace
+
+int Net::max_count(const String &kind) { return is_animal(kind) ? MOST_ANIMALS : MOST_GOODS; }
+
+String Net::trade_block(int peer) const {
+    const bool is_there = online() && peer != my_id() && roster.has(peer) && live(peer);
+    return is_there && _live_world() ? "" : NOT_CONNECTED;
+}
+
+bool Net::can_trade_with(int peer) const { return trade_block(peer).is_empty(); }
+
+Array Net::pending_offers() const { return offers_out.values(); }
+
+// The other side's stake arrives, at once or by truck; answers the truck's time. The seller's truck leaves his plot.
+float Net::_fetch(const String &id, int peer, const Cargo &cargo, float truck_s) {
+    const float travel_s = truck_s < 0 ? NO_TRUCK : _ship(id, peer, cargo.kind.is_empty(), cargo, truck_s);
+    if (travel_s < 0) cargo.come_home();
+    return travel_s;
+}
+
+void Net::_tell_trade(const Dictionary &trade, int peer, bool bought, float truck_s) {
+    const Terms terms(trade);
+    const String what = gift_what(terms.kind, terms.n);
+    _trade_note(terms.id, with_truck(vformat(bought ? "BOUGHT %s!" : "SOLD %s!", what), truck_s));
+    activity(vformat(bought ? "BOUGHT %s FROM %s" : "SOLD %s TO %s", what, name_of(peer)), 1, tok_of(peer));
+}
+
+static String test_line(const char *role, const Terms &terms) {
+    return vformat("trade done (%s) %s money=%d have=%d away=%s", role, terms.id, TradeHome::money(),
+                   TradeHome::have(terms.kind), Net::inst->away());
+}
+
+// ---- The offerer
+
+static String offerers_refusal(const Terms &terms) {
+    if (!terms.is_sound()) return "WRONG AMOUNT";
+    if (!terms.offerer_buys()) return TradeHome::have(terms.kind) < terms.n ? "YOU DON'T HAVE ENOUGH" : "";
+    if (TradeHome::money() < terms.price) return "NOT ENOUGH MONEY";
+    return TradeHome::room(terms.kind) < terms.n ? "NO PLACE FOR IT ON YOUR FARM" : "";
+}
+
+String Net::offer(int peer, const String &side, const String &kind, int n, int64_t price) {
+    if (!can_trade_with(peer)) return trade_block(peer);
+    Terms terms(D({{"side", side}, {"kind", kind}, {"n", n}, {"price", price}}));
+    if (const String refusal = offerers_refusal(terms); !refusal.is_empty()) return refusal;
+
+    terms.id = _new_id();
+    Dictionary open = terms.fields();
+    open.merge(D({{"peer", peer}, {"tok", tok_of(peer)}, {"t", OFFER_LASTS_S}}));
+    offers_out[terms.id] = open;
+    {
+        const TradeHome::Deal deal;
+        terms.offerers_stake().leave_home();
+        TradeHome::escrow_add(open);
+        coop->poke();
+    }
+    _send(peer, "offer", terms.fields());
+    UtilityFunctions::print("NET offer ", terms.id, " ", side, " ", n, " ", kind, " $", price, " to ", peer);
+    return "";
+}
+
+void Net::_got_accept(int peer, const String &id) {
+    if (Save::inst->net_done.has(id)) return _send(peer, "go", D({{"id", id}, {"sh", _ship_left(id)}}));
+    const Dictionary open = open_with(offers_out, id, tok_of(peer));
+    if (!open.is_empty()) offers_out.erase(id);
+    // After a change of farm the stake is in the other one's record, and comes back when that is played again.
+    if (open.is_empty() || !TradeHome::in_escrow(id)) return _send(peer, "gone", D({{"id", id}}));
+
+    const Terms terms(open);
+    float truck_s;
+    {
+        const TradeHome::Deal deal;
+        truck_s = _fetch(id, peer, terms.receivers_stake(), ROUTES_TIME);
+        TradeHome::escrow_done(id);
+        Save::inst->net_done[id] = unix_now();
+        coop->on_trade(terms.kind, terms.n, terms.price);
+    }
+    _send(peer, "go", D({{"id", id}, {"sh", truck_s}}));
+    _tell_trade(open, peer, terms.offerer_buys(), truck_s);
+    _test_log(test_line("sender", terms));
+}
+
+void Net::_got_refusal(int peer, const String &id, const String &type, const String &why) {
+    if (open_with(offers_out, id, tok_of(peer)).is_empty()) return;
+    _refund(id);
+    const String reason = why.left(LONGEST_REASON);
+    _test_log(vformat("trade refused %s %s %s", id, type, reason));
+    if (type == "decline")
+        _note(vformat("%s SAID NO", name_of(peer)));
+    else if (type == "busy")
+        _note(vformat("%s: %s", name_of(peer), reason));
+    else
+        _note(reason.is_empty() ? "TRADE FAILED" : reason);
+}
+
+void Net::_refund(const String &id) {
+    const Terms terms(record::dictionary(offers_out, id));
+    if (!offers_out.erase(id) || !TradeHome::in_escrow(id)) return;
+    const TradeHome::Deal deal;
+    terms.offerers_stake().come_home();
+    TradeHome::escrow_done(id);
+}
+
+void Net::_withdraw(const Dictionary &open) {
+    _send(open["peer"], "cancel", D({{"id", open["id"]}}));
+    _refund(open["id"]);
+}
+
+void Net::_tick_offers(float dt) {
+    if (offers_out.is_empty()) return;
+    for (Dictionary open : offers_out.values()) {
+        open["t"] = float(open["t"]) - dt;
+        if (float(open["t"]) > 0) continue;
+        _withdraw(open);
+        _note("NO ANSWER, OFFER CANCELLED");
+    }
+}
+
+// ---- The receiver
+
+static int count_from(const Dictionary &offers, int peer) {
+    int count = 0;
+    for (const Dictionary open : offers.values()) count += int(open["from"]) == peer;
+    return count;
+}
+
+void Net::_got_offer(int peer, const Dictionary &message) {
+    const Terms terms(message);
+    if (terms.id.is_empty() || terms.id.length() > LONGEST_ID || !terms.is_sound()) return;
+    if (offers_in.has(terms.id) || Save::inst->net_await.has(terms.id)) return;
+    if (count_from(offers_in, peer) >= MOST_OFFERS_OF_ONE) return;
+
+    Dictionary open = terms.fields();
+    open.merge(D({{"from", peer}, {"who", name_of(peer)}}));
+    offers_in[terms.id] = open;
+    emit_signal("offer_received", open);
+    if (!auto_trade) return;
+    after(this, test_arg.is_empty() ? AUTO_ANSWER_S : AUTO_ANSWER_IN_TEST_S, [this, id = terms.id] {
+        if (offers_in.has(id)) UtilityFunctions::print("NET auto answer ", answer(id, true));
+    });
+}
+
+String Net::_check_my_side(const Dictionary &offer) const {
+    const Terms terms(offer);
+    if (terms.offerer_buys())
+        return TradeHome::have(terms.kind) < terms.n ? "NOT ENOUGH " + World::trade_name(terms.kind) : String();
+    if (TradeHome::money() < terms.price) return "NOT ENOUGH MONEY";
+    return TradeHome::room(terms.kind) < terms.n ? "NO PLACE FOR IT ON THE FARM" : "";
+}
+
+void Net::_close_offer(const String &id) {
+    if (offers_in.erase(id)) emit_signal("offer_closed", id);
+}
+
+String Net::answer(const String &id, bool yes) {
+    if (!offers_in.has(id)) return EXPIRED;
+    const Dictionary open = offers_in[id];
+    const int peer = open["from"];
+    _close_offer(id);
+    if (!yes) {
+        _send(peer, "decline", D({{"id", id}}));
+        return "";
+    }
+
+    String refusal = _check_my_side(open);
+    if (refusal.is_empty() && lost(peer)) refusal = NOT_CONNECTED;
+    if (!refusal.is_empty()) {
+        _send(peer, "fail", D({{"id", id}, {"why", refusal}}));
+        return refusal;
+    }
+
+    const Terms terms(open);
+    Dictionary accepted_trade = terms.fields();
+    accepted_trade.merge(D({{"tok", tok_of(peer)}, {"who", open["who"]}, {"at", unix_now()}}));
+    {
+        const TradeHome::Deal deal;
+        terms.receivers_stake().leave_home();
+        Save::inst->net_await[id] = accepted_trade;
+    }
+    _send(peer, "accept", D({{"id", id}}));
+    return "";
+}
+
+void Net::_got_go(int peer, const String &id, float truck_s) {
+    const Dictionary open = open_with(Save::inst->net_await, id, tok_of(peer));
+    if (open.is_empty()) return;
+    const Terms terms(open);
+    {
+        const TradeHome::Deal deal;
+        Save::inst->net_await.erase(id);
+        truck_s = _fetch(id, peer, terms.offerers_stake(), truck_s > 0 ? truck_s : NO_TRUCK);
+        coop->on_trade(terms.kind, terms.n, terms.price);
+    }
+    _tell_trade(open, peer, !terms.offerer_buys(), truck_s);
+    _test_log(test_line("receiver", terms));
+}
+
+void Net::_got_closed(int peer, const String &id, const String &type) {
+    if (offers_in.has(id) && int(Dictionary(offers_in[id])["from"]) == peer) {
+        _close_offer(id);
+        if (type == "gone") _note(EXPIRED);
+    }
+    if (open_with(Save::inst->net_await, id, tok_of(peer)).is_empty()) return;
+    _await_refund(id);
+    _note(EXPIRED);
+}
+
+void Net::_await_refund(const String &id) {
+    const TradeHome::Deal deal;
+    Terms(record::dictionary(Save::inst->net_await, id)).receivers_stake().come_home();
+    Save::inst->net_await.erase(id);
+    _test_log("await refunded " + id);
+}
+
+void Net::_resend_awaits() {
+    if (!online()) return;
+    const Dictionary awaited = Save::inst->net_await;
+    for (const String id : awaited.keys())
+        if (const int peer = _present(record::dictionary(awaited, id))) _send(peer, "accept", D({{"id", id}}));
+}
+
+// ---- Endings
+
+void Net::_expire_trades() {
+    for (const String id : Save::inst->net_await.keys()) {
+        if (age_s(record::dictionary(Save::inst->net_await, id)) <= AWAIT_LASTS_S) continue;
+        _await_refund(id);
+        _note("OPEN TRADES CANCELLED, ITEMS RETURNED");
+    }
+    Dictionary done = Save::inst->net_done;
+    const int64_t today_s = unix_now();
+    for (const String key : done.keys()) {
+        const bool is_gift = key.begins_with(GIFT_BOOKED) || key.begins_with(GIFT_REFUSED);
+        if (today_s - record::whole(done, key) > (is_gift ? GIFT_ANSWER_KEPT_S : SETTLED_KEPT_S)) done.erase(key);
+    }
+    _expire_gifts();
+}
+
+void Net::_refund_all() {
+    for (const Dictionary open : offers_out.values()) _withdraw(open);
+}
+
+void Net::_close_offers_in() {
+    for (const String id : offers_in.keys()) _close_offer(id);
+}
+
+void Net::_rekey_trades(const Dictionary &new_ids) {
+    for (Dictionary open : offers_out.values()) open["peer"] = new_ids.get(open["peer"], open["peer"]);
+    for (Dictionary open : offers_in.values()) open["from"] = new_ids.get(open["from"], open["from"]);
+}
+
+void Net::_drop_trades_with(int peer) {
+    for (const Dictionary open : offers_out.values())
+        if (int(open["peer"]) == peer) _refund(open["id"]);
+    for (const Dictionary open : offers_in.values())
+        if (int(open["from"]) == peer) _close_offer(open["id"]);
+}

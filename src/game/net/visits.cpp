@@ -1,0 +1,96 @@
+// A visit is a walk through a copy of the friend's saved farm. It replaces the world, so it is taken only from the
+// member who was asked, once.
+
+#include "src/game/net.h"
+
+#include "src/game/farm_data.h"
+#include "src/game/record.h"
+#include "src/game/save.h"
+#include "src/game/security.h"
+#include "src/game/trade_home.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/json.hpp>
+
+static constexpr int LONGEST_WHY = 16;
+static const char *const AT_HOME = "home"; // why a visit is refused
+
+// Several times what the largest farm has. The world checks every value of a record, but builds what its lists name.
+static constexpr int LONGEST_RECORD = 2'000'000, LONGEST_TEXT = 200;
+static constexpr int MOST_ELEMENTS = 200, MOST_KEYS = 2000, DEEPEST = 8;
+
+void Net::_reset_visits() {
+    visit_asked = String();
+    _reset_plots();
+}
+
+// ---- Following
+
+void Net::ask_follow(int peer) { _send(peer, "fol_ask", Dictionary()); }
+
+void Net::answer_follow(int peer, bool ok, const String &why) {
+    _send(peer, ok ? "fol_ok" : "fol_no", D({{"why", why}}));
+}
+
+// Whether a follow was asked for is the guards' to know.
+void Net::_got_follow_answer(int peer, bool ok, const String &why) {
+    if (!ok && why == AT_HOME && !_answers_visit(peer)) return;
+    emit_signal("follow_answer", peer, ok, why.left(LONGEST_WHY));
+}
+
+// ---- The visitor
+
+void Net::visit(int peer) {
+    if (!online() || peer == my_id() || !live(peer)) return;
+    TradeHome::snapshot(_live_world());
+    visit_asked = tok_of(peer);
+    _send(peer, "farm_req", Dictionary());
+    _note(vformat("OPENING %s'S FARM...", name_of(peer)));
+}
+
+bool Net::_answers_visit(int peer) {
+    if (visit_asked.is_empty() || visit_asked != tok_of(peer)) return false;
+    visit_asked = String();
+    return true;
+}
+
+static Variant trimmed(const Variant &value, int depth) {
+    if (depth > DEEPEST) return Variant();
+    if (value.get_type() == Variant::STRING) return String(value).left(LONGEST_TEXT);
+    if (value.get_type() == Variant::ARRAY) {
+        Array kept;
+        for (const Variant &element : Array(value).slice(0, MOST_ELEMENTS)) kept.push_back(trimmed(element, depth + 1));
+        return kept;
+    }
+    if (value.get_type() != Variant::DICTIONARY) return value;
+    const Dictionary all = value;
+    Dictionary kept;
+    for (const String key : all.keys().slice(0, MOST_KEYS)) kept[key.left(LONGEST_TEXT)] = trimmed(all[key], depth + 1);
+    return kept;
+}
+
+void Net::_got_farm(int peer, const Dictionary &message) {
+    const World *shown = _live_world();
+    if (!_answers_visit(peer) || !shown || shown->loading) return;
+    const String text = record::text(message, "f");
+    Ref<JSON> json;
+    json.instantiate();
+    if (text.length() > LONGEST_RECORD || json->parse(text) != OK || json->get_data().get_type() != Variant::DICTIONARY)
+        return;
+
+    TradeHome::snapshot(shown);
+    activity(vformat("VISITED %s'S FARM", name_of(peer)), 1);
+    loading();
+    emit_signal("visit_ready", peer, trimmed(json->get_data(), 0));
+}
+
+// ---- The visited
+
+void Net::_got_farm_req(int peer) {
+    if (!_take_chore(peer)) return;
+    if (World *home = TradeHome::live()) {
+        if (home->security->barred(peer)) return answer_follow(peer, false, AT_HOME);
+        home->save_now();
+    }
+    _send(peer, "farm", D({{"f", JSON::stringify(Save::inst->own_farm())}}));
+}
