@@ -128,13 +128,16 @@ void FarmSecurity::_gate_tick(float dt) {
     gate_cd -= dt;
     const std::optional<Rect2> plot = _closed_plot();
     const Vector3 at = world->player->get_position();
-    const auto is_barred = [&](const Vector3 &p) { return plot && plot->grow(KEPT_OFF_M).has_point(flat(p)); };
+    const auto is_barred = [&](const Vector3 &p) { // a long farm reaches into the next plot
+        return plot && plot->grow(KEPT_OFF_M).has_point(flat(p)) && !world->player->at_home(p);
+    };
     if (!is_barred(at))
         last_free = at;
     else if (!is_set(last_free) || is_barred(last_free))
         last_free = way_out(*plot, at);
     if (is_barred(at)) _turn_back();
-    _post_gate_guard(plot ? gate_of(*plot, last_free) : V3_INF, dt);
+    const bool is_a_stranger = plot && !world->player->at_home();
+    _post_gate_guard(is_a_stranger ? gate_of(*plot, last_free) : V3_INF, dt);
 }
 
 void FarmSecurity::_turn_back() {

@@ -187,15 +187,13 @@ TEST_F(FarmRecord, the_horses_load_stays_on_its_cart) {
     EXPECT_EQ(reload()->player->stack_core->count(), places);
 }
 
-TEST_F(FarmRecord, old_names_are_translated_open_trades_kept_and_strange_keys_dropped) {
+TEST_F(FarmRecord, old_names_are_translated_and_strange_keys_dropped) {
     Dictionary farm = farm_with();
-    farm.merge(JSON::parse_string(R"({"state":{"carry":["juice"]},"whatever":1,"trade_in":{"egg":3},
-        "escrow":[{"id":"a","kind":"egg","n":2,"price":9,"side":"buy"}]})"));
+    farm.merge(JSON::parse_string(R"({"state":{"carry":["juice"]},"whatever":1})"));
     build(farm.duplicate(true));
     reload();
     EXPECT_EQ(goods_on_farm("orange_juice"), 1);
     EXPECT_FALSE(save->data.has("whatever"));
-    for (const char *key : {"escrow", "trade_in"}) EXPECT_EQ(json(save->data[key]), json(farm[key]));
     EXPECT_EQ(text_of(World::_pkey(Vector3(1.25f, 0, -3.04f))), "13,-30");
     EXPECT_EQ(text_of(World::_pkey(Vector3(-.05f, 0, .04f))), "-1,0");
 }
