@@ -45,6 +45,8 @@ public:
     bool has_input() const;
     void deliver_meat(const Vector3 &from); // everything pending flies to the output pile
 
+    void clear_need(); // takes the board down until the machine's next turn, as when it stands still
+
     void _ready() override;
     // The core calls these by name.
     void make();

@@ -237,3 +237,8 @@ void Machine::show_need() {
     const String text = need_text(kinds, !flavors.is_empty());
     if (need_label->get_text() != text) need_label->set_text(text);
 }
+
+void Machine::clear_need() {
+    need_label->hide();
+    shown_mask = 0;
+}

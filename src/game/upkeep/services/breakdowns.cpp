@@ -161,6 +161,7 @@ void FarmServices::_break(Node3D *node, const String &trade, const String &cause
         node->call("set_broken", trade, true);
     else
         node->set_process_mode(PROCESS_MODE_DISABLED);
+    if (Machine *machine = Object::cast_to<Machine>(node)) machine->clear_need(); // goods won't get it going
     if (trade == "electric") _lamp_power(node, false);
     UtilityFunctions::print("SOWBROOK svc break ", trade, " ", node->get_name(), " t=", uptime_s());
 

@@ -76,6 +76,18 @@ TEST_F(Services, mend_without_a_shop_after_three_minutes) {
     EXPECT_TRUE(services->xp.is_empty());
 }
 
+TEST_F(Services, take_the_need_board_off_a_machine_while_it_is_broken) {
+    open({{"flour_mill", 1}});
+    Machine *mill = world->station<Machine>("flour_mill");
+    put_player(mill->get_position() + Vector3(0, 0, 5));
+    ASSERT_TRUE(play_until([&] { return mill->need_label->is_visible(); }));
+    services->_break(mill, "carpenter");
+    play(1);
+    EXPECT_FALSE(mill->need_label->is_visible());
+    services->repaired(mill);
+    EXPECT_TRUE(play_until([&] { return mill->need_label->is_visible(); }, 1));
+}
+
 TEST_F(Services, spare_a_farm_until_it_could_have_the_shop) {
     open({{"land_mill", 1}, {"svc_electric_1", 1}}, 399);
     const auto breaking = [&] {
