@@ -55,6 +55,8 @@ void Machine::_ready() {
     smoke = SMOKE.add_to(this, CHIMNEY_AT);
     _add_worker();
     need_label = Models::label("", 36, C("ff5252"), {0, 3.6f, 0}, this, true, 12);
+    need_label->set_render_priority(2); // over the smoke, which rises right through it
+    need_label->set_outline_render_priority(1);
     lv_label = Models::label("", 40, C("fff59d"), {0, 2.9f, 1.2f}, this, true, 10);
     lv_label->set_visibility_range_end(14);
     lv_label->hide(); // the HUD shows the nearest few
