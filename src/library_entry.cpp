@@ -43,6 +43,7 @@
 #include "src/game/grill_food.h"
 #include "src/game/harvester.h"
 #include "src/game/home_models.h"
+#include "src/game/hotspot.h"
 #include "src/game/hud.h"
 #include "src/game/hud/messages/card_deck.h"
 #include "src/game/hud/messages/lane_card.h"
@@ -342,6 +343,7 @@ static void register_game_classes() {
     GDREGISTER_CLASS(GameLog);
     GDREGISTER_CLASS(GrillFood);
     GDREGISTER_CLASS(HomeModels);
+    GDREGISTER_CLASS(Hotspot);
     GDREGISTER_CLASS(Hud);
     GDREGISTER_CLASS(IconModels);
     GDREGISTER_CLASS(Icons);

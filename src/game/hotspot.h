@@ -45,6 +45,7 @@ private:
     Object *plugin = nullptr;
     String test_mode, test_code; // switches
 
+    bool _makes_network() const { return state == STARTING || state == HOSTING; }
     void _enter(State next);
     void _leave_network();
     void _run_test();

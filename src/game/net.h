@@ -15,7 +15,7 @@ namespace dealing {
 struct Cargo;
 }
 class FarmCoop;
-class StackCarrier;
+class Player;
 class VoiceChat;
 class World;
 
@@ -47,12 +47,11 @@ public:
 
     // --- What everybody uses.
     static Net *inst;
-    static constexpr int HOST = 1;         // his peer id
-    static constexpr int NAME_LENGTH = 16; // characters
-    static constexpr int TOKEN_LENGTH = 32;
+    static constexpr int HOST = 1; // his peer id
+    static constexpr int NAME_LENGTH = 16, TOKEN_LENGTH = 32, ADDRESS_LENGTH = 15, ROOM_ID_LENGTH = 16; // at most
     State state = OFF;
     // Peer -> member, the own one too: "n" name, "tok", "col" colour index, "ip", "away" (his link is lost), "slot",
-    // "mu" muted by the host, "rev" (counts his statuses), "act" his last news, and the STATUS_KEYS. A former host who
+    // "mu" muted by the host, "rev" (counts his statuses), "act" his last news, and his status. A former host who
     // has not come back has a negative id.
     Dictionary roster;
     Array feed;   // the room's last eight news lines, newest first
@@ -94,6 +93,7 @@ private:
     void _read_switches();
     void _autostart();
     void _online_tick(float dt);
+    static bool _is_due(float &countdown_s, float dt, float every_s); // and then winds it up again
     void _changed() { emit_signal("changed"); }
     void _note(const String &text) { emit_signal("note", text); }
     void _feed(const String &line);
@@ -118,8 +118,10 @@ private:
     static Transport _real_transport();
     void _set_up_calls();
     void _m(const String &type, const Dictionary &fields); // remote: every message
-    int _caller();                                         // of the remote call that runs; he counts as heard
+    bool _is_trusted(int peer) const; // a link whose other end may say more than its first word
+    int _caller(); // of the remote call that runs, who now counts as heard; 0: not trusted
     bool _is_linked(int peer) const;
+    void _unlink(int peer);
     void _unlink_soon(int peer); // when what was sent to him has arrived
     void _flush();
     void _close_peer(bool flush);
@@ -194,7 +196,8 @@ private:
     String slots_sig;
 
     static Dictionary _base_entry(const String &token, int colour);
-    void _merge_mine();
+    bool _is_away(int peer) const;
+    Dictionary _merge_mine(); // the own status into the own entry; answers it
     int _free_col() const;
     int _free_slot() const;
     int _live_count() const;
@@ -203,6 +206,7 @@ private:
     void _set_room(const String &room_mode, const String &room_theme);
     Dictionary _roster_msg() const;
     void _roster_all();
+    Dictionary _listed_ids(const Dictionary &members) const;
     void _apply_roster(const Dictionary &message);
     void _rekey(const Dictionary &new_ids);
     void _slots_check();
@@ -212,8 +216,10 @@ private:
     static const Message *_message(const String &type);                        // null: there is no such
     static bool _is_urgent(const String &type);                                // flushed at once
     void _handle(int from, const String &type, const Dictionary &fields);      // from the other end of a link
-    void _handle_from(int peer, const String &type, const Dictionary &fields); // passed on by the host
-    void _relay(int from, const Dictionary &envelope);
+    bool _may_send(int from, const Message &message) const;
+    static const Message *_enclosed(const Dictionary &envelope);
+    void _relay(int from, const Dictionary &envelope); // on the host, from one client to another
+    void _got_relayed(const Dictionary &envelope);
 
     // --- migration.cpp: losing the host, coming back, and taking his place.
 public:
@@ -221,26 +227,32 @@ public:
     String hand_over(int peer, bool stay);
 
 private:
+    static constexpr float RC_ANSWER_WITHIN_S = 3.5f;
     int succ = 0;                    // who takes over; 0: nobody
     String sip;                      // his address
     Dictionary lost_until, said_bye; // by peer
-    bool planned = false, rc_busy = false;
+    bool planned = false; // the room is being handed over
+    bool rc_busy = false; // a try to reconnect waits for its answer
     float rc_start = 0, rc_wait = 0, rc_deadline = 0, rc_limit = 120; // seconds
     int rc_tries = 0;
     String rc_addr;
 
-    void _lost_host(bool by_plan);
     void _start_reconnecting(float wait_s, float limit_s);
+    void _lost_host(bool by_plan);
     void _rc_tick(float dt);
-    void _rc_fail();
     Array _rc_targets() const;
-    void _got_migrate(const Dictionary &message);
+    void _rc_try();
+    void _rc_fail();
+    bool _is_successor() const { return succ != 0 && succ == self_id; }
+    void _pick_successor();
     void _take_over();
     void _take_first_slot();
-    void _pick_successor();
+    void _step_down(bool stay);
+    void _got_migrate(const Dictionary &message);
+    void _got_bye(int from);
     void _member_dropped(int peer);
-    void _remove_overdue();
-    void _remove_member(int peer);
+    void _tend_members();
+    void _remove_member(int peer); // on the host
     void _forget(int peer);
 
     // --- rejoin.cpp: the room that the last run was still in.
@@ -253,6 +265,8 @@ private:
     void _remember();
     void _forget_last();
     void _launch_rejoin();
+    void _offer_rejoin(bool as_host);
+    void _rejoin(const String &room_id, const String &address, const String &name);
     void _host_again();
     void _look_for_successor();
 
@@ -263,12 +277,12 @@ public:
 private:
     float pos_t = 0, pos_keep = 0; // countdowns, seconds
     Vector3 pos_last = Vector3(INFINITY, INFINITY, INFINITY);
-    Dictionary pos_dirty;
+    Dictionary pos_dirty; // on the host: peer -> his record that is not passed on yet
 
     void _pos(const PackedByteArray &packet); // remote
-    void _read_pos(const PackedByteArray &packet, int offset, int peer);
-    PackedByteArray _own_pos() const;
+    bool _read_pos(const PackedByteArray &packet, int offset); // false: it is no use
     void _pos_tick(float dt);
+    void _send_own_pos(const Player *player);
     void _relay_pos();
 
     // --- ping.cpp: latency and silence.
@@ -291,7 +305,6 @@ private:
 
     // --- status.cpp: what a member tells the others about himself.
 public:
-    static const Array &STATUS_KEYS();
     bool away() const; // not on the own, running farm
     void activity(const String &text, int level = 1, const String &who = String());
     void sold(const String &kind, int n);
@@ -299,13 +312,12 @@ public:
 private:
     Dictionary sales;            // kind -> sold since the last summary
     float st_t = 0, st_keep = 0; // countdowns, seconds
-    String st_last;
+    Dictionary st_last; // as sent
     int pct_cache = 0;
 
     Dictionary _status();
     Dictionary _status_of(int peer) const;
     void _pass_status_on(int peer);
-    static String _carry_text(const StackCarrier *stack);
     void _slow_tick(float dt);
     void _got_status(int from, const Dictionary &status);
     void _tell_sales();
@@ -481,7 +493,8 @@ private:
 
     void _host_muted(bool on);
     void _vo(const PackedByteArray &packet); // remote
-    void _pass_voice_on(const PackedByteArray &packet, int speaker);
+    void _got_kicked();
+    PackedByteArray _pass_voice_on(const PackedByteArray &packet, int speaker); // answers it with the speaker's id
 
     // --- web/presence.cpp: a guest without internet reports through the host.
     void _got_presence(const Dictionary &message);
@@ -493,8 +506,8 @@ private:
 
     void _test_tick(float dt);
     void _test_log(const String &text) const; // only under --nettest
-    void _test_client(int step);
-    int _test_replies() const;
+    struct ClientScript;
+    void _test_client(float dt);
     void _voice_test_tick(float dt);
     void _test_handover(float dt);
 

@@ -9,6 +9,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/customer.h"
 #include "src/game/decor.h"
+#include "src/game/hotspot.h"
 #include "src/game/hud.h"
 #include "src/game/icons.h"
 #include "src/game/item.h"
@@ -63,7 +64,10 @@ void FarmTest::SetUp() {
     root->set_size(PHONE);
     save = open_save();
     add<Sfx>("Sfx");
-    add<Net>("Net");
+    // No test reaches a network.
+    add<Net>("Net")->transport = {[] { return Ref<MultiplayerPeer>(); }, [](const String &) { return Ref<MultiplayerPeer>(); },
+                                  [](int, int) { return Ref<PacketPeerUDP>(); }};
+    add<Hotspot>("Hotspot");
 }
 
 void FarmTest::TearDown() {

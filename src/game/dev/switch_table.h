@@ -7,7 +7,8 @@ using namespace godot;
 class Main;
 class World;
 
-// What the two tables of switches share: switches.cpp acts at the start, farm_switches.cpp on every farm that stands.
+// What the tables of switches share: switches.cpp acts at the start, farm_switches.cpp on every farm that stands,
+// net/session.cpp on the session.
 
 // One argument, split behind its "=".
 struct Argument {
@@ -26,3 +27,4 @@ struct Argument {
 
 void print_switch(const char *name, const char *help);
 void print_farm_switches();
+void print_session_switches();

@@ -127,6 +127,7 @@ const Switch SWITCHES[] = {
 void print_switches(const Given &given) {
     for (const Switch &row : SWITCHES) print_switch(row.name, row.help);
     print_farm_switches();
+    print_session_switches();
     given.main->get_tree()->quit();
 }
 

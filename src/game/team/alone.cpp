@@ -44,3 +44,7 @@ int64_t FarmCoop::gift_cash_max() { return 1000; }
 void FarmCoop::gift_sent() {}
 void FarmCoop::gift_back() {}
 void FarmCoop::poke() {}
+bool FarmCoop::active() const { return false; }
+void FarmCoop::got_contrib(int, const Dictionary &) {}
+void FarmCoop::got_week(const Dictionary &) {}
+void FarmCoop::on_sold(const String &, int) {}

@@ -21,3 +21,4 @@ void Hud::show_visit(const String &name, const Callable &on_home, const Callable
 void Hud::set_follow(bool on) { following = on; }
 void Hud::_link_tick() {}
 void Hud::open_trade(int, const String &) {}
+void Hud::show_room(int) {}

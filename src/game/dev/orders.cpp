@@ -1,0 +1,129 @@
+#include "src/game/dev/orders.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+#include "src/game/hotspot.h"
+#include "src/game/net.h"
+#include "src/game/record.h"
+#include "src/game/save.h"
+#include "src/game/trade_home.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace {
+
+// One line of the file.
+struct Given {
+    Net &net;
+    PackedStringArray words; // the order is the first
+    Variant answer = "";
+
+    String word(int i) const { return i < words.size() ? words[i] : String(); }
+    int64_t number(int i) const { return word(i).to_int(); }
+    String rest(int i) const { return String(" ").join(words.slice(i)); }
+    // The member of that name, or the player who waits to be let in; 0: nobody.
+    int peer(int i) const {
+        for (const Dictionary &table : {net.pending, net.roster})
+            for (const int id : table.keys())
+                if (record::text(table[id], "n") == word(i)) return id;
+        return 0;
+    }
+};
+
+Dictionary describe_member(const Net &net, int peer) {
+    Dictionary member = net.member(peer).duplicate();
+    member["id"] = peer;
+    member["live"] = net.live(peer);
+    member["ping"] = net.latency(peer);
+    if (const Array samples = record::array(net.samples, peer); !samples.is_empty()) member["sample"] = samples.back();
+    return member;
+}
+
+Dictionary describe(const Net &net) {
+    Dictionary members;
+    for (const int peer : net.roster.keys()) members[net.name_of(peer)] = describe_member(net, peer);
+    const World *world = net._live_world();
+    return D({{"state", net.state},
+              {"id", net.my_id()},
+              {"sess", net.sess},
+              {"mode", net.mode},
+              {"host", net.name_of(Net::HOST)},
+              {"error", net.error},
+              {"members", members},
+              {"pending", net.pending.values()},
+              {"found", net.found},
+              {"hotspot", Hotspot::inst->state},
+              {"farm", world && !world->loading},
+              {"visiting", World::visit_peer},
+              {"money", TradeHome::money()}});
+}
+
+void save_farm(Given &given) {
+    if (World *home = TradeHome::live()) home->save_now();
+    given.answer = Save::inst->own_farm();
+}
+
+struct Order {
+    const char *name, *words;
+    void (*act)(Given &);
+};
+
+void list_orders(Given &given);
+
+// clang-format off
+const Order ORDERS[] = {
+    {"help",     "",               list_orders},
+    {"state",    "",               [](Given &g) { g.answer = describe(g.net); }},
+    {"farm",     "",               save_farm},
+    {"walk",     "X Z",            [](Given &g) { World::debug_walk = Vector2(g.number(1), g.number(2)); }},
+
+    {"search",   "[off]",          [](Given &g) { g.net.search(g.word(1) != "off"); }},
+    {"host",     "[map [THEME]]",  [](Given &g) { g.answer = g.net.host("", g.word(1), g.word(2)); }},
+    {"join",     "ADDRESS",        [](Given &g) { g.answer = g.net.join(g.word(1)); }},
+    {"leave",    "",               [](Given &g) { g.net.leave(); }},
+    {"admit",    "NAME",           [](Given &g) { g.net.accept_join(g.peer(1)); }},
+    {"refuse",   "NAME [WHY]",     [](Given &g) { g.net.decline_join(g.peer(1), g.rest(2)); }},
+    {"kick",     "NAME",           [](Given &g) { g.net.kick(g.peer(1)); }},
+    {"mute",     "NAME [off]",     [](Given &g) { g.net.set_host_mute(g.peer(1), g.word(2) != "off"); }},
+    {"handover", "NAME [leave]",   [](Given &g) { g.answer = g.net.hand_over(g.peer(1), g.word(2) != "leave"); }},
+    {"hotspot",  "",               [](Given &) { Hotspot::inst->host(); }},
+    {"scan",     "",               [](Given &) { Hotspot::inst->scan(); }},
+};
+// clang-format on
+
+void list_orders(Given &given) {
+    Array lines;
+    for (const Order &order : ORDERS) lines.push_back(vformat("%s %s", order.name, order.words).strip_edges());
+    given.answer = lines;
+}
+
+Variant obey(Net &net, const String &line) {
+    Given given{net, line.split(" ", false)};
+    const auto order = std::ranges::find_if(ORDERS, [&](const Order &row) { return given.word(0) == row.name; });
+    if (order == std::end(ORDERS)) return "NO SUCH ORDER";
+    order->act(given);
+    return given.answer;
+}
+
+void look_at(Net &net, const String &path) {
+    if (!FileAccess::file_exists(path)) return;
+    const PackedStringArray lines = FileAccess::get_file_as_string(path).split("\n", false);
+    DirAccess::remove_absolute(path);
+    for (const String &line : lines) UtilityFunctions::print("ANSWER ", JSON::stringify(obey(net, line)));
+}
+
+} // namespace
+
+void obey_orders(Net *net, const String &path) {
+    net->get_tree()->connect("process_frame", fn(net, [net, path] { look_at(*net, path); }));
+    const Callable print_news = fn_args(net, [](const Variant **arguments, int) {
+        UtilityFunctions::print("NOTE ", String(*arguments[0]).replace("\n", " "));
+        return Variant();
+    });
+    net->connect("note", print_news);
+    net->connect("urgent", print_news);
+}

@@ -1,0 +1,124 @@
+#include "src/game/net.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+#include "src/game/save.h"
+
+#include <godot_cpp/classes/ip.hpp>
+
+static constexpr int HOST_PORT = 47821;
+static constexpr int FIRST_SEARCH_PORT = 47822, LAST_SEARCH_PORT = 47832; // several copies may search on one machine
+static constexpr int LAST_ANNOUNCED_PORT = 47824;
+static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6;
+static constexpr int DATAGRAMS_A_FRAME = 256; // a flood must not hold up the game
+static constexpr int WORD_LENGTH = 16, MOST_PLAYERS = 8;
+static const char *const QUESTION = "SB_FIND", *const ANSWER = "SB_HOST", *const LOOPBACK = "127.0.0.1";
+
+// ---- Addresses
+
+Array Net::local_ips() {
+    const PackedStringArray all = IP::get_singleton()->get_local_addresses();
+    Array kept;
+    for (const char *range : {"192.168.", "10.", "172."})
+        for (const String &address : all)
+            if (address.begins_with(range) && address.count(".") == 3 && !kept.has(address)) kept.push_back(address);
+    return kept;
+}
+
+String Net::local_ip() {
+    const Array addresses = local_ips();
+    return addresses.is_empty() ? String(LOOPBACK) : String(addresses.front());
+}
+
+static bool is_own_address(const String &address) { return address == LOOPBACK || Net::local_ips().has(address); }
+
+// The general broadcast leaves by one interface only, so each network gets its own too.
+static Array broadcast_targets() {
+    Array targets = Array::make("255.255.255.255", LOOPBACK);
+    for (const String address : Net::local_ips()) targets.push_back(address.left(address.rfind(".")) + ".255");
+    return targets;
+}
+
+static void send(const Ref<PacketPeerUDP> &socket, const String &text, const String &address, int64_t port) {
+    if (socket->set_dest_address(address, port) == OK) socket->put_packet(text.to_utf8_buffer());
+}
+
+static void broadcast(const Ref<PacketPeerUDP> &socket, const String &text, int first_port, int last_port) {
+    for (const String target : broadcast_targets())
+        for (int port = first_port; port <= last_port; port++) send(socket, text, target, port);
+}
+
+void Net::_poll_discovery(float dt) {
+    if (disc_sock.is_valid()) _announce(dt);
+    if (find_sock.is_valid()) _look_for_rooms(dt);
+}
+
+// ---- The host
+
+// With its port taken the room can only be joined by address.
+void Net::_start_announcing() {
+    disc_sock = transport.socket(HOST_PORT, HOST_PORT);
+    if (disc_sock.is_valid() && !disc_sock->is_bound()) disc_sock.unref();
+    bcast_t = 0;
+}
+
+String Net::_hello() const {
+    return vformat("%s|%d|%s|%d|%s|%s|%s", ANSWER, PROTOCOL, Save::inst->name.replace("|", " "), _live_count(), sess, mode, theme);
+}
+
+void Net::_announce(float dt) {
+    for (int i = 0; i < DATAGRAMS_A_FRAME && disc_sock->get_available_packet_count() > 0; i++)
+        if (disc_sock->get_packet() == String(QUESTION).to_utf8_buffer())
+            send(disc_sock, _hello(), disc_sock->get_packet_ip(), disc_sock->get_packet_port());
+    if (_is_due(bcast_t, dt, ANNOUNCE_EVERY_S)) broadcast(disc_sock, _hello(), FIRST_SEARCH_PORT, LAST_ANNOUNCED_PORT);
+}
+
+// ---- The searcher
+
+void Net::search(bool on) {
+    searching = on;
+    if (!on) find_sock.unref();
+    if (!on || find_sock.is_valid()) return;
+    find_sock = transport.socket(FIRST_SEARCH_PORT, LAST_SEARCH_PORT);
+    find_t = 0;
+}
+
+void Net::_look_for_rooms(float dt) {
+    const Ref<PacketPeerUDP> socket = find_sock; // who hears of a change may end the search
+    if (_is_due(find_t, dt, ASK_EVERY_S)) {
+        broadcast(socket, QUESTION, HOST_PORT, HOST_PORT);
+        for (const String address : found.keys()) {
+            if (now() - float(Dictionary(found[address])["t"]) <= FORGET_AFTER_S) continue;
+            found.erase(address);
+            _changed();
+        }
+    }
+    for (int i = 0; i < DATAGRAMS_A_FRAME && searching && socket->get_available_packet_count() > 0; i++) {
+        const String text = socket->get_packet().get_string_from_utf8();
+        _got_announcement(text, socket->get_packet_ip());
+    }
+}
+
+void Net::_got_announcement(const String &text, const String &address) {
+    const PackedStringArray words = text.split("|");
+    if (words.size() < 4 || words[0] != ANSWER || words[1].to_int() != PROTOCOL) return;
+    if (is_host() && is_own_address(address)) return;
+
+    const auto word = [&](int i, const String &usual) { return i < words.size() ? words[i].left(WORD_LENGTH) : usual; };
+    const bool is_new = !found.has(address);
+    found[address] = D({{"n", words[2].left(NAME_LENGTH)},
+                        {"c", std::clamp<int64_t>(words[3].to_int(), 0, MOST_PLAYERS)},
+                        {"s", word(4, "")},
+                        {"t", now()},
+                        {"mode", word(5, MODE_SEPARATE())},
+                        {"theme", word(6, "")}});
+    if (is_new) UtilityFunctions::print("NET found ", word(2, ""), " at ", address);
+    if (net_arg == "find" && state == OFF) {
+        net_arg = "";
+        fn(this, [this, address] {
+            search(false);
+            join(address);
+        }).call_deferred();
+    }
+    if (is_new) _changed();
+}

@@ -1,0 +1,214 @@
+#include "src/game/net.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+#include "src/game/record.h"
+#include "src/game/save.h"
+
+#include <godot_cpp/classes/multiplayer_api.hpp>
+
+static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
+static constexpr int REASON_LENGTH = 80;
+static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
+
+// ---- Opening a room
+
+bool Net::_open_server() {
+    const Ref<MultiplayerPeer> server = transport.server();
+    if (server.is_null()) {
+        error = "COULD NOT START THE GAME";
+        _changed();
+        return false;
+    }
+    get_multiplayer()->set_multiplayer_peer(server);
+    state = HOSTING;
+    error = "";
+    for (Dictionary *table : {&accepted, &pending, &lost_until, &said_bye}) table->clear();
+    host_ip = local_ip();
+    host_name = Save::inst->name;
+    _start_announcing();
+    return true;
+}
+
+String Net::host(const String &room_id, const String &room_mode, const String &room_theme) {
+    const String id = room_id, wanted_mode = room_mode, wanted_theme = room_theme; // they may be our own members
+    leave();
+    if (!_open_server()) return error;
+
+    _set_room(wanted_mode, wanted_theme);
+    kept_id = !id.is_empty();
+    sess = kept_id ? id : vformat("%08x", UtilityFunctions::randi());
+    self_id = HOST;
+    _merge_mine();
+    if (shared_map()) member(HOST)["slot"] = 0;
+    admitted[Save::inst->token()] = true;
+
+    UtilityFunctions::print("NET hosting ", host_ip, " session ", sess, " mode ", mode, " theme ", theme);
+    _remember();
+    _slots_check();
+    _changed();
+    return "";
+}
+
+// ---- Knocking
+
+bool Net::_open_client(const String &address) {
+    const Ref<MultiplayerPeer> client = transport.client(address);
+    get_multiplayer()->set_multiplayer_peer(client);
+    return client.is_valid();
+}
+
+String Net::join(const String &address) {
+    const String typed = address.strip_edges();
+    leave();
+    if (_open_client(typed)) {
+        state = CONNECTING;
+        error = "";
+        connect_t = CONNECT_WITHIN_S;
+        host_ip = typed;
+        UtilityFunctions::print("NET joining ", host_ip);
+    } else {
+        error = NO_CONNECTION;
+    }
+    _changed();
+    return state == CONNECTING ? String() : String(NO_CONNECTION);
+}
+
+Dictionary Net::_hello_msg(bool reconnecting) const {
+    return D({{"n", Save::inst->name},
+              {"proto", PROTOCOL},
+              {"tok", Save::inst->token()},
+              {"sess", sess},
+              {"re", reconnecting},
+              {"ip", local_ip()}});
+}
+
+void Net::_on_connected() {
+    if (state == RECONNECTING)
+        rc_deadline = now() + RC_ANSWER_WITHIN_S;
+    else
+        state = AWAITING_ADMISSION;
+    _send(HOST, "join_req", _hello_msg(state == RECONNECTING));
+    _changed();
+}
+
+void Net::_on_failed() {
+    if (state == RECONNECTING)
+        _rc_fail();
+    else
+        _end(NO_CONNECTION);
+}
+
+void Net::_refused(const String &why) {
+    if (state == RECONNECTING) return _rc_fail();
+    const String reason = why.is_empty() ? String(DECLINED) : why.left(REASON_LENGTH);
+    _end(reason);
+    _note(reason);
+}
+
+void Net::_joined(const Dictionary &roster_message) {
+    const bool is_first = state != RECONNECTING;
+    const int old_id = self_id, new_id = int(get_multiplayer()->get_unique_id());
+    state = JOINED;
+    rc_busy = planned = false;
+    search(false);
+    if (roster.has(old_id) && old_id != new_id) _rekey(D({{old_id, new_id}}));
+    self_id = new_id;
+    if (!rc_addr.is_empty()) host_ip = std::exchange(rc_addr, String());
+
+    host_name = record::text(roster_message, "host").left(NAME_LENGTH);
+    _apply_roster(roster_message);
+    _merge_mine();
+    if (host_name.is_empty()) host_name = name_of(HOST);
+    st_last = Dictionary();
+
+    if (is_first) _feed(vformat("YOU JOINED %s", host_name));
+    _note(is_first ? vformat("JOINED %s'S GAME!", host_name) : String("RECONNECTED!"));
+    _remember();
+    _resend_awaits();
+    UtilityFunctions::print("NET joined, members ", roster.size(), " first=", is_first);
+    _test_log(vformat("joined first=%s members=%d mode=%s slots=%s", is_first, roster.size(), mode, map_slots()));
+    _changed();
+}
+
+// ---- Who is let in
+
+int Net::_key_of_tok(const String &token) const {
+    if (token.is_empty()) return 0;
+    for (const int peer : roster.keys())
+        if (tok_of(peer) == token) return peer;
+    return 0;
+}
+
+// A client chooses his peer id himself, so he could bring that of a member who is away.
+String Net::_refusal(int peer, const String &token) const {
+    if (banned.has(token)) return "THE HOST REMOVED YOU FROM THIS GAME";
+    if (token.is_empty() || token.length() > TOKEN_LENGTH || token == tok_of(HOST)) return DECLINED;
+    if (roster.has(peer) && tok_of(peer) != token) return DECLINED;
+    return _full() && !_key_of_tok(token) ? _full_why() : String();
+}
+
+void Net::_got_join_request(int peer, const Dictionary &message) {
+    if (pending.has(peer)) return;
+    if (record::count(message, "proto") != PROTOCOL) return decline_join(peer, "DIFFERENT GAME VERSION");
+    const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
+    if (const String why = _refusal(peer, token); !why.is_empty()) return decline_join(peer, why);
+
+    const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", record::text(message, "ip").left(ADDRESS_LENGTH)}});
+    // The room's id is broadcast. It only counts where the tokens of those who return can't be known.
+    if (admitted.has(token) || (kept_id && record::text(message, "sess") == sess)) return _accept(peer, request);
+
+    pending[peer] = request;
+    emit_signal("join_requested", peer, name);
+    _changed();
+    if (auto_accept) after(this, AUTO_ACCEPT_AFTER_S, [this, peer] { accept_join(peer); });
+}
+
+void Net::accept_join(int peer) {
+    if (!pending.has(peer)) return;
+    const Dictionary request = pending[peer];
+    pending.erase(peer);
+    if (const String why = _refusal(peer, request["tok"]); !why.is_empty()) return decline_join(peer, why);
+    _accept(peer, request);
+}
+
+void Net::decline_join(int peer, const String &why) {
+    if (!is_host() || accepted.has(peer)) return; // a question that stayed open too long
+    pending.erase(peer);
+    _send(peer, "join_no", D({{"why", why}}));
+    _unlink_soon(peer);
+    _changed();
+}
+
+void Net::_accept(int peer, const Dictionary &request) {
+    const String token = request["tok"], name = request["n"];
+    const int old_id = _key_of_tok(token);
+    if (old_id && old_id != peer) {
+        _rekey(D({{old_id, peer}}));
+        _unlink(old_id); // one player never holds two ids
+    }
+    if (!old_id) roster[peer] = _base_entry(token, _free_col());
+
+    Dictionary entry = member(peer);
+    if (shared_map() && slot_of(peer) < 0) entry["slot"] = _free_slot();
+    entry.merge(request, true);
+    entry["away"] = false;
+    lost_until.erase(peer);
+    said_bye.erase(peer);
+    accepted[peer] = admitted[token] = true;
+    heard[peer] = now();
+    _welcome(peer);
+
+    if (!old_id) _feed(vformat("%s JOINED", name));
+    _note(vformat(old_id ? "%s IS BACK!" : "%s JOINED!", name));
+    _test_log(vformat("accepted %s back=%s", name, old_id != 0));
+    _changed();
+}
+
+void Net::_welcome(int peer) {
+    _send(peer, "join_ok", _roster_msg());
+    _send_chat_hist(peer);
+    _roster_all();
+    for (const int other : roster.keys())
+        if (other != peer && member(other).has("m")) _send(peer, "st", _status_of(other));
+}

@@ -1,0 +1,70 @@
+#include "src/game/net.h"
+
+#include "src/game/voice.h"
+
+// ---- The host's tools
+
+bool Net::host_muted(int peer) const { return member(peer).get("mu", false); }
+
+void Net::set_host_mute(int peer, bool on) {
+    if (!is_host() || peer == HOST || !roster.has(peer)) return;
+    member(peer)["mu"] = on;
+    _feed(vformat(on ? "%s WAS MUTED BY THE HOST" : "%s CAN TALK AGAIN", name_of(peer)));
+    _roster_all();
+    _changed();
+}
+
+void Net::kick(int peer) {
+    if (!is_host() || peer == HOST || !roster.has(peer)) return;
+    const String name = name_of(peer);
+    banned[tok_of(peer)] = true;
+    said_bye[peer] = true; // no place is kept for him
+    _send(peer, "kicked");
+    if (accepted.has(peer))
+        _unlink_soon(peer);
+    else
+        _remove_member(peer);
+    _note(vformat("%s WAS REMOVED FROM THE GAME", name));
+    _changed();
+}
+
+// ---- What a member sees of them
+
+void Net::_host_muted(bool on) {
+    if (on) {
+        voice->talk(false);
+        voice->set_live(false);
+    }
+    _note(on ? "THE HOST MUTED YOU" : "THE HOST LET YOU TALK AGAIN");
+    voice->emit_signal("mic_changed");
+}
+
+void Net::_got_kicked() {
+    _end("THE HOST REMOVED YOU FROM THIS GAME");
+    _note(error);
+}
+
+// ---- Voices
+
+void Net::send_voice(const PackedByteArray &packet) {
+    if (is_host())
+        _pass_voice_on(packet, HOST);
+    else if (state == JOINED)
+        rpc_id(HOST, "_vo", packet);
+}
+
+PackedByteArray Net::_pass_voice_on(const PackedByteArray &packet, int speaker) {
+    PackedByteArray signed_packet = packet;
+    signed_packet.encode_s32(0, speaker);
+    for (const int peer : accepted.keys())
+        if (peer != speaker) rpc_id(peer, "_vo", signed_packet);
+    return signed_packet;
+}
+
+void Net::_vo(const PackedByteArray &packet) {
+    const int from = _caller();
+    if (!from || packet.size() != VoiceChat::PACKET_BYTES) return;
+    const int speaker = is_host() ? from : int(packet.decode_s32(0));
+    if (speaker == self_id || !roster.has(speaker) || host_muted(speaker)) return;
+    voice->receive(speaker, is_host() ? _pass_voice_on(packet, speaker) : packet);
+}

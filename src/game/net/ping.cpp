@@ -1,0 +1,103 @@
+#include "src/game/net.h"
+
+#include "src/game/farm_data.h"
+#include "src/game/record.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+static constexpr float LOST_AFTER_S = 4; // of silence
+static constexpr float NEVER_HEARD_AT = -100, LONGEST_SILENCE_S = 3600;
+static constexpr float STALL_S = 0.6f; // a frame that took longer
+static constexpr double LOADING_S = 20, USUAL_HOLD_S = 10, LONGEST_HOLD_S = 40;
+static constexpr int64_t SLOWEST_ANSWER_MS = 9999;
+static constexpr double SMOOTHING = 0.3; // share of a new measurement
+
+// The host's report on a member, as `lat` keeps it. In his table the peer id takes the place of the arrival, in front.
+enum Report { TRIP_MS, SILENCE_MS, ARRIVED_AT };
+static constexpr int TABLE_ROW = 3;
+
+static int64_t clock_ms() { return int64_t(Time::get_singleton()->get_ticks_msec()); }
+
+// ---- Measuring
+
+void Net::_ping_all() {
+    if (!is_host()) {
+        rpc_id(HOST, "_pi", clock_ms());
+        return;
+    }
+    PackedInt32Array table;
+    for (const int peer : roster.keys()) {
+        const float silence_s = _is_away(peer) ? LONGEST_SILENCE_S : std::clamp(_silent(peer), 0.f, LONGEST_SILENCE_S);
+        table.push_back(peer);
+        table.push_back(peer == HOST ? 0 : int(rtt.get(peer, -1)));
+        table.push_back(peer == HOST ? 0 : int(silence_s * 1000));
+    }
+    for (const int peer : accepted.keys()) {
+        rpc_id(peer, "_pi", clock_ms());
+        rpc_id(peer, "_lat", table);
+    }
+}
+
+void Net::_pi(int64_t ms) {
+    if (const int from = _caller()) rpc_id(from, "_po", ms);
+}
+
+void Net::_po(int64_t ms) {
+    const int from = _caller();
+    if (!from || ms > clock_ms() || ms < clock_ms() - SLOWEST_ANSWER_MS) return;
+    const double trip = double(clock_ms() - ms), before = rtt.get(from, trip);
+    rtt[from] = before + (trip - before) * SMOOTHING;
+}
+
+void Net::_lat(const PackedInt32Array &all) {
+    if (!_caller()) return;
+    for (int64_t row = 0; row + TABLE_ROW <= all.size(); row += TABLE_ROW)
+        if (roster.has(all[row]))
+            lat[all[row]] = Array::make(std::min<int64_t>(all[row + 1], SLOWEST_ANSWER_MS), all[row + 2], now());
+}
+
+int Net::latency(int peer) const {
+    if (lost(peer)) return -1;
+    const int own = rtt.get(is_host() ? peer : HOST, -1);
+    if (is_host() || peer == HOST || own < 0) return own;
+    const int his = lat.has(peer) ? int(Array(lat[peer])[TRIP_MS]) : -1;
+    return his < 0 ? -1 : own + his;
+}
+
+// ---- Silence
+
+float Net::_silent(int peer) const {
+    return float(hold_until.get(peer, 0)) > now() ? 0 : now() - float(heard.get(peer, NEVER_HEARD_AT));
+}
+
+bool Net::reconnecting() const { return state == RECONNECTING || (state == JOINED && _silent(HOST) > LOST_AFTER_S); }
+
+bool Net::lost(int peer) const {
+    if (peer == my_id()) return false;
+    if (!online() || !roster.has(peer) || _is_away(peer)) return true;
+    if (is_host() || peer == HOST) return _silent(peer) > LOST_AFTER_S;
+    if (reconnecting() || !lat.has(peer)) return true;
+    const Array report = lat[peer];
+    const float age_s = float(hold_until.get(HOST, 0)) > now() ? 0 : now() - float(report[ARRIVED_AT]); // he loads
+    return float(report[SILENCE_MS]) / 1000 + age_s > LOST_AFTER_S;
+}
+
+bool Net::live(int peer) const { return peer == my_id() ? roster.has(peer) : member(peer).has("m") && !lost(peer); }
+
+void Net::loading() {
+    _to_all("hold", D({{"s", LOADING_S}}));
+    _flush();
+}
+
+void Net::_got_hold(int peer, const Dictionary &message) {
+    hold_until[peer] = now() + record::number(message, "s", USUAL_HOLD_S, 0, LONGEST_HOLD_S);
+}
+
+// While this game stood still it could hear nobody.
+void Net::_forgive_stall() {
+    const float before = std::exchange(last_frame, now()), gap = last_frame - before;
+    if (before <= 0 || gap <= STALL_S) return;
+    const auto shifted = [&](float time) { return std::min(time + gap, last_frame); };
+    for (const int peer : heard.keys()) heard[peer] = shifted(heard[peer]);
+    for (Array report : lat.values()) report[ARRIVED_AT] = shifted(report[ARRIVED_AT]);
+}

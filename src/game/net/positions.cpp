@@ -1,0 +1,95 @@
+#include "src/game/net.h"
+
+#include "src/game/player.h"
+#include "src/game/record.h"
+#include "src/game/world.h"
+
+static constexpr float SEND_EVERY_S = 0.05f, STILL_SEND_EVERY_S = 0.5f;
+static constexpr float STILL_WITHIN_M = 0.02f, FARTHEST_M = 100000;
+static constexpr double YAW_STEPS = 10000, SPEED_STEPS = 100; // a radian, a metre a second
+static constexpr int SAMPLES_KEPT = 10;
+
+// Where each value lies in a record. A packet is one record after another.
+enum Offset { PEER = 0, X = 4, Z = 8, YAW = 12, SPEED_X = 14, SPEED_Z = 16, VISITED = 18, RECORD_SIZE = 22 };
+
+static int64_t in_steps(double value, double steps) {
+    return int64_t(std::clamp<double>(std::round(value * steps), -INT16_MAX, INT16_MAX));
+}
+
+static PackedByteArray record_of(int peer, const Vector3 &at, float yaw, const Vector3 &velocity, int visited) {
+    constexpr float HALF_TURN = 3.1415927f;
+    PackedByteArray bytes;
+    bytes.resize(RECORD_SIZE);
+    bytes.encode_s32(PEER, peer);
+    bytes.encode_float(X, at.x);
+    bytes.encode_float(Z, at.z);
+    bytes.encode_s16(YAW, in_steps(yaw - std::floor((yaw + HALF_TURN) / (2 * HALF_TURN)) * 2 * HALF_TURN, YAW_STEPS));
+    bytes.encode_s16(SPEED_X, in_steps(velocity.x, SPEED_STEPS));
+    bytes.encode_s16(SPEED_Z, in_steps(velocity.z, SPEED_STEPS));
+    bytes.encode_s32(VISITED, visited);
+    return bytes;
+}
+
+// ---- Sending
+
+void Net::_pos_tick(float dt) {
+    if (!_is_due(pos_t, dt, SEND_EVERY_S)) return;
+    if (world && world->player) _send_own_pos(world->player);
+    if (is_host() && !pos_dirty.is_empty()) _relay_pos(); // also from the menu: the others still see each other
+}
+
+void Net::_send_own_pos(const Player *player) {
+    const Vector3 at = player->get_position();
+    const bool is_still = at.distance_squared_to(pos_last) <= STILL_WITHIN_M * STILL_WITHIN_M;
+    if (!_is_due(pos_keep, SEND_EVERY_S, STILL_SEND_EVERY_S) && is_still) return;
+    pos_keep = STILL_SEND_EVERY_S;
+    pos_last = at;
+
+    const PackedByteArray mine = record_of(self_id, at, player->model->get_rotation().y, player->velocity, World::visit_peer);
+    member(self_id)["vp"] = World::visit_peer;
+    if (is_host())
+        pos_dirty[HOST] = mine;
+    else
+        rpc_id(HOST, "_pos", mine);
+}
+
+// One packet for each member, with the newest record of all the others who have moved.
+void Net::_relay_pos() {
+    const Array movers = pos_dirty.keys();
+    for (const int peer : accepted.keys()) {
+        PackedByteArray batch;
+        for (const int mover : movers)
+            if (mover != peer) batch.append_array(pos_dirty[mover]);
+        if (!batch.is_empty()) rpc_id(peer, "_pos", batch);
+    }
+    pos_dirty.clear();
+}
+
+// ---- Receiving
+
+void Net::_pos(const PackedByteArray &packet) {
+    const int from = _caller();
+    if (!from || packet.size() < RECORD_SIZE) return;
+    if (is_host()) {
+        PackedByteArray his = packet.slice(0, RECORD_SIZE);
+        his.encode_s32(PEER, from); // whoever he claims to be
+        if (_read_pos(his, 0)) pos_dirty[from] = his;
+        return;
+    }
+    for (int offset = 0; offset + RECORD_SIZE <= packet.size(); offset += RECORD_SIZE) _read_pos(packet, offset);
+}
+
+bool Net::_read_pos(const PackedByteArray &packet, int offset) {
+    const int peer = int(packet.decode_s32(offset + PEER));
+    const double x = packet.decode_float(offset + X), z = packet.decode_float(offset + Z);
+    const bool is_a_place = std::abs(x) <= FARTHEST_M && std::abs(z) <= FARTHEST_M; // and so a number
+    if (!is_a_place || peer == self_id || !roster.has(peer)) return false;
+
+    const auto scaled = [&](Offset field, double steps) { return double(packet.decode_s16(offset + field)) / steps; };
+    Array his = record::array(samples, peer);
+    his.push_back(Array::make(now(), x, z, scaled(YAW, YAW_STEPS), scaled(SPEED_X, SPEED_STEPS), scaled(SPEED_Z, SPEED_STEPS)));
+    if (his.size() > SAMPLES_KEPT) his.pop_front();
+    samples[peer] = his;
+    member(peer)["vp"] = packet.decode_s32(offset + VISITED);
+    return true;
+}

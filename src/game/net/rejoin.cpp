@@ -1,0 +1,116 @@
+#include "src/game/net.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+#include "src/game/hotspot.h"
+#include "src/game/hud.h"
+#include "src/game/record.h"
+#include "src/game/save.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+static constexpr int64_t UNASKED_WITHIN_S = 300, FORGOTTEN_AFTER_S = 7200; // since the record was written
+static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
+static constexpr float LISTEN_S = 5;
+
+static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
+
+// ---- The record
+
+// The farm's regular saving keeps it fresh in the file. Only a new room can't wait for that.
+void Net::_remember() {
+    if (!online()) return;
+    Save *save = Save::inst;
+    const bool is_new = record::text(save->net_last, "sess") != sess || record::flag(save->net_last, "host") != is_host();
+    save->net_last = D({{"ip", is_host() ? local_ip() : host_ip},
+                        {"n", is_host() ? save->name : host_name},
+                        {"sess", sess},
+                        {"at", unix_now()},
+                        {"host", is_host()},
+                        {"sip", sip},
+                        {"mode", mode},
+                        {"theme", theme},
+                        {"farm", save->farm_id(-1)},
+                        {"phone", Hotspot::inst && Hotspot::inst->busy()}});
+    if (is_new) save->save_data();
+}
+
+void Net::_forget_last() {
+    Save::inst->net_last = Dictionary();
+    Save::inst->save_data();
+}
+
+// ---- The next start
+
+void Net::_launch_rejoin() {
+    const Dictionary last = Save::inst->net_last;
+    if (last.is_empty() || state != OFF || !net_arg.is_empty()) return;
+    const int64_t age = unix_now() - record::whole(last, "at");
+    const String farm_id = record::text(last, "farm");
+    const int farm = farm_id.is_empty() ? Save::inst->active : Save::inst->farm_index(farm_id);
+    // A phone's network has ended with its game.
+    if (age < 0 || age > FORGOTTEN_AFTER_S || record::flag(last, "phone") || farm < 0) return _forget_last();
+    if (farm != Save::inst->active) return play_farm(farm, fn(this, [this] { _launch_rejoin(); }));
+
+    const bool was_host = record::flag(last, "host");
+    if (age >= UNASKED_WITHIN_S) return _offer_rejoin(was_host);
+    if (!was_host) return rejoin_last();
+    _host_again();
+    if (is_host()) _note("HOSTING YOUR GAME AGAIN");
+}
+
+void Net::_offer_rejoin(bool as_host) {
+    if (!world || !world->hud) return;
+    const Callable no = fn(this, [this] {
+        if (state == OFF) _forget_last();
+    });
+    if (as_host)
+        world->hud->ask("rejoin", "HOST YOUR GAME AGAIN?", "HOST AGAIN", fn(this, [this] { _host_again(); }), no);
+    else
+        world->hud->ask("rejoin", vformat("REJOIN %s'S GAME?", record::text(Save::inst->net_last, "n", "?")), "REJOIN",
+                        fn(this, [this] { rejoin_last(); }), no);
+}
+
+void Net::rejoin_last() {
+    const Dictionary last = Save::inst->net_last;
+    if (last.is_empty() || state != OFF) return;
+    _set_room(record::text(last, "mode"), record::text(last, "theme"));
+    sip = record::text(last, "sip");
+    _rejoin(record::text(last, "sess"), record::text(last, "ip"), record::text(last, "n"));
+}
+
+void Net::_rejoin(const String &room_id, const String &address, const String &name) {
+    sess = room_id;
+    host_ip = address;
+    host_name = name;
+    _start_reconnecting(FIRST_TRY_S, GIVE_UP_AFTER_S);
+    _note(vformat("REJOINING %s'S GAME...", host_name));
+    _changed();
+}
+
+// ---- A host who is back
+
+void Net::_host_again() {
+    const Dictionary last = Save::inst->net_last;
+    if (last.is_empty() || state != OFF) return;
+    if (!host(record::text(last, "sess"), record::text(last, "mode"), record::text(last, "theme")).is_empty()) return;
+    listen_until = now() + LISTEN_S;
+    search(true);
+}
+
+// While he was gone the room may have got another host. He joins that one, unless somebody has come to him.
+void Net::_look_for_successor() {
+    if (listen_until <= 0) return;
+    if (now() > listen_until || roster.size() > 1) {
+        listen_until = 0;
+        return search(false);
+    }
+    if (!searching) search(true); // a sheet that closes ends the search
+    for (const String address : found.keys()) {
+        const Dictionary room = found[address];
+        if (record::text(room, "s") != sess) continue;
+        leave();
+        return _rejoin(room["s"], address, room["n"]);
+    }
+}

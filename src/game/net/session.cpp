@@ -1,0 +1,241 @@
+#include "src/game/net.h"
+
+#include "src/game/avatars.h"
+#include "src/game/coop.h"
+#include "src/game/dev/orders.h"
+#include "src/game/dev/switch_table.h"
+#include "src/game/record.h"
+#include "src/game/save.h"
+#include "src/game/trade_home.h"
+#include "src/game/voice.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/multiplayer_api.hpp>
+#include <godot_cpp/classes/time.hpp>
+
+static constexpr float HOST_GONE_AFTER_S = 9; // of silence
+static constexpr float ASLEEP_TOO_LONG_S = 3; // a phone's links don't last longer in the background
+static constexpr float PLOT_EVERY_S = 2, PING_EVERY_S = 1, MISC_EVERY_S = 2, SALES_EVERY_S = 5;
+static constexpr int FEED_LINES = 8;
+
+// ---- Its life
+
+Net *Net::inst = nullptr;
+
+Net::Net() { inst = this; }
+
+Net::~Net() {
+    if (inst == this) inst = nullptr;
+}
+
+void Net::_bind_methods() {
+    ClassDB::bind_method(D_METHOD("_m", "type", "d"), &Net::_m);
+    ClassDB::bind_method(D_METHOD("_pos", "pk"), &Net::_pos);
+    ClassDB::bind_method(D_METHOD("_pi", "t"), &Net::_pi);
+    ClassDB::bind_method(D_METHOD("_po", "t"), &Net::_po);
+    ClassDB::bind_method(D_METHOD("_lat", "list"), &Net::_lat);
+    ClassDB::bind_method(D_METHOD("_vo", "pk"), &Net::_vo);
+
+    const PropertyInfo peer(Variant::INT, "peer"), id(Variant::STRING, "id"), text(Variant::STRING, "msg");
+    ADD_SIGNAL(MethodInfo("changed"));
+    ADD_SIGNAL(MethodInfo("note", text));
+    ADD_SIGNAL(MethodInfo("urgent", text));
+    ADD_SIGNAL(MethodInfo("join_requested", peer, PropertyInfo(Variant::STRING, "who")));
+    ADD_SIGNAL(MethodInfo("rekeyed", PropertyInfo(Variant::DICTIONARY, "map")));
+    ADD_SIGNAL(MethodInfo("offer_received", PropertyInfo(Variant::DICTIONARY, "offer")));
+    ADD_SIGNAL(MethodInfo("offer_closed", id));
+    ADD_SIGNAL(MethodInfo("ship_started", PropertyInfo(Variant::DICTIONARY, "ship")));
+    ADD_SIGNAL(MethodInfo("ship_ended", id));
+    ADD_SIGNAL(
+        MethodInfo("friend_event", peer, PropertyInfo(Variant::STRING, "text"), PropertyInfo(Variant::INT, "level")));
+    ADD_SIGNAL(MethodInfo("chat_changed"));
+    ADD_SIGNAL(MethodInfo("chat_received", PropertyInfo(Variant::DICTIONARY, "msg")));
+    ADD_SIGNAL(MethodInfo("avatar_ready", PropertyInfo(Variant::STRING, "hash")));
+    ADD_SIGNAL(MethodInfo("slots_changed", PropertyInfo(Variant::DICTIONARY, "slots")));
+    ADD_SIGNAL(MethodInfo("plot_changed", peer));
+    ADD_SIGNAL(MethodInfo("follow_asked", peer));
+    ADD_SIGNAL(
+        MethodInfo("follow_answer", peer, PropertyInfo(Variant::BOOL, "ok"), PropertyInfo(Variant::STRING, "why")));
+    ADD_SIGNAL(MethodInfo("visit_ready", peer, PropertyInfo(Variant::DICTIONARY, "farm")));
+}
+
+void Net::_ready() {
+    set_process_mode(PROCESS_MODE_ALWAYS);
+    _set_up_calls();
+    voice = memnew(VoiceChat);
+    voice->set_name("Voice");
+    add_child(voice);
+    coop = memnew(FarmCoop);
+    coop->set_name("Coop");
+    add_child(coop);
+    _read_switches();
+}
+
+void Net::_notification(int what) {
+    if (what == NOTIFICATION_APPLICATION_PAUSED) paused_at = now();
+    if (what != NOTIFICATION_APPLICATION_RESUMED) return;
+    if (paused_at > 0 && now() - paused_at > ASLEEP_TOO_LONG_S) _lost_host(false);
+    paused_at = 0;
+}
+
+// ---- Switches
+
+namespace {
+
+struct Switch {
+    const char *name; // with "=" when it takes a value
+    const char *help;
+    void (*act)(Net &net, const String &value);
+};
+
+// clang-format off
+const Switch SWITCHES[] = {
+    {"--name=",      "the player's name",                                 [](Net &, const String &value) { Save::inst->name = value; }},
+    {"--net=",       "host, hostmap[:THEME], join:ADDRESS or find",       [](Net &net, const String &value) { net.net_arg = value; }},
+    {"--autoaccept", "let everybody in",                                  [](Net &net, const String &) { net.auto_accept = true; }},
+    {"--autotrade",  "say yes to every offer",                            [](Net &net, const String &) { net.auto_trade = true; }},
+    {"--nettest=",   "self-test of the session: host, client or handover", [](Net &net, const String &value) { net.test_arg = value; }},
+    {"--voicetest",  "talk for seven seconds after a minute in the room", [](Net &net, const String &) { net.voice_test = true; }},
+    {"--avtest",     "a made-up photo as the player's picture",           [](Net &, const String &) { Avatars::use_test_photo(); }},
+    {"--voicebench", "print what coding a voice costs",                   [](Net &, const String &) { UtilityFunctions::print("VOICE bench ", VoiceChat::bench()); }},
+    {"--orders=",    "obey this file whenever it appears (tools/room)",   [](Net &net, const String &value) { obey_orders(&net, value); }},
+};
+// clang-format on
+
+} // namespace
+
+void print_session_switches() {
+    for (const Switch &row : SWITCHES) print_switch(row.name, row.help);
+    print_switch("--hotspottest=", "host, or join the network of --hotspotcode=TEXT, after four seconds");
+}
+
+void Net::_read_switches() {
+    for (const String arg : Save::all_args()) {
+        const Argument given(arg);
+        for (const Switch &row : SWITCHES)
+            if (given.name == row.name) row.act(*this, given.value);
+    }
+    if (test_arg == "client" && Avatars::state->override.is_empty()) Avatars::use_test_photo();
+}
+
+void Net::_autostart() {
+    if (std::exchange(autostarted, true)) return;
+    if (net_arg == "host")
+        host("", MODE_SEPARATE(), "");
+    else if (net_arg.begins_with("hostmap"))
+        host("", MODE_SHARED(), net_arg.trim_prefix("hostmap").trim_prefix(":"));
+    else if (net_arg.begins_with("join:"))
+        join(net_arg.trim_prefix("join:"));
+    else if (net_arg == "find")
+        search(true);
+}
+
+// ---- Who is who
+
+float Net::now() { return float(Time::get_singleton()->get_ticks_msec()) / 1000; }
+
+int Net::my_id() const { return self_id ? self_id : int(get_multiplayer()->get_unique_id()); }
+
+Dictionary Net::member(int peer) const { return record::dictionary(roster, peer); }
+
+String Net::name_of(int peer) const { return member(peer).get("n", "?"); }
+
+String Net::tok_of(int peer) const { return member(peer).get("tok", ""); }
+
+void Net::_feed(const String &line) {
+    feed.push_front(line);
+    if (feed.size() > FEED_LINES) feed.resize(FEED_LINES);
+}
+
+// ---- The farm
+
+World *Net::_live_world() const { return world; }
+
+void Net::world_ready(World *farm) {
+    world = farm;
+    TradeHome::snapshot(farm);
+    coop->apply_unlocks(farm);
+    if (!farm->visiting) {
+        _deliver_stranded();
+        if (on_world.is_valid()) return std::exchange(on_world, Callable()).call_deferred();
+        if (!std::exchange(rejoin_checked, true)) _launch_rejoin();
+    }
+    _autostart();
+}
+
+// ---- The frame
+
+void Net::_process(double delta) {
+    const float dt = float(delta);
+    _forgive_stall(); // before anybody's silence is judged
+    _poll_discovery(dt);
+    _look_for_successor();
+    if (state == CONNECTING && (connect_t -= dt) <= 0) _end("NO GAME FOUND AT THAT ADDRESS");
+    if (state == RECONNECTING) _rc_tick(dt);
+    if (!test_arg.is_empty() || voice_test) _test_tick(dt);
+    _ship_tick(); // trucks drive on when the room is gone
+    if (state == JOINED && _silent(HOST) > HOST_GONE_AFTER_S) _lost_host(false);
+    if (online()) _online_tick(dt);
+}
+
+void Net::_online_tick(float dt) {
+    _pos_tick(dt);
+    _slow_tick(dt);
+    if (shared_map() && _is_due(plot_t, dt, PLOT_EVERY_S)) _plot_tick();
+    if (_is_due(ping_t, dt, PING_EVERY_S)) _ping_all();
+    if (_is_due(misc_t, dt, MISC_EVERY_S)) _misc();
+    if (_is_due(sales_t, dt, SALES_EVERY_S)) _tell_sales();
+    _tick_offers(dt);
+}
+
+bool Net::_is_due(float &countdown_s, float dt, float every_s) {
+    countdown_s -= dt;
+    if (countdown_s > 0) return false;
+    countdown_s = every_s;
+    return true;
+}
+
+// ---- The end
+
+void Net::leave() {
+    if (state == JOINED) _send(HOST, "bye");
+    if (state == HOSTING) _to_all("bye");
+    _reset();
+}
+
+void Net::_end(const String &why) {
+    error = why;
+    _reset();
+}
+
+std::array<Dictionary *, 13> Net::_peer_tables() {
+    return {&roster,     &accepted, &lost_until, &heard,  &hold_until, &rtt,        &lat,
+            &samples,    &pos_dirty, &plots,     &events, &unseen,     &chat_bucket};
+}
+
+void Net::_reset() {
+    const bool was_on = state != OFF;
+    _refund_all(); // while the partners can still be told
+    _deliver_all();
+    _reset_visits();
+    _close_offers_in();
+    _close_peer(true);
+    if (state == RECONNECTING || listen_until > 0) search(false); // nobody asked for these searches
+
+    state = OFF;
+    self_id = succ = 0;
+    sess = sip = rc_addr = "";
+    planned = rc_busy = false;
+    listen_until = 0;
+    for (Dictionary *table : _peer_tables()) table->clear();
+    for (Dictionary *table : {&pending, &admitted, &sales}) table->clear();
+    _reset_chat();
+    _reset_pictures();
+    voice->reset();
+    _set_room(MODE_SEPARATE(), "");
+    _slots_check();
+
+    if (was_on) _forget_last();
+    emit_signal("chat_changed");
+    _changed();
+}

@@ -1,0 +1,150 @@
+#include "src/game/net.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+
+#include <godot_cpp/classes/e_net_multiplayer_peer.hpp>
+#include <godot_cpp/classes/multiplayer_api.hpp>
+
+static constexpr int PORT = 47820, MOST_CLIENTS = 7, CHANNELS = 4;
+// A player whose game stands still while it builds a farm keeps his link.
+static constexpr int TIMEOUT_LIMIT = 32, TIMEOUT_LEAST_MS = 12000, TIMEOUT_MOST_MS = 30000;
+static constexpr float UNLINK_AFTER_S = 0.5f;
+
+// A channel for each kind, so that a lost position or voice packet never holds up a message.
+// clang-format off
+static constexpr struct {
+    const char *method;
+    MultiplayerAPI::RPCMode callers;
+    MultiplayerPeer::TransferMode transfer;
+    int channel;
+} CALLS[] = {
+    {"_m",   MultiplayerAPI::RPC_MODE_ANY_PEER,  MultiplayerPeer::TRANSFER_MODE_RELIABLE,           0},
+    {"_pos", MultiplayerAPI::RPC_MODE_ANY_PEER,  MultiplayerPeer::TRANSFER_MODE_UNRELIABLE_ORDERED, 1},
+    {"_pi",  MultiplayerAPI::RPC_MODE_ANY_PEER,  MultiplayerPeer::TRANSFER_MODE_UNRELIABLE,         2},
+    {"_po",  MultiplayerAPI::RPC_MODE_ANY_PEER,  MultiplayerPeer::TRANSFER_MODE_UNRELIABLE,         2},
+    {"_lat", MultiplayerAPI::RPC_MODE_AUTHORITY, MultiplayerPeer::TRANSFER_MODE_UNRELIABLE,         2},
+    {"_vo",  MultiplayerAPI::RPC_MODE_ANY_PEER,  MultiplayerPeer::TRANSFER_MODE_UNRELIABLE,         3},
+};
+// clang-format on
+
+// ---- Opening and closing
+
+static Ref<MultiplayerPeer> open_server() {
+    Ref<ENetMultiplayerPeer> server;
+    server.instantiate();
+    if (server->create_server(PORT, MOST_CLIENTS, CHANNELS) != OK) server.unref();
+    return server;
+}
+
+static Ref<MultiplayerPeer> open_client(const String &address) {
+    Ref<ENetMultiplayerPeer> client;
+    client.instantiate();
+    if (client->create_client(address, PORT, CHANNELS) != OK) client.unref();
+    return client;
+}
+
+// Bound to the first of the ports that is free, if any is.
+static Ref<PacketPeerUDP> open_socket(int first_port, int last_port) {
+    Ref<PacketPeerUDP> socket;
+    socket.instantiate();
+    socket->set_broadcast_enabled(true);
+    for (int port = first_port; port <= last_port && !socket->is_bound(); port++) socket->bind(port);
+    return socket;
+}
+
+Net::Transport Net::_real_transport() { return {open_server, open_client, open_socket}; }
+
+void Net::_set_up_calls() {
+    for (const auto &[method, callers, transfer, channel] : CALLS)
+        rpc_config(method, D({{"rpc_mode", callers}, {"transfer_mode", transfer}, {"call_local", false}, {"channel", channel}}));
+    const Ref<MultiplayerAPI> links = get_multiplayer();
+    links->connect("peer_connected", callable_mp(this, &Net::_on_peer_connected));
+    links->connect("peer_disconnected", callable_mp(this, &Net::_on_peer_disconnected));
+    links->connect("connected_to_server", callable_mp(this, &Net::_on_connected));
+    links->connect("connection_failed", callable_mp(this, &Net::_on_failed));
+    links->connect("server_disconnected", callable_mp(this, &Net::_on_server_gone));
+}
+
+static Ref<ENetMultiplayerPeer> enet_of(const Node *net) { return net->get_multiplayer()->get_multiplayer_peer(); }
+
+void Net::_flush() {
+    const Ref<ENetMultiplayerPeer> enet = enet_of(this);
+    if (enet.is_valid() && enet->get_host().is_valid()) enet->get_host()->flush();
+}
+
+// No signal follows here: a close of our own is never taken for a loss.
+void Net::_close_peer(bool flush) {
+    if (flush) _flush();
+    const Ref<MultiplayerAPI> links = get_multiplayer();
+    if (links->has_multiplayer_peer()) links->get_multiplayer_peer()->close();
+    links->set_multiplayer_peer(Ref<MultiplayerPeer>());
+    disc_sock.unref();
+}
+
+bool Net::_is_linked(int peer) const { return get_multiplayer()->get_peers().has(peer); }
+
+void Net::_unlink(int peer) {
+    if (is_host() && _is_linked(peer)) get_multiplayer()->get_multiplayer_peer()->disconnect_peer(peer);
+}
+
+void Net::_unlink_soon(int peer) {
+    after(this, UNLINK_AFTER_S, [this, peer] { _unlink(peer); });
+}
+
+// ---- Links come and go
+
+void Net::_on_peer_connected(int peer) {
+    UtilityFunctions::print("NET peer connected ", peer);
+    const Ref<ENetMultiplayerPeer> enet = enet_of(this);
+    if (enet.is_valid()) enet->get_peer(peer)->set_timeout(TIMEOUT_LIMIT, TIMEOUT_LEAST_MS, TIMEOUT_MOST_MS);
+}
+
+void Net::_on_peer_disconnected(int peer) {
+    UtilityFunctions::print("NET peer left ", peer);
+    pending.erase(peer);
+    if (accepted.erase(peer) && is_host()) _member_dropped(peer);
+    _changed();
+}
+
+void Net::_on_server_gone() {
+    if (state == RECONNECTING)
+        _rc_fail();
+    else if (state != JOINED)
+        leave();
+    else if (!planned) // else the change of host is under way
+        _lost_host(false);
+}
+
+// ---- Messages
+
+bool Net::_is_trusted(int peer) const { return is_host() ? accepted.has(peer) : state == JOINED && peer == HOST; }
+
+int Net::_caller() {
+    const int peer = int(get_multiplayer()->get_remote_sender_id());
+    if (!_is_trusted(peer)) return 0;
+    heard[peer] = now();
+    return peer;
+}
+
+void Net::_m(const String &type, const Dictionary &fields) {
+    _caller();
+    _handle(int(get_multiplayer()->get_remote_sender_id()), type, fields);
+}
+
+void Net::_send(int peer, const String &type, const Dictionary &fields) {
+    if (peer == my_id() && (peer != HOST || is_host())) return _handle(peer, type, fields);
+    if (!online() && type != "join_req" && type != "bye") return;
+    if (is_host() && !accepted.has(peer) && type != "join_no") return;
+
+    if (is_host() || peer == HOST)
+        rpc_id(peer, "_m", type, fields);
+    else
+        rpc_id(HOST, "_m", "fwd", D({{"to", peer}, {"t", type}, {"d", fields}}));
+    if (_is_urgent(type)) _flush();
+}
+
+void Net::_to_all(const String &type, const Dictionary &fields) {
+    for (const int peer : roster.keys())
+        if (peer != my_id() && !_is_away(peer)) _send(peer, type, fields);
+}

@@ -1,0 +1,131 @@
+#include "tests/src/game/room_fixture.h"
+
+#include "src/game/record.h"
+
+namespace {
+
+class Joining : public RoomTest {
+protected:
+    std::string refusal_of(int peer) {
+        const Array refusals = sent(peer, "join_no");
+        return refusals.is_empty() ? "" : text_of(record::text(refusals.front(), "why"));
+    }
+};
+
+TEST_F(Joining, a_newcomer_waits_for_the_host_player_and_then_learns_of_everybody) {
+    build();
+    host_room("map");
+    const int bob = admit("BOB"), cat = knock("CATHERINE THE GREATEST");
+    EXPECT_TRUE(net->pending.has(cat));
+    receive(cat, "st", D({{"m", 5}}));
+    net->_send(cat, "act");
+    EXPECT_FALSE(net->roster.has(cat));
+    EXPECT_EQ(sent_calls(cat, "_m").size(), 0) << "nothing is told to somebody who waits";
+
+    net->accept_join(cat);
+    const Dictionary members = Dictionary(sent(cat, "join_ok").front())["roster"], hers = members[cat];
+    EXPECT_EQ(members.keys(), Array::make(HOST, bob, cat));
+    EXPECT_EQ(text_of(hers["n"]), "CATHERINE THE GR");
+    EXPECT_EQ(int(hers["col"]), 2);
+    EXPECT_EQ(int(hers["slot"]), 2);
+    EXPECT_EQ(sent(cat, "st").size(), 2);
+    EXPECT_TRUE(record::dictionary(sent(bob, "roster").back(), "roster").has(cat));
+    EXPECT_TRUE(noted("CATHERINE THE GR JOINED!"));
+}
+
+TEST_F(Joining, who_is_refused_hears_why_and_loses_his_link) {
+    host_room("map");
+    const int eve = admit("EVE");
+    net->kick(eve);
+    play(1);
+    const auto expect_refusal = [&](const String &name, const Dictionary &instead, const char *why) {
+        const int peer = knock(name, instead);
+        EXPECT_EQ(refusal_of(peer), why) << text_of(name);
+        EXPECT_TRUE(is_linked(peer)) << "the refusal must arrive first";
+        play(1);
+        EXPECT_FALSE(is_linked(peer) || net->roster.has(peer)) << text_of(name);
+    };
+    expect_refusal("OLD", D({{"proto", 5}}), "DIFFERENT GAME VERSION");
+    expect_refusal("EVE", {}, "THE HOST REMOVED YOU FROM THIS GAME");
+    expect_refusal("COPIED SAVE", D({{"tok", save->token()}}), "DECLINED");
+    expect_refusal("NOBODY", D({{"tok", 7}}), "DECLINED");
+    EXPECT_EQ(net->roster.keys(), Array::make(HOST));
+
+    for (const char *name : {"A", "B"}) admit(name);
+    unlink(admit("C")); // his place is kept
+    expect_refusal("FIFTH", {}, "THIS SHARED MAP IS FULL (4 FARMS)");
+}
+
+TEST_F(Joining, eight_who_are_here_fill_a_room_of_separate_farms) {
+    host_room();
+    int last = 0;
+    for (const char *name : {"A", "B", "C", "D", "E", "F"}) last = admit(name);
+    const int first = knock("G"), second = knock("H");
+    net->accept_join(first);
+    net->accept_join(second);
+    EXPECT_EQ(refusal_of(second), "GAME IS FULL");
+    unlink(last);
+    EXPECT_TRUE(net->roster.has(admit("H")));
+}
+
+TEST_F(Joining, the_rooms_id_lets_in_only_where_it_was_kept) {
+    host_room();
+    const String id = net->sess;
+    EXPECT_EQ(id.length(), 8);
+    EXPECT_TRUE(net->pending.has(knock("LISTENER", D({{"sess", id}}))));
+
+    net->host(id, "sep", "");
+    EXPECT_TRUE(net->roster.has(knock("BOB", D({{"sess", id}}))));
+    EXPECT_TRUE(net->pending.has(knock("STRANGER")));
+}
+
+TEST_F(Joining, who_returns_gets_his_place_unasked_and_his_old_link_ends) {
+    host_room("map");
+    const int bob = admit("BOB"), cat = admit("CAT");
+    tell_status(cat, D({{"vp", bob}}));
+    const int again = knock("BOB");
+    play(.1);
+    EXPECT_EQ(net->room(), Array::make(again, cat));
+    EXPECT_EQ(net->slot_of(again), 1);
+    EXPECT_EQ(int(net->member(cat)["vp"]), again);
+    EXPECT_FALSE(is_linked(bob));
+    EXPECT_TRUE(noted("BOB IS BACK!"));
+    EXPECT_FALSE(noted("LOST CONNECTION"));
+}
+
+TEST_F(Joining, a_member_cannot_take_anothers_place) {
+    host_room();
+    const int bob = admit("BOB"), eve = admit("EVE");
+    receive(eve, "join_req", D({{"n", "BOB"}, {"proto", 6}, {"tok", token_of("BOB")}}));
+    EXPECT_EQ(net->_key_of_tok(token_of("BOB")), bob);
+
+    unlink(bob);
+    link(bob); // she has chosen his peer id
+    receive(bob, "join_req", D({{"n", "EVE"}, {"proto", 6}, {"tok", token_of("EVE")}}));
+    EXPECT_EQ(refusal_of(bob), "DECLINED");
+    EXPECT_EQ(text_of(net->name_of(bob)), "BOB");
+}
+
+TEST_F(Joining, a_client_learns_why_it_did_not_work) {
+    const struct {
+        const char *error;
+        std::function<void()> then;
+    } cases[] = {
+        {"NO GAME FOUND AT THAT ADDRESS", [&] { play(8.1); }},
+        {"GAME IS FULL", [&] { pick_up(), receive(HOST, "join_no", D({{"why", "GAME IS FULL"}})); }},
+        {"DECLINED", [&] { pick_up(), receive(HOST, "join_no"); }},
+        {"THE HOST REMOVED YOU FROM THIS GAME", [&] { join_room(), receive(HOST, "kicked"); }},
+        {"THE HOST LEFT THE GAME", [&] { join_room(), receive(HOST, "bye"); }},
+    };
+    for (const auto &[error, then] : cases) {
+        net->join(" 10.0.0.1 ");
+        then();
+        EXPECT_EQ(text_of(net->error), error);
+        EXPECT_EQ(net->state, Net::OFF) << error;
+        EXPECT_TRUE(net->roster.is_empty() && save->net_last.is_empty()) << error;
+    }
+    EXPECT_TRUE(noted("ANN ENDED THE GAME"));
+    EXPECT_FALSE(noted("RECONNECTING"));
+}
+
+} // namespace

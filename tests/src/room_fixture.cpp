@@ -1,0 +1,228 @@
+#include "tests/src/game/room_fixture.h"
+
+#include "engine/net/remote_call.h"
+#include "src/game/callable_helpers.h"
+
+#include <godot_cpp/classes/multiplayer_api.hpp>
+
+#include <deque>
+
+const char *const RoomTest::ROOM_ID = "0badcafe";
+static constexpr int PROTOCOL = 6, TRIP_MS = 20;
+
+// Stands where the network would.
+class RoomTest::Wire : public MultiplayerPeer {
+    struct Arrival {
+        _Event::Kind kind;
+        int link;
+        std::string bytes;
+    };
+    std::deque<Arrival> arrivals;
+    Arrival taken;
+    bool is_open = true;
+
+public:
+    RoomTest *test = nullptr;
+    int own_id = HOST;
+    std::set<int> links;
+
+    void arrive(_Event::Kind kind, int link, std::string bytes = "") { arrivals.push_back({kind, link, std::move(bytes)}); }
+    void arrive(int link, const char *method, const Array &arguments) {
+        std::vector<const Variant *> pointers;
+        for (const Variant &argument : arguments) pointers.push_back(&argument);
+        std::string bytes;
+        if (engine::write_call(bytes, "Net", method, pointers.data(), int(pointers.size())))
+            arrive(_Event::MESSAGE, link, bytes);
+    }
+
+    void close() override {
+        is_open = false;
+        links.clear();
+    }
+    void disconnect_peer(int64_t id, bool = false) override {
+        if (links.erase(int(id))) arrive(_Event::DISCONNECTED, int(id));
+    }
+    int64_t get_unique_id() const override { return own_id; }
+    bool _is_open() const override { return is_open; }
+    uint32_t _get_opening() const override { return is_open; }
+    void _begin_poll() override {}
+    bool _take_event(_Event &event) override {
+        if (arrivals.empty()) return false;
+        taken = std::move(arrivals.front());
+        arrivals.pop_front();
+        event = {taken.kind, taken.link, reinterpret_cast<const uint8_t *>(taken.bytes.data()), taken.bytes.size()};
+        return true;
+    }
+    Error _send(int64_t id, int64_t, TransferMode, const void *data, size_t size) override {
+        if (!links.contains(int(id))) return ERR_DOES_NOT_EXIST;
+        engine::RemoteCall call;
+        std::vector<Variant> values;
+        EXPECT_TRUE(call.read(static_cast<const uint8_t *>(data), size) && call.read_arguments(values));
+        Array arguments;
+        for (const Variant &value : values) arguments.push_back(value);
+        test->on_call({int(id), String(std::string(call.method).c_str()), arguments});
+        return OK;
+    }
+    PackedInt32Array _get_peers() const override {
+        PackedInt32Array ids;
+        for (const int id : links) ids.push_back(id);
+        return ids;
+    }
+};
+
+RoomTest::Wire &RoomTest::open_wire() const { return static_cast<Wire &>(*wire.ptr()); }
+
+void RoomTest::SetUp() {
+    FarmTest::SetUp();
+    save->name = "ME";
+    net = Net::inst;
+    const auto open = [this](int own_id) {
+        wire = Ref<MultiplayerPeer>(memnew(Wire));
+        open_wire().test = this;
+        open_wire().own_id = own_id;
+        return wire;
+    };
+    net->transport.server = [open] { return open(HOST); };
+    net->transport.client = [this, open](const String &address) {
+        dialled.push_back(address);
+        return open(next_own_id++);
+    };
+    const Callable write_down = fn_args(net, [this](const Variant **arguments, int) {
+        notes.push_back(text_of(*arguments[0]));
+        return Variant();
+    });
+    net->connect("note", write_down);
+    net->connect("urgent", write_down);
+}
+
+void RoomTest::TearDown() {
+    net->leave();
+    wire.unref();
+    FarmTest::TearDown();
+}
+
+// A made-up host also reports on everybody.
+void RoomTest::on_call(const Call &call) {
+    calls.push_back(call);
+    if (call.method != "_pi" || silent.contains(call.link)) return;
+    open_wire().arrive(call.link, "_po", call.arguments);
+    if (net->is_host()) return;
+    PackedInt32Array table;
+    for (const int peer : net->roster.keys())
+        for (const int value : {peer, TRIP_MS, silent.contains(peer) ? 60'000 : 0}) table.push_back(value);
+    open_wire().arrive(HOST, "_lat", Array::make(table));
+}
+
+// ---- As the host
+
+void RoomTest::host_room(const String &mode) { ASSERT_EQ(text_of(net->host("", mode, "")), ""); }
+
+int RoomTest::link(int peer) {
+    if (!peer) peer = next_peer++;
+    open_wire().links.insert(peer);
+    open_wire().arrive(MultiplayerPeer::_Event::CONNECTED, peer);
+    net->get_multiplayer()->poll();
+    return peer;
+}
+
+int RoomTest::knock(const String &name, const Dictionary &instead) {
+    const int peer = link();
+    Dictionary request = D({{"n", name}, {"proto", PROTOCOL}, {"tok", token_of(name)}, {"ip", vformat("10.0.0.%d", peer)}});
+    request.merge(instead, true);
+    receive(peer, "join_req", request);
+    return peer;
+}
+
+int RoomTest::admit(const String &name) {
+    const int peer = knock(name);
+    net->accept_join(peer);
+    tell_status(peer, D({{"m", 0}, {"p", 0}, {"v", false}, {"vp", 0}}));
+    return peer;
+}
+
+void RoomTest::unlink(int peer) {
+    open_wire().disconnect_peer(peer);
+    net->get_multiplayer()->poll();
+}
+
+bool RoomTest::is_linked(int peer) const { return open_wire().links.contains(peer); }
+
+// ---- As a client
+
+int RoomTest::link_id() const { return open_wire().own_id; }
+
+void RoomTest::pick_up() { link(HOST); }
+
+Dictionary RoomTest::roster_message(const std::vector<std::pair<int, String>> &players, const String &mode) const {
+    Dictionary members;
+    for (const auto &[peer, name] : players) {
+        const int64_t place = members.size();
+        members[peer] = D({{"n", name.is_empty() ? save->name : name},
+                           {"tok", name.is_empty() ? save->token() : token_of(name)},
+                           {"col", place},
+                           {"slot", mode == "map" ? place : -1},
+                           {"ip", vformat("10.0.0.%d", place + 1)},
+                           {"away", false}});
+    }
+    return D({{"roster", members}, {"sess", ROOM_ID}, {"mode", mode}});
+}
+
+void RoomTest::join_room(const std::vector<String> &others, const String &mode) {
+    ASSERT_EQ(text_of(net->join("10.0.0.1")), "");
+    pick_up();
+    std::vector<std::pair<int, String>> players = {{HOST, "ANN"}, {link_id(), ""}};
+    for (const String &name : others) players.emplace_back(next_peer++, name);
+    receive(HOST, "join_ok", roster_message(players, mode));
+    for (const int peer : net->room()) tell_status(peer, D({{"m", 0}, {"p", 0}, {"v", false}, {"vp", 0}}));
+    on_call({HOST, "_pi", Array::make(0)}); // the host's first report
+    net->get_multiplayer()->poll();
+}
+
+// ---- Traffic
+
+void RoomTest::receive_call(int link, const char *method, const Array &arguments) {
+    open_wire().arrive(link, method, arguments);
+    net->get_multiplayer()->poll();
+}
+
+void RoomTest::receive(int peer, const String &type, const Dictionary &fields) {
+    if (net->is_host() || peer == HOST)
+        receive_call(peer, "_m", Array::make(type, fields));
+    else
+        receive(HOST, "via", D({{"f", peer}, {"t", type}, {"d", fields}}));
+}
+
+void RoomTest::tell_status(int peer, const Dictionary &status) {
+    Dictionary told = status.duplicate();
+    told["id"] = peer;
+    receive(net->is_host() ? peer : HOST, "st", told);
+}
+
+Array RoomTest::sent(int peer, const String &type) {
+    Array found;
+    std::erase_if(calls, [&](const Call &call) {
+        if (call.method != "_m") return false;
+        const Dictionary fields = call.arguments[1];
+        const bool is_direct = call.link == peer && call.arguments[0] == Variant(type);
+        const bool is_passed_on = call.arguments[0] == Variant("fwd") && int(fields["to"]) == peer && fields["t"] == Variant(type);
+        if (is_direct || is_passed_on) found.push_back(is_direct ? Variant(fields) : fields["d"]);
+        return is_direct || is_passed_on;
+    });
+    return found;
+}
+
+Array RoomTest::sent_calls(int link, const String &method) {
+    Array found;
+    std::erase_if(calls, [&](const Call &call) {
+        const bool is_it = call.link == link && call.method == method;
+        if (is_it) found.push_back(call.arguments);
+        return is_it;
+    });
+    return found;
+}
+
+void RoomTest::forget_sent() { calls.clear(); }
+
+bool RoomTest::noted(const std::string &text) const {
+    return std::ranges::any_of(notes, [&](const std::string &note) { return note.find(text) != std::string::npos; });
+}
