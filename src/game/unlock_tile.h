@@ -33,7 +33,8 @@ public:
     // Before it enters the tree. What was paid earlier never completes it.
     void setup(const Dictionary &d, int lvl, int c, const String &t, int already_paid = 0);
     void set_title(const String &t);
-    float half() const; // of its square's side
+    void fit_title(float room_m); // it shrinks until it is no wider
+    float half() const;           // of its square's side
     int remaining() const { return cost - paid; }
 
     void on_stand(World *world, float dt); // each frame
@@ -48,6 +49,7 @@ public:
 
 protected:
     static void _bind_methods();
+    void _notification(int what);
 
 private:
     MeshInstance3D *fill = nullptr;
@@ -56,9 +58,11 @@ private:
     float stand_time = 0; // seconds
     float pay_clock = 0;
     float pulse_time = 0;
+    float title_room_m = INFINITY;
 
     void _add_plate();
     void _add_labels();
+    void _size_title();
     void _add_frame();
     void _pay_steps(World *world);
 };

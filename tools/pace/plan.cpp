@@ -62,7 +62,7 @@ std::vector<Spot> spots() {
         add_buildings(node, result);
     }
     const Vector3 &house = FarmData::HOUSE_AT();
-    result.push_back({"house", HOUSE, Rect2(house.x - 2.8f, house.z - 1.6f, 6.05f, 5.4f), 0, EVER});
+    result.push_back({"house", HOUSE, Rect2(house.x - 2.8f, house.z - 1.6f, 7.7f, 5.4f), 0, EVER}); // and garden
     return result;
 }
 

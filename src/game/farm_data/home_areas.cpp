@@ -49,7 +49,8 @@ void FarmData::_build_nodes() {
     land("mill", 10.5, 4000, {"barn_b", "stall_milk@2"});
 
     area("mill");
-    field("field_wheat", "WHEAT", "wheat", {-11, -17, 10, 10}, {-6, -4.6f}, {"land_mill"});
+    // Between the farmhouse's garden and the mill.
+    field("field_wheat", "WHEAT", "wheat", {-8.25f, -17.5f, 9, 11}, {-6, -4.6f}, {"land_mill"});
     machine("flour_mill", "FLOUR MILL", 5.5, {{"wheat", 1}}, "flour", "8d6e63", {5000, 2600, 3700, 5200}, {"land_mill"});
     truck("truck_mill", -8, 6000, {"stall_flour"});
     loader("truck_mill", -9.2, {7000, 14000});

@@ -168,8 +168,10 @@ String World::hire_guard() {
     if (price < 1) return "NOT AVAILABLE";
     if (money < price) return "NOT ENOUGH MONEY";
     pay(price, player->get_global_position());
+    const int farmer_before = farmer_level();
     _apply(node_by_id["guards"], level_of("guards") + 1, false);
     _after_levels();
+    if (farmer_level() > farmer_before) _level_up();
     _update_progress();
     _save();
     return "";

@@ -263,14 +263,19 @@ static Array extras_outside(const Array &extras, const String &area) {
     return kept;
 }
 
+static const CashTile *cash_tile_of(const World *world, const String &station) {
+    if (const auto *counter = world->station<SellCounter>(station)) return counter->cash;
+    const auto *depot = world->station<TruckDepot>(station);
+    return depot ? depot->cash : nullptr;
+}
+
+// At stalls and truck yards, and at the docks and counters that belong to its factories and restaurants.
 static int64_t cash_lying_in(const World *world, const String &area) {
     int64_t sum = 0;
-    for (const String id : world->stations.keys()) {
-        const Dictionary node = world->node_by_id.get(id, FarmData::node(id));
-        if (node.is_empty() || !FarmData::on_region(node, area)) continue;
-        const auto *counter = world->station<SellCounter>(id);
-        const auto *depot = world->station<TruckDepot>(id);
-        if (const CashTile *tile = counter ? counter->cash : depot ? depot->cash : nullptr) sum += tile->total();
+    for (const Dictionary node : FarmData::nodes()) {
+        if (!FarmData::on_region(node, area)) continue;
+        for (const char *part : {"", "_dock", "_counter"})
+            if (const CashTile *tile = cash_tile_of(world, String(node["id"]) + part)) sum += tile->total();
     }
     return sum;
 }
@@ -279,6 +284,7 @@ static int64_t cash_lying_in(const World *world, const String &area) {
 void World::foreclose(const String &id) {
     for (const Dictionary node : FarmData::nodes()) {
         if (!FarmData::on_region(node, id)) continue;
+        _remove_pad(node["id"]); // or the save would note again what lies in it
         levels.erase(node["id"]);
         paid.erase(node["id"]);
     }

@@ -12,6 +12,9 @@
 
 #include <godot_cpp/classes/label3d.hpp>
 
+static constexpr float SAME_ROW_M = 1.5f, BETWEEN_TITLES_M = .4f; // of pads
+static constexpr float LEAST_TITLE_ROOM_M = 2.2f;
+
 // --- What may be bought
 
 int World::next_cost(const Dictionary &node) const {
@@ -44,6 +47,7 @@ int World::farmer_level() const { return FarmData::farmer_level(total_levels());
 
 // One free level may be what another one waits for, so the catalogue is read until nothing is left.
 void World::_auto_free() {
+    const int farmer_before = farmer_level();
     bool any = false;
     for (bool again = true; again; any |= again) {
         again = false;
@@ -56,6 +60,7 @@ void World::_auto_free() {
     if (!any || loading) return;
     _after_levels(); // a helper from the market carries as much as he will after a reload
     _update_progress();
+    if (farmer_level() > farmer_before) _level_up(); // some land is only reached with what the market sells
 }
 
 // --- Pads and lock signs
@@ -65,6 +70,21 @@ static bool is_wanted(const World &world, const Dictionary &node) {
     if (node["kind"] == "guards") return !world.security || world.security->wants_more();
     if (node["kind"] == "waterman") return !world.water || world.water->wants_more();
     return true;
+}
+
+// A title may be wider than its pad, but reaches only half the way to the next pad of its row.
+static void keep_titles_apart(const Dictionary &pads) {
+    std::vector<UnlockTile *> standing;
+    for (const Variant &entry : pads.values())
+        if (UnlockTile *pad = vcast<UnlockTile>(entry)) standing.push_back(pad);
+    for (UnlockTile *pad : standing) {
+        float nearest_m = INFINITY;
+        for (const UnlockTile *other : standing) {
+            const Vector3 way = other->get_position() - pad->get_position();
+            if (other != pad && std::abs(way.z) < SAME_ROW_M) nearest_m = std::min(nearest_m, std::abs(way.x));
+        }
+        pad->fit_title(std::max(nearest_m - BETWEEN_TITLES_M, LEAST_TITLE_ROOM_M));
+    }
 }
 
 void World::_refresh_tiles() {
@@ -81,6 +101,7 @@ void World::_refresh_tiles() {
         else if (!pad_of(id))
             _spawn_tile(node, cost);
     }
+    keep_titles_apart(pads);
     _mark_lots();
 }
 
@@ -116,8 +137,8 @@ static Node3D *make_lock_sign(const String &title, int opens_at) {
     const auto line = [sign](const String &text, int size, const Paint &color, float y) {
         Models::label(text, size, color, Vector3(0, y, 0), sign, true, 12)->set_visibility_range_end(0);
     };
-    line(title, 40, "ffffff", 1.0f);
-    line(vformat("OPENS AT LEVEL %d", opens_at), 44, "ffd54f", .3f);
+    line(title, 36, "ffffff", .9f);
+    line(vformat("OPENS AT LEVEL %d", opens_at), 34, "ffd54f", .3f);
     return sign;
 }
 

@@ -1,8 +1,10 @@
 #include "src/game/unlock_tile.h"
 
 #include "src/game/hud.h"
+#include "src/game/lang.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/sfx.h"
+#include "src/game/ui.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
@@ -98,6 +100,23 @@ void UnlockTile::set_title(const String &t) {
     title_label->set_text(title);
     title_label->set_vertical_alignment(several_lines ? VERTICAL_ALIGNMENT_BOTTOM : VERTICAL_ALIGNMENT_CENTER);
     title_label->set_position({0, several_lines ? 1.62f : 1.9f, .3f});
+    _size_title();
+}
+
+void UnlockTile::fit_title(float room_m) {
+    if (std::exchange(title_room_m, room_m) != room_m) _size_title();
+}
+
+void UnlockTile::_size_title() {
+    if (!title_label) return;
+    float widest_px = 1;
+    for (const String &line : Lang::t(title).split("\n"))
+        widest_px = std::max(widest_px, UI::text_width(line, title_label->get_font_size()));
+    title_label->set_scale(uniform(std::min(1.0f, title_room_m / (widest_px * title_label->get_pixel_size() * size))));
+}
+
+void UnlockTile::_notification(int what) {
+    if (what == NOTIFICATION_TRANSLATION_CHANGED) _size_title();
 }
 
 static Node3D *frame_model() {

@@ -24,6 +24,8 @@ static constexpr float SPOTS_WITHIN_M = 30; // of the player
 static constexpr float REAL_LIGHT_WITHIN_M = 16;
 static constexpr uint32_t ALL_BUT_GROUND = 0xFFFFD; // the ground has its spots
 static constexpr float BELT_LAMP_EVERY_M = 4, BESIDE_BELT_M = .42f;
+static constexpr float ROAD_POST_X = 11.3f; // from the area's middle
+static constexpr float ROAD_POST_Z = 3.6f; // on the verge: past the pads and the belts' ends, before the stalls' plates
 static constexpr Vector3 ON_YARD(1.05f, 1.25f, -1.22f), ON_MACHINE(.95f, 1.25f, 1.26f), HEATER_AT(-1.25f, 0, -1.08f);
 
 // In metres.
@@ -149,8 +151,8 @@ void FarmServices::_road_lights(const Dictionary &area) {
     world->add_child(lights);
     roads[area["id"]] = lights;
     for (const float side : SIDES) {
-        Node3D *post =
-            put_up(lights, Vector3(float(area["x"]) + 11.3f * side, 0, 2.95f), "road_post", _road_post, true);
+        Node3D *post = put_up(lights, Vector3(float(area["x"]) + ROAD_POST_X * side, 0, ROAD_POST_Z), "road_post",
+                              _road_post, true);
         for (const float arm : SIDES) _bulb(lights, post, Vector3(.55f * arm, 2.85f, 0), ROAD_BULB);
     }
 }

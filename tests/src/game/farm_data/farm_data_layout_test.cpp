@@ -23,7 +23,6 @@ static const std::set<std::pair<std::string, std::string>> CLOSE_NEIGHBOURS = {
     {"bread_factory", "stall_bread"}, // an edge of the pad on the cash of its dock
     {"worker_homes", "canteen"},      // wall to wall
     {"canteen", "canteen"},           // further levels are sold at its door
-    {"field_wheat", "house"},
 };
 // clang-format on
 

@@ -135,6 +135,16 @@ TEST_F(Building, a_pad_waits_for_its_requirements_and_land_for_the_farmer_too) {
         [&] { return shows("LEVEL 4! " + String(FarmData::node("land_dairy")["title"]) + " IS OPEN"); }, 60));
 }
 
+// They need no slot and never sell out, so no farm is stuck before a plot.
+TEST_F(Building, helpers_from_the_market_alone_reach_the_farmer_level_of_a_plot) {
+    build(farm_with({{"coop_b", 2}, {"stall_egg2", 1}, {"corn_seller", 1}}));
+    ASSERT_TRUE(world->lock_signs.has("land_dairy"));
+    for (int hired = 0; hired < 40 && !world->pad_of("land_dairy"); hired++) world->hire_helper("corn_seller");
+    EXPECT_TRUE(world->pad_of("land_dairy"));
+    EXPECT_FALSE(world->lock_signs.has("land_dairy"));
+    EXPECT_TRUE(play_until([&] { return shows("IS OPEN"); }, 30));
+}
+
 TEST_F(Building, money_in_a_pad_that_is_taken_away_counts_when_it_comes_back) {
     build();
     world->pad_of("coop_a")->paid = 20; // and no save since

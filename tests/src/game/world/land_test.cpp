@@ -7,6 +7,9 @@
 #include "src/game/player.h"
 #include "src/game/producer.h"
 #include "src/game/sell_counter.h"
+#include "src/game/services.h"
+#include "src/game/truck_depot.h"
+#include "src/game/unlock_tile.h"
 #include "tests/src/game/farm_fixture.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -130,6 +133,38 @@ TEST_F(Land, a_foreclosure_locks_the_area_and_pays_its_cash_once) {
     EXPECT_EQ(world->extras.size(), extras - 1);
     EXPECT_EQ(world->level_of("coop_a"), world->station<Producer>("coop_a")->level);
     for (const Variant &tile : world->cash_tiles) EXPECT_LT(vcast<CashTile>(tile)->total(), 300);
+}
+
+TEST_F(Land, a_foreclosure_pays_the_cash_of_docks_and_counters_too_and_forgets_the_pads) {
+    build(farm_with({{"bread_factory", 1}, {"fish_rest", 1}}));
+    play(3);
+    for (const char *id : {"fish_rest", "bread_factory"}) {
+        SCOPED_TRACE(id);
+        const auto *dock = world->station<TruckDepot>(String(id) + "_dock");
+        (dock ? dock->cash : world->station<SellCounter>(String(id) + "_counter")->cash)->add_quiet(700, 50);
+        world->pad_of(id)->paid = 900;
+        const int64_t before = world->money;
+        world->foreclose(FarmData::node(id)["region"]);
+        step();
+        EXPECT_EQ(world->money, before + 700);
+        EXPECT_FALSE(world->paid.has(id)) << "the first level of a new one would come almost free";
+    }
+}
+
+TEST_F(Land, no_road_lamp_stands_on_a_belt) {
+    build({}, {"--maxfarm"});
+    play(3);
+    std::vector<Vector3> posts;
+    for (const Variant &child : world->get_children())
+        if (const auto *lights = vcast<RoadLights>(child))
+            for (const Variant &post : lights->get_children()) posts.push_back(vcast<Node3D>(post)->get_position());
+    ASSERT_EQ(posts.size(), 2 * FarmData::REGIONS().size());
+    for (const Variant &child : world->get_children()) {
+        const auto *belt = vcast<Conveyor>(child);
+        for (float along = 0; belt && along < belt->length; along += .1f)
+            for (const Vector3 &post : posts)
+                ASSERT_GT(ground_distance(post, belt->pos_at(along)), .45f) << "at x " << post.x;
+    }
 }
 
 TEST_F(Land, no_tuft_grows_where_something_can_be_built) {

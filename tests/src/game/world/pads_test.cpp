@@ -1,3 +1,5 @@
+#include "src/game/lang.h"
+#include "src/game/ui.h"
 #include "src/game/unlock_tile.h"
 #include "tests/src/game/farm_fixture.h"
 
@@ -90,6 +92,22 @@ TEST_F(Pads, only_those_that_hire_are_found_by_their_place) {
         EXPECT_NE(world->hire_tile_at(at + Vector3(0, 0, 1.51f)), id);
     }
     EXPECT_GT(hires, 0);
+}
+
+TEST_F(Pads, titles_of_neighbours_stay_apart_in_both_languages) {
+    build(farm_with({{"corn_workers", 1}, {"corn_feeder", 1}}));
+    const UnlockTile *west = world->pad_of("corn_workers"), *east = world->pad_of("corn_feeder");
+    const auto width_m = [](const UnlockTile *pad) {
+        const Label3D *label = pad->title_label;
+        const float px = UI::text_width(Lang::t(pad->title), label->get_font_size());
+        return px * label->get_pixel_size() * label->get_scale().x * pad->size;
+    };
+    for (const char *language : {"ar", "en"}) {
+        Lang::apply(language);
+        for (const UnlockTile *pad : {west, east})
+            EXPECT_LT(width_m(pad), east->get_position().x - west->get_position().x) << language;
+    }
+    EXPECT_EQ(world->pad_of("stack")->title_label->get_scale().x, 1) << "one with room keeps its size";
 }
 
 TEST_F(Pads, whatever_costs_money_has_an_icon) {
