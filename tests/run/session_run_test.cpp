@@ -1,0 +1,158 @@
+// Real copies find each other, and their room outlasts what can happen to its players.
+
+#include "tests/run/room_run.h"
+
+namespace {
+
+int number(const Dictionary &from, const char *key) { return int(from.get(key, -1)); }
+std::string text(const Dictionary &from, const char *key) { return String(from.get(key, "")).utf8().get_data(); }
+
+TEST_F(RoomRun, players_find_the_room_are_let_in_or_refused_and_see_each_other_walk) {
+    Copy &ann = start("ANN", "--net=hostmap:desert"), &bob = start("BOB", "--net=find"), &eve = start("EVE");
+    const auto waiting = [&] { return Array(ann.state()["pending"]).size(); };
+    ASSERT_TRUE(wait_until([&] { return waiting() == 1; }));
+    ann.order("admit BOB");
+    ASSERT_TRUE(come_together({&ann, &bob}));
+
+    eve.order("search");
+    ASSERT_TRUE(eve.says("NET found ANN at " + ann.address));
+    const Dictionary room = Dictionary(eve.state()["found"])[ann.address.c_str()];
+    EXPECT_EQ(number(room, "c"), 2);
+    EXPECT_EQ(text(room, "theme"), "desert");
+    eve.order("join " + ann.address);
+    ASSERT_TRUE(wait_until([&] { return waiting() == 1; }));
+    ann.order("refuse EVE NOT TODAY");
+    EXPECT_TRUE(eve.says("NOTE NOT TODAY"));
+
+    eve.order("join " + ann.address);
+    ASSERT_TRUE(wait_until([&] { return waiting() == 1; }));
+    ann.order("admit EVE");
+    ASSERT_TRUE(come_together({&ann, &bob, &eve}));
+    const auto bobs_z = [&] { return double(Array(eve.member("BOB").get("sample", Array::make(0, 0, 0)))[2]); };
+    ASSERT_TRUE(wait_until([&] { return eve.member("BOB").has("sample") && number(eve.member("BOB"), "ping") >= 0; }));
+    const double before = bobs_z();
+    bob.order("walk 0 -1");
+    EXPECT_TRUE(wait_until([&] { return bobs_z() < before - 1; }));
+
+    ann.order("kick EVE");
+    ASSERT_TRUE(eve.says("NOTE THE HOST REMOVED YOU"));
+    eve.order("join " + ann.address);
+    EXPECT_TRUE(wait_until([&] { return eve.count("NOTE THE HOST REMOVED YOU") == 2; }));
+    EXPECT_TRUE(wait_until([&] { return bob.member("EVE").is_empty(); }));
+    ann.order("leave");
+    EXPECT_TRUE(bob.says("NOTE ANN ENDED THE GAME"));
+}
+
+TEST_F(RoomRun, a_killed_host_is_succeeded_and_comes_back_as_a_member) {
+    ASSERT_TRUE(open_room({"ANN", "BOB", "CAT"}, "", "map"));
+    Copy &ann = copies[0], &bob = copies[1], &cat = copies[2];
+    const std::string room = text(ann.state(), "sess");
+    ann.kill();
+    ASSERT_TRUE(come_together({&bob, &cat}));
+    ann.start();
+    ASSERT_TRUE(come_together({&bob, &cat, &ann}));
+    EXPECT_EQ(ann.count("NOTE HOSTING YOUR GAME AGAIN"), 1);
+    for (Copy &player : copies) {
+        EXPECT_EQ(text(player.state(), "sess"), room);
+        EXPECT_EQ(number(player.member("BOB"), "slot"), 0);
+        EXPECT_EQ(number(player.member("CAT"), "slot"), 2);
+        EXPECT_EQ(number(player.member("ANN"), "slot"), 1);
+    }
+}
+
+TEST_F(RoomRun, a_killed_host_who_is_back_soon_and_a_killed_member_keep_their_room) {
+    ASSERT_TRUE(open_room({"ANN", "BOB", "CAT"}));
+    Copy &ann = copies[0], &bob = copies[1], &cat = copies[2];
+    const int colour = number(ann.member("CAT"), "col");
+    cat.kill();
+    cat.start();
+    ASSERT_TRUE(cat.says("NOTE RECONNECTED!"));
+    ASSERT_TRUE(come_together({&ann, &bob, &cat}));
+    EXPECT_EQ(number(bob.member("CAT"), "col"), colour);
+    EXPECT_EQ(ann.count("NOTE CAT IS BACK!"), 1);
+
+    // The others must not run out of patience while a busy machine starts her game.
+    bob.freeze();
+    cat.freeze();
+    ann.kill();
+    ann.start(); // she would have to be asked about a stranger
+    ASSERT_TRUE(ann.says("NOTE HOSTING YOUR GAME AGAIN"));
+    bob.thaw();
+    cat.thaw();
+    ASSERT_TRUE(ann.says("NOTE BOB JOINED!"));
+    EXPECT_TRUE(come_together({&ann, &bob, &cat}));
+}
+
+TEST_F(RoomRun, a_frozen_host_is_waited_for_and_then_succeeded) {
+    ASSERT_TRUE(open_room({"ANN", "BOB", "CAT"}));
+    Copy &ann = copies[0], &bob = copies[1], &cat = copies[2];
+    ann.freeze();
+    ASSERT_TRUE(wait_until([&] { return !bool(cat.member("ANN")["live"]); }));
+    ann.thaw();
+    ASSERT_TRUE(come_together({&ann, &bob, &cat}));
+
+    ann.freeze();
+    ASSERT_TRUE(come_together({&bob, &cat}));
+    ann.thaw();
+    ann.order("join " + bob.address); // he knows her token, and asks nobody
+    EXPECT_TRUE(come_together({&bob, &cat, &ann}));
+}
+
+TEST_F(RoomRun, a_member_who_was_cut_off_returns_and_a_host_who_is_cut_off_is_succeeded) {
+    ASSERT_TRUE(open_room({"ANN", "BOB", "CAT"}));
+    Copy &ann = copies[0], &bob = copies[1], &cat = copies[2];
+    cat.cut();
+    ASSERT_TRUE(cat.says("NOTE RECONNECTING..."));
+    EXPECT_TRUE(wait_until([&] { return !bool(bob.member("CAT")["live"]); }));
+    cat.mend();
+    ASSERT_TRUE(come_together({&ann, &bob, &cat}));
+
+    ann.cut();
+    EXPECT_TRUE(come_together({&bob, &cat}));
+    EXPECT_TRUE(ann.says("NOTE BOB LOST CONNECTION"));
+}
+
+TEST_F(RoomRun, the_room_is_handed_over_to_stay_and_to_leave) {
+    ASSERT_TRUE(open_room({"ANN", "BOB", "CAT"}, "", "map"));
+    Copy &ann = copies[0], &bob = copies[1], &cat = copies[2];
+    EXPECT_EQ(ann.order("handover CAT"), Variant(""));
+    ASSERT_TRUE(come_together({&cat, &ann, &bob}));
+    EXPECT_EQ(number(bob.member("ANN"), "slot"), 2);
+
+    EXPECT_EQ(cat.order("handover BOB leave"), Variant(""));
+    ASSERT_TRUE(come_together({&bob, &ann}));
+    EXPECT_TRUE(wait_until([&] { return number(cat.state(), "state") == OFF; }));
+    for (const Copy &player : copies)
+        for (const char *alarm : {"LOST CONNECTION", "ENDED THE GAME", "RECONNECTING..."})
+            EXPECT_EQ(player.count(alarm), 0) << player.name << ": " << alarm;
+}
+
+// SOWBROOK_ROOM_SECONDS=600 for the long run.
+TEST_F(RoomRun, eight_players_hold_a_room_while_packets_get_lost) {
+    const char *wanted = std::getenv("SOWBROOK_ROOM_SECONDS");
+    lose(5);
+    ASSERT_TRUE(open_room({"ANN", "BOB", "CAT", "DAN", "EVE", "FAY", "GUS", "HAL"}, "--autoplay"));
+    const auto has_trouble = [](const Copy &player) {
+        return player.count("NET peer left") + player.count("NET lost") > 0;
+    };
+    EXPECT_FALSE(wait_until([&] { return std::ranges::any_of(copies, has_trouble); }, wanted ? std::atof(wanted) : 10));
+    std::vector<Copy *> all;
+    for (Copy &player : copies) all.push_back(&player);
+    EXPECT_TRUE(come_together(all));
+}
+
+// The stand-in for the phone's plugin has its network on the loopback, so both phones are on one machine.
+TEST_F(RoomRun, two_phones_pair_by_hotspot) {
+    Copy &ann = add("ANN"), &bob = add_beside(ann, "BOB");
+    ann.start("--hotspottest=host --net=host --autoaccept", "--headless --phone");
+    bob.start("", "--headless --phone");
+    ASSERT_TRUE(ann.says("HOTSPOT started") && bob.has_farm());
+    bob.order("scan");
+    ASSERT_TRUE(bob.says("HOTSPOT joined gateway=127.0.0.1"));
+    ASSERT_TRUE(bob.says("NET found ANN"));
+    if (number(bob.state(), "state") == OFF) bob.order("join 127.0.0.1");
+    EXPECT_TRUE(come_together({&ann, &bob}));
+    EXPECT_EQ(ann.count("12345678") + bob.count("12345678"), 0) << "the password is in a log";
+}
+
+} // namespace
