@@ -26,6 +26,7 @@ static constexpr uint32_t ALL_BUT_GROUND = 0xFFFFD; // the ground has its spots
 static constexpr float BELT_LAMP_EVERY_M = 4, BESIDE_BELT_M = .42f;
 static constexpr float ROAD_POST_X = 11.3f; // from the area's middle
 static constexpr float ROAD_POST_Z = 3.6f; // on the verge: past the pads and the belts' ends, before the stalls' plates
+static constexpr float TRUCK_BELT_X = 2.05f, OFF_BELT_M = 1; // from its factory's middle; a post's distance from it
 static constexpr Vector3 ON_YARD(1.05f, 1.25f, -1.22f), ON_MACHINE(.95f, 1.25f, 1.26f), HEATER_AT(-1.25f, 0, -1.08f);
 
 // In metres.
@@ -146,12 +147,22 @@ void FarmServices::_belt_lamps(Conveyor *belt) {
     }
 }
 
+// Where a factory's truck belt comes down, or will one day, the post steps inward.
+static float road_post_x(float area_x, float side) {
+    const float x = area_x + ROAD_POST_X * side;
+    for (const Dictionary node : FarmData::nodes()) {
+        const float belt_x = Vector2(node["pos"]).x + TRUCK_BELT_X;
+        if (node["kind"] == "factory" && std::abs(belt_x - x) < OFF_BELT_M) return belt_x - OFF_BELT_M * side;
+    }
+    return x;
+}
+
 void FarmServices::_road_lights(const Dictionary &area) {
     RoadLights *lights = memnew(RoadLights);
     world->add_child(lights);
     roads[area["id"]] = lights;
     for (const float side : SIDES) {
-        Node3D *post = put_up(lights, Vector3(float(area["x"]) + ROAD_POST_X * side, 0, ROAD_POST_Z), "road_post",
+        Node3D *post = put_up(lights, Vector3(road_post_x(area["x"], side), 0, ROAD_POST_Z), "road_post",
                               _road_post, true);
         for (const float arm : SIDES) _bulb(lights, post, Vector3(.55f * arm, 2.85f, 0), ROAD_BULB);
     }

@@ -4,6 +4,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/conveyor.h"
 #include "src/game/machine.h"
+#include "src/game/missions.h"
 #include "src/game/player.h"
 #include "src/game/producer.h"
 #include "src/game/schedule.h"
@@ -108,6 +109,46 @@ TEST_F(Building, what_the_market_sells_stands_at_once_and_is_the_same_after_a_re
     }
     EXPECT_TRUE(world->free_slot("eggs").is_empty());
     EXPECT_EQ(world->slot_marks->get_child_count(), 0);
+}
+
+TEST_F(Building, a_purchase_is_counted_and_saved_at_once_and_leaves_nothing_in_the_next_pad) {
+    Dictionary farm = farm_with({{"coop_b", 2}, {"stall_egg2", 1}, {"coop_a", 20}, {"coop_c", 20}}, 9000);
+    farm["paid"] = D({{"coop_b", 100}});
+    build(farm);
+    ASSERT_EQ(world->buy_tile("coop_b"), "");
+    reload_unsaved();
+    EXPECT_EQ(world->level_of("coop_b"), 3);
+    EXPECT_EQ(world->money, 9000 - 60);
+    EXPECT_EQ(world->pad_of("coop_b")->paid, 0);
+
+    ASSERT_TRUE(world->pad_of("land_dairy"));
+    world->missions->list = Array::make(D({{"type", "land"}, {"kind", ""}, {"goal", 2}, {"have", 0}, {"reward", 10}}));
+    ASSERT_EQ(world->buy_tile("land_dairy"), "");
+    EXPECT_EQ(int(Dictionary(world->missions->list[0])["have"]), 1);
+}
+
+TEST_F(Building, a_guard_costs_his_price_with_or_without_a_pad) {
+    build(farm_with({{"security", 1}}, 1'000'000'000));
+    play(3);
+    for (const bool has_pad : {true, false}) {
+        if (!has_pad) world->_remove_pad("guards");
+        ASSERT_EQ(world->pad_of("guards") != nullptr, has_pad);
+        const int64_t left = world->money - world->guard_price();
+        const int hired = world->level_of("guards");
+        EXPECT_EQ(world->hire_guard(), "");
+        EXPECT_EQ(world->money, left);
+        EXPECT_EQ(world->level_of("guards"), hired + 1);
+    }
+}
+
+TEST_F(Building, stalls_share_their_room_counters_stop_at_level_five_and_feed_goes_in_bulk) {
+    build(farm_with({{"stall_juice", 1}, {"fish_rest", 5}, {"corn_feeder", 1}}));
+    EXPECT_EQ(zone("stall_juice", "give")->accepts, D({{"apple_juice", 48}, {"orange_juice", 48}}));
+    EXPECT_TRUE(inventory().contains("staff corn_feeder#1 carries 20 more"));
+    const SellCounter *counter = world->station<SellCounter>("fish_rest_counter");
+    const int price = counter->unit_price();
+    grant("fish_rest", 7);
+    EXPECT_EQ(counter->unit_price(), price);
 }
 
 TEST_F(Building, a_pad_waits_for_its_requirements_and_land_for_the_farmer_too) {

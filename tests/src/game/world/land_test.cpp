@@ -163,7 +163,7 @@ TEST_F(Land, no_road_lamp_stands_on_a_belt) {
         const auto *belt = vcast<Conveyor>(child);
         for (float along = 0; belt && along < belt->length; along += .1f)
             for (const Vector3 &post : posts)
-                ASSERT_GT(ground_distance(post, belt->pos_at(along)), .45f) << "at x " << post.x;
+                ASSERT_GT(ground_distance(post, belt->pos_at(along)), .8f) << "at x " << post.x;
     }
 }
 

@@ -68,6 +68,25 @@ TEST_F(FarmRecord, every_way_out_brings_back_money_goods_cash_pads_and_place) {
     }
 }
 
+TEST_F(FarmRecord, the_victory_and_both_incomes_are_kept) {
+    build();
+    world->won = true;
+    world->earn_rate = 12.5f;
+    world->earn_slow = 3.25f;
+    reload();
+    EXPECT_TRUE(world->won);
+    EXPECT_EQ(world->earn_rate, 12.5f);
+    EXPECT_EQ(world->earn_slow, 3.25f);
+}
+
+TEST_F(FarmRecord, who_left_off_on_a_pad_pays_nothing_until_he_has_stepped_off) {
+    build(farm_with({}, 20));
+    put_player_at("stack");
+    reload();
+    play(1);
+    EXPECT_EQ(world->money, 20);
+}
+
 TEST_F(FarmRecord, a_kill_loses_twenty_seconds_at_most) {
     build(farm_with({}, 1));
     play(5, .1);
