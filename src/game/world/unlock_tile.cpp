@@ -99,7 +99,8 @@ void UnlockTile::set_title(const String &t) {
     const bool several_lines = title.contains("\n"); // they grow upward, away from the icon
     title_label->set_text(title);
     title_label->set_vertical_alignment(several_lines ? VERTICAL_ALIGNMENT_BOTTOM : VERTICAL_ALIGNMENT_CENTER);
-    title_label->set_position({0, several_lines ? 1.62f : 1.9f, .3f});
+    // Low over the back edge: from higher up it would slide over the icon when the pad is near the camera.
+    title_label->set_position({0, several_lines ? .72f : 1.05f, -.9f});
     _size_title();
 }
 
