@@ -2,6 +2,8 @@
 
 #include "tests/run/room_run.h"
 
+#include <godot_cpp/classes/packet_peer_udp.hpp>
+
 namespace {
 
 int number(const Dictionary &from, const char *key) { return int(from.get(key, -1)); }
@@ -41,6 +43,35 @@ TEST_F(RoomRun, players_find_the_room_are_let_in_or_refused_and_see_each_other_w
     EXPECT_TRUE(wait_until([&] { return bob.member("EVE").is_empty(); }));
     ann.order("leave");
     EXPECT_TRUE(bob.says("NOTE ANN ENDED THE GAME"));
+}
+
+TEST_F(RoomRun, only_proper_announcements_are_listed_and_only_while_they_come) {
+    Copy &bob = start("BOB");
+    ASSERT_TRUE(bob.has_farm());
+    bob.order("search");
+    run_on(add("EVE"), [&] {
+        const Ref<PacketPeerUDP> socket = memnew(PacketPeerUDP);
+        socket->set_dest_address(bob.address.c_str(), 47822);
+        socket->put_packet(PackedByteArray({0xff, 0xc0, 0}));
+        for (const String text : {"SB_HOST|5|OLD|1|x|sep|", "SB_HOST|6|SHORT", ""})
+            socket->put_packet(text.to_utf8_buffer());
+        socket->put_packet(("SB_HOST|6|" + String("E").repeat(900) + "|99999999999999999999").to_utf8_buffer());
+    });
+    ASSERT_TRUE(bob.says("NET found"));
+    EXPECT_EQ(bob.count("NET found " + std::string(16, 'E') + " at"), 1);
+    EXPECT_TRUE(wait_until([&] { return Dictionary(bob.state()["found"]).is_empty(); }));
+}
+
+// The script runs by the clock and takes 67 s, so only its course is checked here, not what a busy machine had done by
+// each step.
+TEST_F(RoomRun, DISABLED_the_self_test_runs_to_its_end) {
+    Copy &ann = start("ANN", "--maxfarm --net=host --nettest=host --autoaccept --autotrade --voicetest");
+    Copy &bob = start("BOB", "--stage=12 --money=5000 --net=find --nettest=client --voicetest");
+    ASSERT_TRUE(bob.says("NETTEST done", 300));
+    for (const char *line :
+         {"chat from ANN", "ghost=true", "lost host planned=false", "joined first=false", "voice talking"})
+        EXPECT_GT(bob.count(line), 0) << line;
+    EXPECT_GT(ann.count("NETTEST host got avatar"), 0);
 }
 
 TEST_F(RoomRun, a_killed_host_is_succeeded_and_comes_back_as_a_member) {

@@ -26,7 +26,9 @@ public:
     int own_id = HOST;
     std::set<int> links;
 
-    void arrive(_Event::Kind kind, int link, std::string bytes = "") { arrivals.push_back({kind, link, std::move(bytes)}); }
+    void arrive(_Event::Kind kind, int link, std::string bytes = "") {
+        arrivals.push_back({kind, link, std::move(bytes)});
+    }
     void arrive(int link, const char *method, const Array &arguments) {
         std::vector<const Variant *> pointers;
         for (const Variant &argument : arguments) pointers.push_back(&argument);
@@ -127,7 +129,8 @@ int RoomTest::link(int peer) {
 
 int RoomTest::knock(const String &name, const Dictionary &instead) {
     const int peer = link();
-    Dictionary request = D({{"n", name}, {"proto", PROTOCOL}, {"tok", token_of(name)}, {"ip", vformat("10.0.0.%d", peer)}});
+    Dictionary request =
+        D({{"n", name}, {"proto", PROTOCOL}, {"tok", token_of(name)}, {"ip", vformat("10.0.0.%d", peer)}});
     request.merge(instead, true);
     receive(peer, "join_req", request);
     return peer;
@@ -185,6 +188,11 @@ void RoomTest::receive_call(int link, const char *method, const Array &arguments
     net->get_multiplayer()->poll();
 }
 
+void RoomTest::receive_bytes(int link, const std::string &bytes) {
+    open_wire().arrive(MultiplayerPeer::_Event::MESSAGE, link, bytes);
+    net->get_multiplayer()->poll();
+}
+
 void RoomTest::receive(int peer, const String &type, const Dictionary &fields) {
     if (net->is_host() || peer == HOST)
         receive_call(peer, "_m", Array::make(type, fields));
@@ -204,7 +212,8 @@ Array RoomTest::sent(int peer, const String &type) {
         if (call.method != "_m") return false;
         const Dictionary fields = call.arguments[1];
         const bool is_direct = call.link == peer && call.arguments[0] == Variant(type);
-        const bool is_passed_on = call.arguments[0] == Variant("fwd") && int(fields["to"]) == peer && fields["t"] == Variant(type);
+        const bool is_passed_on =
+            call.arguments[0] == Variant("fwd") && int(fields["to"]) == peer && fields["t"] == Variant(type);
         if (is_direct || is_passed_on) found.push_back(is_direct ? Variant(fields) : fields["d"]);
         return is_direct || is_passed_on;
     });

@@ -140,12 +140,15 @@ int Net::_key_of_tok(const String &token) const {
     return 0;
 }
 
-// A client chooses his peer id himself, so he could bring that of a member who is away.
+// Every member knows the others' tokens and a client chooses his peer id himself, so neither may push out somebody
+// else.
 String Net::_refusal(int peer, const String &token) const {
     if (banned.has(token)) return "THE HOST REMOVED YOU FROM THIS GAME";
-    if (token.is_empty() || token.length() > TOKEN_LENGTH || token == tok_of(HOST)) return DECLINED;
-    if (roster.has(peer) && tok_of(peer) != token) return DECLINED;
-    return _full() && !_key_of_tok(token) ? _full_why() : String();
+    const int holder = _key_of_tok(token);
+    if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
+    if (holder && !lost(holder)) return DECLINED; // who really returns tries again, and by then he is missed
+    if (roster.has(peer) && holder != peer) return DECLINED;
+    return _full() && !holder ? _full_why() : String();
 }
 
 void Net::_got_join_request(int peer, const Dictionary &message) {
@@ -154,7 +157,8 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
     const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
     if (const String why = _refusal(peer, token); !why.is_empty()) return decline_join(peer, why);
 
-    const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", record::text(message, "ip").left(ADDRESS_LENGTH)}});
+    const Dictionary request =
+        D({{"n", name}, {"tok", token}, {"ip", record::text(message, "ip").left(ADDRESS_LENGTH)}});
     // The room's id is broadcast. It only counts where the tokens of those who return can't be known.
     if (admitted.has(token) || (kept_id && record::text(message, "sess") == sess)) return _accept(peer, request);
 

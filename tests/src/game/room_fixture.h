@@ -32,10 +32,10 @@ protected:
 
     // As the host. Newcomers get the peer ids 2, 3 and so on.
     void host_room(const String &mode = "sep");
-    int link(int peer = 0); // on which nobody has spoken yet
-    int knock(const String &name, const Dictionary &instead = {});       // asks to be let in; `instead`: other fields
-    int admit(const String &name);                                       // and is, and tells his status
-    void unlink(int peer);                                               // the far end has gone; HOST as a client
+    int link(int peer = 0);                                        // on which nobody has spoken yet
+    int knock(const String &name, const Dictionary &instead = {}); // asks to be let in; `instead`: other fields
+    int admit(const String &name);                                 // and is, and tells his status
+    void unlink(int peer);                                         // the far end has gone; HOST as a client
     bool is_linked(int peer) const;
 
     // As a client of ANN. The others get the peer ids 2, 3 and so on, and colours and slots in this order after
@@ -49,6 +49,7 @@ protected:
     // At once. What another client says comes through the host.
     void receive(int peer, const String &type, const Dictionary &fields = {});
     void receive_call(int link, const char *method, const Array &arguments);
+    void receive_bytes(int link, const std::string &bytes);
     void tell_status(int peer, const Dictionary &status);
 
     // Since the last question for the same: the fields of each such message, also if it went through the host.

@@ -83,6 +83,8 @@ TEST_F(Joining, who_returns_gets_his_place_unasked_and_his_old_link_ends) {
     host_room("map");
     const int bob = admit("BOB"), cat = admit("CAT");
     tell_status(cat, D({{"vp", bob}}));
+    silent = {bob};
+    play(5);
     const int again = knock("BOB");
     play(.1);
     EXPECT_EQ(net->room(), Array::make(again, cat));
@@ -97,6 +99,7 @@ TEST_F(Joining, a_member_cannot_take_anothers_place) {
     host_room();
     const int bob = admit("BOB"), eve = admit("EVE");
     receive(eve, "join_req", D({{"n", "BOB"}, {"proto", 6}, {"tok", token_of("BOB")}}));
+    EXPECT_EQ(refusal_of(knock("BOB")), "DECLINED") << "on a second link";
     EXPECT_EQ(net->_key_of_tok(token_of("BOB")), bob);
 
     unlink(bob);
@@ -112,7 +115,10 @@ TEST_F(Joining, a_client_learns_why_it_did_not_work) {
         std::function<void()> then;
     } cases[] = {
         {"NO GAME FOUND AT THAT ADDRESS", [&] { play(8.1); }},
-        {"GAME IS FULL", [&] { pick_up(), receive(HOST, "join_no", D({{"why", "GAME IS FULL"}})); }},
+        {"GAME IS FULL",
+         [&] {
+             pick_up(), receive(HOST, "join_no", D({{"why", "GAME IS FULL"}}));
+         }},
         {"DECLINED", [&] { pick_up(), receive(HOST, "join_no"); }},
         {"THE HOST REMOVED YOU FROM THIS GAME", [&] { join_room(), receive(HOST, "kicked"); }},
         {"THE HOST LEFT THE GAME", [&] { join_room(), receive(HOST, "bye"); }},

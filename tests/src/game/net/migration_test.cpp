@@ -1,0 +1,220 @@
+#include "tests/src/game/room_fixture.h"
+
+#include "src/game/record.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+namespace {
+
+class Migration : public RoomTest {
+protected:
+    static constexpr int BOB = 2, CAT = 3;
+
+    // ANN hosts, and has named her successor.
+    void join_with_successor(bool is_me, const String &mode = "sep") {
+        join_room({"BOB", "CAT"}, mode);
+        Dictionary message = roster_message({{HOST, "ANN"}, {link_id(), ""}, {BOB, "BOB"}, {CAT, "CAT"}}, mode);
+        message.merge(D({{"succ", is_me ? link_id() : BOB}, {"sip", is_me ? "10.0.0.2" : "10.0.0.3"}}));
+        receive(HOST, "roster", message);
+        dialled.clear();
+    }
+    int id_of(const String &name) const { return net->_key_of_tok(token_of(name)); }
+};
+
+TEST_F(Migration, a_silent_host_is_tried_then_his_successor_too_and_at_last_it_is_over) {
+    join_with_successor(false);
+    silent = {HOST};
+    play(4.5);
+    EXPECT_TRUE(net->state == Net::JOINED && net->reconnecting() && net->lost(CAT));
+    ASSERT_TRUE(play_until([&] { return net->state == Net::RECONNECTING; }, 5));
+
+    const float start = Net::now();
+    std::vector<float> times;
+    for (size_t tries = 1; tries <= 5 && play_until([&] { return dialled.size() == tries; }); tries++)
+        times.push_back(Net::now() - start);
+    const std::vector<float> expected = {.3f, 4.8f, 10.3f, 17.8f, 26.3f}; // 3.5 s for each, then 1, 2, 4 and 5 s
+    ASSERT_EQ(times.size(), expected.size());
+    for (size_t i = 0; i < times.size(); i++) EXPECT_NEAR(times[i], expected[i], 1) << i;
+    EXPECT_EQ(dialled, (std::vector<String>{"10.0.0.1", "10.0.0.1", "10.0.0.1", "10.0.0.3", "10.0.0.1"}));
+
+    play(95, .1);
+    EXPECT_EQ(net->state, Net::OFF);
+    EXPECT_TRUE(noted("LOST THE GAME WITH ANN"));
+    EXPECT_FALSE(net->searching);
+    EXPECT_TRUE(save->net_last.is_empty());
+}
+
+TEST_F(Migration, the_successor_takes_over_and_keeps_everybodys_place_for_a_minute) {
+    join_with_successor(true, "map");
+    World::visit_peer = HOST;
+    unlink(HOST);
+    play(9.5);
+    EXPECT_EQ(net->state, Net::RECONNECTING);
+    ASSERT_TRUE(play_until([&] { return net->is_host(); }, 1));
+    EXPECT_EQ(text_of(net->sess), ROOM_ID);
+    EXPECT_LT(id_of("ANN"), 0);
+    EXPECT_EQ(World::visit_peer, id_of("ANN"));
+    EXPECT_EQ(net->map_slots(), D({{0, HOST}, {1, id_of("ANN")}, {2, BOB}, {3, CAT}}));
+
+    play(50, .1);
+    const int ann = knock("ANN");
+    EXPECT_TRUE(net->slot_of(ann) == 1 && World::visit_peer == ann && net->lost(BOB));
+    play(13, .1);
+    EXPECT_EQ(net->room(), Array::make(ann));
+    EXPECT_TRUE(noted("BOB LEFT"));
+}
+
+TEST_F(Migration, a_member_follows_the_room_and_keeps_what_he_knows_of_everybody) {
+    join_with_successor(false);
+    for (const int peer : {HOST, BOB, CAT}) tell_status(peer, D({{"m", 100 * peer}}));
+    // The old host's goodbye and the end of his link arrive with the news.
+    receive(HOST, "migrate", D({{"peer", CAT}, {"ip", "10.0.0.4"}, {"n", "CAT"}}));
+    receive(HOST, "bye");
+    unlink(HOST);
+    play(1.4);
+    EXPECT_EQ(dialled, std::vector<String>{"10.0.0.4"});
+    pick_up();
+    EXPECT_EQ(text_of(record::text(sent(HOST, "join_req").back(), "sess")), ROOM_ID);
+
+    // Ids swap: ANN has come back under the one that CAT had.
+    receive(HOST, "join_ok", roster_message({{CAT, "ANN"}, {link_id(), ""}, {BOB, "BOB"}, {HOST, "CAT"}}));
+    play(2);
+    EXPECT_EQ(net->state, Net::JOINED);
+    EXPECT_EQ(net->roster.size(), 4);
+    EXPECT_EQ(int(net->member(CAT)["m"]), 100 * HOST);
+    EXPECT_EQ(int(net->member(HOST)["m"]), 100 * CAT);
+    EXPECT_EQ(text_of(net->host_ip), "10.0.0.4");
+    EXPECT_FALSE(noted("RECONNECTING...") || noted("ENDED"));
+}
+
+TEST_F(Migration, a_host_who_has_gone_for_good_is_not_mistaken_for_the_new_one) {
+    join_with_successor(false);
+    tell_status(HOST, D({{"o", "captain"}}));
+    unlink(HOST);
+    play(.4);
+    pick_up();
+    receive(HOST, "join_ok", roster_message({{HOST, "BOB"}, {link_id(), ""}}));
+    EXPECT_EQ(net->roster.size(), 2);
+    EXPECT_FALSE(net->member(HOST).has("o"));
+    EXPECT_TRUE(net->feed.has("ANN LEFT") && net->feed.has("CAT LEFT"));
+}
+
+TEST_F(Migration, the_room_goes_only_to_somebody_who_is_here) {
+    host_room();
+    const int bob = admit("BOB"), cat = admit("CAT"), dan = admit("DAN");
+    EXPECT_EQ(int(Dictionary(sent(dan, "roster").back())["succ"]), bob);
+    unlink(bob);
+    EXPECT_EQ(int(Dictionary(sent(dan, "roster").back())["succ"]), cat);
+    silent = {cat};
+    play(5);
+    for (const int gone : {bob, cat, HOST, 99})
+        EXPECT_EQ(text_of(net->hand_over(gone, true)), "THIS PLAYER IS NOT CONNECTED");
+    save->net_await["t"] = Dictionary();
+    EXPECT_EQ(text_of(net->hand_over(dan, true)), "FINISH YOUR TRADE FIRST");
+    EXPECT_TRUE(sent(dan, "migrate").is_empty());
+
+    save->net_await.clear();
+    EXPECT_EQ(text_of(net->hand_over(dan, true)), "");
+    unlink(dan);
+    play(2);
+    EXPECT_EQ(dialled, std::vector<String>{"10.0.0.4"});
+    EXPECT_FALSE(noted("DAN LOST CONNECTION"));
+}
+
+TEST_F(Migration, who_says_goodbye_leaves_at_once) {
+    host_room();
+    const int bob = admit("BOB");
+    receive(bob, "bye");
+    unlink(bob);
+    EXPECT_TRUE(net->room().is_empty() && noted("BOB LEFT"));
+}
+
+// ---- The next start
+
+class Rejoin : public RoomTest {
+protected:
+    void start_after(int64_t seconds, bool as_host, const Dictionary &instead = {}) {
+        const int64_t now = int64_t(Time::get_singleton()->get_unix_time_from_system());
+        save->net_last = D({{"ip", "10.0.0.1"},
+                            {"n", "ANN"},
+                            {"sess", ROOM_ID},
+                            {"at", now - seconds},
+                            {"host", as_host},
+                            {"mode", "map"}});
+        save->net_last.merge(instead, true);
+        build();
+        play(.5);
+    }
+};
+
+TEST_F(Rejoin, the_room_is_in_the_file_as_soon_as_it_is_joined_and_out_of_it_when_it_is_left) {
+    build();
+    join_room();
+    save->load_data();
+    EXPECT_EQ(text_of(record::text(save->net_last, "sess")), ROOM_ID);
+    receive(HOST, "kicked");
+    save->load_data();
+    EXPECT_TRUE(save->net_last.is_empty());
+}
+
+TEST_F(Rejoin, a_member_goes_straight_back) {
+    start_after(120, false);
+    EXPECT_TRUE(noted("REJOINING ANN'S GAME..."));
+    EXPECT_EQ(dialled, std::vector<String>{"10.0.0.1"});
+}
+
+TEST_F(Rejoin, after_a_while_the_player_is_asked) {
+    start_after(400, true);
+    EXPECT_EQ(net->state, Net::OFF);
+    ASSERT_TRUE(press("HOST AGAIN"));
+    EXPECT_TRUE(net->is_host() && net->shared_map() && net->sess == ROOM_ID);
+}
+
+TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {
+    start_after(30, true);
+    ASSERT_TRUE(net->is_host());
+    net->found["10.0.0.9"] = D({{"n", "CAT"}, {"s", "another"}});
+    play(1);
+    net->found["10.0.0.3"] = D({{"n", "BOB"}, {"s", ROOM_ID}});
+    play(1);
+    EXPECT_EQ(dialled, std::vector<String>{"10.0.0.3"});
+}
+
+TEST_F(Rejoin, a_host_to_whom_somebody_has_come_stays) {
+    start_after(30, true);
+    knock("CAT", D({{"sess", ROOM_ID}}));
+    net->found["10.0.0.3"] = D({{"n", "BOB"}, {"s", ROOM_ID}});
+    play(1);
+    EXPECT_TRUE(net->is_host() && !net->searching);
+}
+
+TEST_F(Rejoin, the_farm_of_that_room_is_loaded_first) {
+    save->data = farm_with({}, 777);
+    save->save_data();
+    const String first = save->farm_id(-1);
+    ASSERT_TRUE(save->new_farm());
+    start_after(30, false, D({{"farm", first}}));
+    EXPECT_EQ(world->money, 777);
+    EXPECT_EQ(net->state, Net::RECONNECTING);
+}
+
+struct Stale {
+    const char *name;
+    int64_t age_s;
+    const char *key;
+    bool is_flag;
+};
+class StaleRejoin : public Rejoin, public ::testing::WithParamInterface<Stale> {};
+
+TEST_P(StaleRejoin, is_forgotten) {
+    const Stale &stale = GetParam();
+    start_after(stale.age_s, false, D({{stale.key, stale.is_flag ? Variant(true) : Variant("deleted")}}));
+    EXPECT_TRUE(save->net_last.is_empty() && net->state == Net::OFF && !shows("REJOIN"));
+}
+INSTANTIATE_TEST_SUITE_P(, StaleRejoin,
+                         ::testing::Values(Stale{"too_old", 7300, "", false}, Stale{"from_the_future", -100, "", false},
+                                           Stale{"over_a_hotspot", 10, "phone", true},
+                                           Stale{"of_a_deleted_farm", 10, "farm", false}),
+                         [](const auto &info) { return info.param.name; });
+
+} // namespace

@@ -1,0 +1,213 @@
+// What goes to and fro all the time: relayed messages, positions, pings, statuses and voices.
+
+#include "tests/src/game/room_fixture.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/player.h"
+#include "src/game/record.h"
+#include "src/game/voice.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+namespace {
+
+using Traffic = RoomTest;
+
+PackedByteArray position_of(int peer, float x, float z, int visited = 0) {
+    PackedByteArray bytes;
+    bytes.resize(22);
+    bytes.encode_s32(0, peer);
+    bytes.encode_float(4, x);
+    bytes.encode_float(8, z);
+    bytes.encode_s16(12, -27832);
+    bytes.encode_s16(14, 250);
+    bytes.encode_s32(18, visited);
+    return bytes;
+}
+
+PackedByteArray bytes_of(const Array &call) { return call.front(); }
+
+TEST_F(Traffic, the_host_passes_on_only_what_members_may_tell_each_other_and_names_the_writer) {
+    host_room();
+    const int bob = admit("BOB"), eve = admit("EVE"), stranger = knock("STRANGER");
+    const auto forward = [&](int from, int to, const char *type, const Variant &fields) {
+        receive(from, "fwd", D({{"to", to}, {"f", HOST}, {"t", type}, {"d", fields}}));
+    };
+    for (const char *type : {"roster", "kicked", "migrate", "st", "chat", "via", "cw"})
+        forward(eve, bob, type, Dictionary());
+    forward(eve, bob, "hold", "no fields");
+    forward(stranger, bob, "hold", Dictionary());
+    forward(eve, stranger, "hold", Dictionary());
+    for (const char *type : {"kicked", "join_no", "join_ok", "migrate", "roster"})
+        receive(eve, type, D({{"peer", eve}}));
+    step();
+    EXPECT_TRUE(sent(bob, "via").is_empty() && sent(stranger, "via").is_empty());
+    EXPECT_TRUE(net->is_host() && net->roster.size() == 3);
+
+    forward(eve, bob, "hold", D({{"s", 5}}));
+    EXPECT_EQ(sent(bob, "via"), Array::make(D({{"f", eve}, {"t", "hold"}, {"d", D({{"s", 5}})}})));
+}
+
+TEST_F(Traffic, a_client_hears_other_members_only_and_reaches_them_through_the_host) {
+    join_room({"BOB"});
+    const int bob = net->room().back();
+    std::vector<int> askers;
+    net->connect("follow_asked", fn_args(net, [&](const Variant **arguments, int) {
+                     askers.push_back(*arguments[0]);
+                     return Variant();
+                 }));
+    for (const int peer : {bob, 99, net->my_id()}) receive(peer, "fol_ask");
+    receive(bob, "kicked");
+    EXPECT_EQ(askers, std::vector{bob});
+    EXPECT_EQ(net->state, Net::JOINED);
+
+    net->loading();
+    EXPECT_EQ(sent(HOST, "hold").size(), 1);
+    EXPECT_EQ(sent(HOST, "fwd").size(), 1);
+}
+
+TEST_F(Traffic, the_own_position_goes_out_rounded_and_rarely_while_standing) {
+    build();
+    join_room();
+    play(2);
+    EXPECT_NEAR(sent_calls(HOST, "_pos").size(), 4, 1);
+
+    world->set_process_mode(Node::PROCESS_MODE_DISABLED);
+    world->player->set_position(Vector3(3, 0, -2));
+    world->player->model->set_rotation(Vector3(0, 3.5f, 0));
+    world->player->velocity = Vector3(400, 0, -.0051f);
+    play(.1);
+    const PackedByteArray mine = bytes_of(sent_calls(HOST, "_pos").back());
+    ASSERT_EQ(mine.size(), 22);
+    EXPECT_EQ(Array::make(mine.decode_s32(0), mine.decode_float(4), mine.decode_float(8)),
+              Array::make(net->my_id(), 3., -2.));
+    EXPECT_EQ(Array::make(mine.decode_s16(12), mine.decode_s16(14), mine.decode_s16(16)),
+              Array::make(-27832, 32767, -1));
+}
+
+TEST_F(Traffic, the_host_tells_each_member_where_the_others_are_whoever_they_claim_to_be) {
+    host_room();
+    const int bob = admit("BOB"), eve = admit("EVE");
+    receive_call(eve, "_pos", Array::make(position_of(bob, 1, 1)));
+    receive_call(eve, "_pos", Array::make(position_of(bob, 5, 6, HOST)));
+    for (const float x : {NAN, 100000.5f}) receive_call(eve, "_pos", Array::make(position_of(eve, x, 0)));
+    play(.2);
+    EXPECT_EQ(sent_calls(bob, "_pos"), Array::make(Array::make(position_of(eve, 5, 6, HOST))));
+    EXPECT_TRUE(sent_calls(eve, "_pos").is_empty());
+    EXPECT_FALSE(net->samples.has(bob));
+    EXPECT_EQ(int(net->member(eve)["vp"]), HOST);
+}
+
+TEST_F(Traffic, a_client_keeps_the_last_ten_places_of_each_of_the_others) {
+    join_room({"BOB"});
+    const int bob = net->room().back();
+    for (int x = 0; x < 11; x++) {
+        PackedByteArray batch;
+        for (const int peer : {net->my_id(), 99, bob, HOST}) batch.append_array(position_of(peer, float(x), 2));
+        receive_call(HOST, "_pos", Array::make(batch.slice(0, batch.size() - 1))); // the host's is torn
+    }
+    ASSERT_EQ(net->samples.keys(), Array::make(bob));
+    const Array his = net->samples[bob];
+    EXPECT_EQ(his.size(), 10);
+    EXPECT_EQ(Array(his.front()).slice(1), Array::make(1., 2., -2.7832, 2.5, 0.));
+}
+
+TEST_F(Traffic, latency_is_smoothed_and_silence_counts_unless_somebody_loads) {
+    host_room();
+    const int bob = admit("BOB");
+    silent = {bob};
+    play(11);
+    EXPECT_TRUE(net->lost(bob) && net->latency(bob) == -1);
+    const int64_t now_ms = int64_t(Time::get_singleton()->get_ticks_msec());
+    for (const int trip_ms : {1000, 2000, 10'000, -60'000}) receive_call(bob, "_po", Array::make(now_ms - trip_ms));
+    EXPECT_NEAR(net->latency(bob), 1300, 250);
+
+    step(5); // the host's own stall
+    EXPECT_TRUE(net->live(bob));
+    receive(bob, "hold", D({{"s", 100}}));
+    play(38, .1);
+    EXPECT_TRUE(net->live(bob));
+    play(3, .1);
+    EXPECT_FALSE(net->live(bob));
+}
+
+TEST_F(Traffic, a_host_who_loads_a_farm_does_not_make_the_others_look_lost) {
+    join_room({"BOB"});
+    receive(HOST, "hold", D({{"s", 20}}));
+    silent = {HOST};
+    play(12);
+    EXPECT_TRUE(net->state == Net::JOINED && net->live(HOST) && net->live(net->room().back()));
+}
+
+TEST_F(Traffic, a_phone_that_was_asleep_reconnects_at_once) {
+    join_room();
+    net->notification(Node::NOTIFICATION_APPLICATION_PAUSED);
+    step(4);
+    net->notification(Node::NOTIFICATION_APPLICATION_RESUMED);
+    EXPECT_EQ(net->state, Net::RECONNECTING);
+}
+
+TEST_F(Traffic, the_status_goes_out_when_it_changes_and_sales_are_summed_up) {
+    build();
+    play(3);
+    join_room();
+    play(1);
+    forget_sent();
+    play(6.4);
+    EXPECT_NEAR(sent(HOST, "st").size(), 2, 1);
+    carry("milk", 2);
+    carry("egg", 3);
+    play(.6);
+    EXPECT_EQ(text_of(record::text(sent(HOST, "st").back(), "c")), "egg:3,milk:2");
+
+    net->sold("egg", 5);
+    net->sold("egg", 7);
+    play(5.1);
+    EXPECT_TRUE(sent(HOST, "act").has(D({{"t", "SOLD 12 EGG"}, {"l", 0}, {"w", ""}})));
+}
+
+TEST_F(Traffic, a_status_is_cut_to_size_and_speaks_only_for_its_sender) {
+    host_room();
+    const int bob = admit("BOB"), eve = admit("EVE");
+    forget_sent();
+    receive(eve, "st",
+            D({{"id", bob},
+               {"n", String("E").repeat(99)},
+               {"m", "much"},
+               {"p", 5000},
+               {"tok", "x"},
+               {"mu", true},
+               {"pets", Array::make("dog", 7)}}));
+    const Dictionary passed_on = sent(bob, "st").back();
+    EXPECT_EQ(json(passed_on), json(D({{"id", eve},
+                                       {"n", String("E").repeat(16)},
+                                       {"m", 0},
+                                       {"p", 100},
+                                       {"v", false},
+                                       {"vp", 0},
+                                       {"pets", Array::make("dog")},
+                                       {"ip", "10.0.0.3"}})));
+    EXPECT_TRUE(net->tok_of(eve) == token_of("EVE") && !net->host_muted(eve) && net->name_of(bob) == "BOB");
+    EXPECT_TRUE(sent(eve, "st").is_empty());
+}
+
+TEST_F(Traffic, a_voice_is_passed_on_under_its_true_name_unless_it_is_muted) {
+    host_room();
+    const int bob = admit("BOB"), eve = admit("EVE"), stranger = knock("STRANGER");
+    PackedByteArray packet;
+    packet.resize(VoiceChat::PACKET_BYTES);
+    packet.encode_s32(0, HOST);
+    receive_call(eve, "_vo", Array::make(packet));
+    receive_call(eve, "_vo", Array::make(packet.slice(1)));
+    receive_call(stranger, "_vo", Array::make(packet));
+    net->set_host_mute(eve, true);
+    receive_call(eve, "_vo", Array::make(packet));
+
+    const Array heard = sent_calls(bob, "_vo");
+    ASSERT_EQ(heard.size(), 1);
+    EXPECT_EQ(bytes_of(heard.front()).decode_s32(0), eve);
+    EXPECT_TRUE(sent_calls(eve, "_vo").is_empty() && sent_calls(stranger, "_vo").is_empty());
+    EXPECT_TRUE(record::flag(record::dictionary(sent(bob, "roster").back(), "roster")[eve], "mu"));
+}
+
+} // namespace
