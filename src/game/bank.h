@@ -53,7 +53,7 @@ public:
     static float take_after();   // seconds of play
 
     Dictionary to_save() const;
-    void load_from(const Dictionary &record);
+    void load_from(const Dictionary &saved);
 
     void _process(double delta) override;
 

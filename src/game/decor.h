@@ -19,7 +19,9 @@ class Decor : public RefCounted {
     GDCLASS(Decor, RefCounted)
 
 public:
-    // decor/rules.cpp
+    static constexpr int MOST_CHARM = 50;
+
+    // economy/decor.cpp
     static const Dictionary &TYPES(); // id: {name, charm, price, r, coop}
     static const Array &ROWS();       // z of the lawn's rows
     static int price(const String &id, int owned);

@@ -10,6 +10,9 @@
 
 using namespace godot;
 
+// The columns of a row of FarmData::EXTRAS().
+enum ExtraColumn { EXTRA_TITLE, EXTRA_KIND, EXTRA_PRODUCT, EXTRA_AREA, EXTRA_TEMPLATE, EXTRA_OUTLET };
+
 // The game's static content: everything that can be built, bought or hired on a farm (the nodes), the areas of the
 // land, prices and levels. The records are shared, never copied: the world writes a moved building's new place into
 // them, and every reader sees it.

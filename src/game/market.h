@@ -11,6 +11,9 @@ class ItemCore;
 class World;
 class ZoneCore;
 
+// The columns of an entry of TraderMarket::helper_options().
+enum HelperOption { OPTION_ID, OPTION_TITLE, OPTION_PRICE, OPTION_COUNT, OPTION_NODE };
+
 // The traders' market: timed offers, packs of goods, quick sales, extra buildings, helpers and tools (economy/market/).
 // It saves nothing. Signal "changed": new offers, or something was bought or sold.
 class TraderMarket : public Node {
@@ -39,6 +42,7 @@ public:
 
     // --- services.cpp: tools, buildings and helpers
     static const Dictionary &TOOLS(); // tool -> [title, first price, growth of the price, levels]
+    static String tool_title(const String &kind);
     static String helper_job(const Dictionary &node);
 
     bool tool_maxed(const String &kind) const;

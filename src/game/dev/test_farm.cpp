@@ -46,7 +46,7 @@ static void build_on_every_slot(World &world, int &n) {
     const Array types = FarmData::EXTRAS().keys();
     for (int64_t turn = 0;; turn++) {
         const String type = types[turn % types.size()];
-        const Array slot = world.free_slot(Array(FarmData::EXTRAS()[type])[3]);
+        const Array slot = world.free_slot(Array(FarmData::EXTRAS()[type])[EXTRA_AREA]);
         if (slot.is_empty()) break;
         world._add_extra_nodes(D({{"type", type}, {"n", n++}, {"region", slot[0]}, {"slot", slot[1]}}));
     }

@@ -3,6 +3,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/player.h"
+#include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/tips.h"
@@ -48,7 +49,7 @@ int64_t FarmBank::region_value(const String &area) const {
     for (const Dictionary node : FarmData::nodes()) {
         if (!FarmData::on_region(node, area)) continue;
         const Array costs = node["costs"];
-        const int64_t owned = MIN(int64_t(world->levels.get(node["id"], 0)), costs.size());
+        const int64_t owned = MIN(int64_t(world->level_of(node["id"])), costs.size());
         for (int64_t level = 0; level < owned; level++) value += int64_t(costs[level]);
     }
     return value;
@@ -336,9 +337,9 @@ static bool adds_up(const Dictionary &loan) {
            within("missed_n", 0, FarmBank::INSTALLMENTS - double(loan.get("paid_n", 0)));
 }
 
-void FarmBank::load_from(const Dictionary &record) {
-    play_clock_s = record.get("clock", 0.0);
-    loan = Dictionary(record.get("loan", Dictionary())).duplicate();
+void FarmBank::load_from(const Dictionary &saved) {
+    play_clock_s = record::number(saved, "clock");
+    loan = record::dictionary(saved, "loan").duplicate();
     loaded_at = now();
     if (active() && !adds_up(loan)) {
         UtilityFunctions::push_error("SOWBROOK bad bank loan: dropped");
@@ -362,7 +363,7 @@ void FarmBank::load_from(const Dictionary &record) {
 }
 
 void FarmBank::_after_away() {
-    const double saved_at = Save::inst->data.get("saved_at", 0);
+    const double saved_at = record::number(Save::inst->data, "saved_at");
     const double away_s = World::debug_away >= 0 ? World::debug_away : saved_at > 0 ? now() - saved_at : 0;
     if (away_s <= 0) return;
     if (_seconds("missed_at") >= 0) loan["missed_at"] = _seconds("missed_at") + away_s; // time away is never late

@@ -3,7 +3,6 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 
-static constexpr int MOST_CHARM = 50;
 static constexpr double DEAREST = 2147483640; // prices are 32-bit integers that end in 0
 
 const Dictionary &Decor::TYPES() {

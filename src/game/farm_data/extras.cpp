@@ -80,19 +80,19 @@ Array FarmData::add_extra(const Dictionary &record) {
         UtilityFunctions::push_error("SOWBROOK extra " + type + ": bad template");
         return Array();
     }
-    const Dictionary from = node(row[4]);
+    const Dictionary from = node(row[EXTRA_TEMPLATE]);
     if (from.is_empty()) {
-        UtilityFunctions::push_error("SOWBROOK extra " + type + ": template node " + String(row[4]) + " missing");
+        UtilityFunctions::push_error("SOWBROOK extra " + type + ": template node " + String(row[EXTRA_TEMPLATE]) + " missing");
         return Array();
     }
 
-    String id = vformat("x_%s_%d", type, n), kind = row[1];
+    String id = vformat("x_%s_%d", type, n), kind = row[EXTRA_KIND];
     float x = slot_x(region, slot), z = slot_z(slot);
     Vector2 pad(x, float(z + 5.8));
     auto make = [&](const String &kind, const Dictionary &more) {
         Dictionary made = D({{"id", id},
                              {"kind", kind},
-                             {"title", row[0]},
+                             {"title", row[EXTRA_TITLE]},
                              {"region", region},
                              {"pos", Vector2(x, z)},
                              {"costs", free_first(from["costs"])},
@@ -102,7 +102,7 @@ Array FarmData::add_extra(const Dictionary &record) {
         made.merge(more, true);
         return made;
     };
-    if (kind == "producer") return append_all(nodes(), {make(kind, D({{"product", row[2]}, {"pad", pad}}))});
+    if (kind == "producer") return append_all(nodes(), {make(kind, D({{"product", row[EXTRA_PRODUCT]}, {"pad", pad}}))});
     if (kind == "machine") {
         Dictionary recipe = from["recipe"], flavors = from.get("flavors", Dictionary());
         return append_all(
@@ -115,13 +115,13 @@ Array FarmData::add_extra(const Dictionary &record) {
                                     {"alias", from["id"]},
                                     {"feed_kinds", recipe.keys()},
                                     {"out_kinds", flavors.is_empty() ? Array::make(from["product"]) : flavors.keys()},
-                                    {"carry_to", row[5]}}))});
+                                    {"carry_to", row[EXTRA_OUTLET]}}))});
     }
     Dictionary field = make("field", D({{"costs", Array::make(0)},
-                                        {"crop", row[2]},
+                                        {"crop", row[EXTRA_PRODUCT]},
                                         {"rect", lot_rect(region, slot)},
                                         {"pallet", Vector2(float(x - 1.4), float(z + 5.2))},
-                                        {"bed", FIELD_BED()[String(row[2])]}}));
+                                        {"bed", FIELD_BED()[String(row[EXTRA_PRODUCT])]}}));
     Dictionary workers = make("workers", D({{"id", id + "_w"},
                                             {"title", "WORKERS"},
                                             {"pos", Vector2(float(x + 2.), float(z + 5.3))},

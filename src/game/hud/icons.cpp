@@ -58,7 +58,7 @@ Ref<Texture2D> Hud::_trophy_icon() { return photo("trophy", IconModels::trophy);
 
 Ref<Texture2D> Hud::_extra_icon(const String &type) {
     const Array row = FarmData::EXTRAS()[type];
-    const String kind = row[1], product = row[2];
+    const String kind = row[EXTRA_KIND], product = row[EXTRA_PRODUCT];
     return kind == "producer" ? _animal_icon(product) : _item_icon(product);
 }
 

@@ -14,6 +14,8 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/classes/world_environment.hpp>
 
+#include <utility>
+
 Icons *Icons::_inst = nullptr;
 ObjectID Icons::_inst_id;
 static Dictionary *drawn = nullptr; // key: texture
@@ -40,6 +42,7 @@ Ref<Texture2D> Icons::get_icon(const String &key, const Callable &builder, const
     (*drawn)[key] = texture;
     Icons *server = _server();
     server->queue.push_back(Array::make(builder, texture, size, view));
+    server->just_asked = true;
     server->set_process(true);
     return texture;
 }
@@ -92,7 +95,8 @@ void Icons::_ready() {
 }
 
 void Icons::_process(double) {
-    if (busy) return;
+    // The frame that asks is building a whole panel: it gets no model to build besides.
+    if (std::exchange(just_asked, false) || busy) return;
     if (queue.is_empty()) return set_process(false);
     _render(queue.pop_front());
 }

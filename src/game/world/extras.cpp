@@ -130,7 +130,7 @@ void World::_drop_annex(const String &id) {
 
 bool World::build_extra(const String &type) {
     const Array row = FarmData::EXTRAS()[type];
-    const Array slot = row.is_empty() ? Array() : free_slot(row[3]);
+    const Array slot = row.is_empty() ? Array() : free_slot(row[EXTRA_AREA]);
     if (slot.is_empty()) return false;
     _add_extra_nodes(D({{"type", type}, {"n", _next_n()}, {"region", slot[0]}, {"slot", slot[1]}}));
     _refresh_tiles();

@@ -122,7 +122,7 @@ String World::move_home(const String &id) const {
     const Dictionary node = node_by_id[id];
     if (node.get("extra", false)) {
         const Array row = FarmData::EXTRAS()[_extra_spec(id).get("type", "")];
-        return row.is_empty() ? String() : String(row[3]);
+        return row.is_empty() ? String() : String(row[EXTRA_AREA]);
     }
     if (!MOVABLE_KINDS().has(node["kind"])) return "";
     return HOME_OF().get(id, node.get("home_region", node["region"]));

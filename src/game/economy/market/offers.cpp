@@ -83,11 +83,11 @@ Dictionary TraderMarket::_goods_offer(const String &kind) const {
 Array TraderMarket::_discounts() const {
     Array discounts;
     for (const Array helper : helper_options()) {
-        discounts.push_back(discount_on("helper", helper[0], helper[1], helper[2]));
+        discounts.push_back(discount_on("helper", helper[OPTION_ID], helper[OPTION_TITLE], helper[OPTION_PRICE]));
     }
     for (const Variant &tool : TOOLS().keys())
         if (!tool_maxed(tool))
-            discounts.push_back(discount_on("tool", tool, Array(TOOLS()[tool])[0], tool_price(tool)));
+            discounts.push_back(discount_on("tool", tool, tool_title(tool), tool_price(tool)));
     return discounts;
 }
 

@@ -11,7 +11,6 @@ static constexpr int FIELD_FACTOR = 3;     // a field costs three times its firs
 static constexpr int CHEAPEST_HELPER = 100;
 
 enum ToolColumn { TOOL_TITLE, TOOL_PRICE, TOOL_GROWTH, TOOL_LEVELS };
-enum ExtraColumn { EXTRA_TITLE, EXTRA_KIND, EXTRA_PRODUCT, EXTRA_AREA, EXTRA_TEMPLATE };
 
 const Dictionary &TraderMarket::TOOLS() {
     static const Dictionary tools = D({
@@ -27,6 +26,8 @@ static int first_cost(const Dictionary &node) { return Array(node["costs"])[0]; 
 
 // The jobs of the catalogue, without the helpers that were hired here.
 static bool is_job(const Dictionary &node) { return node["kind"] == "hauler" && !node.get("extra", false); }
+
+String TraderMarket::tool_title(const String &kind) { return Array(TOOLS()[kind])[TOOL_TITLE]; }
 
 bool TraderMarket::tool_maxed(const String &kind) const {
     const Array tool = TOOLS()[kind];
@@ -45,7 +46,7 @@ Array TraderMarket::build_types() const {
     for (const Variant &type : FarmData::EXTRAS().keys()) {
         const Array extra = FarmData::EXTRAS()[type];
         const bool first_missing =
-            extra[EXTRA_KIND] == "machine" && int(world->levels.get(extra[EXTRA_TEMPLATE], 0)) < 1;
+            extra[EXTRA_KIND] == "machine" && world->level_of(extra[EXTRA_TEMPLATE]) < 1;
         if (world->open_regions.has(extra[EXTRA_AREA]) && !first_missing) types.push_back(type);
     }
     return types;
@@ -66,7 +67,7 @@ Array TraderMarket::helper_options() const {
     }
     Array options;
     for (const Dictionary node : FarmData::nodes()) {
-        if (!is_job(node) || int(world->levels.get(node["id"], 0)) == 0) continue;
+        if (!is_job(node) || world->level_of(node["id"]) == 0) continue;
         const int count = hired.get(node["id"], 0);
         const int price = MAX(CHEAPEST_HELPER, hundreds((1 + DEARER_EACH * count) * first_cost(node)));
         options.push_back(Array::make(node["id"], node["title"], price, count + 1, node));
@@ -77,7 +78,7 @@ Array TraderMarket::helper_options() const {
 int TraderMarket::helpers_locked() const {
     int locked = 0;
     for (const Dictionary node : FarmData::nodes()) {
-        if (is_job(node) && int(world->levels.get(node["id"], 0)) == 0) locked++;
+        if (is_job(node) && world->level_of(node["id"]) == 0) locked++;
     }
     return locked;
 }

@@ -79,7 +79,7 @@ bool TraderMarket::buy_pack(const String &kind) {
 String TraderMarket::buy_extra(const String &type) {
     const Array extra = FarmData::EXTRAS()[type];
     if (extra.is_empty()) return "NOT AVAILABLE";
-    if (world->free_slot(extra[3]).is_empty()) return world->land_hint(true);
+    if (world->free_slot(extra[EXTRA_AREA]).is_empty()) return world->land_hint(true);
     if (!_pay(extra_price(type))) return "NOT ENOUGH MONEY";
     world->build_extra(type);
     emit_signal("changed");
@@ -105,7 +105,7 @@ bool TraderMarket::buy_tool(const String &kind) {
 
 void TraderMarket::_grant_tool(const String &kind) {
     world->buy_tool(kind);
-    world->hud->toast(String(Array(TOOLS()[kind])[0]) + "!", Hud::TOAST_SUCCESS);
+    world->hud->toast(tool_title(kind) + "!", Hud::TOAST_SUCCESS);
 }
 
 // --- Delivering

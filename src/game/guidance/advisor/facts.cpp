@@ -16,7 +16,7 @@ double FarmAdvisor::_now() { return double(Time::get_singleton()->get_ticks_msec
 
 // ---- Names and places
 
-String FarmAdvisor::goods_name(const String &kind) { return TraderMarket::NAMES().get(kind, kind.to_upper()); }
+String FarmAdvisor::goods_name(const String &kind) { return TraderMarket::name_of(kind); }
 
 Dictionary FarmAdvisor::_node(const String &id) const {
     return world->node_by_id.has(id) ? Dictionary(world->node_by_id[id]) : FarmData::node(id);

@@ -19,8 +19,3 @@ inline bool serves(const Dictionary &node, const String &kind, const String &sit
     return String(node.get("kind", "")) == "hauler" && Array(node.get("kinds", Array())).has(kind) &&
            String(node.get("dst", "")).split("|").has(site);
 }
-
-// An entry of TraderMarket::helper_options().
-enum HelperOption { OPTION_ID, OPTION_TITLE, OPTION_PRICE, OPTION_COUNT, OPTION_NODE };
-// A row of FarmData::EXTRAS().
-enum ExtraRow { EXTRA_TITLE, EXTRA_KIND, EXTRA_PRODUCT, EXTRA_AREA, EXTRA_TEMPLATE };

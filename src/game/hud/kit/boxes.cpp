@@ -73,6 +73,12 @@ Label *ready_label(const String &text, int size, const Color &color) {
     return label;
 }
 
+int unbroken_size(const String &text, float width, int largest, int smallest) {
+    int size = largest;
+    for (const String &line : Lang::t(text).split("\n")) size = UI::fitting_size(line, width, size, smallest);
+    return size;
+}
+
 Label *wrapped(Label *label, float min_width) {
     label->set_autowrap_mode(TextServer::AUTOWRAP_WORD_SMART);
     return at_least(label, min_width, 0);

@@ -71,6 +71,9 @@ template <typename T> T *mirrored(T *control) {
     return control;
 }
 
+// The texts bring their own line breaks; wrapped once more, they would leave single words on a line.
+int unbroken_size(const String &text, float width, int largest, int smallest);
+
 Label *wrapped(Label *label, float min_width = 0);
 Label *leading(Label *label);      // at the start of its line
 Label *untranslated(Label *label); // names and numbers

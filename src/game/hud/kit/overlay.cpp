@@ -8,7 +8,7 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-constexpr float CARD_AIR = 24; // above and below a card together, at least
+constexpr float CARD_AIR = 24; // on two opposite sides of a card together, at least
 
 bool Hud::overlay_free() const { return overlay->get_child_count() == 0; }
 
@@ -41,7 +41,7 @@ void Hud::_cover() {
 // The stage shrinks, not the card: the card's own scale belongs to its entrance.
 static void fit_stage(Control *stage, const Control *card) {
     const Vector2 room = stage->get_parent_control()->get_size(), needed = card->get_combined_minimum_size();
-    const float scale = std::min({1.f, room.x / needed.x, (room.y - CARD_AIR) / needed.y});
+    const float scale = std::min({1.f, (room.x - CARD_AIR) / needed.x, (room.y - CARD_AIR) / needed.y});
     stage->set_pivot_offset(stage->get_size() / 2);
     stage->set_scale(Vector2(scale, scale));
 }

@@ -10,14 +10,15 @@
 static constexpr float BODY_WIDTH = 600, NOTE_WIDTH = 570;
 static constexpr float BODY_HEIGHT = 760, BODY_HEIGHT_UNDER_TABS = 690;
 static constexpr int BESIDE_BAR = 8; // between the rows and the scroll bar
+static constexpr int NOTE_SHRINKS_BY = 3; // points, at most
 static constexpr uint64_t SLOW_MS = 40;
 
 HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab) {
     const float width = tabs.size() <= 3 ? 190 : tabs.size() == 4 ? 140 : 112;
     HBoxContainer *row = mirrored(hbox(8, BoxContainer::ALIGNMENT_CENTER));
     for (const String tab : tabs) {
-        Button *button = put(row, UI::button(tab, Color(tab == current ? "ef6c00" : "8d6e63"), 24, Vector2(width, 66)));
-        button->set_button_icon(Ref<Texture2D>()); // only some words have one, and a tab has no room for it
+        Button *button = put(row, UI::button("", Color(tab == current ? "ef6c00" : "8d6e63"), 24, Vector2(width, 66)));
+        button->set_text(tab); // only now: some words would bring an icon, and a tab has no room for it
         button->connect("pressed", on_tab.bind(tab));
     }
     return row;
@@ -98,5 +99,7 @@ HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &su
 }
 
 void Hud::_note(const String &text, const Color &color, int size) {
-    put(panel_body, wrapped(UI::label(text, size, color), NOTE_WIDTH));
+    // A little smaller where that keeps its lines whole; a longer text wraps at its full size.
+    const int snug = unbroken_size(text, NOTE_WIDTH, size, size - NOTE_SHRINKS_BY - 1);
+    put(panel_body, wrapped(UI::label(text, size - snug <= NOTE_SHRINKS_BY ? snug : size, color), NOTE_WIDTH));
 }

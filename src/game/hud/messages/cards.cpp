@@ -37,14 +37,6 @@ void Hud::show_offline(int64_t seconds, int64_t amount, const Callable &on_colle
 
 // ---- Tutorial and tips
 
-// The texts bring their own line breaks; wrapped once more, they would leave single words on a line.
-static int unbroken_size(const String &text) {
-    int size = TUTORIAL_FONT;
-    for (const String &line : Lang::t(text).split("\n"))
-        size = UI::fitting_size(line, TUTORIAL_TEXT_WIDTH, size, TUTORIAL_LEAST_FONT);
-    return size;
-}
-
 void Hud::_build_tutorial_card() {
     tutorial_card = plate(padded(UI::flat(Color(0.06f, 0.09f, 0.16f, 0.86f), 30, Color("4fc3f7"), 5, 10), 18, 12, 12));
     root->move_child(put(root, tutorial_card), overlay->get_index());
@@ -73,7 +65,7 @@ void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
     tutorial_button->set_text(m > 0 ? "SKIP" : "OK");
     tutorial_button->set_button_icon(m > 0 ? UI::icon("skip") : Ref<Texture2D>());
     tutorial_text->set_text(text);
-    tutorial_text->add_theme_font_size_override("font_size", unbroken_size(text));
+    tutorial_text->add_theme_font_size_override("font_size", unbroken_size(text, TUTORIAL_TEXT_WIDTH, TUTORIAL_FONT, TUTORIAL_LEAST_FONT));
     _place_cards();
     UI::pop(tutorial_card, 1.06f);
 }

@@ -2,9 +2,10 @@
 
 #include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/hud/kit/boxes.h"
 #include "src/game/world.h"
 
-static const Color FLAME("f4511e"), BROWN("6d4c41"), GREEN("43a047"), GREY("9e9e9e");
+static const Color FLAME("f4511e"), GREEN("43a047"), GREY("9e9e9e");
 
 static void add_boost_row(Hud *hud, const String &id) {
     Boosts *boosts = hud->world->boosts;
@@ -18,7 +19,7 @@ static void add_boost_row(Hud *hud, const String &id) {
     };
     const String about = vformat("%s, %d MIN\nYOU HAVE %d%s", type["text"], int(type["secs"]) / 60, held,
                                  boosts->is_on(id) ? "   RUNNING NOW" : "");
-    hud->_row(type["name"], about, BROWN,
+    hud->_row(type["name"], about, NOTE_INK(),
               {{"$" + Hud::fmt(boosts->price(id)), GREEN, fn(hud, buy)},
                {"USE", held > 0 ? FLAME : GREY, fn(hud, use), held < 1}},
               Hud::_boost_icon(id));
@@ -29,6 +30,6 @@ void Hud::_show_boosts() {
 }
 
 void Hud::_fill_boosts() {
-    _note("BUY BOOSTS NOW, FIRE THEM WHEN YOU NEED THEM", BROWN, 23);
+    _note("BUY BOOSTS NOW, FIRE THEM WHEN YOU NEED THEM", NOTE_INK(), 23);
     for (const String id : Boosts::TYPES().keys()) add_boost_row(this, id);
 }

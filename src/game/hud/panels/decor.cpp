@@ -4,11 +4,11 @@
 #include "src/game/coop.h"
 #include "src/game/decor.h"
 #include "src/game/features.h"
+#include "src/game/hud/kit/boxes.h"
 #include "src/game/net.h"
 #include "src/game/world.h"
 
-static const Color TEAL("00897b"), DARK_TEAL("00695c"), BROWN("6d4c41"), GREEN("43a047"), GREY("9e9e9e");
-static constexpr int MOST_CHARM = 50;
+static const Color TEAL("00897b"), DARK_TEAL("00695c"), GREEN("43a047"), GREY("9e9e9e");
 
 // The panel makes way, so that the player sees it go up.
 static Callable buy(Hud *hud, const String &id) {
@@ -21,7 +21,7 @@ static Callable buy(Hud *hud, const String &id) {
 static void add_priced_row(Hud *hud, const String &id, const Dictionary &type) {
     const int owned = hud->world->decor_count(id);
     const String about = vformat("+%d CHARM%s", type["charm"], owned > 0 ? vformat("   YOU HAVE %d", owned) : String());
-    hud->_row(type["name"], about, BROWN, {{"$" + Hud::fmt(Decor::price(id, owned)), GREEN, buy(hud, id)}},
+    hud->_row(type["name"], about, NOTE_INK(), {{"$" + Hud::fmt(Decor::price(id, owned)), GREEN, buy(hud, id)}},
               Hud::_decor_icon(id));
 }
 
@@ -32,7 +32,7 @@ static void add_reward_row(Hud *hud, const String &id, const Dictionary &type) {
                                                : ButtonSpec{built ? "BUILT" : "LOCKED", GREY, Callable(), true};
     const String about =
         vformat("+%d CHARM\n%s", type["charm"], earned ? "CO-OP REWARD" : "CO-OP ONLY: SEE GOALS > CO-OP");
-    hud->_row(type["name"], about, BROWN, {button}, Hud::_decor_icon(id));
+    hud->_row(type["name"], about, NOTE_INK(), {button}, Hud::_decor_icon(id));
 }
 
 void Hud::_show_decor() {
@@ -42,10 +42,10 @@ void Hud::_show_decor() {
 void Hud::_fill_decor() {
     const int charm = world->charm();
     auto per_cent = [charm](float a_point) { return int(std::round(float(charm) * a_point * 100)); };
-    _note(vformat("CHARM %d/%d:  +%d%% CUSTOMER PATIENCE,  +%d%% PRICES", charm, MOST_CHARM,
-                  per_cent(World::PATIENCE_A_CHARM), per_cent(World::PRICES_A_CHARM)),
-          DARK_TEAL, 24);
-    _note("BUILT ON THE CUSTOMERS' LAWN NEAR YOU", BROWN, 23);
+    const String effect = vformat("CHARM %d/%d:  +%d%% CUSTOMER PATIENCE,  +%d%% PRICES", charm, Decor::MOST_CHARM,
+                  per_cent(World::PATIENCE_A_CHARM), per_cent(World::PRICES_A_CHARM));
+    _note(Lang::t(effect).replace(":  ", ":\n"), DARK_TEAL, 24); // on one line it would break inside "+20% PRICES"
+    _note("BUILT ON THE CUSTOMERS' LAWN NEAR YOU", NOTE_INK(), 23);
     for (const String id : Decor::TYPES().keys()) {
         const Dictionary type = Decor::TYPES()[id];
         type.has("coop") ? add_reward_row(this, id, type) : add_priced_row(this, id, type);

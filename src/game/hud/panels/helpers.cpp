@@ -21,9 +21,9 @@ namespace {
 
 struct Job {
     const Array &option; // of TraderMarket::helper_options()
-    const String id = option[0], title = option[1];
-    const int price = option[2], hired_here = int(option[3]) - 1;
-    const Dictionary node = option[4];
+    const String id = option[OPTION_ID], title = option[OPTION_TITLE];
+    const int price = option[OPTION_PRICE], hired_here = int(option[OPTION_COUNT]) - 1;
+    const Dictionary node = option[OPTION_NODE];
     const Array kinds = node["kinds"];
     const String work = TraderMarket::helper_job(node), area = TraderMarket::region_title(node["region"]);
 

@@ -61,8 +61,7 @@ static bool went_through(Hud *hud, const String &refusal) {
 }
 
 static Ref<Texture2D> tool_icon(const String &tool) {
-    return tool == "stack" ? Icons::get_icon("tool_stack", Models::fn_node(IconModels::crates))
-                           : Icons::get_icon("boost_turbo", Models::fn_node(IconModels::sneakers));
+    return tool == "stack" ? Icons::get_icon("tool_stack", Models::fn_node(IconModels::crates)) : Hud::_boost_icon("turbo");
 }
 
 // --- The tabs
@@ -132,13 +131,13 @@ static void fill_sales(Hud *hud, TraderMarket *market, Control *list) {
 static void fill_buildings(Hud *hud, TraderMarket *market, Control *list) {
     Hud::_market_note(list, "NEW HOUSES, FIELDS AND FACTORIES ARE\nBUILT ON THE LAND BEHIND YOUR FARM");
     for (const String type : market->build_types()) {
-        const Array extra = FarmData::EXTRAS()[type]; // title, kind ...
+        const Array extra = FarmData::EXTRAS()[type];
         const int bought = market->world->extra_count(type);
-        const String sub = bought > 0 ? vformat("YOU BOUGHT %d", bought) : extra[1] == "producer" ? "" : "+2 WORKERS";
+        const String sub = bought > 0 ? vformat("YOU BOUGHT %d", bought) : extra[EXTRA_KIND] == "producer" ? "" : "+2 WORKERS";
         const Callable build = fn(hud, [=] {
             if (went_through(hud, market->buy_extra(type))) hud->_clear_overlay();
         });
-        Hud::_market_row(list, extra[0], sub, NOTE_INK(),
+        Hud::_market_row(list, extra[EXTRA_TITLE], sub, NOTE_INK(),
                          {"$" + Hud::fmt(market->extra_price(type)), Color(GREEN), build}, Hud::_extra_icon(type));
     }
 }
@@ -183,7 +182,7 @@ static void add_tools(Hud *hud, TraderMarket *market, Control *list) {
         const ButtonSpec button = market->tool_maxed(tool) ? greyed("MAX")
                                                            : hud->_price_button(market->tool_price(tool),
                                                                                 [=] { return market->buy_tool(tool); });
-        Hud::_market_row(list, Array(TraderMarket::TOOLS()[tool])[0],
+        Hud::_market_row(list, TraderMarket::tool_title(tool),
                          vformat("OWNED %d", int(market->world->tools.get(tool, 0))), NOTE_INK(), button,
                          tool_icon(tool));
     }

@@ -3,14 +3,15 @@
 #include "src/game/achievements.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/features.h"
+#include "src/game/hud/kit/boxes.h"
 #include "src/game/icons.h"
 #include "src/game/models.h"
 #include "src/game/pet_models.h"
 #include "src/game/wardrobe.h"
 #include "src/game/world.h"
 
-static const Color PINK("d81b60"), BROWN("6d4c41"), GREEN("43a047"), BLUE("1e88e5"), TAUPE("8d6e63"), GREY("9e9e9e"),
-    DARK_GREEN("2e7d32"), RED("c62828");
+static const Color PINK("d81b60"), GREEN("43a047"), BLUE("1e88e5"), TAUPE("8d6e63"), GREY("9e9e9e"),
+    RED("c62828");
 static const Vector3 CART_VIEW(-1, .7f, -.6f);
 
 // The world refills the panel when the deed is done.
@@ -31,7 +32,7 @@ static void add_outfit_row(Hud *hud, const String &id) {
     const int stars = outfit.get("stars", 0);
     const Callable buy = attempt(hud, [id](World &farm) { return farm.buy_outfit(id); });
     auto add = [&](const ButtonSpec &button, const String &condition = "") {
-        hud->_row(outfit["name"], Wardrobe::bonus_text(id) + condition, BROWN, {button}, Hud::_outfit_icon(id));
+        hud->_row(outfit["name"], Wardrobe::bonus_text(id) + condition, NOTE_INK(), {button}, Hud::_outfit_icon(id));
     };
 
     if (id == world->outfit) {
@@ -55,7 +56,7 @@ static void add_pet_row(Hud *hud, const String &kind) {
     const Dictionary pet = Wardrobe::PETS()[kind];
     const Callable toggle = attempt(hud, [kind](World &farm) { return farm.toggle_pet_home(kind); });
     auto add = [&](const String &about, const ButtonSpec &button) {
-        hud->_row(pet["name"], about, BROWN, {button}, Hud::_pet_icon(kind));
+        hud->_row(pet["name"], about, NOTE_INK(), {button}, Hud::_pet_icon(kind));
     };
 
     if (hud->world->pet_out(kind))
@@ -73,11 +74,11 @@ static void add_horse_row(Hud *hud) {
         Icons::get_icon("horse_lv", Models::fn_node(PetModels::horse), Icons::SIZE(), Hud::PET_VIEW());
     String about = cart > 0 ? vformat("CART CARRIES %d", Wardrobe::cart_cap(level, cart)) : "BUY A CART TO CARRY MORE";
     if (level >= World::TOP_HORSE_LV) {
-        hud->_row("HORSE STRENGTH MAX", about, DARK_GREEN, {}, icon);
+        hud->_row("HORSE STRENGTH MAX", about, DONE_INK(), {}, icon);
         return;
     }
     if (cart > 0) about += vformat("  NEXT: %d", Wardrobe::cart_cap(level + 1, cart));
-    hud->_row(vformat("HORSE STRENGTH LV%d", level), about, BROWN,
+    hud->_row(vformat("HORSE STRENGTH LV%d", level), about, NOTE_INK(),
               {{price_tag(Wardrobe::HORSE_PRICE()[level + 1]), GREEN, attempt(hud, &World::upgrade_horse)}}, icon);
 }
 
@@ -91,13 +92,13 @@ static void add_cart_row(Hud *hud) {
                         Icons::SIZE(), CART_VIEW);
 
     if (shown == owned)
-        hud->_row(cart["name"], "BIGGEST CART", DARK_GREEN, {}, icon);
+        hud->_row(cart["name"], "BIGGEST CART", DONE_INK(), {}, icon);
     else if (!hud->world->can_pull(shown))
         hud->_row(cart["name"], vformat("NEEDS HORSE LV%d", shown), RED, {dead_button(price_tag(cart["price"]))}, icon);
     else
         hud->_row(cart["name"],
                   vformat("CARRIES %d (SIZE %d x HORSE LV%d)", Wardrobe::cart_cap(horse, shown), cart["size"], horse),
-                  BROWN, {{price_tag(cart["price"]), GREEN, attempt(hud, &World::buy_cart)}}, icon);
+                  NOTE_INK(), {{price_tag(cart["price"]), GREEN, attempt(hud, &World::buy_cart)}}, icon);
 }
 
 // ---- The panel
@@ -116,11 +117,11 @@ void Hud::_fill_style() {
     if (style_tab != "PETS") {
         _note(vformat("OUTFITS GIVE A SMALL BONUS WHILE YOU WEAR THEM\nYOUR STARS: %d (FROM GOALS)",
                       world->achievements->stars()),
-              BROWN, 23);
+              NOTE_INK(), 23);
         for (const String id : Wardrobe::OUTFITS().keys()) add_outfit_row(this, id);
         return;
     }
-    _note("ALL YOUR PETS HELP AT ONCE", BROWN, 23);
+    _note("ALL YOUR PETS HELP AT ONCE", NOTE_INK(), 23);
     for (const String kind : Wardrobe::PETS().keys()) {
         add_pet_row(this, kind);
         if (kind != "horse" || !world->pets.has(kind)) continue;

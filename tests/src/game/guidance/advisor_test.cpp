@@ -238,6 +238,13 @@ TEST_F(Adviser, empty_tanks_bring_one_more_water_worker) {
     expect_taken_to("GO TO ", Dictionary(Array(alert("dry")["fixes"])[1])["at"]);
     expect_bought("HIRE A WATER WORKER");
     EXPECT_EQ(world->water->worker_count(), carriers + 1);
+
+    // The pad is gone for now, and no button may lead to the market in its place.
+    for (Dictionary tank : world->water->tanks) tank["level"] = 0.0;
+    scan_for(2);
+    ASSERT_FALSE(world->pads.has("water_workers"));
+    ASSERT_FALSE(alert("water").is_empty());
+    EXPECT_EQ(text_of(press_fix("HIRE A WATER WORKER")), "");
 }
 
 TEST_F(Adviser, the_coffee_house_asks_for_coffee_and_the_cause_is_the_beans) {

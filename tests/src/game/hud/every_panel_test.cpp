@@ -43,6 +43,11 @@ protected:
         const Rect2 room = list ? list->get_global_rect().grow_individual(0, 1e5, 0, 1e5) : root->get_visible_rect();
         EXPECT_TRUE(room.encloses(rect)) << text_of(text.shown);
     }
+    void expect_air_around_the_card() const {
+        const std::vector<PanelContainer *> plates = visible_in<PanelContainer>(hud().overlay);
+        if (plates.empty()) return;
+        EXPECT_TRUE(root->get_visible_rect().grow(-10).encloses(plates.front()->get_global_rect()));
+    }
     static void expect_apart(const Text &a, const Text &b) {
         if (list_around(a.control) != list_around(b.control) || a.control->is_ancestor_of(b.control) ||
             b.control->is_ancestor_of(a.control))
@@ -91,6 +96,7 @@ TEST_F(EveryPanel, shows_its_texts_whole_apart_and_translated_in_both_shapes) {
                 add_texts<Label>(texts);
                 add_texts<Button>(texts);
                 EXPECT_EQ(texts.empty(), hud().overlay_free());
+                expect_air_around_the_card();
                 for (size_t i = 0; i < texts.size(); i++) {
                     expect_whole(texts[i]);
                     for (size_t j = 0; j < i; j++) expect_apart(texts[i], texts[j]);

@@ -4,6 +4,7 @@
 #include "src/game/advisor.h"
 #include "src/game/dev/panel_tour.h"
 #include "src/game/hud.h"
+#include "src/game/icons.h"
 #include "src/game/net.h"
 #include "src/game/save.h"
 #include "src/game/sfx.h"
@@ -19,7 +20,8 @@
 
 // Each panel on the full farm, which stands still: what opening it and the whole next frame cost the processor, apart
 // from the graphics driver. "farm" is that frame alone. "first_ms" is the first time in a run, when letters and
-// pictures are still to be made. A panel should take less than 16 ms.
+// pictures are still to be made, and "pictures_ms" the dearest of the frames after that, in which they are made. A panel
+// should take less than 16 ms.
 
 static constexpr double FRAME_S = 1.0 / 60;
 
@@ -46,7 +48,8 @@ static World *build_full_farm() {
     while (!farm->build_step()) {
     }
     PanelTour::furnish(*farm);
-    for (int i = 0; i < 600; i++) tree->_run_frame(1.0 / 30); // until the adviser has something to say
+    for (int i = 0; i < 600; i++) tree->_run_frame(1.0 / 30);
+    for (int i = 0; i < 40; i++) farm->advisor->_scan(); // until it has all its alerts
     farm->set_process_mode(Node::PROCESS_MODE_DISABLED);
     engine::headless = false;
     for (int i = 0; i < 3; i++) tree->_run_frame(FRAME_S);
@@ -85,22 +88,36 @@ static void adviser_scan(benchmark::State &state, bool after_purchase) {
 BENCHMARK_CAPTURE(adviser_scan, usual, false)->Iterations(100)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(adviser_scan, after_purchase, true)->Iterations(100)->Unit(benchmark::kMicrosecond);
 
+static double timed_ms(const std::function<void()> &work) {
+    const double began = busy_s();
+    work();
+    return (busy_s() - began) * 1000;
+}
+
+// Answers the dearest frame.
+static double make_pictures(SceneTree *tree) {
+    double worst_ms = 0;
+    while (Icons::_inst && (Icons::_inst->busy || !Icons::_inst->queue.is_empty()))
+        worst_ms = std::max(worst_ms, timed_ms([tree] { tree->_run_frame(FRAME_S); }));
+    return worst_ms;
+}
+
 static void open_panel(benchmark::State &state, const PanelTour::Stop &stop) {
     World *farm = full_farm();
-    static std::map<const PanelTour::Stop *, double> first_ms;
+    SceneTree *tree = farm->get_tree();
     engine::SilentDriver silent;
+    make_pictures(tree); // what the farm asked for is not this panel's cost
     for (auto _ : state) {
-        const double began = busy_s();
-        stop.open(*farm->hud);
-        farm->get_tree()->_run_frame(FRAME_S);
-        const double seconds = busy_s() - began;
-        state.SetIterationTime(seconds);
-        first_ms.try_emplace(&stop, seconds * 1000);
+        const double ms = timed_ms([&] {
+            stop.open(*farm->hud);
+            tree->_run_frame(FRAME_S);
+        });
+        state.SetIterationTime(ms / 1000);
+        if (state.counters.try_emplace("first_ms", ms).second) state.counters["pictures_ms"] = make_pictures(tree);
         farm->hud->_clear_overlay();
         farm->hud->_set_menu(false);
-        farm->get_tree()->_run_frame(FRAME_S);
+        tree->_run_frame(FRAME_S);
     }
-    state.counters["first_ms"] = first_ms[&stop];
 }
 
 [[maybe_unused]] static const bool REGISTERED = [] {

@@ -93,7 +93,7 @@ TEST_F(ShopPanels, a_decoration_closes_the_panel_and_a_refusal_does_not) {
 
     world->charm_total = 50;
     world->hud->_show_decor();
-    EXPECT_TRUE(shows("CHARM 50/50:  +50% CUSTOMER PATIENCE,  +20% PRICES"));
+    EXPECT_TRUE(shows("CHARM 50/50:\n+50% CUSTOMER PATIENCE,  +20% PRICES"));
     EXPECT_TRUE(shows("YOU HAVE 1") && shows("$500"));
 }
 
