@@ -137,6 +137,17 @@ TEST_F(Bank, takes_the_area_after_half_an_hour_of_play_on_the_seventh_day) {
     EXPECT_EQ(world->level_of("barn_b"), 1);
 }
 
+TEST_F(Bank, paying_the_late_days_takes_back_the_last_chance) {
+    borrow_on_the_mill();
+    stay(DAY_S);
+    bank().loan["take_play"] = FarmBank::take_after() - 60; // as after a clock that was set forward, and back again
+    world->money = bank().overdue();
+    ASSERT_TRUE(bank().pay_overdue());
+    stay(5 * DAY_S);
+    let_the_bank_wait(120);
+    EXPECT_TRUE(bank().active());
+}
+
 TEST_F(Bank, a_visitor_sees_the_frozen_area_but_the_bank_leaves_him_alone) {
     borrow_on_the_mill();
     stay(6.5 * DAY_S);

@@ -308,6 +308,18 @@ TEST_F(Adviser, a_helper_is_hired_at_the_price_shown_and_a_stale_offer_is_not_ca
     EXPECT_TRUE(world->advisor->_hire_fix("egg", "stall_egg").is_empty()) << "he is given time";
 }
 
+TEST_F(Adviser, advises_no_further_helper_when_two_share_every_bed) {
+    build(farm_with({{"egg_hauler", 1}, {"corn_seller", 1}, {"worker_homes", 1}}));
+    const auto advises_one = [&] {
+        stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 6);
+        return !world->advisor->_hire_fix("egg", "stall_egg").is_empty();
+    };
+    EXPECT_TRUE(advises_one());
+    for (int n = 2 * world->schedule->capacity(); n > 0; n--) world->hire_helper("corn_seller");
+    play(1);
+    EXPECT_FALSE(advises_one());
+}
+
 TEST_F(Adviser, follows_a_shortage_up_the_chain_and_stops_saying_wait_when_nothing_is_made) {
     build(farm_with({{"stall_bread", 1}}, RICH));
     EXPECT_EQ(json(world->advisor->_analyze("bread", "stall_bread")["why"]), R"(["bread","flour","wheat"])");

@@ -1,3 +1,4 @@
+#include "engine/program/phone_plugin.h"
 #include "src/game/achievements.h"
 #include "src/game/album.h"
 #include "src/game/boosts.h"
@@ -6,6 +7,7 @@
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
 #include "src/game/missions.h"
+#include "src/game/notifications.h"
 #include "src/game/region_goals.h"
 #include "src/game/sell_counter.h"
 #include "src/game/truck_depot.h"
@@ -357,6 +359,33 @@ TEST_F(Rewards, boxes_keep_ten_minutes_apart_unless_they_are_forced) {
     gifts.on_mood(96);
     EXPECT_EQ(boxes(), 3);
     EXPECT_EQ(text_of(FarmGifts::reason(last_box())), "CUSTOMERS 95% HAPPY");
+}
+
+TEST_F(Rewards, what_was_counted_towards_boxes_and_checklists_is_saved) {
+    start(farm_with({{"flour_mill", 1}}));
+    FarmGifts &gifts = *world->gifts;
+    gifts.play_t = 700, gifts.clock = 9000, gifts.last_at = 8800;
+    gifts.given = 4, gifts.farm_dec = 7, gifts.mood_best = 98;
+    gifts.send_boxes(5, 2);
+    world->rgoals->lists["mill"] = D({{"sold", 12}, {"orders", 2}, {"done", false}, {"at", 77}});
+    const auto counted = [&] {
+        const FarmGifts &now = *world->gifts;
+        return json(Array::make(int(now.play_t), int(now.clock), now.last_at, now.given, now.farm_dec, now.mood_best,
+                                now.waiting, world->rgoals->lists["mill"]));
+    };
+    const std::string before = counted();
+    reload();
+    EXPECT_EQ(counted(), before);
+}
+
+TEST_F(Rewards, the_first_box_asks_for_notifications_and_a_waiting_one_gets_its_reminder) {
+    start();
+    engine::PhonePlugin *phone = engine::PhonePlugin::install();
+    for (const char *why : {"album", "chest"}) world->gifts->award(why, 0, true);
+    EXPECT_EQ(json(phone->calls), R"([["notifyAsk"]])");
+    Notify::arm(world);
+    EXPECT_EQ(json(phone->calls.back()), R"(["notifySet",2,"Sowbrook","A GIFT IS WAITING FOR YOU",7200])");
+    memdelete(phone);
 }
 
 TEST_F(Rewards, the_gift_clock_still_runs_after_a_thousand_hours_and_stands_in_a_pause) {
