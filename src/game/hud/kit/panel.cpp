@@ -9,7 +9,7 @@
 
 static constexpr float BODY_WIDTH = 600, NOTE_WIDTH = 570;
 static constexpr float BODY_HEIGHT = 760, BODY_HEIGHT_UNDER_TABS = 690;
-static constexpr int BESIDE_BAR = 8; // between the rows and the scroll bar
+static constexpr int BESIDE_BAR = 8;      // between the rows and the scroll bar
 static constexpr int NOTE_SHRINKS_BY = 3; // points, at most
 static constexpr uint64_t SLOW_MS = 40;
 
@@ -82,17 +82,19 @@ void Hud::refresh_panel() {
 HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &sub_color,
                          const std::vector<ButtonSpec> &buttons, const Ref<Texture2D> &icon) {
     const bool several = buttons.size() > 1, has_icon = icon.is_valid();
+    const bool stacked = several && has_icon; // side by side they would leave the text two words a line
     const float text_width = (several ? 250 : 318) - (has_icon ? 50 : 0);
-    const float button_width = !several ? 200 : has_icon ? 130 : 160;
+    const Vector2 button_size = stacked ? Vector2(140, 62) : Vector2(several ? 160 : 200, 74);
 
     HBoxContainer *row = mirrored(hbox(8));
     if (has_icon) put(row, _icon(icon, 100));
     VBoxContainer *texts = put(row, wide(at_least(vbox(0, BoxContainer::ALIGNMENT_CENTER), text_width, 0)));
     put(texts, leading(wrapped(UI::label(title, 27, UI::INK()))));
     put(texts, leading(wrapped(UI::label(sub, 20, sub_color))));
+    Control *holder = row;
+    if (stacked) holder = put(row, at_least(vbox(2, BoxContainer::ALIGNMENT_CENTER), 0, 146)); // clear of the next pair
     for (const ButtonSpec &spec : buttons) {
-        Button *button =
-            put(row, middle(wired(UI::button(spec.text, spec.color, 24, Vector2(button_width, 74)), spec)));
+        Button *button = put(holder, middle(wired(UI::button(spec.text, spec.color, 24, button_size), spec)));
         set_disabled_look(button, Color("bdbdbd"), Color("9e9e9e"), 6, Color("f5f5f5"));
     }
     return put(panel_body, row);

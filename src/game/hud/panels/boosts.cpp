@@ -10,8 +10,9 @@ static const Color FLAME("f4511e"), GREEN("43a047"), GREY("9e9e9e");
 static void add_boost_row(Hud *hud, const String &id) {
     Boosts *boosts = hud->world->boosts;
     const Dictionary type = Boosts::TYPES()[id];
-    const int held = boosts->count(id);
+    const int held = boosts->count(id), price = boosts->price(id);
     auto buy = [=] {
+        if (boosts->price(id) != price) return hud->refresh_panel(); // a pad was paid off behind the card
         if (!boosts->buy(id)) hud->toast("NOT ENOUGH MONEY");
     };
     auto use = [=] {
@@ -20,8 +21,7 @@ static void add_boost_row(Hud *hud, const String &id) {
     const String about = vformat("%s, %d MIN\nYOU HAVE %d%s", type["text"], int(type["secs"]) / 60, held,
                                  boosts->is_on(id) ? "   RUNNING NOW" : "");
     hud->_row(type["name"], about, NOTE_INK(),
-              {{"$" + Hud::fmt(boosts->price(id)), GREEN, fn(hud, buy)},
-               {"USE", held > 0 ? FLAME : GREY, fn(hud, use), held < 1}},
+              {{"$" + Hud::fmt(price), GREEN, fn(hud, buy)}, {"USE", held > 0 ? FLAME : GREY, fn(hud, use), held < 1}},
               Hud::_boost_icon(id));
 }
 

@@ -34,6 +34,18 @@ TEST_F(ShopPanels, a_boost_is_bought_then_used) {
     EXPECT_TRUE(world->hud->overlay_free());
 }
 
+TEST_F(ShopPanels, a_boost_that_grew_dearer_behind_the_card_shows_its_price_before_it_is_paid) {
+    build(farm_with({}, 5000));
+    const String old_tag = "$" + Hud::fmt(world->boosts->price("turbo"));
+    world->hud->_show_boosts();
+    world->levels["coop_a"] = world->level_of("coop_a") + 1;
+    ASSERT_TRUE(press(old_tag));
+    EXPECT_EQ(world->money, 5000);
+    step();
+    ASSERT_TRUE(press("$" + Hud::fmt(world->boosts->price("turbo"))));
+    EXPECT_EQ(world->money, 5000 - world->boosts->price("turbo"));
+}
+
 TEST_F(ShopPanels, outfits_are_bought_earned_and_changed) {
     build(farm_with({}, 2500));
     world->hud->_show_style();
