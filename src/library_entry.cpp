@@ -15,6 +15,7 @@
 #include "src/game/avatar_view.h"
 #include "src/game/avatars.h"
 #include "src/game/bank.h"
+#include "src/game/bench.h"
 #include "src/game/boosts.h"
 #include "src/game/bot_actions.h"
 #include "src/game/buildings.h"
@@ -74,6 +75,7 @@
 #include "src/game/producer.h"
 #include "src/game/qahwagi.h"
 #include "src/game/region_goals.h"
+#include "src/game/reports.h"
 #include "src/game/save.h"
 #include "src/game/schedule.h"
 #include "src/game/security.h"
@@ -330,6 +332,7 @@ static void register_game_classes() {
     GDREGISTER_CLASS(AvatarView);
     GDREGISTER_CLASS(Avatars);
     GDREGISTER_CLASS(BotActions);
+    GDREGISTER_CLASS(Bench);
     GDREGISTER_CLASS(Buildings);
     GDREGISTER_CLASS(CanteenModels);
     GDREGISTER_CLASS(CardDeck);
@@ -357,6 +360,7 @@ static void register_game_classes() {
     GDREGISTER_CLASS(Net);
     GDREGISTER_CLASS(PetModels);
     GDREGISTER_CLASS(PrimStore);
+    GDREGISTER_CLASS(Reports);
     GDREGISTER_CLASS(Save);
     GDREGISTER_CLASS(ServiceModels);
     GDREGISTER_CLASS(Sfx);

@@ -50,6 +50,7 @@ Error HTTPRequest::request(const String &url, const PackedStringArray &custom_he
         next->headers.push_back(line);
     }
     next->agent = String(ProjectSettings::get_singleton()->get_setting("application/config/name", "")).utf8().str();
+    if (body_size_limit >= 0) next->longest_answer = size_t(body_size_limit);
     next->timeout_ms = timeout > 0 ? MAX(int64_t(timeout * 1000), int64_t(1)) : 0;
     next->status = HTTPClient::STATUS_RESOLVING;
     next->done = [id = get_instance_id()](const std::shared_ptr<engine::Transfer> &done) {

@@ -77,7 +77,7 @@ size_t take_header(char *data, size_t, size_t size, void *user) {
 size_t take_body(char *data, size_t, size_t size, void *user) {
     auto *running = static_cast<Running *>(user);
     std::string &answer = running->transfer->answer;
-    running->too_long = answer.size() + size > LONGEST_ANSWER;
+    running->too_long = answer.size() + size > std::min(LONGEST_ANSWER, running->transfer->longest_answer);
     if (running->too_long) return 0;
     answer.append(data, size);
     return size;

@@ -5,6 +5,5 @@
 namespace Features {
 
 inline constexpr bool FRIENDS = false; // the FRIENDS button, MY PROFILE, the CO-OP goals, what is earned with friends
-inline constexpr bool WEB = false;     // the inbox and the leaderboard (TOP 10)
 
 } // namespace Features

@@ -508,15 +508,17 @@ public:
     // hud/panels/victory.cpp
     void show_victory();
 
-    // ---- Other players. hud/friends/alone.cpp answers for all of it as for somebody who plays alone.
+    // hud/panels/inbox.cpp, manager.cpp: what the web service has sent. While something else is open, only a toast.
+    void show_inbox(const String &title, const String &text, const String &note);
+    void show_manager(const Dictionary &card); // "kind": "gift", "offline", "back...", or that of a reward
 
-    // The web service's messages and leaderboard.
+    // hud/panels/leaderboard.cpp
     String board_tab = "TODAY";
 
-    void show_inbox(const String &title, const String &text, const String &note);
-    void show_manager(const Dictionary &card);
     void show_board(const String &tab);
-    void board_news();
+    void board_news(); // the inbox has an answer, or has given up
+
+    // ---- Other players. hud/friends/alone.cpp answers for all of it as for somebody who plays alone.
 
     // hud/friends/sheet.cpp: the FRIENDS sheet. It is filled anew from these members and the session's state.
     bool friends_open = false;

@@ -2,11 +2,18 @@
 
 #include <godot_cpp/classes/node.hpp>
 
+#include <optional>
+
+namespace godot {
+class HTTPRequest;
+}
 class World;
+struct ServiceReply;
 
 using namespace godot;
 
-// Messages, rewards and the leaderboard from the web service. Source: web/offline.cpp, for which nobody answers.
+// Messages, rewards and the leaderboard from the web service, on the own farm. Each item is given once, whatever the
+// service repeats, and acknowledged when that is saved. Source: web/inbox.cpp.
 class FarmInbox : public Node {
     GDCLASS(FarmInbox, Node)
 
@@ -14,9 +21,28 @@ public:
     World *world = nullptr;
     Dictionary board;        // "today", "rich", "rank_today", "rank_rich"; empty without a connection
     bool board_busy = false; // an answer is awaited
+    String url;
+    double poll_wait = 8;  // seconds
+    double board_wait = 3; // seconds to the one request that nobody has asked for; 0: it is sent
+    int fails = 0;         // polls in a row
 
+    void _ready() override;
+    void _process(double delta) override;
     void ask_board();
 
 protected:
     static void _bind_methods() {}
+
+private:
+    HTTPRequest *poll_req = nullptr, *ack_req = nullptr, *board_req = nullptr;
+    bool board_answered = false;
+    bool board_show = false; // as soon as nothing else is open
+
+    void _poll();
+    void _on_poll(const ServiceReply &reply);
+    bool _give_once(const String &key, const Dictionary &item);
+    std::optional<String> _take(const Dictionary &item); // what was given, in words; none: it can't be given now
+    void _show(const Dictionary &item, const String &what);
+    void _remind();
+    void _on_board(const ServiceReply &reply);
 };

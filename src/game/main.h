@@ -55,7 +55,15 @@ public:
     bool switched_farm = false;                              // its check runs once, not again on the farm that it opens
     void _pick_switch_test();
 
-    // main/shots.cpp: pictures of the running game, for developers
+    // dev/diagnostics.cpp: they look into whatever screen is there and print what they find
+    void _census();                                 // who processes, and what is in view
+    void _tris();                                   // triangles in view
+    void _labelscan();                              // labels that keep changing
+    void _moves();                                  // what moves in a frame
+    void _noproc(const PackedStringArray &classes); // from now on these don't process
+    void _perfx(const PackedStringArray &flags);    // switches whole families of nodes off
+
+    // dev/shots.cpp: pictures of the running game, for developers
     String shots_dir; // "": none
     float shot_timer = 0;
     int shot_count = 0;

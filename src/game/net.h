@@ -47,7 +47,7 @@ public:
 
     // --- What everybody uses.
     static Net *inst;
-    static constexpr int HOST = 1; // his peer id
+    static constexpr int HOST = 1;                                                                      // his peer id
     static constexpr int NAME_LENGTH = 16, TOKEN_LENGTH = 32, ADDRESS_LENGTH = 15, ROOM_ID_LENGTH = 16; // at most
     State state = OFF;
     // Peer -> member, the own one too: "n" name, "tok", "col" colour index, "ip", "away" (his link is lost), "slot",
@@ -118,7 +118,7 @@ private:
     static Transport _real_transport();
     void _set_up_calls();
     void _m(const String &type, const Dictionary &fields); // remote: every message
-    bool _is_trusted(int peer) const; // a link whose other end may say more than its first word
+    bool _is_trusted(int peer) const;                      // a link whose other end may say more than its first word
     int _caller(); // of the remote call that runs, who now counts as heard; 0: not trusted
     bool _is_linked(int peer) const;
     void _unlink(int peer);
@@ -213,9 +213,9 @@ private:
 
     // --- dispatch.cpp: the table of messages, with who may send each and who handles it.
     struct Message;
-    static const Message *_message(const String &type);                        // null: there is no such
-    static bool _is_urgent(const String &type);                                // flushed at once
-    void _handle(int from, const String &type, const Dictionary &fields);      // from the other end of a link
+    static const Message *_message(const String &type);                   // null: there is no such
+    static bool _is_urgent(const String &type);                           // flushed at once
+    void _handle(int from, const String &type, const Dictionary &fields); // from the other end of a link
     bool _may_send(int from, const Message &message) const;
     static const Message *_enclosed(const Dictionary &envelope);
     void _relay(int from, const Dictionary &envelope); // on the host, from one client to another
@@ -228,11 +228,11 @@ public:
 
 private:
     static constexpr float RC_ANSWER_WITHIN_S = 3.5f;
-    int succ = 0;                    // who takes over; 0: nobody
-    String sip;                      // his address
-    Dictionary lost_until, said_bye; // by peer
-    bool planned = false; // the room is being handed over
-    bool rc_busy = false; // a try to reconnect waits for its answer
+    int succ = 0;                                                     // who takes over; 0: nobody
+    String sip;                                                       // his address
+    Dictionary lost_until, said_bye;                                  // by peer
+    bool planned = false;                                             // the room is being handed over
+    bool rc_busy = false;                                             // a try to reconnect waits for its answer
     float rc_start = 0, rc_wait = 0, rc_deadline = 0, rc_limit = 120; // seconds
     int rc_tries = 0;
     String rc_addr;
@@ -279,7 +279,7 @@ private:
     Vector3 pos_last = Vector3(INFINITY, INFINITY, INFINITY);
     Dictionary pos_dirty; // on the host: peer -> his record that is not passed on yet
 
-    void _pos(const PackedByteArray &packet); // remote
+    void _pos(const PackedByteArray &packet);                  // remote
     bool _read_pos(const PackedByteArray &packet, int offset); // false: it is no use
     void _pos_tick(float dt);
     void _send_own_pos(const Player *player);
@@ -312,7 +312,7 @@ public:
 private:
     Dictionary sales;            // kind -> sold since the last summary
     float st_t = 0, st_keep = 0; // countdowns, seconds
-    Dictionary st_last; // as sent
+    Dictionary st_last;          // as sent
     int pct_cache = 0;
 
     Dictionary _status();
@@ -368,7 +368,8 @@ private:
     void _got_av_data(const Dictionary &chunk);
     void _reset_pictures();
 
-    // --- dealing.cpp: what trades, gifts and trucks share. "Open" ones are their records; each names the partner's token.
+    // --- dealing.cpp: what trades, gifts and trucks share. "Open" ones are their records; each names the partner's
+    // token.
 private:
     int trade_seq = 0;
     Dictionary noted;  // id -> when its result was announced
@@ -497,7 +498,7 @@ private:
     PackedByteArray _pass_voice_on(const PackedByteArray &packet, int speaker); // answers it with the speaker's id
 
     // --- web/presence.cpp: a guest without internet reports through the host.
-    void _got_presence(const Dictionary &message);
+    void _got_presence(int peer, const Dictionary &message);
 
     // --- dev/net_test.cpp: two copies play a script against each other.
     float test_t = 0, voice_t = 0; // seconds

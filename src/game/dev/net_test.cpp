@@ -19,7 +19,9 @@
 static constexpr float HAND_OVER_AFTER_S = 60, TALK_FROM_S = 58, TALK_UNTIL_S = 65; // in company
 enum VoiceStep { BEFORE_TALKING, TALKING, AFTER_TALKING };
 
-template <typename... Values> static void tell(const Values &...values) { UtilityFunctions::print("NETTEST ", values...); }
+template <typename... Values> static void tell(const Values &...values) {
+    UtilityFunctions::print("NETTEST ", values...);
+}
 
 void Net::_test_log(const String &text) const {
     if (!test_arg.is_empty()) tell(text);
@@ -48,8 +50,8 @@ struct Net::ClientScript {
 
     void greet() {
         hud._room_tick(1);
-        tell("strip members=", net.room().size(), " chips=", hud.room_bar->get_child_count(), " visible=",
-             hud.room_bar->is_visible(), " host_live=", net.live(HOST), " ping=", net.latency(HOST));
+        tell("strip members=", net.room().size(), " chips=", hud.room_bar->get_child_count(),
+             " visible=", hud.room_bar->is_visible(), " host_live=", net.live(HOST), " ping=", net.latency(HOST));
         const String said = net.say("NETTEST HELLO", "", ""), preset = net.say("", "help", "");
         tell("chat button visible=", hud.team_ui->chat_button->is_visible_in_tree(), " say -> '", said, "' preset -> '",
              preset, "' lines=", net.chat_log.size());
@@ -75,7 +77,8 @@ struct Net::ClientScript {
     void walk() {
         net.walk_from = world.player->get_position();
         World::debug_walk = Vector2(1, 0);
-        tell("visiting=", World::visit_peer, " ghost=", world.has_ghost(World::visit_peer), " follow=", world.following);
+        tell("visiting=", World::visit_peer, " ghost=", world.has_ghost(World::visit_peer),
+             " follow=", world.following);
     }
     void follow() {
         World::debug_walk = Vector2(INFINITY, INFINITY);
@@ -96,19 +99,20 @@ struct Net::ClientScript {
     void go_home() {
         hud._clear_overlay();
         if (world.visiting) world.leave_visit();
-        tell("after visit trade money=", money(), " egg=", eggs(), " trade_in=", record::dictionary(Save::inst->own_farm(), "trade_in"));
+        tell("after visit trade money=", money(), " egg=", eggs(),
+             " trade_in=", record::dictionary(Save::inst->own_farm(), "trade_in"));
     }
     void count_at_home() {
-        tell("back home visiting=", World::visit_peer, " money=", money(), " egg=", eggs(), " box=",
-             world.trade_pile ? world.trade_pile->count() : 0);
+        tell("back home visiting=", World::visit_peer, " money=", money(), " egg=", eggs(),
+             " box=", world.trade_pile ? world.trade_pile->count() : 0);
     }
     void drop_link() {
         net._lost_host(false);
         tell("drop link");
     }
     void look_after_the_drop() {
-        tell("after drop state=", int(net.state), " (4=JOINED) members=", net.roster.size(), " me=", net.my_id(), " ping=",
-             net.latency(HOST));
+        tell("after drop state=", int(net.state), " (4=JOINED) members=", net.roster.size(), " me=", net.my_id(),
+             " ping=", net.latency(HOST));
         tell("chat after reconnect lines=", net.chat_log.size(), " history_from_host=", net.chat_hist_lines);
     }
     void chat_again() {

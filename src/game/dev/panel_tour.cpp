@@ -10,6 +10,7 @@
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
 #include "src/game/icons.h"
+#include "src/game/inbox.h"
 #include "src/game/meta_ui.h"
 #include "src/game/save.h"
 #include "src/game/tutorial.h"
@@ -27,9 +28,9 @@
 
 namespace PanelTour {
 
-static constexpr double WORK_S = 15;  // then the farm stands still, so that it has no more news
-static constexpr double QUIET_S = 15; // and then its last notes are over
-static constexpr double ENTRANCE_S = 1.1;   // the card stands still, and the next step has been looked for
+static constexpr double WORK_S = 15;      // then the farm stands still, so that it has no more news
+static constexpr double QUIET_S = 15;     // and then its last notes are over
+static constexpr double ENTRANCE_S = 1.1; // the card stands still, and the next step has been looked for
 static constexpr double LOOK_AGAIN_S = 0.1;
 static constexpr int MOST_PAGES = 3; // of one list; the last of them shows its end
 static constexpr const char *MOVED_NODE = "coop_a";
@@ -73,6 +74,27 @@ static void move_panel(Hud &hud) {
     hud._show_move(hud.world);
 }
 
+static void leaderboard(Hud &hud) {
+    Array entries;
+    for (int place = 1; place <= 10; place++)
+        entries.push_back(D({{"money", 90'000'000 / place / place}, {"me", place == 4}}));
+    hud.world->inbox->board = D({{"today", entries}, {"rank_today", 57}});
+    hud.show_board("TODAY");
+}
+
+static void manager(Hud &hud, const char *kind) {
+    const Dictionary card = D({{"kind", kind},
+                               {"t", 3},
+                               {"n", 2},
+                               {"g", 5},
+                               {"m", 135},
+                               {"lucky", true},
+                               {"s", 4},
+                               {"next", 20},
+                               {"days", 6}});
+    after(&hud, 0, [&hud, card] { hud.show_manager(card); }); // the card before it has gone by then
+}
+
 // clang-format off
 static constexpr Stop STOPS[] = {
     { "farm",         [](Hud &) {} },
@@ -103,6 +125,10 @@ static constexpr Stop STOPS[] = {
     { "move",         move_panel },
     { "victory",      [](Hud &hud) { hud.show_victory(); } },
     { "welcome_back", [](Hud &hud) { hud.show_offline(7500, 123456, fn(&hud, [] {})); } },
+    { "leaderboard",  leaderboard },
+    { "reward",       [](Hud &hud) { manager(hud, "daily"); } },
+    { "reward_back",  [](Hud &hud) { manager(hud, "back"); } },
+    { "offline",      [](Hud &hud) { manager(hud, "offline"); } },
     { "bank",         [](Hud &hud) { hud._show_bank(); } },
     { "bank_loan",    bank_with_loan },
 };
@@ -121,10 +147,10 @@ void furnish(World &farm) {
         farm.album->found[String(id)] = true;
     farm.daily->i = farm.daily->streak = 2;
     farm.daily->tday = FarmDaily::today();
-    farm.daily->tasks = Array::make(
-        D({{"type", "sell"}, {"kind", "orange_juice"}, {"goal", 150}, {"have", 35}, {"reward", 12000}}),
-        D({{"type", "gold"}, {"goal", 2}, {"have", 2}, {"reward", 12000}, {"done", true}}),
-        D({{"type", "order"}, {"goal", 3}, {"have", 0}, {"reward", 12000}}));
+    farm.daily->tasks =
+        Array::make(D({{"type", "sell"}, {"kind", "orange_juice"}, {"goal", 150}, {"have", 35}, {"reward", 12000}}),
+                    D({{"type", "gold"}, {"goal", 2}, {"have", 2}, {"reward", 12000}, {"done", true}}),
+                    D({{"type", "order"}, {"goal", 3}, {"have", 0}, {"reward", 12000}}));
 }
 
 // ---- Taking the pictures
@@ -175,7 +201,8 @@ bool Photographer::turn_page() const {
     if (lists.is_empty() || page > MOST_PAGES) return false;
     ScrollContainer *list = vcast<ScrollContainer>(lists.front());
     const int before = list->get_v_scroll();
-    list->set_v_scroll(page == MOST_PAGES ? int(list->get_v_scroll_bar()->get_max()) : before + int(list->get_size().y));
+    list->set_v_scroll(page == MOST_PAGES ? int(list->get_v_scroll_bar()->get_max())
+                                          : before + int(list->get_size().y));
     return list->get_v_scroll() > before;
 }
 

@@ -1,5 +1,6 @@
 #include "src/game/auto_quality.h"
 #include "src/game/bank.h"
+#include "src/game/bench.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/dev/switch_table.h"
 #include "src/game/main.h"
@@ -17,7 +18,6 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/scene_tree_timer.hpp>
 #include <godot_cpp/classes/window.hpp>
 
 namespace {
@@ -44,9 +44,19 @@ void set_shot_size(const Given &given) {
     if (size.x > 0 && size.y > 0) given.main->shot_size = size;
 }
 
-void dump_prims_later(const Given &given) {
-    given.main->get_tree()->create_timer(40)->connect("timeout", fn(given.main, [] { Models::dump_prims(); }));
+template <void (Main::*look)(), int SECONDS> void later(const Given &given) {
+    after(given.main, SECONDS, [main = given.main] { (main->*look)(); });
 }
+
+void experiment_later(const Given &given) {
+    after(given.main, 45, [main = given.main, flags = given.list()] { main->_perfx(flags); });
+}
+
+void dump_prims_later(const Given &given) {
+    after(given.main, 40, [] { Models::dump_prims(); });
+}
+
+void add_bench(const Given &given) { given.main->get_tree()->get_root()->call_deferred("add_child", memnew(Bench)); }
 
 void switch_vsync_off(const Given &) {
     DisplayServer::get_singleton()->window_set_vsync_mode(DisplayServer::VSYNC_DISABLED);
@@ -61,11 +71,13 @@ void fill_farm(const Given &) {
 void visit_saved_farm(const Given &given) {
     World::debug_visit = true;
     const String path = vformat("user://save_%s.json", given.value);
-    const Variant parsed = FileAccess::file_exists(path) ? JSON::parse_string(FileAccess::get_file_as_string(path)) : Variant();
+    const Variant parsed =
+        FileAccess::file_exists(path) ? JSON::parse_string(FileAccess::get_file_as_string(path)) : Variant();
     const Dictionary file = parsed.get_type() == Variant::DICTIONARY ? Dictionary(parsed) : Dictionary();
     const Array farms = record::dictionaries(file, "farms");
     if (farms.is_empty()) return;
-    const Dictionary farm = record::dictionary(farms[record::count(file, "active", 0, 0, int(farms.size()) - 1)], "farm");
+    const Dictionary farm =
+        record::dictionary(farms[record::count(file, "active", 0, 0, int(farms.size()) - 1)], "farm");
     after(given.main, TEST_VISIT_AFTER_S, [main = given.main, farm] { main->call("_visit", TEST_VISIT_PEER, farm); });
 }
 
@@ -121,6 +133,14 @@ const Switch SWITCHES[] = {
     {"--autoq",    "lower the quality when slow, as on a phone",       [](auto &) { AutoQuality::force = true; }},
     {"--novsync",    "don't wait for the screen",                        switch_vsync_off},
     {"--dumpprims",  "write the shapes made so far to a file after 40 s", dump_prims_later},
+
+    {"--bench",      "where the frame's time goes, every 5 s",           add_bench},
+    {"--census",     "who processes and what is in view, after 30 s",    later<&Main::_census, 30>},
+    {"--tris",       "triangles in view, after 55 s",                    later<&Main::_tris, 55>},
+    {"--labelscan",  "labels that keep changing, after 25 s",            later<&Main::_labelscan, 25>},
+    {"--moves",      "what moves in a frame, after 25 s",                later<&Main::_moves, 25>},
+    {"--noproc=",    "classes that shall not process, with commas",      [](auto &g) { g.main->_noproc(g.list()); }},
+    {"--perfx=",     "after 45 s switch off: shadow,labels,people,hud...", experiment_later},
 };
 // clang-format on
 

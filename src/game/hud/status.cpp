@@ -1,7 +1,7 @@
 #include "src/game/callable_helpers.h"
-#include "src/game/features.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
+#include "src/game/inbox.h"
 #include "src/game/joystick.h"
 #include "src/game/missions.h"
 #include "src/game/models.h"
@@ -180,7 +180,10 @@ void Hud::_build_info_column() {
     put(info_column, _build_info_card())->set_h_size_flags(Control::SIZE_SHRINK_BEGIN);
     tasks_button = add_column_button(this, "", [this] { _show_tasks(!tasks_panel->is_visible()); });
     tasks_button->set_auto_translate(false);
-    if (Features::WEB) add_column_button(this, "TOP 10", [this] { show_board("RICHEST"); });
+    add_column_button(this, "TOP 10", [this] {
+        if (world->inbox) world->inbox->ask_board();
+        show_board("RICHEST");
+    });
     tasks_panel = put(info_column, info_plate());
     tasks_panel->hide();
     tasks_list = put(tasks_panel, vbox(2));

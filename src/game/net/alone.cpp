@@ -40,5 +40,3 @@ void Net::_reset_pictures() {}
 void Net::_send_chat_hist(int) {}
 
 // ---- the web service
-
-void Net::_got_presence(const Dictionary &) {}

@@ -107,7 +107,7 @@ const Net::Message *Net::_message(const String &type) {
         // the team's weekly goal, and the web service
         {"co",        TO_HOST,   [](L l) { l.net.coop->got_contrib(l.peer, l.fields); }},
         {"cw",        FROM_HOST, [](L l) { l.net.coop->got_week(l.fields); }},
-        {"pres",      TO_HOST,   [](L l) { l.net._got_presence(l.fields); }},
+        {"pres",      TO_HOST,   [](L l) { l.net._got_presence(l.peer, l.fields); }},
     };
     // clang-format on
     for (const Message &message : MESSAGES)

@@ -17,6 +17,7 @@ class HTTPRequest : public Node {
 
     std::shared_ptr<engine::Transfer> transfer; // null when idle
     double timeout = 0;
+    int body_size_limit = -1;
     bool use_threads = false;
 
     void finish();
@@ -51,7 +52,8 @@ public:
                   HTTPClient::Method method = HTTPClient::METHOD_GET, const String &request_data = String());
     void cancel_request(); // no signal follows
     HTTPClient::Status get_http_client_status() const;
-    void set_timeout(double seconds) { timeout = seconds; } // for the whole request, in real time; 0: none
+    void set_timeout(double seconds) { timeout = seconds; }          // for the whole request, in real time; 0: none
+    void set_body_size_limit(int bytes) { body_size_limit = bytes; } // negative: only the layer's own
     double get_timeout() const { return timeout; }
     void set_use_threads(bool on) { use_threads = on; } // only kept: it always works on a thread of its own
     bool is_using_threads() const { return use_threads; }

@@ -3,11 +3,6 @@
 
 #include "src/game/hud.h"
 
-void Hud::show_inbox(const String &title, const String &text, const String &note) {}
-void Hud::show_manager(const Dictionary &card) {}
-void Hud::show_board(const String &tab) {}
-void Hud::board_news() {}
-
 void Hud::_show_friends() {}
 void Hud::_friends_tick(float dt) {}
 void Hud::_friends_closed() {}

@@ -89,8 +89,9 @@ void set_raised_look(Button *button, const Color &fill, const Color &edge, int t
 void set_disabled_look(Button *button, const Color &fill, const Color &edge, int edge_width, const Color &ink);
 Ref<Tween> pulse(Control *control, float scale, double seconds); // there and back, until the tween is killed
 
-// ---- The pieces of a panel (panel.cpp)
+// ---- The pieces of a panel (panel.cpp, overlay.cpp)
 
+void put_fitted(Control *overlay, Control *card); // in the middle, shrunk where the screen is too small
 HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab); // on_tab gets the tab's text
 VBoxContainer *put_scrolling_body(Control *card, float height);                           // answers the column in it
 void empty_body(Control *body);

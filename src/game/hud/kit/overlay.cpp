@@ -46,20 +46,23 @@ static void fit_stage(Control *stage, const Control *card) {
     stage->set_scale(Vector2(scale, scale));
 }
 
-VBoxContainer *Hud::_dim() {
-    _cover();
+void put_fitted(Control *overlay, Control *card) {
     CenterContainer *stage = memnew(CenterContainer);
     stage->set_anchors_preset(Control::PRESET_FULL_RECT);
     stage->set_h_grow_direction(Control::GROW_DIRECTION_BOTH);
     stage->set_v_grow_direction(Control::GROW_DIRECTION_BOTH);
     overlay->add_child(stage);
-
-    PanelContainer *card = put(stage, memnew(PanelContainer));
-    card->add_theme_stylebox_override(
-        "panel", with_margins(UI::flat(Color("fff8e1"), 48, Color("ffb300"), 8, 18), 48, 48, 44, 48));
+    stage->add_child(card);
     const Callable fit = fn(card, [stage, card] { fit_stage(stage, card); });
     for (Control *sized : std::initializer_list<Control *>{overlay, stage, card}) sized->connect("resized", fit);
+}
 
+VBoxContainer *Hud::_dim() {
+    _cover();
+    PanelContainer *card = memnew(PanelContainer);
+    card->add_theme_stylebox_override(
+        "panel", with_margins(UI::flat(Color("fff8e1"), 48, Color("ffb300"), 8, 18), 48, 48, 44, 48));
+    put_fitted(overlay, card);
     card->set_pivot_offset(Vector2(300, 300));
     card->set_scale(Vector2(0.6f, 0.6f));
     card->create_tween()

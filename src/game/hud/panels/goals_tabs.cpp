@@ -65,8 +65,8 @@ static void fill_tasks(Hud *hud, const FarmDaily &daily) {
             vformat("%s / %s   +$%s", Hud::fmt(task["have"]), Hud::fmt(task["goal"]), Hud::fmt(task["reward"]));
         progress_row(hud, FarmDaily::task_text(task), task["done"], count, NOTE_INK());
     }
-    progress_row(hud, "ALL 3 TASKS: DAILY CHEST", daily.chest, vformat("%d / %d", daily.done_count(), daily.tasks.size()),
-                 NOTE_INK(), box_icon(2));
+    progress_row(hud, "ALL 3 TASKS: DAILY CHEST", daily.chest,
+                 vformat("%d / %d", daily.done_count(), daily.tasks.size()), NOTE_INK(), box_icon(2));
     hud->_note("NEW TASKS EVERY DAY AT MIDNIGHT", NOTE_INK(), NOTE_SIZE);
 }
 
@@ -95,13 +95,14 @@ static Label *checklist_line(const Array &item) {
 void MetaUI::fill_area(Hud *hud) {
     const RegionGoals &goals = *hud->world->rgoals;
     const Array areas = goals.shown();
-    if (areas.is_empty()) return hud->_note("BUY NEW LAND: EVERY NEW AREA GETS ITS OWN CHECKLIST", NOTE_INK(), NOTE_SIZE);
+    if (areas.is_empty())
+        return hud->_note("BUY NEW LAND: EVERY NEW AREA GETS ITS OWN CHECKLIST", NOTE_INK(), NOTE_SIZE);
 
     hud->_note("FINISH AN AREA'S CHECKLIST:\nGIFT BOX + CASH + 1 STAR", NOTE_INK(), NOTE_SIZE);
     for (const String area : areas) {
         const Vector2i reached = goals.progress(area);
-        progress_row(hud, FarmData::region(area)["title"], goals.is_done(area), vformat("%d / %d", reached.x, reached.y),
-                     HEADING_INK(), Hud::region_icon(area));
+        progress_row(hud, FarmData::region(area)["title"], goals.is_done(area),
+                     vformat("%d / %d", reached.x, reached.y), HEADING_INK(), Hud::region_icon(area));
         if (goals.is_done(area)) continue;
         for (const Variant &item : goals.items(area)) put(hud->panel_body, checklist_line(item));
     }
@@ -162,7 +163,8 @@ void MetaUI::fill_album(Hud *hud) {
 
     put(body, UI::label(vformat("STICKERS %d / %d", album.count(), FarmAlbum::total()), 34, HEADING_INK()));
     put(body, page_buttons(hud, album));
-    put(body, UI::label(vformat("%s  %d/%d", FarmAlbum::title(page), album.page_count(page), ids.size()), 30, NOTE_INK()));
+    put(body,
+        UI::label(vformat("%s  %d/%d", FarmAlbum::title(page), album.page_count(page), ids.size()), 30, NOTE_INK()));
     if (album.page_done(page))
         hud->_note("PAGE DONE! +1 STAR", DONE_INK(), 20);
     else

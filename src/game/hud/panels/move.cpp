@@ -36,7 +36,8 @@ static void fill_move(Hud *hud, const String &id) {
     const String home = world->move_home(id), now = FarmData::node(id).get("region", "");
     const Dictionary lots = world->move_lots(id);
 
-    hud->_note("TAP A REGION: THE HOUSE GOES ON A BACK LOT THERE, BEHIND THE OTHERS. IT KEEPS ITS LEVEL.", NOTE_INK(), 23);
+    hud->_note("TAP A REGION: THE HOUSE GOES ON A BACK LOT THERE, BEHIND THE OTHERS. IT KEEPS ITS LEVEL.", NOTE_INK(),
+               23);
     GridContainer *areas = put(hud->panel_body, grid(3, 8, 8));
     for (const Dictionary region : FarmData::REGIONS()) {
         const String area = region["id"];
@@ -46,7 +47,8 @@ static void fill_move(Hud *hud, const String &id) {
     }
     hud->_note(U"★ = ITS OWN REGION   ORANGE = WHERE IT IS NOW   GREY = LOCKED OR FULL", NOTE_INK(), 20);
     if (world->moves.has(id))
-        hud->_row("BACK TO WHERE IT WAS BUILT", "", DONE_INK(), {{"MOVE", Color(PURPLE), move_to(hud, id, now, BACK_HOME)}});
+        hud->_row("BACK TO WHERE IT WAS BUILT", "", DONE_INK(),
+                  {{"MOVE", Color(PURPLE), move_to(hud, id, now, BACK_HOME)}});
 }
 
 void Hud::show_move(const String &kind, World *) {

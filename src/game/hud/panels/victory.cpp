@@ -10,6 +10,7 @@ void Hud::show_victory() {
     put(card, UI::label("YOU BUILT THE\nWHOLE FARM!", 44, NOTE_INK()));
     put(card, UI::button("KEEP PLAYING", Color("43a047"), 44, Vector2(360, 110)))
         ->connect("pressed", callable_mp(this, &Hud::_clear_overlay));
-    put(card, UI::button("MENU", Color("1e88e5"), 38, Vector2(360, 90)))
-        ->connect("pressed", fn(this, [this] { emit_signal("home_pressed"); }));
+    put(card, UI::button("MENU", Color("1e88e5"), 38, Vector2(360, 90)))->connect("pressed", fn(this, [this] {
+                                                                                      emit_signal("home_pressed");
+                                                                                  }));
 }

@@ -31,7 +31,7 @@ TEST_F(UpdaterTest, only_secure_links_are_opened) {
 }
 
 TEST_F(UpdaterTest, asks_the_service) {
-    const WebStub service({
+    WebStub service({
         {"/new", R"({"version":"1.2","min":"1.0","files":{"windows":"w","linux":"https://l"},"page":"p"})"},
         {"/page", R"({"version":"2","files":{"windows":"w"},"page":"https://p"})"},
         {"/same", R"({"version":"1.0"})"},

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+namespace godot {
+class HTTPRequest;
+}
+struct ServiceReply;
+
+using namespace godot;
+
+// Keeps the game known to the web service, and tells it of errors and crashes. The player never notices either.
+// Sources: web/presence.cpp, web/spool.cpp.
+class Reports : public Node {
+    GDCLASS(Reports, Node)
+
+public:
+    static Reports *inst;
+
+    // web/presence.cpp: a ping with a summary of the farms, every 20 s.
+    String device;          // tells this installation from others
+    bool inbox_due = false; // the service holds something; the inbox clears it
+    Dictionary guests;      // by sender: the presence of members who have no internet themselves
+    String ping_url;
+    double ping_wait = 3; // seconds
+    int rtt = 0;          // ms of the last ping; 0: it failed
+
+    Reports();
+    ~Reports() override;
+    void _ready() override;
+    void _process(double delta) override;
+    Dictionary presence() const;
+    void guest_ping(int peer, const Dictionary &record); // whatever he sent
+
+    // web/spool.cpp: the engine's log becomes a file of errors a day, which stays until the service has confirmed it.
+    String url;
+    int64_t live_offset = 0;                 // bytes of this run's log that are read
+    double scan_wait = 30, upload_wait = 20; // seconds
+    String sending;                          // the file in flight
+
+    static String URL();
+    static String DIR() { return "user://reports"; }
+    static int64_t scan(const String &log, int64_t offset); // answers the new offset
+
+protected:
+    static void _bind_methods() {}
+    void _notification(int what);
+
+private:
+    HTTPRequest *ping_req = nullptr, *report_req = nullptr;
+    uint64_t ping_at = 0; // ms
+
+    void _read_switches();
+    void _ping();
+    void _on_ping(const ServiceReply &reply);
+
+    void _catch_up();
+    void _scan_live();
+    void _upload();
+    void _on_upload(const ServiceReply &reply);
+};
