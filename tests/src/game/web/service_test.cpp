@@ -5,7 +5,6 @@
 #include "src/game/inbox.h"
 #include "src/game/record.h"
 #include "src/game/reports.h"
-#include "src/game/trade_home.h"
 #include "src/game/web/service_request.h"
 #include "tests/src/game/farm_fixture.h"
 #include "tests/src/game/web_stub.h"
@@ -60,6 +59,10 @@ protected:
         const std::vector<std::string> bodies = service.posted(path);
         return bodies.empty() ? Dictionary() : parsed_object(String::utf8(bodies.back().c_str()));
     }
+    std::string acknowledged() {
+        const std::string body = service.posted("/api/inbox/ack").at(service.posted("/api/inbox/ack").size() - 1);
+        return body.substr(body.find('['), body.size() - body.find('[') - 1);
+    }
     void log(const std::string &text, const char *name = "user/old/game.log") {
         std::filesystem::create_directories(folder / "user/old");
         std::ofstream(folder / name, std::ios::app) << text;
@@ -76,7 +79,7 @@ TEST_F(Service, a_gift_is_given_once_over_kills_and_repeated_answers) {
     open();
     const std::string items = R"({"id":7,"type":"gift","group":"goods","kind":"egg","n":2000000},
         {"id":8,"type":"gift","group":"gold","n":3,"text":"WELL DONE"}, {"id":"x","type":"message","text":"HELLO"})";
-    world->hud->show_pause();
+    world->hud->_show_boosts();
     poll(items);
     EXPECT_EQ(world->gold_eggs, 0) << "waits for the screen";
     EXPECT_NEAR(world->inbox->poll_wait, 15, 0.1);
@@ -85,7 +88,7 @@ TEST_F(Service, a_gift_is_given_once_over_kills_and_repeated_answers) {
     poll(items);
     EXPECT_EQ(world->gold_eggs, 3);
     EXPECT_TRUE(shows("3 GOLD EGGS") && shows("WELL DONE"));
-    EXPECT_EQ(json(last_posted("/api/inbox/ack")["ids"]), "[8]") << "the eggs find no room, the message waits";
+    EXPECT_EQ(acknowledged(), "[8]") << "the eggs find no room, the message waits";
     EXPECT_TRUE(press("COLLECT"));
 
     reload_unsaved();
@@ -94,7 +97,7 @@ TEST_F(Service, a_gift_is_given_once_over_kills_and_repeated_answers) {
     poll(items);
     EXPECT_EQ(world->gold_eggs, 3);
     EXPECT_TRUE(shows("HELLO"));
-    EXPECT_EQ(json(last_posted("/api/inbox/ack")["ids"]), R"([8,"x"])");
+    EXPECT_EQ(acknowledged(), R"([8,"x"])");
 }
 
 TEST_F(Service, what_each_kind_of_item_gives) {
@@ -110,7 +113,7 @@ TEST_F(Service, what_each_kind_of_item_gives) {
         {R"("group":"reward","kind":0,"meta":{"g":2,"m":135})", [&] { return world->gold_eggs; }, 2},
         {R"("group":"gold","n":1e300)", [&] { return world->gold_eggs; }, record::MOST_COUNT - 2},
         {R"("group":"reward","meta":{"g":1e300})", [&] { return world->gold_eggs; }, 0},
-        {R"("group":"goods","kind":"egg","n":5)", [&] { return -TradeHome::room("egg"); }, 5},
+        {R"("group":"goods","kind":"egg","n":5)", [&] { return goods_on_farm("egg"); }, 5},
         {R"("group":"helper","kind":"egg_hauler","n":30)", [&] { return world->extras.size(); }, 20},
         {R"("group":"helper","kind":"coop_a")", [&] { return world->extras.size(); }, 0},
         {R"("group":"build","kind":"coop_a")", [&] { return world->level_of("coop_a"); }, 1},
