@@ -101,4 +101,27 @@ TEST_F(FarmRun, a_kill_keeps_what_was_bought) {
     expect_it_back(farm);
 }
 
+TEST_F(FarmRun, a_crash_is_in_the_reports_at_the_next_start) {
+    const pid_t game = start(60 * MINUTE, "", "--fresh --autoplay");
+    for (int i = 0; i < 6000 && count(read("output.txt"), "SOWBROOK bought ") == 0; i++) usleep(10'000);
+    kill(game, SIGSEGV);
+    waitpid(game, nullptr, 0);
+    ASSERT_NO_FATAL_FAILURE(run(2, "", ""));
+    std::string reports;
+    for (const auto &file : fs::directory_iterator(home / "Sowbrook/reports")) reports += read(file.path().c_str());
+    EXPECT_EQ(count(reports, R"("kind":"crash")"), 1) << reports;
+}
+
+TEST_F(FarmRun, the_instruments_report) {
+    ASSERT_NO_FATAL_FAILURE(run(
+        MINUTE, "",
+        "--fresh --stage=40 --bench --census --tris --labelscan --moves --noproc=FarmHAND,timer --perfx=big,offbox"));
+    const std::string log = read("output.txt");
+    for (const char *line :
+         {"BENCH process_ms=", "BENCH processing [", "SOWBROOK meshes in view ", "\"producer.gd\": ", "TRIS total ",
+          " crop_field.gd:mm ", "LABELS changes/frame", "MOVES total ", "\"hidden\": ", "PERFX big n="})
+        EXPECT_GT(count(log, line), 0) << line;
+    EXPECT_EQ(count(log, "\"farm_hand.gd\": "), 0) << "he still processes";
+}
+
 } // namespace
