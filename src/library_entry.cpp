@@ -58,6 +58,9 @@
 #include "src/game/loading.h"
 #include "src/game/machine.h"
 #include "src/game/main.h"
+#include "src/game/map_chunks.h"
+#include "src/game/map_plot.h"
+#include "src/game/map_scenery.h"
 #include "src/game/market.h"
 #include "src/game/menu.h"
 #include "src/game/meta_ui.h"
@@ -406,6 +409,9 @@ static void register_business_classes() {
     GDREGISTER_CLASS(RoadLights);
     GDREGISTER_CLASS(SellCounter);
     GDREGISTER_CLASS(ServiceWorker);
+    GDREGISTER_CLASS(MapChunks);
+    GDREGISTER_CLASS(MapPlot);
+    GDREGISTER_CLASS(MapScenery);
     GDREGISTER_CLASS(SharedMap);
     GDREGISTER_CLASS(TeamHelp);
     GDREGISTER_CLASS(TeamUI);

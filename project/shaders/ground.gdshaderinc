@@ -6,6 +6,7 @@ uniform vec4 dry_color : source_color = vec4(0.624, 0.714, 0.306, 1.0);
 uniform float dry_amount : hint_range(0.0, 1.0) = 0.45;
 uniform float grain = 0.05;
 uniform float grassy = 1.0; // 0: bare soil, which keeps its colour all year
+uniform float sandy = 0.7; // how far bare soil is pulled toward sand; 0 for rock and asphalt
 uniform sampler2D noise_tex : repeat_enable; // the two tables are made of it
 uniform sampler2D low_tex : repeat_enable;
 uniform sampler2D fine_tex : repeat_enable;
@@ -41,7 +42,7 @@ vec3 ground_colour(vec2 low, float fine) {
 	vec3 colour = mix(base_color.rgb, dark_color.rgb, 0.36 * smoothstep(0.5, 0.52, patches.r));
 	colour = mix(colour, dry_color.rgb, 0.36 * dry_amount * smoothstep(0.62, 0.64, patches.g));
 	colour *= 1.0 + 1.6 * grain * (fine - 0.5);
-	vec3 sand = mix(colour, brightness(colour) * vec3(1.36, 1.06, 0.52), 0.7);
+	vec3 sand = mix(colour, brightness(colour) * vec3(1.36, 1.06, 0.52), sandy);
 	sand *= mix(vec3(1.0), vec3(0.5, 0.8, 1.3), night_share());
 	return mix(sand, grass_season(colour), grassy);
 }

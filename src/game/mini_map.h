@@ -6,13 +6,17 @@
 #include <optional>
 #include <vector>
 
+namespace godot {
+class Node3D;
+}
 class TruckDepot;
 class World;
 
 using namespace godot;
 
 // The farm's areas as two rows of cards at the bottom of the screen, with the farmhouse, the trucks and the player on
-// them. It follows the player, can be dragged sideways, and a tap travels. (map/mini_map/)
+// them. It follows the player, can be dragged sideways, and a tap travels. On a shared map it shows the four plots
+// instead, while the player is away from home or has asked for it. (map/mini_map/)
 class MiniMap : public Control {
     GDCLASS(MiniMap, Control)
 
@@ -48,6 +52,12 @@ public:
     // mini_map/draw.cpp
     void _draw() override;
 
+    // mini_map/map_view.cpp
+    bool _showing_map() const;
+    Rect2 _chip_rect() const; // that switches between the two views
+    Vector2 _mp(const Vector3 &on_map) const;
+    Rect2 _plot_rect(int slot) const;
+
 protected:
     static void _bind_methods() {}
 
@@ -73,6 +83,7 @@ private:
     void _scroll_by_hand(float to, float hold_s);
     void _tap(const Vector2 &at);
 
+    void _draw_farm();
     void _draw_card(int area, bool lit);
     void _draw_slots(const String &area, const Rect2 &card, bool owned);
     void _draw_name(const String &area, const Rect2 &card, bool owned);
@@ -80,4 +91,15 @@ private:
     void _draw_house(const Vector2 &at);
     void _draw_truck(const Stop &stop);
     void _draw_edge(Edge edge);
+
+    bool _chip_map = false; // the map is wanted at home too
+
+    bool _map_on() const;
+    bool _has_chip() const;
+    void _draw_map();
+    void _draw_plot(int slot, int peer);
+    void _draw_walker(const Node3D *walker, float radius, const Color &color);
+    void _draw_chip();
+    void _tap_map(const Vector2 &at);
+    void _travel_to_plot(int slot);
 };

@@ -12,3 +12,5 @@ using namespace godot;
 // numbers a place for the shader. Source: models/kit/scatter.cpp.
 MultiMeshInstance3D *scatter(Node3D *parent, const Ref<Mesh> &mesh, const Ref<Material> &material,
                              std::span<const Transform3D> places, std::span<const Color> data = {});
+// Of places that were given from west to east, shows only those before that x.
+void show_west_of(MultiMeshInstance3D *scattered, float x);

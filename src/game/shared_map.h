@@ -56,11 +56,54 @@ public:
     //   "b" node id -> level                 "m" moved buildings: "id@area@slot,…", sorted
     static Dictionary summary_of(const World *world);
 
-    World *world = nullptr;
-    bool on = false; // its scenery and the others' farms stand
+    // --- node.cpp: the map as it stands round the own farm, following the room.
+    struct Slot {
+        int peer = 0;           // whom the node was made for
+        Node3D *node = nullptr; // a MapPlot; in the own slot only the name sign
+    };
+    World *world = nullptr; // set before it enters the tree
+    bool on = false;        // its scenery and the others' farms stand
+    Node3D *root = nullptr; // all of the map, in map coordinates. These three are null while it is off.
+    MapChunks *roads = nullptr;
+    MapScenery *scenery = nullptr;
+
+    void _ready() override;
+    void _process(double delta) override;
+    void _refresh();
+    MapPlot *plot_in(int slot) const; // null: the own slot, or it is off
+
+    // --- trucks.cpp: trades and gifts on the road. The session says when they start and end.
+    struct Truck {
+        Node3D *node; // under `root`
+        PackedVector3Array route;
+        float length_m, start_s, takes_s; // by Net::now()
+    };
+    std::map<String, Truck> trucks; // by the id of the trade
 
 protected:
     static void _bind_methods() {}
+
+private:
+    std::array<Slot, SLOTS> plots;
+    String signature; // of theme and slots, as last built
+    Dictionary own_summary;
+    int64_t areas_open = 0; // when the map last made room for the own land
+    float tint_in_s = 0;
+
+    void _switch_on();
+    void _build_scenery();
+    void _teardown();
+    Node3D *_own_sign(int slot);
+    Node3D *_miniature(int slot, int peer);
+    void _fill_slots();
+    void _on_plot(int peer);
+    void _collect_solids();
+    void _fit_own_land();
+
+    void _on_ship(const Dictionary &ship);
+    void _start_fake_truck();
+    void _drive_trucks();
+    void _drop_truck(const String &id);
 };
 
 void statics_shared_map(); // as without switches

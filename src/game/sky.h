@@ -69,6 +69,8 @@ public:
     // --- scenery.cpp: what falls from the sky, round the player, and the lamps along the road
     CPUParticles3D *rain = nullptr, *snow = nullptr, *leaves = nullptr;
 
+    void end_lamps_at(float x); // infinite: the whole row
+
     // --- bonuses.cpp: the gold that lightning leaves
     struct Bonus {
         Node3D *node;

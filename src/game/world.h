@@ -273,11 +273,13 @@ public:
 
     // ---------------------------------------------------------------------------------------------------------- where
     // ground.cpp: light, ground, trees and the guide's markers. One material a colour, kept for the whole run.
+    static constexpr uint32_t GROUND_LAYER = 2; // the lamps' one real light leaves it out
     Ref<Environment> env;
     DirectionalLight3D *sun = nullptr;
     ShadowCull *shadow_cull = nullptr;
     Node3D *guide_arrow = nullptr, *guide_pointer = nullptr;
     void _build_env();
+    void end_scenery_at(float east); // and at the plot's other edges, for the shared map; infinite: all of it again
     void _build_guides();
     void _fit_cam();
     static Ref<ShaderMaterial> ground_mat(const Color &color, bool path); // path: trodden, without grass
@@ -298,6 +300,7 @@ public:
     static float x_min();
     static float x_max();
     void _build_regions();
+    void _end_covers_at(float east);
     void _open_region(const String &id, bool instant);
     void _update_fences(bool instant);
     void travel_to(const String &id);
@@ -545,6 +548,7 @@ private:
     void _load_decor(const Dictionary &farm);
 
     // ground.cpp
+    Node3D *soil = nullptr, *scenery = nullptr; // grass, paths and road; what grows and stands on them
     void _build_light();
 
     // home.cpp

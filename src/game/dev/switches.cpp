@@ -9,6 +9,7 @@
 #include "src/game/save.h"
 #include "src/game/schedule.h"
 #include "src/game/sfx.h"
+#include "src/game/shared_map.h"
 #include "src/game/sky.h"
 #include "src/game/world.h"
 
@@ -121,6 +122,11 @@ const Switch SWITCHES[] = {
     {"--whistle",  "start just before lunch",                          [](auto &) { FarmSky::start_time = BEFORE_LUNCH_S; }},
     {"--season=",  "spring, summer, autumn or winter",                 [](auto &g) { FarmSky::start_season = int(FarmSky::SEASONS().find(g.value.to_upper())); }},
     {"--weather=", "rain, storm or snow",                              [](auto &g) { FarmSky::start_weather = g.value; }},
+
+    {"--fakemap=",  "the shared map with so many made-up friends, to 3", [](auto &g) { SharedMap::fake = CLAMP(g.whole(), 0, SharedMap::SLOTS - 1); }},
+    {"--mapslot=",  "the own slot among them, 0 to 3",                  [](auto &g) { SharedMap::fake_slot = CLAMP(g.whole(), 0, SharedMap::SLOTS - 1); }},
+    {"--maptheme=", "mountains, desert, city or volcano",               [](auto &g) { SharedMap::fake_theme = g.value; }},
+    {"--faketrade", "a truck comes from the first of them",             [](auto &) { SharedMap::fake_trade = true; }},
 
     {"--shots=",     "draw into numbered pictures in this folder",       [](auto &g) { g.main->shots_dir = g.value; }},
     {"--shotsize=",  "their size, WxH (720x1560)",                       set_shot_size},

@@ -122,3 +122,8 @@ void FarmSky::_build_lamps() {
     lamp_part(this, box_mesh(Vector3(.5f, .08f, .08f)), iron, Vector3(.22f, 2.55f, 0));
     lamp_part(this, ball_mesh(.2f, .34f, 8, 4), lamp_glow, Vector3(.42f, 2.42f, 0));
 }
+
+void FarmSky::end_lamps_at(float x) {
+    for (int i = 0; i < get_child_count(); i++)
+        if (auto *row = Object::cast_to<MultiMeshInstance3D>(get_child(i))) show_west_of(row, x);
+}

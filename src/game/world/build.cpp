@@ -97,8 +97,8 @@ void World::_register_nodes(const Dictionary &farm) {
 
 void World::_build_camera() {
     camera = memnew(Camera3D);
-    camera->set_near(CAMERA_NEAR_M);
-    camera->set_far(CAMERA_FAR_M);
+    camera->set_near(CAMERA_NEAR_M * SharedMap::far_mult());
+    camera->set_far(CAMERA_FAR_M * SharedMap::far_mult());
     add_child(camera);
     camera->set_rotation(Vector3(-std::atan2(CAM_OFFSET().y, CAM_OFFSET().z), 0, 0));
     camera->set_current(true);

@@ -46,14 +46,15 @@ void World::zoom_step(int by) {
 }
 
 void World::_apply_zoom_shadow() {
-    const float reach_m = ZOOM_SHADOW()[Save::inst->zoom];
+    const float reach_m = float(ZOOM_SHADOW()[Save::inst->zoom]) * std::max(1.f, debug_zoom);
     if (sun) sun->set_param(Light3D::PARAM_SHADOW_MAX_DISTANCE, reach_m);
     if (shadow_cull) shadow_cull->max_dist = reach_m;
 }
 
 static Vector2 ground_under(const Camera3D *camera, const Vector2 &screen_point) {
     const Vector3 from = camera->project_ray_origin(screen_point), way = camera->project_ray_normal(screen_point);
-    const Vector3 hit = from + way * (way.y < -LEVEL_RAY ? std::min(-from.y / way.y, LONGEST_RAY_M) : LONGEST_RAY_M);
+    const float longest_m = LONGEST_RAY_M * std::max(1.f, World::debug_zoom);
+    const Vector3 hit = from + way * (way.y < -LEVEL_RAY ? std::min(-from.y / way.y, longest_m) : longest_m);
     return Vector2(hit.x, hit.z);
 }
 

@@ -6,6 +6,8 @@
 #include "src/game/models/kit/parts.h"
 #include "src/game/scatter.h"
 #include "src/game/shadow_cull.h"
+#include "src/game/shared_map.h"
+#include "src/game/sky.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/directional_light3d.hpp>
@@ -20,9 +22,9 @@
 using namespace parts;
 
 static constexpr Paint GRASS = "5fb043", PATH = "dd9a5c";
-static constexpr uint32_t GROUND_LAYER = 2; // the lamps' one real light leaves it out
 static constexpr float VERGE_M = 2;         // of scenery beyond the outermost areas
 static constexpr float HORIZON_M = 120;     // of bare meadow round that: the landing flight must not see its edge
+static constexpr float PROP_REACH_M = 1.5f; // of a tree or a bale, from its middle
 static constexpr float TUFTS_A_METRE = 40;  // tried along the strip
 static constexpr float TUFT_BAND_M = 24;    // drawn in one piece, and only while it is in view
 static constexpr float BARE_M = 4.3f;       // round everything that can be built
@@ -152,18 +154,28 @@ struct Strip {
     float middle() const { return (lo + hi) / 2; }
 };
 
-static void lay_ground(Node3D *farm, const Strip &strip) {
+// Up to the horizon, or on the shared map as far as the plot goes.
+static Rect2 meadow_to(float east) {
+    const Rect2 &plot = SharedMap::PLOT();
+    const float end = std::isfinite(east) ? east : World::x_max() + World::x_min() - plot.position.x;
+    return plot.grow_individual(0, 0, end - plot.get_end().x, 0).grow(std::isfinite(east) ? 0 : HORIZON_M);
+}
+
+static Node3D *lay_ground(Node3D *world, const Rect2 &meadow) {
+    Node3D *farm = frame(world, {});
     Ref<PlaneMesh> plane;
     plane.instantiate();
-    plane->set_size(Vector2(strip.width() + 30, 90) + Vector2(2 * HORIZON_M, 2 * HORIZON_M));
-    MeshInstance3D *grass = Models::mi(plane, GRASS, Vector3(strip.middle(), 0, -10), farm, false);
+    plane->set_size(meadow.size);
+    MeshInstance3D *grass = Models::mi(plane, GRASS, on_ground(meadow.get_center()), farm, false);
     grass->set_material_override(World::ground_mat(GRASS, false));
-    grass->set_layer_mask(GROUND_LAYER);
+    grass->set_layer_mask(World::GROUND_LAYER);
 
-    const float x = strip.middle(), length = strip.width();
-    World::_dirt(add_part(farm, {BOX, {length - 2, .04f, 2.2f}, PATH, {x, .02f, 1.2f}, NO_SHADOW}));
-    World::_dirt(add_part(farm, {BOX, {length - 2, .04f, 1.4f}, lighter(PATH, .05f), {x, .018f, 4.6f}, NO_SHADOW}));
-    add_part(farm, {BOX, {length + 2 * HORIZON_M, .04f, 2.6f}, "9e9e9e", {x, .02f, 21}, NO_SHADOW}); // road
+    const Strip paths{World::x_min() - 1, std::min(World::x_max() + 1, meadow.get_end().x)};
+    const float x = paths.middle(), length = paths.width();
+    World::_dirt(add_part(farm, {BOX, {length, .04f, 2.2f}, PATH, {x, .02f, 1.2f}, NO_SHADOW}));
+    World::_dirt(add_part(farm, {BOX, {length, .04f, 1.4f}, lighter(PATH, .05f), {x, .018f, 4.6f}, NO_SHADOW}));
+    add_part(farm, {BOX, {meadow.size.x, .04f, 2.6f}, "9e9e9e", {meadow.get_center().x, .02f, 21}, NO_SHADOW}); // road
+    return farm;
 }
 
 // The tufts of one stretch of the farm, and where it stays bare.
@@ -207,9 +219,10 @@ static std::vector<TuftBand> sow_tufts(const Strip &strip) {
 
 static void plant_tufts(Node3D *farm, const Strip &strip) {
     const Ref<Mesh> tuft = World::_tuft_mesh(GRASS);
-    for (const TuftBand &band : sow_tufts(strip)) {
+    for (TuftBand &band : sow_tufts(strip)) {
+        std::ranges::sort(band.tufts, {}, [](const Transform3D &place) { return place.origin.x; });
         MultiMeshInstance3D *shown = scatter(farm, tuft, tuft_mat(), band.tufts);
-        shown->set_layer_mask(GROUND_LAYER);
+        shown->set_layer_mask(World::GROUND_LAYER);
     }
 }
 
@@ -290,10 +303,25 @@ void World::_build_light() {
 void World::_build_env() {
     _build_light();
     const Strip strip{x_min() - VERGE_M, x_max() + VERGE_M};
-    lay_ground(this, strip);
-    plant_tufts(this, strip);
-    plant_trees(this, strip);
-    dress_meadow(this, strip);
+    soil = lay_ground(this, meadow_to(INFINITY));
+    scenery = parts::frame(this, {});
+    plant_tufts(scenery, strip);
+    plant_trees(scenery, strip);
+    dress_meadow(scenery, strip);
+}
+
+void World::end_scenery_at(float east) {
+    memdelete(soil);
+    soil = lay_ground(this, meadow_to(east));
+    for (int i = 0; i < scenery->get_child_count(); i++) {
+        Node3D *thing = Object::cast_to<Node3D>(scenery->get_child(i));
+        if (auto *tufts = Object::cast_to<MultiMeshInstance3D>(thing))
+            show_west_of(tufts, east);
+        else
+            thing->set_visible(thing->get_position().x + PROP_REACH_M < east);
+    }
+    _end_covers_at(east);
+    sky->end_lamps_at(east);
 }
 
 void World::_build_guides() {

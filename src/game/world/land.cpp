@@ -87,6 +87,17 @@ void World::_build_regions() {
     _update_fences(true);
 }
 
+// One that lies across that x is made narrower.
+void World::_end_covers_at(float east) {
+    for (const auto &entry : region_covers) {
+        Node3D *cover = vcast<Node3D>(entry.value());
+        const float west = middle_of(entry.key()) - HALF_AREA_M;
+        const float share = std::min(1.f, (east - west) / (2 * HALF_AREA_M));
+        cover->set_visible(share > 0);
+        if (share > 0) cover->set_transform(Transform3D(Basis::from_scale({share, 1, 1}), {west * (1 - share), 0, 0}));
+    }
+}
+
 // Takes the node out of the table and off the farm.
 static void clear_away(World *world, Dictionary &table, const Variant &key, const Sinking &way, bool instant) {
     Node3D *node = vcast<Node3D>(table.get(key, Variant()));

@@ -7,6 +7,7 @@
 #include "src/game/models.h"
 #include "src/game/pet_models.h"
 #include "src/game/save.h"
+#include "src/game/shared_map.h"
 #include "src/game/ui.h"
 #include "src/game/world.h"
 #include "src/library_entry.h"
@@ -32,6 +33,7 @@ protected:
         set_switches({});
         statics2_models(); // these empty their caches
         statics_pet_models();
+        statics_shared_map();
         statics_ui();
         statics_world();
         SceneTest::TearDown();

@@ -32,6 +32,14 @@ static Rect2 around(const Vector2 &origin, float x, float y, float width, float 
 
 void MiniMap::_draw() {
     if (!world) return;
+    if (_showing_map())
+        _draw_map();
+    else
+        _draw_farm();
+    if (_has_chip()) _draw_chip();
+}
+
+void MiniMap::_draw_farm() {
     const int here = _here();
     const Rect2 view(Vector2(), get_size());
     for (int area = 0; area < _area_count(); area++)

@@ -9,7 +9,7 @@
 static constexpr float WHEEL_STEP = 60;
 static constexpr float DRAG_FROM = 14; // sideways; less is a tap
 static constexpr float HOLD_AFTER_DRAG_S = 3, HOLD_AFTER_SIGN_S = 4;
-static constexpr float SIGN_REACH = 6, CARD_REACH = 2; // beyond their edges
+static constexpr float CHIP_REACH = 6, SIGN_REACH = 6, CARD_REACH = 2; // beyond their edges
 static constexpr float STOP_REACH = 26;                // from its middle
 
 // A mouse's clicks arrive as touches too.
@@ -44,7 +44,7 @@ void MiniMap::_touched(int finger, bool pressed, const Vector2 &at) {
 
 void MiniMap::_drag_to(const Vector2 &at) {
     const float moved = at.x - _press_pos.x;
-    _dragged |= std::abs(moved) > DRAG_FROM;
+    _dragged |= std::abs(moved) > DRAG_FROM && !_showing_map();
     if (_dragged) _scroll_by_hand(_press_scroll - moved, HOLD_AFTER_DRAG_S);
 }
 
@@ -55,6 +55,11 @@ void MiniMap::_scroll_by_hand(float to, float hold_s) {
 }
 
 void MiniMap::_tap(const Vector2 &at) {
+    if (_has_chip() && _chip_rect().grow(CHIP_REACH).has_point(at)) {
+        _chip_map = !_chip_map;
+        return queue_redraw();
+    }
+    if (_showing_map()) return _tap_map(at);
     const float page = COLUMN * std::floor((get_size().x - GAP - 2 * SIGN_SIZE().x) / COLUMN);
     for (const Edge edge : {WEST, EAST})
         if (_more(edge) && _sign_rect(edge).grow(SIGN_REACH).has_point(at))

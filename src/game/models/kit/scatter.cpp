@@ -18,3 +18,10 @@ MultiMeshInstance3D *scatter(Node3D *parent, const Ref<Mesh> &mesh, const Ref<Ma
     parent->add_child(shown);
     return shown;
 }
+
+void show_west_of(MultiMeshInstance3D *scattered, float x) {
+    const Ref<MultiMesh> many = scattered->get_multimesh();
+    int shown = many->get_instance_count();
+    while (shown > 0 && many->get_instance_transform(shown - 1).origin.x >= x) shown--;
+    many->set_visible_instance_count(shown);
+}

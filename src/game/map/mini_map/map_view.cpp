@@ -1,0 +1,102 @@
+// The shared map from above, stretched to the control's shape.
+
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "src/game/lang.h"
+#include "src/game/map_scenery.h"
+#include "src/game/mini_map.h"
+#include "src/game/models.h"
+#include "src/game/player.h"
+#include "src/game/shared_map.h"
+#include "src/game/ui.h"
+#include "src/game/world.h"
+
+static constexpr Vector2 CHIP_SIZE(64, 26);
+static constexpr float CHIP_INSET = 10;
+static constexpr float PLOT_REACH = 3; // beyond its edges
+static constexpr float BEFORE_GATE_M = 3;
+static constexpr int LARGEST_NAME = 16, SMALLEST_NAME = 9, CHIP_TEXT = 15;
+static constexpr Color DARK(0.08f, 0.08f, 0.1f);
+
+bool MiniMap::_map_on() const { return world->shared_map && world->shared_map->on; }
+
+bool MiniMap::_has_chip() const { return _map_on() && world->player->at_home(); }
+
+bool MiniMap::_showing_map() const { return _map_on() && (_chip_map || !world->player->at_home()); }
+
+Rect2 MiniMap::_chip_rect() const {
+    return Rect2(Vector2(get_size().x - CHIP_SIZE.x - CHIP_INSET, CHIP_INSET), CHIP_SIZE);
+}
+
+// Who walks on far land of his own, beyond the map, is shown at its edge.
+Vector2 MiniMap::_mp(const Vector3 &on_map) const {
+    const Rect2 &map = MapScenery::INSIDE();
+    const Vector2 share = ((Vector2(on_map.x, on_map.z) - map.position) / map.size).clamp(Vector2(), Vector2(1, 1));
+    return Vector2(GAP, GAP) + share * (get_size() - Vector2(2 * GAP, 2 * GAP));
+}
+
+Rect2 MiniMap::_plot_rect(int slot) const {
+    const Vector2 corner = _mp(SharedMap::offset(slot) + on_ground(SharedMap::PLOT().position));
+    return Rect2(corner, _mp(SharedMap::offset(slot) + on_ground(SharedMap::PLOT().get_end())) - corner);
+}
+
+// ---- Drawing
+
+void MiniMap::_draw_plot(int slot, int peer) {
+    const bool own = slot == SharedMap::my_slot();
+    const Color fill = own ? Color("5a9e34") : peer ? SharedMap::peer_color(peer).darkened(0.25f) : Color("4c6a3c");
+    const Rect2 plot = _plot_rect(slot);
+    draw_style_box(UI::flat(fill, 6, own ? Color("ffd54f") : fill.darkened(0.3f), own ? 2 : 1), plot);
+    if (!own && !peer) return;
+    const String name = own ? Lang::t("YOU") : SharedMap::peer_name(peer);
+    const int size = UI::fitting_size(name, plot.size.x - 6, LARGEST_NAME, SMALLEST_NAME);
+    _draw_outlined(name, plot.get_center() + Vector2(-UI::text_width(name, size) / 2, 0.35f * float(size)), size,
+                   Color(1, 1, 1), Color(0, 0, 0, 0.55f));
+}
+
+void MiniMap::_draw_walker(const Node3D *walker, float radius, const Color &color) {
+    const Vector2 at = _mp(walker->get_position() + SharedMap::offset(SharedMap::my_slot()));
+    draw_circle(at, radius, DARK);
+    draw_circle(at, 0.75f * radius, color);
+}
+
+void MiniMap::_draw_map() {
+    const Rect2 panel(Vector2(), get_size());
+    draw_style_box(UI::flat(Color(0.06f, 0.08f, 0.11f, 0.78f), 20, Color(1, 1, 1, 0.12f), 2), panel);
+    draw_style_box(UI::flat(Color("5b6168"), 12, Color(), 0), panel.grow(-GAP)); // the roads
+    const Dictionary slots = SharedMap::slots();
+    for (int slot = 0; slot < SharedMap::SLOTS; slot++) _draw_plot(slot, slots.get(slot, 0));
+    for (const auto &[id, truck] : world->shared_map->trucks) {
+        const Rect2 body(_mp(truck.node->get_position()) - Vector2(4, 3), Vector2(8, 6));
+        draw_rect(body.grow(1), DARK);
+        draw_rect(body, Color("ffa726"));
+    }
+    for (const auto &ghost : world->ghosts)
+        if (const Node3D *figure = vcast<Node3D>(ghost.value())) _draw_walker(figure, 6, Hud::room_color(ghost.key()));
+    _draw_walker(world->player, 8, Color("ff5252"));
+}
+
+// It names the view that a tap leads to.
+void MiniMap::_draw_chip() {
+    const Rect2 chip = _chip_rect();
+    draw_style_box(UI::flat(Color(_chip_map ? "2e7d32" : "3949ab"), 10, Color(1, 1, 1), 2), chip);
+    draw_string(Models::font(), Vector2(chip.position.x, chip.get_end().y - 7), Lang::t(_chip_map ? "FARM" : "MAP"),
+                HORIZONTAL_ALIGNMENT_CENTER, chip.size.x, CHIP_TEXT, Color(1, 1, 1));
+}
+
+// ---- Taps
+
+void MiniMap::_travel_to_plot(int slot) {
+    const int mine = SharedMap::my_slot(), peer = SharedMap::slots().get(slot, 0);
+    if (slot == mine) {
+        _chip_map = false;
+        return world->travel_to("eggs");
+    }
+    const Vector3 gate = SharedMap::offset(slot) - SharedMap::offset(mine) + on_ground(SharedMap::GATE());
+    world->travel_to_point(gate + Vector3(0, 0, BEFORE_GATE_M), peer ? SharedMap::peer_name(peer) : "EMPTY PLOT");
+}
+
+void MiniMap::_tap_map(const Vector2 &at) {
+    for (int slot = 0; slot < SharedMap::SLOTS; slot++)
+        if (_plot_rect(slot).grow(PLOT_REACH).has_point(at)) return _travel_to_plot(slot);
+}

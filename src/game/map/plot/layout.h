@@ -1,0 +1,32 @@
+#pragma once
+
+#include "src/game/map_chunks.h"
+
+// Where everything of a miniature stands, in its farm's coordinates. It makes no node. Source: layout.cpp.
+struct PlotLayout {
+    struct Lamp {
+        Vector3 at;
+        float halo_m, range_m, pool_m;
+    };
+    struct Label {
+        Vector3 building, from_there;
+        String text;
+    };
+    struct Herd {
+        Ref<Mesh> animal;
+        Vector3 yard;
+        int count;
+    };
+
+    MapParts parts, trees;
+    Array solids; // of Rect2
+    std::vector<Lamp> lamps;
+    std::vector<Label> labels;
+    std::vector<Herd> herds;       // nearest to the gate first
+    Ref<Mesh> hand;                // null: nobody walks here
+    Vector2 hands_walk;            // from x to x
+    std::vector<Callable> to_bake; // each bakes a model for want of which something was left out
+
+    // The summary is a peer's: what makes no sense in it is left out. So is what reaches beyond `land`.
+    static PlotLayout of(const Dictionary &summary, const Rect2 &land);
+};

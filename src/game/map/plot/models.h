@@ -1,0 +1,33 @@
+#pragma once
+
+#include <godot_cpp/classes/node3d.hpp>
+
+#include <functional>
+
+using namespace godot;
+
+// A model of the miniatures, and the key that it is baked under for the whole run. Where that is also a key of the real
+// farm, it is baked just as the farm does it: whoever comes first bakes for both. Source: models.cpp.
+struct PlotModel {
+    enum Detail { THINNED, WHOLE }; // as Models::baked(), as Models::flatten()
+
+    String key;
+    std::function<Node3D *()> build;
+    Detail detail = THINNED;
+
+    void bake() const;
+};
+
+namespace plot_models {
+
+PlotModel tree(), pine(), birch();
+PlotModel road(), path(), fence(); // of one area
+PlotModel farmhouse(), signpost();
+PlotModel yard(const String &product), animal(const String &product), hand();
+PlotModel machine(const Dictionary &node), counter(const Color &color), dock(), depot();
+PlotModel service(const String &trade);
+PlotModel field(const String &crop, const Color &bed, const Vector2 &size);
+PlotModel star(bool of_top_level);
+PlotModel wall_lamp(), road_post();
+
+} // namespace plot_models

@@ -1,0 +1,176 @@
+#include "src/game/map_scenery.h"
+
+#include "src/game/models/kit/parts.h"
+#include "src/game/models/kit/viewer_table.h"
+#include "src/game/places.h"
+
+#include <godot_cpp/classes/surface_tool.hpp>
+
+using namespace parts;
+
+static constexpr float SIDEWALK_OUT_M = 6, BLOCKS_OUT_M = 10, CITY_OUT_M = 120; // from the ring road
+static constexpr float LAMP_EVERY_M = 24, POOL_FROM_POST_M = 1.6f;
+static constexpr float BLOCK_M = 30, STREET_M = 4;
+static constexpr float EMPTY_SITES = .18f; // their share
+static constexpr float PANES = 4, LIT_PANES = .6f; // in a band of windows, and their share
+static constexpr float POOL_M = 4.5f;     // its radius
+static constexpr Color LAMPLIGHT(1, .86f, .5f);
+static constexpr int CARS = 40;
+static constexpr Paint WALLS[] = {"c7b299", "8fa3b8", "d9d4cc", "a9786a", "7d8c99", "e3c58f"};
+static constexpr Paint CAR_PAINTS[] = {"e53935", "1e88e5", "fdd835"};
+
+// clang-format off
+static Node3D *sidewalk() {
+    Node3D *slab = model({{BOX, {20, .12, 6}, "9ea3a8", {0, .06, 0}}});
+    for (const float x : {-10, -6, -2, 2, 6}) add(slab, {{BOX, {.06, .125, 6}, "8a8f94", {x, .065f, 0}}});
+    return slab;
+}
+
+static Node3D *street() {
+    Node3D *road = model({{BOX, {BLOCK_M, .03f, STREET_M}, MapScenery::ASPHALT, {0, .015, 0}}});
+    for (const float x : {-11.f, -3.6f, 3.8f, 11.2f}) add(road, {{BOX, {2.4, .035, .18}, MapScenery::PAINT, {x, .02f, 0}}});
+    return road;
+}
+
+static Node3D *lamp() {
+    constexpr Paint IRON = "37474f";
+    return model({
+        {CYL, {.08, .11, 4.6}, IRON, {0, 2.3, 0}, 6},
+        {BOX, {.12, .12, 1.5}, IRON, {0, 4.55, -.7}},   // arm
+        {BOX, {.5, .18, .7},   IRON, {0, 4.55, -1.45}}, // housing
+    });
+}
+
+static Node3D *lamp_head() { return model({{BOX, {.6, .14, .9}, "cfcab4", {0, 4.4, -1.45}}}); }
+
+static float height_of(int style) { return float(8 + 2 * style); }
+static float side_of(int style) { return float(11 + style % 3); }
+
+static Node3D *building(int style) {
+    const Paint wall = WALLS[style], glass = style % 2 ? "2f3e4e" : "3a4c5c";
+    const float height = height_of(style), side = side_of(style);
+    Node3D *house = model({
+        {BOX, {side, height, side},          wall,             {0, height / 2, 0}},
+        {BOX, {side + .5f, .5f, side + .5f}, times(wall, .75), {0, height + .25f, 0}},      // roof
+        {BOX, {2.2, 2.4, .15},               "5d4037",         {0, 1.2f, side / 2 + .05f}}, // door
+    });
+    if (style % 2 == 0) add(house, {{BOX, {2, 1.2, 2}, "90a4ae", {side / 4, height + 1.1f, -side / 5}}});
+    ring(4, [&](int, float angle) {
+        Node3D *front = frame(house, {}, {0, angle, 0});
+        for (float ceiling = 3; ceiling <= height; ceiling += 3)
+            add(front, {{BOX, {side - 2, 1.1f, .1f}, glass, {0, ceiling - 1, side / 2 + .03f}}});
+    });
+    return house;
+}
+
+// Over the bands of glass, where somebody is at home.
+static Node3D *lit_windows(int style) {
+    const float pane = (side_of(style) - 2) / PANES;
+    const Ref<RandomNumberGenerator> at_home = mdl::make_rng(style);
+    Node3D *windows = memnew(Node3D);
+    ring(4, [&](int, float angle) {
+        Node3D *front = frame(windows, {}, {0, angle, 0});
+        for (float ceiling = 6; ceiling <= height_of(style); ceiling += 3)
+            for (float i = .5f - PANES / 2; i < PANES / 2; i++)
+                if (at_home->randf() < LIT_PANES)
+                    add(front, {{BOX, {pane - .3f, .95f, .04f}, LAMPLIGHT, {i * pane, ceiling - 1, side_of(style) / 2 + .1f}}});
+    });
+    return windows;
+}
+
+static Node3D *car(const Paint &paint) {
+    Node3D *body = model({
+        {BOX, {1.7, .6, 3.8},   paint,              {0, .55, 0}},
+        {BOX, {1.5, .5, 2},     lighter(paint, .1), {0, 1.08, .1}}, // cabin
+        {BOX, {1.52, .36, 1.9}, "9bc4e2",           {0, 1.1, .1}},  // windows
+    });
+    for (const float z : SIDES)
+        for (const float x : SIDES)
+            add(body, {{CYL, {.32, .32, .25}, "212121", {x * .8f, .32f, z * 1.2f}, 10, {0, 0, QUARTER}}});
+    return body;
+}
+// clang-format on
+
+static const ViewerRow rows[] = {
+    {"map_lamp", lamp},
+    {"map_building", [] { return building(2); }},
+    {"map_car", [] { return car(CAR_PAINTS[0]); }},
+};
+static ViewerTable viewer(rows);
+
+// Just above the sidewalk, and fading toward its edge.
+static Ref<Mesh> lamp_pool() {
+    constexpr int SLICES = 14;
+    constexpr float ABOVE_M = .16f;
+    Ref<SurfaceTool> tool;
+    tool.instantiate();
+    tool->begin(Mesh::PRIMITIVE_TRIANGLES);
+    ring(SLICES, [&](int, float angle) {
+        tool->set_color(LAMPLIGHT);
+        tool->add_vertex(Vector3(0, ABOVE_M, 0));
+        tool->set_color(Color(LAMPLIGHT, 0));
+        for (const float edge : {angle, angle + TAU / SLICES}) tool->add_vertex(around(POOL_M, edge, ABOVE_M));
+    });
+    tool->generate_normals();
+    for (int i = 0; i < 3 * SLICES; i++) tool->add_index(i); // it is merged with indexed meshes
+    return tool->commit();
+}
+
+// On the sidewalk, each leaning toward the middle of the map.
+void MapScenery::_street_lamps() {
+    const Ref<Mesh> post = mesh("map_lamp", lamp), head = mesh("map_lamp_head", lamp_head),
+                    pool = lamp_pool();
+    const auto put_up = [&](float x, float z) {
+        const Vector3 foot(x, 0, z), outward = foot - on_ground(INSIDE().get_center());
+        const float yaw = std::atan2(outward.x, outward.z);
+        props.push_back({post, map_place(foot, yaw)});
+        glowing.push_back({head, map_place(foot, yaw)});
+        lights.push_back({pool, map_place(foot - around_front(POOL_FROM_POST_M, yaw))});
+    };
+    const Rect2 walk = INSIDE().grow(SIDEWALK_OUT_M);
+    const Vector2 start = walk.position, end = walk.get_end();
+    for (float x = start.x; x < end.x; x += LAMP_EVERY_M)
+        for (const float z : {start.y + 1, end.y - 1}) put_up(x, z);
+    for (float z = start.y; z < end.y; z += LAMP_EVERY_M)
+        for (const float x : {start.x + 1, end.x - 1}) put_up(x, z);
+}
+
+// Four sites, with a street in front and one to the east. An empty site takes one draw, a building four.
+void MapScenery::_city_block(const Vector2 &corner) {
+    const Ref<Mesh> road = mesh("map_street", street);
+    const float middle = BLOCK_M / 2, beyond = BLOCK_M + STREET_M / 2;
+    props.push_back({road, map_place(on_ground(corner + Vector2(middle, beyond))), MapPart::ELASTIC});
+    props.push_back({road, map_place(on_ground(corner + Vector2(beyond, middle)), QUARTER)});
+    for (const float x : {.25f, .75f})
+        for (const float z : {.25f, .75f}) {
+            if (rng->randf() < EMPTY_SITES) continue;
+            const float tall = rng->randf_range(.7f, 2.4f);
+            const int style = int(rng->randi() % std::size(WALLS));
+            const float yaw = float(rng->randi() % 4) * QUARTER;
+            const Transform3D site = map_place(on_ground(corner + Vector2(x, z) * BLOCK_M), yaw, Vector3(1, tall, 1));
+            props.push_back({mesh("map_bldg" + itos(style), [style] { return building(style); }), site});
+            lights.push_back({mesh("map_bldg_lit" + itos(style), [style] { return lit_windows(style); }), site});
+        }
+}
+
+void MapScenery::_city() {
+    const Rect2 walk = INSIDE().grow(SIDEWALK_OUT_M);
+    const Ref<Mesh> slabs = mesh("map_walk", sidewalk);
+    const Vector2 length(walk.size.x, 0), depth(0, walk.size.y);
+    for (const Vector2 &from : {walk.position, walk.position + depth}) _strip(props, slabs, from, from + length);
+    for (const Vector2 &from : {walk.position, walk.position + length}) _strip(props, slabs, from, from + depth);
+    _street_lamps();
+
+    const Rect2 city = INSIDE().grow(CITY_OUT_M), unbuilt = INSIDE().grow(BLOCKS_OUT_M);
+    for (float x = city.position.x; x < city.get_end().x; x += BLOCK_M + STREET_M)
+        for (float z = city.position.y; z < city.get_end().y; z += BLOCK_M + STREET_M)
+            if (!unbuilt.intersects(Rect2(x, z, BLOCK_M, BLOCK_M))) _city_block(Vector2(x, z));
+
+    for (int i = 0; i < CARS; i++) {
+        const int paint = i % int(std::size(CAR_PAINTS));
+        const Vector3 at = _spot({7.5f, 9});
+        const bool along_the_sides = std::abs(at.z - INSIDE().get_center().y) <= INSIDE().size.y / 2;
+        props.push_back({mesh("map_car" + itos(paint), [paint] { return car(CAR_PAINTS[paint]); }),
+                         map_place(at, along_the_sides ? QUARTER : 0)}); // across the kerb
+    }
+}

@@ -1,0 +1,98 @@
+#include "src/game/map_scenery.h"
+
+#include "src/game/models/kit/parts.h"
+#include "src/game/models/kit/viewer_table.h"
+
+using namespace parts;
+
+static constexpr Paint SANDSTONE = "c9955c";
+static constexpr int CARAVANS = 16, CAMELS_A_CARAVAN = 3;
+static constexpr float CAMELS_APART_M = 3.4f;
+static constexpr float OASIS_EAST_M = 40; // of the map
+
+// clang-format off
+static Node3D *dune(const Paint &sand) {
+    return model({
+        {BALL, 1, sand,               {0, -.4, 0}, 10, {14, 4.2, 8}},
+        {BALL, 1, lighter(sand, .05), {6, -.6, 3}, 9,  {8, 3, 6}},
+    });
+}
+
+static Node3D *palm() {
+    constexpr Paint BARK = "8d6e4a";
+    constexpr Vector3 CROWN(.6, 5.2, 0);
+    Node3D *tree = memnew(Node3D);
+    for (int i = 0; i < 6; i++) {
+        const float up = float(i);
+        add(tree, {{CYL, {.2f - .012f * up, .24f - .012f * up, .9f}, mixed(BARK, "a1835c", i % 2 ? .5f : 0),
+                    {.12f * up, .45f + .85f * up, 0}, 7, {0, 0, -.1}}});
+    }
+    ring(7, [&](int i, float angle) { // fronds
+        add(frame(tree, CROWN, {0, angle, 0}),
+            {{BOX, {.5, .06, 2.6}, i % 2 ? "4f9a3a" : "3f8a30", {0, -.35, 1.2}, {.45, 0, 0}}});
+    });
+    for (const float angle : {0.f, 2.1f, 4.2f}) add(tree, {{BALL, .16, "6d4c2e", CROWN + around(.25f, angle, -.25f), 6}});
+    return tree;
+}
+
+static Node3D *cactus() {
+    constexpr Paint GREEN = "5b9a4a";
+    return model({
+        {CAPSULE, {.32, 2.6},   GREEN,             {0, 1.3, 0}},
+        {CAPSULE, {.2, 1.1},    times(GREEN, .92), {-.55, 1.4, 0}}, // arms and elbows
+        {BOX,     {.4, .2, .2}, GREEN,             {-.3, 1.05, 0}},
+        {CAPSULE, {.2, 1.1},    times(GREEN, .92), {.55, 1.8, 0}},
+        {BOX,     {.4, .2, .2}, GREEN,             {.3, 1.45, 0}},
+    });
+}
+
+static Node3D *camel() {
+    constexpr Paint COAT = "c79a5e";
+    Node3D *beast = model({
+        {BALL, .75,           COAT,             {0, 1.75, 0},    10, {1, .75, 1.5}},
+        {BALL, .45,           times(COAT, .94), {0, 2.35, -.3},  8},                // humps
+        {BALL, .4,            times(COAT, .94), {0, 2.3, .45},   8},
+        {CYL, {.14, .2, 1.2}, COAT,             {0, 2.15, 1.25}, 7, {.7, 0, 0}},    // neck
+        {BALL, .25,           COAT,             {0, 2.6, 1.75},  8, {.8, .8, 1.4}}, // head
+        {BOX, {.9, .12, .9},  "c62828",         {0, 2.62, .05}},                    // saddle cloth
+    });
+    for (const float z : SIDES)
+        for (const float x : SIDES) add(beast, {{CYL, {.09, .11, 1.4}, times(COAT, .9), {x * .35f, .7f, z * .75f}, 6}});
+    return beast;
+}
+
+static Node3D *oasis() {
+    Node3D *pond = model({
+        {CYL, {9, 9.4, .2}, "d6c48d", {0, .05, 0}, 20},
+        {CYL, {7, 7, .22},  "3fa7c9", {0, .08, 0}, 20},
+    });
+    ring(7, [&](int, float angle) { frame(pond, around(8.6f, angle), {0, angle, 0})->add_child(palm()); });
+    return pond;
+}
+// clang-format on
+
+static const ViewerRow rows[] = {{"map_cactus", cactus}, {"map_camel", camel}, {"map_oasis", oasis}};
+static ViewerTable viewer(rows);
+
+void MapScenery::_desert() {
+    // clang-format off
+    _scatter({
+        {"map_dune0",  [] { return dune("d8ad62"); },      90,  {8, 150}, {.8, 1.8}, FACETED},
+        {"map_dune1",  [] { return dune("cf9f55"); },      90,  {8, 150}, {.8, 1.8}, FACETED},
+        {"map_palm",   palm,                               240, {3, 80},  {.8, 1.4}},
+        {"map_cactus", cactus,                             170, {3, 80},  {.8, 1.5}},
+        {"map_rock1s", [] { return _rock(1, SANDSTONE); }, 110, {3, 120}, {1, 3}, FACETED},
+    });
+    // clang-format on
+    const Ref<Mesh> beast = mesh("map_camel", camel);
+    for (int caravan = 0; caravan < CARAVANS; caravan++) {
+        const Vector3 leader = _spot({8, 40});
+        const float heading = rng->randf() * TAU;
+        for (int i = 0; i < CAMELS_A_CARAVAN; i++)
+            props.push_back({beast, map_place(leader - around_front(CAMELS_APART_M * float(i), heading), heading)});
+    }
+    const Vector3 pond(INSIDE().get_end().x + OASIS_EAST_M, 0, INSIDE().get_center().y);
+    const MapPart water{mesh("map_oasis", oasis), map_place(pond)};
+    props = parts_outside(props, water.footprint()); // no dune buries it
+    props.push_back(water);
+}

@@ -1,0 +1,171 @@
+#include "src/game/map_scenery.h"
+
+#include "src/game/models/kit/parts.h"
+#include "src/game/shared_map.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/plane_mesh.hpp>
+#include <godot_cpp/classes/surface_tool.hpp>
+
+using namespace parts;
+
+static constexpr float HORIZON_M = 280;   // of ground round the ring road
+static constexpr float GROUND_Y = -.05f;  // under the farms' own
+static constexpr float LIGHTS_ALPHA = .7f; // in the dead of night
+static constexpr Color GLOW_DAY(.85f, .85f, .85f);
+
+struct MapScenery::Theme {
+    enum Soil { GRASS, SAND, STONE };
+
+    const char *id;
+    Paint ground;
+    Soil soil;
+    Color night_glow;
+    void (MapScenery::*place_all)();
+};
+
+const MapScenery::Theme &MapScenery::_theme(const String &theme_id) {
+    // clang-format off
+    static constexpr Theme THEMES[] = {
+        {"mountains", "6d8c4c", Theme::GRASS, {1, 1, 1},         &MapScenery::_mountains},
+        {"desert",    "e0c07c", Theme::SAND,  {1, 1, 1},         &MapScenery::_desert},
+        {"city",      "44484d", Theme::STONE, {1.25, 1.27, 1.4}, &MapScenery::_city},
+        {"volcano",   "3b3433", Theme::STONE, {1.2, 2.1, 2.7},   &MapScenery::_volcano},
+    };
+    // clang-format on
+    for (const Theme &row : THEMES)
+        if (theme_id == row.id) return row;
+    return THEMES[0];
+}
+
+const Rect2 &MapScenery::INSIDE() {
+    static const Rect2 inside = SharedMap::MAP().grow(SharedMap::ROAD_M);
+    return inside;
+}
+
+// Stone needs edges: a round mountain looks like a tent.
+static Ref<Mesh> faceted(const Ref<Mesh> &round) {
+    const Array arrays = round->surface_get_arrays(0);
+    const PackedVector3Array corners = arrays[Mesh::ARRAY_VERTEX];
+    const PackedColorArray colors = arrays[Mesh::ARRAY_COLOR];
+    const PackedInt32Array indices = arrays[Mesh::ARRAY_INDEX];
+    Ref<SurfaceTool> tool;
+    tool.instantiate();
+    tool->begin(Mesh::PRIMITIVE_TRIANGLES);
+    tool->set_smooth_group(UINT32_MAX);
+    for (const int32_t corner : indices) {
+        tool->set_color(colors[corner]);
+        tool->add_vertex(corners[corner]);
+    }
+    tool->generate_normals();
+    for (int i = 0; i < indices.size(); i++) tool->add_index(i); // like the others
+    return tool->commit();
+}
+
+Ref<Mesh> MapScenery::mesh(const String &key, std::function<Node3D *()> build, Shading shading) {
+    Dictionary &baked = Models::store->baked;
+    if (baked.has(key)) return baked[key];
+    memdelete(Models::baked(key, Models::builder(std::move(build))));
+    if (shading == FACETED) baked[key] = faceted(baked[key]);
+    return baked[key];
+}
+
+// ---- The whole
+
+static Ref<StandardMaterial3D> self_lit() {
+    Ref<StandardMaterial3D> mat;
+    mat.instantiate();
+    mat->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
+    mat->set_flag(BaseMaterial3D::FLAG_ALBEDO_FROM_VERTEX_COLOR, true);
+    mat->set_flag(BaseMaterial3D::FLAG_SRGB_VERTEX_COLOR, true);
+    return mat;
+}
+
+void MapScenery::_lay_ground(const Theme &look) {
+    Ref<PlaneMesh> plane;
+    plane.instantiate();
+    plane->set_size(INSIDE().grow(HORIZON_M).size);
+    const Vector3 middle = on_ground(INSIDE().get_center()) + Vector3(0, GROUND_Y, 0);
+    const Ref<ShaderMaterial> soil = World::ground_mat(look.ground, look.soil != Theme::GRASS);
+    if (look.soil == Theme::STONE) soil->set_shader_parameter("sandy", 0.0);
+    MeshInstance3D *ground = Models::mi(plane, look.ground, middle, this, false);
+    ground->set_material_override(soil);
+    ground->set_layer_mask(World::GROUND_LAYER);
+}
+
+void MapScenery::theme(const String &theme_id) {
+    const Theme &look = _theme(theme_id);
+    id = look.id;
+    night_glow = look.night_glow;
+    rng = mdl::make_rng(id.hash() & 0x7fffffff);
+    _lay_ground(look);
+    (this->*look.place_all)();
+
+    glow_mat = self_lit();
+    halo_mat = self_lit();
+    halo_mat->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
+    prop_chunks = MapChunks::add_to(this, {.material = Models::vc_mat(true), .far_m = FAR_M, .shadows = true});
+    glow_chunks = MapChunks::add_to(this, {.material = glow_mat, .far_m = FAR_M});
+    light_chunks = MapChunks::add_to(this, {.material = halo_mat, .far_m = FAR_M});
+}
+
+void MapScenery::keep_clear(const Rect2 &land) {
+    prop_chunks->show_parts(parts_outside(props, land));
+    glow_chunks->show_parts(parts_outside(glowing, land));
+    light_chunks->show_parts(parts_outside(lights, land));
+}
+
+void MapScenery::tint(float dark) {
+    const float lamplight = std::clamp(1.3f * dark - .3f, 0.f, 1.f) * LIGHTS_ALPHA;
+    glow_mat->set_albedo(GLOW_DAY.lerp(night_glow, dark));
+    halo_mat->set_albedo(Color(1, 1, 1, lamplight));
+    light_chunks->set_visible(lamplight > 0);
+}
+
+// ---- Scattering
+
+// The bands behind and in front of the map run on past its corners.
+Vector3 MapScenery::_spot(const Band &band) {
+    const Vector2 start = INSIDE().position, end = INSIDE().get_end();
+    const float length = INSIDE().size.x + 2 * band.far_m, depth = INSIDE().size.y;
+    float along = rng->randf() * 2 * (length + depth);
+    const float away = rng->randf_range(band.near_m, band.far_m);
+    if (along < length) return Vector3(start.x - band.far_m + along, 0, start.y - away);
+    if ((along -= length) < length) return Vector3(start.x - band.far_m + along, 0, end.y + away);
+    if ((along -= length) < depth) return Vector3(start.x - away, 0, start.y + along);
+    return Vector3(end.x + away, 0, start.y + along - depth);
+}
+
+// A dune is wider than its distance from the ring road. What would bury the road steps back from it.
+static MapPart off_the_road(MapPart part) {
+    const Rect2 &inside = MapScenery::INSIDE();
+    const Rect2 overlap = part.footprint().intersection(inside);
+    if (!overlap.has_area()) return part;
+    Vector3 &at = part.place.origin;
+    if (at.z < inside.position.y || at.z > inside.get_end().y)
+        at.z += std::copysign(overlap.size.y, at.z - inside.get_center().y);
+    else
+        at.x += std::copysign(overlap.size.x, at.x - inside.get_center().x);
+    return part;
+}
+
+void MapScenery::_scatter(std::initializer_list<Scattered> rows) {
+    for (const Scattered &row : rows) {
+        const Ref<Mesh> model = mesh(row.key, row.build, row.shading);
+        for (int i = 0; i < row.count; i++) {
+            const Vector3 at = _spot(row.band);
+            const float size = rng->randf_range(row.size.x, row.size.y);
+            const float yaw = rng->randf() * TAU;
+            props.push_back(off_the_road({model, map_place(at, yaw, Vector3(size, size, size))}));
+        }
+    }
+}
+
+// Low, tall or flat, for the variants 0 to 2.
+Node3D *MapScenery::_rock(int variant, const Color &color) {
+    static constexpr Vector3 SHAPES[] = {{1, .6, .8}, {.8, .9, .7}, {1.2, .45, 1}};
+    return model({
+        {BALL, .8, color, {0, .2, 0}, 6, SHAPES[variant]},
+        {BALL, .5, times(color, .88), {.55, .12, .2}, 5, SHAPES[variant] * .9f},
+    });
+}

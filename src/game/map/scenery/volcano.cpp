@@ -1,0 +1,138 @@
+#include "src/game/map_scenery.h"
+
+#include "src/game/models/kit/parts.h"
+#include "src/game/models/kit/viewer_table.h"
+#include "src/game/places.h"
+#include "src/game/puffs.h"
+
+using namespace parts;
+
+static constexpr Paint BASALT = "2a2626", LAVA = "d9480f", HOT_LAVA = lighter(LAVA, .25);
+static constexpr Vector3 VOLCANO_AT(-200, 0, -62); // from the middle of the map's back edge
+static constexpr float HEIGHT_M = 40, CRATER_M = 9, FOOT_M = 46; // the cone, and its radii
+static constexpr int FLANKS = 10;
+static constexpr int LAVA_POOLS = 260, RIVERS = 4, MOST_STEPS = 30;
+static constexpr float STEP_M = 5, RIVERS_END_M = 6; // before the ring road
+static constexpr float BEND = .35f;                  // radians a step, at most
+static constexpr float LEAST_DOWNHILL = .2f;         // share of a step: a river never turns back
+
+// clang-format off
+static Node3D *dead_tree() {
+    constexpr Paint BARK = "3a2f2a";
+    Node3D *tree = model({{CYL, {.12, .22, 2.8}, BARK, {0, 1.4, 0}, 6}});
+    for (const float i : {0, 1, 2})
+        add(frame(tree, {0, 1.9f + .35f * i, 0}, {0, 2.1f * i, 0}), {{CYL, {.04, .08, 1.3}, BARK, {.5, 0, 0}, 5, {0, 0, -.9}}});
+    return tree;
+}
+
+static Node3D *black_cliff() {
+    Node3D *crag = memnew(Node3D);
+    for (int i = 0; i < 4; i++) {
+        const float tier = float(i), height = 3 + 2.2f * tier;
+        add(crag, {{BOX, {4 - .5f * tier, height, 3.4f - .4f * tier}, mixed("2b2727", "3d3533", .25f * tier),
+                    {tier - 1.5f, height / 2, i % 2 ? .6f : 0}, {0, .4f * tier, 0}}});
+    }
+    return crag;
+}
+
+static Node3D *lava_pool() {
+    return model({
+        {CYL, {1.8, 1.9, .06}, LAVA,     {0, .04, 0},   10},
+        {CYL, {1, 1, .07},     HOT_LAVA, {.4, .05, .2}, 8},
+    });
+}
+
+// Longer than a step, so that the bends are closed.
+static Node3D *lava_stretch() {
+    return model({
+        {BOX, {2, .06, 5.6},  LAVA,     {0, .035, 0}},
+        {BOX, {.8, .07, 5.6}, HOT_LAVA, {0, .04, 0}},
+    });
+}
+
+static Node3D *cone() {
+    return model({
+        {CYL, {CRATER_M, FOOT_M, HEIGHT_M}, "2f2a29", {0, HEIGHT_M / 2, 0},   FLANKS},
+        {CYL, {10, 11, 1.2},                "1f1b1b", {0, HEIGHT_M + .2f, 0}, FLANKS}, // rim
+        {CYL, {0, 22, 18},                  "383231", {-30, 9, 12},           7},      // side cone
+    });
+}
+
+// The lake, and streams that lie on every second flank.
+static Node3D *crater() {
+    const float inward = std::cos(PI / FLANKS); // a flank's middle is nearer to the axis than its edges
+    const float slope = std::atan2(HEIGHT_M, (FOOT_M - CRATER_M) * inward);
+    Node3D *lava = model({{CYL, {8, 8, .4}, LAVA, {0, HEIGHT_M + .7f, 0}, FLANKS}});
+    ring(FLANKS / 2, [&](int i, float angle) {
+        const float yaw = angle + PI / FLANKS, length = 13 + 9 * float((3 * i + 4) % 5);
+        add(frame(lava, around_front(CRATER_M * inward, yaw, HEIGHT_M), {slope, yaw, 0}), {
+            {BOX, {1.6f, .2f, length},      LAVA,     {0, .1f, length / 2}},
+            {BOX, {.6f, .3f, length * .8f}, HOT_LAVA, {0, .1f, length * .4f}},
+        });
+    });
+    return lava;
+}
+// clang-format on
+
+static const ViewerRow rows[] = {
+    {"map_dead_tree", dead_tree},
+    {"map_black_cliff", black_cliff},
+    {"map_volcano", cone},
+};
+static ViewerTable viewer(rows);
+
+static void add_smoke(Node3D *land, const Vector3 &volcano) {
+    static constexpr Puffs SMOKE{.amount = 22,
+                                 .lifetime_s = 9,
+                                 .spread_deg = 18,
+                                 .speed = {2, 3.5},
+                                 .gravity = {.4, .2, 0},
+                                 .scale = {5, 9},
+                                 .radius = .5f,
+                                 .color = {.32, .3, .3, .55}};
+    CPUParticles3D *plume = SMOKE.add_to(land, volcano + Vector3(0, HEIGHT_M, 0));
+    plume->set_pre_process_time(SMOKE.lifetime_s); // it has always smoked
+    plume->set_emission_shape(CPUParticles3D::EMISSION_SHAPE_SPHERE);
+    plume->set_emission_sphere_radius(4);
+    plume->set_direction(Vector3(.3f, 1, 0));
+    plume->set_emitting(true);
+}
+
+// From under the cone toward the map: two draws, and one for each step that it takes or tries.
+void MapScenery::_lava_river(const Vector3 &volcano) {
+    const Ref<Mesh> stretch = mesh("map_lava_seg", lava_stretch);
+    Vector2 at(volcano.x + rng->randf_range(-20, 20), volcano.z + 20);
+    Vector2 way = Vector2(rng->randf_range(-.8f, .8f), 1).normalized();
+    for (int step = 0; step < MOST_STEPS; step++) {
+        way = way.rotated(rng->randf_range(-BEND, BEND));
+        if (way.y < LEAST_DOWNHILL) way = Vector2(way.x, LEAST_DOWNHILL).normalized();
+        const Vector2 next = at + way * STEP_M;
+        if (next.y > INSIDE().position.y - RIVERS_END_M) return;
+        glowing.push_back({stretch, map_place(on_ground((at + next) / 2), std::atan2(way.x, way.y))});
+        at = next;
+    }
+}
+
+void MapScenery::_volcano() {
+    // clang-format off
+    _scatter({
+        {"map_basalt0",  [] { return _rock(0, BASALT); }, 170, {3, 80},  {1, 3.4}, FACETED},
+        {"map_basalt1",  [] { return _rock(1, BASALT); }, 170, {3, 80},  {1, 3.4}, FACETED},
+        {"map_basalt2",  [] { return _rock(2, BASALT); }, 170, {3, 80},  {1, 3.4}, FACETED},
+        {"map_deadtree", dead_tree,                       160, {4, 80},  {.9, 1.6}},
+        {"map_cliff_b",  black_cliff,                     80,  {9, 120}, {.9, 2}},
+    });
+    // clang-format on
+    const Ref<Mesh> pool = mesh("map_lava_pool", lava_pool);
+    for (int i = 0; i < LAVA_POOLS; i++) {
+        const Vector3 at = _spot({4, 75});
+        const float yaw = rng->randf() * TAU;
+        const float size = rng->randf_range(.7f, 1.6f);
+        glowing.push_back({pool, map_place(at, yaw, Vector3(size, size, size))});
+    }
+    const Vector3 volcano = Vector3(INSIDE().get_center().x, 0, INSIDE().position.y) + VOLCANO_AT;
+    for (int i = 0; i < RIVERS; i++) _lava_river(volcano);
+    props.push_back({mesh("map_volcano", cone, FACETED), map_place(volcano)});
+    glowing.push_back({mesh("map_crater", crater), map_place(volcano)});
+    add_smoke(this, volcano);
+}

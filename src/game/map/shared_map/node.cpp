@@ -1,0 +1,179 @@
+#include "src/game/shared_map.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
+#include "src/game/lang.h"
+#include "src/game/map_plot.h"
+#include "src/game/map_scenery.h"
+#include "src/game/models/kit/parts.h"
+#include "src/game/net.h"
+#include "src/game/player.h"
+#include "src/game/save.h"
+#include "src/game/sky.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/camera3d.hpp>
+
+static constexpr float WALK_BEYOND_M = 13; // the plots: to the ring road's outer kerb
+static constexpr float HALF_AREA_M = 12;
+static constexpr float TINT_EVERY_S = .5f;
+
+void SharedMap::_ready() {
+    Net *net = Net::inst;
+    for (const char *news : {"slots_changed", "changed"}) net->connect(news, fn(this, [this] { _refresh(); }));
+    net->connect("plot_changed", callable_mp(this, &SharedMap::_on_plot));
+    net->connect("ship_started", callable_mp(this, &SharedMap::_on_ship));
+    net->connect("ship_ended", callable_mp(this, &SharedMap::_drop_truck));
+    _refresh();
+}
+
+void SharedMap::_process(double delta) {
+    if (!on) return;
+    if (world->open_regions.size() != areas_open) _fit_own_land();
+    if ((tint_in_s -= float(delta)) <= 0) {
+        tint_in_s = TINT_EVERY_S;
+        scenery->tint(world->sky->dark);
+    }
+    _drive_trucks();
+}
+
+// ---- Following the room
+
+// The session reports a change for many reasons; few of them matter here.
+void SharedMap::_refresh() {
+    if (!active()) return _teardown();
+    const String now = vformat("%s|%d|%s", theme_id(), my_slot(), slots());
+    if (now == signature) return;
+    signature = now;
+    if (!on) _switch_on();
+    root->set_position(-offset(my_slot()));
+    if (!scenery || scenery->id != theme_id()) _build_scenery();
+    _fill_slots();
+    _fit_own_land();
+    if (fake > 0 && std::exchange(fake_trade, false)) _start_fake_truck();
+}
+
+void SharedMap::_switch_on() {
+    on = true;
+    root = parts::frame(this, Vector3());
+    root->set_name("SharedMap");
+    roads = MapChunks::add_to(root, {.material = Models::vc_mat(true), .far_m = MapScenery::FAR_M});
+    UtilityFunctions::print("MAP on: theme ", theme_id(), " slots ", slots());
+}
+
+void SharedMap::_build_scenery() {
+    if (scenery) scenery->queue_free();
+    scenery = memnew(MapScenery);
+    root->add_child(scenery);
+    scenery->theme(theme_id());
+    scenery->tint(world->sky->dark);
+}
+
+void SharedMap::_teardown() {
+    if (!std::exchange(on, false)) return;
+    root->queue_free();
+    root = nullptr;
+    roads = nullptr;
+    scenery = nullptr;
+    plots = {};
+    trucks.clear();
+    signature = String();
+    own_summary = Dictionary();
+    world->end_scenery_at(INFINITY);
+
+    Player *player = world->player;
+    player->map_rect = Rect2();
+    player->map_solids = Array();
+    if (!player->at_home()) {
+        player->set_position(player->home_point());
+        world->snap_camera();
+    }
+    UtilityFunctions::print("MAP off");
+}
+
+// ---- The slots
+
+Node3D *SharedMap::_own_sign(int slot) {
+    const String name = Save::inst->name.is_empty() ? Lang::t("YOU") : Save::inst->name;
+    Node3D *holder = parts::frame(root, offset(slot));
+    MapPlot::name_sign(holder, name, Net::inst->in_game() ? peer_color(Net::inst->my_id()) : Color("ffd54f"));
+    return holder;
+}
+
+Node3D *SharedMap::_miniature(int slot, int peer) {
+    MapPlot *plot = memnew(MapPlot);
+    plot->world = world;
+    plot->peer = peer;
+    plot->set_position(offset(slot));
+    root->add_child(plot);
+    plot->connect("solids_changed", callable_mp(this, &SharedMap::_collect_solids));
+    return plot;
+}
+
+// Ids change with the host, so the same id may stand for a friend at first and for the player himself afterwards.
+void SharedMap::_fill_slots() {
+    const Dictionary table = slots();
+    for (int slot = 0; slot < SLOTS; slot++) {
+        const bool own = slot == my_slot();
+        const int peer = own ? Net::inst->my_id() : int(table.get(slot, 0));
+        Slot &held = plots[slot];
+        if (held.node && held.peer == peer && own == !plot_in(slot)) continue;
+        if (held.node) held.node->queue_free();
+        held = {peer, own ? _own_sign(slot) : _miniature(slot, peer)};
+        _on_plot(peer);
+    }
+}
+
+MapPlot *SharedMap::plot_in(int slot) const { return Object::cast_to<MapPlot>(plots[slot].node); }
+
+// Made-up friends all have the player's farm, as it was when they came.
+void SharedMap::_on_plot(int peer) {
+    if (!on) return;
+    if (made_up(peer) && own_summary.is_empty()) own_summary = summary_of(world);
+    const Dictionary summary = made_up(peer) ? own_summary : Dictionary(Net::inst->plots.get(peer, Dictionary()));
+    if (summary.is_empty()) return;
+    for (int slot = 0; slot < SLOTS; slot++)
+        if (MapPlot *plot = plot_in(slot); plot && plot->peer == peer) plot->show_summary(summary);
+}
+
+void SharedMap::_collect_solids() {
+    if (!on) return;
+    Array solids;
+    for (int slot = 0; slot < SLOTS; slot++) {
+        const MapPlot *plot = plot_in(slot);
+        if (!plot) continue;
+        const Vector3 shift = root->get_position() + offset(slot);
+        for (const Rect2 solid : plot->solids)
+            solids.push_back(Rect2(solid.position + Vector2(shift.x, shift.z), solid.size));
+    }
+    if (solids.size() != world->player->map_solids.size()) UtilityFunctions::print("MAP solids ", solids.size());
+    world->player->map_solids = solids;
+}
+
+// ---- The own farm is longer than its plot
+
+static float east_edge(const Dictionary &open_areas) {
+    float east = SharedMap::PLOT().get_end().x;
+    for (const String id : open_areas.keys()) east = std::max(east, float(FarmData::region(id)["x"]) + HALF_AREA_M);
+    return east;
+}
+
+// On his own screen the player's open land wins over the map, and the map over his locked land.
+void SharedMap::_fit_own_land() {
+    areas_open = world->open_regions.size();
+    const int mine = my_slot();
+    const Vector2 origin(offset(mine).x, offset(mine).z);
+    const float east = east_edge(world->open_regions), beyond_m = east - MID().x;
+    const Rect2 overhang(origin + Vector2(MID().x, PLOT().position.y), Vector2(beyond_m, PLOT().size.y));
+
+    world->end_scenery_at(east);
+    roads->show_parts(parts_outside(MapScenery::roads(), overhang));
+    scenery->keep_clear(overhang);
+    for (int slot = 0; slot < SLOTS; slot++) {
+        const bool next_east = mine % 2 == 0 && slot == mine + 1;
+        if (MapPlot *plot = plot_in(slot)) plot->begin_at(next_east ? origin.x + east - offset(slot).x : -INFINITY);
+    }
+    world->player->map_rect = Rect2(MAP().position - origin, MAP().size).grow(WALK_BEYOND_M);
+    world->player->plot_rect = PLOT().grow_individual(0, 0, beyond_m, 0);
+    _collect_solids();
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <godot_cpp/classes/material.hpp>
+#include <godot_cpp/classes/mesh.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+
+#include <map>
+#include <vector>
+
+namespace godot {
+class MeshInstance3D;
+}
+
+using namespace godot;
+
+// A baked model at its place on the shared map.
+struct MapPart {
+    enum Kind { RIGID, ELASTIC }; // roads and paths are elastic: they may be shortened or narrowed along x
+
+    Ref<Mesh> mesh;
+    Transform3D place;
+    Kind kind = RIGID;
+
+    Rect2 footprint() const; // x and z
+    bool operator==(const MapPart &) const = default;
+};
+using MapParts = std::vector<MapPart>;
+
+// Turned about y, then scaled along the map's axes.
+Transform3D map_place(const Vector3 &pos, float yaw = 0, const Vector3 &scale = Vector3(1, 1, 1));
+// The same place, squeezed from one stretch of x (west, east) into another.
+Transform3D squeezed(const Transform3D &place, const Vector2 &from, const Vector2 &into);
+// Without what reaches into the clearing; elastic parts keep what they can.
+MapParts parts_outside(const MapParts &parts, const Rect2 &clearing);
+
+// Shows many parts in few draws: those of one cell of a grid are merged into one mesh. Merging takes its time, a cell a
+// frame and the nearest to the camera first; until its turn a cell looks as it did. Source: map/chunks.cpp.
+class MapChunks : public Node3D {
+    GDCLASS(MapChunks, Node3D)
+
+public:
+    struct Look {
+        Ref<Material> material;
+        float far_m; // from the camera; not drawn beyond
+        bool shadows = false;
+        Rect2 cell = Rect2(0, 0, 60, 60); // any one of the grid
+    };
+
+    static MapChunks *add_to(Node3D *parent, const Look &look);
+    void show_parts(const MapParts &parts); // in place of all before; only cells that differ are merged again
+    MapParts parts() const;                 // as last given, cell by cell
+    int waiting() const;                    // cells still to be merged
+    void _process(double delta) override;
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    struct Chunk {
+        MapParts parts;
+        MeshInstance3D *shown = nullptr;
+        bool stale = false;
+    };
+
+    Look look;
+    std::map<Vector2i, Chunk> chunks;
+
+    Chunk *_nearest_stale();
+    void _merge(Chunk &chunk);
+};

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "src/game/held.h"
+
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+#include <vector>
+
+namespace godot {
+class MeshInstance3D;
+}
+class FarmServices;
+class MapChunks;
+class World;
+struct PlotLayout;
+
+using namespace godot;
+
+// Another player's farm on the shared map, or an empty slot: full size and in the farm's own coordinates, but drawn
+// from nothing but its summary (SharedMap::summary_of), and nothing on it works. It ends with its plot, even where the
+// farm goes on. Sources: map/plot/.
+// Signal "solids_changed", after every new layout.
+class MapPlot : public Node3D {
+    GDCLASS(MapPlot, Node3D)
+
+public:
+    World *world = nullptr; // the viewer's farm; both are set before it enters the tree
+    int peer = 0;           // 0: an empty slot
+
+    // --- plot.cpp: ground and sign, and what is drawn when.
+    Array solids; // of Rect2
+    MapChunks *buildings = nullptr, *trees = nullptr;
+
+    static Node3D *name_sign(Node3D *parent, const String &text, const Color &color); // beside the farm's gate
+    void _ready() override;
+    void _process(double delta) override;
+    void _exit_tree() override;
+    // Models that this run has not needed yet are baked first, one a frame; the rest shows meanwhile.
+    void show_summary(const Dictionary &summary);
+    void begin_at(float x); // west of it lies the viewer's own land: nothing shows there
+
+    // --- tokens.cpp: animals and farm hands, who move while the camera is near.
+    struct Animal {
+        Node3D *node;
+        Vector3 home;
+        float phase;
+    };
+    std::vector<Animal> animals;
+    std::vector<Node3D *> hands;
+
+protected:
+    static void _bind_methods();
+
+private:
+    Dictionary shown_summary;
+    String shown_key; // its text
+    float west = -INFINITY;
+    std::vector<Callable> to_bake;
+    MeshInstance3D *ground = nullptr;
+    Node3D *sign = nullptr;
+    Node3D *extras = nullptr; // holds the labels, tokens and bulbs of one layout
+
+    void _fit_ground();
+    void _lay_out();
+    void _bake_next();
+
+    Vector2 hands_walk; // from x to x
+    float clock_s = 0;
+
+    void _build_tokens(const PlotLayout &layout);
+    bool _tokens_in_sight() const;
+    void _move_tokens();
+
+    // --- lights.cpp: bulbs and halos, and the spots of light that the viewer's lamp manager paints.
+    Held<FarmServices> lamp_manager;
+    Node3D *halos = nullptr;
+
+    void _build_lights(const PlotLayout &layout);
+    void _switch_halos();
+    void _spots_out();
+};

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "src/game/map_chunks.h"
+
+#include <godot_cpp/classes/random_number_generator.hpp>
+#include <godot_cpp/classes/standard_material3d.hpp>
+
+#include <functional>
+
+// The land round the shared map in one of its themes, in map coordinates. Nothing of it is ever sent: every player
+// draws it from the theme's seed, so the order of the draws is part of what two copies must agree on.
+// Sources: map/scenery/.
+class MapScenery : public Node3D {
+    GDCLASS(MapScenery, Node3D)
+
+public:
+    static constexpr float FAR_M = 170; // from the camera; not drawn beyond
+    static constexpr Color ASPHALT{.294f, .314f, .337f}, PAINT{.949f, .949f, .933f};
+
+    // --- frame.cpp: the ground, and what all themes do alike.
+    String id; // of the theme
+    Ref<RandomNumberGenerator> rng;
+    MapParts props, glowing, lights; // all that the theme has placed: lit by the sun, by itself, and only at night
+    Ref<StandardMaterial3D> glow_mat, halo_mat;
+
+    enum Shading { SMOOTH, FACETED };
+    // Baked once for the whole run.
+    static Ref<Mesh> mesh(const String &key, std::function<Node3D *()> build, Shading shading = SMOOTH);
+    static const Rect2 &INSIDE();        // the farms with their ring road; a theme dresses what lies outside
+    void theme(const String &theme_id);  // once; nothing shows before keep_clear()
+    void keep_clear(const Rect2 &land);  // shows all but what reaches onto it
+    void tint(float dark);               // 0 by day, 1 at night
+
+    // --- roads.cpp: the grid between the farms, the same in all themes.
+    static MapParts roads();
+    static void _strip(MapParts &parts, const Ref<Mesh> &piece, const Vector2 &from, const Vector2 &to);
+
+protected:
+    static void _bind_methods() {}
+
+private:
+    struct Band { // outside, from the edge
+        float near_m, far_m;
+    };
+    struct Scattered {
+        const char *key;
+        Node3D *(*build)();
+        int count;
+        Band band;
+        Vector2 size; // least and most
+        Shading shading = SMOOTH;
+    };
+    struct Theme;
+
+    Color night_glow;
+    MapChunks *prop_chunks = nullptr, *glow_chunks = nullptr, *light_chunks = nullptr;
+
+    static const Theme &_theme(const String &theme_id);
+    static Node3D *_rock(int variant, const Color &color);
+    void _lay_ground(const Theme &look);
+    Vector3 _spot(const Band &band);                     // two draws
+    void _scatter(std::initializer_list<Scattered> rows); // four draws a piece
+
+    // --- mountains.cpp, desert.cpp, city.cpp, volcano.cpp
+    void _mountains();
+    void _desert();
+    void _city();
+    void _street_lamps();
+    void _city_block(const Vector2 &corner);
+    void _volcano();
+    void _lava_river(const Vector3 &volcano);
+};
