@@ -17,7 +17,7 @@ namespace {
 constexpr int64_t TREE_SEED = 11; // every plot on every screen has the same trees
 constexpr float AREA_M = 24;
 constexpr float FENCE_ASIDE_M = 11.99f, FENCE_Z = -12.9f;
-constexpr float POST_ASIDE_M = 11.3f, POST_Z = 2.95f, HANDS_ASIDE_M = 11; // from an area's middle
+constexpr float POST_ASIDE_M = 11.3f, POST_Z = 3.6f, HANDS_ASIDE_M = 11; // from an area's middle
 constexpr float COUNTER_Z = 5.85f, DOCK_Z = 6.25f;
 constexpr int TOP_LEVEL = 20, HIGHEST_LEVEL = 99, LEVELS_A_STAR = 4, MOST_STARS = 5;
 constexpr float STARS_APART_M = .62f, STARS_ABOVE_M = .95f, LABEL_ABOVE_M = 1.9f;

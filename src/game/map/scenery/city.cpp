@@ -11,9 +11,9 @@ using namespace parts;
 static constexpr float SIDEWALK_OUT_M = 6, BLOCKS_OUT_M = 10, CITY_OUT_M = 120; // from the ring road
 static constexpr float LAMP_EVERY_M = 24, POOL_FROM_POST_M = 1.6f;
 static constexpr float BLOCK_M = 30, STREET_M = 4;
-static constexpr float EMPTY_SITES = .18f; // their share
+static constexpr float EMPTY_SITES = .18f;         // their share
 static constexpr float PANES = 4, LIT_PANES = .6f; // in a band of windows, and their share
-static constexpr float POOL_M = 4.5f;     // its radius
+static constexpr float POOL_M = 4.5f;              // its radius
 static constexpr Color LAMPLIGHT(1, .86f, .5f);
 static constexpr int CARS = 40;
 static constexpr Paint WALLS[] = {"c7b299", "8fa3b8", "d9d4cc", "a9786a", "7d8c99", "e3c58f"};
@@ -112,14 +112,12 @@ static Ref<Mesh> lamp_pool() {
         for (const float edge : {angle, angle + TAU / SLICES}) tool->add_vertex(around(POOL_M, edge, ABOVE_M));
     });
     tool->generate_normals();
-    for (int i = 0; i < 3 * SLICES; i++) tool->add_index(i); // it is merged with indexed meshes
     return tool->commit();
 }
 
 // On the sidewalk, each leaning toward the middle of the map.
 void MapScenery::_street_lamps() {
-    const Ref<Mesh> post = mesh("map_lamp", lamp), head = mesh("map_lamp_head", lamp_head),
-                    pool = lamp_pool();
+    const Ref<Mesh> post = mesh("map_lamp", lamp), head = mesh("map_lamp_head", lamp_head), pool = lamp_pool();
     const auto put_up = [&](float x, float z) {
         const Vector3 foot(x, 0, z), outward = foot - on_ground(INSIDE().get_center());
         const float yaw = std::atan2(outward.x, outward.z);

@@ -9,8 +9,8 @@
 
 using namespace parts;
 
-static constexpr float HORIZON_M = 280;   // of ground round the ring road
-static constexpr float GROUND_Y = -.05f;  // under the farms' own
+static constexpr float HORIZON_M = 280;    // of ground round the ring road
+static constexpr float GROUND_Y = -.05f;   // under the farms' own
 static constexpr float LIGHTS_ALPHA = .7f; // in the dead of night
 static constexpr Color GLOW_DAY(.85f, .85f, .85f);
 
@@ -58,7 +58,6 @@ static Ref<Mesh> faceted(const Ref<Mesh> &round) {
         tool->add_vertex(corners[corner]);
     }
     tool->generate_normals();
-    for (int i = 0; i < indices.size(); i++) tool->add_index(i); // like the others
     return tool->commit();
 }
 
