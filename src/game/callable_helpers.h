@@ -32,6 +32,8 @@ private:
 // For handlers that don't need what the caller hands over; takes any number of arguments and answers nil. Every call
 // makes a callable that equals no other: who wants to disconnect one keeps the value that he connected.
 Callable fn(Object *owner, std::function<void()> function);
+// For a signal that hands over one text.
+Callable fn_text(Object *owner, std::function<void(const String &)> function);
 // The function reads the arguments itself and answers for the call.
 Callable fn_args(Object *owner, FnCallable::Function function);
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/held.h"
+
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/texture2d.hpp>
@@ -15,6 +17,7 @@
 
 namespace godot {
 class Button;
+class ColorRect;
 class GridContainer;
 class HBoxContainer;
 class HFlowContainer;
@@ -208,6 +211,7 @@ public:
     static Ref<Texture2D> _animal_icon(const String &product);
     static Ref<Texture2D> _egg_icon(); // the golden one
     static Ref<Texture2D> _trophy_icon();
+    static Ref<Texture2D> _cash_icon();
     static Ref<Texture2D> _extra_icon(const String &type);
     static Ref<Texture2D> _pet_icon(const String &id);
     static Ref<Texture2D> _outfit_icon(const String &id);
@@ -223,6 +227,7 @@ public:
     // hud/input.cpp: nothing is rebuilt under a finger, or while one of its fields is typed in.
     bool finger_down = false, refresh_pending = false;
 
+    static bool is_finger(const InputEvent *event); // a touch, or the left mouse button
     void _input(const Ref<InputEvent> &event) override;
     void _soft_refresh(); // refresh_panel() for news from the background
 
@@ -238,7 +243,7 @@ public:
     // ---- What panels are made of
 
     // hud/kit/overlay.cpp: one thing at a time lies over the farm.
-    void _cover();         // closes what is open, takes the farm's controls away and dims it
+    ColorRect *_cover();   // closes what is open, takes the farm's controls away and dims it
     VBoxContainer *_dim(); // and lays a cream card on that, shrunk where the screen is too small; its column
 
     // hud/kit/panel.cpp: title, tabs, a body that scrolls, CLOSE. Rows and notes go to panel_body.
@@ -257,6 +262,7 @@ public:
     VBoxContainer *sheet_card();
     void _open_sheet(const String &title, const Color &color, const Callable &fill);
     void _sheet_fill();
+    void _scroll_sheet(float share); // 0: to its top, 1: to its end; when the new rows have their size
     void _foot(const std::vector<ButtonSpec> &buttons);
     void _foot_note(const String &text);
     static Button *_sbtn(const String &label, const Color &color, int font, int height);
@@ -356,6 +362,7 @@ private:
 
     void _deck_tick();
     void _prompt_stack();
+    void _raise_dock(const Control *question);
 
 public:
     // hud/messages/notes.cpp: the notes of notify(), and the vet's card.
@@ -538,6 +545,8 @@ public:
     void _fill_card(const std::function<void()> &fill); // a panel's rows, inside a white card of the sheet
 
 private:
+    using Page = void (Hud::*)();
+    Page friends_page = nullptr; // shown last
     String friends_sig;       // what the sheet showed at the last look
     float friends_tick_t = 0; // seconds since then
     String hotspot_sig;       // the gateway that has been joined by itself
@@ -546,7 +555,10 @@ private:
     void _friends_tick(float dt);
     bool _friends_moved();
     void _hotspot_changed();
+    Page _friends_page() const;
+    Callable _tab_setter(String &tab);
     void _fill_name();
+    void _save_name();
     void _fill_start();
 
 public:
@@ -581,6 +593,7 @@ public:
 
     // hud/friends/joining.cpp: the steps of a join, and the room once one is in it.
     void _fill_joining();
+    void _request_cards();
     void _fill_in_game();
 
     // hud/friends/handover.cpp: leaving, and who hosts then.
@@ -596,12 +609,14 @@ public:
     String trade_amount_text; // the price, as typed
 
     void open_trade(int peer, const String &mode = "BUY");
+    void open_help(int peer, const String &kind, const String &mode); // with that kind chosen
     void _fill_trade();
     static Array _trade_kinds();
     static int64_t _fair_price(const String &kind, int n);
     void _set_trade_amount(int64_t wanted, int64_t most); // at least 1
 
     // hud/friends/news.cpp: the session's signals become toasts and questions.
+    static constexpr const char *JOIN_PROMPT = "join_"; // and the peer: the key of his question
     float friend_toast_at = 0; // clock
 
     void _on_friend_event(int peer, const String &text, int level);
@@ -611,6 +626,8 @@ private:
     void _net_changed();
     void _net_note(const String &text);
     void _rekeyed(const Dictionary &new_ids);
+    void _ask_join(int peer, const String &name);
+    void _ask_offer(const Dictionary &offer);
     void _friend_toast(int peer, const String &text);
 
 public:
@@ -658,7 +675,7 @@ public:
     // hud/friends/banners.cpp: on a friend's farm, following him, and while the line is lost.
     bool visiting = false, following = false;
     Control *visit_banner = nullptr;
-    Button *follow_button = nullptr, *stop_follow_button = nullptr;
+    Held<Button> follow_button, stop_follow_button;
     ObjectID link_banner;   // its card in the lane
     bool link_lost = false; // for a test: it stays although the line is there
 

@@ -50,6 +50,8 @@ public:
     static void _market_test(World *world);
     void _bank_test(World *world);
     static void _perk_test(World *world);
+
+    // dev/team_checks.cpp: likewise, for playing together
     static void _team_test(World *world);
     static void _pick_test(World *world, const String &act); // "host", "join"; "": only the list of games
     bool switched_farm = false;                              // its check runs once, not again on the farm that it opens

@@ -512,6 +512,8 @@ private:
     void _voice_test_tick(float dt);
     void _test_handover(float dt);
 
+    friend class MadeUpRoom; // dev/made_up_room.h
+
 protected:
     static void _bind_methods();
     void _notification(int what);

@@ -185,19 +185,29 @@ void open_panel(Hud &hud, const String &name) {
         {"DECOR", &Hud::_show_decor},  {"GOALS", &Hud::_show_goals}, {"BANK", &Hud::_show_bank},
         {"GIFTS", &Hud::_show_gifts},
     };
+    if (name == "TEAM") Main::_team_test(hud.world);
+    for (const auto &[key, act] : {std::pair{"PICK", "host"}, {"PICKJOIN", "join"}, {"ROOMS", ""}})
+        if (name == key) Main::_pick_test(hud.world, act);
     if (name == "PETS") hud.style_tab = name;
     if (name == "DAILY" || name == "AREA" || name == "ALBUM") hud.show_goals_tab(name);
     for (const auto &[key, show] : PANELS)
         if (name == key) (hud.*show)();
 }
 
-// Both wait for the check that fills them.
+// Panels and the market wait for the check that fills them.
+double panel_delay_s() { return Save::all_args().has("--perktest") ? 5 : 1.5; }
+
 void open_panel_later(World &farm, const Argument &given) {
-    after(&farm, Save::all_args().has("--perktest") ? 5 : 1.5, [&farm, given] { open_panel(*farm.hud, given.value); });
+    after(&farm, panel_delay_s(), [&farm, given] { open_panel(*farm.hud, given.value); });
 }
 
 void open_market_later(World &farm, const Argument &) {
     after(&farm, Save::all_args().has("--mtest") ? 4 : 1, [&farm] { farm.hud->_show_market(); });
+}
+
+void take_tour(World &farm, const Argument &given) {
+    const PackedStringArray parts = given.value.split(",");
+    PanelTour::photograph(farm, parts[0], parts.size() > 1 ? parts[1] : String());
 }
 
 struct FarmSwitch {
@@ -229,8 +239,8 @@ const FarmSwitch SWITCHES[] = {
     {"--pause",     1,        "open the pause card",                        [](auto &farm, auto &) { farm.hud->show_pause(); }},
     {"--market",    AT_ONCE,  "open the market",                            open_market_later},
     {"--tab=",      AT_ONCE,  "its tab",                                    [](auto &farm, auto &g) { farm.hud->market_tab = g.value; }},
-    {"--panel=",    AT_ONCE,  "BOOST STYLE PETS DECOR GOALS DAILY AREA ALBUM BANK GIFTS", open_panel_later},
-    {"--tour=",     1,        "photograph every panel into this folder, and end", [](auto &farm, auto &g) { PanelTour::photograph(farm, g.value); }},
+    {"--panel=",    AT_ONCE,  "BOOST STYLE PETS DECOR GOALS DAILY AREA ALBUM BANK GIFTS TEAM ROOMS PICK PICKJOIN PICKSWITCH", open_panel_later},
+    {"--tour=",     1,        "FOLDER or FOLDER,FIRST: photograph every panel, and end", take_tour},
     {"--notify",    2,        "two notes from the pets",                    show_notes},
     {"--messages",  2,        "a toast of each kind and two questions",     show_messages},
     {"--tapat=",    6,        "tap this station",                           tap_station},
@@ -262,5 +272,7 @@ void Main::_world_built(uint64_t world_id) {
         for (const FarmSwitch &row : SWITCHES)
             if (given.name == row.name) schedule(row, *farm, given);
     }
+    if (Save::all_args().has("--panel=PICKSWITCH") && !switched_farm)
+        after(farm, panel_delay_s(), [this] { _pick_switch_test(); });
     if (!btest.is_empty()) after(farm, 2, [this, farm] { _bank_test(farm); });
 }

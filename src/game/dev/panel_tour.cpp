@@ -5,6 +5,7 @@
 #include "src/game/bank.h"
 #include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/coop.h"
 #include "src/game/daily.h"
 #include "src/game/farm_data.h"
 #include "src/game/gifts.h"
@@ -12,6 +13,7 @@
 #include "src/game/icons.h"
 #include "src/game/inbox.h"
 #include "src/game/meta_ui.h"
+#include "src/game/net.h"
 #include "src/game/save.h"
 #include "src/game/tutorial.h"
 #include "src/game/ui.h"
@@ -134,7 +136,21 @@ static constexpr Stop STOPS[] = {
 };
 // clang-format on
 
-std::span<const Stop> stops() { return STOPS; }
+std::span<const Stop> stops() {
+    static const std::vector<Stop> all = [] {
+        std::vector<Stop> both(std::begin(STOPS), std::end(STOPS));
+        both.insert(both.end(), friends_stops().begin(), friends_stops().end());
+        return both;
+    }();
+    return all;
+}
+
+void tidy_up(Hud &hud) {
+    leave_friends(hud);
+    hud._clear_overlay();
+    hud._set_menu(false);
+    hud.show_move("", hud.world);
+}
 
 void furnish(World &farm) {
     Save::inst->moved = true;
@@ -173,11 +189,9 @@ struct Photographer {
 };
 
 void Photographer::open() {
-    hud->_clear_overlay();
-    hud->_set_menu(false);
-    hud->show_move("", hud->world);
-    if (stop == std::size(STOPS)) return hud->get_tree()->quit();
-    STOPS[stop].open(*hud);
+    tidy_up(*hud);
+    if (stop == stops().size()) return hud->get_tree()->quit();
+    stops()[stop].open(*hud);
     then(ENTRANCE_S, &Photographer::shoot);
 }
 
@@ -185,7 +199,7 @@ void Photographer::shoot() {
     if (Icons::_inst && (Icons::_inst->busy || !Icons::_inst->queue.is_empty()))
         return then(LOOK_AGAIN_S, &Photographer::shoot);
 
-    const String file = vformat("%s/%02d_%s_%d.png", folder, int(stop), STOPS[stop].name, page);
+    const String file = vformat("%s/%02d_%s_%d.png", folder, int(stop), stops()[stop].name, page);
     const Ref<Image> picture = hud->get_viewport()->get_texture()->get_image();
     if (picture.is_null() || picture->save_png(file) != OK) UtilityFunctions::push_error("Can't save ", file);
 
@@ -208,7 +222,7 @@ bool Photographer::turn_page() const {
 
 } // namespace
 
-void photograph(World &farm, const String &folder) {
+void photograph(World &farm, const String &folder, const String &first) {
     DirAccess::make_dir_recursive_absolute(folder);
     furnish(farm);
     after(&farm, WORK_S, [&farm] {
@@ -216,8 +230,10 @@ void photograph(World &farm, const String &folder) {
         farm.hud->tutorial("");
         farm.hud->lane->set_modulate(C_CLEAR);
         farm.set_process_mode(Node::PROCESS_MODE_DISABLED);
+        Net::inst->coop->set_process(false);
     });
-    Photographer{farm.hud, folder}.then(WORK_S + QUIET_S, &Photographer::open);
+    const auto start = std::ranges::find_if(stops(), [&](const Stop &stop) { return first.is_empty() || first == stop.name; });
+    Photographer{farm.hud, folder, size_t(start - stops().begin())}.then(WORK_S + QUIET_S, &Photographer::open);
 }
 
 } // namespace PanelTour

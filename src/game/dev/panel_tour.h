@@ -20,6 +20,12 @@ struct Stop {
 
 std::span<const Stop> stops();
 void furnish(World &farm);                          // boosts, boxes, stars and stickers, so that there is much to show
-void photograph(World &farm, const String &folder); // a long list page by page; then the program ends
+void tidy_up(Hud &hud); // between two stops
+// A long list page by page, from the stop of this name on ("": all); then the program ends.
+void photograph(World &farm, const String &folder, const String &first);
+
+// friends_tour.cpp: those with a made-up room. They are among stops().
+std::span<const Stop> friends_stops();
+void leave_friends(Hud &hud);
 
 } // namespace PanelTour

@@ -56,6 +56,10 @@ Ref<Texture2D> Hud::_egg_icon() { return sized_photo("golden_egg", EGG_PIXELS, M
 
 Ref<Texture2D> Hud::_trophy_icon() { return photo("trophy", IconModels::trophy); }
 
+Ref<Texture2D> Hud::_cash_icon() {
+    return photo("cash_case", [] { return Models::money("case"); });
+}
+
 Ref<Texture2D> Hud::_extra_icon(const String &type) {
     const Array row = FarmData::EXTRAS()[type];
     const String kind = row[EXTRA_KIND], product = row[EXTRA_PRODUCT];

@@ -6,7 +6,7 @@
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-static bool is_finger(InputEvent *event) {
+bool Hud::is_finger(const InputEvent *event) {
     if (const auto *mouse = Object::cast_to<InputEventMouseButton>(event))
         return mouse->get_button_index() == MOUSE_BUTTON_LEFT;
     return Object::cast_to<InputEventScreenTouch>(event);

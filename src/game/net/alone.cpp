@@ -39,4 +39,6 @@ void Net::_reset_chat() {}
 void Net::_reset_pictures() {}
 void Net::_send_chat_hist(int) {}
 
-// ---- the web service
+
+void Net::seen_events(int) {}
+void Net::_add_chat(const Dictionary &, bool) {}

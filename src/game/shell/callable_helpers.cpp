@@ -31,6 +31,13 @@ Callable fn(Object *owner, std::function<void()> function) {
     });
 }
 
+Callable fn_text(Object *owner, std::function<void(const String &)> function) {
+    return fn_args(owner, [function = std::move(function)](const Variant **arguments, int count) {
+        function(count > 0 ? String(*arguments[0]) : String());
+        return Variant();
+    });
+}
+
 Callable fn_args(Object *owner, FnCallable::Function function) {
     return Callable(memnew(FnCallable(owner, std::move(function))));
 }

@@ -10,17 +10,9 @@
 
 #include <godot_cpp/classes/tween.hpp>
 
-static constexpr struct { const char *unlock, *outfit; } OUTFIT_OF[] = {{"friend", "bestie"}, {"captain", "captain"}};
 
-bool FarmCoop::unlocked(const String &id) { return record::dictionary(Save::inst->coop, "un").has(id); }
 
-void FarmCoop::apply_unlocks(World *world) {
-    if (!world || world->visiting) return;
-    for (const auto &[unlock, outfit] : OUTFIT_OF)
-        if (unlocked(unlock) && !world->outfits.has(outfit)) world->outfits.append(outfit);
-}
 
-String FarmCoop::_mul_text(float factor) { return String::num(factor, 2).trim_suffix(".0"); }
 
 TeamUI::TeamUI() = default;
 TeamUI::~TeamUI() = default;
@@ -32,19 +24,4 @@ void TeamUI::closed() {}
 void TeamUI::show_chat(const String &) {}
 bool TeamUI::want_bar() const { return false; }
 void TeamUI::show_profile(const Callable &) {}
-void CoopUI::fill_goals(Hud *) {}
-void FarmCoop::_ready() {}
-void FarmCoop::_process(double) {}
-void TeamHelp::_ready() {}
-void TeamHelp::_process(double) {}
 
-void FarmCoop::on_trade(const String &, int, int64_t) {}
-String FarmCoop::can_gift() { return ""; }
-int64_t FarmCoop::gift_cash_max() { return 1000; }
-void FarmCoop::gift_sent() {}
-void FarmCoop::gift_back() {}
-void FarmCoop::poke() {}
-bool FarmCoop::active() const { return false; }
-void FarmCoop::got_contrib(int, const Dictionary &) {}
-void FarmCoop::got_week(const Dictionary &) {}
-void FarmCoop::on_sold(const String &, int) {}

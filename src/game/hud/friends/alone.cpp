@@ -1,19 +1,18 @@
 // The HUD of somebody who plays alone and without the web service: no room, no visit, no message and no line to lose.
-// No button leads to these screens (see features.h).
 
+#include "src/game/avatar_view.h"
 #include "src/game/hud.h"
 
-void Hud::_show_friends() {}
-void Hud::_friends_tick(float dt) {}
-void Hud::_friends_closed() {}
 
 Color Hud::room_color(int peer) { return ROOM_COLORS()[std::abs(int64_t(peer)) % ROOM_COLORS().size()]; }
 void Hud::_build_room() {}
 void Hud::_room_tick(float dt) {}
 
-void Hud::show_visit(const String &name, const Callable &on_home, const Callable &on_follow, const Callable &on_trade) {
+AvatarView *Hud::_room_avatar(int peer, float size) {
+    AvatarView *picture = memnew(AvatarView);
+    picture->setup("", "", room_color(peer), peer);
+    picture->set_custom_minimum_size(Vector2(size, size));
+    return picture;
 }
-void Hud::set_follow(bool on) { following = on; }
-void Hud::_link_tick() {}
-void Hud::open_trade(int, const String &) {}
-void Hud::show_room(int) {}
+String Hud::_ping_text(int) { return "RECONNECTING..."; }
+void Hud::_fill_room() {}

@@ -26,7 +26,7 @@ void Hud::_clear_overlay() {
     joystick->enabled = true;
 }
 
-void Hud::_cover() {
+ColorRect *Hud::_cover() {
     _clear_overlay();
     _side_buttons(false);
     if (med_card) med_card->hide();
@@ -35,7 +35,7 @@ void Hud::_cover() {
     ColorRect *dusk = memnew(ColorRect);
     dusk->set_color(Color(0.03f, 0.05f, 0.1f, 0.6f));
     dusk->set_anchors_preset(Control::PRESET_FULL_RECT);
-    overlay->add_child(dusk);
+    return put(overlay, dusk);
 }
 
 // The stage shrinks, not the card: the card's own scale belongs to its entrance.

@@ -1,3 +1,4 @@
+#include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/ui.h"
@@ -7,12 +8,14 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/classes/v_scroll_bar.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 static constexpr float PHONE_WIDTH = 720;
 static constexpr float SIDE_GAP = 18, TOP_GAP = 136, BOTTOM_GAP = 26;
 static constexpr int MARGIN = 26; // inside, left and right
 static constexpr double FADE_S = 0.18;
+static constexpr double LAYOUT_S = 0.05; // by then new rows have their size
 
 VBoxContainer *Hud::sheet_card() {
     _cover();
@@ -68,6 +71,13 @@ void Hud::_sheet_fill() {
     sheet_has_foot = false;
     panel_fill.call();
     if (sheet_foot && !sheet_has_foot) _foot({{"CLOSE", Color("1e88e5"), callable_mp(this, &Hud::_clear_overlay)}});
+}
+
+void Hud::_scroll_sheet(float share) {
+    ScrollContainer *list = Object::cast_to<ScrollContainer>(panel_body ? panel_body->get_parent()->get_parent() : nullptr);
+    if (!list) return;
+    const auto scroll = [list, share] { list->set_v_scroll(int(share * list->get_v_scroll_bar()->get_max())); };
+    share > 0 ? after(list, LAYOUT_S, scroll) : scroll();
 }
 
 void Hud::_foot(const std::vector<ButtonSpec> &buttons) {

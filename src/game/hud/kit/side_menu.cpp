@@ -1,6 +1,5 @@
 #include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
-#include "src/game/features.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/joystick.h"
@@ -30,9 +29,8 @@ static constexpr float LEVEL_LABEL_WITHIN_M = 6;
 static constexpr struct {
     const char *text, *color;
     void (Hud::*open)();
-    bool shown = true;
 } PERKS[] = {
-    { "FRIENDS", "3949ab", &Hud::_show_friends, Features::FRIENDS },
+    { "FRIENDS", "3949ab", &Hud::_show_friends },
     { "BOOST",   "f4511e", &Hud::_show_boosts },
     { "STYLE",   "d81b60", &Hud::_show_style  },
     { "DECOR",   "00897b", &Hud::_show_decor  },
@@ -63,8 +61,8 @@ Button *Hud::_side_button(const String &text, const Color &color, const Callable
 
 void Hud::show_perks(World *farm) {
     world = farm;
-    for (const auto &[text, color, open, shown] : PERKS)
-        if (shown) perk_buttons.append(_side_button(text, Color(color), callable_mp(this, open)));
+    for (const auto &[text, color, open] : PERKS)
+        perk_buttons.append(_side_button(text, Color(color), callable_mp(this, open)));
     _layout_side();
     world->boosts->connect("changed", callable_mp(this, &Hud::_soft_refresh));
     _net_ui();

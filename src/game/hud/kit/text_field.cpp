@@ -1,3 +1,4 @@
+#include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 
@@ -23,6 +24,7 @@ void Hud::_input_row(LineEdit *edit, const String &label, const Color &color, co
     HBoxContainer *row = put(panel_body, hbox(10));
     row->add_child(edit);
     put(row, UI::button(label, color, 26, Vector2(200, 74)))->connect("pressed", on_press);
+    edit->connect("text_submitted", fn(edit, [on_press] { on_press.call(); }));
 }
 
 bool Hud::_typing() const { return Object::cast_to<LineEdit>(get_viewport()->gui_get_focus_owner()); }

@@ -73,4 +73,14 @@ void Hud::_prompt_stack() {
         }
     }
     prompt_deck->follow(top, hidden);
+    _raise_dock(top);
+}
+
+// Questions lie under an open panel, but over the players' sheets: those ask some themselves, and an offer comes while
+// one trades. Who wants to join has a card of his own in FRIENDS.
+void Hud::_raise_dock(const Control *question) {
+    const bool over = question && (room_peer != 0 || (friends_open && !String(prompts.find_key(question)).begins_with(JOIN_PROMPT)));
+    if (over == (prompt_box->get_index() > overlay->get_index())) return;
+    for (Control *part : std::initializer_list<Control *>{prompt_box, prompt_deck}) root->move_child(part, overlay->get_index());
+    if (!over) root->move_child(prompt_deck, prompt_box->get_index());
 }

@@ -3,6 +3,7 @@
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/joystick.h"
 #include "src/game/sfx.h"
+#include "src/game/team_ui.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
@@ -22,7 +23,11 @@ void Hud::_net_ui() {
     prompt_box->set_offset(SIDE_RIGHT, PROMPT_WIDTH / 2);
     prompt_box->set_v_grow_direction(Control::GROW_DIRECTION_BEGIN);
     root->move_child(put(root, prompt_box), overlay->get_index());
+    _listen_to_session();
     _build_room();
+    team_ui = memnew(TeamUI);
+    team_ui->hud = this;
+    add_child(team_ui);
     _layout_side(); // gives the dock its height on the screen
 }
 

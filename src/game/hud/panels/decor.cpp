@@ -3,7 +3,6 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
 #include "src/game/decor.h"
-#include "src/game/features.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/net.h"
 #include "src/game/world.h"
@@ -27,7 +26,6 @@ static void add_priced_row(Hud *hud, const String &id, const Dictionary &type) {
 
 static void add_reward_row(Hud *hud, const String &id, const Dictionary &type) {
     const bool earned = Net::inst->coop->unlocked(type["coop"]), built = hud->world->decor_count(id) > 0;
-    if (!earned && !built && !Features::FRIENDS) return;
     const ButtonSpec button = earned && !built ? ButtonSpec{"FREE", GREEN, buy(hud, id)}
                                                : ButtonSpec{built ? "BUILT" : "LOCKED", GREY, Callable(), true};
     const String about =

@@ -1,6 +1,5 @@
 #include "src/game/achievements.h"
 #include "src/game/coop_ui.h"
-#include "src/game/features.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/meta_ui.h"
@@ -71,26 +70,24 @@ static void fill_stars(Hud *hud) {
 static constexpr struct {
     const char *name;
     void (*fill)(Hud *hud);
-    bool shown = true;
 } TABS[] = {
     { "STARS", fill_stars },
     { "DAILY", MetaUI::fill_daily },
     { "AREA",  MetaUI::fill_area },
     { "ALBUM", MetaUI::fill_album },
-    { "CO-OP", CoopUI::fill_goals, Features::FRIENDS },
+    { "CO-OP", CoopUI::fill_goals },
 };
 // clang-format on
 
 void Hud::_fill_goals() {
     for (const auto &tab : TABS)
-        if (tab.shown && goals_tab == tab.name) return tab.fill(this);
+        if (goals_tab == tab.name) return tab.fill(this);
     fill_stars(this);
 }
 
 void Hud::_show_goals() {
     Array names;
-    for (const auto &tab : TABS)
-        if (tab.shown) names.append(tab.name);
+    for (const auto &tab : TABS) names.append(tab.name);
     _open_panel("GOALS", Color("fb8c00"), callable_mp(this, &Hud::_fill_goals), names, goals_tab,
                 callable_mp(this, &Hud::show_goals_tab));
     goals_open = true;

@@ -1,5 +1,4 @@
 #include "src/game/callable_helpers.h"
-#include "src/game/features.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/notifications.h"
@@ -209,7 +208,6 @@ static HBoxContainer *help_and_save_row(Hud *hud) {
 
 static HBoxContainer *profile_and_menu_row(Hud *hud) {
     HBoxContainer *row = hbox(16);
-    if (Features::FRIENDS)
         put(row, soft_button("MY PROFILE"))->connect("pressed", fn(hud, [hud] {
                                                          hud->team_ui->show_profile(Callable());
                                                      }));

@@ -2,7 +2,6 @@
 
 #include "src/game/achievements.h"
 #include "src/game/callable_helpers.h"
-#include "src/game/features.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/icons.h"
 #include "src/game/models.h"
@@ -40,7 +39,7 @@ static void add_outfit_row(Hud *hud, const String &id) {
     } else if (world->outfits.has(id)) {
         add({"WEAR", BLUE, fn(hud, [world, id] { world->set_outfit(id); })});
     } else if (outfit.has("coop")) {
-        if (Features::FRIENDS) add(dead_button("LOCKED"), "\nCO-OP ONLY: SEE GOALS > CO-OP");
+        add(dead_button("LOCKED"), "\nCO-OP ONLY: SEE GOALS > CO-OP");
     } else if (stars > 0) {
         const bool earned = world->achievements->stars() >= stars;
         add(earned ? ButtonSpec{"GET FREE", GREEN, buy} : dead_button(vformat("%d STARS", stars)),

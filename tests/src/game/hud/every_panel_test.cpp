@@ -23,9 +23,7 @@ protected:
         PanelTour::furnish(*world);
     }
     void open(const PanelTour::Stop &stop) {
-        hud()._clear_overlay();
-        hud()._set_menu(false);
-        hud().show_move("", world);
+        PanelTour::tidy_up(hud());
         stop.open(hud());
         play(ENTRANCE_S, 0.125);
     }
@@ -58,7 +56,9 @@ protected:
 
     // Of the HUD, without the messages and lines that come and go by themselves. The fixture finds those outside the tree.
     int64_t nodes_at_rest() {
-        hud().show_move("coop_a", world); // made when it is first needed
+        PanelTour::tidy_up(hud());
+        hud().show_move("coop_a", world); // these two are made when they are first needed
+        hud().set_follow(true);
         if (world->tutorial) world->tutorial->finish();
         play(20, 0.25);
         const auto below = [](const Node *node) { return node ? node->find_children("*", "", true, false).size() + 1 : 0; };

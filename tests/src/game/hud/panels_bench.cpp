@@ -3,6 +3,7 @@
 #include "engine/scene/frame_hooks.h"
 #include "src/game/advisor.h"
 #include "src/game/dev/panel_tour.h"
+#include "src/game/hotspot.h"
 #include "src/game/hud.h"
 #include "src/game/icons.h"
 #include "src/game/net.h"
@@ -39,7 +40,7 @@ static World *build_full_farm() {
     Window *root = tree->get_root();
     root->set_size(Vector2i(720, 1560));
     tree->_start();
-    for (Node *singleton : std::initializer_list<Node *>{memnew(Save), memnew(Sfx), memnew(Net)})
+    for (Node *singleton : std::initializer_list<Node *>{memnew(Save), memnew(Sfx), memnew(Net), memnew(Hotspot)})
         root->add_child(singleton);
     Save::inst->data = Dictionary();
     World::max_all = true;
@@ -114,8 +115,7 @@ static void open_panel(benchmark::State &state, const PanelTour::Stop &stop) {
         });
         state.SetIterationTime(ms / 1000);
         if (state.counters.try_emplace("first_ms", ms).second) state.counters["pictures_ms"] = make_pictures(tree);
-        farm->hud->_clear_overlay();
-        farm->hud->_set_menu(false);
+        PanelTour::tidy_up(*farm->hud);
         tree->_run_frame(FRAME_S);
     }
 }

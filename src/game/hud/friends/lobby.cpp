@@ -1,0 +1,136 @@
+#include "src/game/coop.h"
+#include "src/game/coop_ui.h"
+#include "src/game/hotspot.h"
+#include "src/game/hud/friends/pieces.h"
+#include "src/game/net.h"
+#include "src/game/record.h"
+#include "src/game/shared_map.h"
+
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+using namespace friends;
+
+// A card that offers one way into a game.
+struct Invitation {
+    Tint tint;
+    const char *title, *title_ink, *text, *text_ink;
+};
+
+// clang-format off
+static const Tint PHONE = { Color("e0f2f1"), Color("80cbc4") }, FULL = { Color("fbe9e7"), Color("ffccbc") };
+static const Invitation
+    HOST_ON_WIFI  = { { Color("e8f5e9"), Color("a5d6a7") }, "HOST A GAME",         "2e7d32", "FRIENDS ON THIS WI-FI FIND YOU AND ASK TO JOIN", "4e6b4f" },
+    HOST_ON_PHONE = { PHONE,                                "I'LL HOST",           "00695c", "YOUR PHONE BECOMES THE WI-FI AND SHOWS A CODE",  "4e6b4f" },
+    SCAN          = { { Color("e3f2fd"), Color("90caf9") }, "A FRIEND IS HOSTING", "1565c0", "SCAN THE CODE ON THEIR SCREEN WITH YOUR CAMERA", "455a64" };
+// clang-format on
+
+static VBoxContainer *add_invitation(Hud &hud, const Invitation &invitation, const ButtonSpec &spec) {
+    VBoxContainer *way = card(hud, invitation.tint, 26);
+    line(way, invitation.title, 30, Color(invitation.title_ink));
+    line(way, invitation.text, 22, Color(invitation.text_ink));
+    put(way, button(spec, 28, 88));
+    return way;
+}
+
+static ButtonSpec join_button(Hud &hud, const String &address) {
+    return {"JOIN", PLAIN, fn(&hud, [&hud, address] { hud.start_pick("join", address); })};
+}
+
+// ---- On the same Wi-Fi
+
+static void add_game(Hud &hud, const String &address, const Dictionary &game) {
+    const String name = record::text(game, "n"), mode = record::text(game, "mode");
+    const int players = record::count(game, "c");
+    const bool shared = mode == Net::MODE_SHARED(), full = shared && players >= SharedMap::SLOTS;
+    const String theme = shared ? String(SharedMap::THEME_NAMES().get(record::text(game, "theme"), "")) : String();
+
+    String about = vformat(String(U"%d PLAYERS · %s\n"), players, address) + Hud::_mode_name(mode);
+    if (full || !theme.is_empty()) about += String(U" · ") + (full ? String("FULL") : theme);
+    if (full)
+        Hud::_crow(card(hud, FULL), name, about, BAD_INK, {{"FULL", PLAIN, Callable(), true}},
+                   Hud::_letter(name, FULL.edge, Color("bf360c"), 80, false), true);
+    else
+        Hud::_crow(white_card(hud), name, about, NOTE_INK(), {join_button(hud, address)},
+                   Hud::_letter(name, BUSY.edge, Color("283593"), 80, false), true);
+}
+
+static void add_address_row(Hud &hud) {
+    const Callable typed = fn_text(&hud, [&hud](const String &text) { hud.lobby_text = text; });
+    const Callable join = fn(&hud, [&hud] {
+        const String address = hud.lobby_text.strip_edges();
+        if (address.is_empty()) return;
+        hud.get_viewport()->gui_release_focus();
+        hud.start_pick("join", address);
+    });
+    hud._section("NOT LISTED? JOIN BY ADDRESS", "", C_CLEAR);
+    hud._input_row(wide(Hud::_line_edit(hud.lobby_text, "192.168.1.5", true, typed)), "JOIN", PLAIN, join);
+}
+
+void Hud::_fill_lobby() {
+    const Net &net = *Net::inst;
+    _me_card();
+    if (net.coop->test_mode) CoopUI::fill_friends(this);
+    add_invitation(*this, HOST_ON_WIFI, {"HOST A GAME", GO, fn(this, [this] { start_pick("host", ""); })});
+
+    _section("GAMES NEARBY", "SEARCHING...", GO);
+    if (net.found.is_empty()) centred_line(panel_body, "NO GAMES YET. ASK A FRIEND TO HOST ON THIS WI-FI", 21, SH_MUTED());
+    for (const String address : net.found.keys()) add_game(*this, address, net.found[address]);
+    add_address_row(*this);
+}
+
+// ---- Without one
+
+static void add_both_ways(Hud &hud) {
+    const bool can_scan = Hotspot::inst->can_join();
+    const Callable make_network = hud._then_refresh([&hud] {
+        hud.start_pick("host", "");
+        hud.pick->phone = true;
+    });
+    line(hud.panel_body, "NO WI-FI? ONE PHONE MAKES A NETWORK, FRIENDS SCAN ITS CODE", 23, NOTE_INK());
+    hud._me_card();
+    add_invitation(hud, HOST_ON_PHONE, {"MAKE A NETWORK", GO, make_network});
+    hud._or_line();
+    VBoxContainer *scan =
+        add_invitation(hud, SCAN, {"SCAN A CODE", PLAIN, hud._then_refresh([] { Hotspot::inst->scan(); }), !can_scan});
+    if (!can_scan) line(scan, "SCANNING NEEDS ANDROID 10 OR NEWER", 21, HEADING_INK());
+    line(card(hud, {Color("fffdf6"), Hud::SH_LINE()}),
+         "NO CAMERA? JOIN THE NETWORK FROM THE PHONE'S WI-FI SETTINGS, THEN USE SAME WI-FI", 21, Hud::SH_SOFT());
+}
+
+static void add_scanning(Hud &hud) {
+    VBoxContainer *scanning = card(hud, BUSY, 26);
+    centred_line(scanning, "SCANNING...", 30, Hud::ROOM_ACCENT());
+    centred_line(scanning, "POINT THE CAMERA AT THE CODE ON YOUR FRIEND'S SCREEN", 22, Hud::SH_SOFT());
+}
+
+static void add_connecting(Hud &hud, const Hotspot &hotspot) {
+    VBoxContainer *network = card(hud, PHONE, 26);
+    line(network, vformat("JOINING %s...", hotspot.ssid), 30, Hud::ROOM_ACCENT());
+    line(network, "ANDROID ASKS TO CONNECT ONCE: TAP CONNECT", 22, Hud::SH_SOFT());
+}
+
+static void add_connected(Hud &hud, const Hotspot &hotspot) {
+    const Dictionary &found = Net::inst->found;
+    VBoxContainer *network = card(hud, PHONE, 26);
+    line(network, vformat("CONNECTED TO %s", hotspot.ssid), 30, DONE_INK());
+    if (!hotspot.gateway.is_empty())
+        Hud::_crow(network, "JOIN THE GAME", hotspot.gateway, NOTE_INK(), {join_button(hud, hotspot.gateway)}, nullptr,
+                   false);
+    for (const String address : found.keys())
+        if (address != hotspot.gateway)
+            Hud::_crow(network, record::text(found[address], "n"), address, NOTE_INK(), {join_button(hud, address)},
+                       nullptr, true);
+}
+
+void Hud::_fill_no_internet() {
+    const Hotspot &hotspot = *Hotspot::inst;
+    if (!hotspot.why.is_empty()) _alert(hotspot.why);
+    switch (hotspot.state) {
+    case Hotspot::SCANNING: add_scanning(*this); break;
+    case Hotspot::JOINING: add_connecting(*this, hotspot); break;
+    case Hotspot::JOINED: add_connected(*this, hotspot); break;
+    default: return add_both_ways(*this);
+    }
+    cancel_foot(*this, [] { Hotspot::inst->stop(); });
+}

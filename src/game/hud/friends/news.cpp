@@ -1,0 +1,107 @@
+#include "src/game/avatar_view.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/hotspot.h"
+#include "src/game/hud.h"
+#include "src/game/hud/kit/boxes.h"
+#include "src/game/net.h"
+#include "src/game/team_ui.h"
+
+static constexpr const char *GOOD_WORDS[] = {"JOINED", "IS BACK", "HOST NOW", "NEW HOST", "AGAIN"};
+static constexpr const char *BAD_WORDS[] = {"LOST",   "LEFT",      "ENDED", "EXPIRED",   "SAID NO", "CANCELLED",
+                                            "FAILED", "COULD NOT", "FULL",  "DIFFERENT", "DECLINED"};
+static constexpr int TOAST_FROM_LEVEL = 2;      // lesser news only marks his chip
+static constexpr float FRIEND_TOAST_GAP_S = 8;  // over all friends together
+
+void Hud::_listen_to_session() {
+    Net *net = Net::inst;
+    net->connect("note", callable_mp(this, &Hud::_net_note));
+    net->connect("urgent", callable_mp(this, &Hud::toast_now).bind(int(TOAST_SUCCESS)));
+    net->connect("changed", callable_mp(this, &Hud::_net_changed));
+    net->connect("join_requested", callable_mp(this, &Hud::_ask_join));
+    net->connect("offer_received", callable_mp(this, &Hud::_ask_offer));
+    net->connect("offer_closed", callable_mp(this, &Hud::_close_prompt));
+    net->connect("rekeyed", callable_mp(this, &Hud::_rekeyed));
+    net->connect("friend_event", callable_mp(this, &Hud::_on_friend_event));
+    Hotspot::inst->connect("changed", callable_mp(this, &Hud::_hotspot_changed));
+    // The search would outlive a farm that goes with the sheet open.
+    connect("tree_exiting", fn(this, [this] {
+                if (friends_open && Net::inst) Net::inst->search(false);
+            }));
+}
+
+void Hud::_net_changed() {
+    if (friends_open && !_typing() && _friends_moved()) _soft_refresh();
+    if (room_peer != 0) _fill_room();
+    for (const String key : prompts.keys())
+        if (key.begins_with(JOIN_PROMPT) && !Net::inst->pending.has(key.trim_prefix(JOIN_PROMPT).to_int()))
+            _close_prompt(key);
+}
+
+void Hud::_rekeyed(const Dictionary &new_ids) {
+    room_peer = new_ids.get(room_peer, room_peer);
+    trade_peer = new_ids.get(trade_peer, trade_peer);
+    room_sig = String();
+}
+
+// ---- Questions
+
+void Hud::_ask_join(int peer, const String &name) {
+    _prompt(JOIN_PROMPT + itos(peer), vformat("%s WANTS TO JOIN YOUR GAME", name), "ACCEPT", "DECLINE",
+            fn(this, [peer] { Net::inst->accept_join(peer); }),
+            fn(this, [peer] { Net::inst->decline_join(peer, "DECLINED"); }),
+            {.icon = UI::icon("friends"), .answers_itself = false});
+}
+
+void Hud::_ask_offer(const Dictionary &offer) {
+    const String id = offer["id"], kind = offer["kind"];
+    const char *pattern =
+        offer["side"] == Variant("buy") ? "%s WANTS TO BUY %s FROM YOU FOR $%d" : "%s OFFERS YOU %s FOR $%d";
+    const Callable accept = fn(this, [this, id] {
+        const String refusal = Net::inst->answer(id, true);
+        if (!refusal.is_empty()) toast(refusal, TOAST_WARNING);
+    });
+    _prompt(id, vformat(pattern, offer["who"], Net::gift_what(kind, offer["n"]), offer["price"]), "ACCEPT", "NO", accept,
+            fn(this, [id] { Net::inst->answer(id, false); }),
+            {.icon = _trade_icon(kind), .sub = vformat("FAIR PRICE ABOUT $%d", _fair_price(kind, offer["n"]))});
+}
+
+// ---- Toasts
+
+// The session knows nothing of toasts: its words tell the kind.
+static int kind_of(const String &note) {
+    const auto says = [&](const char *word) { return note.contains(word); };
+    if (std::ranges::any_of(BAD_WORDS, says)) return Hud::TOAST_WARNING;
+    return std::ranges::any_of(GOOD_WORDS, says) ? Hud::TOAST_SUCCESS : Hud::TOAST_INFO;
+}
+
+// Of the line's loss and return the banner tells.
+void Hud::_net_note(const String &text) {
+    if (text == "RECONNECTING...") return;
+    if (text != "RECONNECTED!")
+        toast(text, kind_of(text));
+    else if (!_link_shown())
+        toast("CONNECTED AGAIN!", TOAST_SUCCESS);
+}
+
+void Hud::_on_friend_event(int peer, const String &text, int level) {
+    if (level <= 0) return;
+    if (peer == room_peer)
+        Net::inst->seen_events(peer);
+    else
+        room_chips[peer] = true;
+    room_t = 0;
+    if (level < TOAST_FROM_LEVEL || clock - friend_toast_at < FRIEND_TOAST_GAP_S) return;
+    friend_toast_at = clock;
+    _friend_toast(peer, text);
+}
+
+void Hud::_friend_toast(int peer, const String &text) {
+    const String said = vformat("%s: %s", Net::inst->name_of(peer), text);
+    if (_lane_bump(said)) return;
+    _place_lane(); // the card is made for the room that there is now
+    PanelContainer *card = UI::toast_card(TOAST_INFO, _room_avatar(peer, 55), said, lane_width);
+    const Ref<StyleBoxFlat> in_his_color = card->get_theme_stylebox("panel")->duplicate();
+    in_his_color->set_border_color(room_color(peer));
+    card->add_theme_stylebox_override("panel", in_his_color);
+    lane_push(card, toast_time(said, TOAST_INFO), said);
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "src/game/hud/kit/boxes.h"
+
+// What the pages of the FRIENDS sheet have in common. The sheet turns round by itself in Arabic.
+namespace friends {
+
+// Buttons, by what they do
+inline const Color GO("43a047"), STOP("e53935"), PLAIN("1e88e5"), BACK("8d6e63"), TRADE("ef6c00"), VISIT("00897b");
+inline const Color BAD_INK("c62828");
+
+// Cards
+struct Tint {
+    Color fill, edge;
+};
+inline const Tint BUSY = {Color("e8eaf6"), Color("c5cae9")};    // something is under way
+inline const Tint WAITING = {Color("fff3e0"), Color("ffb74d")}; // for somebody's answer
+
+inline VBoxContainer *card(Hud &hud, const Tint &tint, int pad = 22) { return hud._card(tint.fill, tint.edge, pad); }
+inline VBoxContainer *white_card(Hud &hud, int pad = 22) { return hud._card(C_WHITE, Hud::SH_LINE(), pad); }
+
+inline Label *line(Control *parent, const String &text, int size, const Color &ink) {
+    return Hud::_txt(parent, text, size, ink, false);
+}
+
+inline Label *centred_line(Control *parent, const String &text, int size, const Color &ink) {
+    return Hud::_txt(parent, text, size, ink, true);
+}
+
+inline Button *button(const ButtonSpec &spec, int font, int height) {
+    return wired(Hud::_sbtn(spec.text, spec.color, font, height), spec);
+}
+
+// The first row of a page that leads back; the caller adds its title.
+inline HBoxContainer *back_row(Hud &hud, std::function<void()> go_back) {
+    HBoxContainer *row = put(hud.panel_body, hbox(16));
+    put(row, middle(at_least(button({"BACK", BACK, hud._then_refresh(std::move(go_back))}, 22, 76), 140, 76)));
+    return row;
+}
+
+// The footer while something is under way.
+inline void cancel_foot(Hud &hud, std::function<void()> cancel) {
+    hud._foot({{"CANCEL", STOP, hud._then_refresh(std::move(cancel))},
+               {"CLOSE", PLAIN, callable_mp(&hud, &Hud::_clear_overlay)}});
+}
+
+// Out of the room and off a phone's network. joining.cpp
+void leave_room();
+
+} // namespace friends

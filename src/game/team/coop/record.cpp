@@ -1,0 +1,41 @@
+#include "src/game/record.h"
+
+#include "src/game/coop.h"
+#include "src/game/farm_data.h"
+#include "src/game/save.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+static constexpr int64_t DAY_S = 86400;
+static constexpr int FIRST_DAY_AFTER_MONDAY = 3; // 1970 began on a Thursday
+
+Dictionary FarmCoop::s() {
+    Dictionary &kept = Save::inst->coop;
+    for (const char *key : {"ms", "met", "un", "hs", "wk"})
+        if (kept.get(key, Variant()).get_type() != Variant::DICTIONARY) kept[key] = Dictionary();
+    return kept;
+}
+
+int FarmCoop::num(const String &key) { return record::count(Save::inst->coop, key); }
+
+int FarmCoop::_count_up(const String &key) {
+    const int count = num(key) + 1;
+    s()[key] = count;
+    return count;
+}
+
+int FarmCoop::today() {
+    const Time *time = Time::get_singleton();
+    const int64_t ahead_s = int64_t(time->get_time_zone_from_system().get("bias", 0)) * 60;
+    return int((int64_t(time->get_unix_time_from_system()) + ahead_s) / DAY_S);
+}
+
+int FarmCoop::week_id() { return (today() + FIRST_DAY_AFTER_MONDAY) / 7; }
+
+void FarmCoop::_day_check() {
+    Dictionary kept = s();
+    if (num("day") != today()) kept.merge(D({{"day", today()}, {"boxes", 0}, {"trades", 0}, {"gifts", 0}}), true);
+    if (record::count(kept["wk"], "id") == week_id()) return;
+    kept["wk"] = D({{"id", week_id()}, {"s", Dictionary()}, {"done", false}, {"k", ""}, {"seen", Dictionary()}});
+    goal = Dictionary();
+}
