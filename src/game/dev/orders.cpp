@@ -3,16 +3,22 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 #include "src/game/hotspot.h"
+#include "src/game/hud.h"
 #include "src/game/net.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/trade_home.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 
 namespace {
 
@@ -67,6 +73,37 @@ void save_farm(Given &given) {
     given.answer = Save::inst->own_farm();
 }
 
+// The first visible label or button with this text: in an open question, in the open panel, or else on the farm.
+template <typename T> T *on_screen(const Net &net, const String &text) {
+    const World *world = net._live_world();
+    if (!world || world->loading) return nullptr;
+    const Hud &hud = *world->hud;
+    const bool asks_on_top = hud.prompt_box->get_index() > hud.overlay->get_index();
+    for (const Control *layer : {asks_on_top ? hud.prompt_box : hud.overlay, hud.overlay, hud.root})
+        for (const Variant &node : layer->find_children("*", T::get_class_static(), true, false))
+            if (T *control = vcast<T>(node); control->is_visible_in_tree() && control->get_text() == text)
+                return control;
+    return nullptr;
+}
+
+// With a finger, so it reaches only what a player could. Answers whether there was such a button.
+void tap(Given &given) {
+    const Button *button = on_screen<Button>(given.net, given.rest(1));
+    given.answer = button != nullptr;
+    if (!button) return;
+    const Vector2 at = button->get_global_rect().get_center();
+    for (const bool pressed : {true, false}) {
+        const Ref<InputEventScreenTouch> touch(memnew(InputEventScreenTouch));
+        touch->set_position(at);
+        touch->set_pressed(pressed);
+        Input::get_singleton()->parse_input_event(touch);
+    }
+}
+
+void look_for(Given &given) {
+    given.answer = on_screen<Label>(given.net, given.rest(1)) || on_screen<Button>(given.net, given.rest(1));
+}
+
 struct Order {
     const char *name, *words;
     void (*act)(Given &);
@@ -79,6 +116,8 @@ const Order ORDERS[] = {
     {"help",     "",               list_orders},
     {"state",    "",               [](Given &g) { g.answer = describe(g.net); }},
     {"farm",     "",               save_farm},
+    {"tap",      "TEXT",           tap},
+    {"shows",    "TEXT",           look_for},
     {"walk",     "X Z",            [](Given &g) { World::debug_walk = Vector2(g.number(1), g.number(2)); }},
 
     {"search",   "[off]",          [](Given &g) { g.net.search(g.word(1) != "off"); }},

@@ -4,6 +4,7 @@
 #include "src/game/hud/messages/lane_card.h"
 #include "src/game/joystick.h"
 #include "src/game/main.h"
+#include "src/game/net.h"
 #include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/world.h"
@@ -27,6 +28,7 @@ Hud::Hud() = default;
 Hud::~Hud() {
     for (const Waiting &waiting : lane_queue)
         if (waiting.card) memdelete(waiting.card);
+    if (friends_open && Net::inst) Net::inst->search(false); // or it would outlive the sheet
 }
 
 void Hud::_bind_methods() {

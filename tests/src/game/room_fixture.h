@@ -16,7 +16,7 @@
 //       receive(bob, "gift", D({{"id", "g1"}, {"kind", "$"}, {"n", 5}}));
 //       EXPECT_EQ(sent(bob, "gift_ok").size(), 1);
 //   }
-class RoomTest : public FarmTest {
+class RoomTest : public virtual FarmTest {
 protected:
     static constexpr int HOST = Net::HOST;
     static const char *const ROOM_ID; // of a room that is joined

@@ -11,7 +11,7 @@
 #include <godot_cpp/classes/scroll_container.hpp>
 
 // A farm under a finger: touches take the way that a phone's do, so they reach only what a player can reach.
-class TouchTest : public FarmTest {
+class TouchTest : public virtual FarmTest {
 protected:
     static constexpr double ENTRANCE_S = 0.5; // until a card or the menu stands still
     Vector2 finger_at;

@@ -9,8 +9,8 @@
 static constexpr const char *GOOD_WORDS[] = {"JOINED", "IS BACK", "HOST NOW", "NEW HOST", "AGAIN"};
 static constexpr const char *BAD_WORDS[] = {"LOST",   "LEFT",      "ENDED", "EXPIRED",   "SAID NO", "CANCELLED",
                                             "FAILED", "COULD NOT", "FULL",  "DIFFERENT", "DECLINED"};
-static constexpr int TOAST_FROM_LEVEL = 2;      // lesser news only marks his chip
-static constexpr float FRIEND_TOAST_GAP_S = 8;  // over all friends together
+static constexpr int TOAST_FROM_LEVEL = 2;     // lesser news only marks his chip
+static constexpr float FRIEND_TOAST_GAP_S = 8; // over all friends together
 
 void Hud::_listen_to_session() {
     Net *net = Net::inst;
@@ -23,10 +23,6 @@ void Hud::_listen_to_session() {
     net->connect("rekeyed", callable_mp(this, &Hud::_rekeyed));
     net->connect("friend_event", callable_mp(this, &Hud::_on_friend_event));
     Hotspot::inst->connect("changed", callable_mp(this, &Hud::_hotspot_changed));
-    // The search would outlive a farm that goes with the sheet open.
-    connect("tree_exiting", fn(this, [this] {
-                if (friends_open && Net::inst) Net::inst->search(false);
-            }));
 }
 
 void Hud::_net_changed() {
@@ -60,8 +56,8 @@ void Hud::_ask_offer(const Dictionary &offer) {
         const String refusal = Net::inst->answer(id, true);
         if (!refusal.is_empty()) toast(refusal, TOAST_WARNING);
     });
-    _prompt(id, vformat(pattern, offer["who"], Net::gift_what(kind, offer["n"]), offer["price"]), "ACCEPT", "NO", accept,
-            fn(this, [id] { Net::inst->answer(id, false); }),
+    _prompt(id, vformat(pattern, offer["who"], Net::gift_what(kind, offer["n"]), offer["price"]), "ACCEPT", "NO",
+            accept, fn(this, [id] { Net::inst->answer(id, false); }),
             {.icon = _trade_icon(kind), .sub = vformat("FAIR PRICE ABOUT $%d", _fair_price(kind, offer["n"]))});
 }
 

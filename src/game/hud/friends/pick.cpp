@@ -13,6 +13,7 @@ using Pick = Hud::RoomPick;
 static constexpr int MOST_PLAYERS = 8;
 
 void Hud::start_pick(const String &act, const String &ip) {
+    if (Save::inst->farms.is_empty()) Save::inst->save_data(); // the first farm is listed by its first save
     pick = Pick{act, ip, Save::inst->active, Net::MODE_SEPARATE(), SharedMap::THEMES()[0]};
     const bool nothing_to_choose = act == "join" && Save::inst->farms.size() == 1;
     nothing_to_choose ? _go_pick() : refresh_panel();
@@ -26,7 +27,8 @@ void Hud::_go_pick() {
     if (chosen.phone) Hotspot::inst->host();
     if (chosen.farm != Save::inst->active) _clear_overlay();
     // With another farm this HUD is gone by then.
-    net->play_farm(chosen.farm, fn(net, [net, chosen] { net->open_room(chosen.act, chosen.ip, chosen.mode, chosen.theme); }));
+    net->play_farm(chosen.farm,
+                   fn(net, [net, chosen] { net->open_room(chosen.act, chosen.ip, chosen.mode, chosen.theme); }));
 }
 
 // ---- The page
@@ -43,13 +45,15 @@ static String farm_name(int index) { return record::text(Save::inst->farms[index
 
 static String farm_summary(const Dictionary &farm) {
     if (!Save::started(farm)) return "NEW";
-    return vformat(String(U"%d%% · $%s"), int(std::lround(Save::built(farm) * 100)), Hud::fmt(record::whole(farm, "money")));
+    return vformat(String(U"%d%% · $%s"), int(std::lround(Save::built(farm) * 100)),
+                   Hud::fmt(record::whole(farm, "money")));
 }
 
 static void add_farms(Hud &hud) {
     const Save &save = *Save::inst;
     if (hud.pick->farm != save.active)
-        line(hud.panel_body, vformat("YOUR FARM IS SAVED, THEN %s OPENS", farm_name(hud.pick->farm)), 21, HEADING_INK());
+        line(hud.panel_body, vformat("YOUR FARM IS SAVED, THEN %s OPENS", farm_name(hud.pick->farm)), 21,
+             HEADING_INK());
     hud._section("WHICH FARM DO YOU BRING?", "", C_CLEAR);
     GridContainer *tiles = hud._grid();
     for (int i = 0; i < save.farms.size(); i++) {
@@ -105,8 +109,8 @@ static void add_foot(Hud &hud, const std::vector<String> &chosen, const String &
 
 static void fill_hosting(Hud &hud, const Pick &pick) {
     const bool shared = pick.mode == Net::MODE_SHARED();
-    line(add_title(hud, "HOST THE GAME"), pick.phone ? U"NO INTERNET · YOUR PHONE MAKES THE NETWORK" : U"SAME WI-FI", 20,
-         VISIT);
+    line(add_title(hud, "HOST THE GAME"), pick.phone ? U"NO INTERNET · YOUR PHONE MAKES THE NETWORK" : U"SAME WI-FI",
+         20, VISIT);
     add_farms(hud);
     add_modes(hud);
     if (shared) add_themes(hud);
