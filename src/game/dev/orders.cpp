@@ -4,9 +4,12 @@
 #include "src/game/farm_data.h"
 #include "src/game/hotspot.h"
 #include "src/game/hud.h"
+#include "src/game/map_plot.h"
+#include "src/game/map_scenery.h"
 #include "src/game/net.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
+#include "src/game/shared_map.h"
 #include "src/game/trade_home.h"
 #include "src/game/world.h"
 
@@ -17,6 +20,7 @@
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
@@ -109,6 +113,35 @@ struct Order {
     void (*act)(Given &);
 };
 
+// Two copies have the same scenery when they agree on this text.
+String fingerprint(const MapScenery &scenery) {
+    String places;
+    for (const MapPart &part : scenery.props) places += vformat("%s", part.place);
+    return vformat("%s %d %d", scenery.id, int64_t(scenery.props.size()), int64_t(places.hash()));
+}
+
+String labels_on(const MapPlot *plot) {
+    String texts;
+    for (const Variant &label : plot ? Array(plot->find_children("*", "Label3D", true, false)) : Array())
+        texts += vcast<Label3D>(label)->get_text() + ";";
+    return texts;
+}
+
+void describe_map(Given &given) {
+    const World *farm = TradeHome::live();
+    const SharedMap *map = farm ? farm->shared_map : nullptr;
+    if (!map || !map->on) return void(given.answer = Dictionary());
+    Array labels, trucks;
+    for (int slot = 0; slot < SharedMap::SLOTS; slot++) labels.push_back(labels_on(map->plot_in(slot)));
+    for (const auto &[id, truck] : map->trucks)
+        trucks.push_back(D({{"id", id}, {"x", truck.node->get_position().x}, {"route", vformat("%s", truck.route)}}));
+    given.answer = D({{"scenery", fingerprint(*map->scenery)}, {"labels", labels}, {"trucks", trucks}});
+}
+
+void buy_pad(Given &given) {
+    if (World *farm = TradeHome::live()) given.answer = farm->buy_tile(given.word(1));
+}
+
 void list_orders(Given &given);
 
 // clang-format off
@@ -118,6 +151,9 @@ const Order ORDERS[] = {
     {"farm",     "",               save_farm},
     {"tap",      "TEXT",           tap},
     {"shows",    "TEXT",           look_for},
+    {"map",      "",               describe_map},
+    {"buy",      "NODE",           buy_pad},
+    {"gift",     "NAME KIND|$ N",  [](Given &g) { g.answer = g.net.gift(g.peer(1), g.word(2), g.number(3)); }},
     {"walk",     "X Z",            [](Given &g) { World::debug_walk = Vector2(g.number(1), g.number(2)); }},
 
     {"search",   "[off]",          [](Given &g) { g.net.search(g.word(1) != "off"); }},

@@ -1,6 +1,7 @@
 #include "src/game/mini_map.h"
 
 #include "src/game/player.h"
+#include "src/game/shared_map.h"
 #include "src/game/truck_depot.h"
 #include "tests/src/game/touch_fixture.h"
 
@@ -62,4 +63,21 @@ TEST_F(Minimap, is_dragged_and_paged_without_travelling_and_comes_back_to_the_pl
     play(6);
     EXPECT_NEAR(map->_scroll, scroll, 1);
     EXPECT_EQ(world->player->get_position(), stood);
+}
+
+TEST_F(Minimap, on_a_shared_map_the_chip_shows_the_plots_and_a_tap_travels_to_one) {
+    SharedMap::fake = 1;
+    SharedMap::fake_slot = 3;
+    start(farm_with());
+    EXPECT_FALSE(map->_showing_map());
+    tap_at(on_screen(map->_chip_rect().get_center()));
+    ASSERT_TRUE(map->_showing_map());
+    EXPECT_TRUE(Rect2(Vector2(), map->get_size()).has_point(map->_mp(SharedMap::offset(3) + Vector3(516, 0, 0))));
+
+    tap_at(on_screen(map->_plot_rect(0).get_center()));
+    EXPECT_LT(world->player->get_position().distance_to(Vector3(-480, 0, -80)), .1f);
+    EXPECT_TRUE(play_until([&] { return shows("FRIEND 1"); }));
+    tap_at(on_screen(map->_plot_rect(3).get_center()));
+    EXPECT_TRUE(world->player->at_home());
+    EXPECT_FALSE(map->_showing_map());
 }

@@ -1,0 +1,93 @@
+#include "engine/render/gl_context.h"
+#include "engine/render/silent_driver.h"
+#include "engine/scene/frame_hooks.h"
+#include "src/game/map_plot.h"
+#include "src/game/models.h"
+#include "src/game/net.h"
+#include "src/game/save.h"
+#include "src/game/sfx.h"
+#include "src/game/shared_map.h"
+#include "src/game/world.h"
+#include "tests/src/game/bench_start.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+#include <benchmark/benchmark.h>
+
+#include <ctime>
+
+// The longest frame while the shared map comes up round a new farm, with three friends who own everything and none of
+// their models baked: what it costs the processor, apart from the graphics driver. It should stay below 150 ms.
+
+static constexpr int FRAMES = 300; // until all stands
+
+static double busy_s() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
+static World *build_farm(Node *root) {
+    Save::inst->data = Dictionary();
+    World *farm = memnew(World);
+    root->add_child(farm);
+    while (!farm->build_step()) {
+    }
+    return farm;
+}
+
+static Dictionary full_summary;
+
+static World *start_new_farm() {
+    start_game();
+    engine::make_offscreen_context();
+    engine::headless = true;
+    SceneTree *tree = memnew(SceneTree);
+    Window *root = tree->get_root();
+    root->set_size(Vector2i(720, 1560));
+    tree->_start();
+    for (Node *singleton : std::initializer_list<Node *>{memnew(Save), memnew(Sfx), memnew(Net)})
+        root->add_child(singleton);
+    World::max_all = true;
+    World *full = build_farm(root);
+    full_summary = SharedMap::summary_of(full);
+    memdelete(full);
+    World::max_all = false;
+    World *farm = build_farm(root);
+    engine::headless = false;
+    engine::SilentDriver silent;
+    for (int i = 0; i < FRAMES; i++) tree->_run_frame(1.0 / 30);
+    return farm;
+}
+
+static void longest_frame(benchmark::State &state, const char *theme) {
+    static World *farm = start_new_farm();
+    engine::SilentDriver silent;
+    SharedMap &map = *farm->shared_map;
+    for (auto _ : state) {
+        Models::store->baked.clear();
+        double longest_s = 0, began = busy_s();
+        SharedMap::fake = 3;
+        SharedMap::fake_theme = theme;
+        map._refresh();
+        for (int slot = 1; slot < SharedMap::SLOTS; slot++) map.plot_in(slot)->show_summary(full_summary);
+        for (int i = 0; i < FRAMES; i++, began = busy_s()) {
+            farm->get_tree()->_run_frame(1.0 / 60);
+            longest_s = std::max(longest_s, busy_s() - began);
+        }
+        state.SetIterationTime(longest_s);
+        SharedMap::fake = 0;
+        map._refresh();
+        farm->get_tree()->_run_frame(1.0 / 60);
+    }
+}
+
+[[maybe_unused]] static const bool REGISTERED = [] {
+    for (const char *theme : {"mountains", "desert", "city", "volcano"})
+        benchmark::RegisterBenchmark((std::string("longest_frame/") + theme).c_str(), longest_frame, theme)
+            ->UseManualTime()
+            ->Iterations(1)
+            ->Unit(benchmark::kMillisecond);
+    return true;
+}();

@@ -1,0 +1,191 @@
+#include "src/game/shared_map.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
+#include "src/game/map_plot.h"
+#include "src/game/map_scenery.h"
+#include "src/game/models.h"
+#include "src/game/player.h"
+#include "src/game/services.h"
+#include "tests/src/game/room_fixture.h"
+
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+
+class Map : public RoomTest {
+protected:
+    SharedMap &map() const { return *world->shared_map; }
+    std::vector<MapChunks *> layers() const {
+        std::vector<MapChunks *> found;
+        for (const Variant &node : map().find_children("*", "MapChunks", true, false))
+            found.push_back(vcast<MapChunks>(node));
+        return found;
+    }
+    void settle() {
+        play(3); // models are baked one a frame
+        ASSERT_TRUE(play_until([&] { return std::ranges::none_of(layers(), &MapChunks::waiting); }));
+    }
+    int parts_on(const Rect2 &own_land) const {
+        int count = 0;
+        for (const MapChunks *layer : layers())
+            for (MapPart part : layer->parts()) {
+                part.place = layer->get_global_transform() * part.place;
+                count += part.footprint().intersects(own_land.grow(-.1f));
+            }
+        return count;
+    }
+    int count_in(int slot, const String &key) const {
+        const Ref<Mesh> mesh = Models::store->baked.get(key, Variant());
+        return int(std::ranges::count(map().plot_in(slot)->buildings->parts(), mesh, &MapPart::mesh));
+    }
+    void tell_farm(int peer, const String &areas, const String &levels, const String &extras = "",
+                   const String &moves = "") {
+        receive(peer, "plot",
+                D({{"rev", 1}, {"full", true}, {"r", areas}, {"b", levels}, {"x", extras}, {"m", moves}}));
+        settle();
+    }
+};
+
+TEST_F(Map, a_summary_names_areas_levels_extras_and_moves) {
+    build(farm_with({{"coop_a", 2}}));
+    world->levels["coop_b"] = 0;
+    world->levels["gone"] = 3;
+    world->extras = {D({{"type", "coop"}, {"region", "oil"}, {"slot", 1.0}}), D({{"type", "helper"}})};
+    world->moves = D({{"z", Array::make("oil", 0)}, {"a", Array::make("mill", 1.0)}, {"odd", 4}});
+    const Dictionary summary = SharedMap::summary_of(world), levels = summary["b"];
+    EXPECT_EQ(text_of(summary["r"]), "service,eggs");
+    EXPECT_EQ(int(levels.get("coop_a", 0)), 2);
+    EXPECT_FALSE(levels.has("coop_b") || levels.has("gone"));
+    EXPECT_EQ(text_of(summary["x"]), "coop@oil@1");
+    EXPECT_EQ(text_of(summary["m"]), "a@mill@1,z@oil@0");
+    world->extras.clear();
+    world->moves.clear();
+}
+
+TEST_F(Map, a_miniature_shows_what_makes_sense_in_a_summary) {
+    build();
+    host_room("map");
+    const int bob = admit("BOB");
+    tell_farm(bob, "service,eggs,dairy,nowhere", "coop_a:20,coop_b:5,coop_c:0,unknown:3",
+              "barn@oil@7,barn@oil@1,barn@nowhere@0,castle@oil@0,@@", "coop_b@dairy@0,coop_a@nowhere@0");
+    EXPECT_EQ(count_in(1, "house_egg"), 2);
+    EXPECT_EQ(count_in(1, "house_milk"), 1);
+    EXPECT_EQ(count_in(1, "map_star_max"), 5);
+    EXPECT_EQ(count_in(1, "map_star"), 2);
+    EXPECT_EQ(count_in(1, "map_farm_fence"), 4);
+    EXPECT_EQ(count_in(1, "road_post"), 4);
+    MapPlot &plot = *map().plot_in(1);
+    ASSERT_EQ(plot.animals.size(), 5u);
+    EXPECT_NEAR(plot.animals.back().home.x, FarmData::slot_x("dairy", 0), 2); // they have moved with their coop
+    const Vector2 in_the_house(480 + World::HOUSE_AT().x, World::HOUSE_AT().z);
+    EXPECT_TRUE(std::ranges::any_of(world->player->map_solids, [&](Rect2 one) { return one.has_point(in_the_house); }));
+    EXPECT_TRUE(map().plot_in(2)->buildings->parts().empty());
+
+    receive(bob, "plot", D({{"rev", 2}, {"base", 1}, {"b", "coop_a:1"}}));
+    EXPECT_EQ(plot.buildings->waiting(), 1); // only its area is merged again
+    EXPECT_EQ(count_in(1, "map_star_max"), 0);
+}
+
+TEST_F(Map, open_land_beyond_the_plot_is_cleared_of_the_map_in_every_slot_and_theme) {
+    build(farm_with(), {"--maxfarm", "--fakemap=3"});
+    const Rect2 overhang(365, -55, World::x_max() - 365, 90);
+    for (int slot = 0; slot < SharedMap::SLOTS; slot++) {
+        SCOPED_TRACE(slot);
+        SharedMap::fake_slot = slot;
+        SharedMap::fake_theme = SharedMap::THEMES()[slot];
+        map()._refresh();
+        step();
+        EXPECT_EQ(parts_on(overhang), 0);
+        EXPECT_GT(parts_on(Rect2(365, 35, 14, 14)), 0); // the road in front goes on
+        for (const Rect2 solid : world->player->map_solids) EXPECT_FALSE(solid.intersects(overhang));
+        for (const auto &spot : world->services->light_spots)
+            EXPECT_FALSE(overhang.has_point({spot.owner->to_global(spot.at).x, spot.owner->to_global(spot.at).z}));
+        for (const MapPart &part : map().plot_in((slot + 2) % 4)->buildings->parts())
+            EXPECT_LT(part.footprint().get_end().x, 365.1f);
+    }
+}
+
+TEST_F(Map, locked_land_gives_way_to_the_map_until_it_is_bought) {
+    build(farm_with(), {"--fakemap=1"});
+    const auto own_things_beyond = [&](float x) {
+        return std::ranges::count_if(
+            world->find_children("*", "MeshInstance3D", true, false), [&](const Variant &node) {
+                const auto *thing = vcast<MeshInstance3D>(node);
+                return thing->is_visible_in_tree() && !map().is_ancestor_of(thing) &&
+                       thing->get_global_transform().xform(thing->get_aabb()).get_end().x > x + 1;
+            });
+    };
+    EXPECT_EQ(own_things_beyond(365), 0);
+    EXPECT_GT(parts_on(Rect2(365, -55, 31, 90)), 0);
+
+    world->_open_region("ext1", true);
+    step();
+    EXPECT_EQ(parts_on(Rect2(365, -55, 31, 90)), 0);
+    EXPECT_GT(own_things_beyond(380), 0);
+    EXPECT_EQ(own_things_beyond(400), 0);
+}
+
+TEST_F(Map, a_truck_follows_the_roads_and_waits_at_the_gate) {
+    build(farm_with(), {"--fakemap=3"});
+    for (const auto &[from, to, seconds] : {std::tuple{0, 1, 30.f}, {1, 3, 20.f}, {0, 3, 36.5f}, {0, 2, 40.f}})
+        EXPECT_FLOAT_EQ(SharedMap::route_time(from, to), seconds);
+    for (const auto &[passed, place] : {std::pair{-1.f, Vector3(0, 0, 21)},
+                                        {.5f, Vector3(292, 0, 21)},
+                                        {.75f, Vector3(388.75f, 0, 125)},
+                                        {2.f, Vector3(480, 0, 125)}}) {
+        net->emit_signal("ship_started", D({{"id", "t"}, {"from", 0}, {"to", 3}, {"t0", 0}, {"dur", 1}}));
+        SharedMap::Truck &truck = map().trucks.at("t");
+        truck.takes_s = 10'000; // a frame more or less makes no difference then
+        truck.start_s = Net::now() - passed * truck.takes_s;
+        step();
+        EXPECT_LT(truck.node->get_position().distance_to(place), .1f) << passed;
+        net->emit_signal("ship_ended", "t");
+        EXPECT_TRUE(map().trucks.empty());
+    }
+}
+
+TEST_F(Map, a_former_host_with_a_negative_id_is_not_made_up) {
+    build(farm_with({{"coop_a", 2}}));
+    join_room({"BOB"}, "map");
+    for (const int id : {-43210, -101}) {
+        receive(HOST, "roster", roster_message({{HOST, "BOB"}, {net->my_id(), ""}, {id, "ANN"}}, "map"));
+        step();
+        ASSERT_EQ(map().plot_in(2)->peer, id);
+        EXPECT_EQ(text_of(SharedMap::peer_name(id)), "ANN");
+        EXPECT_EQ(SharedMap::peer_color(id), Hud::room_color(id));
+        EXPECT_TRUE(map().plot_in(2)->solids.is_empty()); // not a copy of the own farm
+    }
+}
+
+TEST_F(Map, leaving_the_room_leaves_nothing_behind_and_brings_the_player_home) {
+    build();
+    const Node3D *far_cover = vcast<Node3D>(world->region_covers["ext6"]);
+    for (int round = 0; round < 2; round++) {
+        host_room("map");
+        tell_farm(admit("BOB"), "eggs", "coop_a:3");
+        EXPECT_FALSE(world->services->light_spots.empty() || world->player->map_solids.is_empty());
+        EXPECT_FALSE(far_cover->is_visible());
+        put_player(Vector3(480, 0, 24));
+        net->leave();
+        play(1);
+        EXPECT_EQ(map().get_child_count(), 0);
+        EXPECT_TRUE(world->services->light_spots.empty() && world->player->map_solids.is_empty());
+        EXPECT_TRUE(far_cover->is_visible());
+        EXPECT_TRUE(world->player->at_home());
+    }
+}
+
+// The state of the generator tells how many draws were taken: one more or less moves all that follows.
+TEST_F(Map, a_theme_is_the_same_every_time_and_keeps_off_the_roads) {
+    for (const auto &[theme, draws] : {std::pair{"mountains", 5256}, {"desert", 2848}, {"city", 0}, {"volcano", 0}}) {
+        SCOPED_TRACE(theme);
+        MapScenery *first = memnew(MapScenery), *second = memnew(MapScenery);
+        for (MapScenery *scenery : {first, second}) scenery->theme(theme);
+        EXPECT_TRUE(first->props == second->props && first->glowing == second->glowing);
+        for (const MapPart &part : first->props)
+            EXPECT_FALSE(part.footprint().intersects(MapScenery::INSIDE().grow(-.1f)));
+        const Ref<RandomNumberGenerator> counted = mdl::make_rng(String(theme).hash() & 0x7fffffff);
+        for (int i = 0; i < draws; i++) counted->randf();
+        EXPECT_TRUE(draws == 0 || counted->randi() == first->rng->randi());
+        for (MapScenery *scenery : {first, second}) memdelete(scenery);
+    }
+}
