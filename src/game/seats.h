@@ -3,8 +3,16 @@
 #include "src/game/held.h"
 #include "src/game/walker.h"
 
+// Sitting at a table, for the staff and for the diner's guests. Source: staff_day/seats.cpp.
+namespace sitting {
+
+void take_seat(Walker *walker, const Vector3 &at, float yaw); // his own steps leave the pose alone from now on
+void hold_pose(Walker *walker, float left_arm, float right_arm); // radians
+void get_up(Walker *walker);
+
+} // namespace sitting
+
 // A seat of the canteen or the coffee house. It is free, then claimed for the walk, then sat on, then free again.
-// Source: staff_day/seats.cpp.
 struct Seat {
     Held<Walker> guest;
     bool seated = false;

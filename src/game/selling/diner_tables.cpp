@@ -8,6 +8,7 @@
 #include "src/game/pile.h"
 #include "src/game/player.h"
 #include "src/game/posing.h"
+#include "src/game/seats.h"
 #include "src/game/sell_counter.h"
 #include "src/game/sfx.h"
 #include "src/game/world.h"
@@ -34,6 +35,7 @@ constexpr double VIP_SHARE = 0.07, VIP_PAYS = 3;
 constexpr double TIP_HAPPY = 0.25, TIP_CONTENT = 0.1; // of the price
 constexpr float MEAL_S = 5, TIP_LIES_S = 3;
 constexpr float PLAYER_REACH_M = 1.8f;
+constexpr float VIEW_MARGIN_M = 8, GUEST_VIEW_MARGIN_M = 6, UNSEEN_STEP_S = 0.25f;
 
 static const char *const DISH = "breakfast";
 
@@ -80,7 +82,7 @@ Pile *DinerTables::kitchen_pile() const {
 }
 
 void DinerTables::_process(double delta) {
-    const float dt = World::lod_dt(this, float(delta), 8, 0.25f);
+    const float dt = World::lod_dt(this, float(delta), VIEW_MARGIN_M, UNSEEN_STEP_S);
     if (dt == 0) return;
     spawn_timer -= dt;
     if (spawn_timer <= 0) {
@@ -134,32 +136,17 @@ void DinerTables::_clear(Seat &seat) {
 
 // ---- they sit and eat
 
-static void pose(Customer &guest, float body_y, float legs, float left_arm, float right_arm) {
-    posing::ease_height(guest.parts[Walker::BODY], body_y);
-    posing::ease_roll(guest.parts[Walker::BODY], 0);
-    posing::ease_pitch(guest.parts[Walker::LEG_L], legs);
-    posing::ease_pitch(guest.parts[Walker::LEG_R], legs);
-    posing::ease_pitch(guest.parts[Walker::ARM_L], left_arm);
-    posing::ease_pitch(guest.parts[Walker::ARM_R], right_arm);
-    guest.mark_pose();
-}
-
 // Each turn, for a walker who comes into view stands up straight. Everybody spoons at his own time.
 static void pose_at_table(Customer &guest, bool eating) {
     const double beat = 4 * (posing::clock_s() + double(guest.get_instance_id() % 7));
     const float spoon = 1 + 0.6f * std::max(0.0f, float(std::sin(beat)));
-    pose(guest, -0.3f, 1.35f, eating ? spoon : 0, eating ? 0.7f : 0);
+    sitting::hold_pose(&guest, eating ? spoon : 0, eating ? 0.7f : 0);
 }
 
 static void sit_down(DinerTables::Seat &seat) {
-    Customer &guest = *seat.guest;
     seat.seated = true;
-    guest.set_position(seat.pos);
-    guest.velocity = Vector3();
-    guest.idle = true; // no more walking poses
-    guest.idle_count = guest.stack->count();
-    posing::ease_yaw(guest.model, posing::yaw_toward(seat.table - seat.pos));
-    guest.show_bubble(true);
+    sitting::take_seat(seat.guest, seat.pos, posing::yaw_toward(seat.table - seat.pos));
+    seat.guest->show_bubble(true);
 }
 
 void DinerTables::_tend(int index, float dt) {
@@ -168,7 +155,7 @@ void DinerTables::_tend(int index, float dt) {
     if (!seat.guest) return;
     if (!seat.seated && seat.guest->arrived()) sit_down(seat);
     if (!seat.seated) return;
-    if (World::in_view(seat.pos, 6)) pose_at_table(*seat.guest, seat.plate);
+    if (World::in_view(seat.pos, GUEST_VIEW_MARGIN_M)) pose_at_table(*seat.guest, seat.plate);
     if (seat.plate && (seat.eat_s -= dt) <= 0) _pay(index);
 }
 
@@ -206,7 +193,7 @@ void DinerTables::_player_serves() {
 
 static void walk_out(Customer &guest) {
     const Vector3 from = guest.get_position();
-    pose(guest, 0, 0, 0, 0);
+    sitting::get_up(&guest);
     guest.order->leaving = true;
     guest.walk_to({from + Vector3(0, 0, AISLE_M), Vector3(from.x, 0, FORECOURT_Z), Vector3(from.x + 1, 0, STREET_Z)});
 }

@@ -39,8 +39,9 @@ float Canteen::bonus() const { return FIRST_BONUS + BONUS_PER_LEVEL * float(leve
 Vector3 Canteen::door() const { return at + DOOR * scale; }
 
 Array Canteen::way_in() const {
-    Array points = lane.duplicate();
-    if (!points.is_empty()) points.append(door());
+    // A further canteen has no lane: its guests leave the road straight in front of its door.
+    Array points = lane.is_empty() ? Array::make(Vector3(door().x, 0, Vector3(LANE().front()).z)) : lane.duplicate();
+    points.append(door());
     return points;
 }
 

@@ -6,27 +6,40 @@ using namespace posing;
 
 static constexpr float SEATED_DROP_M = -0.3f, LEGS_RAD = 1.35f, ARMS_RAD = 0.6f;
 
-static void pose(Walker *walker, float height, float legs, float arms) {
+static void pose(Walker *walker, float height, float legs, float left_arm, float right_arm) {
     ease_pitch(walker->model, 0); // he no longer leans into his walk
     ease_roll(walker->parts[Walker::BODY], 0);
     ease_height(walker->parts[Walker::BODY], height);
-    for (int side : {0, 1}) {
-        ease_pitch(walker->parts[Walker::LEG_L + side], legs);
-        ease_pitch(walker->parts[Walker::ARM_L + side], arms);
-    }
+    ease_pitch(walker->parts[Walker::LEG_L], legs);
+    ease_pitch(walker->parts[Walker::LEG_R], legs);
+    ease_pitch(walker->parts[Walker::ARM_L], left_arm);
+    ease_pitch(walker->parts[Walker::ARM_R], right_arm);
     walker->mark_pose();
+}
+
+void sitting::take_seat(Walker *walker, const Vector3 &at, float yaw) {
+    walker->set_position(at);
+    walker->path.clear();
+    walker->velocity = Vector3();
+    walker->idle = true;
+    walker->idle_count = walker->stack->count();
+    ease_yaw(walker->model, yaw);
+}
+
+void sitting::hold_pose(Walker *walker, float left_arm, float right_arm) {
+    pose(walker, SEATED_DROP_M, LEGS_RAD, left_arm, right_arm);
+}
+
+void sitting::get_up(Walker *walker) {
+    pose(walker, 0, 0, 0, 0);
+    walker->idle = false;
 }
 
 void Seat::sit(Walker *walker, const Vector3 &at, float yaw) {
     guest = walker;
     seated = true;
-    walker->set_position(at);
-    walker->path.clear();
-    walker->velocity = Vector3();
-    walker->idle = true; // his own steps now leave the pose alone
-    walker->idle_count = walker->stack->count();
-    ease_yaw(walker->model, yaw);
-    pose(walker, SEATED_DROP_M, LEGS_RAD, ARMS_RAD);
+    sitting::take_seat(walker, at, yaw);
+    sitting::hold_pose(walker, ARMS_RAD, ARMS_RAD);
 }
 
 void Seat::lift_arm(float radians) const {
@@ -35,10 +48,7 @@ void Seat::lift_arm(float radians) const {
 }
 
 void Seat::leave() {
-    if (guest && seated) {
-        pose(guest, 0, 0, 0);
-        guest->idle = false;
-    }
+    if (guest && seated) sitting::get_up(guest);
     guest = nullptr;
     seated = false;
 }

@@ -71,7 +71,11 @@ void World::_update_view() {
 bool World::in_view(const Vector3 &p, float margin) { return view.grow(margin).has_point(Vector2(p.x, p.z)); }
 
 float World::lod_dt(Node3D *node, float dt, float margin, float step) {
-    float &owed = skipped_s[node->get_instance_id()];
+    const uint64_t id = node->get_instance_id();
+    // The stations of every farm that was left would pile up here: each newcomer clears away those that are gone.
+    if (!skipped_s.contains(id))
+        std::erase_if(skipped_s, [](const auto &entry) { return !ObjectDB::get_instance(entry.first); });
+    float &owed = skipped_s[id];
     owed += dt;
     return owed >= step || in_view(node->get_global_position(), margin) ? std::exchange(owed, 0) : 0;
 }

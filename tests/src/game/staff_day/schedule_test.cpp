@@ -3,6 +3,8 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/player.h"
 #include "src/game/qahwagi.h"
+#include "src/game/staff.h"
+#include "src/game/zone.h"
 
 #include <set>
 
@@ -188,6 +190,7 @@ class Days : public StaffTest {
 protected:
     std::map<Walker *, double> away_s;
     std::set<std::pair<StaffDay::Place, Break>> seen;
+    int bookings_seen = 0;
 
     void check_walker(Walker *walker, double since_s) {
         const StaffDay &state = *walker->sched_state;
@@ -211,6 +214,21 @@ protected:
             ASSERT_TRUE(taken || !schedule->ahwa->seats[i].claimed);
         }
     }
+    // A booking that nobody is working on keeps the other haulers from those goods.
+    void check_bookings() {
+        std::map<const void *, const HaulerBrain *> on_a_job;
+        for (Walker *walker : schedule->roster) {
+            const Hauler *hauler = Object::cast_to<Hauler>(walker);
+            if (hauler && hauler->sched_state->trip == AT_POST && !hauler->brain->can_break())
+                on_a_job[hauler->brain.ptr()] = hauler->brain.ptr();
+        }
+        for (const Ref<Zone> zone : world->zones)
+            for (const ZoneCore::Booking &booking : zone->bookings) {
+                const HaulerBrain *brain = on_a_job[booking.owner];
+                ASSERT_TRUE(brain && (brain->src == zone || brain->dst == zone)) << text_of(zone->group);
+                bookings_seen++;
+            }
+    }
     // The camera goes from place to place meanwhile.
     void live(int days, double frame_s) {
         schedule = world->schedule;
@@ -225,7 +243,9 @@ protected:
             for (const Variant &canteen : schedule->all_canteens()) check_seats(vcast<Canteen>(canteen));
             check_seats(schedule->ahwa.get());
             check_orders();
+            check_bookings();
         }
+        EXPECT_GT(bookings_seen, 0);
         EXPECT_EQ(schedule->roster.size(), staff);
         EXPECT_EQ(schedule->day, days);
         EXPECT_TRUE(seen.contains({StaffDay::CANTEEN, Break::LUNCH}));
@@ -234,7 +254,7 @@ protected:
     }
 };
 
-TEST_F(Days, nobody_and_no_seat_is_lost) {
+TEST_F(Days, nobody_no_seat_and_no_booking_is_lost) {
     build(farm_with({{"corn_workers", 3}, {"corn_seller", 3}, {"corn_feeder", 2}}), {"--coffee"});
     live(2, .25);
 }
