@@ -36,7 +36,7 @@ public:
     float meal_time() const; // seconds
     float bonus() const;     // the share by which a meal makes its eater faster
     Vector3 door() const;
-    Array way_in() const; // the lane and on through the door; empty without a lane
+    Array way_in() const; // from the road, by the lane if it has one, and through the door
 
     Vector3 seat_pos(int i) const;
     int free_seats() const { return seats.free_count(); }

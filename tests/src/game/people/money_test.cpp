@@ -68,7 +68,24 @@ TEST_F(Cash, the_column_shows_the_money_and_leaves_no_pieces_behind) {
         EXPECT_EQ(pieces_on_farm(), row.pieces) << row.money;
         for (const Variant &piece : column->items) ASSERT_EQ(vcast<Item>(piece)->kind, row.kind);
     }
-    EXPECT_FALSE(world->spend_quiet(1));
+}
+
+TEST_F(Cash, a_full_column_stands_on_his_back_two_pieces_to_a_layer) {
+    world->gain(1'000'000, Vector3());
+    play(1);
+    const Player *player = world->player;
+    const Array &cases = player->money_stack->items;
+    const auto on_him = [&](int i) { return player->model->to_local(item_at(cases, i)->get_global_position()); };
+    EXPECT_LT(on_him(0).distance_to(Vector3(-.17f, .98f, .5f)), .02f);
+    EXPECT_LT(on_him(29).distance_to(Vector3(.17f, .98f + 14 * .16f, .5f)), .02f);
+}
+
+TEST_F(Cash, a_quiet_payment_may_take_the_last_dollar_but_no_more) {
+    world->gain(40 - world->money, Vector3());
+    EXPECT_FALSE(world->spend_quiet(41));
+    EXPECT_TRUE(world->spend_quiet(40));
+    EXPECT_EQ(world->money, 0);
+    EXPECT_TRUE(world->player->money_stack->items.is_empty());
 }
 
 TEST_F(Cash, the_magnet_reaches_further_and_perks_add_to_each_bill) {
@@ -82,6 +99,7 @@ TEST_F(Cash, the_magnet_reaches_further_and_perks_add_to_each_bill) {
     EXPECT_EQ(world->flow_sales, 8) << "fifty bills a second";
     world->_collect_cash(nearby, .011f);
     EXPECT_EQ(world->flow_sales, 16);
+    EXPECT_EQ(world->window_money, 16) << "the farm's income is measured by it";
 }
 
 TEST_F(Cash, nothing_is_lost_or_doubled_by_quitting_while_it_flies) {

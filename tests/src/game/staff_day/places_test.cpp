@@ -2,6 +2,7 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/qahwagi.h"
+#include "src/game/water.h"
 
 class Places : public StaffTest {
 protected:
@@ -84,4 +85,24 @@ TEST_F(Places, nothing_is_brewed_for_a_guest_who_has_left) {
     play(3);
     EXPECT_EQ(waiter(0)->state, Qahwagi::IDLE);
     EXPECT_EQ(ahwa->cups, 2);
+}
+
+TEST_F(Places, no_order_is_taken_while_the_coffee_house_is_dry) {
+    build_places({{"ahwa", 1}, {"qahwagi", 1}});
+    Ahwa *ahwa = schedule->ahwa;
+    ASSERT_TRUE(play_until([&] { return ahwa->has_meta("water"); }));
+    Dictionary tank = ahwa->get_meta("water");
+    tank["level"] = 0.0;
+    const int seat = seat_a_guest();
+    play(5);
+    EXPECT_EQ(ahwa->seats[seat].served, "");
+    tank["level"] = 1.0;
+    EXPECT_TRUE(play_until([&] { return ahwa->seats[seat].served == "tea"; }));
+}
+
+TEST_F(Places, a_canteen_without_a_lane_is_entered_by_its_door_too) {
+    build_places({{"canteen", 1}});
+    Canteen *canteen = schedule->canteen;
+    canteen->lane = Array();
+    EXPECT_EQ(canteen->way_in(), Array::make(Vector3(canteen->door().x, 0, 1.2f), canteen->door()));
 }

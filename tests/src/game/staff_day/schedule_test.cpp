@@ -164,6 +164,29 @@ TEST_F(Schedule, a_coffee_without_cover_is_owed_and_taken_late) {
     EXPECT_FALSE(first->cover);
 }
 
+TEST_F(Schedule, without_a_mate_he_puts_off_his_coffee_while_there_is_work) {
+    build_places({{"worker_homes", 1}, {"ahwa", 1}});
+    Drudge *drudge = hire("mill#1", Vector3(100, 0, 0));
+    drudge->busy = true;
+    set_clock(70);
+    play(50);
+    EXPECT_EQ(drudge->times_left, 0) << "15 s for his work to let him go, then 40 s for a quiet moment";
+    play(8);
+    EXPECT_EQ(drudge->times_left, 1);
+}
+
+TEST_F(Schedule, nobody_leaves_from_mortgaged_land) {
+    build_places({{"worker_homes", 1}});
+    world->freeze_region("mill", true);
+    Drudge *drudge = hire("mill#1", Vector3(24, 0, -4));
+    set_clock(LUNCH);
+    play(3);
+    EXPECT_EQ(drudge->times_left, 0);
+    world->freeze_region("mill", false);
+    play(3);
+    EXPECT_EQ(drudge->times_left, 1);
+}
+
 TEST_F(Schedule, boosts_and_cups_are_saved_and_damaged_ones_dropped) {
     build_places({{"worker_homes", 1}, {"ahwa", 1}});
     Drudge *drudge = hire("mill#1");
