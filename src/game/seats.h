@@ -6,7 +6,7 @@
 // Sitting at a table, for the staff and for the diner's guests. Source: staff_day/seats.cpp.
 namespace sitting {
 
-void take_seat(Walker *walker, const Vector3 &at, float yaw); // his own steps leave the pose alone from now on
+void take_seat(Walker *walker, const Vector3 &at, float yaw);    // his own steps leave the pose alone from now on
 void hold_pose(Walker *walker, float left_arm, float right_arm); // radians
 void get_up(Walker *walker);
 
