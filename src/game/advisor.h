@@ -39,6 +39,7 @@ public:
     void _ready() override;
     void _process(double delta) override;
     void _scan();
+    void postpone_scan(float seconds) { scan_timer = seconds; }
 
     // causes.cpp: why goods are short at a site. {"why", "fixes"}
     Dictionary _analyze(const String &kind, const String &site);

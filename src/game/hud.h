@@ -326,6 +326,7 @@ public:
 
     // hud/messages/toast_lane.cpp: short notices under the top bar, one at a time.
     VBoxContainer *lane = nullptr; // its cards, the newest first
+    float lane_width = 0; // that is free for a card
 
     void toast_now(const String &text, int kind);          // pushes the shown one out
     static float toast_time(const String &text, int kind); // seconds
@@ -344,7 +345,6 @@ private:
         LaneCard *card = nullptr;
     };
     std::vector<Waiting> lane_queue;
-    float lane_width = 0; // that is free for a card
     float lane_timer = 0; // seconds to the next placing
 
     void _build_lane();

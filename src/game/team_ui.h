@@ -12,8 +12,8 @@
 namespace godot {
 class Button;
 class Control;
+class HBoxContainer;
 class Label;
-class LineEdit;
 class ScrollContainer;
 class Tween;
 class VBoxContainer;
@@ -56,6 +56,7 @@ private:
     // --- voice_bar.cpp: how the microphone's buttons look.
     struct VoiceState {
         bool open_mic, live, sending, host_muted;
+        String status() const; // "": nothing to tell
         bool operator==(const VoiceState &) const = default;
     };
     std::optional<VoiceState> voice_shown; // none: paint again
@@ -78,7 +79,8 @@ public:
 
 private:
     Held<Control> chat_sheet, voice_row;
-    Held<ScrollContainer> tabs_row, chat_scroll;
+    Held<HBoxContainer> tabs_row;
+    Held<ScrollContainer> chat_scroll;
     Held<VBoxContainer> chat_list;
     Held<Label> empty_label, voice_label;
     Held<Button> chat_mic, open_mic_button;

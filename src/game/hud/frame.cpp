@@ -186,6 +186,7 @@ void Hud::_build_layers() {
 
 void Hud::_read_switches() {
     const Array switches = Save::all_args();
+    if (switches.has("--uitest")) callable_mp(this, &Hud::_ui_test).call_deferred();
     if (switches.has("--tasks")) after(this, TASKS_SWITCH_S, [this] { _show_tasks(true); });
     if (!switches.has("--zoomtest")) return;
     Timer *timer = memnew(Timer);

@@ -47,6 +47,30 @@ TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size) {
     return picture;
 }
 
+Button *icon_button(const String &icon, const Color &color, float size, int icon_size) {
+    Button *button = UI::button("", color, icon_size, Vector2(size, size));
+    button->set_name(icon);
+    UI::set_icon(button, icon, icon_size);
+    button->set_icon_alignment(HORIZONTAL_ALIGNMENT_CENTER);
+    return button;
+}
+
+void fill_parent(Control *control, float sides, float top, float bottom) {
+    control->set_anchors_preset(Control::PRESET_FULL_RECT);
+    control->set_offset(SIDE_LEFT, sides);
+    control->set_offset(SIDE_RIGHT, -sides);
+    control->set_offset(SIDE_TOP, top);
+    control->set_offset(SIDE_BOTTOM, -bottom);
+}
+
+void empty_now(Node *parent) {
+    while (parent->get_child_count() > 0) {
+        Node *child = parent->get_child(0);
+        parent->remove_child(child);
+        child->queue_free();
+    }
+}
+
 Ref<StyleBoxFlat> with_margins(const Ref<StyleBoxFlat> &style, float left, float right, float top, float bottom) {
     style->set_content_margin(SIDE_LEFT, left);
     style->set_content_margin(SIDE_RIGHT, right);

@@ -37,6 +37,9 @@ GridContainer *grid(int columns, int h_separation, int v_separation);
 CenterContainer *centred(Control *child);
 PanelContainer *plate(const Ref<StyleBox> &style, Control *child = nullptr);
 TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size); // the picture keeps its shape
+Button *icon_button(const String &icon, const Color &color, float size, int icon_size); // square, without a text
+void fill_parent(Control *control, float sides, float top, float bottom);               // but for these margins
+void empty_now(Node *parent); // the children are out at once and freed later: one of them may be calling
 Ref<StyleBoxFlat> with_margins(const Ref<StyleBoxFlat> &style, float left, float right, float top, float bottom);
 Ref<StyleBoxFlat> padded(const Ref<StyleBoxFlat> &style, float sides, float top, float bottom);
 

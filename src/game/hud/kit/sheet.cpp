@@ -57,17 +57,9 @@ void Hud::_open_sheet(const String &title, const Color &color, const Callable &f
     _sheet_fill();
 }
 
-static void empty(Node *parent) {
-    while (parent->get_child_count() > 0) {
-        Node *child = parent->get_child(0);
-        parent->remove_child(child);
-        child->queue_free();
-    }
-}
-
 void Hud::_sheet_fill() {
-    empty(sheet_buttons);
-    empty(sheet_foot);
+    empty_now(sheet_buttons);
+    empty_now(sheet_foot);
     sheet_has_foot = false;
     panel_fill.call();
     if (sheet_foot && !sheet_has_foot) _foot({{"CLOSE", Color("1e88e5"), callable_mp(this, &Hud::_clear_overlay)}});

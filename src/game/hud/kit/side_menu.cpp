@@ -125,8 +125,9 @@ static float place(Control *control, float y, float height, bool visible) {
 }
 
 static float place_bar(Control *bar, float y, bool visible) {
-    const float next = place(bar, y, bar->get_combined_minimum_size().y, visible);
-    return visible ? next : y;
+    const float height = bar->get_combined_minimum_size().y;
+    place(bar, y, height, visible);
+    return visible ? y + height * bar->get_scale().y + CHIP_GAP : y;
 }
 
 static float place_menu(const Hud &hud) {

@@ -1,0 +1,23 @@
+#pragma once
+
+namespace godot {
+class Button;
+class Control;
+} // namespace godot
+class Hud;
+
+using namespace godot;
+
+// The pieces of the room bar.
+namespace room_chip {
+
+Button *member(Hud &hud, int peer); // with his badges and whichever tools this player has
+Button *more(Hud &hud, int hidden);
+void put_leave(Hud &hud, Control *bar);
+
+// These hang on a member's chip.
+void put_chat_badge(Hud &hud, Button *chip, int peer); // if he has written
+void put_go_to(Hud &hud, Button *chip, int peer);
+void put_host_tools(Hud &hud, Button *chip, int peer, bool with_go_to);
+
+} // namespace room_chip

@@ -1,0 +1,108 @@
+#include "src/game/net.h"
+#include "src/game/net/voice/codec.h"
+#include "src/game/net/voice/jitter_queue.h"
+#include "src/game/save.h"
+#include "src/game/sfx.h"
+#include "src/game/voice.h"
+
+#include <godot_cpp/classes/audio_stream_generator.hpp>
+#include <godot_cpp/classes/audio_stream_generator_playback.hpp>
+#include <godot_cpp/classes/audio_stream_player.hpp>
+#include <godot_cpp/classes/time.hpp>
+
+static constexpr double BUFFER_S = 0.1;
+static constexpr float SPEAKING_S = 0.3f; // after a loud packet
+static constexpr float IDLE_S = 3;        // then he and his player are forgotten
+static constexpr float ECHO_DB = -10;     // while an open microphone sends, so that it doesn't send the others back
+static constexpr double MUSIC_DB = -7, MUSIC_DOWN_S = 0.4;
+
+struct VoiceChat::Speaker {
+    AudioStreamPlayer *player = nullptr;
+    Ref<AudioStreamGeneratorPlayback> playback; // null until his first turn
+    JitterQueue queue;
+    float last_packet = 0, speaking_until = 0;
+};
+
+VoiceChat::Speaker &VoiceChat::_speaker(int peer) {
+    std::shared_ptr<Speaker> &speaker = speakers[peer];
+    if (speaker) return *speaker;
+    const Ref<AudioStreamGenerator> generator(memnew(AudioStreamGenerator));
+    generator->set_mix_rate(voice_packet::RATE);
+    generator->set_buffer_length(BUFFER_S);
+    speaker = std::make_shared<Speaker>();
+    speaker->player = memnew(AudioStreamPlayer);
+    speaker->player->set_stream(generator);
+    speaker->player->set_bus("Voice");
+    add_child(speaker->player);
+    return *speaker;
+}
+
+void VoiceChat::_forget_speakers() {
+    for (const auto &[peer, speaker] : speakers) {
+        speaker->player->stop();
+        speaker->player->queue_free();
+    }
+    speakers.clear();
+}
+
+// Only members get a player: the speaker's id is whatever the host has written.
+void VoiceChat::receive(int peer, const PackedByteArray &packet) {
+    if (packet.size() != PACKET_BYTES || peer == Net::inst->my_id() || !Net::inst->roster.has(peer)) return;
+    counts.received++;
+    Speaker &speaker = _speaker(peer);
+    const float now = speaker.last_packet = Net::now();
+    if (voice_packet::is_loud(packet)) speaker.speaking_until = now + SPEAKING_S;
+    if (Save::inst->sound_on && !is_muted(peer) && !speaker.queue.put(packet, now)) counts.late++;
+}
+
+bool VoiceChat::speaking(int peer) const {
+    if (peer == Net::inst->my_id()) return sending() && loud_until > Net::now();
+    const auto found = speakers.find(peer);
+    return found != speakers.end() && found->second->speaking_until > Net::now();
+}
+
+bool VoiceChat::is_muted(int peer) const { return muted.has(Net::inst->tok_of(peer)); }
+
+void VoiceChat::set_muted(int peer, bool on) {
+    const String token = Net::inst->tok_of(peer);
+    if (!on) return void(muted.erase(token));
+    muted[token] = true;
+    if (speakers.contains(peer)) speakers[peer]->queue.clear();
+}
+
+// As much as the loudspeaker's short buffer takes; the rest waits where it can still be sorted.
+void VoiceChat::_feed(Speaker &speaker, float now) {
+    while (speaker.playback.is_null() || speaker.playback->can_push_buffer(voice_packet::SAMPLES)) {
+        const std::optional<JitterQueue::Turn> turn = speaker.queue.take(now);
+        if (!turn) return;
+        if (speaker.playback.is_null()) {
+            speaker.player->play();
+            speaker.playback = speaker.player->get_stream_playback();
+        }
+        const uint64_t began = Time::get_singleton()->get_ticks_usec();
+        voice_packet::decode(turn->packet, decoded);
+        counts.decode_us += int64_t(Time::get_singleton()->get_ticks_usec() - began);
+        speaker.playback->push_buffer(decoded);
+        counts.played++;
+        counts.lost += turn->after_loss;
+    }
+}
+
+void VoiceChat::_play_tick() {
+    if (speakers.empty()) return;
+    const float now = Net::now(), volume_db = live && sending() ? ECHO_DB : 0;
+    bool somebody_speaks = false;
+    for (const auto &[peer, speaker] : speakers) {
+        _feed(*speaker, now);
+        speaker->player->set_volume_db(volume_db);
+        somebody_speaks |= speaker->speaking_until > now;
+    }
+    if (somebody_speaks && Sfx::inst) Sfx::inst->duck(MUSIC_DB, MUSIC_DOWN_S);
+
+    std::erase_if(speakers, [now](const auto &entry) {
+        const Speaker &speaker = *entry.second;
+        const bool idle = now - speaker.last_packet > IDLE_S;
+        if (idle) speaker.player->queue_free();
+        return idle;
+    });
+}
