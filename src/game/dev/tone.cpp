@@ -1,0 +1,66 @@
+#include "src/game/dev/tone.h"
+
+#include <godot_cpp/classes/audio_server.hpp>
+#include <godot_cpp/classes/audio_stream_generator.hpp>
+#include <godot_cpp/classes/audio_stream_generator_playback.hpp>
+#include <godot_cpp/classes/audio_stream_player.hpp>
+
+#include <algorithm>
+
+static constexpr float LOUDNESS = 0.3f, AUDIBLE = 0.05f;
+static constexpr double MEASURED_S = 0.2, BUFFER_S = 5;
+
+static double mix_rate() { return AudioServer::get_singleton()->get_mix_rate(); }
+
+void sound_tone(Node *parent, double hz, double seconds) {
+    auto *player = Object::cast_to<AudioStreamPlayer>(parent->get_node_or_null("Tone"));
+    if (!player) {
+        const Ref<AudioStreamGenerator> generator(memnew(AudioStreamGenerator));
+        generator->set_mix_rate(mix_rate());
+        generator->set_buffer_length(BUFFER_S);
+        player = memnew(AudioStreamPlayer);
+        player->set_name("Tone");
+        player->set_stream(generator);
+        player->set_bus("Mic");
+        parent->add_child(player);
+        player->play();
+    }
+    PackedVector2Array tone;
+    for (int i = 0; i < int(seconds * mix_rate()); i++)
+        tone.push_back(Vector2(LOUDNESS, LOUDNESS) * float(std::sin(2 * Math::PI * hz * i / mix_rate())));
+    Ref<AudioStreamGeneratorPlayback>(player->get_stream_playback())->push_buffer(tone);
+}
+
+ToneMeter::ToneMeter() {
+    AudioServer *audio = AudioServer::get_singleton();
+    const int32_t bus = audio->get_bus_index("Voice"), effects = audio->get_bus_effect_count(bus);
+    if (effects > 0) capture = audio->get_bus_effect(bus, effects - 1);
+    if (capture.is_null()) {
+        capture.instantiate();
+        capture->set_buffer_length(BUFFER_S);
+        audio->add_bus_effect(bus, capture);
+    }
+    capture->clear_buffer();
+}
+
+// By the middle one of the periods, so that a hole in the sound doesn't count.
+static double pitch_of(const std::vector<float> &sound) {
+    std::vector<double> periods;
+    double last_rise = -1;
+    for (size_t i = 1; i < sound.size(); i++) {
+        if (sound[i - 1] >= 0 || sound[i] < 0) continue;
+        const double rise = double(i) - sound[i] / (sound[i] - sound[i - 1]);
+        if (last_rise >= 0) periods.push_back(rise - last_rise);
+        last_rise = rise;
+    }
+    std::ranges::sort(periods);
+    return periods.empty() ? 0 : mix_rate() / periods[periods.size() / 2];
+}
+
+std::optional<ToneMeter::Tone> ToneMeter::heard() {
+    for (const Vector2 &frame : capture->get_buffer(capture->get_frames_available()))
+        if (!sound.empty() || std::abs(frame.x) > AUDIBLE) sound.push_back(frame.x);
+    const double seconds = double(sound.size()) / mix_rate();
+    if (seconds < MEASURED_S) return std::nullopt;
+    return Tone{pitch_of(sound), seconds};
+}
