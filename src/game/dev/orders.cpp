@@ -1,6 +1,8 @@
 #include "src/game/dev/orders.h"
 
+#include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/dev/tone.h"
 #include "src/game/farm_data.h"
 #include "src/game/hotspot.h"
 #include "src/game/hud.h"
@@ -11,6 +13,7 @@
 #include "src/game/save.h"
 #include "src/game/shared_map.h"
 #include "src/game/trade_home.h"
+#include "src/game/voice.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/button.hpp>
@@ -21,10 +24,15 @@
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/classes/viewport_texture.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 namespace {
+
+constexpr double TONE_S = 0.5;
 
 // One line of the file.
 struct Given {
@@ -77,6 +85,32 @@ void save_farm(Given &given) {
     given.answer = Save::inst->own_farm();
 }
 
+String token_of(const Given &given, int word) { return given.net.tok_of(given.peer(word)); }
+
+// "NAME: text", the oldest first.
+void read_chat(Given &given) {
+    Array lines;
+    for (const Dictionary line : given.net.chat_lines(token_of(given, 1)))
+        lines.push_back(vformat("%s: %s", line["n"], line["t"]));
+    given.answer = lines;
+}
+
+// The clock is the same for all copies on one computer.
+double wall_clock() { return Time::get_singleton()->get_unix_time_from_system(); }
+
+void hum(Given &given) {
+    sound_tone(&given.net, double(given.number(1)), TONE_S);
+    given.answer = wall_clock();
+}
+
+// Answers {"hz", "at"} once a tone has come, and then listens anew.
+void listen(Given &given) {
+    static std::optional<ToneMeter> meter;
+    const auto tone = meter ? meter->heard() : std::nullopt;
+    if (tone) given.answer = D({{"hz", tone->hz}, {"at", wall_clock() - tone->began_s_ago}});
+    if (!meter || tone) meter.emplace();
+}
+
 // The first visible label or button with this text: in an open question, in the open panel, or else on the farm.
 template <typename T> T *on_screen(const Net &net, const String &text) {
     const World *world = net._live_world();
@@ -107,6 +141,8 @@ void tap(Given &given) {
 void look_for(Given &given) {
     given.answer = on_screen<Label>(given.net, given.rest(1)) || on_screen<Button>(given.net, given.rest(1));
 }
+
+void take_picture(Given &given) { given.net.get_viewport()->get_texture()->get_image()->save_png(given.rest(1)); }
 
 struct Order {
     const char *name, *words;
@@ -167,6 +203,16 @@ const Order ORDERS[] = {
     {"handover", "NAME [leave]",   [](Given &g) { g.answer = g.net.hand_over(g.peer(1), g.word(2) != "leave"); }},
     {"hotspot",  "",               [](Given &) { Hotspot::inst->host(); }},
     {"scan",     "",               [](Given &) { Hotspot::inst->scan(); }},
+
+    {"say",      "TEXT",           [](Given &g) { g.answer = g.net.say(g.rest(1), "", ""); }},
+    {"whisper",  "NAME TEXT",      [](Given &g) { g.answer = g.net.say(g.rest(2), "", token_of(g, 1)); }},
+    {"chat",     "[NAME]",         read_chat},
+    {"news",     "LEVEL TEXT",     [](Given &g) { g.net.activity(g.rest(2), int(g.number(1))); }},
+    {"photo",    "FILE",           [](Given &g) { g.answer = Avatars::import_photo(g.rest(1)); }},
+    {"talk",     "[off]",          [](Given &g) { g.net.voice->talk(g.word(1) != "off"); g.answer = g.net.voice->test_report(); }},
+    {"hum",      "HZ",             hum},
+    {"listen",   "",               listen},
+    {"picture",  "FILE",           take_picture},
 };
 // clang-format on
 

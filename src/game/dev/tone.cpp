@@ -1,5 +1,6 @@
 #include "src/game/dev/tone.h"
 
+#include <godot_cpp/classes/audio_effect_capture.hpp>
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/audio_stream_generator.hpp>
 #include <godot_cpp/classes/audio_stream_generator_playback.hpp>
@@ -31,17 +32,19 @@ void sound_tone(Node *parent, double hz, double seconds) {
     Ref<AudioStreamGeneratorPlayback>(player->get_stream_playback())->push_buffer(tone);
 }
 
-ToneMeter::ToneMeter() {
+// It stays on the bus, which has no other effect.
+static Ref<AudioEffectCapture> voices_capture() {
     AudioServer *audio = AudioServer::get_singleton();
-    const int32_t bus = audio->get_bus_index("Voice"), effects = audio->get_bus_effect_count(bus);
-    if (effects > 0) capture = audio->get_bus_effect(bus, effects - 1);
-    if (capture.is_null()) {
-        capture.instantiate();
+    const int32_t bus = audio->get_bus_index("Voice");
+    if (audio->get_bus_effect_count(bus) == 0) {
+        const Ref<AudioEffectCapture> capture(memnew(AudioEffectCapture));
         capture->set_buffer_length(BUFFER_S);
         audio->add_bus_effect(bus, capture);
     }
-    capture->clear_buffer();
+    return audio->get_bus_effect(bus, 0);
 }
+
+ToneMeter::ToneMeter() { voices_capture()->clear_buffer(); }
 
 // By the middle one of the periods, so that a hole in the sound doesn't count.
 static double pitch_of(const std::vector<float> &sound) {
@@ -58,6 +61,7 @@ static double pitch_of(const std::vector<float> &sound) {
 }
 
 std::optional<ToneMeter::Tone> ToneMeter::heard() {
+    const Ref<AudioEffectCapture> capture = voices_capture();
     for (const Vector2 &frame : capture->get_buffer(capture->get_frames_available()))
         if (!sound.empty() || std::abs(frame.x) > AUDIBLE) sound.push_back(frame.x);
     const double seconds = double(sound.size()) / mix_rate();

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <godot_cpp/classes/audio_effect_capture.hpp>
-
 #include <optional>
 #include <vector>
 
@@ -28,6 +26,5 @@ public:
     std::optional<Tone> heard(); // ask in every frame; none until a fifth of a second of sound has come
 
 private:
-    Ref<AudioEffectCapture> capture;
     std::vector<float> sound; // from its start on
 };

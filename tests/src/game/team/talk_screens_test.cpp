@@ -1,0 +1,303 @@
+#include "src/game/avatars.h"
+#include "src/game/lang.h"
+#include "src/game/team/team_ui/pieces.h"
+#include "src/game/team_ui.h"
+#include "src/game/voice.h"
+#include "tests/src/game/room_fixture.h"
+#include "tests/src/game/touch_fixture.h"
+
+#include <godot_cpp/classes/file_dialog.hpp>
+#include <godot_cpp/classes/grid_container.hpp>
+#include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
+
+namespace {
+
+class Talking : public RoomTest, public TouchTest {
+protected:
+    int bob = 0;
+
+    void SetUp() override {
+        RoomTest::SetUp();
+        save->moved = true;
+        root->set_size(Vector2i(720, 1560));
+        build(farm_with(), {"--nodaily"});
+    }
+    void TearDown() override { RoomTest::TearDown(); }
+    void host_bob() {
+        host_room();
+        bob = admit("BOB");
+        play(1);
+    }
+    TeamUI &team() const { return *hud().team_ui; }
+    bool mic_open() const { return net->voice->capturing(); }
+
+    void key(Key code, bool pressed, char32_t letter = 0) {
+        Ref<InputEventKey> event(memnew(InputEventKey));
+        event->set_keycode(code);
+        event->set_unicode(letter);
+        event->set_pressed(pressed);
+        Input::get_singleton()->parse_input_event(event);
+        step();
+    }
+    void type(const String &text) {
+        tap(field());
+        for (int i = 0; i < text.length(); i++) key(KEY_NONE, true, text[i]);
+    }
+    LineEdit *field() const { return visible_in<LineEdit>(hud().overlay).at(0); }
+    // By its name, its tooltip or a label on it.
+    Button *find(const String &what) const {
+        for (Button *found : visible_in<Button>(hud().overlay_free() ? hud().root : hud().overlay)) {
+            if (String(found->get_name()) == what || found->get_tooltip_text() == what) return found;
+            for (const Label *label : visible_in<Label>(found))
+                if (label->get_text() == what) return found;
+        }
+        return nullptr;
+    }
+    void bob_says(const String &text, const String &to = "") {
+        receive(bob, "chat", D({{"id", text}, {"t", text}, {"to", to}}));
+    }
+    Control *chat_toast() const {
+        for (Label *label : visible_in<Label>(hud().lane))
+            if (label->get_text() == "REPLY") return label;
+        return nullptr;
+    }
+};
+
+// ---- The microphone
+
+TEST_F(Talking, fingers_hold_the_microphone_until_the_last_is_lifted_anywhere) {
+    host_bob();
+    touch(middle_of(team().mic_button), true, 0);
+    touch(middle_of(team().mic_button), true, 1);
+    touch(Vector2(100, 800), false, 0);
+    EXPECT_TRUE(mic_open());
+    touch(Vector2(100, 800), false, 1);
+    EXPECT_FALSE(mic_open());
+}
+
+TEST_F(Talking, whatever_happens_while_v_is_held_the_microphone_closes) {
+    const std::pair<const char *, std::function<void()>> cases[] = {
+        {"released", [&] { key(KEY_V, false); }},
+        {"released in a text field", [&] { team().show_chat(""), field()->grab_focus(), key(KEY_V, false); }},
+        {"released with an open microphone set", [&] { net->voice->set_open_mic(true), key(KEY_V, false); }},
+        {"the friend leaves", [&] { receive(bob, "bye"), unlink(bob); }},
+        {"the room ends", [&] { net->leave(); }},
+        {"another window", [&] { root->propagate_notification(Node::NOTIFICATION_APPLICATION_FOCUS_OUT); }},
+        {"another farm", [&] { build(); }},
+    };
+    for (const auto &[what, happen] : cases) {
+        host_bob();
+        key(KEY_V, true);
+        ASSERT_TRUE(mic_open()) << what;
+        happen();
+        step();
+        EXPECT_FALSE(mic_open() || net->voice->talking) << what;
+        net->voice->set_open_mic(false);
+        net->leave();
+        hud()._clear_overlay();
+    }
+}
+
+TEST_F(Talking, v_is_a_letter_in_the_chat_and_an_open_microphone_goes_by_taps) {
+    host_bob();
+    tap(team().chat_button);
+    tap(field());
+    key(KEY_V, true, 'v');
+    EXPECT_FALSE(mic_open());
+
+    tap("OPEN MIC: OFF");
+    EXPECT_TRUE(shows("MIC OFF") && save->voice_open);
+    tap(find("mic"));
+    EXPECT_TRUE(shows("MIC ON") && mic_open());
+    tap(find("close"));
+    tap(team().mic_button);
+    EXPECT_FALSE(mic_open());
+
+    tap(team().mic_button);
+    receive(bob, "bye");
+    unlink(bob);
+    EXPECT_FALSE(mic_open()) << "with nobody there, no button shows that it is on";
+}
+
+// ---- The chat
+
+TEST_F(Talking, typed_lines_and_quick_replies_go_to_the_conversation_that_is_shown) {
+    host_bob();
+    tap(team().chat_button);
+    EXPECT_TRUE(shows("NO MESSAGES YET"));
+    type(U"مرحبا 5");
+    tap(find("resume"));
+    EXPECT_EQ(field()->get_text(), "");
+    tap(find("BOB"));
+    tap(find("trade"));
+
+    const Array lines = sent(bob, "chat");
+    ASSERT_EQ(lines.size(), 2);
+    EXPECT_EQ(json(Array::make(Dictionary(lines[0])["t"], Dictionary(lines[0])["to"])), R"(["مرحبا 5",""])");
+    EXPECT_EQ(json(Array::make(Dictionary(lines[1])["p"], Dictionary(lines[1])["to"])), R"(["trade","tok_BOB"])");
+    EXPECT_EQ(team().shown_lines(), 1);
+
+    unlink(bob);
+    type("hi");
+    key(KEY_ENTER, true);
+    EXPECT_EQ(text_of(field()->get_text()), "hi");
+}
+
+TEST_F(Talking, a_long_talk_keeps_its_last_line_in_view_and_piles_nothing_up) {
+    join_room();
+    team().show_chat("");
+    const auto hear = [&](int from, int to) {
+        for (int i = from; i < to; i++)
+            receive(HOST, "chat", D({{"id", itos(i)}, {"k", token_of("ANN")}, {"t", String("word ").repeat(20) + itos(i)}}));
+        play(0.2);
+        return hud().overlay->find_children("*", "", true, false).size();
+    };
+    const int64_t nodes = hear(0, 100);
+    EXPECT_EQ(hear(100, 103), nodes);
+    EXPECT_EQ(net->unread, 0);
+    for (const Label *label : visible_in<Label>(hud().overlay)) {
+        if (!label->get_text().ends_with(" 102")) continue;
+        EXPECT_TRUE(list_around(label)->get_global_rect().encloses(label->get_global_rect()));
+        return;
+    }
+    FAIL() << "the last line is not shown";
+}
+
+TEST_F(Talking, toasts_and_badges_lead_to_the_conversation_and_none_stays_for_ever) {
+    host_bob();
+    play(12); // the farm's own toasts
+    bob_says("one");
+    bob_says("two");
+    play(0.5);
+    EXPECT_TRUE(shows("BOB: one"));
+    play(3.5);
+    EXPECT_FALSE(chat_toast());
+
+    bob_says("psst", save->token());
+    play(0.6);
+    EXPECT_EQ(text_of(team().badge->get_text()), "3");
+    EXPECT_TRUE(find("PRIVATE CHAT"));
+    ASSERT_TRUE(chat_toast());
+    tap_at(middle_of(chat_toast()));
+    EXPECT_TRUE(shows("ONLY YOU AND BOB"));
+    play(0.5);
+    tap(find("TEAM"));
+    tap(find("close"));
+    EXPECT_FALSE(team().badge->is_visible());
+
+    admit("CAT");
+    bob_says("bye", save->token());
+    receive(bob, "bye");
+    unlink(bob);
+    tap(team().chat_button);
+    EXPECT_EQ(net->unread_total(), 0);
+}
+
+TEST(ChatClock, goes_by_the_zone_also_after_2038) {
+    EXPECT_EQ(text_of(team::clock_text(0, 120)), "02:00");
+    EXPECT_EQ(text_of(team::clock_text(0, -90)), "22:30");
+    EXPECT_EQ(text_of(team::clock_text(2'147'483'647, 60)), "04:14");
+}
+
+// ---- The room bar and a player's sheet
+
+TEST_F(Talking, a_full_rooms_bar_fits_every_screen_and_news_come_first) {
+    host_bob();
+    int last = 0;
+    for (const char *name : {"CAT", "DAN", "EVE", "FAY", "GUS", "HANNELORE"}) last = admit(name);
+    receive(last, "act", D({{"t", "BUILT THE DAIRY FARM!"}, {"l", 1}}));
+    for (const Vector2i screen : {Vector2i(720, 1560), Vector2i(2222, 1250)}) {
+        root->set_size(screen);
+        play(1);
+        EXPECT_EQ(find(U"HANNEL…"), hud().room_bar->get_child(0));
+        EXPECT_TRUE(find("+2"));
+        const Rect2 leave = find("LEAVE")->get_global_rect();
+        EXPECT_TRUE(root->get_visible_rect().encloses(leave));
+        EXPECT_FALSE(leave.intersects(hud().zoom_button->get_global_rect()));
+    }
+    tap(find(U"HANNEL…"));
+    EXPECT_TRUE(shows("HANNELORE") && shows("NEW"));
+    EXPECT_FALSE(net->unseen.has(last));
+
+    net->leave();
+    play(1);
+    EXPECT_TRUE(hud().overlay_free());
+    EXPECT_FALSE(hud().room_bar->is_visible() || team().bar->is_visible());
+}
+
+TEST_F(Talking, the_host_mutes_and_removes_from_the_chip_and_from_the_sheet) {
+    host_bob();
+    tap(find("MUTE"));
+    EXPECT_TRUE(net->host_muted(bob));
+    play(0.5);
+    tap(find("REMOVE FROM THE GAME"));
+    tap("NO");
+    EXPECT_EQ(sent(bob, "kicked").size(), 0);
+
+    tap(find("BOB"));
+    tap(find("LET THEM TALK"));
+    EXPECT_FALSE(net->host_muted(bob));
+    tap(find("MUTE VOICE"));
+    EXPECT_TRUE(net->voice->is_muted(bob) && shows("UNMUTE VOICE"));
+    tap(find("REMOVE FROM THE GAME"));
+    tap("REMOVE");
+    EXPECT_EQ(sent(bob, "kicked").size(), 1);
+}
+
+TEST_F(Talking, a_tap_on_a_sheet_outlasts_news_and_a_change_of_ids) {
+    join_room({"BOB", "CAT"});
+    play(1);
+    tap(find("BOB"));
+    EXPECT_FALSE(shows("HOST TOOLS"));
+    touch(middle_of(find("GIFT")), true);
+    tell_status(2, D({{"m", 777}}));
+    receive(HOST, "roster", roster_message({{HOST, "ANN"}, {net->my_id(), ""}, {3, "BOB"}, {2, "CAT"}}));
+    play(0.6);
+    touch(finger_at, false);
+    EXPECT_EQ(text_of(net->name_of(hud().trade_peer)), "BOB");
+    EXPECT_EQ(text_of(hud().trade_mode), "GIFT");
+}
+
+// ---- The profile
+
+TEST_F(Talking, the_profile_saves_a_picture_at_once_and_a_name_when_told) {
+    save->name = "";
+    save->avatar = "p:1";
+    team().show_profile(Callable());
+    play(0.5);
+    type("  ");
+    tap("SAVE");
+    EXPECT_EQ(save->name, "");
+
+    type("Abcdefghijklmnopq");
+    tap("GIRLS");
+    tap(Object::cast_to<Button>(visible_in<GridContainer>(hud().overlay).at(0)->get_child(2)));
+    EXPECT_NE(save->avatar, "p:1");
+    tap("SAVE");
+    EXPECT_EQ(text_of(save->name), "Abcdefghijklmn");
+
+    tap("MY PHOTO");
+    tap("UPLOAD PHOTO");
+    auto *dialog = vcast<FileDialog>(hud().find_children("*", "FileDialog", false, false).front());
+    ASSERT_TRUE(dialog);
+    dialog->emit_signal("file_selected", SOWBROOK_SOURCE_DIR "/project/icon.png");
+    play(0.5);
+    save->load_data();
+    EXPECT_TRUE(save->avatar.begins_with("u:"));
+    tap("CLOSE");
+    EXPECT_TRUE(hud().overlay_free());
+}
+
+TEST_F(Talking, the_self_test_reaches_the_trade_page) {
+    set_switches({"--chattest", "--hosttools"});
+    hud()._ui_test();
+    play(25.5, 0.125);
+    EXPECT_EQ(team().shown_lines(), 2);
+    play(2, 0.125);
+    EXPECT_TRUE(shows("NOOR") && logged("uitest done"));
+}
+
+} // namespace
