@@ -159,6 +159,10 @@ static Control *member_picture(int peer) {
     return picture;
 }
 
+static void bounce(Control *picture) {
+    if (picture->is_inside_tree()) pulse(picture, 1.18f, 0.2)->set_loops(3);
+}
+
 // Wide letters get smaller: the chip can't grow.
 static Label *name_label(const String &name) {
     const String shown = name.length() > WHOLE_NAME ? name.left(WHOLE_NAME - 1) + String(U"…") : name;
@@ -186,7 +190,7 @@ Button *room_chip::member(Hud &hud, int peer) {
         put_go_to(hud, chip, peer);
 
     if (hud.room_chips.erase(peer))
-        picture->connect("ready", fn(picture, [picture] { pulse(picture, 1.18f, 0.2)->set_loops(3); }));
+        fn(picture, [picture] { bounce(picture); }).call_deferred(); // once it is in the tree
     return chip;
 }
 

@@ -6,6 +6,7 @@
 #include "tests/src/game/room_fixture.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 
 namespace {
 
@@ -99,6 +100,7 @@ protected:
     void SetUp() override {
         engine::choose_sound_output(engine::SoundOutput::COMPUTE);
         RoomTest::SetUp();
+        ProjectSettings::get_singleton()->set_setting("audio/driver/enable_input", true);
         voice = net->voice;
         host_room();
         bob = admit("BOB");

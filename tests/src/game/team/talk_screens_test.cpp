@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 namespace {
@@ -21,6 +22,7 @@ protected:
 
     void SetUp() override {
         RoomTest::SetUp();
+        ProjectSettings::get_singleton()->set_setting("audio/driver/enable_input", true);
         save->moved = true;
         root->set_size(Vector2i(720, 1560));
         build(farm_with(), {"--nodaily"});
