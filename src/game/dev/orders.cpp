@@ -12,6 +12,7 @@
 #include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/shared_map.h"
+#include "src/game/team_ui.h"
 #include "src/game/trade_home.h"
 #include "src/game/voice.h"
 #include "src/game/world.h"
@@ -140,6 +141,14 @@ void tap(Given &given) {
 
 void look_for(Given &given) {
     given.answer = on_screen<Label>(given.net, given.rest(1)) || on_screen<Button>(given.net, given.rest(1));
+void show(Given &given) {
+    const World *world = given.net._live_world();
+    if (!world) return;
+    const String screen = given.word(1);
+    world->hud->_clear_overlay();
+    if (screen == "chat") world->hud->team_ui->show_chat(token_of(given, 2));
+    if (screen == "player") world->hud->show_room(given.peer(2));
+    if (screen == "profile") world->hud->team_ui->show_profile(Callable());
 }
 
 void take_picture(Given &given) { given.net.get_viewport()->get_texture()->get_image()->save_png(given.rest(1)); }
@@ -212,6 +221,7 @@ const Order ORDERS[] = {
     {"talk",     "[off]",          [](Given &g) { g.net.voice->talk(g.word(1) != "off"); g.answer = g.net.voice->test_report(); }},
     {"hum",      "HZ",             hum},
     {"listen",   "",               listen},
+    {"show",     "[chat [NAME] | player NAME | profile]", show},
     {"picture",  "FILE",           take_picture},
 };
 // clang-format on
