@@ -42,8 +42,9 @@ static Control *card_icon(const CardSize &sizes, const Variant &icon, int level)
 
 // As wide as its text, and wrapped where the card would grow beyond `width`.
 static Label *card_text(const CardSize &sizes, const String &text, float width) {
-    Label *label = UI::label(text, sizes.font, UI::INK());
+    Label *label = UI::label("", sizes.font, UI::INK());
     label->set_auto_translate(false);
+    label->set_text(text);
     label->set_autowrap_mode(TextServer::AUTOWRAP_WORD_SMART);
     label->set_horizontal_alignment(Lang::arabic() ? HORIZONTAL_ALIGNMENT_RIGHT : HORIZONTAL_ALIGNMENT_LEFT);
     label->set_h_size_flags(Control::SIZE_EXPAND_FILL);

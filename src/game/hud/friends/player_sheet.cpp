@@ -48,7 +48,7 @@ static void put_header(Hud &hud, int peer) {
     VBoxContainer *lines = put(header, wide(vbox(8)));
     const String name = Net::inst->name_of(peer);
     const int size = UI::fitting_size(name, NAME_WIDTH, 42, 20);
-    put(lines, leading(untranslated(UI::label(name, size, Hud::room_color(peer).darkened(0.3f)))));
+    put(lines, leading(verbatim_label(name, size, Hud::room_color(peer).darkened(0.3f))));
     put(lines, badges(peer));
     if (const String status = status_of(peer); !status.is_empty()) Hud::_txt(lines, status, 22, NOTE_INK(), false);
 

@@ -35,8 +35,7 @@ static Button *plain_button(const Vector2 &size, const Ref<StyleBox> &look, cons
 // Answers the column in it.
 static VBoxContainer *dress_chip(Button *chip) {
     VBoxContainer *column = put(chip, vbox(-9));
-    column->set_anchors_preset(Control::PRESET_FULL_RECT);
-    column->set_offset(SIDE_TOP, 6);
+    fill_parent(column, 0, 6, 0);
     return column;
 }
 
@@ -62,7 +61,7 @@ template <typename T> static T *put_at(Control *parent, T *child, float x, float
 }
 
 static Label *count_label(int count, const Color &ink) {
-    return untranslated(UI::label(itos(std::min(count, HIGHEST_COUNT)), 18, ink));
+    return verbatim_label(itos(std::min(count, HIGHEST_COUNT)), 18, ink);
 }
 
 // ---- Tools
@@ -166,7 +165,7 @@ static void bounce(Control *picture) {
 // Wide letters get smaller: the chip can't grow.
 static Label *name_label(const String &name) {
     const String shown = name.length() > WHOLE_NAME ? name.left(WHOLE_NAME - 1) + String(U"…") : name;
-    Label *label = untranslated(UI::label(shown, UI::fitting_size(shown, CHIP_WIDTH - 6, 20, 13), C_WHITE));
+    Label *label = verbatim_label(shown, UI::fitting_size(shown, CHIP_WIDTH - 6, 20, 13), C_WHITE);
     label->set_v_size_flags(Control::SIZE_EXPAND_FILL);
     return label;
 }
@@ -178,7 +177,7 @@ Button *room_chip::member(Hud &hud, int peer) {
     Control *picture = member_picture(peer);
     put(column, centred(picture));
     put(column, name_label(net.name_of(peer)));
-    put(column, untranslated(UI::label(vformat("%d%%", record::count(net.member(peer), "p")), 20, Hud::ROOM_TALK())));
+    put(column, verbatim_label(vformat("%d%%", record::count(net.member(peer), "p")), 20, Hud::ROOM_TALK()));
 
     put_ping_dot(chip, peer);
     put_talk_disc(hud, chip, picture, peer);
@@ -201,7 +200,7 @@ static CenterContainer *disc(const Color &fill, float size, float margin, Contro
 
 Button *room_chip::more(Hud &hud, int hidden) {
     Button *chip = chip_button(CHIP_HEIGHT, callable_mp(&hud, &Hud::_show_friends));
-    Label *count = untranslated(UI::label(vformat("+%d", hidden), 26, C_WHITE, 6));
+    Label *count = verbatim_label(vformat("+%d", hidden), 26, C_WHITE, 6);
     put(dress_chip(chip), disc(Hud::ROOM_BACK(), PICTURE, 0, count))->set_v_size_flags(Control::SIZE_EXPAND_FILL);
     return chip;
 }

@@ -90,9 +90,14 @@ void mirror_in_arabic(Control *row) {
     for (int i = 1; i < row->get_child_count(); i++) row->move_child(row->get_child(i), 0);
 }
 
+Label *verbatim_label(const String &text, int size, const Color &color, int outline) {
+    Label *label = untranslated(UI::label("", size, color, outline));
+    label->set_text(text);
+    return label;
+}
+
 Label *ready_label(const String &text, int size, const Color &color) {
-    Label *label = UI::label(text, size, color);
-    label->set_auto_translate(false);
+    Label *label = verbatim_label(text, size, color);
     label->set_horizontal_alignment(reading_start());
     return label;
 }

@@ -46,6 +46,8 @@ Ref<StyleBoxFlat> padded(const Ref<StyleBoxFlat> &style, float sides, float top,
 // The HUD's root is never mirrored, so rows turn round by hand in Arabic.
 HorizontalAlignment reading_start();
 void mirror_in_arabic(Control *row);
+// What a player has written, or a number: the translation never sees it.
+Label *verbatim_label(const String &text, int size, const Color &color, int outline = 0);
 // A text that is translated already: shown as it is, from where reading starts.
 Label *ready_label(const String &text, int size, const Color &color);
 

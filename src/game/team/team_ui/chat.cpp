@@ -83,9 +83,9 @@ static Control *partner(int peer) {
     HBoxContainer *row = wide(hbox(14));
     put(row, middle(Hud::_room_avatar(peer, 76)));
     VBoxContainer *lines = put(row, wide(vbox(0, BoxContainer::ALIGNMENT_CENTER)));
-    put(lines, leading(untranslated(UI::label(net.name_of(peer), 32, Hud::SH_INK()))))
+    put(lines, leading(verbatim_label(net.name_of(peer), 32, Hud::SH_INK())))
         ->set_text_overrun_behavior(TextServer::OVERRUN_TRIM_ELLIPSIS);
-    untranslated(Hud::_txt(lines, status, 19, net.live(peer) ? DONE_INK() : HEADING_INK(), false));
+    put(lines, leading(wrapped(verbatim_label(status, 19, net.live(peer) ? DONE_INK() : HEADING_INK()))));
     return row;
 }
 
@@ -124,9 +124,9 @@ static Button *tab(const String &title, int peer, int unread, bool active) {
     HBoxContainer *face = put(button, hbox(8, BoxContainer::ALIGNMENT_CENTER));
     fill_parent(face, 0, 0, active ? 8 : 0);
     if (peer) put(face, middle(Hud::_room_avatar(peer, 40)));
-    put(face, untranslated(active ? UI::label(title, 23, C_WHITE, 10) : UI::label(title, 23, Hud::SH_INK())));
+    put(face, active ? verbatim_label(title, 23, C_WHITE, 10) : verbatim_label(title, 23, Hud::SH_INK()));
     if (unread > 0) {
-        Label *count = untranslated(UI::label(itos(std::min(unread, 9)), 18, C_WHITE));
+        Label *count = verbatim_label(itos(std::min(unread, 9)), 18, C_WHITE);
         put(face, middle(at_least(plate(padded(UI::flat(team::BADGE(), 16), 0, 0, 0), count), 32, 32)));
     }
     const float width = UI::text_width(title, 23) + 44 + (peer ? 44 : 0) + (unread > 0 ? 36 : 0);

@@ -63,7 +63,7 @@ String team::clock_text(int64_t unix_time, int64_t zone_minutes) {
 
 static Control *bubble_content(const team::Words &words, const Color &ink) {
     if (!words.icon.is_empty()) return picture_box(UI::icon(words.icon), Vector2(60, 60));
-    Label *label = untranslated(UI::label(words.text, TEXT_SIZE, ink));
+    Label *label = verbatim_label(words.text, TEXT_SIZE, ink);
     label->set_text_direction(words.right_to_left ? Control::TEXT_DIRECTION_RTL : Control::TEXT_DIRECTION_AUTO);
     const bool against_sheet = words.right_to_left != Lang::arabic();
     label->set_horizontal_alignment(against_sheet ? HORIZONTAL_ALIGNMENT_RIGHT : HORIZONTAL_ALIGNMENT_LEFT);
@@ -82,7 +82,7 @@ static Control *bubble(const Dictionary &line, bool own) {
 
 static Label *time_label(const Dictionary &line, bool own) {
     const int64_t zone = Time::get_singleton()->get_time_zone_from_system().get("bias", 0);
-    Label *label = untranslated(UI::label(team::clock_text(record::whole(line, "at"), zone), 17, Color("90a4ae")));
+    Label *label = verbatim_label(team::clock_text(record::whole(line, "at"), zone), 17, Color("90a4ae"));
     label->set_horizontal_alignment(own ? HORIZONTAL_ALIGNMENT_RIGHT : HORIZONTAL_ALIGNMENT_LEFT);
     return label;
 }
@@ -94,7 +94,7 @@ Control *team::chat_line(const Dictionary &line) {
     VBoxContainer *column = vbox(4);
     if (!own) {
         put(row, sender.picture(56, false))->set_v_size_flags(Control::SIZE_SHRINK_END);
-        put(column, leading(untranslated(UI::label(record::text(line, "n"), 21, sender.color.darkened(0.25f)))));
+        put(column, leading(verbatim_label(record::text(line, "n"), 21, sender.color.darkened(0.25f))));
     }
     put(column, bubble(line, own));
     put(column, time_label(line, own));

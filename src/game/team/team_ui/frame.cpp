@@ -69,7 +69,7 @@ void TeamUI::_build_bar() {
 
     chat_button = put(bar, side_button("chat"));
     chat_button->connect("pressed", fn(this, [this] { show_chat(conversation_to_open()); }));
-    badge = untranslated(UI::label("", 20, C_WHITE));
+    badge = verbatim_label("", 20, C_WHITE);
     set_styles(badge, {"normal"}, padded(UI::flat(team::BADGE(), 16, C_WHITE, 3), 0, 0, 0));
     put(chat_button, badge);
     _refresh_badge(); // lines may have come while the farm was loading

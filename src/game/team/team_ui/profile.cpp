@@ -80,7 +80,7 @@ void TeamUI::_put_name_row() {
     LineEdit *field = put(row, wide(at_least(Hud::_line_edit(profile_name, "NAME", false, Callable()), 0, 84)));
     field->set_max_length(Net::NAME_LENGTH);
     team::dress_field(field, 26, 18);
-    Label *counter = put(row, untranslated(UI::label("", 20, Hud::SH_MUTED())));
+    Label *counter = put(row, verbatim_label("", 20, Hud::SH_MUTED()));
     const Callable count = fn(this, [this, field, counter] {
         profile_name = field->get_text();
         counter->set_text(vformat("%d/%d", profile_name.length(), Net::NAME_LENGTH));
