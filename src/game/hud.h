@@ -326,7 +326,7 @@ public:
 
     // hud/messages/toast_lane.cpp: short notices under the top bar, one at a time.
     VBoxContainer *lane = nullptr; // its cards, the newest first
-    float lane_width = 0; // that is free for a card
+    float lane_width = 0;          // that is free for a card
 
     void toast_now(const String &text, int kind);          // pushes the shown one out
     static float toast_time(const String &text, int kind); // seconds
@@ -525,7 +525,7 @@ public:
     void show_board(const String &tab);
     void board_news(); // the inbox has an answer, or has given up
 
-    // ---- Other players. hud/friends/alone.cpp answers for all of it as for somebody who plays alone.
+    // ---- Other players
 
     // hud/friends/sheet.cpp: the FRIENDS sheet. It is filled anew from these members and the session's state.
     bool friends_open = false;
@@ -547,10 +547,10 @@ public:
 private:
     using Page = void (Hud::*)();
     Page friends_page = nullptr; // shown last
-    String friends_sig;       // what the sheet showed at the last look
-    float friends_tick_t = 0; // seconds since then
-    String hotspot_sig;       // the gateway that has been joined by itself
-    String name_text;         // as typed
+    String friends_sig;          // what the sheet showed at the last look
+    float friends_tick_t = 0;    // seconds since then
+    String hotspot_sig;          // the gateway that has been joined by itself
+    String name_text;            // as typed
 
     void _friends_tick(float dt);
     bool _friends_moved();
@@ -617,7 +617,7 @@ public:
 
     // hud/friends/news.cpp: the session's signals become toasts and questions.
     static constexpr const char *JOIN_PROMPT = "join_"; // and the peer: the key of his question
-    float friend_toast_at = 0; // clock
+    float friend_toast_at = 0;                          // clock
 
     void _on_friend_event(int peer, const String &text, int level);
 

@@ -25,11 +25,11 @@
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/classes/viewport_texture.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/v_box_container.hpp>
 
 namespace {
 
@@ -141,6 +141,8 @@ void tap(Given &given) {
 
 void look_for(Given &given) {
     given.answer = on_screen<Label>(given.net, given.rest(1)) || on_screen<Button>(given.net, given.rest(1));
+}
+
 void show(Given &given) {
     const World *world = given.net._live_world();
     if (!world) return;

@@ -20,7 +20,8 @@ static constexpr float NAME_WIDTH = 400;
 
 static String status_of(int peer) {
     const Dictionary member = Net::inst->member(peer);
-    if (Net::inst->live(peer)) return record::flag(member, "v") ? String("VISITING A FARM") : record::text(member, "act");
+    if (Net::inst->live(peer))
+        return record::flag(member, "v") ? String("VISITING A FARM") : record::text(member, "act");
     return Net::inst->lost(peer) && member.has("m") ? "RECONNECTING..." : "CONNECTING";
 }
 
@@ -88,7 +89,8 @@ static void put_actions(Hud &hud, int peer) {
     const auto trade = [&](const char *mode) {
         return hud._for_member(peer, [&hud, mode](int member) { hud.open_trade(member, mode); });
     };
-    const Callable chat = close_and(hud, peer, [&hud](int member) { hud.team_ui->show_chat(Net::inst->tok_of(member)); });
+    const Callable chat =
+        close_and(hud, peer, [&hud](int member) { hud.team_ui->show_chat(Net::inst->tok_of(member)); });
 
     HBoxContainer *tiles = put(hud.room_sheet, hbox(14));
     put(tiles, meeting_tile(hud, peer));
@@ -145,7 +147,7 @@ static void put_host_tools(Hud &hud, int peer) {
                        hud._fill_room();
                    }));
     Hud::_tool_row(card, "exit", "REMOVE FROM THE GAME", "", Hud::ROOM_KICK(),
-                   close_and(hud, peer, [&hud](int member) { hud._ask_remove(member); })); // questions lie under sheets
+                   hud._for_member(peer, [&hud](int member) { hud._ask_remove(member); }));
 }
 
 void Hud::_ask_remove(int peer) {

@@ -153,7 +153,8 @@ TEST_F(Talking, a_long_talk_keeps_its_last_line_in_view_and_piles_nothing_up) {
     team().show_chat("");
     const auto hear = [&](int from, int to) {
         for (int i = from; i < to; i++)
-            receive(HOST, "chat", D({{"id", itos(i)}, {"k", token_of("ANN")}, {"t", String("word ").repeat(20) + itos(i)}}));
+            receive(HOST, "chat",
+                    D({{"id", itos(i)}, {"k", token_of("ANN")}, {"t", String("word ").repeat(20) + itos(i)}}));
         play(0.2);
         return hud().overlay->find_children("*", "", true, false).size();
     };
@@ -245,7 +246,8 @@ TEST_F(Talking, the_host_mutes_and_removes_from_the_chip_and_from_the_sheet) {
     tap(find("MUTE VOICE"));
     EXPECT_TRUE(net->voice->is_muted(bob) && shows("UNMUTE VOICE"));
     tap(find("REMOVE FROM THE GAME"));
-    tap("REMOVE");
+    play(0.5);
+    tap_at(middle_of(visible_in<Button>(hud().prompt_box).at(0))); // over the sheet
     EXPECT_EQ(sent(bob, "kicked").size(), 1);
 }
 
