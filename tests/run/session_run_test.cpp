@@ -64,7 +64,7 @@ TEST_F(RoomRun, only_proper_announcements_are_listed_and_only_while_they_come) {
 
 // The script runs by the clock and takes 67 s, so only its course is checked here, not what a busy machine had done by
 // each step.
-TEST_F(RoomRun, DISABLED_the_self_test_runs_to_its_end) {
+TEST_F(RoomRun, the_self_test_runs_to_its_end) {
     Copy &ann = start("ANN", "--maxfarm --net=host --nettest=host --autoaccept --autotrade --voicetest");
     Copy &bob = start("BOB", "--stage=12 --money=5000 --net=find --nettest=client --voicetest");
     ASSERT_TRUE(bob.says("NETTEST done", 300));

@@ -22,6 +22,7 @@ public:
     }
 
     std::vector<int> peers; // ids that mean something in the room
+    int week = 0;           // of the team's goal
 
     static std::string call(const char *method, const Array &arguments) {
         std::vector<const Variant *> pointers;
@@ -56,7 +57,7 @@ private:
         {"gift", "id kind n"}, {"gift_ok", "id sh"}, {"gift_no", "id why"}, {"ship_seen", "id from to left"},
         {"plot", "rev full base r x m b"}, {"plot_req", ""}, {"farm_req", ""}, {"farm", "f"},
         {"fol_ask", ""}, {"fol_ok", "why"}, {"fol_no", "why"},
-        {"co", "w k s h n m q g"}, {"cw", "w k s h n m q g"}, {"pres", "id v n"}, {"", "id"}, {"no such", "id"},
+        {"co", "w s p m pr n"}, {"cw", "w k h g n"}, {"pres", "id v n"}, {"", "id"}, {"no such", "id"},
     };
     // Words that get past the first check of the key.
     static inline const std::map<std::string, std::vector<const char *>> WORDS = {
@@ -115,7 +116,7 @@ private:
         case 4: return one_of<String>({"", "%s%s%d", "\n\t", String::utf8("\u202eمرحبا")});
         case 5: return String("W").repeat(one_in(200) ? 200'000 : below(300));
         case 6: return one_in(2) ? Variant(some_bytes(below(40))) : Variant(godot::Vector3(NAN, 1, 2));
-        case 7: return Array::make(anything(depth + 1), "dog", fields_of(some_kind(), depth + 1));
+        case 7: return Array::make(anything(depth + 1), one_in(2) ? "dog" : "corn", fields_of(some_kind(), depth + 1));
         default: return members(depth + 1);
         }
     }
@@ -132,6 +133,7 @@ private:
         const auto words = WORDS.find(key.utf8().get_data());
         if (one_in(3)) return anything(depth);
         if (key == "roster") return members(depth);
+        if (key == "w") return week;
         if (words != WORDS.end() && !one_in(4)) return one_of(words->second);
         return one_in(4) ? Variant(one_in(2)) : Variant(below(5));
     }

@@ -2,6 +2,7 @@
 #include "tests/src/game/room_fixture.h"
 
 #include "src/game/coop.h"
+#include "src/game/sky.h"
 
 namespace {
 
@@ -16,6 +17,7 @@ protected:
         build(farm_with({}, 500));
         play(3);                       // the first star
         net->coop->set_process(false); // company has its rewards
+        garbage.week = FarmCoop::week_id();
         farm_before = farm();
     }
     std::string farm() {
@@ -31,6 +33,7 @@ protected:
         for (int i = 0; i < Garbage::wanted(CALLS); i++) {
             receive_bytes(links[i % links.size()], garbage.next());
             if (i % CALLS_A_FRAME) continue;
+            world->sky->t = FarmSky::MORNING_S; // the first night earns a star
             step();
             forget_sent();
             notes.clear();
