@@ -4,7 +4,9 @@
 #include "tests/src/game/garbage.h"
 
 #include <godot_cpp/classes/e_net_multiplayer_peer.hpp>
+#include <godot_cpp/classes/json.hpp>
 
+#include <sstream>
 #include <thread>
 
 namespace {
@@ -56,19 +58,29 @@ public:
     }
 };
 
-Array belongings_of(Copy &player) {
-    const Dictionary farm = player.order("farm");
+// What stars and playing together have paid him up to his last answer.
+double rewards_of(const Copy &player) {
+    const std::string log = player.log();
+    std::istringstream lines(log.substr(0, log.rfind("ANSWER")));
+    double sum = 0;
+    for (std::string line; std::getline(lines, line);)
+        for (const char *reward : {"SOWBROOK achievement", "SOWBROOK coop milestone", "SOWBROOK coop daily"})
+            if (line.starts_with(reward)) sum += std::atof(line.c_str() + line.find('+') + 1);
+    return sum;
+}
+
+std::string belongings_of(Copy &player) {
     Array kept = Array::make(player.state()["visiting"]);
-    for (const char *key : {"money", "levels", "extras", "tools", "trade_in", "escrow"})
-        kept.push_back(farm.get(key, Variant()));
-    return kept;
+    const Dictionary farm = player.order("farm");
+    kept.push_back(double(farm["money"]) - rewards_of(player));
+    for (const char *key : {"levels", "extras", "tools", "trade_in", "escrow"}) kept.push_back(farm.get(key, Variant()));
+    return JSON::stringify(kept).utf8().get_data();
 }
 
 TEST_F(RoomRun, a_member_who_talks_garbage_stops_nobody_and_changes_no_farm) {
     ASSERT_TRUE(open_room({"ANN", "BOB"}, "--money=500", "map"));
     Copy &ann = copies[0], &bob = copies[1];
-    for (Copy &player : copies) ASSERT_TRUE(player.says("SOWBROOK achievement")); // the first star pays
-    const Array before = Array::make(belongings_of(ann), belongings_of(bob));
+    const std::string before = belongings_of(ann) + belongings_of(bob);
 
     const int bobs_id = bob.state()["id"];
     run_on(add("EVE"), [&] { Intruder().run(ann.address, bobs_id); });
@@ -79,7 +91,7 @@ TEST_F(RoomRun, a_member_who_talks_garbage_stops_nobody_and_changes_no_farm) {
 
     EXPECT_EQ(bob.count("NET lost") + ann.count("NET peer left"), 0);
     EXPECT_TRUE(come_together({&ann, &bob}));
-    EXPECT_EQ(Array::make(belongings_of(ann), belongings_of(bob)), before);
+    EXPECT_EQ(belongings_of(ann) + belongings_of(bob), before);
 }
 
 } // namespace
