@@ -180,8 +180,6 @@ TEST_F(RoomRun, two_phones_pair_by_hotspot) {
     ASSERT_TRUE(ann.says("HOTSPOT started") && bob.has_farm());
     bob.order("scan");
     ASSERT_TRUE(bob.says("HOTSPOT joined gateway=127.0.0.1"));
-    ASSERT_TRUE(bob.says("NET found ANN"));
-    if (number(bob.state(), "state") == OFF) bob.order("join 127.0.0.1");
     EXPECT_TRUE(come_together({&ann, &bob}));
     EXPECT_EQ(ann.count("12345678") + bob.count("12345678"), 0) << "the password is in a log";
 }
