@@ -177,7 +177,7 @@ TEST_F(RoomRun, two_phones_pair_by_hotspot) {
     Copy &ann = add("ANN"), &bob = add_beside(ann, "BOB");
     ann.start("--hotspottest=host --net=host --autoaccept", "--headless --phone");
     bob.start("", "--headless --phone");
-    ASSERT_TRUE(ann.says("HOTSPOT started") && bob.has_farm());
+    ASSERT_TRUE(ann.says("HOTSPOT started") && ann.says("NET hosting") && bob.has_farm());
     bob.order("scan");
     ASSERT_TRUE(bob.says("HOTSPOT joined gateway=127.0.0.1"));
     EXPECT_TRUE(come_together({&ann, &bob}));
