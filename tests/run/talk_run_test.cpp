@@ -41,7 +41,8 @@ TEST_F(RoomRun, guests_chat_see_each_others_photos_and_talk_through_the_host) {
 
     bob.order("whisper CAT عندك بيض؟");
     bob.order("say Hello all");
-    for (Copy *reader : {&ann, &bob, &cat}) EXPECT_TRUE(wait_until([&] { return chat(*reader) == "BOB: Hello all\n"; }));
+    for (Copy *reader : {&ann, &bob, &cat})
+        EXPECT_TRUE(wait_until([&] { return chat(*reader) == "BOB: Hello all\n"; }));
     EXPECT_EQ(chat(cat, "BOB"), "BOB: عندك بيض؟\n");
     EXPECT_EQ(chat(ann, "BOB") + chat(ann, "CAT"), "");
 

@@ -3,10 +3,10 @@
 
 #include "src/game/advisor.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/hud/friends/room_chips.h"
 #include "src/game/hud/kit/boxes.h"
-#include "src/game/farm_data.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
 #include "src/game/save.h"
@@ -44,8 +44,8 @@ static void line_back(Hud &hud) {
 
 static void offer(Hud &hud) {
     const String fair = vformat("FAIR PRICE ABOUT $%d", Hud::_fair_price("egg", 5));
-    hud._prompt("t1", vformat("%s WANTS TO BUY 5 EGG FROM YOU FOR $12500", FRIEND_NAME), "ACCEPT", "NO", Callable(), Callable(),
-                {.icon = Hud::_trade_icon("egg"), .sub = fair});
+    hud._prompt("t1", vformat("%s WANTS TO BUY 5 EGG FROM YOU FOR $12500", FRIEND_NAME), "ACCEPT", "NO", Callable(),
+                Callable(), {.icon = Hud::_trade_icon("egg"), .sub = fair});
 }
 
 static void friend_comes(Hud &hud) {
@@ -81,7 +81,13 @@ static void alerts(Hud &hud) {
         advisor.postpone_scan(99);
         for (const auto &[key, title, fix, icon] : SAMPLE_ALERTS) {
             const Array fixes = Array::make(D({{"text", fix}, {"at", at}}));
-            advisor.alerts.push_back(D({{"key", key}, {"title", title}, {"icon", icon}, {"why", Array()}, {"fixes", fixes}, {"fix", fix}, {"at", at}}));
+            advisor.alerts.push_back(D({{"key", key},
+                                        {"title", title},
+                                        {"icon", icon},
+                                        {"why", Array()},
+                                        {"fixes", fixes},
+                                        {"fix", fix},
+                                        {"at", at}}));
         }
         hud.set_alerts(int(advisor.alerts.size()));
     }
@@ -91,7 +97,8 @@ static void alerts(Hud &hud) {
 static Dictionary add_line(const String &from, const String &name, const String &to, const String &text, int ago_s) {
     const int64_t at = int64_t(Time::get_singleton()->get_unix_time_from_system()) - ago_s;
     const String id = vformat("c%d", Net::inst->chat_log.size());
-    const Dictionary line = D({{"id", id}, {"k", from}, {"n", name}, {"t", text}, {"p", ""}, {"at", at}, {"av", ""}, {"to", to}});
+    const Dictionary line =
+        D({{"id", id}, {"k", from}, {"n", name}, {"t", text}, {"p", ""}, {"at", at}, {"av", ""}, {"to", to}});
     Net::inst->chat_log.push_back(line);
     return line;
 }
@@ -122,7 +129,8 @@ static void trade_page(Hud &hud) {
 
 void Hud::_ui_test() {
     using Step = std::pair<double, void (*)(Hud &)>; // seconds from now
-    std::vector<Step> steps = {{2, toasts}, {6.5, line_lost}, {9.5, line_back}, {13, offer}, {16.5, friend_comes}, {19.5, alerts}};
+    std::vector<Step> steps = {{2, toasts}, {6.5, line_lost},     {9.5, line_back},
+                               {13, offer}, {16.5, friend_comes}, {19.5, alerts}};
     if (switched_on("--chattest"))
         steps.insert(steps.end(), {{21.5, friend_writes}, {24.5, private_chat}, {27, trade_page}});
     else

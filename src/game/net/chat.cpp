@@ -1,5 +1,5 @@
-// Every line goes through the host, who writes into it whom it is from. A line is {"id", "k" the sender's token, "n" his
-// name, "t" text, "p" preset, "at" Unix seconds, "av" his picture, "to" a token or ""}.
+// Every line goes through the host, who writes into it whom it is from. A line is {"id", "k" the sender's token, "n"
+// his name, "t" text, "p" preset, "at" Unix seconds, "av" his picture, "to" a token or ""}.
 
 #include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
@@ -63,13 +63,13 @@ String Net::clean_chat(const String &text) {
 static Dictionary checked_line(const Dictionary &from) {
     const String preset = record::text(from, "p");
     return D({{"id", record::text(from, "id").left(ID_LENGTH)},
-                       {"k", record::text(from, "k").left(Net::TOKEN_LENGTH)},
-                       {"n", record::text(from, "n", "?").left(Net::NAME_LENGTH)},
-                       {"t", Net::clean_chat(record::text(from, "t"))},
-                       {"p", Net::CHAT_PRESETS().has(preset) ? preset : String()},
-                       {"at", time_of(from)},
-                       {"av", record::text(from, "av").left(AVATAR_LENGTH)},
-                       {"to", record::text(from, "to").left(Net::TOKEN_LENGTH)}});
+              {"k", record::text(from, "k").left(Net::TOKEN_LENGTH)},
+              {"n", record::text(from, "n", "?").left(Net::NAME_LENGTH)},
+              {"t", Net::clean_chat(record::text(from, "t"))},
+              {"p", Net::CHAT_PRESETS().has(preset) ? preset : String()},
+              {"at", time_of(from)},
+              {"av", record::text(from, "av").left(AVATAR_LENGTH)},
+              {"to", record::text(from, "to").left(Net::TOKEN_LENGTH)}});
 }
 
 static Dictionary signed_line(const Dictionary &message, const String &token, const String &name,

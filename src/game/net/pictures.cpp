@@ -100,7 +100,8 @@ void Net::_got_av_data(const Dictionary &chunk) {
     if (!Avatars::store(hash, bytes)) return _test_log(vformat("bad avatar %s", hash));
     emit_signal("avatar_ready", hash);
     _test_log(vformat("got avatar %s (%d bytes)", hash, bytes.size()));
-    if (is_host()) _test_log(vformat("host got avatar %s (%d bytes) of %s", hash, bytes.size(), name_of(_av_owner(hash))));
+    if (is_host())
+        _test_log(vformat("host got avatar %s (%d bytes) of %s", hash, bytes.size(), name_of(_av_owner(hash))));
 }
 
 void Net::_reset_pictures() { av_parts.clear(); }

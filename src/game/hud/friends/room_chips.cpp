@@ -47,7 +47,9 @@ static Button *chip_button(float height, const Callable &action) {
 // It may hang outside the bar, so the joystick has to know it by itself.
 static Button *small_button(Hud &hud, const Vector2 &size, const Color &fill, int edge, const String &tooltip,
                             const Callable &action) {
-    const auto look = [&](const Color &color) { return padded(UI::flat(color, int(size.y / 2), C_WHITE, edge), 0, 0, 0); };
+    const auto look = [&](const Color &color) {
+        return padded(UI::flat(color, int(size.y / 2), C_WHITE, edge), 0, 0, 0);
+    };
     Button *button = plain_button(size, look(fill), look(fill.darkened(0.25f)), action);
     button->set_tooltip_text(tooltip);
     hud.joystick->blockers.push_back(button);

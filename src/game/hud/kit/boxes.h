@@ -36,7 +36,7 @@ VBoxContainer *vbox(int separation, BoxContainer::AlignmentMode alignment = BoxC
 GridContainer *grid(int columns, int h_separation, int v_separation);
 CenterContainer *centred(Control *child);
 PanelContainer *plate(const Ref<StyleBox> &style, Control *child = nullptr);
-TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size); // the picture keeps its shape
+TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size);           // the picture keeps its shape
 Button *icon_button(const String &icon, const Color &color, float size, int icon_size); // square, without a text
 void fill_parent(Control *control, float sides, float top, float bottom);               // but for these margins
 void empty_now(Node *parent); // the children are out at once and freed later: one of them may be calling

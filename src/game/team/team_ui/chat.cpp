@@ -109,7 +109,8 @@ Control *TeamUI::_private_band(int peer) {
     Hud::_txt(row, vformat("ONLY YOU AND %s SEE THIS CHAT", Net::inst->name_of(peer)), 20, Color("4527a0"), false);
     Button *trade = put(row, middle(at_least(Hud::_sbtn("TRADE", Color("ef6c00"), 21, 66), 150, 66)));
     trade->set_disabled(!Net::inst->can_trade_with(peer));
-    trade->connect("pressed", hud->_for_member(peer, [hud = hud](int member) { hud->open_trade(member, hud->trade_mode); }));
+    trade->connect("pressed",
+                   hud->_for_member(peer, [hud = hud](int member) { hud->open_trade(member, hud->trade_mode); }));
     return plate(padded(UI::flat(Color("ede7f6"), 0), 24, 8, 8), row);
 }
 
@@ -188,7 +189,8 @@ void TeamUI::_sync_lines() {
 // In the next frame, when the lines have their heights.
 void TeamUI::_to_bottom() {
     ScrollContainer *scroll = chat_scroll;
-    const Callable scroll_down = fn(scroll, [scroll] { scroll->set_v_scroll(int(scroll->get_v_scroll_bar()->get_max())); });
+    const Callable scroll_down =
+        fn(scroll, [scroll] { scroll->set_v_scroll(int(scroll->get_v_scroll_bar()->get_max())); });
     fn(scroll, [scroll, scroll_down] {
         if (scroll->is_inside_tree()) scroll->get_tree()->connect("process_frame", scroll_down, CONNECT_ONE_SHOT);
     }).call_deferred();

@@ -47,7 +47,7 @@ void team::paint_round(Button *button, const Color &fill, bool with_ring) {
 
 void team::paint_side(Button *button, const Color &fill, bool with_ring) {
     set_styles(button, {"normal", "hover", "pressed"},
- UI::flat(fill, int(SIDE_BUTTON / 2), with_ring ? TALK_RING() : C_WHITE, with_ring ? 5 : 3, 4));
+               UI::flat(fill, int(SIDE_BUTTON / 2), with_ring ? TALK_RING() : C_WHITE, with_ring ? 5 : 3, 4));
 }
 
 void team::dress_field(LineEdit *field, int radius, float margin) {

@@ -82,7 +82,8 @@ TEST_F(Chat, five_lines_go_at_once_and_then_one_after_another_whoever_checks) {
 
 TEST_F(Chat, what_was_said_before_is_read_for_a_newcomer_and_unread_for_one_who_comes_back) {
     join_room();
-    const Array first = Array::make(line_of("ANN", "b", 10), 7, line_of("ANN", "a", 10), line_of("ANN", "x", 9, "other"));
+    const Array first =
+        Array::make(line_of("ANN", "b", 10), 7, line_of("ANN", "a", 10), line_of("ANN", "x", 9, "other"));
     receive(HOST, "chat_hist", D({{"l", first}}));
     EXPECT_EQ(texts(""), "b a");
     EXPECT_EQ(net->unread_total(), 0);
@@ -118,7 +119,8 @@ protected:
     static PackedByteArray photo(int seed) {
         UtilityFunctions::seed(seed);
         const Ref<Image> image = Image::create_empty(80, 80, false, Image::FORMAT_RGB8);
-        for (int i = 0; i < 80 * 80; i++) image->set_pixel(i % 80, i / 80, Color::hex(uint32_t(UtilityFunctions::randi())));
+        for (int i = 0; i < 80 * 80; i++)
+            image->set_pixel(i % 80, i / 80, Color::hex(uint32_t(UtilityFunctions::randi())));
         return image->save_png_to_buffer();
     }
     void wear(int peer, const String &hash) { tell_status(peer, D({{"av", "u:" + hash}})); }

@@ -16,7 +16,8 @@ std::vector<PackedByteArray> encoded(const PackedVector2Array &sound, double rat
     VoiceEncoder encoder(rate);
     std::vector<PackedByteArray> packets;
     for (int64_t at = 0; at < sound.size(); at += block)
-        encoder.encode(sound.slice(at, at + block), [&] { packets.push_back(encoder.packet(uint16_t(packets.size()))); });
+        encoder.encode(sound.slice(at, at + block),
+                       [&] { packets.push_back(encoder.packet(uint16_t(packets.size()))); });
     return packets;
 }
 
@@ -31,8 +32,8 @@ TEST(VoiceCodec, writes_the_standards_bytes_and_clips_what_is_too_loud) {
     const struct {
         float in;
         int byte, sample, level;
-    } cases[] = {{0, 0xff, 0, 0},         {0.01f, 0xdb, 524, 16},    {-0.01f, 0x5b, -524, 16},
-                 {0.2f, 0x9b, 10364, 255}, {1, 0x80, 32124, 255}, {-7, 0x00, -32124, 255}};
+    } cases[] = {{0, 0xff, 0, 0},          {0.01f, 0xdb, 524, 16}, {-0.01f, 0x5b, -524, 16},
+                 {0.2f, 0x9b, 10364, 255}, {1, 0x80, 32124, 255},  {-7, 0x00, -32124, 255}};
     for (const auto &[in, byte, sample, level] : cases) {
         const PackedByteArray packet = steady_packet(in);
         PackedVector2Array heard;
@@ -82,9 +83,11 @@ TEST(VoiceQueue, sorts_waits_a_moment_and_goes_on) {
         for (int ms = 0; ms < 1000; ms += 10) {
             const float now = 100 + float(ms) / 1000 * 0.999f; // no time lies exactly on a limit
             for (const auto &[at_ms, number] : arrivals)
-                if (at_ms == ms && !queue.put(VoiceEncoder(48000).packet(uint16_t(number)), now)) played.push_back("late");
+                if (at_ms == ms && !queue.put(VoiceEncoder(48000).packet(uint16_t(number)), now))
+                    played.push_back("late");
             while (const auto turn = queue.take(now))
-                played.push_back(vformat("%s%d@%d", turn->after_loss ? "!" : "", voice_packet::sequence(turn->packet), ms));
+                played.push_back(
+                    vformat("%s%d@%d", turn->after_loss ? "!" : "", voice_packet::sequence(turn->packet), ms));
         }
         EXPECT_EQ(text_of(String(" ").join(played)), expected) << what;
     }
