@@ -461,7 +461,7 @@ protected:
 private:
     // build.cpp
     int build_stage = 0, build_index = 0, build_level = 0;
-    Array build_list; // the catalogue when the build began
+    Array build_list;                    // the catalogue when the build began
     Dictionary built_from, saved_levels; // a copy of the record, which trades may change meanwhile; its levels
     void _register_nodes(const Dictionary &farm);
     void _build_camera();

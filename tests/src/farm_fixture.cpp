@@ -20,6 +20,7 @@
 #include "src/game/sell_counter.h"
 #include "src/game/sfx.h"
 #include "src/game/sky.h"
+#include "src/game/trade_home.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
 #include "tests/src/game/farm_caches.h"
@@ -52,7 +53,9 @@ static void forget_switches() {
 }
 
 void empty_farm_caches() {
-    for (auto empty : {statics2_icons, statics_avatars, statics_customer, statics_decor, statics_sell_counter}) empty();
+    for (auto empty :
+         {statics2_icons, statics_avatars, statics_customer, statics_decor, statics_sell_counter, statics_trade_home})
+        empty();
     FarmData::clear_extras();
 }
 
@@ -65,7 +68,8 @@ void FarmTest::SetUp() {
     save = open_save();
     add<Sfx>("Sfx");
     // No test reaches a network.
-    add<Net>("Net")->transport = {[] { return Ref<MultiplayerPeer>(); }, [](const String &) { return Ref<MultiplayerPeer>(); },
+    add<Net>("Net")->transport = {[] { return Ref<MultiplayerPeer>(); },
+                                  [](const String &) { return Ref<MultiplayerPeer>(); },
                                   [](int, int) { return Ref<PacketPeerUDP>(); }};
     add<Hotspot>("Hotspot");
 }

@@ -1,4 +1,6 @@
+#include "src/game/coop.h"
 #include "src/game/dev/switch_table.h"
+#include "src/game/net.h"
 
 #include "src/game/advisor.h"
 #include "src/game/callable_helpers.h"
@@ -217,6 +219,11 @@ struct FarmSwitch {
     void (*act)(World &, const Argument &);
 };
 
+void stand_still(World &farm, const Argument &) {
+    farm.set_process_mode(Node::PROCESS_MODE_DISABLED);
+    Net::inst->coop->set_process(false);
+}
+
 // clang-format off
 const FarmSwitch SWITCHES[] = {
     {"--pet=",      AT_ONCE,  "give these pets, with commas",               give_pets},
@@ -236,6 +243,7 @@ const FarmSwitch SWITCHES[] = {
     {"--alertgo",   62,       "go to the places of the alerts' fixes",      walk_the_alerts},
 
     {"--nohud",     AT_ONCE,  "only the farm",                              [](auto &farm, auto &) { every_frame(farm, [&farm] { farm.hud->set_visible(false); }); }},
+    {"--still",     AT_ONCE,  "farm and team earn nothing: only trades change the books", stand_still},
     {"--pause",     1,        "open the pause card",                        [](auto &farm, auto &) { farm.hud->show_pause(); }},
     {"--market",    AT_ONCE,  "open the market",                            open_market_later},
     {"--tab=",      AT_ONCE,  "its tab",                                    [](auto &farm, auto &g) { farm.hud->market_tab = g.value; }},

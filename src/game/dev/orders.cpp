@@ -4,11 +4,13 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/dev/tone.h"
 #include "src/game/farm_data.h"
+#include "src/game/ghost.h"
 #include "src/game/hotspot.h"
 #include "src/game/hud.h"
 #include "src/game/map_plot.h"
 #include "src/game/map_scenery.h"
 #include "src/game/net.h"
+#include "src/game/player.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/shared_map.h"
@@ -155,6 +157,58 @@ void show(Given &given) {
 
 void take_picture(Given &given) { given.net.get_viewport()->get_texture()->get_image()->save_png(given.rest(1)); }
 
+// Goods, animals and "$": what the farm has, with the stakes of its own offers and the cargo on its way here.
+void count_books(Given &given) {
+    Dictionary owned = D({{"$", TradeHome::money()}});
+    for (const String &kind : given.words.slice(1)) owned[kind] = TradeHome::have(kind);
+    const auto add = [&](const String &kind, int64_t n) {
+        if (owned.has(kind)) owned[kind] = int64_t(owned[kind]) + n;
+    };
+    for (const Dictionary offer : given.net.pending_offers())
+        offer["side"] == Variant("buy") ? add("$", offer["price"]) : add(offer["kind"], offer["n"]);
+    for (const Dictionary cargo : Save::inst->net_ship.values()) {
+        add("$", cargo["money"]);
+        add(cargo["kind"], cargo["n"]);
+    }
+    given.answer = D({{"owned", owned},
+                      {"unanswered", Save::inst->net_await.size() + Save::inst->net_gift.size()},
+                      {"trucks", given.net.trucks.size()}});
+}
+
+void accept_every_offer(Given &given) {
+    Net *net = &given.net;
+    const auto accept = [net](const Variant **arguments, int) {
+        return net->answer(Dictionary(*arguments[0])["id"], true);
+    };
+    net->connect("offer_received", fn_args(net, accept), Object::CONNECT_DEFERRED);
+}
+
+void describe_scene(Given &given) {
+    const World *world = given.net._live_world();
+    if (!world) return;
+    const auto flat = [](const Node3D *node) { return Array::make(node->get_position().x, node->get_position().z); };
+    Dictionary figures;
+    for (const int peer : world->ghosts.keys())
+        if (const Ghost *ghost = world->ghost_of(peer)) figures[given.net.name_of(peer)] = flat(ghost);
+    given.answer = D({{"player", flat(world->player)}, {"figures", figures}, {"following", world->following}});
+}
+
+// For orders that need a farm.
+template <typename Act> void on_farm(Given &given, Act act) {
+    World *world = given.net._live_world();
+    if (world && !world->loading)
+        act(*world);
+    else
+        given.answer = "NO FARM";
+}
+
+Variant obey(Net &net, const String &line);
+
+void obey_later(Given &given) {
+    after(&given.net, double(given.number(1)) / 1000,
+          [&net = given.net, line = given.rest(2)] { UtilityFunctions::print("LATER ", line, ": ", obey(net, line)); });
+}
+
 struct Order {
     const char *name, *words;
     void (*act)(Given &);
@@ -202,6 +256,7 @@ const Order ORDERS[] = {
     {"buy",      "NODE",           buy_pad},
     {"gift",     "NAME KIND|$ N",  [](Given &g) { g.answer = g.net.gift(g.peer(1), g.word(2), g.number(3)); }},
     {"walk",     "X Z",            [](Given &g) { World::debug_walk = Vector2(g.number(1), g.number(2)); }},
+    {"in",       "MS ORDER",       obey_later},
 
     {"search",   "[off]",          [](Given &g) { g.net.search(g.word(1) != "off"); }},
     {"host",     "[map [THEME]]",  [](Given &g) { g.answer = g.net.host("", g.word(1), g.word(2)); }},
@@ -225,6 +280,16 @@ const Order ORDERS[] = {
     {"listen",   "",               listen},
     {"show",     "[chat [NAME] | player NAME | profile]", show},
     {"picture",  "FILE",           take_picture},
+
+    {"offer",    "NAME buy|sell KIND N PRICE", [](Given &g) { g.answer = g.net.offer(g.peer(1), g.word(2), g.word(3), int(g.number(4)), g.number(5)); }},
+    {"agree",    "",               accept_every_offer},
+    {"gift",     "NAME KIND|$ N",  [](Given &g) { g.answer = g.net.gift(g.peer(1), g.word(2), g.number(3)); }},
+    {"generous", "",               [](Given &) { Save::inst->coop["gifts"] = 0; }}, // today's don't count
+    {"books",    "KIND...",        count_books},
+    {"visit",    "NAME",           [](Given &g) { g.net.visit(g.peer(1)); }},
+    {"home",     "",               [](Given &g) { on_farm(g, [](World &farm) { farm.leave_visit(); }); }},
+    {"follow",   "NAME",           [](Given &g) { on_farm(g, [&](World &farm) { farm.follow_friend(g.peer(1)); }); }},
+    {"scene",    "",               describe_scene},
 };
 // clang-format on
 

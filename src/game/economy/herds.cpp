@@ -7,7 +7,7 @@
 Herds::Herds(const Array &houses, const Dictionary &levels, const String &kind) {
     for (const Array house : houses)
         if ("a:" + String(house[1]) == kind && levels.has(house[0])) // the bank may have taken it since
- yards.push_back({house[0], record::count(levels, house[0], 1, 1), house[2]});
+            yards.push_back({house[0], record::count(levels, house[0], 1, 1), house[2]});
 }
 
 int Herds::animals() const {
@@ -23,7 +23,8 @@ int Herds::room() const {
 }
 
 void Herds::take(int n) {
-    for (int left = std::min(n, animals()); left > 0; left--) std::ranges::max_element(yards, {}, &Yard::level)->level--;
+    for (int left = std::min(n, animals()); left > 0; left--)
+        std::ranges::max_element(yards, {}, &Yard::level)->level--;
 }
 
 int Herds::put(int n) {

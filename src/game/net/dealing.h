@@ -7,7 +7,7 @@
 namespace dealing {
 
 constexpr int LONGEST_ID = 64, LONGEST_REASON = 80;
-constexpr float NO_TRUCK = -1, ROUTES_TIME = 0;                   // in place of a travel time
+constexpr float NO_TRUCK = -1, ROUTES_TIME = 0;                 // in place of a travel time
 constexpr const char *GIFT_BOOKED = "r:", *GIFT_REFUSED = "x:"; // before a gift's id in Save::net_done
 
 // What one side puts at stake, and the other gets.

@@ -180,11 +180,10 @@ void Ghost::_set_look(const Dictionary &look) {
 void Ghost::_set_pets(const Array &kinds, const Vector2i &gear) {
     std::erase_if(pets, [&](const auto &entry) {
         const auto &[kind, pet] = entry;
-        const bool stays = kinds.has(kind) && (kind != "horse" || gear == gear_lv);
-        if (!stays && pet) pet->queue_free();
-        return !stays;
+        if (pet && !kinds.has(kind)) pet->queue_free();
+        return !pet || !kinds.has(kind);
     });
-    gear_lv = gear;
+    if (std::exchange(gear_lv, gear) != gear && pets.contains("horse")) pets["horse"]->set_gear(gear.x, gear.y);
     for (const String kind : Wardrobe::PETS().keys()) {
         if (!kinds.has(kind) || pets.contains(kind)) continue;
         Pet *pet = memnew(Pet);

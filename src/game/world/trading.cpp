@@ -6,8 +6,8 @@
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/item.h"
-#include "src/game/money.h"
 #include "src/game/models/kit/parts.h"
+#include "src/game/money.h"
 #include "src/game/net.h"
 #include "src/game/pile.h"
 #include "src/game/player.h"
@@ -21,7 +21,7 @@ using namespace parts;
 
 static const Vector3 BOX_AT(2.4f, 0, 4.3f); // in the gap between the egg stalls, clear of every zone and pad
 static constexpr float LOOK_EVERY_S = .5f;
-static constexpr int GOODS_SHOWN = 27; // three layers; a sign counts what is more
+static constexpr int GOODS_SHOWN = 27;      // three layers; a sign counts what is more
 static constexpr int MOST_IN_THE_BOX = 999; // what is more waits unseen
 static constexpr float FALLS_FROM_M = 2, EACH_HIGHER_M = .05f, REFUND_NEWS_AFTER_S = 1;
 static const char *const ANIMAL_PREFIX = "a:";
@@ -119,7 +119,8 @@ void World::receive(const String &kind, int n) {
 static int drop_into(Pile *box, const String &kind, int n) {
     const int fitting = CLAMP(MOST_IN_THE_BOX - box->count(), 0, n);
     for (int i = 0; i < fitting; i++)
-        box->add(Item::spawn(kind, box->get_global_position() + Vector3(0, FALLS_FROM_M + EACH_HIGHER_M * float(i), 0)));
+        box->add(
+            Item::spawn(kind, box->get_global_position() + Vector3(0, FALLS_FROM_M + EACH_HIGHER_M * float(i), 0)));
     return n - fitting;
 }
 

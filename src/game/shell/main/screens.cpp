@@ -94,7 +94,10 @@ void Main::_start_world() {
 }
 
 void Main::_visit(int peer, const Dictionary &farm) {
-    if (World *world = Object::cast_to<World>(screen); world && World::visit_peer == 0) world->save_now();
+    if (World *world = Object::cast_to<World>(screen)) {
+        world->save_now(); // unless it is a friend's too
+        world->loading = true;
+    }
     Save::inst->begin_visit(farm);
     World::visit_peer = peer;
     _start();

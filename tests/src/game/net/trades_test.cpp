@@ -1,0 +1,310 @@
+#include "tests/src/game/net/trading_fixture.h"
+
+#include "src/game/callable_helpers.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+namespace {
+
+const std::string AT_FIRST = "$1000 20h 0e";
+
+class Trades : public TradingTest {
+protected:
+    String offer_to(int peer, const char *side, const char *kind, int n, int price) {
+        EXPECT_EQ(text_of(net->offer(peer, side, kind, n, price)), "");
+        return only_sent(peer, "offer").get("id", "");
+    }
+    void offered(int peer, const String &id, const char *side, const char *kind, const Variant &n,
+                 const Variant &price) {
+        receive(peer, "offer", D({{"id", id}, {"side", side}, {"kind", kind}, {"n", n}, {"price", price}}));
+    }
+    void accept_from(int peer, const String &id, const char *side, const char *kind, int n, int price) {
+        offered(peer, id, side, kind, n, price);
+        EXPECT_EQ(text_of(net->answer(id, true)), "");
+        only_sent(peer, "accept");
+    }
+};
+
+TEST_F(Trades, an_offer_that_cannot_be_kept_is_refused_and_changes_nothing) {
+    open();
+    const struct {
+        const char *side, *kind;
+        int n, price;
+        const char *refusal;
+    } CASES[] = {
+        {"sell", "honey", 0, 5, "WRONG AMOUNT"},           {"buy", "egg", 51, 5, "WRONG AMOUNT"},
+        {"buy", "a:egg", 11, 5, "WRONG AMOUNT"},           {"buy", "egg", 1, -1, "WRONG AMOUNT"},
+        {"buy", "egg", 1, 1001, "NOT ENOUGH MONEY"},       {"buy", "wool", 1, 5, "NO PLACE FOR IT ON YOUR FARM"},
+        {"sell", "honey", 21, 5, "YOU DON'T HAVE ENOUGH"}, {"sell", "a:egg", 3, 5, "YOU DON'T HAVE ENOUGH"},
+    };
+    for (const auto &c : CASES) EXPECT_EQ(text_of(net->offer(bob, c.side, c.kind, c.n, c.price)), c.refusal);
+    for (const int nobody : {HOST, 77})
+        EXPECT_EQ(text_of(net->offer(nobody, "sell", "honey", 1, 1)), "THIS PLAYER IS NOT CONNECTED");
+    EXPECT_EQ(owned(), AT_FIRST);
+    EXPECT_TRUE(sent(bob, "offer").is_empty());
+}
+
+TEST_F(Trades, the_offerer_settles_once_however_often_he_is_asked) {
+    open();
+    const String sale = offer_to(bob, "sell", "honey", 5, 70), purchase = offer_to(bob, "buy", "egg", 50, 300);
+    EXPECT_EQ(owned(), "$700 15h 0e");
+    receive(cat, "accept", with_id(sale));
+    only_sent(cat, "gone");
+    for (const char *type : {"decline", "fail", "busy", "cancel", "go"}) receive(cat, type, with_id(sale));
+    EXPECT_EQ(owned(), "$700 15h 0e");
+
+    for (int round = 0; round < 3; round++) {
+        for (const String &id : {sale, purchase}) {
+            receive(bob, "accept", with_id(id));
+            EXPECT_EQ(float(only_sent(bob, "go")["sh"]), -1);
+            receive(bob, "decline", with_id(id));
+        }
+        EXPECT_EQ(owned(), "$770 15h 50e");
+        restart();
+    }
+    EXPECT_EQ(std::ranges::count(notes, "SOLD 5 HONEY!"), 1);
+    EXPECT_TRUE(noted("BOUGHT 50 EGG!"));
+}
+
+TEST_F(Trades, the_offerers_stake_comes_back_whichever_way_it_fails) {
+    open();
+    const auto says = [&](const char *type, const char *why) {
+        return [=, this](const String &id) { receive(bob, type, D({{"id", id}, {"why", why}})); };
+    };
+    const struct {
+        std::function<void(const String &id)> ending;
+        const char *news;
+    } CASES[] = {
+        {says("decline", ""), "BOB SAID NO"},
+        {says("fail", "NOT ENOUGH MONEY"), "NOT ENOUGH MONEY"},
+        {says("fail", ""), "TRADE FAILED"},
+        {says("busy", "LATER"), "BOB: LATER"},
+        {[&](const String &) { play(61, .25); }, "NO ANSWER, OFFER CANCELLED"},
+        {[&](const String &) { restart(); }, ""},
+        {[&](const String &) { net->kick(bob), play(1), bob = cat; }, ""},
+        {[&](const String &) { net->leave(); }, ""},
+    };
+    for (const auto &c : CASES) {
+        SCOPED_TRACE(&c - CASES);
+        const String id = offer_to(bob, "sell", "honey", 5, 70);
+        c.ending(id);
+        EXPECT_TRUE(noted(c.news));
+        if (net->online()) receive(bob, "accept", with_id(id)), only_sent(bob, "gone");
+        EXPECT_EQ(owned(), AT_FIRST);
+        reload_unsaved()->set_process_mode(Node::PROCESS_MODE_DISABLED);
+        EXPECT_EQ(owned(), AT_FIRST);
+    }
+}
+
+TEST_F(Trades, an_open_offer_outlives_a_new_build_of_the_farm) {
+    open();
+    const String id = offer_to(bob, "buy", "egg", 5, 70);
+    reload();
+    EXPECT_EQ(owned(), "$930 20h 0e");
+    receive(bob, "accept", with_id(id));
+    reload_unsaved();
+    EXPECT_EQ(owned(), "$930 20h 5e");
+}
+
+TEST_F(Trades, a_stake_goes_back_only_to_the_farm_that_it_came_from) {
+    open();
+    const String accepted = offer_to(bob, "buy", "egg", 5, 70), declined = offer_to(bob, "buy", "egg", 5, 30);
+    world->loading = true;
+    ASSERT_TRUE(save->new_farm());
+    build(farm_with({{"stall_egg", 1}}, 10));
+    receive(bob, "accept", with_id(accepted));
+    receive(bob, "decline", with_id(declined));
+    only_sent(bob, "gone");
+    EXPECT_EQ(owned(), "$10 0h 0e");
+    world->loading = true;
+    save->select_farm(0);
+    reload_unsaved();
+    EXPECT_EQ(owned(), AT_FIRST);
+}
+
+TEST_F(Trades, only_sound_offers_reach_the_player_and_each_once) {
+    open();
+    int asked = 0;
+    net->connect("offer_received", fn(net, [&] { asked++; }));
+    offered(bob, "", "buy", "honey", 1, 1);
+    offered(bob, String("x").repeat(65), "buy", "honey", 1, 1);
+    offered(bob, "a", "swap", "honey", 1, 1);
+    offered(bob, "a", "sell", "$", 1, 1);
+    for (const Variant &n : Array{0, 51, (int64_t(1) << 32) + 1, "1", NAN}) offered(bob, "a", "buy", "honey", n, 1);
+    offered(bob, "a", "sell", "egg", 1, -500);
+    EXPECT_EQ(asked, 0);
+
+    for (int i = 0; i < 2; i++) offered(bob, "a", "buy", "honey", 1, 0);
+    net->answer("a", true);
+    offered(bob, "a", "buy", "honey", 1, 0);
+    EXPECT_EQ(asked, 1);
+    for (int i = 0; i < 100; i++) offered(bob, itos(i), "buy", "honey", 1, 0);
+    EXPECT_EQ(asked, 17);
+}
+
+TEST_F(Trades, only_its_sender_withdraws_an_offer) {
+    open();
+    offered(bob, "a", "buy", "honey", 2, 10);
+    offered(bob, "b", "buy", "honey", 2, 10);
+    for (const char *type : {"cancel", "gone"}) receive(cat, type, with_id("a"));
+    receive(bob, "cancel", with_id("b"));
+    EXPECT_EQ(text_of(net->answer("a", true)), "");
+    EXPECT_EQ(text_of(net->answer("b", true)), "THE OFFER EXPIRED");
+}
+
+TEST_F(Trades, the_receiver_says_why_he_cannot) {
+    open();
+    const struct {
+        const char *side, *kind;
+        int n, price;
+        const char *refusal;
+    } CASES[] = {{"buy", "honey", 21, 5, "NOT ENOUGH HONEY"},
+                 {"buy", "a:egg", 3, 5, "NOT ENOUGH CHICKENS"},
+                 {"sell", "egg", 1, 1001, "NOT ENOUGH MONEY"},
+                 {"sell", "wool", 1, 5, "NO PLACE FOR IT ON THE FARM"}};
+    for (const auto &c : CASES) {
+        offered(bob, "a", c.side, c.kind, c.n, c.price);
+        EXPECT_EQ(text_of(net->answer("a", true)), c.refusal);
+        EXPECT_EQ(text_of(only_sent(bob, "fail")["why"]), c.refusal);
+    }
+    EXPECT_EQ(owned(), AT_FIRST);
+}
+
+TEST_F(Trades, the_receiver_asks_until_he_knows_also_after_a_restart) {
+    open();
+    accept_from(bob, "a", "buy", "honey", 4, 100);
+    accept_from(bob, "b", "sell", "egg", 6, 30);
+    restart();
+    EXPECT_EQ(owned(), "$970 16h 0e");
+    play(2.5);
+    EXPECT_GE(sent(bob, "accept").size(), 2);
+    for (const char *type : {"go", "gone", "cancel"}) receive(cat, type, with_id("a"));
+    EXPECT_EQ(owned(), "$970 16h 0e");
+
+    for (int round = 0; round < 2; round++) {
+        receive(bob, "go", with_id("a"));
+        receive(bob, "gone", with_id("a"));
+        receive(bob, "gone", with_id("b"));
+        receive(bob, "go", with_id("b"));
+        EXPECT_EQ(owned(), "$1100 16h 0e");
+        restart();
+    }
+}
+
+TEST_F(Trades, what_nobody_answers_comes_back_and_old_answers_are_forgotten) {
+    open();
+    accept_from(bob, "a", "buy", "honey", 4, 100);
+    ASSERT_EQ(text_of(net->gift(bob, "$", 50)), "");
+    const auto now = int64_t(Time::get_singleton()->get_unix_time_from_system());
+    Dictionary(save->net_await["a"])["at"] = now - 1801;
+    Dictionary(save->net_gift.values()[0])["at"] = now - 3 * 86400 - 1;
+    save->net_done = D({{"old", now - 3601}, {"new", now - 3000}, {"r:old", now - 345601}, {"r:new", now - 300000}});
+    play(2.5);
+    EXPECT_EQ(owned(), AT_FIRST);
+    EXPECT_EQ(json(save->net_done.keys()), R"(["new","r:new"])");
+    EXPECT_TRUE(noted("OPEN TRADES CANCELLED") && noted("A GIFT COULD NOT BE DELIVERED"));
+}
+
+// ---- Gifts
+
+using Gifts = TradingTest;
+
+Dictionary gift(const String &id, const char *kind, const Variant &n) {
+    return D({{"id", id}, {"kind", kind}, {"n", n}});
+}
+
+TEST_F(Gifts, are_sent_again_until_their_recipient_answers) {
+    open();
+    for (const int n : {0, 1001}) EXPECT_EQ(text_of(net->gift(bob, "$", n)), "WRONG AMOUNT");
+    EXPECT_EQ(text_of(net->gift(bob, "honey", 21)), "YOU DON'T HAVE ENOUGH");
+    net->gift(bob, "honey", 5);
+    net->gift(bob, "$", 100);
+    const Array first = sent(bob, "gift");
+    ASSERT_EQ(first.size(), 2);
+    restart();
+    EXPECT_EQ(owned(), "$900 15h 0e");
+    play(8);
+    EXPECT_GE(sent(bob, "gift").size(), 2);
+
+    for (const char *type : {"gift_no", "gift_ok"}) receive(cat, type, first[0]);
+    EXPECT_EQ(net->gifts_out(token_of("BOB")).size(), 2);
+    for (const char *type : {"gift_no", "gift_no", "gift_ok"}) receive(bob, type, first[0]);
+    for (const char *type : {"gift_ok", "gift_no"}) receive(bob, type, first[1]);
+    restart();
+    EXPECT_EQ(owned(), "$900 20h 0e");
+    EXPECT_TRUE(save->net_gift.is_empty());
+    EXPECT_TRUE(noted("BOB GOT YOUR GIFT!"));
+}
+
+TEST_F(Gifts, every_repeat_gets_the_first_answer) {
+    open();
+    for (int round = 0; round < 2; round++) {
+        receive(bob, "gift", gift("g1", "egg", 7));
+        only_sent(bob, "gift_ok");
+        receive(bob, "gift", gift("g2", "milk", 3)); // the giver takes it back on the first no
+        EXPECT_EQ(text_of(only_sent(bob, "gift_no")["why"]), "NO PLACE FOR IT ON THE FARM");
+        restart();
+        zone("stall_egg", "give")->accepts["milk"] = 5;
+        EXPECT_EQ(owned(), "$1000 20h 7e");
+    }
+}
+
+TEST_F(Gifts, of_a_wrong_size_are_refused) {
+    open();
+    for (const Dictionary &wrong : {gift("a", "$", -5), gift("b", "$", 100'000'001), gift("c", "egg", 51),
+                                    gift("d", "gold", 1), gift("e", "egg", (int64_t(1) << 32) + 1)}) {
+        receive(bob, "gift", wrong);
+        EXPECT_EQ(text_of(only_sent(bob, "gift_no")["why"]), "WRONG AMOUNT");
+    }
+    receive(bob, "gift", gift(String("x").repeat(65), "$", 5));
+    EXPECT_EQ(owned(), AT_FIRST);
+}
+
+// ---- Trucks
+
+using Trucks = Trades;
+
+TEST_F(Trucks, bring_their_cargo_once_whatever_ends_the_trip) {
+    open("map");
+    const std::function<void()> ENDINGS[] = {
+        [&] { play(41, .25); },
+        [&] { net->kick(bob), play(1), bob = cat; },
+        [&] { restart(); },
+    };
+    int eggs = 0;
+    for (const auto &ending : ENDINGS) {
+        const String id = offer_to(bob, "buy", "egg", 5, 0);
+        receive(bob, "accept", with_id(id));
+        EXPECT_GE(float(only_sent(bob, "go")["sh"]), 12);
+        reload()->set_process_mode(Node::PROCESS_MODE_DISABLED);
+        EXPECT_EQ(TradeHome::have("egg"), eggs);
+        ending();
+        EXPECT_EQ(TradeHome::have("egg"), eggs += 5);
+        EXPECT_TRUE(net->trucks.is_empty());
+    }
+    reload_unsaved();
+    EXPECT_EQ(TradeHome::have("egg"), eggs);
+    EXPECT_TRUE(noted("THE TRUCK BROUGHT 5 EGG"));
+}
+
+TEST_F(Trucks, run_from_seller_to_buyer_and_are_shown_to_the_others) {
+    open("map");
+    accept_from(bob, "a", "buy", "honey", 4, 100);
+    receive(bob, "go", D({{"id", "a"}, {"sh", 55}}));
+    const Dictionary seen = only_sent(cat, "ship_seen");
+    EXPECT_EQ(json(Array::make(seen["from"], seen["to"], int(Math::round(double(seen["left"]))))), "[0,1,40]");
+    EXPECT_TRUE(sent(bob, "ship_seen").is_empty());
+
+    receive(cat, "gift", gift("a", "$", 1)); // he knows the id now
+    for (const auto &[from, to] : {std::pair(1, 1), {4, 1}, {-1, 1}})
+        receive(cat, "ship_seen", D({{"id", "b"}, {"from", from}, {"to", to}}));
+    EXPECT_EQ(net->trucks.size(), 1);
+    receive(cat, "ship_seen", D({{"id", "b"}, {"from", 1}, {"to", 2}, {"left", .3}}));
+    EXPECT_EQ(net->trucks.size(), 2);
+    play(1.1);
+    EXPECT_EQ(net->trucks.size(), 1);
+    net->leave();
+    EXPECT_EQ(owned(), "$1101 16h 0e");
+}
+
+} // namespace

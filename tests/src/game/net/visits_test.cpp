@@ -1,0 +1,334 @@
+#include "tests/src/game/room_fixture.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/ghost.h"
+#include "src/game/hud.h"
+#include "src/game/joystick.h"
+#include "src/game/pet.h"
+#include "src/game/player.h"
+#include "src/game/security.h"
+#include "src/game/shared_map.h"
+#include "src/game/trade_home.h"
+#include "src/game/zone.h"
+
+#include <godot_cpp/classes/label3d.hpp>
+
+namespace {
+
+class Friends : public RoomTest {
+protected:
+    int bob = 0, cat = 0, times_sent_home = 0;
+    Array farms_received;
+
+    void open(const String &mode = "sep") {
+        build(farm_with({{"coop_a", 2}}, 1000));
+        host_room(mode);
+        bob = admit("BOB");
+        cat = admit("CAT");
+        net->connect("visit_ready", fn_args(net, [this](const Variant **arguments, int) {
+                         farms_received.push_back(*arguments[1]);
+                         return Variant();
+                     }));
+    }
+    // `visiting`: on whose farm; 0: his own.
+    void stands(int peer, const Vector3 &at, int visiting) {
+        net->samples[peer] = Array::make(Array{Net::now(), at.x, at.z, 0, 0, 0});
+        tell_status(peer, D({{"vp", visiting}}));
+        play(.3);
+    }
+    // As the shell does.
+    void visit_bob(const String &record) {
+        net->visit(bob);
+        receive(bob, "farm", D({{"f", record}}));
+        ASSERT_FALSE(farms_received.is_empty());
+        world->save_now();
+        save->begin_visit(farms_received.pop_back());
+        World::visit_peer = bob;
+        build(save->data)->connect("go_home", fn(net, [this] { times_sent_home++; }));
+    }
+    void visit_bob() { visit_bob(JSON::stringify(farm_with({{"coop_a", 4}}, 5))); }
+    void swap_ids() { net->emit_signal("rekeyed", swapped()); }
+    Dictionary swapped() const {
+        Dictionary ids;
+        ids[bob] = cat;
+        ids[cat] = bob;
+        return ids;
+    }
+    bool comes_to_show(const String &text) {
+        return play_until([&] { return shows(text); });
+    }
+};
+
+// ---- Visits
+
+TEST_F(Friends, a_farm_is_taken_only_from_the_one_who_was_asked_and_once) {
+    open();
+    const Dictionary farm = D({{"f", "{}"}});
+    receive(bob, "farm", farm);
+    net->visit(cat);
+    net->visit(bob);
+    receive(cat, "farm", farm);
+    EXPECT_EQ(farms_received.size(), 0);
+    for (int i = 0; i < 2; i++) receive(bob, "farm", farm);
+    EXPECT_EQ(farms_received.size(), 1);
+
+    for (const Variant &no_record : Array{"[1]", "{", 7, String("[").repeat(100'000)}) {
+        net->visit(bob);
+        receive(bob, "farm", D({{"f", no_record}}));
+    }
+    EXPECT_EQ(farms_received.size(), 1);
+}
+
+TEST_F(Friends, a_guest_keeps_his_own_money_and_clothes_and_leaves_no_trace_at_home) {
+    open();
+    world->outfits.push_back(world->outfit = "captain");
+    stands(bob, Vector3(3, 0, -2), 0);
+    visit_bob();
+    const std::string home = json(save->own_farm());
+    EXPECT_LT(ground_distance(world->player->get_position(), Vector3(4.2f, 0, -.8f)), .01f);
+    play(25, .25);
+    EXPECT_TRUE(world->has_ghost(bob));
+    EXPECT_EQ(world->level_of("coop_a"), 4);
+    EXPECT_EQ(TradeHome::money(), 1000);
+    EXPECT_EQ(json(save->own_farm()), home);
+
+    receive(cat, "farm_req");
+    EXPECT_EQ(text_of(Dictionary(sent(cat, "farm")[0])["f"]), home);
+}
+
+TEST_F(Friends, a_visit_ends_once) {
+    open();
+    visit_bob();
+    world->leave_visit();
+    world->leave_visit();
+    World::visit_peer = 0; // the shell is on its way home, and this world still runs
+    play(3);
+    EXPECT_FALSE(shows("YOUR FRIEND LEFT"));
+    EXPECT_EQ(times_sent_home, 1);
+
+    save->end_visit();
+    build(save->data);
+    visit_bob();
+    net->kick(bob);
+    EXPECT_TRUE(comes_to_show("YOUR FRIEND LEFT"));
+    play(4);
+    EXPECT_EQ(times_sent_home, 2);
+}
+
+Array repeated(int n, const std::function<Variant(int)> &element) {
+    Array list;
+    for (int i = 0; i < n; i++) list.push_back(element(i));
+    return list;
+}
+
+TEST_F(Friends, a_hostile_record_builds_a_farm_of_bounded_size) {
+    open();
+    constexpr int MANY = 3000, HUGE_COUNT = 2'000'000'000;
+    Dictionary farm = farm_with({{"coop_a", HUGE_COUNT}, {"corn_feeder", HUGE_COUNT}}), levels = farm["levels"], piles;
+    const auto extra = [&](int i) {
+        const char *type = i % 2 ? "coop" : "helper";
+        levels[vformat("x_%s_%d", type, i + 1)] = HUGE_COUNT;
+        return D(
+            {{"type", type}, {"n", i + 1}, {"of", "corn_feeder"}, {"region", i == 3 ? "moon" : "eggs"}, {"slot", 0}});
+    };
+    for (const Ref<Zone> place : world->zones)
+        piles[World::_zkey(place)] = D({{"egg", HUGE_COUNT}, {"hen", HUGE_COUNT}});
+    farm.merge(D({
+        {"tools", D({{"stack", HUGE_COUNT}, {"shoes", HUGE_COUNT}})},
+        {"extras", repeated(MANY, extra)},
+        {"moves", D({{"coop_a", Array::make("moon", HUGE_COUNT)}, {"stall_egg", Array::make("eggs", -HUGE_COUNT)}})},
+        {"decor", repeated(MANY,
+                           [](int i) {
+                               return D({{"type", "fountain"}, {"x", i % 50}, {"z", 1e30}});
+                           })},
+        {"missions", repeated(MANY,
+                              [](int) {
+                                  return D({{"type", "sell"}, {"text", String("W").repeat(300)}});
+                              })},
+        {"state", D({{"piles", piles}, {"carry", repeated(MANY, [](int) { return "egg"; })}})},
+        {"trade_in", D({{"egg", HUGE_COUNT}})},
+        {"escrow", Array::make(D({{"id", "a"}, {"side", "buy"}, {"price", HUGE_COUNT}}))},
+    }));
+    visit_bob(JSON::stringify(farm));
+    play(3, .1);
+    EXPECT_EQ(json(world->tools), R"({"shoes":6,"stack":12})");
+    EXPECT_LE(world->extras.size(), 200);
+    EXPECT_LE(world->decor.size(), 200);
+    EXPECT_LT(goods_on_farm(), 20'000);
+    EXPECT_EQ(TradeHome::money(), 1000);
+    std::istringstream errors(take_errors());
+    for (std::string line; std::getline(errors, line);) EXPECT_TRUE(line.starts_with("ERROR: SOWBROOK bad")) << line;
+}
+
+// ---- Figures
+
+TEST_F(Friends, only_those_on_this_farm_are_seen) {
+    open();
+    stands(bob, Vector3(), cat);
+    stands(cat, Vector3(), 0);
+    EXPECT_TRUE(world->ghosts.is_empty());
+    stands(bob, Vector3(2, 0, 3), HOST);
+    ASSERT_TRUE(world->has_ghost(bob));
+    EXPECT_EQ(world->ghost_of(bob)->get_position(), Vector3(2, 0, 3));
+
+    silent.insert(bob);
+    EXPECT_TRUE(play_until([&] { return world->ghost_of(bob)->name_label->get_modulate().a < .5f; }));
+    net->leave();
+    play(.3);
+    EXPECT_TRUE(world->ghosts.is_empty());
+}
+
+TEST_F(Friends, a_figure_replays_its_samples) {
+    const Array samples = {Array{10, 0, 0, 3, 0, 0}, Array{11, 4, 2, -3, 0, 0}, Array{11, 6, 2, 1, 1, 0}};
+    const struct {
+        float time, x, yaw;
+    } CASES[] = {{9, 0, 3}, {10.5f, 2, float(Math::PI)}, {11.1f, 6.1f, 1}, {20, 6.25f, 1}};
+    for (const auto &c : CASES) {
+        EXPECT_NEAR(Ghost::sample(samples, c.time)->at.x, c.x, 1e-4) << c.time;
+        EXPECT_NEAR(Ghost::sample(samples, c.time)->yaw, c.yaw, 1e-4) << c.time;
+    }
+    EXPECT_FALSE(Ghost::sample(Array(), 1));
+}
+
+TEST_F(Friends, a_figure_shows_his_load_and_pets_and_takes_them_along) {
+    open();
+    stands(bob, Vector3(), HOST);
+    Ghost *ghost = world->ghost_of(bob);
+    const auto tells = [&](const char *load, const Array &pets, int level) {
+        tell_status(bob,
+                    D({{"c", load}, {"pets", pets}, {"hl", level}, {"cl", 5}, {"o", level > 1 ? "captain" : "?"}}));
+        play(.3);
+    };
+    tells("egg:40,moon:3,corn,corn:1:1,milk:99", {"dog", "dragon", "horse"}, 1);
+    EXPECT_EQ(ghost->stack->count_kind("egg"), 40);
+    EXPECT_EQ(ghost->stack->count(), 60);
+    ASSERT_EQ(ghost->pets.size(), 2u);
+    const Held<Pet> dog = ghost->pets["dog"], horse = ghost->pets["horse"];
+    const float size = horse->body->get_scale().x;
+
+    tells("milk:2,calf:2", {"dog", "horse"}, 3);
+    EXPECT_EQ(ghost->stack->count(), 4);
+    EXPECT_EQ(text_of(ghost->outfit), "captain");
+    ASSERT_TRUE(dog && horse);
+    EXPECT_GT(horse->body->get_scale().x, size);
+    EXPECT_TRUE(ghost->stack->cart_node());
+
+    const Held<Node> good = vcast<Node>(ghost->stack->items[0]);
+    stands(bob, Vector3(), 0);
+    play(.1);
+    EXPECT_FALSE(dog || horse || good);
+    stands(bob, Vector3(), HOST); // and this one goes with the farm
+}
+
+// ---- Following
+
+TEST_F(Friends, following_needs_his_answer_and_ends_with_an_own_step) {
+    open();
+    stands(bob, Vector3(2, 0, -1), HOST);
+    for (const char *type : {"fol_ok", "fol_no"}) receive(bob, type, D({{"why", "home"}}));
+    EXPECT_FALSE(world->following || world->security->refused.has(bob));
+
+    for (int i = 0; i < 2; i++) world->follow_friend(bob);
+    EXPECT_EQ(sent(bob, "fol_ask").size(), 1);
+    receive(bob, "fol_ok");
+    play(4);
+    EXPECT_LT(ground_distance(world->player->get_position(), Vector3(2.8f, 0, .6f)), .3f);
+    EXPECT_LT(world->cam_to_ghost(), .1f);
+
+    world->hud->joystick->dir = Vector2(1, 0);
+    step();
+    EXPECT_FALSE(world->following);
+    EXPECT_EQ(world->cam_to_ghost(), -1);
+}
+
+TEST_F(Friends, figures_answers_and_following_keep_to_their_players_when_ids_swap) {
+    open();
+    for (const int peer : {bob, cat}) stands(peer, Vector3(), HOST);
+    const Ghost *bobs = world->ghost_of(bob);
+    world->start_follow(bob);
+    world->security->refused[bob] = world->security->pending[cat] = true;
+    swap_ids();
+    EXPECT_EQ(world->ghost_of(cat), bobs);
+    EXPECT_EQ(world->ghosts.size(), 2);
+    EXPECT_EQ(world->follow_target(), cat);
+    EXPECT_EQ(json(Array::make(world->security->refused.keys(), world->security->pending.keys())), "[[3],[2]]");
+}
+
+TEST_F(Friends, guards_ask_once_and_keep_out_while_the_owner_is_home) {
+    open();
+    receive(bob, "fol_ask");
+    EXPECT_EQ(sent(bob, "fol_ok").size(), 1);
+    world->security->hired = 1;
+    receive(bob, "fol_ask");
+    ASSERT_TRUE(comes_to_show("YOUR GUARD: BOB WANTS TO FOLLOW YOU"));
+    world->security->hired = 0;
+    ASSERT_TRUE(press("NO"));
+    receive(bob, "fol_ask");
+    receive(bob, "farm_req");
+    receive(cat, "farm_req");
+    EXPECT_EQ(json(sent(bob, "fol_no")), R"([{"why":""},{"why":""},{"why":"home"}])");
+    EXPECT_EQ(sent(bob, "farm").size(), 0);
+    EXPECT_EQ(sent(cat, "farm").size(), 1);
+}
+
+TEST_F(Friends, a_refused_guest_is_sent_home) {
+    open();
+    net->visit(cat);
+    receive(cat, "fol_no", D({{"why", "home"}}));
+    EXPECT_TRUE(comes_to_show("CAT'S GUARD WON'T LET YOU IN WHILE THEY ARE HOME"));
+    visit_bob();
+    world->security->ask_follow(bob);
+    receive(bob, "fol_no");
+    play(2.2);
+    EXPECT_EQ(times_sent_home, 1);
+}
+
+TEST_F(Friends, the_gate_is_closed_while_the_owner_is_in_his_plot) {
+    open("map");
+    ASSERT_TRUE(play_until([&] { return world->shared_map->on; }));
+    stands(cat, Vector3(), 0); // his plot begins at z 49
+    world->security->refused[cat] = true;
+    for (const float start_z : {45, 60}) { // before the gate, and inside when it closed
+        put_player(Vector3(30, 0, start_z));
+        World::debug_walk = Vector2(0, 1);
+        play(3);
+        World::debug_walk = Vector2();
+        play(.5);
+        EXPECT_NEAR(world->player->get_position().z, 48, 1);
+        ASSERT_TRUE(world->security->gate_guard);
+        EXPECT_LT(ground_distance(world->security->gate_guard->get_position(), Vector3(30, 0, 50)), 1);
+    }
+    stands(cat, Vector3(0, 0, -60), 0);
+    World::debug_walk = Vector2(0, 1);
+    play(1.5);
+    EXPECT_GT(world->player->get_position().z, 50);
+    EXPECT_FALSE(world->security->gate_guard);
+}
+
+// ---- Summaries for the map
+
+TEST_F(Friends, a_summary_is_sent_whole_and_then_as_differences) {
+    open("map");
+    play(5);
+    const Array first = sent(bob, "plot");
+    ASSERT_EQ(first.size(), 1);
+    buy("coop_a");
+    play(2.1);
+    const Dictionary change = sent(bob, "plot").back();
+    EXPECT_EQ(json(change), R"({"b":"coop_a:3","base":1,"rev":2})");
+
+    receive(bob, "plot", change); // his own, as if he had the same farm
+    EXPECT_EQ(sent(bob, "plot_req").size(), 1);
+    receive(bob, "plot", first[0]);
+    receive(bob, "plot", change);
+    EXPECT_EQ(json(Dictionary(net->plots[bob])["b"]), json(SharedMap::summary_of(world)["b"]));
+    receive(bob, "plot", D({{"rev", 3}, {"full", true}, {"b", "a:150,b,c:1:1,d:2"}}));
+    receive(bob, "plot", D({{"rev", 4}, {"base", 3}, {"b", "d:-3"}}));
+    EXPECT_EQ(json(Dictionary(net->plots[bob])["b"]), R"({"a":99})");
+
+    receive(cat, "plot_req");
+    play(.3);
+    EXPECT_TRUE(bool(Dictionary(sent(cat, "plot").back())["full"]));
+}
+
+} // namespace
