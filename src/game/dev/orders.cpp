@@ -254,7 +254,6 @@ const Order ORDERS[] = {
     {"shows",    "TEXT",           look_for},
     {"map",      "",               describe_map},
     {"buy",      "NODE",           buy_pad},
-    {"gift",     "NAME KIND|$ N",  [](Given &g) { g.answer = g.net.gift(g.peer(1), g.word(2), g.number(3)); }},
     {"walk",     "X Z",            [](Given &g) { World::debug_walk = Vector2(g.number(1), g.number(2)); }},
     {"in",       "MS ORDER",       obey_later},
 

@@ -15,8 +15,9 @@ protected:
     void open(const String &mode = "sep") {
         build(farm_with({{"coop_a", 3}, {"stall_egg", 1}}, 1000));
         stock(world->trade_pile, "honey", 20);
-        net->coop->can_gift();     // starts the day,
-        save->coop["trades"] = 99; // whose bonuses are all paid
+        net->coop->set_process(false); // no reward for the time together
+        net->coop->can_gift();         // starts the day,
+        save->coop["trades"] = 99;     // whose bonuses are all paid
         world->save_now();
         world->set_process_mode(Node::PROCESS_MODE_DISABLED);
         host_room(mode);

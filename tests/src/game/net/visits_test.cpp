@@ -1,6 +1,7 @@
 #include "tests/src/game/room_fixture.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/coop.h"
 #include "src/game/ghost.h"
 #include "src/game/hud.h"
 #include "src/game/joystick.h"
@@ -22,6 +23,7 @@ protected:
 
     void open(const String &mode = "sep") {
         build(farm_with({{"coop_a", 2}}, 1000));
+        net->coop->set_process(false); // no reward for the time together
         host_room(mode);
         bob = admit("BOB");
         cat = admit("CAT");
