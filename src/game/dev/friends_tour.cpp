@@ -44,7 +44,8 @@ static void set_hotspot(Hotspot::State state) {
     hotspot.ssid = "AndroidShare_4821";
     hotspot.pass = "x7k2m9qw4tz8b3n";
     hotspot.gateway = state == Hotspot::JOINED ? Room::OPEN_MAP_AT : "";
-    hotspot.qr = Hotspot::qr_texture((String("110").repeat(CODE_MODULES).left(CODE_MODULES) + "\n").repeat(CODE_MODULES));
+    hotspot.qr =
+        Hotspot::qr_texture((String("110").repeat(CODE_MODULES).left(CODE_MODULES) + "\n").repeat(CODE_MODULES));
 }
 
 static void no_internet(Hud &hud, Hotspot::State state) {
@@ -111,8 +112,12 @@ static String friend_name() {
 }
 
 static void offer(Hud &) {
-    Net::inst->emit_signal("offer_received", D({{"id", "made_up"}, {"who", friend_name()}, {"side", "buy"},
-                                                {"kind", "grilled_chicken"}, {"n", 25}, {"price", 1200}}));
+    Net::inst->emit_signal("offer_received", D({{"id", "made_up"},
+                                                {"who", friend_name()},
+                                                {"side", "buy"},
+                                                {"kind", "grilled_chicken"},
+                                                {"n", 25},
+                                                {"price", 1200}}));
 }
 
 static void help(Hud &hud, std::optional<TeamHelp::Way> way) {
@@ -122,7 +127,8 @@ static void help(Hud &hud, std::optional<TeamHelp::Way> way) {
 }
 
 static void news(Hud &hud, const std::function<void()> &tell) {
-    for (const Variant &card : hud.lane->get_children()) hud.lane_drop(ObjectID(Object::cast_to<Node>(card)->get_instance_id()));
+    for (const Variant &card : hud.lane->get_children())
+        hud.lane_drop(ObjectID(Object::cast_to<Node>(card)->get_instance_id()));
     hud.lane->set_modulate(Color(1, 1, 1));
     hud.friend_toast_at = -INFINITY;
     tell();
@@ -134,7 +140,8 @@ static void friend_news(Hud &hud) {
 }
 
 static void visit(Hud &hud) {
-    hud.show_visit(friend_name(), callable_mp(&hud, &Hud::refresh_panel), Callable(), callable_mp(&hud, &Hud::refresh_panel));
+    hud.show_visit(friend_name(), callable_mp(&hud, &Hud::refresh_panel), Callable(),
+                   callable_mp(&hud, &Hud::refresh_panel));
     hud.follow_button->set_text("WALK ALONE");
 }
 
@@ -175,7 +182,8 @@ static constexpr Stop STOPS[] = {
     { "following",         [](Hud &hud) { hud.set_follow(true); } },
     { "visit",             visit },
     { "friend_news",       friend_news },
-    { "reconnecting",      [](Hud &hud) { news(hud, [&hud] { room(hud, Net::RECONNECTING, "sep", 2); }); } },
+    { "line_lost",         [](Hud &hud) { news(hud, [] { Room::open(Net::RECONNECTING, "sep", 2); }); } },
+    { "reconnecting",      [](Hud &hud) { room(hud, Net::RECONNECTING, "sep", 2); } },
 };
 // clang-format on
 

@@ -32,6 +32,7 @@
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/classes/viewport_texture.hpp>
+#include <godot_cpp/classes/window.hpp>
 
 namespace {
 
@@ -132,7 +133,9 @@ void tap(Given &given) {
     const Button *button = on_screen<Button>(given.net, given.rest(1));
     given.answer = button != nullptr;
     if (!button) return;
-    const Vector2 at = button->get_global_rect().get_center();
+    const Window *window = button->get_tree()->get_root(); // touches come in its pixels
+    const Vector2 at =
+        button->get_global_rect().get_center() * Vector2(window->get_size()) / window->get_visible_rect().size;
     for (const bool pressed : {true, false}) {
         const Ref<InputEventScreenTouch> touch(memnew(InputEventScreenTouch));
         touch->set_position(at);

@@ -47,7 +47,8 @@ void Hud::_update_next(float dt) {
     next_t = LOOK_EVERY_S;
     if (!next_button) _build_next_button();
 
-    const bool has_room = side_shown && !menu_open && !hint->is_visible() && !(move_panel && move_panel->is_visible());
+    const bool place_taken = hint->is_visible() || following || (move_panel && move_panel->is_visible());
+    const bool has_room = side_shown && !menu_open && !place_taken;
     const Dictionary step = has_room ? world->next_step() : Dictionary();
     next_button->set_visible(!step.is_empty());
     if (step.is_empty()) return;
@@ -61,7 +62,8 @@ void Hud::_update_next(float dt) {
     const String text = step["text"];
     if (text == next_button->get_text()) return;
     next_button->set_text(text);
-    next_button->add_theme_font_size_override("font_size", UI::fitting_size(text, TEXT_WIDTH, LARGEST_TEXT, SMALLEST_TEXT));
+    next_button->add_theme_font_size_override("font_size",
+                                              UI::fitting_size(text, TEXT_WIDTH, LARGEST_TEXT, SMALLEST_TEXT));
 }
 
 void Hud::_take_next_step() {

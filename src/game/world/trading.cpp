@@ -33,7 +33,7 @@ bool World::tradeable(const String &kind) {
 
 String World::trade_name(const String &kind) {
     if (kind.begins_with(ANIMAL_PREFIX)) return ANIMAL_NAMES().get(kind.trim_prefix(ANIMAL_PREFIX), "ANIMALS");
-    return kind.to_upper();
+    return kind.replace("_", " ").to_upper();
 }
 
 // ---- What the farm has and can take

@@ -52,13 +52,21 @@ protected:
     void tap(Control *control) {
         ASSERT_TRUE(control);
         if (ScrollContainer *list = list_around(control)) list->ensure_control_visible(control);
+        const Held<Control> still = control;
         step();
+        ASSERT_TRUE(still) << "its panel was filled anew";
         tap_at(middle_of(control));
         play(ENTRANCE_S);
     }
     void tap(const String &button_text) {
         SCOPED_TRACE(text_of(button_text));
-        tap(button(button_text));
+        Button *found = button(button_text);
+        ASSERT_TRUE(found);
+        if (ScrollContainer *list = list_around(found)) list->ensure_control_visible(found);
+        step(); // in which a sheet may be filled anew
+        ASSERT_TRUE(found = button(button_text));
+        tap_at(middle_of(found));
+        play(ENTRANCE_S);
     }
 
     template <typename T> static std::vector<T *> visible_in(const Node *parent) {

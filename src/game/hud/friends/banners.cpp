@@ -99,10 +99,11 @@ bool Hud::_link_shown() const {
 
 void Hud::_link_tick() {
     const bool lost = Net::inst->reconnecting();
-    if (lost && !_link_shown())
+    const bool wanted = lost && !friends_open; // the sheet says so itself, where the banner would lie
+    if (wanted && !_link_shown())
         _link_show();
-    else if (!lost && !link_lost && _link_shown())
-        _link_done(Net::inst->state == Net::JOINED);
+    else if (!wanted && !link_lost && _link_shown())
+        _link_done(!lost && Net::inst->state == Net::JOINED);
 }
 
 void Hud::_link_show() {

@@ -14,13 +14,14 @@ void friends::leave_room() {
 // ---- On the way in
 
 enum Step { NETWORK, FIND, CONNECT, ADMISSION, PLAY, STEP_COUNT };
-static constexpr const char *STEPS[STEP_COUNT] = {"JOIN THE NETWORK", "FIND THE GAME", "CONNECT", "THE HOST LETS YOU IN",
-                                                  "PLAY TOGETHER"};
+static constexpr const char *STEPS[STEP_COUNT] = {"JOIN THE NETWORK", "FIND THE GAME", "CONNECT",
+                                                  "THE HOST LETS YOU IN", "PLAY TOGETHER"};
 
 static Control *step_marker(int step, int current, int number) {
     if (step < current) return UI::disc_icon(GO, Ref<Texture2D>(), "check", 56);
     const bool now = step == current;
-    return Hud::_letter(itos(number), now ? Hud::ROOM_ACCENT() : Hud::SH_TAN(), now ? C_WHITE : Hud::SH_SOFT(), 56, true);
+    return Hud::_letter(itos(number), now ? Hud::ROOM_ACCENT() : Hud::SH_TAN(), now ? C_WHITE : Hud::SH_SOFT(), 56,
+                        true);
 }
 
 static void add_steps(Hud &hud) {
@@ -33,7 +34,8 @@ static void add_steps(Hud &hud) {
         VBoxContainer *lines = put(row, wide(middle(vbox(0))));
         line(lines, STEPS[step], 27, step > current ? Hud::SH_MUTED() : Hud::SH_INK());
         if (step == current)
-            line(lines, step == CONNECT ? "CONNECTING..." : "WAITING FOR THE HOST TO ACCEPT YOU...", 21, Hud::ROOM_ACCENT());
+            line(lines, step == CONNECT ? "CONNECTING..." : "WAITING FOR THE HOST TO ACCEPT YOU...", 21,
+                 Hud::ROOM_ACCENT());
     }
 }
 
@@ -44,8 +46,9 @@ void Hud::_fill_joining() {
     line(where, "JOINING", 21, ROOM_ACCENT());
     untranslated(line(where, record::text(game, "n", address), 34, SH_INK()));
     if (!game.is_empty())
-        line(where, vformat(String(U"%d PLAYERS · %s"), record::count(game, "c"), _mode_name(record::text(game, "mode"))),
-             22, SH_SOFT());
+        line(where,
+             vformat(String(U"%d PLAYERS · %s"), record::count(game, "c"), _mode_name(record::text(game, "mode"))), 22,
+             SH_SOFT());
     add_steps(*this);
     cancel_foot(*this, [] {
         leave_room();
@@ -80,7 +83,7 @@ static void add_activity(Hud &hud) {
 void Hud::_fill_in_game() {
     const Net &net = *Net::inst;
     _request_cards();
-    if (net.state == Net::RECONNECTING) centred_line(card(*this, WAITING), "RECONNECTING...", 30, HEADING_INK());
+    if (net.reconnecting()) centred_line(card(*this, WAITING), "RECONNECTING...", 30, HEADING_INK());
     if (net.is_host()) _invite_card();
     _room_card();
 

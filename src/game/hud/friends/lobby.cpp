@@ -74,7 +74,8 @@ void Hud::_fill_lobby() {
     add_invitation(*this, HOST_ON_WIFI, {"HOST A GAME", GO, fn(this, [this] { start_pick("host", ""); })});
 
     _section("GAMES NEARBY", "SEARCHING...", GO);
-    if (net.found.is_empty()) centred_line(panel_body, "NO GAMES YET. ASK A FRIEND TO HOST ON THIS WI-FI", 21, SH_MUTED());
+    if (net.found.is_empty())
+        centred_line(panel_body, "NO GAMES YET. ASK A FRIEND TO HOST ON THIS WI-FI", 21, SH_MUTED());
     for (const String address : net.found.keys()) add_game(*this, address, net.found[address]);
     add_address_row(*this);
 }
@@ -104,16 +105,21 @@ static void add_scanning(Hud &hud) {
     centred_line(scanning, "POINT THE CAMERA AT THE CODE ON YOUR FRIEND'S SCREEN", 22, Hud::SH_SOFT());
 }
 
-static void add_connecting(Hud &hud, const Hotspot &hotspot) {
+// Its name is one Latin word with digits, which Arabic would take apart.
+static VBoxContainer *add_network(Hud &hud, const char *pattern, const Color &ink) {
     VBoxContainer *network = card(hud, PHONE, 26);
-    line(network, vformat("JOINING %s...", hotspot.ssid), 30, Hud::ROOM_ACCENT());
+    untranslated(line(network, UI::ltr(Lang::t(vformat(pattern, Hotspot::inst->ssid))), 30, ink));
+    return network;
+}
+
+static void add_connecting(Hud &hud) {
+    VBoxContainer *network = add_network(hud, "JOINING %s...", Hud::ROOM_ACCENT());
     line(network, "ANDROID ASKS TO CONNECT ONCE: TAP CONNECT", 22, Hud::SH_SOFT());
 }
 
 static void add_connected(Hud &hud, const Hotspot &hotspot) {
     const Dictionary &found = Net::inst->found;
-    VBoxContainer *network = card(hud, PHONE, 26);
-    line(network, vformat("CONNECTED TO %s", hotspot.ssid), 30, DONE_INK());
+    VBoxContainer *network = add_network(hud, "CONNECTED TO %s", DONE_INK());
     if (!hotspot.gateway.is_empty())
         Hud::_crow(network, "JOIN THE GAME", hotspot.gateway, NOTE_INK(), {join_button(hud, hotspot.gateway)}, nullptr,
                    false);
@@ -128,7 +134,7 @@ void Hud::_fill_no_internet() {
     if (!hotspot.why.is_empty()) _alert(hotspot.why);
     switch (hotspot.state) {
     case Hotspot::SCANNING: add_scanning(*this); break;
-    case Hotspot::JOINING: add_connecting(*this, hotspot); break;
+    case Hotspot::JOINING: add_connecting(*this); break;
     case Hotspot::JOINED: add_connected(*this, hotspot); break;
     default: return add_both_ways(*this);
     }

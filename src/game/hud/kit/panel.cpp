@@ -79,18 +79,19 @@ void Hud::refresh_panel() {
         UtilityFunctions::print(vformat("SLOW panel %d ms  nodes %d", took, panel_body->get_child_count()));
 }
 
+// A panel is as wide as its rows and notes; in a sheet they take the width that there is.
 HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &sub_color,
                          const std::vector<ButtonSpec> &buttons, const Ref<Texture2D> &icon) {
     const bool several = buttons.size() > 1, has_icon = icon.is_valid();
     const bool stacked = several && has_icon; // side by side they would leave the text two words a line
-    const float text_width = (several ? 250 : 318) - (has_icon ? 50 : 0);
+    const float text_width = sheet_foot ? 0 : (several ? 250 : 318) - (has_icon ? 50 : 0);
     const Vector2 button_size = stacked ? Vector2(140, 62) : Vector2(several ? 160 : 200, 74);
 
     HBoxContainer *row = mirrored(hbox(8));
     if (has_icon) put(row, _icon(icon, 100));
     VBoxContainer *texts = put(row, wide(at_least(vbox(0, BoxContainer::ALIGNMENT_CENTER), text_width, 0)));
     put(texts, leading(wrapped(UI::label(title, 27, UI::INK()))));
-    put(texts, leading(wrapped(UI::label(sub, 20, sub_color))));
+    put(texts, leading(wrapped(UI::label(sub, 20, sub_color))))->set_visible(!sub.is_empty());
     Control *holder = row;
     if (stacked) holder = put(row, at_least(vbox(2, BoxContainer::ALIGNMENT_CENTER), 0, 146)); // clear of the next pair
     for (const ButtonSpec &spec : buttons) {
@@ -103,5 +104,6 @@ HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &su
 void Hud::_note(const String &text, const Color &color, int size) {
     // A little smaller where that keeps its lines whole; a longer text wraps at its full size.
     const int snug = unbroken_size(text, NOTE_WIDTH, size, size - NOTE_SHRINKS_BY - 1);
-    put(panel_body, wrapped(UI::label(text, size - snug <= NOTE_SHRINKS_BY ? snug : size, color), NOTE_WIDTH));
+    put(panel_body,
+        wrapped(UI::label(text, size - snug <= NOTE_SHRINKS_BY ? snug : size, color), sheet_foot ? 0 : NOTE_WIDTH));
 }

@@ -6,8 +6,8 @@
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/panel_container.hpp>
 #include <godot_cpp/classes/reg_ex.hpp>
-#include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/reg_ex_match.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 
 #include <random>
 
@@ -30,7 +30,8 @@ protected:
     template <typename T> void add_texts(std::vector<Text> &texts) const {
         for (T *control : visible_in<T>(hud().overlay)) {
             const String text = control->get_text();
-            if (!text.strip_edges().is_empty()) texts.push_back({control, control->is_auto_translating() ? Lang::t(text) : text});
+            if (!text.strip_edges().is_empty())
+                texts.push_back({control, control->is_auto_translating() ? Lang::t(text) : text});
         }
     }
 
@@ -54,16 +55,20 @@ protected:
             << text_of(a.shown) << " and " << text_of(b.shown);
     }
 
-    // Of the HUD, without the messages and lines that come and go by themselves. The fixture finds those outside the tree.
+    // Of the HUD, without the messages and lines that come and go by themselves. The fixture finds those outside the
+    // tree.
     int64_t nodes_at_rest() {
         PanelTour::tidy_up(hud());
         hud().show_move("coop_a", world); // these two are made when they are first needed
         hud().set_follow(true);
         if (world->tutorial) world->tutorial->finish();
         play(20, 0.25);
-        const auto below = [](const Node *node) { return node ? node->find_children("*", "", true, false).size() + 1 : 0; };
+        const auto below = [](const Node *node) {
+            return node ? node->find_children("*", "", true, false).size() + 1 : 0;
+        };
         int64_t nodes = below(hud().root);
-        for (const Node *changing : std::initializer_list<const Node *>{hud().lane, hud().right_column, hud().tasks_list, hud().tutorial_card, hud().med_card})
+        for (const Node *changing : std::initializer_list<const Node *>{
+                 hud().lane, hud().right_column, hud().tasks_list, hud().tutorial_card, hud().med_card})
             nodes -= below(changing);
         return nodes;
     }
@@ -72,9 +77,10 @@ protected:
     bool close_by_hand() {
         for (int tries = 0; tries < 30 && !hud().overlay_free(); tries++) {
             play(1, 0.25);
-            for (const char *text : {"CLOSE", "RESUME", "KEEP PLAYING", "GREAT!", "NEXT BOX", "OPEN!", "COLLECT"}) {
+            for (const char *text :
+                 {"CLOSE", "RESUME", "KEEP PLAYING", "GREAT!", "NEXT BOX", "OPEN!", "COLLECT", "BACK"}) {
                 if (hud().overlay_free() || !button(text)) continue;
-                tap_at(middle_of(button(text)));
+                tap(text);
                 break;
             }
         }

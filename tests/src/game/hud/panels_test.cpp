@@ -44,9 +44,9 @@ protected:
 // ---- The side menu and the frame of a panel
 
 TEST_F(Panels, each_side_button_opens_its_panel_and_close_gives_the_farm_back) {
-    const std::pair<const char *, const char *> WAYS[] = {{"MARKET", "TRADERS MARKET"}, {"BANK", "BANK"},
-                                                          {"BOOST", "BOOSTS"},          {"STYLE", "OUTFITS"},
-                                                          {"DECOR", "DECOR"},           {"GOALS", "GOALS"}};
+    const std::pair<const char *, const char *> WAYS[] = {
+        {"MARKET", "TRADERS MARKET"}, {"BANK", "BANK"},   {"FRIENDS", "FRIENDS"}, {"BOOST", "BOOSTS"},
+        {"STYLE", "OUTFITS"},         {"DECOR", "DECOR"}, {"GOALS", "GOALS"}};
     start();
     ASSERT_EQ(size_t(hud()._side_items().size()), std::size(WAYS)) << "and none that leads nowhere";
     const Vector3 stood = world->player->get_position();

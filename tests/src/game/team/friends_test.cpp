@@ -1,0 +1,244 @@
+#include "src/game/avatar_view.h"
+#include "src/game/coop.h"
+#include "src/game/hotspot.h"
+#include "src/game/save.h"
+#include "src/game/shared_map.h"
+#include "src/game/trade_home.h"
+#include "src/game/world.h"
+#include "tests/src/game/room_fixture.h"
+#include "tests/src/game/touch_fixture.h"
+
+#include <godot_cpp/classes/h_slider.hpp>
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
+
+class Friends : public RoomTest, public TouchTest {
+protected:
+    void SetUp() override {
+        RoomTest::SetUp();
+        save->moved = true;
+        save->name = "ME";
+        root->set_size(Vector2i(720, 1560));
+        build(farm_with({{"coop_a", 1}}, 5000), {"--nodaily"});
+    }
+    void TearDown() override { RoomTest::TearDown(); }
+
+    void open() {
+        tap("MENU");
+        tap("FRIENDS");
+    }
+    void tap_tile(const String &text) {
+        for (Label *label : visible_in<Label>(hud().overlay))
+            if (label->get_text() == text) return tap(label);
+        FAIL() << text_of(text);
+    }
+    void answer(const String &text) {
+        for (Button *found : visible_in<Button>(hud().prompt_box))
+            if (found->get_text() == text) return tap(found);
+        FAIL() << text_of(text);
+    }
+    void type(const String &text) {
+        LineEdit *field = visible_in<LineEdit>(hud().overlay).at(0);
+        field->set_text(text);
+        field->emit_signal("text_changed", text);
+    }
+    void stock_up(const String &kind, int n) {
+        TradeHome::take(kind, TradeHome::have(kind));
+        TradeHome::put(kind, n);
+    }
+};
+
+TEST_F(Friends, asks_for_a_name_and_opens_the_room_that_was_picked) {
+    save->name = "";
+    open();
+    type("   ");
+    tap("SAVE");
+    type("  ABCDEFGHIJKLMNOPQRST ");
+    tap("SAVE");
+    EXPECT_EQ(text_of(save->name), "ABCDEFGHIJKLMNOP");
+    EXPECT_TRUE(net->searching);
+
+    tap("HOST A GAME");
+    tap("BACK");
+    tap("HOST A GAME");
+    tap_tile("SHARED MAP");
+    tap_tile(Dictionary(SharedMap::THEME_NAMES())["city"]);
+    tap("HOST THE GAME");
+    EXPECT_TRUE(net->is_host() && net->shared_map() && !net->searching);
+    EXPECT_EQ(text_of(net->theme), "city");
+
+    const int eve = knock("EVE");
+    play(ENTRANCE_S);
+    tap("NO");
+    EXPECT_FALSE(net->pending.has(eve) || net->roster.has(eve));
+    const int bob = knock("BOB");
+    play(ENTRANCE_S);
+    tap("ACCEPT");
+    EXPECT_TRUE(net->roster.has(bob));
+    EXPECT_TRUE(hud().prompts.is_empty());
+}
+
+TEST_F(Friends, joins_by_address_and_searches_again_after_a_refusal) {
+    open();
+    type(" 192.168.1.9 ");
+    tap("JOIN");
+    ASSERT_EQ(dialled, std::vector<String>{"192.168.1.9"});
+    tap("CANCEL");
+    EXPECT_TRUE(net->state == Net::OFF && net->searching);
+
+    tap("JOIN");
+    pick_up();
+    receive(HOST, "join_no", D({{"why", "DECLINED"}}));
+    play(3);
+    EXPECT_TRUE(shows("DECLINED") && shows("GAMES NEARBY") && net->searching);
+    tap("CLOSE");
+    EXPECT_FALSE(net->searching);
+}
+
+TEST_F(Friends, a_phone_on_a_friends_network_joins_his_game_once) {
+    Hotspot::inst->state = Hotspot::JOINED;
+    Hotspot::inst->gateway = "192.168.43.1";
+    Hotspot::inst->emit_signal("changed");
+    net->leave();
+    Hotspot::inst->emit_signal("changed");
+    EXPECT_EQ(dialled, std::vector<String>{"192.168.43.1"});
+}
+
+TEST_F(Friends, the_question_whether_to_leave_can_be_answered_over_the_sheet) {
+    join_room();
+    open();
+    tap("LEAVE GAME");
+    answer("NO");
+    EXPECT_TRUE(net->in_game() && hud().friends_open);
+    tap("LEAVE GAME");
+    answer("LEAVE");
+    EXPECT_TRUE(!net->in_game() && hud().overlay_free());
+    EXPECT_LT(hud().prompt_box->get_index(), hud().overlay->get_index());
+}
+
+TEST_F(Friends, a_host_who_stops_hands_over_or_ends_the_game) {
+    for (const char *way : {"MAKE HOST", "END"}) {
+        host_room();
+        const int bob = admit("BOB");
+        hud()._show_friends();
+        tap("STOP HOSTING");
+        tap("BACK");
+        tap("STOP HOSTING");
+        tap(way);
+        EXPECT_EQ(sent(bob, "migrate").size(), way == String("END") ? 0 : 1);
+        EXPECT_TRUE(play_until([&] { return shows("GAMES NEARBY"); }));
+    }
+}
+
+TEST_F(Friends, an_offer_never_exceeds_the_stock_of_the_moment) {
+    host_room();
+    const int bob = admit("BOB");
+    stock_up("cheese", 14);
+    open();
+    tap("TRADE");
+    tap("SELL");
+    tap_tile(World::trade_name("cheese"));
+    const Control *more = button("+10");
+    EXPECT_TRUE(list_around(more)->get_global_rect().encloses(more->get_global_rect())) << "it comes into view";
+    for (const auto &[step, amount] :
+         {std::pair{"+10", 11}, {"+10", 14}, {"-1", 13}, {"-10", 3}, {"-10", 1}, {"+10", 11}}) {
+        tap(step);
+        EXPECT_EQ(hud().trade_amount, amount);
+    }
+    stock_up("cheese", 6);
+    play(2.5);
+    EXPECT_EQ(hud().trade_amount, 6);
+    EXPECT_EQ(hud().trade_amount_text.to_int(), Hud::_fair_price("cheese", 6));
+
+    for (const char *price : {"", "-1", "1x", "0"}) {
+        type(price);
+        tap("SEND");
+    }
+    const Array offers = sent(bob, "offer");
+    ASSERT_EQ(offers.size(), 1);
+    EXPECT_EQ(int(Dictionary(offers[0])["n"]), 6);
+    EXPECT_TRUE(shows("WAITING: SELL 6"));
+
+    receive(bob, "offer", D({{"id", "b_1"}, {"side", "sell"}, {"kind", "corn"}, {"n", 1}, {"price", 2}}));
+    play(ENTRANCE_S);
+    answer("ACCEPT");
+    EXPECT_FALSE(sent(bob, "accept").is_empty());
+    net->kick(bob);
+    EXPECT_TRUE(play_until([&] { return shows("PLAYERS 0"); }));
+}
+
+TEST_F(Friends, five_gifts_a_day_and_none_above_the_limit) {
+    host_room();
+    const int bob = admit("BOB");
+    hud().open_trade(bob, "GIFT");
+    play(2);
+    world->money = 650;
+    tap("PICK");
+    tap("+1000");
+    EXPECT_EQ(hud().trade_amount, FarmCoop::gift_cash_max());
+    tap("-1000");
+    EXPECT_EQ(hud().trade_amount, 1);
+    tap(vcast<Control>(button("SEND")->get_parent()->get_children().back())); // this BACK, not the header one
+    for (int gifts = 0; gifts < 5; gifts++) {
+        tap("PICK");
+        tap("SEND");
+    }
+    EXPECT_EQ(net->gifts_out(token_of("BOB")).size(), 5);
+    EXPECT_TRUE(shows("ON THE WAY: $100") && shows("NO GIFTS LEFT TODAY") && !button("PICK"));
+}
+
+TEST_F(Friends, help_reaches_who_needed_it_although_the_host_has_changed) {
+    join_room({"BOB", "EVE"});
+    stock_up("cheese", 4);
+    tell_status(2, D({{"nd", "nonsense,cheese"}}));
+    play(9);
+    EXPECT_FALSE(shows("CAN YOU HELP?"));
+    stock_up("cheese", 7);
+    ASSERT_TRUE(play_until([&] { return shows("BOB NEEDS"); }));
+    play(ENTRANCE_S);
+    answer("SELL");
+    answer("BACK");
+    answer("GIFT");
+    EXPECT_EQ(visible_in<HSlider>(hud().prompt_box).at(0)->get_max(), 7);
+
+    receive(HOST, "roster", roster_message({{HOST, "ANN"}, {link_id(), ""}, {3, "BOB"}, {2, "EVE"}}));
+    play(2);
+    answer("SEND");
+    EXPECT_EQ(net->gifts_out(token_of("BOB")).size(), 1);
+    stock_up("cheese", 7);
+    play(12);
+    EXPECT_FALSE(shows("CAN YOU HELP?")) << "not again so soon";
+}
+
+TEST_F(Friends, the_banner_stays_while_the_host_is_silent) {
+    join_room();
+    silent.insert(HOST);
+    ASSERT_TRUE(play_until([&] { return hud()._link_shown(); }));
+    hud().lane_drop(hud().link_banner);
+    step();
+    EXPECT_TRUE(hud()._link_shown());
+    silent.clear();
+    EXPECT_TRUE(play_until([&] { return shows("CONNECTED AGAIN!"); }));
+    EXPECT_FALSE(hud()._link_shown());
+}
+
+TEST_F(Friends, a_players_sheet_closes_by_a_whole_tap_beside_it) {
+    host_room();
+    hud().show_room(admit("BOB"));
+    touch(Vector2(360, 20), false);
+    EXPECT_NE(hud().room_peer, 0);
+    tap_at(Vector2(360, 20));
+    EXPECT_EQ(hud().room_peer, 0);
+}
+
+TEST_F(Friends, the_visit_banner_shows_the_visited_of_two_namesakes) {
+    host_room();
+    const int first = admit("BOB"), second = knock("BOB", D({{"tok", "another"}}));
+    net->accept_join(second);
+    World::visit_peer = first;
+    const Callable nothing = fn(&hud(), [] {});
+    hud().show_visit("BOB", nothing, nothing, nothing);
+    World::visit_peer = 0;
+    EXPECT_EQ(visible_in<AvatarView>(hud().visit_banner).at(0)->peer(), first);
+}
