@@ -19,12 +19,19 @@ static constexpr double CHAT_AT_S = 2, PROFILE_AT_S = 5, CLOSE_AT_S = 8;
 static void add_sample_chat(Net &net) {
     const int64_t now = int64_t(Time::get_singleton()->get_unix_time_from_system());
     const auto from_friend = [&](const char *id, const String &text, const char *preset) {
-        net._add_chat(D({{"id", id}, {"k", "test"}, {"n", "SARA"}, {"t", text}, {"p", preset}, {"at", now}, {"av", "p:g2"}}),
-                      true);
+        net._add_chat(
+            D({{"id", id}, {"k", "test"}, {"n", "SARA"}, {"t", text}, {"p", preset}, {"at", now}, {"av", "p:g2"}}),
+            true);
     };
     from_friend("t1", U"مرحبا! تعالى نتاجر 5 بيض", "");
     from_friend("t2", "", "like");
-    net._add_chat(D({{"id", "t3"}, {"k", Save::inst->token()}, {"n", "ME"}, {"t", ""}, {"p", "come"}, {"at", now}, {"av", Avatars::mine()}}),
+    net._add_chat(D({{"id", "t3"},
+                     {"k", Save::inst->token()},
+                     {"n", "ME"},
+                     {"t", ""},
+                     {"p", "come"},
+                     {"at", now},
+                     {"av", Avatars::mine()}}),
                   false);
 }
 
@@ -56,10 +63,10 @@ void Main::_pick_test(World *world, const String &act) {
 void Main::_pick_switch_test() {
     switched_farm = true;
     const Save &save = *Save::inst;
-    const int next = (save.active + 1) % int(save.farms.size());
+    const int next = (save.active + 1) % std::max(int(save.farms.size()), 1); // none before the first save
     UF::print("PICKTEST switch from ", save.active, " money ", save.data.get("money", 0), " to ", next);
     Net::inst->play_farm(next, fn(this, [] {
-                             UF::print("PICKTEST now on ", Save::inst->active, " id ", Save::inst->farm_id(-1), " money ",
-                                       Net::inst->_live_world()->money);
+                             UF::print("PICKTEST now on ", Save::inst->active, " id ", Save::inst->farm_id(-1),
+                                       " money ", Net::inst->_live_world()->money);
                          }));
 }

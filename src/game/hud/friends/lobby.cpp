@@ -108,7 +108,7 @@ static void add_scanning(Hud &hud) {
 // Its name is one Latin word with digits, which Arabic would take apart.
 static VBoxContainer *add_network(Hud &hud, const char *pattern, const Color &ink) {
     VBoxContainer *network = card(hud, PHONE, 26);
-    untranslated(line(network, UI::ltr(Lang::t(vformat(pattern, Hotspot::inst->ssid))), 30, ink));
+    untranslated(line(network, "", 30, ink))->set_text(UI::ltr(Lang::t(vformat(pattern, Hotspot::inst->ssid))));
     return network;
 }
 

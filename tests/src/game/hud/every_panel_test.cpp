@@ -1,6 +1,7 @@
 #include "src/game/dev/panel_tour.h"
 #include "src/game/lang.h"
 #include "src/game/tutorial.h"
+#include "src/game/ui.h"
 #include "tests/src/game/touch_fixture.h"
 
 #include <godot_cpp/classes/label.hpp>
@@ -81,6 +82,11 @@ protected:
                  {"CLOSE", "RESUME", "KEEP PLAYING", "GREAT!", "NEXT BOX", "OPEN!", "COLLECT", "BACK"}) {
                 if (hud().overlay_free() || !button(text)) continue;
                 tap(text);
+                break;
+            }
+            for (Button *cross : visible_in<Button>(hud().overlay)) { // the chat and a player's sheet have only that
+                if (!cross->get_text().is_empty() || cross->get_button_icon() != UI::icon("close")) continue;
+                tap_at(middle_of(cross));
                 break;
             }
         }
