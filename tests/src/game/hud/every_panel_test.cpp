@@ -77,11 +77,14 @@ protected:
     // As a player would: by a button that says so, or by opening the boxes that wait.
     bool close_by_hand() {
         for (int tries = 0; tries < 30 && !hud().overlay_free(); tries++) {
+            for (const Variant &dialog : root->find_children("*", "FileDialog", true, false))
+                vcast<Window>(dialog)->hide(); // the choice of a photo
             play(1, 0.25);
             for (const char *text :
                  {"CLOSE", "RESUME", "KEEP PLAYING", "GREAT!", "NEXT BOX", "OPEN!", "COLLECT", "BACK"}) {
                 if (hud().overlay_free() || !button(text)) continue;
-                tap(text);
+                if (ScrollContainer *list = list_around(button(text))) list->set_v_scroll(0); // BACK heads its page
+                tap_at(middle_of(button(text)));
                 break;
             }
             for (Button *cross : visible_in<Button>(hud().overlay)) { // the chat and a player's sheet have only that
