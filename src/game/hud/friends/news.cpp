@@ -3,6 +3,7 @@
 #include "src/game/hotspot.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
+#include "src/game/lang.h"
 #include "src/game/net.h"
 #include "src/game/team_ui.h"
 
@@ -11,6 +12,7 @@ static constexpr const char *BAD_WORDS[] = {"LOST",   "LEFT",      "ENDED", "EXP
                                             "FAILED", "COULD NOT", "FULL",  "DIFFERENT", "DECLINED"};
 static constexpr int TOAST_FROM_LEVEL = 2;     // lesser news only marks his chip
 static constexpr float FRIEND_TOAST_GAP_S = 8; // over all friends together
+static constexpr char32_t RIGHT_TO_LEFT_MARK = 0x200f;
 
 void Hud::_listen_to_session() {
     Net *net = Net::inst;
@@ -91,11 +93,13 @@ void Hud::_on_friend_event(int peer, const String &text, int level) {
     _friend_toast(peer, text);
 }
 
+// The news is translated by itself: a name is no word, and with it in front the sentence would not be found.
 void Hud::_friend_toast(int peer, const String &text) {
-    const String said = vformat("%s: %s", Net::inst->name_of(peer), text);
+    const String from_right = Lang::arabic() ? String::chr(RIGHT_TO_LEFT_MARK) : String();
+    const String said = from_right + UI::ltr(vformat("%s: %s", Net::inst->name_of(peer), Lang::t(text)));
     if (_lane_bump(said)) return;
     _place_lane(); // the card is made for the room that there is now
-    PanelContainer *card = UI::toast_card(TOAST_INFO, _room_avatar(peer, 55), said, lane_width);
+    PanelContainer *card = UI::toast_card(TOAST_INFO, _room_avatar(peer, 55), said, lane_width, true);
     const Ref<StyleBoxFlat> in_his_color = card->get_theme_stylebox("panel")->duplicate();
     in_his_color->set_border_color(room_color(peer));
     card->add_theme_stylebox_override("panel", in_his_color);

@@ -10,6 +10,8 @@ constexpr float TUTORIAL_TEXT_WIDTH = 624;
 constexpr int TUTORIAL_FONT = 32, TUTORIAL_LEAST_FONT = 24;
 constexpr float MED_BOTTOM_AT = 0.86f; // of the screen's height
 constexpr float CARD_GAP = 12;
+constexpr float TUTORIAL_FRAME = 36;   // both sides of the text together
+constexpr float CHIP_TOOLS_WIDTH = 56; // they hang to the left of the room bar
 
 // ---- Welcome back
 
@@ -52,6 +54,12 @@ void Hud::_build_tutorial_card() {
     tutorial_text = put(column, wrapped(UI::label("", TUTORIAL_FONT, C_WHITE, 8), TUTORIAL_TEXT_WIDTH));
 }
 
+static void fit_text(Label *text, float width) {
+    text->set_custom_minimum_size(Vector2(width, 0));
+    text->add_theme_font_size_override("font_size",
+                                       unbroken_size(text->get_text(), width, TUTORIAL_FONT, TUTORIAL_LEAST_FONT));
+}
+
 void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
     tutorial_next = on_next;
     if (text.is_empty()) {
@@ -65,7 +73,7 @@ void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
     tutorial_button->set_text(m > 0 ? "SKIP" : "OK");
     tutorial_button->set_button_icon(m > 0 ? UI::icon("skip") : Ref<Texture2D>());
     tutorial_text->set_text(text);
-    tutorial_text->add_theme_font_size_override("font_size", unbroken_size(text, TUTORIAL_TEXT_WIDTH, TUTORIAL_FONT, TUTORIAL_LEAST_FONT));
+    fit_text(tutorial_text, tutorial_text->get_custom_minimum_size().x);
     _place_cards();
     UI::pop(tutorial_card, 1.06f);
 }
@@ -86,17 +94,28 @@ float Hud::_clear_top(const Control *card, float wanted) const {
     return wanted;
 }
 
+// How far to the right a card with this upper edge may reach: the friends' chips can come down beside it.
+static float right_limit(const Hud &hud, float top) {
+    const Rect2 chips = hud.room_bar && hud.room_bar->is_visible() ? hud.room_bar->get_global_rect() : Rect2();
+    const bool beside = chips.has_area() && chips.get_end().y > top - CARD_GAP;
+    return beside ? chips.position.x - CHIP_TOOLS_WIDTH : hud.root->get_size().x;
+}
+
 void Hud::_place_cards() {
     const Vector2 screen = root->get_size();
-    const auto centre = [&](Control *card, float top) {
-        card->set_position(Vector2((screen.x - card->get_size().x) / 2, _clear_top(card, top)));
-    };
     if (med_card && med_card->is_visible()) {
         med_card->reset_size();
-        centre(med_card, MED_BOTTOM_AT * screen.y - med_card->get_size().y);
+        const Vector2 size = med_card->get_size();
+        med_card->set_position(
+            Vector2((screen.x - size.x) / 2, _clear_top(med_card, MED_BOTTOM_AT * screen.y - size.y)));
     }
-    if (tutorial_card) {
-        tutorial_card->reset_size();
-        centre(tutorial_card, MAX(screen.y - TUTORIAL_ABOVE_BOTTOM, BELOW_PLAYER_AT * screen.y));
-    }
+    if (!tutorial_card) return;
+    const float wanted = MAX(screen.y - TUTORIAL_ABOVE_BOTTOM, BELOW_PLAYER_AT * screen.y);
+    const float right = right_limit(*this, _clear_top(tutorial_card, wanted)) - CARD_GAP;
+    const float width = MIN(TUTORIAL_TEXT_WIDTH, right - CARD_GAP - TUTORIAL_FRAME);
+    if (width != tutorial_text->get_custom_minimum_size().x) fit_text(tutorial_text, width);
+    tutorial_card->reset_size();
+    const float across = tutorial_card->get_size().x;
+    tutorial_card->set_position(
+        Vector2(MIN((screen.x - across) / 2, right - across), _clear_top(tutorial_card, wanted)));
 }

@@ -1,5 +1,7 @@
 #include "src/game/avatars.h"
+#include "src/game/ghost.h"
 #include "src/game/lang.h"
+#include "src/game/player.h"
 #include "src/game/team/team_ui/pieces.h"
 #include "src/game/team_ui.h"
 #include "src/game/voice.h"
@@ -57,6 +59,13 @@ protected:
                 if (label->get_text() == what) return found;
         }
         return nullptr;
+    }
+    // At once: the bar and a player's sheet may be filled anew in any frame, for one when the minute turns.
+    void tap_on(const String &what) {
+        const Button *found = find(what) ? find(what) : button(what);
+        ASSERT_TRUE(found) << text_of(what);
+        tap_at(middle_of(found));
+        play(ENTRANCE_S);
     }
     void bob_says(const String &text, const String &to = "") {
         receive(bob, "chat", D({{"id", text}, {"t", text}, {"to", to}}));
@@ -233,19 +242,19 @@ TEST_F(Talking, a_full_rooms_bar_fits_every_screen_and_news_come_first) {
 
 TEST_F(Talking, the_host_mutes_and_removes_from_the_chip_and_from_the_sheet) {
     host_bob();
-    tap(find("MUTE"));
+    tap_on("MUTE");
     EXPECT_TRUE(net->host_muted(bob));
     play(0.5);
-    tap(find("REMOVE FROM THE GAME"));
+    tap_on("REMOVE FROM THE GAME");
     tap("NO");
     EXPECT_EQ(sent(bob, "kicked").size(), 0);
 
     tap(find("BOB"));
-    tap(find("LET THEM TALK"));
+    tap_on("LET THEM TALK");
     EXPECT_FALSE(net->host_muted(bob));
-    tap(find("MUTE VOICE"));
+    tap_on("MUTE VOICE");
     EXPECT_TRUE(net->voice->is_muted(bob) && shows("UNMUTE VOICE"));
-    tap(find("REMOVE FROM THE GAME"));
+    tap_on("REMOVE FROM THE GAME");
     play(0.5);
     tap_at(middle_of(visible_in<Button>(hud().prompt_box).at(0))); // over the sheet
     EXPECT_EQ(sent(bob, "kicked").size(), 1);
@@ -265,7 +274,77 @@ TEST_F(Talking, a_tap_on_a_sheet_outlasts_news_and_a_change_of_ids) {
     EXPECT_EQ(text_of(hud().trade_mode), "GIFT");
 }
 
+TEST_F(Talking, every_button_of_a_full_room_leads_where_it_says) {
+    const auto trades = [&] { return hud().friends_open && hud().trade_peer == bob; };
+    const auto chats = [&] { return team().chat_open && shows("ONLY YOU AND BOB"); };
+    const auto asked = [&](const char *type) { return hud().overlay_free() && sent(bob, type).size() == 1; };
+    const auto is_with_bob = [&] {
+        return world->player->get_position().distance_to(world->ghost_of(bob)->get_position()) < 3;
+    };
+    const struct {
+        const char *mode;
+        std::vector<const char *> taps;
+        std::function<bool()> holds;
+    } cases[] = {
+        {"sep", {"BOB", "VISIT"}, [&] { return asked("farm_req"); }},
+        {"sep", {"BOB", "TRADE"}, trades},
+        {"sep", {"BOB", "CHAT"}, chats},
+        {"sep", {"BOB", "CHAT", "TRADE"}, trades},
+        {"sep", {"PRIVATE CHAT"}, chats},
+        {"sep", {"+2"}, [&] { return hud().friends_open && shows("PLAYERS 7"); }},
+        {"sep", {"LEAVE"}, [&] { return hud().handover_open; }},
+        {"map", {"BOB", "FOLLOW"}, [&] { return asked("fol_ask"); }},
+        {"map", {"GO TO THEM"}, is_with_bob},
+    };
+    for (const auto &[mode, taps, holds] : cases) {
+        SCOPED_TRACE(taps.back());
+        host_room(mode);
+        bob = admit("BOB");
+        for (const char *name : {"CAT", "DAN", "EVE", "FAY", "GUS", "HAL"}) admit(name);
+        net->samples[bob] = Array::make(Array{Net::now(), 2, 3, 0, 0, 0});
+        if (String(taps.front()) == "PRIVATE CHAT") bob_says("psst", save->token());
+        play(1);
+        EXPECT_FALSE(holds());
+        for (const char *what : taps) tap_on(what);
+        play(1);
+        EXPECT_TRUE(holds());
+        hud()._clear_overlay();
+        net->leave();
+    }
+}
+
+TEST_F(Talking, the_tutorial_card_leaves_the_bar_free_however_long_that_gets) {
+    host_bob();
+    hud().tutorial("WALK TO THE CORN FIELD\nAND PICK SOME CORN FOR THE STALL", 1, 6);
+    for (const char *name : {"CAT", "DAN", "EVE", "FAY", "GUS", "HAL"}) {
+        admit(name);
+        play(1);
+        const Rect2 card = hud().tutorial_card->get_global_rect();
+        EXPECT_TRUE(root->get_visible_rect().encloses(card)) << name;
+        for (const Button *part : visible_in<Button>(hud().room_bar))
+            EXPECT_FALSE(card.intersects(part->get_global_rect())) << name;
+    }
+}
+
+TEST_F(Talking, a_friends_news_is_translated_and_his_name_is_not) {
+    Lang::setup();
+    Lang::apply("ar");
+    host_room();
+    const int egg = admit("EGG");
+    play(20); // the farm's own toasts
+    receive(egg, "act", D({{"t", "BUILT THE DAIRY FARM!"}, {"l", 2}}));
+    EXPECT_TRUE(play_until([&] { return shows(UI::ltr(U"EGG: مزرعة الألبان اتبنت!")); }));
+}
+
 // ---- The profile
+
+TEST_F(Talking, the_profile_leads_back_to_friends) {
+    host_bob();
+    team().show_profile(callable_mp(&hud(), &Hud::_show_friends));
+    play(0.5);
+    tap("BACK");
+    EXPECT_TRUE(hud().friends_open && !shows("MY PROFILE"));
+}
 
 TEST_F(Talking, the_profile_saves_a_picture_at_once_and_a_name_when_told) {
     save->name = "";
