@@ -183,15 +183,16 @@ void move_station(World &farm, const Argument &given) {
 
 void open_panel(Hud &hud, const String &name) {
     static const std::pair<const char *, void (Hud::*)()> PANELS[] = {
-        {"BOOST", &Hud::_show_boosts}, {"STYLE", &Hud::_show_style}, {"PETS", &Hud::_show_style},
-        {"DECOR", &Hud::_show_decor},  {"GOALS", &Hud::_show_goals}, {"BANK", &Hud::_show_bank},
-        {"GIFTS", &Hud::_show_gifts},
+        {"BOOST", &Hud::_show_boosts}, {"STYLE", &Hud::_show_style},     {"PETS", &Hud::_show_style},
+        {"DECOR", &Hud::_show_decor},  {"GOALS", &Hud::_show_goals},     {"BANK", &Hud::_show_bank},
+        {"GIFTS", &Hud::_show_gifts},  {"FRIENDS", &Hud::_show_friends},
     };
     if (name == "TEAM") Main::_team_test(hud.world);
     for (const auto &[key, act] : {std::pair{"PICK", "host"}, {"PICKJOIN", "join"}, {"ROOMS", ""}})
         if (name == key) Main::_pick_test(hud.world, act);
     if (name == "PETS") hud.style_tab = name;
     if (name == "DAILY" || name == "AREA" || name == "ALBUM") hud.show_goals_tab(name);
+    if (name == "COOP") hud.show_goals_tab("CO-OP");
     for (const auto &[key, show] : PANELS)
         if (name == key) (hud.*show)();
 }
@@ -247,7 +248,7 @@ const FarmSwitch SWITCHES[] = {
     {"--pause",     1,        "open the pause card",                        [](auto &farm, auto &) { farm.hud->show_pause(); }},
     {"--market",    AT_ONCE,  "open the market",                            open_market_later},
     {"--tab=",      AT_ONCE,  "its tab",                                    [](auto &farm, auto &g) { farm.hud->market_tab = g.value; }},
-    {"--panel=",    AT_ONCE,  "BOOST STYLE PETS DECOR GOALS DAILY AREA ALBUM BANK GIFTS TEAM ROOMS PICK PICKJOIN PICKSWITCH", open_panel_later},
+    {"--panel=",    AT_ONCE,  "BOOST STYLE PETS DECOR GOALS DAILY AREA ALBUM COOP BANK GIFTS FRIENDS TEAM ROOMS PICK PICKJOIN PICKSWITCH", open_panel_later},
     {"--tour=",     1,        "FOLDER or FOLDER,FIRST: photograph every panel, and end", take_tour},
     {"--notify",    2,        "two notes from the pets",                    show_notes},
     {"--messages",  2,        "a toast of each kind and two questions",     show_messages},
