@@ -147,6 +147,30 @@ TEST_F(Service, rubbish_is_not_noticed_and_three_days_offline_are) {
     engine::skip_time(3 * 86400 + 1);
     exchange(world->inbox->poll_wait);
     EXPECT_TRUE(shows("CONNECTED PLAYERS GET MORE PRIZES"));
+    close_card();
+    exchange(world->inbox->poll_wait);
+    EXPECT_TRUE(world->hud->overlay_free()) << "not again for three days";
+
+    poll("");
+    engine::skip_time(3 * 86400 + 1);
+    service.answer("/api/inbox", "", 500);
+    exchange(world->inbox->poll_wait);
+    EXPECT_TRUE(world->hud->overlay_free()) << "one failure is not being offline";
+}
+
+TEST_F(Service, a_reward_card_says_what_it_is_for) {
+    open();
+    const std::pair<const char *, const char *> cases[] = {{R"("m":45)", "PLAYED 45 MIN YESTERDAY"},
+                                                           {R"("m":120)", "PLAYED 2 H YESTERDAY"},
+                                                           {R"("m":135)", "PLAYED 2 H 15 MIN YESTERDAY"},
+                                                           {R"("s":3)", "3 DAYS IN A ROW!"},
+                                                           {R"("kind":"back7","days":9)", "AWAY FOR 9 DAYS"}};
+    int id = 0;
+    for (const auto &[meta, line] : cases) {
+        poll(R"({"group":"reward","id":)" + std::to_string(id++) + R"(,"meta":{)" + meta + "}}");
+        EXPECT_TRUE(shows(line)) << meta;
+        close_card();
+    }
 }
 
 TEST_F(Service, the_board_opens_once_and_tells_the_own_rank) {
@@ -208,6 +232,15 @@ TEST_F(Service, a_ping_tells_of_the_farm_and_of_sound_guests) {
     EXPECT_EQ(String(kept["name"]).length(), 64);
     EXPECT_FALSE(kept.has("load"));
     EXPECT_TRUE(until([&] { return !service.posted("/api/inbox").empty(); }, [&] { step(1e-6); }));
+
+    for (int peer = 10; peer < 20; peer++) guest(peer, vformat("guest%016d", peer));
+    exchange(reports->ping_wait);
+    EXPECT_EQ(Array(last_posted("/api/ping")["guests"]).size(), 8);
+}
+
+TEST_F(Service, a_developers_run_uploads_no_errors) {
+    build(farm_with(), {"--nodaily"});
+    EXPECT_TRUE(std::isinf(add<Reports>("Reports")->upload_wait));
 }
 
 TEST_F(Service, the_log_is_read_once_and_by_whole_lines) {
