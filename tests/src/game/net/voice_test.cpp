@@ -154,6 +154,12 @@ TEST_F(Voices, one_who_is_muted_here_is_seen_speaking_and_not_heard) {
     run(0.8);
     EXPECT_TRUE(voice->speaking(bob));
     EXPECT_FALSE(meter.heard());
+
+    voice->set_muted(bob, false);
+    save->sound_on = false;
+    sound_tone(net, 440, 1);
+    run(0.5);
+    EXPECT_EQ(voice->counts.played, 0) << "nor is anybody with the sound off";
 }
 
 TEST_F(Voices, an_open_microphone_sends_only_until_half_a_second_after_the_last_word) {

@@ -195,7 +195,10 @@ TEST_F(Talking, toasts_and_badges_lead_to_the_conversation_and_none_stays_for_ev
     ASSERT_TRUE(chat_toast());
     tap_at(middle_of(chat_toast()));
     EXPECT_TRUE(shows("ONLY YOU AND BOB"));
+    play(5);
+    bob_says("read at once", save->token());
     play(0.5);
+    EXPECT_FALSE(chat_toast()) << "over an open sheet";
     tap(find("TEAM"));
     tap(find("close"));
     EXPECT_FALSE(team().badge->is_visible());
@@ -238,6 +241,14 @@ TEST_F(Talking, a_full_rooms_bar_fits_every_screen_and_news_come_first) {
     play(1);
     EXPECT_TRUE(hud().overlay_free());
     EXPECT_FALSE(hud().room_bar->is_visible() || team().bar->is_visible());
+}
+
+TEST_F(Talking, a_pings_colour_turns_at_60_and_at_150_ms) {
+    host_bob();
+    for (const auto &[ms, level] : {std::pair(59, 0), {60, 1}, {149, 1}, {150, 2}, {-1, 3}}) {
+        net->rtt[bob] = ms;
+        EXPECT_EQ(Hud::ping_level(bob), level) << ms;
+    }
 }
 
 TEST_F(Talking, the_host_mutes_and_removes_from_the_chip_and_from_the_sheet) {
