@@ -49,7 +49,7 @@ void CardDeck::_draw() {
 
 void Hud::_deck_tick() {
     if (!lane_deck) lane_deck = CardDeck::behind(lane);
-    const LaneCard *shown = _timed_card();
+    const LaneCard *shown = lane->get_modulate().a > 0 ? _timed_card() : nullptr; // no edges behind nothing
     lane_deck->follow(shown ? shown->content() : nullptr, int(lane_queue.size()));
     if (prompt_box) _prompt_stack();
 }
@@ -79,8 +79,10 @@ void Hud::_prompt_stack() {
 // Questions lie under an open panel, but over the players' sheets: those ask some themselves, and an offer comes while
 // one trades. Who wants to join has a card of his own in FRIENDS.
 void Hud::_raise_dock(const Control *question) {
-    const bool over = question && (room_peer != 0 || (friends_open && !String(prompts.find_key(question)).begins_with(JOIN_PROMPT)));
+    const bool over =
+        question && (room_peer != 0 || (friends_open && !String(prompts.find_key(question)).begins_with(JOIN_PROMPT)));
     if (over == (prompt_box->get_index() > overlay->get_index())) return;
-    for (Control *part : std::initializer_list<Control *>{prompt_box, prompt_deck}) root->move_child(part, overlay->get_index());
+    for (Control *part : std::initializer_list<Control *>{prompt_box, prompt_deck})
+        root->move_child(part, overlay->get_index());
     if (!over) root->move_child(prompt_deck, prompt_box->get_index());
 }

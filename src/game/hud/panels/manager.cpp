@@ -18,6 +18,7 @@
 static constexpr const char *ACCENT = "ffca28", *LIGHT = "e8e4f4";
 static constexpr Vector2 STAGE(620, 440), STAGE_MIDDLE(310, 220);
 static constexpr float TEXT_WIDTH = 590;
+static constexpr int LONGEST_LINE = 600; // characters; a reward's card is as the service sent it
 static constexpr double RAYS_ROUND_S = 26;
 
 // ---- The stage
@@ -117,7 +118,7 @@ static Ref<Texture2D> prize_of(const Dictionary &card) {
 // ---- The words
 
 static void put_line(Control *box, const String &text, int size, const char *ink, int outline = 0) {
-    put(box, wrapped(UI::label(text, size, Color(ink), outline), TEXT_WIDTH));
+    put(box, wrapped(UI::label(text.left(LONGEST_LINE), size, Color(ink), outline), TEXT_WIDTH));
 }
 
 static String played_yesterday(int minutes) {
@@ -177,8 +178,7 @@ template <typename T> static T *put_in_front(Control *column, T *part) {
 void Hud::show_manager(const Dictionary &card) {
     const bool is_offline = record::text(card, "kind") == "offline";
     const String title = is_offline ? "MANAGER'S MESSAGE" : "MANAGER'S GIFT";
-    toast(title, TOAST_SUCCESS);
-    if (!overlay_free()) return;
+    if (!overlay_free()) return toast(title, TOAST_SUCCESS); // with the card, a toast would lie under its ribbon
     _cover();
     Object::cast_to<ColorRect>(overlay->get_child(0))->set_color(Color(.03f, .03f, .1f, .95f));
     Sfx::inst->play("jingle_mission");
