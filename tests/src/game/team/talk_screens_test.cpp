@@ -14,6 +14,7 @@
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 namespace {
@@ -244,10 +245,13 @@ TEST_F(Talking, a_full_rooms_bar_fits_every_screen_and_news_come_first) {
 }
 
 TEST_F(Talking, a_pings_colour_turns_at_60_and_at_150_ms) {
-    host_bob();
-    for (const auto &[ms, level] : {std::pair(59, 0), {60, 1}, {149, 1}, {150, 2}, {-1, 3}}) {
-        net->rtt[bob] = ms;
-        EXPECT_EQ(Hud::ping_level(bob), level) << ms;
+    host_room();
+    play(1);
+    for (const auto &[ms, level] : {std::pair(59, 0), {60, 1}, {149, 1}, {150, 2}}) {
+        const int peer = admit(itos(ms));
+        EXPECT_EQ(Hud::ping_level(peer), 3) << "before his first answer";
+        receive_call(peer, "_po", Array::make(int64_t(Time::get_singleton()->get_ticks_msec()) - ms));
+        EXPECT_EQ(Hud::ping_level(peer), level) << ms;
     }
 }
 
