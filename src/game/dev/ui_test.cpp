@@ -7,6 +7,7 @@
 #include "src/game/hud.h"
 #include "src/game/hud/friends/room_chips.h"
 #include "src/game/hud/kit/boxes.h"
+#include "src/game/lang.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
 #include "src/game/save.h"
@@ -39,7 +40,7 @@ static void line_lost(Hud &hud) {
 static void line_back(Hud &hud) {
     hud._link_done(true);
     hud.link_lost = false;
-    hud.toast(vformat("%s: %s", FRIEND_NAME, HIS_NEWS));
+    hud.toast(vformat("%s: %s", FRIEND_NAME, Lang::t(HIS_NEWS)));
 }
 
 static void offer(Hud &hud) {

@@ -349,6 +349,15 @@ TEST_F(Talking, a_friends_news_is_translated_and_his_name_is_not) {
     play(20); // the farm's own toasts
     receive(egg, "act", D({{"t", "BUILT THE DAIRY FARM!"}, {"l", 2}}));
     EXPECT_TRUE(play_until([&] { return shows(UI::ltr(U"EGG: مزرعة الألبان اتبنت!")); }));
+
+    // The list of what has happened keeps name and news in one line.
+    for (const String news :
+         {"WEEKLY TEAM GOAL DONE!", "FOUND A GOLDEN EGG", "BUILT EGG STALL", "EGG STALL REACHED LV3",
+          "FINISHED A VIP TRUCK ORDER", "OPENED A GIFT BOX", "PLAYED TOGETHER 3 DAYS", "SOLD 5 EGG TO 7",
+          "BOUGHT 5 EGG FROM 7", "SENT 7 A GIFT: 5 EGG", "VISITED 7'S FARM"}) {
+        const String arabic = Lang::t(String(U"نور: ") + news);
+        EXPECT_TRUE(arabic == arabic.to_lower()) << text_of(arabic);
+    }
 }
 
 // ---- The profile
