@@ -198,6 +198,7 @@ TEST(Project, shaders_have_the_parameters_that_the_game_sets) {
         {"float", "dry_amount", "0.45"},
         {"float", "grain", "0.05"},
         {"float", "grassy", "1.0"},
+        {"float", "sandy", "0.7"},
         {"sampler2D", "noise_tex", ""},
         {"sampler2D", "low_tex", ""},
         {"sampler2D", "fine_tex", ""},

@@ -202,7 +202,8 @@ void FarmEvents::chase_fox(const String &by) {
     world->gain(reward, at + Vector3(0, .8f, 0));
     if (by == "dog") {
         Sfx::inst->play_at("dog_bark", at);
-        world->hud->notify("dog", "YOUR DOG CHASED THE FOX AWAY!", vformat(stolen ? "+$%d  EGGS SAVED" : "+$%d", reward));
+        world->hud->notify("dog", "YOUR DOG CHASED THE FOX AWAY!",
+                           vformat(stolen ? "+$%d  EGGS SAVED" : "+$%d", reward));
     } else {
         world->hud->toast(vformat("FOX CHASED! +$%d", reward), Hud::TOAST_SUCCESS);
     }
@@ -232,6 +233,6 @@ void FarmEvents::_vip(float dt) {
     TruckDepot *dock = docks[size_t(chance::index(std::ssize(docks)))];
     dock->vip_next = true;
     dock->t = std::min(dock->t, VIP_COMES_WITHIN_S);
-    world->hud->toast(vformat("VIP TRUCK COMING TO %s!", String(dock->kinds[0]).to_upper()));
+    world->hud->toast(vformat("VIP TRUCK COMING TO %s!", String(dock->kinds[0]).replace("_", " ").to_upper()));
     Sfx::inst->play("vip_announce");
 }

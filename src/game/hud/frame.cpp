@@ -5,6 +5,7 @@
 #include "src/game/joystick.h"
 #include "src/game/main.h"
 #include "src/game/net.h"
+#include "src/game/player.h"
 #include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/world.h"
@@ -168,7 +169,8 @@ void Hud::show_hint(bool on) { hint->set_visible(on); }
 
 // Who has learnt to walk, with the hint or in the tutorial, is never told again.
 void Hud::_hint_tick() {
-    if (joystick->moved) Save::inst->moved = true;
+    const bool by_keys = !Main::autoplay && world && world->player->move_dir != Vector2();
+    if (joystick->moved || by_keys) Save::inst->moved = true;
     if (!hint->is_visible()) return;
     hint_dot->set_position(Vector2(std::sin(3 * clock) * 60 - 50, std::cos(2 * clock) * 20 - 50));
     if (Save::inst->moved || Main::autoplay) hint->hide();

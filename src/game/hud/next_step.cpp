@@ -54,10 +54,10 @@ void Hud::_update_next(float dt) {
     if (step.is_empty()) return;
 
     next_at = step["at"];
-    next_saving = step["saving"];
-    next_hire = step["hire"];
-    next_med = step["med"];
-    next_price = step["price"];
+    next_saving = step.get("saving", false);
+    next_hire = step.get("hire", "");
+    next_med = step.get("med", false);
+    next_price = step.get("price", 0);
     next_button->set_modulate(Color(1, 1, 1, next_saving ? SAVING_ALPHA : 1));
     const String text = step["text"];
     if (text == next_button->get_text()) return;

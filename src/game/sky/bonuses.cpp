@@ -34,6 +34,7 @@ void FarmSky::_lightning() {
     flash = 1;
     Sfx::inst->buzz(120);
     Sfx::inst->play("thunder");
+    if (world->visiting) return; // a visitor could pick the gold up, but would never be paid
     if (const Vector3 place = place_for_gold(world->player); is_set(place)) _spawn_bonus(place);
 }
 

@@ -167,7 +167,8 @@ bool World::build_step() {
     constexpr int DONE = int(std::size(STAGES));
     if (build_stage == DONE) return true;
 
-    (this->*STAGES[build_stage])(built_from);
+    const auto stage = STAGES[build_stage];
+    (this->*stage)(built_from);
     if (STAGES[build_stage] == &World::_load_levels && build_index < build_list.size()) return false;
     if (++build_stage < DONE) return false;
 

@@ -5,7 +5,8 @@
 #include "src/game/world.h"
 
 constexpr float TUTORIAL_ABOVE_BOTTOM = 600; // its upper edge
-constexpr float BELOW_PLAYER_AT = 0.6f;      // of the screen's height: on a wide screen that would lie on him
+constexpr float BELOW_PLAYER_AT = 0.6f;      // of the screen's height, at the least
+constexpr float WIDE_TUTORIAL_AT = 0.68f;    // of a wide screen's height: below the player and his pointer
 constexpr float TUTORIAL_TEXT_WIDTH = 624;
 constexpr int TUTORIAL_FONT = 32, TUTORIAL_LEAST_FONT = 24;
 constexpr float MED_BOTTOM_AT = 0.86f; // of the screen's height
@@ -110,7 +111,8 @@ void Hud::_place_cards() {
             Vector2((screen.x - size.x) / 2, _clear_top(med_card, MED_BOTTOM_AT * screen.y - size.y)));
     }
     if (!tutorial_card) return;
-    const float wanted = MAX(screen.y - TUTORIAL_ABOVE_BOTTOM, BELOW_PLAYER_AT * screen.y);
+    const float wanted = screen.x > screen.y ? WIDE_TUTORIAL_AT * screen.y
+                                             : MAX(screen.y - TUTORIAL_ABOVE_BOTTOM, BELOW_PLAYER_AT * screen.y);
     const float right = right_limit(*this, _clear_top(tutorial_card, wanted)) - CARD_GAP;
     const float width = MIN(TUTORIAL_TEXT_WIDTH, right - CARD_GAP - TUTORIAL_FRAME);
     if (width != tutorial_text->get_custom_minimum_size().x) fit_text(tutorial_text, width);

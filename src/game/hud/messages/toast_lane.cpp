@@ -4,6 +4,7 @@
 #include "src/game/hud/messages/lane_card.h"
 #include "src/game/joystick.h"
 #include "src/game/sfx.h"
+#include "src/game/team_ui.h"
 
 constexpr float TOAST_LEAST_S = 2, TOAST_PER_LETTER_S = 0.04f, TOAST_MOST_S = 4, REFUSAL_EXTRA_S = 1;
 constexpr size_t WAITING_WIDE = 6, WAITING_UPRIGHT = 4; // before texts are dropped
@@ -172,6 +173,7 @@ std::vector<Rect2> Hud::_lane_obstacles() const {
     };
     for (const Control *part : std::initializer_list<Control *>{gift_chip, alert_chip, room_bar, right_column})
         add(part);
+    if (team_ui) add(team_ui->bar);
     for (const Variant &button : _side_items()) add(vcast<Control>(button));
     return taken;
 }

@@ -62,7 +62,8 @@ static void fill_offers(Hud *hud) {
 
 static void add_payment(Hud *hud, const char *what, int64_t amount, const char *color, bool (FarmBank::*pay)()) {
     const ButtonSpec spec{vformat("%s $%s", what, Hud::fmt(amount)), Color(color), fn(hud, [hud, pay] {
-                              if (!(hud->bank->*pay)()) hud->toast("NOT ENOUGH MONEY");
+                              FarmBank &bank = *hud->bank;
+                              if (!(bank.*pay)()) hud->toast("NOT ENOUGH MONEY");
                           })};
     put(hud->bank_list, wired(UI::button(spec.text, spec.color, 28, Vector2(520, 84)), spec));
 }

@@ -34,7 +34,8 @@ void Butcher::_work(float dt) {
     static constexpr void (Butcher::*STEPS[])(float) = {
         &Butcher::_rest,     &Butcher::_fetch, &Butcher::_lead, &Butcher::_kill,   &Butcher::_take_hook,
         &Butcher::_set_hook, &Butcher::_hoist, &Butcher::_cut,  &Butcher::_gather, &Butcher::_deliver};
-    (this->*STEPS[state])(dt);
+    const auto step = STEPS[state];
+    (this->*step)(dt);
     _update_hook(dt);
     if (state < KILL) _clean_up(dt);
 }

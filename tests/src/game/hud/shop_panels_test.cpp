@@ -116,8 +116,9 @@ TEST_F(ShopPanels, no_english_word_is_left_in_arabic) {
     for (const char *tab : {"OUTFITS", "PETS"})
         for (auto show : {&Hud::_show_boosts, &Hud::_show_style, &Hud::_show_decor}) {
             world->hud->style_tab = tab;
-            (world->hud->*show)();
-            for (const Variant &label : world->hud->panel_body->find_children("*", "Label", true, false)) {
+            Hud &hud = *world->hud;
+            (hud.*show)();
+            for (const Variant &label : hud.panel_body->find_children("*", "Label", true, false)) {
                 const std::string text = text_of(Lang::t(vcast<Label>(label)->get_text()));
                 EXPECT_FALSE(std::regex_search(text, std::regex("[A-Z]{2}"))) << text;
             }

@@ -37,6 +37,17 @@ protected:
     }
 };
 
+TEST_F(Walking, keys_put_the_drag_hint_away) {
+    save->moved = false;
+    world->hud->show_hint(true);
+    step();
+    ASSERT_TRUE(world->hud->hint->is_visible());
+    key(KEY_D, true);
+    play(.1);
+    key(KEY_D, false);
+    EXPECT_FALSE(world->hud->hint->is_visible());
+}
+
 TEST_F(Walking, keys_add_up_to_one_speed_and_the_joystick_beats_them) {
     key(KEY_D, true);
     key(KEY_UP, true);

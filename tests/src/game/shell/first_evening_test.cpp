@@ -3,6 +3,7 @@
 #include "engine/program/scripted_input.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/cinematic.h"
+#include "src/game/hotspot.h"
 #include "src/game/hud.h"
 #include "src/game/lang.h"
 #include "src/game/main.h"
@@ -34,6 +35,7 @@ protected:
         if (!Net::inst) {
             add<Sfx>("Sfx");
             add<Net>("Net");
+            add<Hotspot>("Hotspot");
         }
         main = add<Main>("Main");
         for (int i = 0; i < 2000 && !button("DOWNLOAD"); i++, usleep(5000)) frame();

@@ -1,5 +1,6 @@
 #include "engine/program/phone_plugin.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/hotspot.h"
 #include "src/game/hud.h"
 #include "src/game/loading.h"
 #include "src/game/main.h"
@@ -31,6 +32,7 @@ protected:
         if (!Net::inst) {
             add<Sfx>("Sfx");
             add<Net>("Net");
+            add<Hotspot>("Hotspot");
         }
         main = add<Main>("Main");
     }

@@ -166,7 +166,6 @@ TEST_F(UiAvatarsTest, NamesChooseAPreset) {
 TEST_F(UiAvatarsTest, AViewShowsAPhotoOnceItHasArrived) {
     if (!ClassDB::class_exists("Net")) GDREGISTER_CLASS(Net);
     Net *session = show(memnew(Net));
-    Net::inst = session;
     const PackedByteArray bytes = image(64, 64, Color(0, 0, 1))->save_png_to_buffer();
     const String hash = Avatars::hash_of(bytes);
     Sheet sheet(this, 100, 60);
@@ -190,5 +189,4 @@ TEST_F(UiAvatarsTest, AViewShowsAPhotoOnceItHasArrived) {
     EXPECT_TRUE(view->is_processing());
     for (int i = 0; i < 20; i++) frame();
     EXPECT_FALSE(view->is_processing());
-    Net::inst = nullptr;
 }

@@ -171,7 +171,7 @@ TEST_F(Land, no_tuft_grows_where_something_can_be_built) {
     build();
     const Vector2 site = FarmData::node("coop_a")["pos"];
     int tufts = 0;
-    for (const Variant &child : world->get_children()) {
+    for (const Variant &child : world->find_children("*", "MultiMeshInstance3D", true, false)) {
         const auto *band = vcast<MultiMeshInstance3D>(child);
         if (!band || band->get_layer_mask() != 2) continue;
         for (int i = 0; i < band->get_multimesh()->get_instance_count(); i++, tufts++) {

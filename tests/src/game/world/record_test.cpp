@@ -282,9 +282,10 @@ protected:
         build(farm);
         play(2.5, .25);
         for (const char *tab : {"STARS", "DAILY", "AREA", "ALBUM"}) world->hud->show_goals_tab(tab);
+        Hud &hud = *world->hud;
         for (auto show :
              {&Hud::_show_bank, &Hud::_show_gifts, &Hud::_show_style, &Hud::_show_boosts, &Hud::_show_decor})
-            (world->hud->*show)();
+            (hud.*show)();
         world->gifts->open_next();
         world->daily->claim();
         world->bank->pay_one();
