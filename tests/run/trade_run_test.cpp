@@ -163,6 +163,16 @@ protected:
         }
         return arrives(guest, true) && meet_again();
     }
+    // On a slow machine a visit that was asked for twice may begin again, and an order given under its loading screen
+    // is lost.
+    static bool comes_home(Copy &copy) {
+        const auto is_home = [&] {
+            if (!is_visiting(copy)) return true;
+            copy.order("home");
+            return false;
+        };
+        return wait_until(is_home) && copy.has_farm();
+    }
     // Answers what has happened.
     std::string play_round() {
         const int first = below(2);
@@ -193,7 +203,7 @@ TEST_P(Mishaps, lose_and_double_nothing) {
     const std::string at_first = total();
     for (int round = 1; round <= from_environment("SOWBROOK_ROUNDS", 2); round++) {
         const std::string before = text(books(ann())["owned"]), story = play_round();
-        ASSERT_TRUE(arrives(ann(), false) && arrives(bob(), false) && meet_again()) << story;
+        ASSERT_TRUE(comes_home(ann()) && comes_home(bob()) && meet_again()) << story;
         const bool was_open = total().empty();
         ASSERT_TRUE(wait_until([&] { return total() == at_first; }, 90)) << story << ": " << total();
         std::cout << "ROUND " << round << " " << story

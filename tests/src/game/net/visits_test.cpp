@@ -273,6 +273,14 @@ TEST_F(Friends, guards_ask_once_and_keep_out_while_the_owner_is_home) {
     EXPECT_EQ(sent(cat, "farm").size(), 1);
 }
 
+TEST_F(Friends, a_visit_that_got_no_answer_can_be_asked_for_again) {
+    open();
+    for (int i = 0; i < 2; i++) net->visit(bob);
+    EXPECT_EQ(sent(bob, "farm_req").size(), 2);
+    visit_bob();
+    EXPECT_TRUE(world->visiting);
+}
+
 TEST_F(Friends, a_refused_guest_is_sent_home) {
     open();
     net->visit(cat);
@@ -304,6 +312,20 @@ TEST_F(Friends, the_gate_is_closed_while_the_owner_is_in_his_plot) {
     World::debug_walk = Vector2(0, 1);
     play(1.5);
     EXPECT_GT(world->player->get_position().z, 50);
+    EXPECT_FALSE(world->security->gate_guard);
+}
+
+TEST_F(Friends, a_closed_gate_never_holds_back_a_player_on_his_own_land) {
+    open("map");
+    ASSERT_TRUE(play_until([&] { return world->shared_map->on; }));
+    stands(cat, Vector3(), 0); // his plot begins at z 49
+    play(.5);
+    world->security->refused[cat] = true;
+    world->player->home_rect = world->player->home_rect.expand(Vector2(40, 70)); // as a long farm reaches into it
+    const Vector3 own_field(30, 0, 60);
+    put_player(own_field);
+    play(.2);
+    EXPECT_LT(ground_distance(world->player->get_position(), own_field), 1);
     EXPECT_FALSE(world->security->gate_guard);
 }
 
