@@ -1,4 +1,5 @@
 #include "src/game/avatar_view.h"
+#include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
 #include "src/game/hotspot.h"
 #include "src/game/save.h"
@@ -241,4 +242,63 @@ TEST_F(Friends, the_visit_banner_shows_the_visited_of_two_namesakes) {
     hud().show_visit("BOB", nothing, nothing, nothing);
     World::visit_peer = 0;
     EXPECT_EQ(visible_in<AvatarView>(hud().visit_banner).at(0)->peer(), first);
+}
+
+TEST_F(Friends, an_offer_to_buy_holds_back_its_price) {
+    host_room();
+    const int bob = admit("BOB");
+    hud().open_trade(bob);
+    play(ENTRANCE_S);
+    tap_tile(World::trade_name("corn"));
+    tap("OTHER ITEM");
+    EXPECT_FALSE(button("SEND"));
+
+    tap_tile(World::trade_name("corn"));
+    type("37");
+    const int64_t before = world->money;
+    tap("SEND");
+    const Array offers = sent(bob, "offer");
+    ASSERT_EQ(offers.size(), 1);
+    EXPECT_EQ(text_of(Dictionary(offers[0])["side"]), "buy");
+    EXPECT_EQ(world->money, before - 37);
+    EXPECT_TRUE(shows("WAITING: BUY 1"));
+}
+
+TEST_F(Friends, help_is_sold_at_the_price_of_one_times_the_amount) {
+    host_room();
+    const int bob = admit("BOB");
+    stock_up("cheese", 7);
+    tell_status(bob, D({{"nd", "cheese"}}));
+    play(9);
+    ASSERT_TRUE(play_until([&] { return shows("BOB NEEDS"); }));
+    play(ENTRANCE_S);
+    answer("SELL");
+    visible_in<HSlider>(hud().prompt_box).at(0)->set_value(4);
+    answer("SEND");
+    const Array offers = sent(bob, "offer");
+    ASSERT_EQ(offers.size(), 1);
+    const Dictionary offer = offers[0];
+    EXPECT_EQ(int(offer["n"]), 4);
+    EXPECT_EQ(int64_t(offer["price"]), Hud::_fair_price("cheese", 4));
+}
+
+TEST_F(Friends, a_visit_is_asked_for_and_its_banner_starts_and_stops_following) {
+    host_room();
+    const int bob = admit("BOB");
+    open();
+    tap("VISIT");
+    EXPECT_FALSE(hud().friends_open);
+    EXPECT_EQ(sent(bob, "farm_req").size(), 1);
+
+    String pressed;
+    hud().show_visit("BOB", fn(&hud(), [&] { pressed += "home"; }), callable_mp(&hud(), &Hud::set_follow),
+                     fn(&hud(), [&] { pressed += "trade "; }));
+    play(ENTRANCE_S);
+    tap("FOLLOW");
+    EXPECT_TRUE(hud().following);
+    tap("WALK ALONE");
+    EXPECT_FALSE(hud().following);
+    tap("TRADE");
+    tap("BACK HOME");
+    EXPECT_EQ(text_of(pressed), "trade home");
 }
