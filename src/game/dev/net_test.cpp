@@ -156,7 +156,8 @@ void Net::_test_client(float dt) {
     test_t += dt;
     if (test_t < TEST_STEPS[test_step].at_s) return;
     ClientScript script{*this, *world, *world->hud};
-    (script.*TEST_STEPS[test_step++].run)();
+    const auto run = TEST_STEPS[test_step++].run;
+    (script.*run)();
 }
 
 // ---- The others
