@@ -59,7 +59,9 @@ protected:
         return found;
     }
     Dictionary saved_farm() const {
-        const Dictionary file = JSON::parse_string(String::utf8(read("Sowbrook/save.json").c_str()));
+        // A kill between the two renames of a save leaves the new text whole, but not yet in its place.
+        const char *name = fs::exists(home / "Sowbrook/save.json") ? "Sowbrook/save.json" : "Sowbrook/save.json.tmp";
+        const Dictionary file = JSON::parse_string(String::utf8(read(name).c_str()));
         return Dictionary(Array(file["farms"]).front())["farm"];
     }
     // The next start shows the farm and is closed before anything can happen on it.
