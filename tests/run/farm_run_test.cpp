@@ -53,6 +53,7 @@ protected:
         text << std::ifstream(home / name).rdbuf();
         return text.str();
     }
+    static std::string text_of(const Variant &value) { return JSON::stringify(value).utf8().get_data(); }
     static int count(const std::string &text, const std::string &part) {
         int found = 0;
         for (size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) found++;
@@ -69,7 +70,11 @@ protected:
         run(3 * FPS, "", "--calm");
         const Dictionary after = saved_farm(), state = after["state"], old_state = before["state"];
         EXPECT_NE(after["sky"], before["sky"]) << "it has not come to saving";
-        for (const char *key : {"levels", "paid"}) EXPECT_EQ(after[key], before[key]) << key;
+        // There may be more of them: what a purchase brings for free comes a moment after its save.
+        const Dictionary levels = after["levels"], old_levels = before["levels"];
+        for (const Variant &id : old_levels.keys())
+            EXPECT_EQ(int(levels.get(id, 0)), int(old_levels[id])) << text_of(id);
+        EXPECT_EQ(text_of(after["paid"]), text_of(before["paid"]));
         for (const char *key : {"px", "pz"}) EXPECT_NEAR(state[key], old_state[key], .01) << key;
         EXPECT_GE(double(after["money"]), double(before["money"])); // he may stand on cash
     }
