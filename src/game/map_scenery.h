@@ -26,10 +26,10 @@ public:
     enum Shading { SMOOTH, FACETED };
     // Baked once for the whole run.
     static Ref<Mesh> mesh(const String &key, std::function<Node3D *()> build, Shading shading = SMOOTH);
-    static const Rect2 &INSIDE();        // the farms with their ring road; a theme dresses what lies outside
-    void theme(const String &theme_id);  // once; nothing shows before keep_clear()
-    void keep_clear(const Rect2 &land);  // shows all but what reaches onto it
-    void tint(float dark);               // 0 by day, 1 at night
+    static const Rect2 &INSIDE();       // the farms with their ring road; a theme dresses what lies outside
+    void theme(const String &theme_id); // once; nothing shows before keep_clear()
+    void keep_clear(const Rect2 &land); // shows all but what reaches onto it
+    void tint(float dark);              // 0 by day, 1 at night
 
     // --- roads.cpp: the grid between the farms, the same in all themes.
     static MapParts roads();
@@ -58,7 +58,7 @@ private:
     static const Theme &_theme(const String &theme_id);
     static Node3D *_rock(int variant, const Color &color);
     void _lay_ground(const Theme &look);
-    Vector3 _spot(const Band &band);                     // two draws
+    Vector3 _spot(const Band &band);                      // two draws
     void _scatter(std::initializer_list<Scattered> rows); // four draws a piece
 
     // --- mountains.cpp, desert.cpp, city.cpp, volcano.cpp

@@ -27,7 +27,7 @@ protected:
 
 private:
     Dictionary _make() const;
-    Array _candidates(int levels) const; // the most wanted first
+    Array _candidates(int levels) const;        // the most wanted first
     bool _has(const Dictionary &mission) const; // one of that type and kind
     bool _land_near() const;
 };

@@ -33,12 +33,12 @@ public:
     Rect2 service_rect;                           // the service land while it lies apart; else without width
     Rect2 map_rect;                               // the shared map while it is shown; else without width
     Rect2 plot_rect;                              // the own plot on it
-    Vector3 home_pos = V3_INF;           // where he left his land
+    Vector3 home_pos = V3_INF;                    // where he left his land
     Array solids;                                 // of Rect2: builders append their footprints
     Array map_solids;                             // of the other farms
 
     bool at_home(const Vector3 &p = V3_INF) const; // without a point: is he himself?
-    Vector3 home_point() const;                             // where he belongs on his own farm
+    Vector3 home_point() const;                    // where he belongs on his own farm
 
     // player/gear.cpp: his outfit, and what the running boosts put on him
     std::map<String, std::vector<Held<Node3D>>> boost_gear;

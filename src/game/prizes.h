@@ -8,8 +8,10 @@ using namespace godot;
 // Source: economy/prizes.cpp.
 namespace prizes {
 
-Node3D *lay(Node3D *farm, const Vector3 &at, Node3D *model, const String &sign, float sign_y); // a new child of the farm
-void dance(Node3D *prize, float turn, float height, float clock_s); // turns it on by an angle, and bobs it round a height
+Node3D *lay(Node3D *farm, const Vector3 &at, Node3D *model, const String &sign,
+            float sign_y); // a new child of the farm
+void dance(Node3D *prize, float turn, float height,
+           float clock_s); // turns it on by an angle, and bobs it round a height
 bool reached(const Node3D *prize, const Node3D *player);
 
 } // namespace prizes

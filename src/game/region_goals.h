@@ -24,7 +24,7 @@ public:
 
     static const Array &BUILD_KINDS(); // of nodes that count as buildings
     static bool has_list(const String &area);
-    static Array buildings(const String &area); // its nodes of these kinds, without what the player has added
+    static Array buildings(const String &area);  // its nodes of these kinds, without what the player has added
     static String sell_kind(const String &area); // the good of its first stall; "": none
     static int sell_goal(const String &kind);
     static String region_at(float x);
@@ -32,8 +32,8 @@ public:
     Array items(const String &area) const;       // of [text, have, goal]
     Vector2i progress(const String &area) const; // items reached, items
     bool is_done(const String &area) const;
-    Array shown() const; // the areas with something on their list: unfinished first, then the newest first
-    String current() const;                      // the newest list that has something left to do; "": none
+    Array shown() const;    // the areas with something on their list: unfinished first, then the newest first
+    String current() const; // the newest list that has something left to do; "": none
     int64_t reward_cash() const;
 
     void sync_owned(); // once the farm stands: lists for the areas that have none yet

@@ -49,7 +49,7 @@ public:
     static Color peer_color(int peer);
     static PackedVector3Array route(int from, int to); // from gate to gate, by slots
     static float route_length(const PackedVector3Array &points);
-    static float route_time(int from, int to);         // seconds
+    static float route_time(int from, int to); // seconds
 
     // --- summary.cpp: what the others need to draw a farm.
     //   "r" open areas: "service,eggs"       "x" extras: "type@area@slot,…"

@@ -27,8 +27,8 @@ public:
         Node3D *node;
         Label3D *alert;
         Held<Producer> target; // the house
-        Vector3 off;     // its own place there
-        float phase;     // of circling and hopping
+        Vector3 off;           // its own place there
+        float phase;           // of circling and hopping
         State state = APPROACHING;
         float t = 0; // seconds of prowling
 

@@ -73,7 +73,8 @@ std::string belongings_of(Copy &player) {
     Array kept = Array::make(player.state()["visiting"]);
     const Dictionary farm = player.order("farm");
     kept.push_back(double(farm["money"]) - rewards_of(player));
-    for (const char *key : {"levels", "extras", "tools", "trade_in", "escrow"}) kept.push_back(farm.get(key, Variant()));
+    for (const char *key : {"levels", "extras", "tools", "trade_in", "escrow"})
+        kept.push_back(farm.get(key, Variant()));
     return JSON::stringify(kept).utf8().get_data();
 }
 

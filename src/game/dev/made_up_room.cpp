@@ -24,17 +24,27 @@ static String name_at(int place) { return Lang::arabic() ? PLAYERS[place].arabic
 void MadeUpRoom::list_games() {
     for (int i = 0; i < 3; i++)
         Net::inst->found[vformat("192.168.1.%d", 20 + i)] =
-            D({{"n", name_at(i)}, {"c", 2 + i}, {"s", vformat("t%d", i + 1)}, {"t", INFINITY},
-               {"mode", i == 0 ? Net::MODE_SEPARATE() : Net::MODE_SHARED()}, {"theme", "desert"}});
+            D({{"n", name_at(i)},
+               {"c", 2 + i},
+               {"s", vformat("t%d", i + 1)},
+               {"t", INFINITY},
+               {"mode", i == 0 ? Net::MODE_SEPARATE() : Net::MODE_SHARED()},
+               {"theme", "desert"}});
 }
 
 void MadeUpRoom::_add_member(int peer, int place, bool own) {
     Net &net = *Net::inst;
     const auto &player = PLAYERS[place];
     Dictionary member = Net::_base_entry(own ? Save::inst->token() : vformat("made_up_%d", peer), place);
-    member.merge(D({{"n", name_at(place)}, {"m", player.money}, {"p", player.built_pct}, {"act", player.doing},
-                    {"ip", vformat("192.168.1.%d", 20 + place)}, {"slot", place}, {"bd", int(peer == FRIEND)},
-                    {"v", peer == TRAVELLER}, {"away", peer == LOST}}),
+    member.merge(D({{"n", name_at(place)},
+                    {"m", player.money},
+                    {"p", player.built_pct},
+                    {"act", player.doing},
+                    {"ip", vformat("192.168.1.%d", 20 + place)},
+                    {"slot", place},
+                    {"bd", int(peer == FRIEND)},
+                    {"v", peer == TRAVELLER},
+                    {"away", peer == LOST}}),
                  true);
     net.roster[peer] = member;
     net.hold_until[peer] = INFINITY; // his silence doesn't count

@@ -9,7 +9,7 @@ public:
     static constexpr const char *OPEN_MAP_AT = "192.168.1.21"; // the second of the games
     static constexpr int FRIEND = 2, TRAVELLER = 3, LOST = 4;  // peers
 
-    static void list_games(); // separate farms, a shared map, and a full one
+    static void list_games();                                            // separate farms, a shared map, and a full one
     static void open(Net::State state, const String &mode, int players); // up to four, the own one too
     static void add_request();
     static void add_offer();

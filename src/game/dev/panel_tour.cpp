@@ -232,7 +232,8 @@ void photograph(World &farm, const String &folder, const String &first) {
         farm.set_process_mode(Node::PROCESS_MODE_DISABLED);
         Net::inst->coop->set_process(false);
     });
-    const auto start = std::ranges::find_if(stops(), [&](const Stop &stop) { return first.is_empty() || first == stop.name; });
+    const auto start =
+        std::ranges::find_if(stops(), [&](const Stop &stop) { return first.is_empty() || first == stop.name; });
     Photographer{farm.hud, folder, size_t(start - stops().begin())}.then(WORK_S + QUIET_S, &Photographer::open);
 }
 

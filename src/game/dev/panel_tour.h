@@ -19,8 +19,8 @@ struct Stop {
 };
 
 std::span<const Stop> stops();
-void furnish(World &farm);                          // boosts, boxes, stars and stickers, so that there is much to show
-void tidy_up(Hud &hud); // between two stops
+void furnish(World &farm); // boosts, boxes, stars and stickers, so that there is much to show
+void tidy_up(Hud &hud);    // between two stops
 // A long list page by page, from the stop of this name on ("": all); then the program ends.
 void photograph(World &farm, const String &folder, const String &first);
 

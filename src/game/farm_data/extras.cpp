@@ -82,7 +82,8 @@ Array FarmData::add_extra(const Dictionary &record) {
     }
     const Dictionary from = node(row[EXTRA_TEMPLATE]);
     if (from.is_empty()) {
-        UtilityFunctions::push_error("SOWBROOK extra " + type + ": template node " + String(row[EXTRA_TEMPLATE]) + " missing");
+        UtilityFunctions::push_error("SOWBROOK extra " + type + ": template node " + String(row[EXTRA_TEMPLATE]) +
+                                     " missing");
         return Array();
     }
 
@@ -102,7 +103,8 @@ Array FarmData::add_extra(const Dictionary &record) {
         made.merge(more, true);
         return made;
     };
-    if (kind == "producer") return append_all(nodes(), {make(kind, D({{"product", row[EXTRA_PRODUCT]}, {"pad", pad}}))});
+    if (kind == "producer")
+        return append_all(nodes(), {make(kind, D({{"product", row[EXTRA_PRODUCT]}, {"pad", pad}}))});
     if (kind == "machine") {
         Dictionary recipe = from["recipe"], flavors = from.get("flavors", Dictionary());
         return append_all(

@@ -71,7 +71,9 @@ Ref<Texture2D> Hud::_trade_icon(const String &kind) {
 }
 
 Ref<Texture2D> Hud::_pet_icon(const String &id) {
-    const auto build = [id] { return id == "dog" ? PetModels::dog() : id == "horse" ? PetModels::horse() : Pet::model(id); };
+    const auto build = [id] {
+        return id == "dog" ? PetModels::dog() : id == "horse" ? PetModels::horse() : Pet::model(id);
+    };
     return photo("pet_" + id, build, PET_VIEW());
 }
 
@@ -182,8 +184,9 @@ void Hud::_helper_legend() {
     for (const auto &[dst, text] : ROLES) {
         const String role = Hauler::role(dst);
         put(row, role_button(dst, text, hire_role == role))->connect("pressed", fn(this, [this, role] {
-            hire_role = hire_role == role ? String() : role;
-            _fill_market();
-        }));
+                                                                         hire_role =
+                                                                             hire_role == role ? String() : role;
+                                                                         _fill_market();
+                                                                     }));
     }
 }

@@ -63,7 +63,8 @@ void Net::_start_announcing() {
 }
 
 String Net::_hello() const {
-    return vformat("%s|%d|%s|%d|%s|%s|%s", ANSWER, PROTOCOL, Save::inst->name.replace("|", " "), _live_count(), sess, mode, theme);
+    return vformat("%s|%d|%s|%d|%s|%s|%s", ANSWER, PROTOCOL, Save::inst->name.replace("|", " "), _live_count(), sess,
+                   mode, theme);
 }
 
 void Net::_announce(float dt) {

@@ -5,13 +5,13 @@
 #include "src/game/record.h"
 #include "src/game/save.h"
 
-static constexpr float RC_STEPS[] = {0.5f, 1, 2, 4, 5};    // seconds to the next try, by the tries made
+static constexpr float RC_STEPS[] = {0.5f, 1, 2, 4, 5};                // seconds to the next try, by the tries made
 static constexpr float FIRST_TRY_S = 0.3f, FIRST_PLANNED_TRY_S = 1.2f; // the new host needs a moment
 static constexpr float NO_ADDRESS_WAIT_S = 1, GIVE_UP_AFTER_S = 120;
-static constexpr float SUCCESSOR_AFTER_S = 10;             // so long the old host may still turn up
-static constexpr float OLD_HOST_AFTER_S = 20;              // of a planned change that does not come off
-static constexpr float STEP_DOWN_AFTER_S = 0.6f;           // the news must be out first
-static constexpr float KEEP_PLACE_S = 60;                  // of a member whose link is lost
+static constexpr float SUCCESSOR_AFTER_S = 10;   // so long the old host may still turn up
+static constexpr float OLD_HOST_AFTER_S = 20;    // of a planned change that does not come off
+static constexpr float STEP_DOWN_AFTER_S = 0.6f; // the news must be out first
+static constexpr float KEEP_PLACE_S = 60;        // of a member whose link is lost
 static constexpr int FORMER_HOST_IDS = 100000;
 static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 

@@ -45,7 +45,8 @@ void Net::_send_own_pos(const Player *player) {
     pos_keep = STILL_SEND_EVERY_S;
     pos_last = at;
 
-    const PackedByteArray mine = record_of(self_id, at, player->model->get_rotation().y, player->velocity, World::visit_peer);
+    const PackedByteArray mine =
+        record_of(self_id, at, player->model->get_rotation().y, player->velocity, World::visit_peer);
     member(self_id)["vp"] = World::visit_peer;
     if (is_host())
         pos_dirty[HOST] = mine;
@@ -87,7 +88,8 @@ bool Net::_read_pos(const PackedByteArray &packet, int offset) {
 
     const auto scaled = [&](Offset field, double steps) { return double(packet.decode_s16(offset + field)) / steps; };
     Array his = record::array(samples, peer);
-    his.push_back(Array::make(now(), x, z, scaled(YAW, YAW_STEPS), scaled(SPEED_X, SPEED_STEPS), scaled(SPEED_Z, SPEED_STEPS)));
+    his.push_back(
+        Array::make(now(), x, z, scaled(YAW, YAW_STEPS), scaled(SPEED_X, SPEED_STEPS), scaled(SPEED_Z, SPEED_STEPS)));
     if (his.size() > SAMPLES_KEPT) his.pop_front();
     samples[peer] = his;
     member(peer)["vp"] = packet.decode_s32(offset + VISITED);

@@ -22,7 +22,8 @@ static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_
 void Net::_remember() {
     if (!online()) return;
     Save *save = Save::inst;
-    const bool is_new = record::text(save->net_last, "sess") != sess || record::flag(save->net_last, "host") != is_host();
+    const bool is_new =
+        record::text(save->net_last, "sess") != sess || record::flag(save->net_last, "host") != is_host();
     save->net_last = D({{"ip", is_host() ? local_ip() : host_ip},
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},

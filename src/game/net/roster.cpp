@@ -65,7 +65,8 @@ void Net::play_farm(int index, const Callable &done) {
             world->loading = true; // it would write itself over the other farm
         }
         save->select_farm(index);
-        UtilityFunctions::print("NET playing farm ", save->farm_id(index), " (", record::text(save->farms[index], "name"), ")");
+        UtilityFunctions::print("NET playing farm ", save->farm_id(index), " (",
+                                record::text(save->farms[index], "name"), ")");
         if (world) {
             on_world = done;
             world->emit_signal("go_reload");
@@ -165,7 +166,9 @@ void Net::_slots_check() {
 
 // What travels of an entry. Where `told` lacks a value or has a wrong one, that of `known` stays.
 static Dictionary listing(const Dictionary &told, const Dictionary &known) {
-    const auto text = [&](const char *key, int length) { return record::text(told, key, known.get(key, "")).left(length); };
+    const auto text = [&](const char *key, int length) {
+        return record::text(told, key, known.get(key, "")).left(length);
+    };
     const auto flag = [&](const char *key) { return record::flag(told, key, known.get(key, false)); };
     return D({{"n", text("n", Net::NAME_LENGTH)},
               {"tok", text("tok", Net::TOKEN_LENGTH)},

@@ -209,8 +209,8 @@ void Net::_end(const String &why) {
 }
 
 std::array<Dictionary *, 13> Net::_peer_tables() {
-    return {&roster,     &accepted, &lost_until, &heard,  &hold_until, &rtt,        &lat,
-            &samples,    &pos_dirty, &plots,     &events, &unseen,     &chat_bucket};
+    return {&roster,  &accepted,  &lost_until, &heard,  &hold_until, &rtt,        &lat,
+            &samples, &pos_dirty, &plots,      &events, &unseen,     &chat_bucket};
 }
 
 void Net::_reset() {

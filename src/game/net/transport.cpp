@@ -57,7 +57,9 @@ Net::Transport Net::_real_transport() { return {open_server, open_client, open_s
 
 void Net::_set_up_calls() {
     for (const auto &[method, callers, transfer, channel] : CALLS)
-        rpc_config(method, D({{"rpc_mode", callers}, {"transfer_mode", transfer}, {"call_local", false}, {"channel", channel}}));
+        rpc_config(
+            method,
+            D({{"rpc_mode", callers}, {"transfer_mode", transfer}, {"call_local", false}, {"channel", channel}}));
     const Ref<MultiplayerAPI> links = get_multiplayer();
     links->connect("peer_connected", callable_mp(this, &Net::_on_peer_connected));
     links->connect("peer_disconnected", callable_mp(this, &Net::_on_peer_disconnected));

@@ -16,7 +16,8 @@ static constexpr float SPARE_M = 3;
 
 void ShadowCull::_ready() {
     get_tree()->connect("node_added", callable_mp(this, &ShadowCull::_on_added));
-    for (const Variant &node : world->find_children("*", "GeometryInstance3D", true, false)) _on_added(vcast<Node>(node));
+    for (const Variant &node : world->find_children("*", "GeometryInstance3D", true, false))
+        _on_added(vcast<Node>(node));
 }
 
 void ShadowCull::_on_added(Node *node) {

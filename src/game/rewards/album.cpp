@@ -138,7 +138,8 @@ void FarmAlbum::_scan() {
     for (const Array &pets : {world->pets, world->pets_home})
         for (const String pet : pets) find("p_" + pet);
     for (const Variant &entry : world->docks)
-        if (const TruckDepot *dock = vcast<TruckDepot>(entry); dock && dock->stars >= ALL_FACTORY_STARS) find("r_stars");
+        if (const TruckDepot *dock = vcast<TruckDepot>(entry); dock && dock->stars >= ALL_FACTORY_STARS)
+            find("r_stars");
     if (world->gifts->given >= FarmGifts::TIERS().size()) find("r_royal");
 }
 

@@ -34,12 +34,12 @@ static constexpr double DAY_S = 86400;
 
 // "cash" is in minutes of income.
 const Array &FarmDaily::CALENDAR() {
-    static const Array days = Array::make(D({{"cash", 10.0}}),                             //
-                                          D({{"boost", 1}}),                               //
-                                          D({{"cash", 15.0}, {"gold", 1}}),                //
-                                          D({{"box", true}}),                              //
-                                          D({{"cash", 20.0}}),                             //
-                                          D({{"boost", 2}}),                               //
+    static const Array days = Array::make(D({{"cash", 10.0}}),              //
+                                          D({{"boost", 1}}),                //
+                                          D({{"cash", 15.0}, {"gold", 1}}), //
+                                          D({{"box", true}}),               //
+                                          D({{"cash", 20.0}}),              //
+                                          D({{"boost", 2}}),                //
                                           D({{"box", true}, {"cash", 30.0}, {"star", 1}}));
     return days;
 }

@@ -8,16 +8,17 @@
 #include "src/game/world.h"
 
 static constexpr int AT_ONCE = 3;
-static constexpr int MOST_LEVELS = 250;        // beyond it only the income makes missions grow
-static constexpr double LEVELS_PER_SIZE = 18;  // a mission's size is 1 on a new farm
+static constexpr int MOST_LEVELS = 250;       // beyond it only the income makes missions grow
+static constexpr double LEVELS_PER_SIZE = 18; // a mission's size is 1 on a new farm
 static constexpr int BASE = 40, BASE_PER_LEVEL = 30;
-static constexpr double REWARD_MINUTES = 1.5;  // of income
+static constexpr double REWARD_MINUTES = 1.5; // of income
 static constexpr double SELL_MINUTES = 2, EARN_MINUTES = 3;
 static constexpr int LAND_TIMES_MONEY = 3, LAND_MINUTES = 20; // land that costs less than one of these is in reach
 
 // What each type is worth beside the others.
 static double weight_of(const String &type) {
-    static const Dictionary weights = D({{"earn", 1.2}, {"upgrade", 1.3}, {"order", 1.6}, {"gold", 1.1}, {"land", 1.5}});
+    static const Dictionary weights =
+        D({{"earn", 1.2}, {"upgrade", 1.3}, {"order", 1.6}, {"gold", 1.1}, {"land", 1.5}});
     return weights.get(type, 1.0);
 }
 
@@ -65,7 +66,8 @@ bool Missions::_has(const Dictionary &mission) const {
 }
 
 bool Missions::_land_near() const {
-    const double budget = std::max<double>(LAND_TIMES_MONEY * double(world->money), LAND_MINUTES * world->income_per_min());
+    const double budget =
+        std::max<double>(LAND_TIMES_MONEY * double(world->money), LAND_MINUTES * world->income_per_min());
     for (const Variant &entry : world->pads.values()) {
         UnlockTile *pad = vcast<UnlockTile>(entry);
         if (!pad || pad->done || pad->node["kind"] != "land" || world->land_waits(pad)) continue;

@@ -156,11 +156,11 @@ void RegionGoals::celebrate(const String &area) {
         world->scaled_reward(OPENING_BASE + OPENING_BASE_PER_LEVEL * world->total_levels(), OPENING_MINUTES);
     Rewards::pay(world, bonus, Rewards::BIG_FROM);
     Hud *hud = world->hud;
-    hud->notify_pic(hud->region_icon(area), vformat("%s IS OPEN!", title_of(area)), vformat("GRAND OPENING +$%d", bonus));
+    hud->notify_pic(hud->region_icon(area), vformat("%s IS OPEN!", title_of(area)),
+                    vformat("GRAND OPENING +$%d", bonus));
     Sfx::inst->play("ui_open");
     Sfx::inst->buzz(BUZZ_MS);
-    if (!items(area).is_empty())
-        after(hud, HINT_AFTER_S, [hud] { hud->toast("NEW AREA GOALS: SEE GOALS > AREA"); });
+    if (!items(area).is_empty()) after(hud, HINT_AFTER_S, [hud] { hud->toast("NEW AREA GOALS: SEE GOALS > AREA"); });
     check_timer = 0;
 }
 

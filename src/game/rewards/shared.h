@@ -24,6 +24,6 @@ Array goods_on_sale(World *world); // each once, in the order of the counters; o
 Dictionary new_task(const char *type, int64_t goal, const String &kind = String());
 bool is_open_for(const Dictionary &task, const String &type, const String &kind);
 bool advance(Dictionary &task, int64_t n); // true: that finished it
-Array saved_tasks(const Variant &saved);  // copies of the sound ones
+Array saved_tasks(const Variant &saved);   // copies of the sound ones
 
 } // namespace Rewards

@@ -12,7 +12,7 @@
 
 static constexpr int STARS = 230, FLIES = 30;
 static constexpr float DOME_M = 110, BIG_STAR_SHARE = .12f;
-static constexpr Vector2 FLY_TILE_M(26, 24); // as in their shader
+static constexpr Vector2 FLY_TILE_M(26, 24);   // as in their shader
 static constexpr Vector2 FLY_ZONE_Z(-30, .2f); // fields and ponds, not the road
 
 // Quads that face the camera and add their light.
@@ -35,7 +35,8 @@ void fragment() {
 	ALPHA = smoothstep(0.5, 0.05, distance(UV, vec2(0.5))) * glow * amount;
 })";
 
-// An instance's data: phase, speed of flying and of blinking. Their tile repeats, so that it always lies round `center`.
+// An instance's data: phase, speed of flying and of blinking. Their tile repeats, so that it always lies round
+// `center`.
 static constexpr const char *FLY_SHADER = R"(uniform vec3 center = vec3(0.0);
 uniform vec2 zone = vec2(-30.0, 0.0);
 void vertex() {
@@ -88,8 +89,8 @@ static MultiMeshInstance3D *make_flies(Node3D *parent, const Ref<Mesh> &quad, co
     std::vector<Transform3D> places;
     std::vector<Color> data;
     for (int i = 0; i < FLIES; i++) {
-        places.emplace_back(Basis(),
-                            Vector3(any_share() * FLY_TILE_M.x, chance::between(.45f, 1.7f), any_share() * FLY_TILE_M.y));
+        places.emplace_back(
+            Basis(), Vector3(any_share() * FLY_TILE_M.x, chance::between(.45f, 1.7f), any_share() * FLY_TILE_M.y));
         data.emplace_back(any_share(), any_share(), any_share(), 0.0f);
     }
     mat->set_shader_parameter("zone", FLY_ZONE_Z);

@@ -91,7 +91,8 @@ static CPUParticles3D *make_leaves(Node3D *sky) {
 }
 
 void FarmSky::_build_particles() {
-    rain = make_fall(this, RAIN, box_mesh(Vector3(.025f, .55f, .025f)), Models::mat(Color(.78f, .86f, 1, .5f), .5f, true));
+    rain =
+        make_fall(this, RAIN, box_mesh(Vector3(.025f, .55f, .025f)), Models::mat(Color(.78f, .86f, 1, .5f), .5f, true));
     snow = make_fall(this, SNOW, ball_mesh(.045f, .09f, 4, 2), Models::mat(Color(1, 1, 1), .5f, true));
     leaves = make_leaves(this);
 }

@@ -18,7 +18,8 @@
 
 static constexpr float SCAN_EVERY_S = .5f, LIST_MACHINES_EVERY_S = 5;
 // How far each is heard.
-static constexpr float TRUCK_M = 25, TRUCK_IDLE_M = 16, HORSE_M = 14, MACHINE_M = 12, SHEARS_M = 9, NATURE_M = 10, CALL_M = 16;
+static constexpr float TRUCK_M = 25, TRUCK_IDLE_M = 16, HORSE_M = 14, MACHINE_M = 12, SHEARS_M = 9, NATURE_M = 10,
+                       CALL_M = 16;
 static constexpr float FAST_GAME = 1.5f, FASTEST_GAME = 4; // times real time
 static constexpr float BAD_WEATHER = .6f;                  // its intensity
 static constexpr float TROTS_M_S = .6f;
@@ -31,7 +32,10 @@ static constexpr Named CALLS[] = {
     {"egg", "chicken_cluck"}, {"hen", "hen_brood"}, {"milk", "cow_moo"}, {"calf", "calf_moo"}, {"wool", "sheep_baa"},
 };
 static constexpr Named MACHINE_LOOPS[] = {
-    {"FLOUR MILL", "mill_loop"}, {"OIL PRESS", "press_loop"}, {"JUICE PRESS", "press_loop"}, {"WEAVER", "loom_loop"},
+    {"FLOUR MILL", "mill_loop"},
+    {"OIL PRESS", "press_loop"},
+    {"JUICE PRESS", "press_loop"},
+    {"WEAVER", "loom_loop"},
 };
 static constexpr Named CREAKS[] = {{"mill_loop", "wood_creak"}, {"press_loop", "press_squeak"}};
 

@@ -101,14 +101,14 @@ void TeamHelp::_amount(const Need &need, Way way) {
         const int n = int(amount->get_value());
         _send(need, way, n, price ? n * int64_t(price->get_value()) : 0);
     });
-    world->hud->_prompt(PROMPT_ID,
-                        vformat(way == SALE ? "SELL %s TO %s" : "GIFT %s TO %s", World::trade_name(need.kind), need.name),
-                        "SEND", "BACK", send, fn(this, [this, need, have] { _suggest(need, have); }),
-                        {.icon = Hud::_trade_icon(need.kind),
-                         .sub = vformat("YOU HAVE %d", have),
-                         .body = sliders_of(amount, price),
-                         .answers_itself = false,
-                         .front = true});
+    world->hud->_prompt(
+        PROMPT_ID, vformat(way == SALE ? "SELL %s TO %s" : "GIFT %s TO %s", World::trade_name(need.kind), need.name),
+        "SEND", "BACK", send, fn(this, [this, need, have] { _suggest(need, have); }),
+        {.icon = Hud::_trade_icon(need.kind),
+         .sub = vformat("YOU HAVE %d", have),
+         .body = sliders_of(amount, price),
+         .answers_itself = false,
+         .front = true});
 }
 
 void TeamHelp::_send(const Need &need, Way way, int n, int64_t total) {

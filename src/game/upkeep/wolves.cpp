@@ -38,16 +38,17 @@ static Node3D *wolf_parts() {
     });
     Node3D *head = Models::_pivot("Head", Vector3(0, .72f, -.55f), wolf);
     add(head, {
-                  {BALL, .19, FUR, {}, 12, {1, .9, 1.1}},                              // skull
+                  {BALL, .19, FUR, {}, 12, {1, .9, 1.1}},                             // skull
                   {CYL, {.05, .11, .26}, PALE, {0, -.05, -.22}, 6, {-QUARTER, 0, 0}}, // snout
-                  {BALL, .04, "1a1a1a", {0, -.03, -.36}, 12},                          // nose
+                  {BALL, .04, "1a1a1a", {0, -.03, -.36}, 12},                         // nose
               });
     for (const float s : SIDES) {
         add(head, {
                       {BALL, .03, "ffca28", {s * .08f, .05f, -.15f}, 12},              // eye
                       {CYL, {0, .07, .19}, times(FUR, .85), {s * .1f, .22f, .02f}, 4}, // ear
                   });
-        for (const float end : SIDES) add(wolf, {{CYL, {.045, .04, .38}, times(FUR, .7), {s * .11f, .19f, end * .3f}, 6}});
+        for (const float end : SIDES)
+            add(wolf, {{CYL, {.045, .04, .38}, times(FUR, .7), {s * .11f, .19f, end * .3f}, 6}});
     }
     return wolf;
 }
@@ -72,12 +73,15 @@ Dictionary FarmWolves::to_save() const {
 int FarmWolves::max_loss() const { return std::min(int(world->open_regions.size()) / 6, 2) + 1; }
 
 int FarmWolves::_size() const {
-    return 2 + int(std::ranges::count_if(LARGER_PACK_FROM, [this](int areas) { return world->open_regions.size() >= areas; }));
+    return 2 + int(std::ranges::count_if(LARGER_PACK_FROM,
+                                         [this](int areas) { return world->open_regions.size() >= areas; }));
 }
 
 // ---- A raid
 
-static bool has_left(const FarmWolves::Wolf &wolf) { return !wolf.attacks() && wolf.node->get_position().z <= GONE_AT_Z; }
+static bool has_left(const FarmWolves::Wolf &wolf) {
+    return !wolf.attacks() && wolf.node->get_position().z <= GONE_AT_Z;
+}
 
 void FarmWolves::_process(double delta) {
     if (!world || world->visiting) return;
@@ -113,7 +117,8 @@ void FarmWolves::_attack() {
     std::vector<Producer *> houses = _prey_houses();
     if (houses.empty()) return;
     const float centre = houses[size_t(chance::index(std::ssize(houses)))]->get_position().x;
-    std::ranges::sort(houses, {}, [centre](const Producer *house) { return std::abs(house->get_position().x - centre); });
+    std::ranges::sort(houses, {},
+                      [centre](const Producer *house) { return std::abs(house->get_position().x - centre); });
 
     const int size = _size();
     lost = chased = 0;
@@ -130,8 +135,8 @@ void FarmWolves::_attack() {
     }
     world->hud->toast("WOLVES ARE ATTACKING THE FARM!", Hud::TOAST_REFUSAL);
     Sfx::inst->play("fox");
-    UtilityFunctions::print(vformat("WOLVES attack: %d wolves near x %.0f, guards %d", size, centre,
-                                    int(world->security->guards.size())));
+    UtilityFunctions::print(
+        vformat("WOLVES attack: %d wolves near x %.0f, guards %d", size, centre, int(world->security->guards.size())));
 }
 
 void FarmWolves::_over() {

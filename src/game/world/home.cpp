@@ -10,7 +10,7 @@
 #include "src/game/sfx.h"
 
 static constexpr float DISC_REACH_M = .7f, SITS_AFTER_S = .5f, SEAT_HEIGHT_M = .47f;
-static constexpr float BEFORE_PAD_M = 2.2f; // where the hint sets the player down: near the pad, not on it
+static constexpr float BEFORE_PAD_M = 2.2f;             // where the hint sets the player down: near the pad, not on it
 static constexpr Rect2 PORCH(-2.75f, 1.4f, 5.5f, 2.4f); // from the house
 
 static MeshInstance3D *make_rest_disc(Node3D *farm, const Vector3 &at) {
@@ -67,7 +67,8 @@ static String waiting_hint(const World *world, const Dictionary &plot) {
         const String id = need.get_slice("@", 0);
         const int level = need.contains("@") ? int(need.get_slice("@", 1).to_int()) : 1;
         if (world->level_of(id) < level)
-            return vformat("NO FREE LAND: %s OPENS AFTER %s LEVEL %d", plot["title"], FarmData::node(id)["title"], level);
+            return vformat("NO FREE LAND: %s OPENS AFTER %s LEVEL %d", plot["title"], FarmData::node(id)["title"],
+                           level);
     }
     return Lang::t(plot["title"]) + ": " + vformat(Lang::t("OPENS AT LEVEL %d"), FarmData::land_level(plot["id"]));
 }

@@ -86,8 +86,7 @@ Array TraderMarket::_discounts() const {
         discounts.push_back(discount_on("helper", helper[OPTION_ID], helper[OPTION_TITLE], helper[OPTION_PRICE]));
     }
     for (const Variant &tool : TOOLS().keys())
-        if (!tool_maxed(tool))
-            discounts.push_back(discount_on("tool", tool, tool_title(tool), tool_price(tool)));
+        if (!tool_maxed(tool)) discounts.push_back(discount_on("tool", tool, tool_title(tool), tool_price(tool)));
     return discounts;
 }
 

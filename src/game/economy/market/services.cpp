@@ -45,8 +45,7 @@ Array TraderMarket::build_types() const {
     Array types;
     for (const Variant &type : FarmData::EXTRAS().keys()) {
         const Array extra = FarmData::EXTRAS()[type];
-        const bool first_missing =
-            extra[EXTRA_KIND] == "machine" && world->level_of(extra[EXTRA_TEMPLATE]) < 1;
+        const bool first_missing = extra[EXTRA_KIND] == "machine" && world->level_of(extra[EXTRA_TEMPLATE]) < 1;
         if (world->open_regions.has(extra[EXTRA_AREA]) && !first_missing) types.push_back(type);
     }
     return types;

@@ -43,7 +43,8 @@ static void close_on_tap(Hud *hud, Control *backdrop) {
 static void keep_on_screen(Control *sheet) {
     const Callable fit = fn(sheet, [sheet] {
         const Vector2 size = sheet->get_size();
-        const float scale = std::min(1.f, (sheet->get_parent_control()->get_size().y - AIR_ABOVE) / std::max(size.y, 1.f));
+        const float scale =
+            std::min(1.f, (sheet->get_parent_control()->get_size().y - AIR_ABOVE) / std::max(size.y, 1.f));
         sheet->set_pivot_offset(Vector2(size.x / 2, size.y));
         sheet->set_scale(Vector2(scale, scale));
     });

@@ -21,7 +21,8 @@ void Hud::_me_card() {
     AvatarView *picture = at_least(untouchable<AvatarView>(), 72, 72);
     picture->setup(Avatars::mine(), Save::inst->token(), C_WHITE, 0);
     const Callable edit = fn(this, [this] { team_ui->show_profile(callable_mp(this, &Hud::_show_friends)); });
-    _crow(white_card(*this), Save::inst->name, "YOUR PICTURE AND NAME", SH_SOFT(), {{"EDIT", BACK, edit}}, picture, true);
+    _crow(white_card(*this), Save::inst->name, "YOUR PICTURE AND NAME", SH_SOFT(), {{"EDIT", BACK, edit}}, picture,
+          true);
 }
 
 // ---- The key to the phone's network
@@ -115,7 +116,8 @@ static HBoxContainer *member_header(int peer) {
     name->add_theme_constant_override("h_separation", 10);
     put(name, untranslated(UI::label(Net::inst->name_of(peer), 31, Hud::SH_INK())));
     if (peer == Net::HOST) put(name, Hud::_badge("HOST", Hud::SH_EDGE(), C_WHITE));
-    if (record::count(Net::inst->member(peer), "bd") > 0) put(name, Hud::_badge("TEAM PLAYER", Color("e8f5e9"), DONE_INK()));
+    if (record::count(Net::inst->member(peer), "bd") > 0)
+        put(name, Hud::_badge("TEAM PLAYER", Color("e8f5e9"), DONE_INK()));
     add_status(lines, peer);
     return row;
 }

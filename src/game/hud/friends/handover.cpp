@@ -41,8 +41,8 @@ static void add_candidate(Hud &hud, int peer, bool best) {
     });
     const String ping = Hud::_ping_text(peer);
     Hud::_crow(white_card(hud), Net::inst->name_of(peer), best ? String(U"BEST CHOICE · ") + ping : ping,
-               best ? DONE_INK() : NOTE_INK(), {{"MAKE HOST", best ? GO : PLAIN, make_host}}, Hud::_room_avatar(peer, 72),
-               true);
+               best ? DONE_INK() : NOTE_INK(), {{"MAKE HOST", best ? GO : PLAIN, make_host}},
+               Hud::_room_avatar(peer, 72), true);
 }
 
 void Hud::_fill_handover() {

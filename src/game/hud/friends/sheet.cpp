@@ -187,7 +187,8 @@ bool Hud::_friends_moved() {
 // A phone that has joined a friend's network goes on into his game, once.
 void Hud::_hotspot_changed() {
     const Hotspot &hotspot = *Hotspot::inst;
-    const bool arrived = hotspot.state == Hotspot::JOINED && !hotspot.gateway.is_empty() && hotspot.gateway != hotspot_sig;
+    const bool arrived =
+        hotspot.state == Hotspot::JOINED && !hotspot.gateway.is_empty() && hotspot.gateway != hotspot_sig;
     if (arrived && Net::inst->state == Net::OFF && !(friends_open && pick)) {
         hotspot_sig = hotspot.gateway;
         if (!friends_open) _show_friends();

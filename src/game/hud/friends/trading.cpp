@@ -28,7 +28,9 @@ Array Hud::_trade_kinds() {
 
 int64_t Hud::_fair_price(const String &kind, int n) { return FarmCoop::fair_value(kind, n); }
 
-void Hud::_set_trade_amount(int64_t wanted, int64_t most) { trade_amount = std::max<int64_t>(std::min(wanted, most), 1); }
+void Hud::_set_trade_amount(int64_t wanted, int64_t most) {
+    trade_amount = std::max<int64_t>(std::min(wanted, most), 1);
+}
 
 static bool is_selling(const Hud &hud) { return hud.trade_mode == "SELL"; }
 
@@ -106,7 +108,8 @@ static void add_list(Hud &hud, const String &name) {
 static HBoxContainer *amount_row(Hud &hud) {
     HBoxContainer *row = hbox(10);
     const auto add_step = [&](int step) {
-        const Callable change = hud._then_refresh([&hud, step] { choose(hud, hud.trade_kind, hud.trade_amount + step); });
+        const Callable change =
+            hud._then_refresh([&hud, step] { choose(hud, hud.trade_kind, hud.trade_amount + step); });
         Button *stepper = button({vformat("%+d", step), step < 0 ? BACK : GO, change}, 25, 80);
         put(row, middle(at_least(stepper, std::abs(step) == LARGE_STEP ? 96 : 82, 80)));
     };
@@ -147,8 +150,8 @@ static void follow_stock(Hud &hud) {
 static void add_composer(Hud &hud, const String &name) {
     follow_stock(hud);
     VBoxContainer *offer = white_card(hud, 24);
-    line(offer, vformat(is_selling(hud) ? "SELL %s TO %s" : "BUY %s FROM %s", World::trade_name(hud.trade_kind), name), 28,
-         Hud::SH_INK());
+    line(offer, vformat(is_selling(hud) ? "SELL %s TO %s" : "BUY %s FROM %s", World::trade_name(hud.trade_kind), name),
+         28, Hud::SH_INK());
     put(offer, amount_row(hud));
     line(offer, vformat("PRICE (FAIR PRICE ABOUT $%s)", fair_text(hud)), 21, NOTE_INK());
     const Callable typed = fn_text(&hud, [&hud](const String &text) { hud.trade_amount_text = text; });

@@ -66,7 +66,8 @@ void Hud::_sheet_fill() {
 }
 
 void Hud::_scroll_sheet(float share) {
-    ScrollContainer *list = Object::cast_to<ScrollContainer>(panel_body ? panel_body->get_parent()->get_parent() : nullptr);
+    ScrollContainer *list =
+        Object::cast_to<ScrollContainer>(panel_body ? panel_body->get_parent()->get_parent() : nullptr);
     if (!list) return;
     const auto scroll = [list, share] { list->set_v_scroll(int(share * list->get_v_scroll_bar()->get_max())); };
     share > 0 ? after(list, LAYOUT_S, scroll) : scroll();

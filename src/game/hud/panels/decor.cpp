@@ -41,7 +41,7 @@ void Hud::_fill_decor() {
     const int charm = world->charm();
     auto per_cent = [charm](float a_point) { return int(std::round(float(charm) * a_point * 100)); };
     const String effect = vformat("CHARM %d/%d:  +%d%% CUSTOMER PATIENCE,  +%d%% PRICES", charm, Decor::MOST_CHARM,
-                  per_cent(World::PATIENCE_A_CHARM), per_cent(World::PRICES_A_CHARM));
+                                  per_cent(World::PATIENCE_A_CHARM), per_cent(World::PRICES_A_CHARM));
     _note(Lang::t(effect).replace(":  ", ":\n"), DARK_TEAL, 24); // on one line it would break inside "+20% PRICES"
     _note("BUILT ON THE CUSTOMERS' LAWN NEAR YOU", NOTE_INK(), 23);
     for (const String id : Decor::TYPES().keys()) {

@@ -61,7 +61,8 @@ static bool went_through(Hud *hud, const String &refusal) {
 }
 
 static Ref<Texture2D> tool_icon(const String &tool) {
-    return tool == "stack" ? Icons::get_icon("tool_stack", Models::fn_node(IconModels::crates)) : Hud::_boost_icon("turbo");
+    return tool == "stack" ? Icons::get_icon("tool_stack", Models::fn_node(IconModels::crates))
+                           : Hud::_boost_icon("turbo");
 }
 
 // --- The tabs
@@ -133,7 +134,9 @@ static void fill_buildings(Hud *hud, TraderMarket *market, Control *list) {
     for (const String type : market->build_types()) {
         const Array extra = FarmData::EXTRAS()[type];
         const int bought = market->world->extra_count(type);
-        const String sub = bought > 0 ? vformat("YOU BOUGHT %d", bought) : extra[EXTRA_KIND] == "producer" ? "" : "+2 WORKERS";
+        const String sub = bought > 0                        ? vformat("YOU BOUGHT %d", bought)
+                           : extra[EXTRA_KIND] == "producer" ? ""
+                                                             : "+2 WORKERS";
         const Callable build = fn(hud, [=] {
             if (went_through(hud, market->buy_extra(type))) hud->_clear_overlay();
         });

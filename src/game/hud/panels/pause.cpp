@@ -208,9 +208,7 @@ static HBoxContainer *help_and_save_row(Hud *hud) {
 
 static HBoxContainer *profile_and_menu_row(Hud *hud) {
     HBoxContainer *row = hbox(16);
-        put(row, soft_button("MY PROFILE"))->connect("pressed", fn(hud, [hud] {
-                                                         hud->team_ui->show_profile(Callable());
-                                                     }));
+    put(row, soft_button("MY PROFILE"))->connect("pressed", fn(hud, [hud] { hud->team_ui->show_profile(Callable()); }));
     Button *leave = put(row, soft_button("SAVE & MENU"));
     Hud::_pause_soft_style(leave, Color("e3f2fd"), Color("90caf9"), Color("1565c0"));
     leave->connect("pressed", fn(hud, [hud] {

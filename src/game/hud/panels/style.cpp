@@ -9,8 +9,7 @@
 #include "src/game/wardrobe.h"
 #include "src/game/world.h"
 
-static const Color PINK("d81b60"), GREEN("43a047"), BLUE("1e88e5"), TAUPE("8d6e63"), GREY("9e9e9e"),
-    RED("c62828");
+static const Color PINK("d81b60"), GREEN("43a047"), BLUE("1e88e5"), TAUPE("8d6e63"), GREY("9e9e9e"), RED("c62828");
 static const Vector3 CART_VIEW(-1, .7f, -.6f);
 
 // The world refills the panel when the deed is done.

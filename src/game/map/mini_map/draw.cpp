@@ -78,7 +78,8 @@ void MiniMap::_draw_slots(const String &area, const Rect2 &card, bool owned) {
             return String(extra["region"]) == area && int(extra["slot"]) == slot;
         });
         if (!taken && !owned) continue;
-        draw_rect(around(card.position, 10 + 14 * float(slot), 10, 10, 10), taken ? Color("fff59d") : Color(1, 1, 1, 0.22f));
+        draw_rect(around(card.position, 10 + 14 * float(slot), 10, 10, 10),
+                  taken ? Color("fff59d") : Color(1, 1, 1, 0.22f));
     }
 }
 

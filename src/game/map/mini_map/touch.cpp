@@ -10,7 +10,7 @@ static constexpr float WHEEL_STEP = 60;
 static constexpr float DRAG_FROM = 14; // sideways; less is a tap
 static constexpr float HOLD_AFTER_DRAG_S = 3, HOLD_AFTER_SIGN_S = 4;
 static constexpr float CHIP_REACH = 6, SIGN_REACH = 6, CARD_REACH = 2; // beyond their edges
-static constexpr float STOP_REACH = 26;                // from its middle
+static constexpr float STOP_REACH = 26;                                // from its middle
 
 // A mouse's clicks arrive as touches too.
 void MiniMap::_gui_input(const Ref<InputEvent> &event) {

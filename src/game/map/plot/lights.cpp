@@ -43,5 +43,6 @@ void MapPlot::_switch_halos() {
 
 void MapPlot::_spots_out() {
     if (!lamp_manager) return;
-    std::erase_if(lamp_manager->light_spots, [this](const FarmServices::LightSpot &spot) { return spot.owner == this; });
+    std::erase_if(lamp_manager->light_spots,
+                  [this](const FarmServices::LightSpot &spot) { return spot.owner == this; });
 }

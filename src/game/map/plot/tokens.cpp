@@ -9,9 +9,9 @@
 
 static constexpr int HANDS = 3;
 static constexpr float DRAWN_WITHIN_M = 48, HANDS_MOVE_WITHIN_M = 88, ANIMALS_MOVE_WITHIN_M = 68; // of the camera
-static constexpr float SLOWEST_HAND = 1.4f, NEXT_HAND_FASTER = .25f; // m/s
-static constexpr float HANDS_APART_M = 37;                           // when the clock starts
-static constexpr float ANIMALS_CIRCLE = .35f;                        // radians a second
+static constexpr float SLOWEST_HAND = 1.4f, NEXT_HAND_FASTER = .25f;                              // m/s
+static constexpr float HANDS_APART_M = 37;    // when the clock starts
+static constexpr float ANIMALS_CIRCLE = .35f; // radians a second
 
 static Node3D *add_token(Node3D *parent, const Ref<Mesh> &mesh, const Vector3 &at) {
     MeshInstance3D *token = memnew(MeshInstance3D);
@@ -48,7 +48,8 @@ bool MapPlot::_tokens_in_sight() const {
     if (!camera) return false;
     const Vector3 eye = to_local(camera->get_global_position());
     const auto within = [&](const Vector3 &at, float metres) { return at.distance_to(eye) < metres; };
-    if (!hands.empty() && within({std::clamp(eye.x, hands_walk.x, hands_walk.y), 0, 0}, HANDS_MOVE_WITHIN_M)) return true;
+    if (!hands.empty() && within({std::clamp(eye.x, hands_walk.x, hands_walk.y), 0, 0}, HANDS_MOVE_WITHIN_M))
+        return true;
     return std::ranges::any_of(animals, [&](const Animal &one) { return within(one.home, ANIMALS_MOVE_WITHIN_M); });
 }
 

@@ -8,7 +8,7 @@
 using namespace parts;
 
 static constexpr Paint BASALT = "2a2626", LAVA = "d9480f", HOT_LAVA = lighter(LAVA, .25);
-static constexpr Vector3 VOLCANO_AT(-200, 0, -62); // from the middle of the map's back edge
+static constexpr Vector3 VOLCANO_AT(-200, 0, -62);               // from the middle of the map's back edge
 static constexpr float HEIGHT_M = 40, CRATER_M = 9, FOOT_M = 46; // the cone, and its radii
 static constexpr int FLANKS = 10;
 static constexpr int LAVA_POOLS = 260, RIVERS = 4, MOST_STEPS = 30;

@@ -169,7 +169,8 @@ static void print_census(const FarmSchedule &schedule, const Census &census, flo
 
 void FarmSchedule::_recount() {
     count_timer = COUNT_EVERY_S;
-    for (const Variant &each : all_homes()) vcast<WorkerHomes>(each)->sleepers = vcast<WorkerHomes>(each)->occupants = 0;
+    for (const Variant &each : all_homes())
+        vcast<WorkerHomes>(each)->sleepers = vcast<WorkerHomes>(each)->occupants = 0;
     for (const Variant &each : all_canteens()) vcast<Canteen>(each)->unseated = 0;
     Census census;
     for (const Walker *walker : roster)

@@ -48,8 +48,8 @@ struct StaffDay {
     int64_t hash = 0; // of his staff id
     String job;       // his team
     bool night_shift = false;
-    DayWindow windows[BREAKS];                  // empty until his team is counted
-    int taken_on[BREAKS] = {-1, -1, -1, -1};    // the day on which each was last taken in its window
+    DayWindow windows[BREAKS];               // empty until his team is counted
+    int taken_on[BREAKS] = {-1, -1, -1, -1}; // the day on which each was last taken in its window
 
     // Before he leaves.
     Break wanted = Break::NONE; // and on a trip: what it is for

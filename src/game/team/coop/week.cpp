@@ -14,9 +14,9 @@
 
 static constexpr const char *WEEK_KINDS[] = {"egg", "milk", "wheat", "corn", "bread", "flour", "cheese", "cookies"};
 static constexpr double MINUTES_A_STEP = 1.0 / 12, TEST_MINUTES_A_STEP = 10.0 / 3;
-static constexpr float TRIAL_MINUTES = 10;   // a member's rate of selling is measured so long
-static constexpr double ROUNDING = 1e-3;     // minutes: the steps' sum may fall short by so much
-static constexpr float QUOTA_MINUTES = 150;  // of selling at that rate
+static constexpr float TRIAL_MINUTES = 10;  // a member's rate of selling is measured so long
+static constexpr double ROUNDING = 1e-3;    // minutes: the steps' sum may fall short by so much
+static constexpr float QUOTA_MINUTES = 150; // of selling at that rate
 static constexpr int LEAST_QUOTA = 30;
 static constexpr int LEAST_PART_ONE_IN = 5; // of an equal share
 static constexpr float SEND_AGAIN_S = 20;
@@ -160,7 +160,8 @@ static String good_of_week(const Dictionary &seen) {
     Array common;
     for (const char *kind : WEEK_KINDS) {
         bool by_all = true;
-        for (const Variant &token : seen.keys()) by_all &= record::array(record::dictionary(seen, token), "pr").has(kind);
+        for (const Variant &token : seen.keys())
+            by_all &= record::array(record::dictionary(seen, token), "pr").has(kind);
         if (by_all) common.append(kind);
     }
     return common.is_empty() ? String(WEEK_KINDS[0]) : String(common[FarmCoop::week_id() % common.size()]);

@@ -13,13 +13,24 @@ using namespace parts;
 static constexpr Paint NAVY = "1f3a68", WHITE = "fafafa", PLASTER = "eceff1", GLASS = "90caf9";
 
 Dictionary FarmSecurity::LOOK() {
-    return person_look({{"skin", "c68e65"}, {"shirt", "1f3a68"}, {"pants", "26324a"}, {"hair", "2d1e17"},
-                        {"shoes", "1b1b1b"}, {"style", "cap"}, {"cap", "1f3a68"}, {"beard", true}});
+    return person_look({{"skin", "c68e65"},
+                        {"shirt", "1f3a68"},
+                        {"pants", "26324a"},
+                        {"hair", "2d1e17"},
+                        {"shoes", "1b1b1b"},
+                        {"style", "cap"},
+                        {"cap", "1f3a68"},
+                        {"beard", true}});
 }
 
 Dictionary FarmSecurity::THIEF_LOOK() {
-    return person_look({{"skin", "d7a07a"}, {"shirt", "2b2b2b"}, {"pants", "3a3a3a"}, {"hair", "1b1b1b"},
-                        {"shoes", "111111"}, {"style", "cap"}, {"cap", "111111"}});
+    return person_look({{"skin", "d7a07a"},
+                        {"shirt", "2b2b2b"},
+                        {"pants", "3a3a3a"},
+                        {"hair", "1b1b1b"},
+                        {"shoes", "111111"},
+                        {"style", "cap"},
+                        {"cap", "111111"}});
 }
 
 static Node3D *office_parts() {

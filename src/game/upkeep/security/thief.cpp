@@ -48,7 +48,8 @@ Vector3 FarmSecurity::thief_target() const {
 }
 
 int64_t FarmSecurity::loss() const {
-    const double wanted = std::max(TAKES_AN_AREA * double(world->open_regions.size()), TAKES_INCOME_OF_S * world->earn_rate);
+    const double wanted =
+        std::max(TAKES_AN_AREA * double(world->open_regions.size()), TAKES_INCOME_OF_S * world->earn_rate);
     return int64_t(std::min(wanted, TAKES_AT_MOST * double(world->money)));
 }
 

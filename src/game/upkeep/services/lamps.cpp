@@ -162,8 +162,8 @@ void FarmServices::_road_lights(const Dictionary &area) {
     world->add_child(lights);
     roads[area["id"]] = lights;
     for (const float side : SIDES) {
-        Node3D *post = put_up(lights, Vector3(road_post_x(area["x"], side), 0, ROAD_POST_Z), "road_post",
-                              _road_post, true);
+        Node3D *post =
+            put_up(lights, Vector3(road_post_x(area["x"], side), 0, ROAD_POST_Z), "road_post", _road_post, true);
         for (const float arm : SIDES) _bulb(lights, post, Vector3(.55f * arm, 2.85f, 0), ROAD_BULB);
     }
 }

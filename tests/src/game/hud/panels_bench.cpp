@@ -21,8 +21,8 @@
 
 // Each panel on the full farm, which stands still: what opening it and the whole next frame cost the processor, apart
 // from the graphics driver. "farm" is that frame alone. "first_ms" is the first time in a run, when letters and
-// pictures are still to be made, and "pictures_ms" the dearest of the frames after that, in which they are made. A panel
-// should take less than 16 ms.
+// pictures are still to be made, and "pictures_ms" the dearest of the frames after that, in which they are made. A
+// panel should take less than 16 ms.
 
 static constexpr double FRAME_S = 1.0 / 60;
 
