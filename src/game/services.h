@@ -17,6 +17,7 @@ class OmniLight3D;
 class Conveyor;
 class Producer;
 class ServiceWorker;
+class RoadLights;
 class World;
 
 // What goes wrong on the farm and who puts it right: breakdowns, sick animals, and the lamps that a power cut puts out.
@@ -136,7 +137,8 @@ private:
     void _bulb(Node3D *lit, Node3D *head, const Vector3 &at, const BulbSize &size);
     void _add_lamp(Node3D *station, const Vector3 &at);
     void _belt_lamps(Conveyor *belt);
-    void _road_lights(const Dictionary &area);
+    void _add_road_post(RoadLights *lights, float x);
+    void _road_lights();
     bool _power_cut(uint64_t id) const;
     void _heater_tick();
 };
@@ -187,7 +189,7 @@ private:
     void _go_home();
 };
 
-// The lamp posts along one area's road. A power cut puts them out together.
+// The one or two lamp posts of an area's road. A power cut puts them out together.
 class RoadLights : public Node3D {
     GDCLASS(RoadLights, Node3D)
 

@@ -69,7 +69,7 @@ private:
     bool place(const PlotModel &model, const Vector3 &at) { return place(layout.parts, model, map_place(at)); }
     void pave(const PlotModel &model, const Vector3 &at);
     void block(const Rect2 &solid);
-    void road_lights(float x);
+    void road_post(float x);
     void wall_lamp(const Vector3 &at);
     void show_level(const Built &built, const PlotModel &building, const String &title);
 
@@ -115,10 +115,9 @@ void Surveyor::block(const Rect2 &solid) {
     if (land.intersects(solid)) layout.solids.push_back(land.encloses(solid) ? solid : land.intersection(solid));
 }
 
-void Surveyor::road_lights(float x) {
-    for (const float post_x : {x - POST_ASIDE_M, x + POST_ASIDE_M})
-        if (place(plot_models::road_post(), Vector3(post_x, 0, POST_Z)))
-            for (const float arm : {-.55f, .55f}) layout.lamps.push_back({{post_x + arm, 2.85f, POST_Z}, .9f, 7, 5.1f});
+void Surveyor::road_post(float x) {
+    if (!place(plot_models::road_post(), Vector3(x, 0, POST_Z))) return;
+    for (const float arm : {-.55f, .55f}) layout.lamps.push_back({{x + arm, 2.85f, POST_Z}, .9f, 7, 5.1f});
 }
 
 void Surveyor::wall_lamp(const Vector3 &at) {
@@ -208,6 +207,7 @@ void Surveyor::lay_areas(const PackedStringArray &open) {
     const Array &areas = FarmData::REGIONS();
     const auto is_open = [&](int i) { return i >= 0 && i < areas.size() && open.has(Dictionary(areas[i])["id"]); };
     Vector2 walk(INFINITY, -INFINITY);
+    std::optional<int> last_lit;
     pave(plot_models::road(), Vector3(World::x_min() - AREA_M / 2, 0, SharedMap::GATE().y)); // joins the map's roads
     for (int i = 0; i < areas.size(); i++) {
         const Dictionary area = areas[i];
@@ -218,7 +218,9 @@ void Surveyor::lay_areas(const PackedStringArray &open) {
         for (const int side : {-1, 1})
             if (!is_open(i + side)) place(plot_models::fence(), Vector3(x + float(side) * FENCE_ASIDE_M, 0, FENCE_Z));
         if (area["id"] == Variant("service")) continue;
-        road_lights(x);
+        if (last_lit != i - 1) road_post(x - POST_ASIDE_M); // one post a border
+        last_lit = i;
+        road_post(x + POST_ASIDE_M);
         walk = Vector2(std::min(walk.x, x - HANDS_ASIDE_M), x + HANDS_ASIDE_M);
     }
     layout.hands_walk = Vector2(std::max(walk.x, land.position.x + 1), std::min(walk.y, land.get_end().x - 1));

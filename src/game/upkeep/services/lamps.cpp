@@ -27,7 +27,8 @@ static constexpr float BELT_LAMP_EVERY_M = 4, BESIDE_BELT_M = .42f;
 static constexpr float ROAD_POST_X = 11.3f; // from the area's middle
 static constexpr float ROAD_POST_Z = 3.6f; // on the verge: past the pads and the belts' ends, before the stalls' plates
 static constexpr float TRUCK_BELT_X = 2.05f, OFF_BELT_M = 1; // from its factory's middle; a post's distance from it
-static constexpr Vector3 ON_YARD(1.05f, 1.25f, -1.22f), ON_MACHINE(.95f, 1.25f, 1.26f), HEATER_AT(-1.25f, 0, -1.08f);
+static constexpr Vector3 ON_YARD(1.05f, 1.25f, -1.22f), ON_MACHINE(.95f, 1.25f, 1.26f);
+static constexpr Vector3 HEATER_AT(-1.25f, 0, -1.08f), HEATER_OVER_RACK(-1.35f, 1.05f, -1.15f);
 
 // In metres.
 struct FarmServices::BulbSize {
@@ -157,14 +158,29 @@ static float road_post_x(float area_x, float side) {
     return x;
 }
 
-void FarmServices::_road_lights(const Dictionary &area) {
-    RoadLights *lights = memnew(RoadLights);
-    world->add_child(lights);
-    roads[area["id"]] = lights;
-    for (const float side : SIDES) {
-        Node3D *post =
-            put_up(lights, Vector3(road_post_x(area["x"], side), 0, ROAD_POST_Z), "road_post", _road_post, true);
-        for (const float arm : SIDES) _bulb(lights, post, Vector3(.55f * arm, 2.85f, 0), ROAD_BULB);
+void FarmServices::_add_road_post(RoadLights *lights, float x) {
+    Node3D *post = put_up(lights, Vector3(x, 0, ROAD_POST_Z), "road_post", _road_post, true);
+    for (const float arm : SIDES) _bulb(lights, post, Vector3(.55f * arm, 2.85f, 0), ROAD_BULB);
+}
+
+// One post a border: an area lights its east end, and its west end only until the land there is open too.
+void FarmServices::_road_lights() {
+    bool lit_from_west = false;
+    for (const Dictionary area : FarmData::REGIONS()) {
+        RoadLights *lights = vcast<RoadLights>(roads.get(area["id"], Variant()));
+        if (!lights && world->open_regions.has(area["id"])) {
+            lights = memnew(RoadLights);
+            world->add_child(lights);
+            roads[area["id"]] = lights;
+            _add_road_post(lights, road_post_x(area["x"], 1));
+            if (!lit_from_west) _add_road_post(lights, road_post_x(area["x"], -1));
+        } else if (lights && lit_from_west && lights->get_child_count() > 1) {
+            Node *west_post = lights->get_child(1);
+            std::erase_if(lamps[lights->get_instance_id()],
+                          [west_post](const Bulb &bulb) { return bulb.glass->get_parent() == west_post; });
+            memdelete(west_post);
+        }
+        lit_from_west = lights != nullptr;
     }
 }
 
@@ -176,8 +192,7 @@ void FarmServices::_scan_lamps() {
         if (auto *machine = Object::cast_to<Machine>(child)) _add_lamp(machine, ON_MACHINE);
         if (auto *belt = Object::cast_to<Conveyor>(child); belt && belt->points.size() >= 2) _belt_lamps(belt);
     }
-    for (const Dictionary area : FarmData::REGIONS())
-        if (world->open_regions.has(area["id"]) && !roads.has(area["id"])) _road_lights(area);
+    _road_lights();
 
     std::erase_if(lamps, [](const auto &entry) { return !ObjectDB::get_instance(entry.first); });
     for (const auto &[id, bulbs] : lamps) {
@@ -281,8 +296,10 @@ const Array &FarmServices::HEATED() {
     return kinds;
 }
 
+// In the big houses the hay rack stands where it would, so it hangs on the wall.
 static Node3D *make_heater(Producer *yard) {
-    Node3D *heater = put_up(yard, HEATER_AT, "heater", heater_body, false);
+    Node3D *heater =
+        put_up(yard, Producer::info_big(yard->kind) ? HEATER_OVER_RACK : HEATER_AT, "heater", heater_body, false);
     add_part(heater, {BOX, {.48, .34, .03}, "ffffff", {0, .38, .13}, NO_SHADOW})->set_name("Grill");
     return heater;
 }

@@ -82,6 +82,26 @@ TEST_F(Bot, walks_round_the_front_row_to_a_pad_behind_it) {
     EXPECT_TRUE(play_until([&] { return world->level_of("x_coop_1") == 2; }, 15));
 }
 
+TEST_F(Bot, travels_home_from_the_service_land) {
+    build(farm_with(), {"--autoplay"});
+    put_player(Vector3(-72, 0, 1.2f));
+    EXPECT_TRUE(play_until([&] { return world->player->get_position().x > -12; }, 5));
+    EXPECT_TRUE(logged("BOT travel eggs"));
+}
+
+TEST_F(Bot, sells_its_golden_eggs_once_it_has_thirty_and_land_is_for_sale) {
+    build(
+        farm_with({{"coop_a", 20}, {"coop_b", 15}, {"stall_egg2", 4}, {"stack", 4}, {"shoes", 3}, {"corn_feeder", 4}}),
+        {"--autoplay"});
+    ASSERT_TRUE(world->pad_of("land_dairy"));
+    for (const auto &[eggs, left] : {std::pair(29, 29), {30, 0}}) {
+        world->gold_eggs = eggs;
+        bot()->_process(10);
+        EXPECT_EQ(world->gold_eggs, left);
+    }
+    EXPECT_TRUE(logged("sold 30 golden eggs"));
+}
+
 TEST_F(Bot, throws_away_what_nobody_wants) {
     build(farm_with(), {"--autoplay"});
     play(3);

@@ -19,7 +19,7 @@ protected:
         for (double t = FRAME_S / 2; t < seconds; t += FRAME_S) events->_process(FRAME_S);
     }
     Producer *raid_coop_with(int eggs) {
-        build_with({{"coop_b", 1}});
+        build_with({{"coop_a", 1}, {"coop_b", 1}});
         Producer *coop = world->station<Producer>("coop_b");
         stock(coop->tray, "egg", eggs);
         events->gold_in = 1000;
@@ -78,6 +78,13 @@ TEST_F(TimedEvents, a_golden_egg_vanishes_or_is_picked_up) {
     EXPECT_FALSE(events->gold);
 }
 
+TEST_F(TimedEvents, golden_eggs_come_twice_as_often_with_the_pig_out) {
+    events = build(farm_with({{"coop_a", 1}}), {"--pet=pig"})->events;
+    events->gold_in = 0;
+    pass(FRAME_S);
+    EXPECT_TRUE(events->gold_in >= 70 && events->gold_in <= 120) << events->gold_in;
+}
+
 TEST_F(TimedEvents, a_fox_takes_eight_eggs_at_most_from_the_fullest_tray) {
     for (const auto &[eggs, left] : {std::pair(12, 4), std::pair(3, 0)}) {
         const Producer *coop = raid_coop_with(eggs);
@@ -91,7 +98,8 @@ TEST_F(TimedEvents, a_fox_takes_eight_eggs_at_most_from_the_fullest_tray) {
 
 TEST_F(TimedEvents, a_chased_fox_drops_its_eggs_and_pays_once) {
     const Producer *coop = raid_coop_with(10);
-    while (events->stolen < 3) pass(FRAME_S);
+    for (double t = 0; t < 30 && events->stolen < 3; t += FRAME_S) pass(FRAME_S);
+    ASSERT_EQ(events->stolen, 3);
     world->mission_event("fox", "", 1); // the first one is an achievement, which pays too
     const int64_t money = world->money;
     put_player(events->fox_target() + Vector3(1.5f, 0, 0));
@@ -106,6 +114,12 @@ TEST_F(TimedEvents, a_chased_fox_drops_its_eggs_and_pays_once) {
 
 TEST_F(TimedEvents, a_vip_truck_comes_to_a_free_dock) {
     events = build(farm_with(), {"--maxfarm"})->events;
+    world->sky->t = 400;
+    events->vip_in = 0;
+    pass(FRAME_S);
+    EXPECT_EQ(events->vip_in, 30) << "it waits for the day";
+
+    world->sky->t = 100;
     for (const Variant &dock : world->docks) vcast<TruckDepot>(dock)->vip_next = true;
     events->vip_in = 0;
     pass(FRAME_S);

@@ -72,7 +72,7 @@ TEST_F(Map, a_miniature_shows_what_makes_sense_in_a_summary) {
     EXPECT_EQ(count_in(1, "map_star_max"), 5);
     EXPECT_EQ(count_in(1, "map_star"), 2);
     EXPECT_EQ(count_in(1, "map_farm_fence"), 4);
-    EXPECT_EQ(count_in(1, "road_post"), 4);
+    EXPECT_EQ(count_in(1, "road_post"), 3);
     MapPlot &plot = *map().plot_in(1);
     ASSERT_EQ(plot.animals.size(), 5u);
     EXPECT_NEAR(plot.animals.back().home.x, FarmData::slot_x("dairy", 0), 2); // they have moved with their coop

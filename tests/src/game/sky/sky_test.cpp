@@ -1,3 +1,4 @@
+#include "src/game/achievements.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/night_fx.h"
 #include "src/game/player.h"
@@ -42,6 +43,7 @@ TEST_F(SkyTest, dusk_and_dawn_come_once_a_day_at_any_step) {
             ASSERT_LT(sky->t, FarmSky::DAY_S);
         }
         EXPECT_EQ(changes, 2);
+        EXPECT_EQ(int(world->achievements->counts.get("night", 0)), 1);
     }
 }
 

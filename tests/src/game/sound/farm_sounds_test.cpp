@@ -1,5 +1,6 @@
 #include "src/game/farm_sounds.h"
 #include "src/game/machine.h"
+#include "src/game/pet.h"
 #include "src/game/producer.h"
 #include "src/game/sfx.h"
 #include "src/game/sky.h"
@@ -82,6 +83,32 @@ TEST_F(Soundscape, only_animals_nearby_call) {
     EXPECT_EQ(at_the_barn.find("chicken"), std::string::npos);
     listen_at(Vector3(-72, 0, 0));
     EXPECT_FALSE(hears("cow_moo", 40));
+}
+
+TEST_F(Soundscape, pets_speak_up_within_earshot) {
+    build(farm_with(), {"--pet=dog,pig,cat,horse"});
+    listen_at(Vector3());
+    for (const float away_m : {5.f, 19.f}) {
+        for (const Variant &pet : world->pet_nodes.values())
+            Object::cast_to<Pet>(pet)->set_position(Vector3(away_m, 0, 0));
+        const std::string heard = hear(150);
+        for (const char *voice : {"dog_", "pig_", "cat_meow", "horse_neigh"})
+            EXPECT_EQ(heard.find(voice) != std::string::npos, away_m == 5) << voice << " from " << away_m;
+    }
+}
+
+TEST_F(Soundscape, a_cart_rolls_only_while_its_horse_trots) {
+    build(farm_with(), {"--pet=horse", "--horse=1,1"});
+    if (!Sfx::inst->streams.has("cart_roll")) GTEST_SKIP() << "a loop without its file takes no slot";
+    listen_at(Vector3());
+    Pet *horse = Object::cast_to<Pet>(world->pet_nodes["horse"]);
+    horse->set_position(Vector3(3, 0, 0));
+    for (const float speed : {.5f, 5.f}) {
+        horse->speed = speed;
+        hear();
+        const Dictionary slot = Sfx::inst->loop_slots.get("cart", Dictionary());
+        EXPECT_EQ(json(slot.values()).find("cart_roll") != std::string::npos, speed == 5);
+    }
 }
 
 TEST_F(Soundscape, bees_keep_quiet_in_the_rain_and_a_pond_does_not) {

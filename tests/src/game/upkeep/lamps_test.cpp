@@ -78,6 +78,26 @@ TEST_F(Lamps, come_with_new_land_and_keep_their_spacing_round_a_belts_corner) {
     play(SCANNED_S); // its lamps have gone with it
 }
 
+TEST_F(Lamps, stand_one_at_a_border_in_whatever_order_the_land_opens) {
+    build(farm_with(), {"--night"});
+    // The services and the first area lie apart; the oil press closes the gap.
+    for (const auto &[area, borders] : {std::pair("eggs", 4), {"mill", 5}, {"dairy", 6}, {"oil", 6}}) {
+        if (!world->open_regions.has(area)) world->_open_region(area, true);
+        play(SCANNED_S);
+        std::vector<float> posts_x;
+        for (const Variant &entry : world->services->roads.values()) {
+            const RoadLights *lights = Object::cast_to<RoadLights>(entry);
+            ASSERT_GT(lights->get_child_count(), 0) << "the electrician needs a post to go to";
+            EXPECT_EQ(std::ssize(bulbs_of(lights)), 2 * lights->get_child_count());
+            for (const Variant &post : lights->get_children())
+                posts_x.push_back(Object::cast_to<Node3D>(post)->get_position().x);
+        }
+        EXPECT_EQ(std::ssize(posts_x), borders) << area;
+        std::ranges::sort(posts_x);
+        for (size_t i = 1; i < posts_x.size(); i++) EXPECT_GT(posts_x[i] - posts_x[i - 1], 20) << area;
+    }
+}
+
 TEST_F(Lamps, heaters_glow_in_winter_while_they_have_power) {
     build(farm_with({{"coop_a", 1}}), {"--season=winter"});
     play(SCANNED_S);

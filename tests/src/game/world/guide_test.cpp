@@ -1,8 +1,10 @@
 #include "src/game/advisor.h"
 #include "src/game/bank.h"
 #include "src/game/crop_field.h"
+#include "src/game/events.h"
 #include "src/game/money.h"
 #include "src/game/player.h"
+#include "src/game/producer.h"
 #include "src/game/sell_counter.h"
 #include "src/game/tutorial.h"
 #include "src/game/unlock_tile.h"
@@ -60,6 +62,34 @@ TEST_F(Guide, points_to_a_pad_before_cash_before_goods_before_the_field) {
     EXPECT_LT(ground_distance(world->guide_arrow->get_position(), world->guide_at), 0.1f);
     const Vector3 way = (world->guide_at - world->player->get_position()).normalized();
     EXPECT_GT(way.dot(-world->guide_pointer->get_basis().get_column(2)), 0.99f);
+}
+
+TEST_F(Guide, points_to_a_fox_or_a_golden_egg_only_from_nearby) {
+    build(farm_with({{"coop_b", 1}}, 100'000));
+    FarmEvents *events = world->events;
+    const auto draws_from = [&](const Vector3 &sight, float away_m) {
+        put_player(sight + Vector3(away_m, 0, 0));
+        return target() == sight;
+    };
+    events->gold_in = 0;
+    events->_process(FRAME_S);
+    EXPECT_TRUE(draws_from(events->gold_pos(), 15));
+    EXPECT_FALSE(draws_from(events->gold_pos(), 17));
+    events->_spawn_fox();
+    EXPECT_TRUE(draws_from(events->fox_target(), 23));
+    EXPECT_FALSE(draws_from(events->fox_target(), 25));
+}
+
+TEST_F(Guide, lets_him_load_most_of_what_he_can_carry_before_he_delivers) {
+    build(farm_with({{"coop_a", 1}, {"stall_egg", 1}}));
+    put_player(Vector3(0, 0, 2));
+    const Producer *coop = world->station<Producer>("coop_a");
+    stock(coop->tray, "egg", 10);
+    const int capacity = world->player->stack->total_cap();
+    carry("egg", capacity / 2);
+    EXPECT_EQ(target(), coop->take_zone->pos);
+    carry("egg", capacity - 1 - capacity / 2);
+    EXPECT_EQ(target(), zone("stall_egg", "give")->pos);
 }
 
 TEST_F(Guide, proposes_only_small_upgrades_to_somebody_who_has_half_the_price_of_land) {

@@ -158,7 +158,7 @@ TEST_F(Land, no_road_lamp_stands_on_a_belt) {
     for (const Variant &child : world->get_children())
         if (const auto *lights = vcast<RoadLights>(child))
             for (const Variant &post : lights->get_children()) posts.push_back(vcast<Node3D>(post)->get_position());
-    ASSERT_EQ(posts.size(), 2 * FarmData::REGIONS().size());
+    ASSERT_EQ(posts.size(), FarmData::REGIONS().size() + 1);
     for (const Variant &child : world->get_children()) {
         const auto *belt = vcast<Conveyor>(child);
         for (float along = 0; belt && along < belt->length; along += .1f)
