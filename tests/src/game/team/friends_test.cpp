@@ -1,3 +1,4 @@
+#include "engine/program/phone_plugin.h"
 #include "src/game/avatar_view.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
@@ -9,9 +10,11 @@
 #include "tests/src/game/room_fixture.h"
 #include "tests/src/game/touch_fixture.h"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/h_slider.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/texture_rect.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 class Friends : public RoomTest, public TouchTest {
@@ -301,4 +304,96 @@ TEST_F(Friends, a_visit_is_asked_for_and_its_banner_starts_and_stops_following) 
     tap("TRADE");
     tap("BACK HOME");
     EXPECT_EQ(text_of(pressed), "trade home");
+}
+
+TEST_F(Friends, the_room_opens_on_the_picked_farm_and_the_other_keeps_its_money) {
+    world->_save();
+    ASSERT_TRUE(save->new_farm());
+    build(farm_with({}, 70));
+    world->money = 77;
+    open();
+    tap("HOST A GAME");
+    tap_tile(Dictionary(save->farms[0])["name"]);
+    EXPECT_TRUE(shows("YOUR FARM IS SAVED, THEN"));
+    tap("HOST THE GAME");
+    ASSERT_TRUE(play_until([&] { return net->is_host(); }));
+    EXPECT_EQ(save->active, 0);
+    EXPECT_GE(world->money, 5000);
+    EXPECT_TRUE(hud().friends_open);
+    const int64_t left_behind = Dictionary(Dictionary(save->farms[1])["farm"])["money"];
+    EXPECT_TRUE(left_behind >= 77 && left_behind < 5000) << left_behind;
+}
+
+TEST_F(Friends, the_profile_leads_back_to_the_sheet) {
+    open();
+    tap("EDIT");
+    EXPECT_TRUE(shows("MY PROFILE") && !net->searching);
+    tap("BACK");
+    EXPECT_TRUE(shows("GAMES NEARBY") && net->searching);
+}
+
+TEST_F(Friends, following_on_a_shared_map_is_stopped_on_the_farm_or_in_the_sheet) {
+    host_room("map");
+    const int bob = admit("BOB");
+    net->samples[bob] = Array::make(Array{Net::now(), 2, -1, 0, 0, 0});
+    ASSERT_TRUE(play_until([&] { return world->has_ghost(bob); }));
+    for (const bool in_the_sheet : {false, true}) {
+        open();
+        tap("FOLLOW");
+        ASSERT_EQ(sent(bob, "fol_ask").size(), 1);
+        receive(bob, "fol_ok");
+        play(ENTRANCE_S);
+        EXPECT_TRUE(world->following);
+        if (in_the_sheet) open();
+        tap("STOP FOLLOWING");
+        EXPECT_TRUE(!world->following && hud().overlay_free() && !button("STOP FOLLOWING"));
+    }
+}
+
+class FriendsOnPhones : public Friends {
+protected:
+    engine::PhonePlugin *phone = nullptr;
+
+    void SetUp() override {
+        Friends::SetUp();
+        memdelete(Hotspot::inst); // it has found no plugin
+        phone = engine::PhonePlugin::install();
+        add<Hotspot>("Hotspot");
+        reload();
+        open();
+        tap("NO INTERNET");
+    }
+    void TearDown() override {
+        hud()._clear_overlay(); // the sheet asks the phone what it can do
+        Engine::get_singleton()->unregister_singleton("Plowlink");
+        memdelete(phone);
+        Friends::TearDown();
+    }
+    bool shows_code() const {
+        return std::ranges::any_of(visible_in<TextureRect>(hud().overlay),
+                                   [](TextureRect *picture) { return picture->get_texture() == Hotspot::inst->qr; });
+    }
+};
+
+TEST_F(FriendsOnPhones, one_makes_a_network_and_shows_its_code_until_he_stops_hosting) {
+    tap("MAKE A NETWORK");
+    EXPECT_FALSE(Hotspot::inst->busy()) << "not before he has chosen";
+    tap("MAKE NETWORK + HOST");
+    ASSERT_TRUE(play_until([&] { return shows("INVITE FRIENDS"); }));
+    EXPECT_TRUE(net->is_host() && shows_code());
+    tap("HIDE CODE");
+    EXPECT_FALSE(shows_code());
+    tap("SHOW CODE");
+    EXPECT_TRUE(shows_code());
+    tap("STOP HOSTING");
+    answer("LEAVE");
+    EXPECT_FALSE(net->in_game() || Hotspot::inst->busy());
+}
+
+TEST_F(FriendsOnPhones, the_other_scans_it_and_is_on_his_way_into_the_game) {
+    tap("SCAN A CODE");
+    ASSERT_TRUE(play_until([&] { return shows("JOIN THE NETWORK"); }));
+    EXPECT_EQ(dialled, std::vector<String>{Hotspot::inst->gateway});
+    tap("CANCEL");
+    EXPECT_TRUE(net->state == Net::OFF && !Hotspot::inst->busy() && button("SCAN A CODE"));
 }
