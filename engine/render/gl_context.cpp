@@ -1,6 +1,7 @@
 #include <engine/render/gl_context.h>
 
 #include "engine/core/monitors.h"
+#include "engine/render/silent_driver.h"
 
 #include <epoxy/egl.h>
 #include <epoxy/gl.h>
@@ -23,6 +24,7 @@ static SDL_GLContext window_context = nullptr;
 static EGLDisplay display = EGL_NO_DISPLAY;
 static EGLContext offscreen_context = EGL_NO_CONTEXT;
 static EGLSurface pixel_buffer = EGL_NO_SURFACE;
+static bool without_driver = false;
 static ContextFeatures features;
 
 static bool look_at_driver() {
@@ -101,6 +103,13 @@ bool make_offscreen_context() {
     return false;
 }
 
+void make_context_without_driver() {
+    destroy_context();
+    (new SilentDriver)->stand_in_for_all();
+    without_driver = true;
+    features = {.reversed_depth = true, .base_instance = true, .anisotropic_filter = true}; // as any card of today
+}
+
 #ifdef __SANITIZE_ADDRESS__
 // A driver that is unloaded with its context takes the pointers to its own tables along, which then count as leaks.
 static void keep_driver_loaded() {
@@ -137,7 +146,7 @@ void destroy_context() {
     features = {};
 }
 
-bool has_context() { return window_context || offscreen_context != EGL_NO_CONTEXT; }
+bool has_context() { return window_context || offscreen_context != EGL_NO_CONTEXT || without_driver; }
 
 void present() {
     if (window) SDL_GL_SwapWindow(window);

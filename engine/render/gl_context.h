@@ -12,6 +12,8 @@ namespace engine {
 bool make_context_for_window(SDL_Window *window);
 // Without a window, also on machines without a screen or a graphics card.
 bool make_offscreen_context();
+// For measuring: all of our drawing is done, and no driver is loaded to hear of it. For the rest of the run.
+void make_context_without_driver();
 void destroy_context();
 bool has_context();
 

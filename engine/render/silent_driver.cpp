@@ -2,6 +2,8 @@
 
 #include <epoxy/gl.h>
 
+#include <algorithm>
+
 namespace engine {
 
 template <typename R, typename... A> void SilentDriver::silence(R (*&function)(A...)) {
@@ -27,6 +29,31 @@ SilentDriver::SilentDriver() {
     silence(glBlitFramebuffer), silence(glClear), silence(glDrawArrays), silence(glDrawArraysInstanced);
     silence(glDrawArraysInstancedBaseInstance), silence(glDrawElements), silence(glDrawElementsInstanced);
     silence(glDrawElementsInstancedBaseInstance);
+}
+
+static GLuint last_name = 0;
+
+void SilentDriver::stand_in_for_all() {
+    glGenBuffers = glGenFramebuffers = glGenQueries = glGenRenderbuffers = glGenSamplers = glGenTextures =
+        glGenVertexArrays =
+            [](GLsizei count, GLuint *names) { std::generate_n(names, count, [] { return ++last_name; }); };
+    glCreateProgram = [] { return ++last_name; };
+    glCreateShader = [](GLenum) { return ++last_name; };
+    glGetProgramiv = glGetShaderiv = [](GLuint, GLenum, GLint *answer) { *answer = GL_TRUE; };
+    glCheckFramebufferStatus = [](GLenum) -> GLenum { return GL_FRAMEBUFFER_COMPLETE; };
+    // other questions
+    silence(glGetIntegerv), silence(glGetQueryObjectui64v), silence(glGetString), silence(glGetUniformBlockIndex);
+    silence(glGetUniformLocation), silence(glReadPixels), silence(glBeginQuery), silence(glEndQuery);
+    // making
+    silence(glAttachShader), silence(glCompileShader), silence(glLinkProgram), silence(glShaderSource);
+    silence(glUniformBlockBinding), silence(glBindRenderbuffer), silence(glDrawBuffer), silence(glReadBuffer);
+    silence(glFramebufferRenderbuffer), silence(glFramebufferTexture2D), silence(glRenderbufferStorageMultisample);
+    silence(glSamplerParameterf), silence(glSamplerParameteri), silence(glTexImage2D), silence(glTexParameteri);
+    silence(glTexParameteriv), silence(glEnableVertexAttribArray), silence(glVertexAttribDivisor);
+    // deleting
+    silence(glDeleteBuffers), silence(glDeleteFramebuffers), silence(glDeleteProgram), silence(glDeleteQueries);
+    silence(glDeleteRenderbuffers), silence(glDeleteSamplers), silence(glDeleteShader), silence(glDeleteTextures);
+    silence(glDeleteVertexArrays);
 }
 
 SilentDriver::~SilentDriver() {

@@ -15,6 +15,9 @@ public:
     SilentDriver(const SilentDriver &) = delete;
     SilentDriver &operator=(const SilentDriver &) = delete;
 
+    // Also those that make things and answer questions, and for good: see make_context_without_driver().
+    void stand_in_for_all();
+
 private:
     std::vector<std::function<void()>> undo;
 
