@@ -275,6 +275,7 @@ static bool is_due(float &left_s, double delta, float every_s) {
 
 void BotActions::_process(double delta) {
     if (!world || world->visiting || world->loading) return; // loading: this farm is on its way out
+    if (world->money < 0) UtilityFunctions::push_error("SOWBROOK BOT money is negative: ", world->money);
     if (!world->services->jobs.is_empty()) give_medicine(*world);
     if (is_due(upkeep_in_s, delta, UPKEEP_EVERY_S)) keep_up(*world);
     if (is_due(report_in_s, delta, REPORT_EVERY_S)) report_place(*world);

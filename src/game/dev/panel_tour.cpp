@@ -4,6 +4,7 @@
 #include "src/game/album.h"
 #include "src/game/bank.h"
 #include "src/game/boosts.h"
+#include "src/game/bot_actions.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
 #include "src/game/daily.h"
@@ -34,6 +35,7 @@ static constexpr double WORK_S = 15;      // then the farm stands still, so that
 static constexpr double QUIET_S = 15;     // and then its last notes are over
 static constexpr double ENTRANCE_S = 1.1; // the card stands still, and the next step has been looked for
 static constexpr double LOOK_AGAIN_S = 0.1;
+static constexpr double RUMMAGE_AFTER_S = 4, RUMMAGE_STEP_S = 0.1;
 static constexpr int MOST_PAGES = 3; // of one list; the last of them shows its end
 static constexpr const char *MOVED_NODE = "coop_a";
 
@@ -235,6 +237,36 @@ void photograph(World &farm, const String &folder, const String &first) {
     const auto start =
         std::ranges::find_if(stops(), [&](const Stop &stop) { return first.is_empty() || first == stop.name; });
     Photographer{farm.hud, folder, size_t(start - stops().begin())}.then(WORK_S + QUIET_S, &Photographer::open);
+}
+
+// ---- Rummaging
+
+static void do_the_round(World &farm) {
+    BotActions *bot = memnew(BotActions);
+    bot->world = &farm;
+    for (const String action : BotActions::ACTIONS())
+        if (action != "move") bot->_do(action); // it would build the farm anew
+    memdelete(bot);
+    farm.daily->claim();
+    farm.collect_all();
+    farm.hud->_clear_overlay();
+}
+
+static void rummage_from(World &farm, size_t stop) {
+    tidy_up(*farm.hud);
+    if (stop < stops().size()) {
+        stops()[stop].open(*farm.hud);
+        return after(&farm, RUMMAGE_STEP_S, [&farm, stop] { rummage_from(farm, stop + 1); });
+    }
+    do_the_round(farm);
+    after(&farm, RUMMAGE_AFTER_S, [&farm] {
+        UtilityFunctions::print("SOWBROOK rummaged");
+        farm.get_tree()->quit();
+    });
+}
+
+void rummage(World &farm) {
+    after(&farm, RUMMAGE_AFTER_S, [&farm] { rummage_from(farm, 0); });
 }
 
 } // namespace PanelTour

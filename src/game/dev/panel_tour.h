@@ -23,6 +23,8 @@ void furnish(World &farm); // boosts, boxes, stars and stickers, so that there i
 void tidy_up(Hud &hud);    // between two stops
 // A long list page by page, from the stop of this name on ("": all); then the program ends.
 void photograph(World &farm, const String &folder, const String &first);
+// On the farm as it is, while it runs: every stop for a moment, then the bot's whole round; then the program ends.
+void rummage(World &farm);
 
 // friends_tour.cpp: those with a made-up room. They are among stops().
 std::span<const Stop> friends_stops();

@@ -82,6 +82,16 @@ TEST_F(Bot, walks_round_the_front_row_to_a_pad_behind_it) {
     EXPECT_TRUE(play_until([&] { return world->level_of("x_coop_1") == 2; }, 15));
 }
 
+TEST_F(Bot, steps_off_a_pad_that_has_come_up_under_its_feet) {
+    Dictionary farm = farm_with();
+    const Vector2 pad = FarmData::node("coop_a")["pos"];
+    farm["state"] = D({{"px", pad.x}, {"pz", pad.y}});
+    build(farm, {"--autoplay"});
+    world->pad_of("coop_a")->cost = 1;
+    world->money = 1;
+    EXPECT_TRUE(play_until([&] { return world->level_of("coop_a") == 1; }, 6));
+}
+
 TEST_F(Bot, travels_home_from_the_service_land) {
     build(farm_with(), {"--autoplay"});
     put_player(Vector3(-72, 0, 1.2f));
