@@ -18,7 +18,7 @@ struct CoreOptions {
     std::vector<std::string> user_arguments; // the game's: what follows "--"
     std::string project;                     // folder of res://, with project.godot
     std::string user_data;                   // folder of user://; empty: $XDG_DATA_HOME/Sowbrook
-    bool exported = false;                   // a release build that stands alone: feature "template", no debug switches
+    bool exported = false;                   // released or installed: feature "template", not a debug build
     bool log_file = true;                    // as the settings say; false: none
     bool crash_handler = false;              // the program wants it, tests don't
 };

@@ -5,4 +5,7 @@
 extern "C" const char *__lsan_default_suppressions() { return "leak:libdbus-1\n"; }
 #endif
 
-int main(int argument_count, char **arguments) { return engine::run_program(argument_count, arguments); }
+int main(int argument_count, char **arguments) {
+    return engine::run_program(argument_count, arguments,
+                               SOWBROOK_RELEASE ? engine::Build::RELEASE : engine::Build::DEBUG);
+}

@@ -35,6 +35,7 @@ bool *flag_of(ProgramOptions &options, const std::string &name) {
     if (name == "--headless") return &options.headless;
     if (name == "--offscreen") return &options.offscreen;
     if (name == "--draw-all") return &options.draw_all;
+    if (name == "--as-debug") return &options.as_debug;
     if (name == "--phone") return &options.phone;
     return name == "--help" || name == "-h" ? &options.help : nullptr;
 }
@@ -44,7 +45,8 @@ bool *flag_of(ProgramOptions &options, const std::string &name) {
 const char *options_help() {
     return R"(sowbrook [options] [-- switches of the game]
 
-  --path DIR             folder with project.godot (default: the current one)
+  --path DIR             folder with project.godot (default: "project" beside the program, else the current one)
+  --as-debug             a release counts as a debug build: statistics, debug_args.txt, logs in the data folder
   --headless             no window, nothing drawn, everything else alive
   --offscreen            no window, but the frames that somebody looks at are drawn
   --draw-all             with --offscreen: draw every frame, for measuring

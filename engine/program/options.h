@@ -16,7 +16,9 @@ class SceneTree;
 namespace engine {
 
 struct ProgramOptions {
-    std::string project = ".";
+    std::string project;                                   // "": the one beside the program, else the current folder
+    bool release = false;                                  // the program is a release build
+    bool as_debug = false;                                 // it counts as a debug build all the same
     bool headless = false;                                 // nothing drawn
     bool offscreen = false;                                // drawn, but without a window
     bool draw_all = false;                                 // offscreen: also the frames that nobody looks at

@@ -233,13 +233,25 @@ int Program::run() {
     return exit_code;
 }
 
+// An installed game has its project beside the program. Empty for any other.
+std::filesystem::path installed_project() {
+    std::error_code ignored;
+    const auto folder = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path() / "project";
+    return std::filesystem::exists(folder / "project.godot", ignored) ? folder : std::filesystem::path();
+}
+
 } // namespace
 
 int run_program(const ProgramOptions &options) {
+    const std::filesystem::path installed = installed_project();
+    const std::filesystem::path project = !options.project.empty() ? options.project
+                                          : installed.empty()      ? "."
+                                                                   : installed.string();
     CoreOptions core;
     core.arguments = options.arguments;
     core.user_arguments = options.user_arguments;
-    core.project = std::filesystem::absolute(options.project).lexically_normal().string();
+    core.project = std::filesystem::absolute(project).lexically_normal().string();
+    core.exported = (options.release || !installed.empty()) && !options.as_debug;
     core.crash_handler = true;
     core.log_file = !options.library; // the game's own logs stay as they are
     const Error error = start_core(core);
@@ -254,9 +266,10 @@ int run_program(const ProgramOptions &options) {
     return exit_code;
 }
 
-int run_program(int argument_count, const char *const *arguments) {
-    const ProgramOptions options =
+int run_program(int argument_count, const char *const *arguments, Build build) {
+    ProgramOptions options =
         parse_options(std::vector<std::string>(arguments + (argument_count > 0), arguments + argument_count));
+    options.release = build == Build::RELEASE;
     if (options.help) {
         std::fputs(options_help(), stdout);
         return 0;

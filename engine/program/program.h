@@ -6,6 +6,8 @@ namespace engine {
 
 // Opens the project and plays it to its end. The result is the program's exit code.
 int run_program(const ProgramOptions &options);
-int run_program(int argument_count, const char *const *arguments);
+
+enum class Build { DEBUG, RELEASE };
+int run_program(int argument_count, const char *const *arguments, Build build = Build::DEBUG);
 
 } // namespace engine
