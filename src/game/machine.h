@@ -41,6 +41,8 @@ public:
     int input_cap() const { return 10 * cap_steps(level) + 10; }
     void set_level(int l);
 
+    static void add_sails(Node3D *building, const String &product); // turning, if that is made in a mill
+
     Array missing() const; // kinds that it waits for
     bool has_input() const;
     void deliver_meat(const Vector3 &from); // everything pending flies to the output pile

@@ -32,13 +32,14 @@ public:
     Array solids; // of Rect2
     MapChunks *buildings = nullptr, *trees = nullptr;
 
-    static Node3D *name_sign(Node3D *parent, const String &text, const Color &color); // beside the farm's gate
+    static Node3D *name_sign(Node3D *parent, const Vector3 &at, const String &text, const Color &color);
     void _ready() override;
     void _process(double delta) override;
     void _exit_tree() override;
     // Models that this run has not needed yet are baked first, one a frame; the rest shows meanwhile.
     void show_summary(const Dictionary &summary);
-    void begin_at(float x); // west of it lies the viewer's own land: nothing shows there
+    void begin_at(float x);   // west of it lies the viewer's own land: nothing shows there
+    Vector3 entrance() const; // on its road: the gate, unless the viewer's land covers that
 
     // --- tokens.cpp: animals and farm hands, who move while the camera is near.
     struct Animal {
@@ -59,7 +60,7 @@ private:
     std::vector<Callable> to_bake;
     MeshInstance3D *ground = nullptr;
     Node3D *sign = nullptr;
-    Node3D *extras = nullptr; // holds the labels, tokens and bulbs of one layout
+    Node3D *extras = nullptr; // holds the lanes, sails, labels, tokens and bulbs of one layout
 
     void _fit_ground();
     void _lay_out();

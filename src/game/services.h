@@ -14,6 +14,9 @@ class Label3D;
 class MeshInstance3D;
 class OmniLight3D;
 } // namespace godot
+namespace measures {
+struct BulbSize;
+}
 class Conveyor;
 class Producer;
 class ServiceWorker;
@@ -93,7 +96,6 @@ public:
         LightSpot spot;
         MeshInstance3D *glass, *halo;
     };
-    struct BulbSize;
 
     std::unordered_map<uint64_t, std::vector<Bulb>> lamps; // by instance id of the lit node, with which they go
     std::vector<LightSpot> light_spots;                    // of lamps that others have put up
@@ -134,7 +136,7 @@ private:
     Ref<StandardMaterial3D> halo_mat;
     OmniLight3D *real_light = nullptr;
     float lamp_glow = 0; // as the shaders have it, 0 to 1
-    void _bulb(Node3D *lit, Node3D *head, const Vector3 &at, const BulbSize &size);
+    void _bulb(Node3D *lit, Node3D *head, const Vector3 &at, const measures::BulbSize &size);
     void _add_lamp(Node3D *station, const Vector3 &at);
     void _belt_lamps(Conveyor *belt);
     void _add_road_post(RoadLights *lights, float x);

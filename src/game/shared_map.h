@@ -87,7 +87,6 @@ private:
     std::array<Slot, SLOTS> plots;
     String signature; // of theme and slots, as last built
     Dictionary own_summary;
-    int64_t areas_open = 0; // when the map last made room for the own land
     float tint_in_s = 0;
 
     void _switch_on();
@@ -98,6 +97,11 @@ private:
     void _fill_slots();
     void _on_plot(int peer);
     void _collect_solids();
+
+    // --- own_land.cpp: room for what the player owns beyond his plot.
+    int64_t areas_open = 0;  // when it was last made
+    Node3D *hedge = nullptr; // where that land ends
+
     void _fit_own_land();
 
     void _on_ship(const Dictionary &ship);

@@ -68,9 +68,13 @@ void Machine::_ready() {
 void Machine::_add_building() {
     model = Models::flatten(Models::machine(roof, title, product), "machine_" + product);
     add_child(model);
+    add_sails(model, product);
+}
+
+void Machine::add_sails(Node3D *building, const String &product) {
     Node3D *sails = Buildings::anim(product);
     if (!sails) return;
-    model->add_child(sails);
+    building->add_child(sails);
     sails->create_tween()->set_loops()->tween_property(sails, "rotation:z", -Math::TAU, SAILS_TURN_S)->as_relative();
 }
 

@@ -3,6 +3,8 @@
 #include "src/game/auto_quality.h"
 #include "src/game/chance.h"
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
+#include "src/game/lanes.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/scatter.h"
 #include "src/game/shadow_cull.h"
@@ -21,7 +23,7 @@
 
 using namespace parts;
 
-static constexpr Paint GRASS = "5fb043", PATH = "dd9a5c";
+static constexpr Paint GRASS = measures::GRASS_PAINT, PATH = "dd9a5c";
 static constexpr float VERGE_M = 2;         // of scenery beyond the outermost areas
 static constexpr float HORIZON_M = 120;     // of bare meadow round that: the landing flight must not see its edge
 static constexpr float PROP_REACH_M = 1.5f; // of a tree or a bale, from its middle
@@ -170,11 +172,8 @@ static Node3D *lay_ground(Node3D *world, const Rect2 &meadow) {
     grass->set_material_override(World::ground_mat(GRASS, false));
     grass->set_layer_mask(World::GROUND_LAYER);
 
-    const Strip paths{World::x_min() - 1, std::min(World::x_max() + 1, meadow.get_end().x)};
-    const float x = paths.middle(), length = paths.width();
-    World::_dirt(add_part(farm, {BOX, {length, .04f, 2.2f}, PATH, {x, .02f, 1.2f}, NO_SHADOW}));
-    World::_dirt(add_part(farm, {BOX, {length, .04f, 1.4f}, lighter(PATH, .05f), {x, .018f, 4.6f}, NO_SHADOW}));
-    add_part(farm, {BOX, {meadow.size.x, .04f, 2.6f}, "9e9e9e", {meadow.get_center().x, .02f, 21}, NO_SHADOW}); // road
+    lay_paths(farm, World::x_min() - 1, std::min(World::x_max() + 1, meadow.get_end().x));
+    lay_road(farm, meadow.position.x, meadow.get_end().x);
     return farm;
 }
 

@@ -1,6 +1,7 @@
 #include "src/game/world.h"
 
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/farmhouse_model.h"
 #include "src/game/hud.h"
 #include "src/game/lang.h"
@@ -10,8 +11,7 @@
 #include "src/game/sfx.h"
 
 static constexpr float DISC_REACH_M = .7f, SITS_AFTER_S = .5f, SEAT_HEIGHT_M = .47f;
-static constexpr float BEFORE_PAD_M = 2.2f;             // where the hint sets the player down: near the pad, not on it
-static constexpr Rect2 PORCH(-2.75f, 1.4f, 5.5f, 2.4f); // from the house
+static constexpr float BEFORE_PAD_M = 2.2f; // where the hint sets the player down: near the pad, not on it
 
 static MeshInstance3D *make_rest_disc(Node3D *farm, const Vector3 &at) {
     const Color gold(1, .84f, .3f, .55f);
@@ -33,8 +33,8 @@ void World::_build_house() {
     rest_chair->add_child(Models::flatten(FarmhouseModel::chair(), "farmer_chair"));
     add_child(rest_chair);
 
-    for (const Rect2 &part : {FarmhouseModel::FOOTPRINT(), PORCH})
-        player->solids.push_back(Rect2(part.position + Vector2(HOUSE_AT().x, HOUSE_AT().z), part.size));
+    for (const Rect2 &part : {FarmhouseModel::FOOTPRINT(), measures::PORCH})
+        player->solids.push_back(measures::placed_at(part, HOUSE_AT()));
     rest_disc = make_rest_disc(this, HOUSE_AT() + REST_PAD());
 }
 

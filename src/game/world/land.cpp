@@ -5,6 +5,7 @@
 #include "src/game/conveyor.h"
 #include "src/game/crop_field.h"
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/harvester.h"
 #include "src/game/hud.h"
 #include "src/game/machine.h"
@@ -22,11 +23,11 @@
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
-static constexpr float HALF_AREA_M = 12;
+using namespace measures;
+
 static constexpr float WALK_BACK_Z = -31, WALK_DEPTH_M = 36.2f, WALK_INSET_M = .6f;
-static constexpr float PATH_Z = 1.2f;      // where a traveller arrives
-static constexpr float JUST_ARRIVED_M = 3; // so near to there, nothing draws the camera away
-static constexpr float FENCE_BACK_Z = -31.5f, FENCE_FRONT_Z = 5.7f;
+static constexpr float PATH_Z = MAIN_PATH.z; // where a traveller arrives
+static constexpr float JUST_ARRIVED_M = 3;   // so near to there, nothing draws the camera away
 static constexpr float HOUSE_HALF_WIDTH_M = 3, HOUSE_BACK_M = 1.7f, HOUSE_FRONT_M = 3.9f; // with porch and flower beds
 
 // How a cover or a fence leaves.

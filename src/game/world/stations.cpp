@@ -2,6 +2,7 @@
 
 #include "src/game/conveyor.h"
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/item.h"
 #include "src/game/machine.h"
 #include "src/game/models/kit/parts.h"
@@ -14,10 +15,10 @@
 
 #include <godot_cpp/classes/label3d.hpp>
 
+using namespace measures;
 using namespace parts;
 
-// Whatever sells stands in one line along the farm's front, whatever its node says.
-static constexpr float FRONT_Z = 5.85f, FRONT_ZONES_Z = 4.6f;
+static constexpr float FRONT_ZONES_Z = FRONT_PATH.z;
 static constexpr float PATH_LENGTH_M = 16, PATH_MIDDLE_Z = 14.35f; // from there out to the road
 static constexpr float FOOTPATH_M = 1.8f, TRUCK_WAY_M = 2.4f, TRUCK_WAY_SHADE = 0.9f;
 static constexpr Vector2 FRONT_PLATE(2.8f, 1.4f), MACHINE_PLATE(1.8f, 1.3f);
@@ -90,7 +91,7 @@ void World::_build_stall(const Dictionary &node) {
     counter->set_meta("zone", zone);
     _zone_plate(zone->pos, FRONT_PLATE, "SELL");
     _lay_path(x, FOOTPATH_M, 1);
-    player->solids.push_back(Rect2(x - 1.6f, 5.25f, 3.2f, 1.2f));
+    player->solids.push_back(placed_at(STALL, counter->get_position()));
 }
 
 // A factory's dock, or with any other node a truck yard, which asks for what the stalls around it sell.
@@ -150,8 +151,7 @@ void World::_build_machine(const Dictionary &node) {
     call_pantries(*this, machine->id);
     _zone_plate(machine->in_zone->pos, MACHINE_PLATE, "IN");
     _zone_plate(machine->out_zone->pos, MACHINE_PLATE, "OUT");
-    player->solids.push_back(Rect2(at.x - 2.6f, at.z - 1.2f, 5.2f, 2.4f));  // the building
-    player->solids.push_back(Rect2(at.x - 1.15f, at.z + 1.2f, 2.3f, .72f)); // what stands before it
+    for (const Rect2 &solid : MACHINE) player->solids.push_back(placed_at(solid, at));
 }
 
 void World::_build_factory(const Dictionary &node) {

@@ -3,6 +3,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
 #include "src/game/lang.h"
+#include "src/game/map_plot.h"
 #include "src/game/map_scenery.h"
 #include "src/game/mini_map.h"
 #include "src/game/models.h"
@@ -92,7 +93,8 @@ void MiniMap::_travel_to_plot(int slot) {
         _chip_map = false;
         return world->travel_to("eggs");
     }
-    const Vector3 gate = SharedMap::offset(slot) - SharedMap::offset(mine) + on_ground(SharedMap::GATE());
+    const Vector3 gate =
+        SharedMap::offset(slot) - SharedMap::offset(mine) + world->shared_map->plot_in(slot)->entrance();
     world->travel_to_point(gate + Vector3(0, 0, BEFORE_GATE_M), peer ? SharedMap::peer_name(peer) : "EMPTY PLOT");
 }
 

@@ -1,11 +1,11 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/mini_map.h"
 #include "src/game/player.h"
 #include "src/game/truck_depot.h"
 #include "src/game/world.h"
 
-static constexpr float AREA_WIDTH_M = 24;
 static constexpr float REDRAW_EVERY_S = 0.2f;
 static constexpr float FOLLOW_PER_S = 6; // shares of the way that is left
 static constexpr float NEAR_ENOUGH = 0.5f;
@@ -45,7 +45,7 @@ int MiniMap::_per_row() { return (_area_count() + 1) / 2; }
 // The areas lie side by side, all equally wide: 0 is the west border of the first, 1 that of the second.
 static float in_areas(float x) {
     static const float first_middle = Dictionary(FarmData::REGIONS().front())["x"];
-    return (x - first_middle) / AREA_WIDTH_M + 0.5f;
+    return (x - first_middle) / measures::AREA_M + 0.5f;
 }
 
 int MiniMap::_area_at(float x) {

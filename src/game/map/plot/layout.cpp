@@ -2,33 +2,28 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/farmhouse_model.h"
 #include "src/game/map/plot/models.h"
 #include "src/game/models.h"
 #include "src/game/producer.h"
 #include "src/game/record.h"
-#include "src/game/shared_map.h"
 #include "src/game/world.h"
 
 #include <set>
 
+using namespace measures;
+
 namespace {
 
-constexpr int64_t TREE_SEED = 11; // every plot on every screen has the same trees
-constexpr float AREA_M = 24;
-constexpr float FENCE_ASIDE_M = 11.99f, FENCE_Z = -12.9f;
-constexpr float POST_ASIDE_M = 11.3f, POST_Z = 3.6f, HANDS_ASIDE_M = 11; // from an area's middle
-constexpr float COUNTER_Z = 5.85f, DOCK_Z = 6.25f;
+constexpr int64_t TREE_SEED = 11;                           // every plot on every screen has the same trees
+constexpr float FENCE_ASIDE_M = 11.99f, HANDS_ASIDE_M = 11; // from an area's middle
+constexpr float FENCE_Z = (FENCE_BACK_Z + FENCE_FRONT_Z) / 2, DOCK_Z = 6.25f;
 constexpr int TOP_LEVEL = 20, HIGHEST_LEVEL = 99, LEVELS_A_STAR = 4, MOST_STARS = 5;
 constexpr float STARS_APART_M = .62f, STARS_ABOVE_M = .95f, LABEL_ABOVE_M = 1.9f;
 constexpr size_t MOST_HERDS = 8;
 constexpr int LEVELS_AN_ANIMAL = 3, MOST_ANIMALS = 3;
-constexpr Vector3 LAMP_ON_YARD(1.05f, 1.25f, -1.22f), LAMP_ON_MACHINE(.95f, 1.25f, 1.26f);
-// From the building's place:
-constexpr Rect2 PORCH(-2.75f, 1.4f, 5.5f, 2.4f), STALL(-1.6f, -.6f, 3.2f, 1.2f), EXTRA_FIELD(-3.3f, -4.8f, 6.6f, 7.6f);
-constexpr Rect2 MACHINE(-2.6f, -1.2f, 5.2f, 2.4f), MACHINE_FRONT(-1.15f, 1.2f, 2.3f, .72f);
-
-Rect2 moved_to(const Rect2 &rect, const Vector3 &at) { return Rect2(rect.position + Vector2(at.x, at.z), rect.size); }
+constexpr Rect2 EXTRA_FIELD(-3.3f, -4.8f, 6.6f, 7.6f); // from its slot
 
 // Of a list of "what@area@slot", those that name a real area, with the middles of their slots.
 std::vector<std::pair<String, Vector3>> in_slots(const String &list) {
@@ -67,7 +62,7 @@ private:
     Ref<Mesh> mesh_of(const PlotModel &model);
     bool place(MapParts &into, const PlotModel &model, const Transform3D &where);
     bool place(const PlotModel &model, const Vector3 &at) { return place(layout.parts, model, map_place(at)); }
-    void pave(const PlotModel &model, const Vector3 &at);
+    void pave(float area_x);
     void block(const Rect2 &solid);
     void road_post(float x);
     void wall_lamp(const Vector3 &at);
@@ -103,12 +98,15 @@ bool Surveyor::place(MapParts &into, const PlotModel &model, const Transform3D &
     return true;
 }
 
-// Cut short where the land ends.
-void Surveyor::pave(const PlotModel &model, const Vector3 &at) {
-    const Ref<Mesh> mesh = mesh_of(model);
-    const Vector2 whole(at.x - AREA_M / 2, at.x + AREA_M / 2);
-    const Vector2 left(std::max(whole.x, land.position.x), std::min(whole.y, land.get_end().x));
-    if (mesh.is_valid() && left.x < left.y) layout.parts.push_back({mesh, squeezed(map_place(at), whole, left)});
+// One path through neighbouring areas, cut short where the land ends.
+void Surveyor::pave(float area_x) {
+    const float west = std::max(area_x - HALF_AREA_M, land.position.x);
+    const float east = std::min(area_x + HALF_AREA_M, land.get_end().x);
+    if (west >= east) return;
+    if (!layout.paths.empty() && layout.paths.back().y == west)
+        layout.paths.back().y = east;
+    else
+        layout.paths.emplace_back(west, east);
 }
 
 void Surveyor::block(const Rect2 &solid) {
@@ -116,12 +114,13 @@ void Surveyor::block(const Rect2 &solid) {
 }
 
 void Surveyor::road_post(float x) {
-    if (!place(plot_models::road_post(), Vector3(x, 0, POST_Z))) return;
-    for (const float arm : {-.55f, .55f}) layout.lamps.push_back({{x + arm, 2.85f, POST_Z}, .9f, 7, 5.1f});
+    const Vector3 foot(x, 0, ROAD_POST_Z);
+    if (!place(plot_models::road_post(), foot)) return;
+    for (const Vector3 &bulb : BULBS_ON_POST) layout.lamps.push_back({foot + bulb, ROAD_BULB});
 }
 
 void Surveyor::wall_lamp(const Vector3 &at) {
-    if (place(plot_models::wall_lamp(), at)) layout.lamps.push_back({at + Vector3(0, 0, .16f), .6f, 4, 2.85f});
+    if (place(plot_models::wall_lamp(), at)) layout.lamps.push_back({at + BULB_ON_WALL_LAMP, WALL_BULB});
 }
 
 void Surveyor::show_level(const Built &built, const PlotModel &building, const String &title) {
@@ -144,7 +143,8 @@ bool Surveyor::yard(const String &product, const Vector3 &at) {
 
 bool Surveyor::works(const Dictionary &node, const Vector3 &at) {
     if (!place(plot_models::machine(node), at)) return false;
-    for (const Rect2 &solid : {MACHINE, MACHINE_FRONT}) block(moved_to(solid, at));
+    for (const Rect2 &solid : MACHINE) block(placed_at(solid, at));
+    layout.machines.push_back({node["product"], at});
     return true;
 }
 
@@ -173,12 +173,12 @@ void Surveyor::machine(const Built &built) {
     show_level(built, plot_models::machine(built.node), built.node["title"]);
     const String kind = built.node["kind"];
     if (kind == "factory") place(plot_models::dock(), Vector3(built.at.x, 0, DOCK_Z));
-    if (kind == "restaurant") place(plot_models::counter(built.node["roof"]), Vector3(built.at.x, 0, COUNTER_Z));
+    if (kind == "restaurant") place(plot_models::counter(built.node["roof"]), Vector3(built.at.x, 0, FRONT_Z));
 }
 
 void Surveyor::stall(const Built &built) {
-    const Vector3 at(built.at.x, 0, COUNTER_Z);
-    if (place(plot_models::counter(built.node["color"]), at)) block(moved_to(STALL, at));
+    const Vector3 at(built.at.x, 0, FRONT_Z);
+    if (place(plot_models::counter(built.node["color"]), at)) block(placed_at(STALL, at));
 }
 
 // ---- The farm, step by step
@@ -208,19 +208,18 @@ void Surveyor::lay_areas(const PackedStringArray &open) {
     const auto is_open = [&](int i) { return i >= 0 && i < areas.size() && open.has(Dictionary(areas[i])["id"]); };
     Vector2 walk(INFINITY, -INFINITY);
     std::optional<int> last_lit;
-    pave(plot_models::road(), Vector3(World::x_min() - AREA_M / 2, 0, SharedMap::GATE().y)); // joins the map's roads
+    layout.farmed = true;
     for (int i = 0; i < areas.size(); i++) {
         const Dictionary area = areas[i];
         const float x = area["x"];
-        pave(plot_models::road(), Vector3(x, 0, SharedMap::GATE().y));
         if (!is_open(i)) continue;
-        pave(plot_models::path(), Vector3(x, 0, 0));
+        pave(x);
         for (const int side : {-1, 1})
             if (!is_open(i + side)) place(plot_models::fence(), Vector3(x + float(side) * FENCE_ASIDE_M, 0, FENCE_Z));
         if (area["id"] == Variant("service")) continue;
-        if (last_lit != i - 1) road_post(x - POST_ASIDE_M); // one post a border
+        if (last_lit != i - 1) road_post(x - ROAD_POST_X); // one post a border
         last_lit = i;
-        road_post(x + POST_ASIDE_M);
+        road_post(x + ROAD_POST_X);
         walk = Vector2(std::min(walk.x, x - HANDS_ASIDE_M), x + HANDS_ASIDE_M);
     }
     layout.hands_walk = Vector2(std::max(walk.x, land.position.x + 1), std::min(walk.y, land.get_end().x - 1));
@@ -229,7 +228,7 @@ void Surveyor::lay_areas(const PackedStringArray &open) {
 
 void Surveyor::place_farmhouse() {
     if (!place(plot_models::farmhouse(), World::HOUSE_AT())) return;
-    for (const Rect2 &solid : {FarmhouseModel::FOOTPRINT(), PORCH}) block(moved_to(solid, World::HOUSE_AT()));
+    for (const Rect2 &solid : {FarmhouseModel::FOOTPRINT(), PORCH}) block(placed_at(solid, World::HOUSE_AT()));
 }
 
 // The catalogue holds the viewer's own moves and extras, which say nothing about the friend's farm.
@@ -261,7 +260,7 @@ void Surveyor::place_extras(const String &extras) {
         const String kind = row[1], product = row[2];
         if (kind == "producer") yard(product, at);
         if (kind == "machine") works(FarmData::node(row[4]), at);
-        if (kind == "field") field(product, FarmData::FIELD_BED()[product], moved_to(EXTRA_FIELD, at));
+        if (kind == "field") field(product, FarmData::FIELD_BED()[product], placed_at(EXTRA_FIELD, at));
     }
 }
 

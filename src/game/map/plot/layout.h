@@ -1,16 +1,21 @@
 #pragma once
 
+#include "src/game/farm_measures.h"
 #include "src/game/map_chunks.h"
 
 // Where everything of a miniature stands, in its farm's coordinates. It makes no node. Source: layout.cpp.
 struct PlotLayout {
     struct Lamp {
         Vector3 at;
-        float halo_m, range_m, pool_m;
+        measures::BulbSize size;
     };
     struct Label {
         Vector3 building, from_there;
         String text;
+    };
+    struct Works {
+        String product;
+        Vector3 at;
     };
     struct Herd {
         Ref<Mesh> animal;
@@ -18,7 +23,10 @@ struct PlotLayout {
         int count;
     };
 
+    bool farmed = false; // else only trees grow here
     MapParts parts, trees;
+    std::vector<Vector2> paths; // from x to x
+    std::vector<Works> machines;
     Array solids; // of Rect2
     std::vector<Lamp> lamps;
     std::vector<Label> labels;

@@ -9,8 +9,6 @@
 #include <godot_cpp/classes/quad_mesh.hpp>
 #include <godot_cpp/classes/sphere_mesh.hpp>
 
-static constexpr float HALOS_ON_DARK = .35f;
-
 static Ref<Mesh> bulb_mesh() {
     Ref<SphereMesh> bulb;
     bulb.instantiate();
@@ -29,8 +27,8 @@ void MapPlot::_build_lights(const PlotLayout &layout) {
     std::vector<Transform3D> bulbs, discs;
     for (const PlotLayout::Lamp &lamp : layout.lamps) {
         bulbs.push_back(map_place(lamp.at));
-        discs.push_back(map_place(lamp.at, 0, Vector3(1, 1, 1) * lamp.halo_m));
-        world->services->light_spots.push_back({this, lamp.at, lamp.range_m, lamp.pool_m});
+        discs.push_back(map_place(lamp.at, 0, Vector3(1, 1, 1) * lamp.size.halo));
+        world->services->light_spots.push_back({this, lamp.at, lamp.size.range, lamp.size.spot});
     }
     scatter(extras, bulb_mesh(), world->sky->lamp_glow, bulbs);
     halos = scatter(extras, memnew(QuadMesh), world->services->_halo_mat(), discs);
@@ -38,7 +36,7 @@ void MapPlot::_build_lights(const PlotLayout &layout) {
 }
 
 void MapPlot::_switch_halos() {
-    if (halos) halos->set_visible(world->sky->dark > HALOS_ON_DARK);
+    if (halos) halos->set_visible(world->sky->dark > measures::LAMPS_ON_DARK);
 }
 
 void MapPlot::_spots_out() {

@@ -2,6 +2,7 @@
 
 #include "src/game/addon_models.h"
 #include "src/game/buildings.h"
+#include "src/game/farm_measures.h"
 #include "src/game/farmhouse_model.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/producer.h"
@@ -11,10 +12,8 @@
 
 using namespace parts;
 
-static constexpr float AREA_M = 24.05f; // with a little overlap
 static constexpr double CROP_ROW_M = 1.1;
 static constexpr Paint RAIL = "9c7a55";
-static constexpr Paint PATH = "ceab77"; // as the ground's shader paints the real ones
 
 void PlotModel::bake() const {
     if (Models::store->baked.has(key)) return;
@@ -31,13 +30,6 @@ static Node3D *posed(Node3D *thing, float yaw, float size) {
 }
 
 // clang-format off
-static Node3D *farm_path() {
-    return model({
-        {BOX, {AREA_M, .04f, 2.2f}, PATH,               {0, .02, 1.2}},
-        {BOX, {AREA_M, .04f, 1.4f}, lighter(PATH, .05), {0, .018, 4.6}},
-    });
-}
-
 static Node3D *sign_board() {
     return model({
         {BOX, {.3, 3.4, .3},   "6d4c41", {-2.2, 1.7, 0}},
@@ -89,19 +81,15 @@ PlotModel tree() {
 }
 PlotModel pine() { return {"tree_pine", Models::pine_tree}; }
 PlotModel birch() { return {"tree_birch", Models::birch_tree}; }
-PlotModel path() { return {"map_farm_path", farm_path}; }
 PlotModel farmhouse() { return {"house_farmer_map", FarmhouseModel::build}; }
 PlotModel signpost() { return {"map_signpost", sign_board}; }
 PlotModel depot() { return {"depot", Models::depot}; }
 PlotModel wall_lamp() { return {"wall_lamp", FarmServices::_wall_lamp}; }
 PlotModel road_post() { return {"road_post", FarmServices::_road_post}; }
 
-PlotModel road() {
-    return {"map_farm_road", [] { return model({{BOX, {AREA_M, .04f, 2.6f}, "9e9e9e", {0, .02, 0}}}); }};
-}
-
 PlotModel fence() {
-    return {"map_farm_fence", [] { return Models::fence_segment(37.2f, false); }};
+    return {"map_farm_fence",
+            [] { return Models::fence_segment(measures::FENCE_FRONT_Z - measures::FENCE_BACK_Z, false); }};
 }
 
 PlotModel yard(const String &product) {

@@ -21,7 +21,7 @@ struct PlotModel {
 namespace plot_models {
 
 PlotModel tree(), pine(), birch();
-PlotModel road(), path(), fence(); // of one area
+PlotModel fence();
 PlotModel farmhouse(), signpost();
 PlotModel yard(const String &product), animal(const String &product), hand();
 PlotModel machine(const Dictionary &node), counter(const Color &color), dock(), depot();

@@ -1,33 +1,37 @@
 #include "src/game/map_plot.h"
 
+#include "src/game/lanes.h"
+#include "src/game/machine.h"
 #include "src/game/map/plot/layout.h"
 #include "src/game/map/plot/models.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/record.h"
 #include "src/game/shared_map.h"
+#include "src/game/ui.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/plane_mesh.hpp>
 
-static constexpr parts::Paint GRASS = "5fb043";
-static constexpr Vector3 SIGN_AT(0, 0, 25.5f);
-static constexpr float SIGN_ROOM_M = 6; // that it keeps from the viewer's land
-static constexpr float BUILDINGS_FAR_M = 120, NAME_FAR_M = 240, LEVEL_FAR_M = 14; // from the camera
-static constexpr Rect2 AREA_CELL(-12, -55, 24, 90);
+static constexpr parts::Paint GRASS = measures::GRASS_PAINT;
+static constexpr float SIGN_Z = 18;        // behind the road: a visitor arrives before it
+static constexpr float SIGN_ROOM_M = 6;    // that it keeps from the viewer's land
+static constexpr float NAME_ROOM_M = 4.7f; // on its board
+static constexpr int LARGEST_NAME = 80, SMALLEST_NAME = 24;
+static constexpr float BUILDINGS_FAR_M = 120, LEVEL_FAR_M = 14; // from the camera
+static constexpr Rect2 AREA_CELL(-measures::HALF_AREA_M, -55, measures::AREA_M, 90);
 
 void MapPlot::_bind_methods() { ADD_SIGNAL(MethodInfo("solids_changed")); }
 
-Node3D *MapPlot::name_sign(Node3D *parent, const String &text, const Color &color) {
+Node3D *MapPlot::name_sign(Node3D *parent, const Vector3 &at, const String &text, const Color &color) {
     const PlotModel post = plot_models::signpost();
-    Node3D *sign = parts::frame(parent, SIGN_AT);
+    Node3D *sign = parts::frame(parent, at);
     sign->add_child(Models::baked(post.key, Models::builder(post.build)));
-    Label3D *name = Models::label(text, 120, color.lightened(.35f), Vector3(0, 4.6f, 0), sign, true, 28);
+    Label3D *name = Models::label(text, LARGEST_NAME, color.lightened(.2f), Vector3(0, 2.8f, .15f), sign, false, 18);
+    name->set_font_size(UI::fitting_size(text, NAME_ROOM_M / name->get_pixel_size(), LARGEST_NAME, SMALLEST_NAME));
+    name->set_rotation(Vector3()); // upright, on the board
     name->set_auto_translate_mode(AUTO_TRANSLATE_MODE_DISABLED);
-    name->set_pixel_size(.02f);
-    name->set_outline_modulate(Color(.08f, .1f, .16f));
-    name->set_draw_flag(Label3D::FLAG_DISABLE_DEPTH_TEST, false);
-    name->set_visibility_range_end(NAME_FAR_M * SharedMap::far_mult());
+    name->set_visibility_range_end(BUILDINGS_FAR_M * SharedMap::far_mult());
     return sign;
 }
 
@@ -42,7 +46,7 @@ void MapPlot::_ready() {
     ground->set_layer_mask(World::GROUND_LAYER);
     buildings = MapChunks::add_to(this, {Models::vc_mat(true), BUILDINGS_FAR_M, true, AREA_CELL});
     trees = MapChunks::add_to(this, {Models::tree_mat(), BUILDINGS_FAR_M, true, AREA_CELL});
-    if (peer) sign = name_sign(this, SharedMap::peer_name(peer), SharedMap::peer_color(peer));
+    if (peer) sign = name_sign(this, Vector3(), SharedMap::peer_name(peer), SharedMap::peer_color(peer));
     _fit_ground();
     _lay_out();
 }
@@ -53,7 +57,11 @@ void MapPlot::_fit_ground() {
     const Rect2 land = plot_from(west);
     Ref<PlaneMesh>(ground->get_mesh())->set_size(land.size);
     ground->set_position(on_ground(land.get_center()));
-    if (sign) sign->set_position(Vector3(std::max(SIGN_AT.x, land.position.x + SIGN_ROOM_M), 0, SIGN_AT.z));
+    if (sign) sign->set_position(Vector3(entrance().x, 0, SIGN_Z));
+}
+
+Vector3 MapPlot::entrance() const {
+    return Vector3(std::max(SharedMap::GATE().x, west + SIGN_ROOM_M), 0, SharedMap::GATE().y);
 }
 
 void MapPlot::begin_at(float x) {
@@ -82,7 +90,8 @@ static void add_level_label(Node3D *parent, const PlotLayout::Label &label) {
 }
 
 void MapPlot::_lay_out() {
-    const PlotLayout layout = PlotLayout::of(shown_summary, plot_from(west));
+    const Rect2 land = plot_from(west);
+    const PlotLayout layout = PlotLayout::of(shown_summary, land);
     to_bake = layout.to_bake;
     solids = layout.solids;
     buildings->show_parts(layout.parts);
@@ -90,6 +99,10 @@ void MapPlot::_lay_out() {
 
     if (extras) extras->queue_free();
     extras = parts::frame(this, Vector3());
+    if (layout.farmed) lay_road(extras, land.position.x, land.get_end().x);
+    for (const Vector2 &path : layout.paths) lay_paths(extras, path.x, path.y);
+    for (const PlotLayout::Works &works : layout.machines)
+        Machine::add_sails(parts::frame(extras, works.at), works.product);
     for (const PlotLayout::Label &label : layout.labels) add_level_label(extras, label);
     _build_tokens(layout);
     _build_lights(layout);

@@ -1,6 +1,7 @@
 #include "src/game/shared_map.h"
 
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/hud.h"
 #include "src/game/net.h"
 #include "src/game/world.h"
@@ -48,7 +49,7 @@ const Vector2 &SharedMap::MID() {
 }
 
 const Vector2 &SharedMap::GATE() {
-    static const Vector2 gate(0, 21);
+    static const Vector2 gate(0, measures::ROAD.z);
     return gate;
 }
 

@@ -1,7 +1,6 @@
 #include "src/game/shared_map.h"
 
 #include "src/game/callable_helpers.h"
-#include "src/game/farm_data.h"
 #include "src/game/lang.h"
 #include "src/game/map_plot.h"
 #include "src/game/map_scenery.h"
@@ -14,8 +13,7 @@
 
 #include <godot_cpp/classes/camera3d.hpp>
 
-static constexpr float WALK_BEYOND_M = 13; // the plots: to the ring road's outer kerb
-static constexpr float HALF_AREA_M = 12;
+static constexpr Vector3 OWN_SIGN_AT(0, 0, 25.5f); // across the road, out of the shoppers' way
 static constexpr float TINT_EVERY_S = .5f;
 
 void SharedMap::_ready() {
@@ -57,7 +55,7 @@ void SharedMap::_switch_on() {
     on = true;
     root = parts::frame(this, Vector3());
     root->set_name("SharedMap");
-    roads = MapChunks::add_to(root, {.material = Models::vc_mat(true), .far_m = MapScenery::FAR_M});
+    roads = MapChunks::add_to(root, {.material = Models::vc_mat(false), .far_m = MapScenery::FAR_M}); // cleared of snow
     UtilityFunctions::print("MAP on: theme ", theme_id(), " slots ", slots());
 }
 
@@ -74,6 +72,7 @@ void SharedMap::_teardown() {
     root->queue_free();
     root = nullptr;
     roads = nullptr;
+    hedge = nullptr;
     scenery = nullptr;
     plots = {};
     trucks.clear();
@@ -96,7 +95,8 @@ void SharedMap::_teardown() {
 Node3D *SharedMap::_own_sign(int slot) {
     const String name = Save::inst->name.is_empty() ? Lang::t("YOU") : Save::inst->name;
     Node3D *holder = parts::frame(root, offset(slot));
-    MapPlot::name_sign(holder, name, Net::inst->in_game() ? peer_color(Net::inst->my_id()) : Color("ffd54f"));
+    MapPlot::name_sign(holder, OWN_SIGN_AT, name,
+                       Net::inst->in_game() ? peer_color(Net::inst->my_id()) : Color("ffd54f"));
     return holder;
 }
 
@@ -148,32 +148,4 @@ void SharedMap::_collect_solids() {
     }
     if (solids.size() != world->player->map_solids.size()) UtilityFunctions::print("MAP solids ", solids.size());
     world->player->map_solids = solids;
-}
-
-// ---- The own farm is longer than its plot
-
-static float east_edge(const Dictionary &open_areas) {
-    float east = SharedMap::PLOT().get_end().x;
-    for (const String id : open_areas.keys()) east = std::max(east, float(FarmData::region(id)["x"]) + HALF_AREA_M);
-    return east;
-}
-
-// On his own screen the player's open land wins over the map, and the map over his locked land.
-void SharedMap::_fit_own_land() {
-    areas_open = world->open_regions.size();
-    const int mine = my_slot();
-    const Vector2 origin(offset(mine).x, offset(mine).z);
-    const float east = east_edge(world->open_regions), beyond_m = east - MID().x;
-    const Rect2 overhang(origin + Vector2(MID().x, PLOT().position.y), Vector2(beyond_m, PLOT().size.y));
-
-    world->end_scenery_at(east);
-    roads->show_parts(parts_outside(MapScenery::roads(), overhang));
-    scenery->keep_clear(overhang);
-    for (int slot = 0; slot < SLOTS; slot++) {
-        const bool next_east = mine % 2 == 0 && slot == mine + 1;
-        if (MapPlot *plot = plot_in(slot)) plot->begin_at(next_east ? origin.x + east - offset(slot).x : -INFINITY);
-    }
-    world->player->map_rect = Rect2(MAP().position - origin, MAP().size).grow(WALK_BEYOND_M);
-    world->player->plot_rect = PLOT().grow_individual(0, 0, beyond_m, 0);
-    _collect_solids();
 }

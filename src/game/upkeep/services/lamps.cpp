@@ -3,6 +3,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/conveyor.h"
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/machine.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/models/kit/viewer_table.h"
@@ -15,27 +16,19 @@
 #include <godot_cpp/classes/omni_light3d.hpp>
 #include <godot_cpp/classes/quad_mesh.hpp>
 
+using namespace measures;
 using namespace parts;
 
 static constexpr Paint IRON = "37474f", SHADE = "263238";
-static constexpr float LAMPS_ON_DARK = .35f, LAMPS_FULL_DARK = .75f, WINDOWS_ON_DARK = .5f;
+static constexpr float LAMPS_FULL_DARK = .75f, WINDOWS_ON_DARK = .5f;
 static constexpr size_t SPOTS = 16;         // that the shaders take
 static constexpr float SPOTS_WITHIN_M = 30; // of the player
 static constexpr float REAL_LIGHT_WITHIN_M = 16;
 static constexpr uint32_t ALL_BUT_GROUND = 0xFFFFD; // the ground has its spots
 static constexpr float BELT_LAMP_EVERY_M = 4, BESIDE_BELT_M = .42f;
-static constexpr float ROAD_POST_X = 11.3f; // from the area's middle
-static constexpr float ROAD_POST_Z = 3.6f; // on the verge: past the pads and the belts' ends, before the stalls' plates
 static constexpr float TRUCK_BELT_X = 2.05f, OFF_BELT_M = 1; // from its factory's middle; a post's distance from it
-static constexpr Vector3 ON_YARD(1.05f, 1.25f, -1.22f), ON_MACHINE(.95f, 1.25f, 1.26f);
 static constexpr Vector3 HEATER_AT(-1.25f, 0, -1.08f), HEATER_OVER_RACK(-1.35f, 1.05f, -1.15f);
-
-// In metres.
-struct FarmServices::BulbSize {
-    float radius, halo, spot, range;
-};
-static constexpr FarmServices::BulbSize WALL_BULB{.07f, .6f, 2.85f, 4}, BELT_BULB{.055f, .4f, 1.5f, 2.4f},
-    ROAD_BULB{.09f, .9f, 5.1f, 7};
+static constexpr BulbSize BELT_BULB{.055f, .4f, 1.5f, 2.4f};
 
 // ---- Models
 
@@ -129,7 +122,7 @@ void FarmServices::_bulb(Node3D *lit, Node3D *head, const Vector3 &at, const Bul
 }
 
 void FarmServices::_add_lamp(Node3D *station, const Vector3 &at) {
-    _bulb(station, put_up(station, at, "wall_lamp", _wall_lamp, false), Vector3(0, 0, .16f), WALL_BULB);
+    _bulb(station, put_up(station, at, "wall_lamp", _wall_lamp, false), BULB_ON_WALL_LAMP, WALL_BULB);
 }
 
 // Their spacing runs on round the corners.
@@ -160,7 +153,7 @@ static float road_post_x(float area_x, float side) {
 
 void FarmServices::_add_road_post(RoadLights *lights, float x) {
     Node3D *post = put_up(lights, Vector3(x, 0, ROAD_POST_Z), "road_post", _road_post, true);
-    for (const float arm : SIDES) _bulb(lights, post, Vector3(.55f * arm, 2.85f, 0), ROAD_BULB);
+    for (const Vector3 &at : BULBS_ON_POST) _bulb(lights, post, at, ROAD_BULB);
 }
 
 // One post a border: an area lights its east end, and its west end only until the land there is open too.
@@ -188,8 +181,8 @@ void FarmServices::_scan_lamps() {
     for (int i = 0; i < world->get_child_count(); i++) {
         Node *child = world->get_child(i);
         if (lamps.contains(child->get_instance_id())) continue;
-        if (auto *yard = Object::cast_to<Producer>(child)) _add_lamp(yard, ON_YARD);
-        if (auto *machine = Object::cast_to<Machine>(child)) _add_lamp(machine, ON_MACHINE);
+        if (auto *yard = Object::cast_to<Producer>(child)) _add_lamp(yard, LAMP_ON_YARD);
+        if (auto *machine = Object::cast_to<Machine>(child)) _add_lamp(machine, LAMP_ON_MACHINE);
         if (auto *belt = Object::cast_to<Conveyor>(child); belt && belt->points.size() >= 2) _belt_lamps(belt);
     }
     _road_lights();

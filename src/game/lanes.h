@@ -1,0 +1,9 @@
+#pragma once
+
+#include <godot_cpp/classes/node3d.hpp>
+
+using namespace godot;
+
+// What runs along a farm or its miniature, from one x to another. Source: world/lanes.cpp.
+void lay_paths(Node3D *farm, float west, float east); // both, of trodden earth
+void lay_road(Node3D *farm, float west, float east);

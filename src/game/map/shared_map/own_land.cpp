@@ -1,0 +1,76 @@
+// The own farm is longer than its plot. On his own screen the player's open land wins over the map, and the map over
+// his locked land.
+
+#include "src/game/shared_map.h"
+
+#include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
+#include "src/game/lanes.h"
+#include "src/game/map_plot.h"
+#include "src/game/map_scenery.h"
+#include "src/game/models/kit/parts.h"
+#include "src/game/player.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/plane_mesh.hpp>
+
+using namespace measures;
+
+static constexpr float WALK_BEYOND_M = 13; // the plots: to the ring road's outer kerb
+static constexpr float HEDGE_M = 6;        // wide, with its grass
+static constexpr float HEDGE_FROM_Z = -34, TREES_APART_M = 2.7f, GAP_FOR_ROAD_M = 3.5f;
+static constexpr int64_t HEDGE_SEED = 5;
+
+static float east_edge(const Dictionary &open_areas) {
+    float east = SharedMap::PLOT().get_end().x;
+    for (const String id : open_areas.keys()) east = std::max(east, float(FarmData::region(id)["x"]) + HALF_AREA_M);
+    return east;
+}
+
+// A row of trees on a strip of grass, through which the farm's road runs on.
+static Node3D *plant_hedge(Node3D *parent, const Vector3 &west_side) {
+    const Rect2 &plot = SharedMap::PLOT();
+    const Color grass(GRASS_PAINT);
+    Node3D *hedge = parts::frame(parent, west_side);
+    Ref<PlaneMesh> strip(memnew(PlaneMesh));
+    strip->set_size(Vector2(HEDGE_M, plot.size.y));
+    MeshInstance3D *ground = Models::mi(strip, grass, Vector3(HEDGE_M / 2, 0, plot.get_center().y), hedge, false);
+    ground->set_material_override(World::ground_mat(grass, false));
+    ground->set_layer_mask(World::GROUND_LAYER);
+    lay_road(hedge, 0, HEDGE_M);
+
+    const Ref<RandomNumberGenerator> rng = mdl::make_rng(HEDGE_SEED);
+    for (float z = HEDGE_FROM_Z; z < plot.get_end().y - 1; z += TREES_APART_M) {
+        if (std::abs(z - ROAD.z) < GAP_FOR_ROAD_M) continue;
+        MeshInstance3D *tree = Models::any_tree(rng->randf());
+        const float x = HEDGE_M / 2 + rng->randf_range(-.7f, .7f);
+        const float yaw = rng->randf() * parts::TAU;
+        tree->set_transform(map_place(Vector3(x, 0, z), yaw, Vector3(1, 1, 1) * rng->randf_range(1, 1.3f)));
+        hedge->add_child(tree);
+    }
+    return hedge;
+}
+
+void SharedMap::_fit_own_land() {
+    areas_open = world->open_regions.size();
+    const int mine = my_slot();
+    const Vector2 origin(offset(mine).x, offset(mine).z);
+    const float east = east_edge(world->open_regions), beyond_m = east - MID().x;
+    world->end_scenery_at(east);
+
+    // Until the land has crossed the road, that is its border.
+    if (hedge) hedge->queue_free();
+    hedge = beyond_m > ROAD_M ? plant_hedge(root, offset(mine) + Vector3(east, 0, 0)) : nullptr;
+    const Rect2 clearing(origin + Vector2(MID().x, PLOT().position.y),
+                         Vector2(beyond_m + (hedge ? HEDGE_M : 0), PLOT().size.y));
+    roads->show_parts(parts_outside(MapScenery::roads(), clearing));
+    scenery->keep_clear(clearing);
+    for (int slot = 0; slot < SLOTS; slot++) {
+        const bool next_east = mine % 2 == 0 && slot == mine + 1;
+        if (MapPlot *plot = plot_in(slot))
+            plot->begin_at(next_east ? clearing.get_end().x - offset(slot).x : -INFINITY);
+    }
+    world->player->map_rect = Rect2(MAP().position - origin, MAP().size).grow(WALK_BEYOND_M);
+    world->player->plot_rect = PLOT().grow_individual(0, 0, beyond_m, 0);
+    _collect_solids();
+}
