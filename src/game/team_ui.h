@@ -108,12 +108,13 @@ private:
 
     // --- profile.cpp: the name and the picture that friends see.
 public:
+    String profile_tab; // "BOYS", "GIRLS" or "PHOTO"
+
     void show_profile(const Callable &back); // empty: the sheet has CLOSE in place of BACK
 
 private:
     Callable profile_back;
     String profile_name; // as typed
-    String profile_tab;  // "BOYS", "GIRLS" or "PHOTO"
     bool perm_wait = false;
 
     void _fill_profile();

@@ -9,6 +9,7 @@
 #include "src/game/lang.h"
 #include "src/game/save.h"
 #include "src/game/team_help.h"
+#include "src/game/team_ui.h"
 #include "src/game/trade_home.h"
 #include "src/game/world.h"
 
@@ -104,6 +105,30 @@ static void trade(Hud &hud, const String &mode, const String &kind) {
     hud.open_help(Room::FRIEND, kind, mode);
 }
 
+static void player_sheet(Hud &hud, Net::State state, int peer) {
+    Room::open(state, "sep", 4);
+    if (peer == Room::FRIEND) Room::add_news();
+    hud.show_room(peer);
+}
+
+static void chat(Hud &hud, int with_peer) {
+    Room::open(Net::HOSTING, "sep", 3);
+    Room::add_chat();
+    hud.team_ui->show_chat(with_peer ? Net::inst->tok_of(with_peer) : String());
+}
+
+static void empty_chat(Hud &hud) {
+    Room::open(Net::JOINED, "sep", 2);
+    hud.team_ui->show_chat("");
+}
+
+static void profile(Hud &hud, const String &tab) {
+    lobby(hud);
+    hud.team_ui->show_profile(callable_mp(&hud, &Hud::_show_friends));
+    hud.team_ui->profile_tab = tab;
+    hud.refresh_panel();
+}
+
 // ---- Over the farm
 
 static String friend_name() {
@@ -137,6 +162,12 @@ static void news(Hud &hud, const std::function<void()> &tell) {
 static void friend_news(Hud &hud) {
     friend_name();
     news(hud, [&hud] { hud._on_friend_event(Room::FRIEND, "WEEKLY TEAM GOAL DONE!", 2); });
+}
+
+static void room_bar(Hud &hud) {
+    Room::open(Net::HOSTING, "map", 4);
+    Room::add_news();
+    news(hud, Room::add_chat);
 }
 
 static void visit(Hud &hud) {
@@ -174,6 +205,14 @@ static constexpr Stop STOPS[] = {
     { "gift_list",         [](Hud &hud) { trade(hud, "GIFT", ""); } },
     { "gift_goods",        [](Hud &hud) { trade(hud, "GIFT", "grilled_chicken"); } },
     { "gift_money",        [](Hud &hud) { trade(hud, "GIFT", "$"); } },
+    { "player",            [](Hud &hud) { player_sheet(hud, Net::HOSTING, Room::FRIEND); } },
+    { "player_lost",       [](Hud &hud) { player_sheet(hud, Net::JOINED, Room::LOST); } },
+    { "chat_empty",        empty_chat },
+    { "chat",              [](Hud &hud) { chat(hud, 0); } },
+    { "chat_private",      [](Hud &hud) { chat(hud, Room::FRIEND); } },
+    { "profile",           [](Hud &hud) { profile(hud, "GIRLS"); } },
+    { "profile_photo",     [](Hud &hud) { profile(hud, "PHOTO"); } },
+    { "remove_question",   [](Hud &hud) { friend_name(); hud._ask_remove(Room::FRIEND); } },
     { "join_question",     [](Hud &) { Net::inst->emit_signal("join_requested", 9, friend_name()); } },
     { "offer_question",    offer },
     { "help_question",     [](Hud &hud) { help(hud, std::nullopt); } },
@@ -184,6 +223,7 @@ static constexpr Stop STOPS[] = {
     { "friend_news",       friend_news },
     { "line_lost",         [](Hud &hud) { news(hud, [] { Room::open(Net::RECONNECTING, "sep", 2); }); } },
     { "reconnecting",      [](Hud &hud) { room(hud, Net::RECONNECTING, "sep", 2); } },
+    { "room_bar",          room_bar },
 };
 // clang-format on
 

@@ -4,6 +4,8 @@
 #include "src/game/lang.h"
 #include "src/game/save.h"
 
+#include <godot_cpp/classes/time.hpp>
+
 // clang-format off
 static constexpr struct {
     const char32_t *english, *arabic;
@@ -15,6 +17,17 @@ static constexpr struct {
     { U"MOHAMMED ABDALLA", U"عبد الرحمن محمود", "EARNED A TEAM BOX", 12'345'678, 64, 35  },
     { U"SARA",             U"سارة",             "",                  870,        3,  180 },
     { U"LINA",             U"لينا",             "",                  0,          0,  0   },
+};
+
+static constexpr struct {
+    int peer;
+    const char32_t *english, *arabic; // none: the first of the quick lines
+    bool in_private = false;
+} CHAT[] = {
+    { MadeUpRoom::TRAVELLER, U"",                                                    U"" },
+    { MadeUpRoom::FRIEND,    U"My bakery has run out of flour. Who has 20 to spare?", U"الدقيق خلص من المخبز. مين عنده 20 زيادة؟" },
+    { Net::HOST,             U"The truck is on its way",                             U"العربية في الطريق" },
+    { MadeUpRoom::FRIEND,    U"Thank you! The first cake is yours",                  U"شكرا! أول كيكة ليك", true },
 };
 // clang-format on
 
@@ -60,6 +73,7 @@ void MadeUpRoom::open(Net::State state, const String &mode, int players) {
     net.self_id = state == Net::HOSTING ? Net::HOST : FRIEND;
     for (int place = 0; place < players; place++) _add_member(place + 1, place, place + 1 == net.self_id);
     if (players > 1) net.feed = Array::make(name_at(1) + ": EARNED A TEAM BOX", name_at(1) + " JOINED");
+    net._changed();
 }
 
 void MadeUpRoom::add_request() { Net::inst->pending[9] = D({{"n", name_at(1)}}); }
@@ -67,6 +81,27 @@ void MadeUpRoom::add_request() { Net::inst->pending[9] = D({{"n", name_at(1)}});
 void MadeUpRoom::add_offer() {
     Net::inst->offers_out["made_up"] =
         D({{"peer", FRIEND}, {"side", "sell"}, {"kind", "orange_juice"}, {"n", 12}, {"price", 340}});
+}
+
+void MadeUpRoom::add_news() {
+    Net::inst->_got_event(FRIEND, "WEEKLY TEAM GOAL DONE!", 1, "");
+    for (int i = 0; i < 4; i++) Net::inst->_got_event(FRIEND, PLAYERS[1].doing, 1, "");
+}
+
+void MadeUpRoom::add_chat() {
+    Net &net = *Net::inst;
+    for (const auto &line : CHAT) {
+        const String text = Lang::arabic() ? line.arabic : line.english;
+        net._add_chat(D({{"id", itos(net.chat_log.size())},
+                         {"k", net.tok_of(line.peer)},
+                         {"n", net.name_of(line.peer)},
+                         {"t", text},
+                         {"p", text.is_empty() ? String(Net::CHAT_PRESETS().keys().front()) : String()},
+                         {"at", int64_t(Time::get_singleton()->get_unix_time_from_system())},
+                         {"av", net.avatar_of(line.peer)},
+                         {"to", line.in_private ? Save::inst->token() : String()}}),
+                      line.peer != net.my_id());
+    }
 }
 
 void MadeUpRoom::close() {

@@ -13,6 +13,8 @@ public:
     static void open(Net::State state, const String &mode, int players); // up to four, the own one too
     static void add_request();
     static void add_offer();
+    static void add_news(); // of FRIEND
+    static void add_chat(); // for the team, and from FRIEND in private
     static void close();
 
 private:

@@ -205,6 +205,6 @@ void Hud::_place_lane() {
     }
     lane_width = MIN(span.y - span.x, LANE_WIDEST);
     const float width = MAX(lane_width, cards.x); // a card may be older than what narrows its way
-    lane->set_position(Vector2(MAX((span.x + span.y - width) / 2, 0.f), top));
+    lane->set_position(Vector2(MAX((span.x + span.y - width) / 2, LANE_MARGIN), top));
     lane->set_size(Vector2(lane_width, 0));
 }

@@ -36,16 +36,21 @@ protected:
         }
     }
 
-    // A list may be longer than its window, never wider.
+    // A list may outgrow its window only the way that it scrolls.
+    static Rect2 room_in(const ScrollContainer *list) {
+        const bool is_strip = list->get_vertical_scroll_mode() == ScrollContainer::SCROLL_MODE_DISABLED;
+        const Vector2 reach = is_strip ? Vector2(1e5, 0) : Vector2(0, 1e5);
+        return list->get_global_rect().grow_individual(reach.x, reach.y, reach.x, reach.y);
+    }
     void expect_whole(const Text &text) const {
         const Rect2 rect = text.control->get_global_rect().grow(-1);
         const ScrollContainer *list = list_around(text.control);
-        const Rect2 room = list ? list->get_global_rect().grow_individual(0, 1e5, 0, 1e5) : root->get_visible_rect();
+        const Rect2 room = list ? room_in(list) : root->get_visible_rect();
         EXPECT_TRUE(room.encloses(rect)) << text_of(text.shown);
     }
     void expect_air_around_the_card() const {
         const std::vector<PanelContainer *> plates = visible_in<PanelContainer>(hud().overlay);
-        if (plates.empty()) return;
+        if (plates.empty() || hud().room_sheet) return; // that one stands on the lower edge
         EXPECT_TRUE(root->get_visible_rect().grow(-10).encloses(plates.front()->get_global_rect()));
     }
     static void expect_apart(const Text &a, const Text &b) {
