@@ -37,7 +37,9 @@ static constexpr struct Part {
 // clang-format on
 
 static void print_help() {
-    std::puts("farm_speed [--details] [PART...]    without a part: all but the long ones");
+    std::puts("farm_speed [--details] [--slow=MS] [--farm=FOLDER] [PART...]    without a part: all but the long ones\n"
+              "  --slow     tell when dearer frames were, for `perf record -k mono`\n"
+              "  --farm     keep the saved farm there for the next run");
     for (const Part &part : PARTS)
         std::printf("  %-10s %s%s\n", part.name, part.heading, part.is_long ? " (long)" : "");
 }
@@ -61,8 +63,8 @@ static void save_full_farm(const fs::path &folder) {
     game.farm().save_now();
 }
 
-static bool measure(const Part &part, const fs::path &full_farm) {
-    const fs::path folder = full_farm.parent_path() / part.name;
+static bool measure(const Part &part, const fs::path &full_farm, const fs::path &folder) {
+    fs::create_directories(folder);
     fs::copy(full_farm, folder, fs::copy_options::recursive);
     report::heading(part.heading);
     return in_own_process([&] {
@@ -71,9 +73,22 @@ static bool measure(const Part &part, const fs::path &full_farm) {
     });
 }
 
+// Takes it out of the arguments.
+static std::string value_of(const std::string &option, std::vector<std::string> &arguments, const std::string &usual) {
+    const auto given =
+        std::ranges::find_if(arguments, [&](const std::string &word) { return word.starts_with(option); });
+    if (given == arguments.end()) return usual;
+    const std::string value = given->substr(option.size());
+    arguments.erase(given);
+    return value;
+}
+
 int main(int count, char **arguments) {
     std::vector<std::string> names(arguments + 1, arguments + count);
     const bool with_details = std::erase(names, "--details");
+    const fs::path scratch = fs::temp_directory_path() / ("farm_speed_" + std::to_string(getpid()));
+    const fs::path full_farm = value_of("--farm=", names, scratch / "full");
+    TimedGame::slow_ms = std::atof(value_of("--slow=", names, "inf").c_str());
     std::vector<Part> chosen;
     for (const Part &part : PARTS)
         if (names.empty() ? !part.is_long : std::ranges::count(names, part.name)) chosen.push_back(part);
@@ -83,9 +98,8 @@ int main(int count, char **arguments) {
     }
 
     report::open(with_details);
-    const fs::path scratch = fs::temp_directory_path() / ("farm_speed_" + std::to_string(getpid()));
-    bool ran = in_own_process([&] { save_full_farm(scratch / "full"); });
-    for (const Part &part : chosen) ran = ran && measure(part, scratch / "full");
+    bool ran = fs::exists(full_farm / "save.json") || in_own_process([&] { save_full_farm(full_farm); });
+    for (const Part &part : chosen) ran = ran && measure(part, full_farm, scratch / part.name);
     fs::remove_all(scratch);
     if (!ran) std::fputs("farm_speed: the game has crashed\n", stderr);
     return ran ? 0 : 1;

@@ -64,9 +64,10 @@ double TimedGame::frame(const std::function<void()> &deed) {
     const double began_s = clock_s(CLOCK_MONOTONIC), busy_before_s = clock_s(CLOCK_THREAD_CPUTIME_ID);
     if (deed) deed();
     tree->_run_frame(FRAME_S);
-    const double busy_s = clock_s(CLOCK_THREAD_CPUTIME_ID) - busy_before_s;
-    engine::skip_time(FRAME_S - (clock_s(CLOCK_MONOTONIC) - began_s));
-    return busy_s * 1000;
+    const double ms = (clock_s(CLOCK_THREAD_CPUTIME_ID) - busy_before_s) * 1000, ended_s = clock_s(CLOCK_MONOTONIC);
+    engine::skip_time(FRAME_S - (ended_s - began_s));
+    if (ms > slow_ms) std::fprintf(stderr, "Slow frame: %.1f ms at %.6f,%.6f\n", ms, began_s, ended_s);
+    return ms;
 }
 
 Frames TimedGame::run(double seconds) {

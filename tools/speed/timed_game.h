@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <functional>
 #include <string>
 #include <vector>
@@ -27,6 +28,7 @@ struct Frames {
 class TimedGame {
 public:
     static constexpr int FRAMES_A_SECOND = 60;
+    static inline double slow_ms = INFINITY; // dearer frames are told, with their time for `perf report --time`
 
     TimedGame(const std::string &data_folder, const std::vector<std::string> &switches);
 
