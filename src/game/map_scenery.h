@@ -7,6 +7,10 @@
 
 #include <functional>
 
+namespace godot {
+class CPUParticles3D;
+}
+
 // The land round the shared map in one of its themes, in map coordinates. Nothing of it is ever sent: every player
 // draws it from the theme's seed, so the order of the draws is part of what two copies must agree on.
 // Sources: map/scenery/.
@@ -21,9 +25,10 @@ public:
     String id; // of the theme
     Ref<RandomNumberGenerator> rng;
     MapParts props, glowing, lights; // all that the theme has placed: lit by the sun, by itself, and only at night
+    MapParts mounds;                 // and what is made of the ground itself
     Ref<StandardMaterial3D> glow_mat, halo_mat;
 
-    enum Shading { SMOOTH, FACETED };
+    enum Shading { SMOOTH, FACETED, AS_GROUND };
     // Baked once for the whole run.
     static Ref<Mesh> mesh(const String &key, std::function<Node3D *()> build, Shading shading = SMOOTH);
     static const Rect2 &INSIDE();       // the farms with their ring road; a theme dresses what lies outside
@@ -53,20 +58,29 @@ private:
     struct Theme;
 
     Color night_glow;
-    MapChunks *prop_chunks = nullptr, *glow_chunks = nullptr, *light_chunks = nullptr;
+    Ref<StandardMaterial3D> mist_mat; // null: the theme has neither spray nor smoke
+    Color mist_by_day;
+    Ref<Mesh> pool_light; // of a street lamp, or of lava
+    MapChunks *prop_chunks = nullptr, *mound_chunks = nullptr, *glow_chunks = nullptr, *light_chunks = nullptr;
 
     static const Theme &_theme(const String &theme_id);
     static Node3D *_rock(int variant, const Color &color);
+    static Ref<Mesh> _pool_of_light(float radius_m, float y, const Color &color);
     void _lay_ground(const Theme &look);
+    void _dim_at_night(CPUParticles3D *mist, const Color &by_day);
     Vector3 _spot(const Band &band);                      // two draws
     void _scatter(std::initializer_list<Scattered> rows); // four draws a piece
+    // Small things for the eye of who walks the ring road. They have a seed of their own, and take no draw.
+    void _line_the_road(std::initializer_list<Scattered> rows);
 
     // --- mountains.cpp, desert.cpp, city.cpp, volcano.cpp
     void _mountains();
     void _desert();
     void _city();
     void _street_lamps();
+    void _sidewalks();
     void _city_block(const Vector2 &corner);
     void _volcano();
+    void _lava_pool(const Vector3 &at, float yaw, float size);
     void _lava_river(const Vector3 &volcano);
 };

@@ -220,7 +220,8 @@ struct Order {
 // Two copies have the same scenery when they agree on this text.
 String fingerprint(const MapScenery &scenery) {
     String places;
-    for (const MapPart &part : scenery.props) places += vformat("%s", part.place);
+    for (const MapParts &layer : {scenery.props, scenery.mounds, scenery.glowing})
+        for (const MapPart &part : layer) places += vformat("%s", part.place);
     return vformat("%s %d %d", scenery.id, int64_t(scenery.props.size()), int64_t(places.hash()));
 }
 

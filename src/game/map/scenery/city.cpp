@@ -4,26 +4,55 @@
 #include "src/game/models/kit/viewer_table.h"
 #include "src/game/places.h"
 
-#include <godot_cpp/classes/surface_tool.hpp>
-
 using namespace parts;
 
 static constexpr float SIDEWALK_OUT_M = 6, BLOCKS_OUT_M = 10, CITY_OUT_M = 120; // from the ring road
+static constexpr float VERGE_M = 3, SIDEWALK_M = 6;                             // wide
 static constexpr float LAMP_EVERY_M = 24, POOL_FROM_POST_M = 1.6f;
 static constexpr float BLOCK_M = 30, STREET_M = 4;
-static constexpr float EMPTY_SITES = .18f;         // their share
-static constexpr float PANES = 4, LIT_PANES = .6f; // in a band of windows, and their share
-static constexpr float POOL_M = 4.5f;              // its radius
+static constexpr float EMPTY_SITES = .18f;           // their share
+static constexpr float PANES = 4, LIT_PANES = .6f;   // in a band of windows, and their share
+static constexpr float POOL_M = 4.5f, POOL_Y = .16f; // its radius; just above the sidewalk
 static constexpr Color LAMPLIGHT(1, .86f, .5f);
 static constexpr int CARS = 40;
+static constexpr Paint LAWN = "78b04f";
 static constexpr Paint WALLS[] = {"c7b299", "8fa3b8", "d9d4cc", "a9786a", "7d8c99", "e3c58f"};
 static constexpr Paint CAR_PAINTS[] = {"e53935", "1e88e5", "fdd835"};
 
 // clang-format off
 static Node3D *sidewalk() {
-    Node3D *slab = model({{BOX, {20, .12, 6}, "9ea3a8", {0, .06, 0}}});
-    for (const float x : {-10, -6, -2, 2, 6}) add(slab, {{BOX, {.06, .125, 6}, "8a8f94", {x, .065f, 0}}});
+    Node3D *slab = model({{BOX, {20, .12f, SIDEWALK_M}, "c4bfb4", {0, .06, 0}}});
+    for (const float x : {-10, -6, -2, 2, 6}) add(slab, {{BOX, {.06f, .125f, SIDEWALK_M}, "a8a398", {x, .065f, 0}}});
     return slab;
+}
+
+static void add_clipped_tree(Node3D *lawn, const Vector3 &at, float size) {
+    add_sized(lawn, at, size, {
+        {CYL, {.09, .13, 1.5}, "7a5638", {0, .75, 0},    6},
+        {BALL, .95,            "55a344", {0, 2.1, 0},    8},
+        {BALL, .6,             "6fba52", {.3, 2.7, .2},  7},
+    });
+}
+
+static Node3D *verge() {
+    Node3D *lawn = model({
+        {BOX, {20, .1f, VERGE_M}, LAWN,     {0, .05, 0}},
+        {BOX, {3.2, .36, 1.3},    "4c9440", {0, .2, 0}}, // flower bed
+    });
+    for (const float s : SIDES) add_clipped_tree(lawn, {s * 5, 0, 0}, 1);
+    for (int i = 0; i < 8; i++)
+        add(lawn, {{CYL, {.16, .06, .1}, i % 3 ? "f06292" : "fff176", {.36f * float(i) - 1.26f, .42f, i % 2 ? .35f : -.35f}, 5}});
+    return lawn;
+}
+
+// On a site without a building.
+static Node3D *park() {
+    Node3D *lawn = model({
+        {BOX, {13, .1, 13},   LAWN,     {0, .05, 0}},
+        {BOX, {13, .12, 1.6}, "d8c9a0", {0, .06, 0}}, // path
+    });
+    ring(4, [&](int i, float angle) { add_clipped_tree(lawn, around(5, angle + .8f), 1.3f + .2f * float(i % 3)); });
+    return lawn;
 }
 
 static Node3D *street() {
@@ -98,32 +127,31 @@ static const ViewerRow rows[] = {
 };
 static ViewerTable viewer(rows);
 
-// Just above the sidewalk, and fading toward its edge.
-static Ref<Mesh> lamp_pool() {
-    constexpr int SLICES = 14;
-    constexpr float ABOVE_M = .16f;
-    Ref<SurfaceTool> tool;
-    tool.instantiate();
-    tool->begin(Mesh::PRIMITIVE_TRIANGLES);
-    ring(SLICES, [&](int, float angle) {
-        tool->set_color(LAMPLIGHT);
-        tool->add_vertex(Vector3(0, ABOVE_M, 0));
-        tool->set_color(Color(LAMPLIGHT, 0));
-        for (const float edge : {angle, angle + TAU / SLICES}) tool->add_vertex(around(POOL_M, edge, ABOVE_M));
-    });
-    tool->generate_normals();
-    return tool->commit();
+// All round the ring road: a verge with trees, and the slabs behind it.
+void MapScenery::_sidewalks() {
+    const auto lay_round = [&](const Ref<Mesh> &piece, float out_m, float half_width_m) {
+        const Rect2 line = INSIDE().grow(out_m);
+        const Vector2 length(line.size.x, 0), depth(0, line.size.y);
+        const Vector2 to_corner(half_width_m, 0), off_corner(0, half_width_m);
+        for (const Vector2 &from : {line.position, line.position + depth})
+            _strip(props, piece, from - to_corner, from + length + to_corner);
+        for (const Vector2 &from : {line.position, line.position + length})
+            _strip(props, piece, from + off_corner, from + depth - off_corner);
+    };
+    lay_round(mesh("map_verge", verge), VERGE_M / 2, VERGE_M / 2);
+    lay_round(mesh("map_walk", sidewalk), SIDEWALK_OUT_M, SIDEWALK_M / 2);
 }
 
 // On the sidewalk, each leaning toward the middle of the map.
 void MapScenery::_street_lamps() {
-    const Ref<Mesh> post = mesh("map_lamp", lamp), head = mesh("map_lamp_head", lamp_head), pool = lamp_pool();
+    const Ref<Mesh> post = mesh("map_lamp", lamp), head = mesh("map_lamp_head", lamp_head);
+    pool_light = _pool_of_light(POOL_M, POOL_Y, LAMPLIGHT);
     const auto put_up = [&](float x, float z) {
         const Vector3 foot(x, 0, z), outward = foot - on_ground(INSIDE().get_center());
         const float yaw = std::atan2(outward.x, outward.z);
         props.push_back({post, map_place(foot, yaw)});
         glowing.push_back({head, map_place(foot, yaw)});
-        lights.push_back({pool, map_place(foot - around_front(POOL_FROM_POST_M, yaw))});
+        lights.push_back({pool_light, map_place(foot - around_front(POOL_FROM_POST_M, yaw))});
     };
     const Rect2 walk = INSIDE().grow(SIDEWALK_OUT_M);
     const Vector2 start = walk.position, end = walk.get_end();
@@ -133,7 +161,7 @@ void MapScenery::_street_lamps() {
         for (const float x : {start.x + 1, end.x - 1}) put_up(x, z);
 }
 
-// Four sites, with a street in front and one to the east. An empty site takes one draw, a building four.
+// Four sites, with a street in front and one to the east. A park takes one draw, a building four.
 void MapScenery::_city_block(const Vector2 &corner) {
     const Ref<Mesh> road = mesh("map_street", street);
     const float middle = BLOCK_M / 2, beyond = BLOCK_M + STREET_M / 2;
@@ -141,22 +169,22 @@ void MapScenery::_city_block(const Vector2 &corner) {
     props.push_back({road, map_place(on_ground(corner + Vector2(beyond, middle)), QUARTER)});
     for (const float x : {.25f, .75f})
         for (const float z : {.25f, .75f}) {
-            if (rng->randf() < EMPTY_SITES) continue;
+            const Vector3 at = on_ground(corner + Vector2(x, z) * BLOCK_M);
+            if (rng->randf() < EMPTY_SITES) {
+                props.push_back({mesh("map_park", park), map_place(at)});
+                continue;
+            }
             const float tall = rng->randf_range(.7f, 2.4f);
             const int style = int(rng->randi() % std::size(WALLS));
             const float yaw = float(rng->randi() % 4) * QUARTER;
-            const Transform3D site = map_place(on_ground(corner + Vector2(x, z) * BLOCK_M), yaw, Vector3(1, tall, 1));
+            const Transform3D site = map_place(at, yaw, Vector3(1, tall, 1));
             props.push_back({mesh("map_bldg" + itos(style), [style] { return building(style); }), site});
             lights.push_back({mesh("map_bldg_lit" + itos(style), [style] { return lit_windows(style); }), site});
         }
 }
 
 void MapScenery::_city() {
-    const Rect2 walk = INSIDE().grow(SIDEWALK_OUT_M);
-    const Ref<Mesh> slabs = mesh("map_walk", sidewalk);
-    const Vector2 length(walk.size.x, 0), depth(0, walk.size.y);
-    for (const Vector2 &from : {walk.position, walk.position + depth}) _strip(props, slabs, from, from + length);
-    for (const Vector2 &from : {walk.position, walk.position + length}) _strip(props, slabs, from, from + depth);
+    _sidewalks();
     _street_lamps();
 
     const Rect2 city = INSIDE().grow(CITY_OUT_M), unbuilt = INSIDE().grow(BLOCKS_OUT_M);

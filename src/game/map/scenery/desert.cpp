@@ -11,10 +11,29 @@ static constexpr float CAMELS_APART_M = 3.4f;
 static constexpr float OASIS_EAST_M = 40; // of the map
 
 // clang-format off
-static Node3D *dune(const Paint &sand) {
+// Two ridges that run out into the sand. The ground paints them.
+static Node3D *dune(int sides) {
     return model({
-        {BALL, 1, sand,               {0, -.4, 0}, 10, {14, 4.2, 8}},
-        {BALL, 1, lighter(sand, .05), {6, -.6, 3}, 9,  {8, 3, 6}},
+        {CYL, {.55, 1, 1}, SANDSTONE, {0, .9, 0},     sides,     {},         {14, 2, 8}},
+        {CYL, {0, .55, 1}, SANDSTONE, {0, 3, 0},      sides,     {},         {14, 2.2, 8}},
+        {CYL, {0, 1, 1},   SANDSTONE, {6, 1.25, 3.5}, sides - 1, {0, .4, 0}, {9, 2.7, 6}},
+    });
+}
+
+static Node3D *dry_grass() {
+    Node3D *clump = memnew(Node3D);
+    ring(7, [&](int i, float angle) {
+        add(frame(clump, {}, {.3f + .15f * float(i % 3), angle, 0}),
+            {{CYL, {0, .08, .9}, i % 2 ? "a9a855" : "8fa04e", {0, .42, 0}, 3}});
+    });
+    return clump;
+}
+
+static Node3D *barrel_cactus() {
+    return model({
+        {BALL, .42, "63a552", {0, .3, 0},    7},
+        {BALL, .28, "77b55c", {.55, .2, .2}, 6},
+        {CYL, {.16, .06, .12}, "f06292", {0, .76, 0}, 5}, // flower
     });
 }
 
@@ -77,11 +96,18 @@ static ViewerTable viewer(rows);
 void MapScenery::_desert() {
     // clang-format off
     _scatter({
-        {"map_dune0",  [] { return dune("d8ad62"); },      90,  {8, 150}, {.8, 1.8}, FACETED},
-        {"map_dune1",  [] { return dune("cf9f55"); },      90,  {8, 150}, {.8, 1.8}, FACETED},
+        {"map_dune0",  [] { return dune(7); },             90,  {8, 150}, {.8, 1.8}, AS_GROUND},
+        {"map_dune1",  [] { return dune(8); },             90,  {8, 150}, {.8, 1.8}, AS_GROUND},
         {"map_palm",   palm,                               240, {3, 80},  {.8, 1.4}},
         {"map_cactus", cactus,                             170, {3, 80},  {.8, 1.5}},
         {"map_rock1s", [] { return _rock(1, SANDSTONE); }, 110, {3, 120}, {1, 3}, FACETED},
+    });
+    _line_the_road({
+        {"map_palm",      palm,                               130, {4, 20},   {.8, 1.3}},
+        {"map_cactus",    cactus,                             130, {2, 18},   {.7, 1.2}},
+        {"map_barrel",    barrel_cactus,                      260, {1.5, 18}, {.8, 1.4}, FACETED},
+        {"map_dry_grass", dry_grass,                          600, {1, 20},   {.8, 1.5}},
+        {"map_rock1s",    [] { return _rock(1, SANDSTONE); }, 300, {1, 20},   {.4, 1},   FACETED},
     });
     // clang-format on
     const Ref<Mesh> beast = mesh("map_camel", camel);
@@ -93,6 +119,6 @@ void MapScenery::_desert() {
     }
     const Vector3 pond(INSIDE().get_end().x + OASIS_EAST_M, 0, INSIDE().get_center().y);
     const MapPart water{mesh("map_oasis", oasis), map_place(pond)};
-    props = parts_outside(props, water.footprint()); // no dune buries it
+    for (MapParts *around_it : {&props, &mounds}) *around_it = parts_outside(*around_it, water.footprint());
     props.push_back(water);
 }

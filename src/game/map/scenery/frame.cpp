@@ -4,6 +4,7 @@
 #include "src/game/shared_map.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/classes/cpu_particles3d.hpp>
 #include <godot_cpp/classes/plane_mesh.hpp>
 #include <godot_cpp/classes/surface_tool.hpp>
 
@@ -12,7 +13,9 @@ using namespace parts;
 static constexpr float HORIZON_M = 280;    // of ground round the ring road
 static constexpr float GROUND_Y = -.05f;   // under the farms' own
 static constexpr float LIGHTS_ALPHA = .7f; // in the dead of night
-static constexpr Color GLOW_DAY(.85f, .85f, .85f);
+static constexpr Color GLOW_DAY(.85f, .85f, .85f), MOONLIGHT(.42f, .52f, .72f);
+static constexpr Color MOUND_TINT(1, .95f, .86f); // on the ground's colour
+static constexpr int64_t ROADSIDE_SEED = 3;
 
 struct MapScenery::Theme {
     enum Soil { GRASS, SAND, STONE };
@@ -27,10 +30,10 @@ struct MapScenery::Theme {
 const MapScenery::Theme &MapScenery::_theme(const String &theme_id) {
     // clang-format off
     static constexpr Theme THEMES[] = {
-        {"mountains", "6d8c4c", Theme::GRASS, {1, 1, 1},         &MapScenery::_mountains},
+        {"mountains", "55a05c", Theme::GRASS, {1, 1, 1},         &MapScenery::_mountains},
         {"desert",    "e0c07c", Theme::SAND,  {1, 1, 1},         &MapScenery::_desert},
-        {"city",      "44484d", Theme::STONE, {1.25, 1.27, 1.4}, &MapScenery::_city},
-        {"volcano",   "3b3433", Theme::STONE, {1.2, 2.1, 2.7},   &MapScenery::_volcano},
+        {"city",      "8a8c8e", Theme::STONE, {1.25, 1.27, 1.4}, &MapScenery::_city},
+        {"volcano",   "75625e", Theme::STONE, {1.2, 2.1, 2.7},   &MapScenery::_volcano},
     };
     // clang-format on
     for (const Theme &row : THEMES)
@@ -65,7 +68,7 @@ Ref<Mesh> MapScenery::mesh(const String &key, std::function<Node3D *()> build, S
     Dictionary &baked = Models::store->baked;
     if (baked.has(key)) return baked[key];
     memdelete(Models::baked(key, Models::builder(std::move(build))));
-    if (shading == FACETED) baked[key] = faceted(baked[key]);
+    if (shading != SMOOTH) baked[key] = faceted(baked[key]);
     return baked[key];
 }
 
@@ -92,6 +95,31 @@ void MapScenery::_lay_ground(const Theme &look) {
     ground->set_layer_mask(World::GROUND_LAYER);
 }
 
+// It fades toward its edge.
+Ref<Mesh> MapScenery::_pool_of_light(float radius_m, float y, const Color &color) {
+    constexpr int SLICES = 14;
+    Ref<SurfaceTool> tool;
+    tool.instantiate();
+    tool->begin(Mesh::PRIMITIVE_TRIANGLES);
+    ring(SLICES, [&](int, float angle) {
+        tool->set_color(color);
+        tool->add_vertex(Vector3(0, y, 0));
+        tool->set_color(Color(color, 0));
+        for (const float edge : {angle, angle + TAU / SLICES}) tool->add_vertex(around(radius_m, edge, y));
+    });
+    tool->generate_normals();
+    return tool->commit();
+}
+
+// Puffs take no light: left alone, they would shine in the dark.
+void MapScenery::_dim_at_night(CPUParticles3D *mist, const Color &by_day) {
+    mist_by_day = by_day;
+    mist_mat.instantiate();
+    mist_mat->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
+    mist_mat->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
+    mist->set_material_override(mist_mat);
+}
+
 void MapScenery::theme(const String &theme_id) {
     const Theme &look = _theme(theme_id);
     id = look.id;
@@ -104,12 +132,15 @@ void MapScenery::theme(const String &theme_id) {
     halo_mat = self_lit();
     halo_mat->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
     prop_chunks = MapChunks::add_to(this, {.material = Models::vc_mat(true), .far_m = FAR_M, .shadows = true});
+    const Ref<Material> soil = World::ground_mat(Color(look.ground) * MOUND_TINT, true);
+    mound_chunks = MapChunks::add_to(this, {.material = soil, .far_m = FAR_M, .shadows = true});
     glow_chunks = MapChunks::add_to(this, {.material = glow_mat, .far_m = FAR_M});
     light_chunks = MapChunks::add_to(this, {.material = halo_mat, .far_m = FAR_M});
 }
 
 void MapScenery::keep_clear(const Rect2 &land) {
     prop_chunks->show_parts(parts_outside(props, land));
+    mound_chunks->show_parts(parts_outside(mounds, land));
     glow_chunks->show_parts(parts_outside(glowing, land));
     light_chunks->show_parts(parts_outside(lights, land));
 }
@@ -119,6 +150,7 @@ void MapScenery::tint(float dark) {
     glow_mat->set_albedo(GLOW_DAY.lerp(night_glow, dark));
     halo_mat->set_albedo(Color(1, 1, 1, lamplight));
     light_chunks->set_visible(lamplight > 0);
+    if (mist_mat.is_valid()) mist_mat->set_albedo(mist_by_day.lerp(mist_by_day * MOONLIGHT, dark));
 }
 
 // ---- Scattering
@@ -151,13 +183,20 @@ static MapPart off_the_road(MapPart part) {
 void MapScenery::_scatter(std::initializer_list<Scattered> rows) {
     for (const Scattered &row : rows) {
         const Ref<Mesh> model = mesh(row.key, row.build, row.shading);
+        MapParts &placed = row.shading == AS_GROUND ? mounds : props;
         for (int i = 0; i < row.count; i++) {
             const Vector3 at = _spot(row.band);
             const float size = rng->randf_range(row.size.x, row.size.y);
             const float yaw = rng->randf() * TAU;
-            props.push_back(off_the_road({model, map_place(at, yaw, Vector3(size, size, size))}));
+            placed.push_back(off_the_road({model, map_place(at, yaw, Vector3(size, size, size))}));
         }
     }
+}
+
+void MapScenery::_line_the_road(std::initializer_list<Scattered> rows) {
+    const Ref<RandomNumberGenerator> of_theme = std::exchange(rng, mdl::make_rng(ROADSIDE_SEED));
+    _scatter(rows);
+    rng = of_theme;
 }
 
 // Low, tall or flat, for the variants 0 to 2.

@@ -30,6 +30,9 @@ static Node3D *crossing() {
     return slab;
 }
 
+// Closes a crossing's side from which no road leaves.
+static Node3D *dead_end() { return model({{BOX, {WIDTH - 2, .14f, 1}, KERB, {0, .07f, HALF - .5f}}}); }
+
 static Node3D *middle_crossing() {
     static constexpr Paint BOARDS[] = {"ef5350", "42a5f5", "ffca28", "66bb6a"};
     Node3D *slab = crossing();
@@ -66,7 +69,7 @@ MapParts MapScenery::roads() {
     const Vector2 half(HALF, HALF);
     const Vector2 lines[] = {SharedMap::MAP().position - half, SharedMap::MID() + half,
                              SharedMap::MAP().get_end() + half}; // x and z of the three roads' middles
-    const Ref<Mesh> road = mesh("map_road", road_piece);
+    const Ref<Mesh> road = mesh("map_road", road_piece), kerb = mesh("map_dead_end", dead_end);
     MapParts parts;
     for (int column = 0; column < 3; column++)
         for (int row = 0; row < 3; row++) {
@@ -74,6 +77,8 @@ MapParts MapScenery::roads() {
             const bool middle = column == 1 && row == 1;
             parts.push_back({middle ? mesh("map_cross_mid", middle_crossing) : mesh("map_cross", crossing),
                              map_place(on_ground(at))});
+            if (row != 1) parts.push_back({kerb, map_place(on_ground(at), row == 0 ? PI : 0)});
+            if (column != 1) parts.push_back({kerb, map_place(on_ground(at), column == 0 ? -QUARTER : QUARTER)});
             if (column < 2) _strip(parts, road, at + Vector2(HALF, 0), Vector2(lines[column + 1].x - HALF, at.y));
             if (row < 2) _strip(parts, road, at + Vector2(0, HALF), Vector2(at.x, lines[row + 1].y - HALF));
         }

@@ -7,9 +7,12 @@
 #include "src/game/models.h"
 #include "src/game/player.h"
 #include "src/game/services.h"
+#include "src/game/sky.h"
 #include "tests/src/game/room_fixture.h"
 
 #include <godot_cpp/classes/mesh_instance3d.hpp>
+
+#include <ranges>
 
 class Map : public RoomTest {
 protected:
@@ -79,10 +82,12 @@ TEST_F(Map, a_miniature_shows_what_makes_sense_in_a_summary) {
     const Vector2 in_the_house(480 + World::HOUSE_AT().x, World::HOUSE_AT().z);
     EXPECT_TRUE(std::ranges::any_of(world->player->map_solids, [&](Rect2 one) { return one.has_point(in_the_house); }));
     EXPECT_TRUE(map().plot_in(2)->buildings->parts().empty());
+    EXPECT_EQ(world->services->light_spots.size(), 8u); // two a post, one a coop
 
     receive(bob, "plot", D({{"rev", 2}, {"base", 1}, {"b", "coop_a:1"}}));
     EXPECT_EQ(plot.buildings->waiting(), 1); // only its area is merged again
     EXPECT_EQ(count_in(1, "map_star_max"), 0);
+    EXPECT_EQ(world->services->light_spots.size(), 8u);
 }
 
 TEST_F(Map, open_land_beyond_the_plot_is_cleared_of_the_map_in_every_slot_and_theme) {
@@ -96,6 +101,8 @@ TEST_F(Map, open_land_beyond_the_plot_is_cleared_of_the_map_in_every_slot_and_th
         step();
         EXPECT_EQ(parts_on(overhang), 0);
         EXPECT_GT(parts_on(Rect2(365, 35, 14, 14)), 0); // the road in front goes on
+        EXPECT_TRUE(world->player->plot_rect.encloses(overhang));
+        EXPECT_EQ(map().plot_in(slot ^ 1)->entrance().x > World::x_max() - 480, slot % 2 == 0);
         for (const Rect2 solid : world->player->map_solids) EXPECT_FALSE(solid.intersects(overhang));
         for (const auto &spot : world->services->light_spots)
             EXPECT_FALSE(overhang.has_point({spot.owner->to_global(spot.at).x, spot.owner->to_global(spot.at).z}));
@@ -122,6 +129,7 @@ TEST_F(Map, locked_land_gives_way_to_the_map_until_it_is_bought) {
     EXPECT_EQ(parts_on(Rect2(365, -55, 31, 90)), 0);
     EXPECT_GT(own_things_beyond(380), 0);
     EXPECT_EQ(own_things_beyond(400), 0);
+    EXPECT_EQ(parts_on(Rect2(396, -55, 6, 90)), 0); // the hedge has its room
 }
 
 TEST_F(Map, a_truck_follows_the_roads_and_waits_at_the_gate) {
@@ -176,16 +184,66 @@ TEST_F(Map, leaving_the_room_leaves_nothing_behind_and_brings_the_player_home) {
 
 // The state of the generator tells how many draws were taken: one more or less moves all that follows.
 TEST_F(Map, a_theme_is_the_same_every_time_and_keeps_off_the_roads) {
-    for (const auto &[theme, draws] : {std::pair{"mountains", 5256}, {"desert", 2848}, {"city", 0}, {"volcano", 0}}) {
+    for (const auto &[theme, draws] :
+         {std::pair{"mountains", 5256}, {"desert", 2848}, {"city", 3737}, {"volcano", 4087}}) {
         SCOPED_TRACE(theme);
         MapScenery *first = memnew(MapScenery), *second = memnew(MapScenery);
         for (MapScenery *scenery : {first, second}) scenery->theme(theme);
         EXPECT_TRUE(first->props == second->props && first->glowing == second->glowing);
-        for (const MapPart &part : first->props)
-            EXPECT_FALSE(part.footprint().intersects(MapScenery::INSIDE().grow(-.1f)));
+        for (const MapParts &layer : {first->props, first->mounds})
+            for (const MapPart &part : layer)
+                EXPECT_FALSE(part.footprint().intersects(MapScenery::INSIDE().grow(-.1f)));
         const Ref<RandomNumberGenerator> counted = mdl::make_rng(String(theme).hash() & 0x7fffffff);
         for (int i = 0; i < draws; i++) counted->randf();
-        EXPECT_TRUE(draws == 0 || counted->randi() == first->rng->randi());
+        EXPECT_EQ(counted->randi(), first->rng->randi());
         for (MapScenery *scenery : {first, second}) memdelete(scenery);
     }
+}
+
+// Worked out from the seeds apart from the game. Each is drawn late: a draw taken out of turn moves it, and
+// a friend with an older copy would see another land.
+TEST_F(Map, what_is_drawn_stands_where_it_has_always_stood) {
+    struct Landmark {
+        const char *theme, *model;
+        Vector3 at;
+        float yaw, size;
+    };
+    static constexpr Landmark LANDMARKS[] = {
+        {"mountains", "map_peak", {958.06, 0, -0.07}, 3.972, 1.474},
+        {"desert", "map_camel", {733.65, 0, 169.05}, 3.134, 1.000},
+        {"city", "map_bldg3", {977.50, 0, 275.50}, 1.571, 1.702},
+        {"city", "map_car0", {95.33, 0, 161.42}, 0.000, 1.000},
+        {"volcano", "map_lava_pool", {721.74, 0, -129.53}, 1.786, 1.546},
+        {"volcano", "map_lava_seg", {155.28, 0, -77.25}, -1.373, 1.000},
+        {"city", "tree", {-87.21, 0, 14.00}, 5.791, 1.139},  // of an empty plot
+        {"city", "tree", {298.10, 0, -35.55}, 5.916, 1.046}, // in its back row
+    };
+    build(farm_with(), {"--fakemap=1"});
+    settle();
+    for (const auto &[theme, model, at, yaw, size] : LANDMARKS) {
+        SharedMap::fake_theme = theme;
+        map()._refresh();
+        const Ref<Mesh> mesh = Models::store->baked[model];
+        const auto is_it = [&](const MapPart &part) {
+            const Basis &turned = part.place.basis;
+            const Vector3 scale = turned.get_scale();
+            return part.mesh == mesh && part.place.origin.distance_to(at) < .02f &&
+                   std::abs((scale.y == 1 ? scale.x : scale.y) - size) < .002f &&
+                   turned.get_column(2).angle_to(Vector3(std::sin(yaw), 0, std::cos(yaw))) < .002f;
+        };
+        const MapParts all[] = {map().scenery->props, map().scenery->glowing, map().plot_in(2)->trees->parts()};
+        EXPECT_TRUE(std::ranges::any_of(all | std::views::join, is_it)) << model;
+    }
+}
+
+TEST_F(Map, lamps_and_lava_follow_the_night) {
+    build(farm_with(), {"--fakemap=1", "--maptheme=city", "--night"});
+    ASSERT_TRUE(play_until([&] { return world->sky->dark == 1; }));
+    play(.6);
+    EXPECT_TRUE(map().scenery->glow_mat->get_albedo().is_equal_approx(Color(1.25f, 1.27f, 1.4f)));
+    world->sky->t = 100;
+    EXPECT_TRUE(play_until([&] { return map().scenery->halo_mat->get_albedo().a == 0; }));
+    map().scenery->tint(.5f);
+    EXPECT_TRUE(map().scenery->glow_mat->get_albedo().is_equal_approx(Color(1.05f, 1.06f, 1.125f)));
+    EXPECT_NEAR(map().scenery->halo_mat->get_albedo().a, .245f, .001f);
 }
