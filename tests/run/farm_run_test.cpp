@@ -1,73 +1,71 @@
-// The program plays a farm by itself, without a window.
+// A farm is played in the real program, without a window: by keys, and by the bot.
+
+#include "tests/run/game_run.h"
 
 #include <godot_cpp/classes/json.hpp>
-#include <godot_cpp/variant/variant.hpp>
-
-#include <gtest/gtest.h>
 
 #include <csignal>
-#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <sys/wait.h>
 #include <unistd.h>
 
-using namespace godot;
 namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int FPS = 20, MINUTE = 60 * FPS; // frames
-
-class FarmRun : public ::testing::Test {
+class FarmRun : public GameRun {
 protected:
-    fs::path home;
+    // A file for --input, written as somebody at a keyboard would play it.
+    class Keys {
+        static constexpr float WALKING_M_S = 6;
+        std::ofstream file;
+        Vector2 at{-2.5f, 2.9f}; // where the flight sets him down
 
-    void SetUp() override {
-        std::string name = (fs::temp_directory_path() / "sowbrook_farm_XXXXXX").string();
-        home = mkdtemp(name.data());
-    }
-    void TearDown() override { fs::remove_all(home); }
+        void hold(const char *key, float metres) {
+            file << frame << " key " << key << " down\n";
+            wait(metres / WALKING_M_S);
+            file << frame << " key " << key << " up\n";
+        }
 
-    pid_t start(int frames, const std::string &options, const std::string &switches) const {
-        fs::remove(home / "output.txt");
-        const std::string command =
-            "XDG_DATA_HOME='" + home.string() +
-            "' exec '" SOWBROOK_PROGRAM "' --path '" SOWBROOK_SOURCE_DIR "/project' --headless" + " --fixed-fps " +
-            std::to_string(FPS) + " --quit-after " + std::to_string(frames) + " " + options + " -- --play " + switches +
-            " >'" + (home / "output.txt").string() + "' 2>&1";
-        const pid_t child = fork();
-        if (child == 0) _exit(execl("/bin/sh", "sh", "-c", command.c_str(), nullptr));
-        return child;
-    }
-    void run(int frames, const std::string &options, const std::string &switches) const {
-        int status = -1;
-        waitpid(start(frames, options, switches), &status, 0);
-        ASSERT_EQ(status, 0);
-        const std::string log = read("output.txt");
-        const size_t error = log.find("ERROR");
-        ASSERT_EQ(error, std::string::npos) << log.substr(error, 600);
-    }
-    std::string read(const char *name) const {
-        std::ostringstream text;
-        text << std::ifstream(home / name).rdbuf();
-        return text.str();
-    }
+    public:
+        int frame = 1;
+
+        explicit Keys(const fs::path &path) : file(path) { file << std::unitbuf; }
+        void wait(float seconds) { frame += int(std::round(seconds * FPS)); }
+        void then(const char *action) { // a second later
+            wait(1);
+            file << frame << " " << action << "\n";
+        }
+        // First up or down, then sideways.
+        void walk_to(float x, float z, float stay_s = 0) {
+            hold(z < at.y ? "W" : "S", std::abs(z - at.y));
+            hold(x < at.x ? "A" : "D", std::abs(x - at.x));
+            at = Vector2(x, z);
+            wait(stay_s);
+        }
+    };
+
     static std::string text_of(const Variant &value) { return JSON::stringify(value).utf8().get_data(); }
-    static int count(const std::string &text, const std::string &part) {
-        int found = 0;
-        for (size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) found++;
-        return found;
+    bool says(const std::string &text, int times) const { // waits for that
+        for (int i = 0; i < 20'000 && logged(text) < times; i++) usleep(10'000);
+        return logged(text) >= times;
     }
-    Dictionary saved_farm() const {
-        // A kill between the two renames of a save leaves the new text whole, but not yet in its place.
-        const char *name = fs::exists(home / "Sowbrook/save.json") ? "Sowbrook/save.json" : "Sowbrook/save.json.tmp";
-        const Dictionary file = JSON::parse_string(String::utf8(read(name).c_str()));
-        return Dictionary(Array(file["farms"]).front())["farm"];
+    // The game's name, a network's, and the letter of an amount stay as they are.
+    std::string untranslated() const {
+        const auto is_word = [](char a, char b) { return std::isupper(uint8_t(a)) && std::isupper(uint8_t(b)); };
+        const std::string mark = "TRMISS ";
+        std::istringstream lines(log());
+        std::string texts;
+        for (std::string line; std::getline(lines, line);)
+            if (line.starts_with(mark) && line != mark + "SOWBROOK" &&
+                std::adjacent_find(line.begin() + int(mark.size()), line.end(), is_word) != line.end())
+                texts += line + "\n";
+        return texts;
     }
     // The next start shows the farm and is closed before anything can happen on it.
     void expect_it_back(const Dictionary &before) const {
-        run(3 * FPS, "", "--calm");
+        run(3 * FPS, "--headless", "--play --calm");
         const Dictionary after = saved_farm(), state = after["state"], old_state = before["state"];
         EXPECT_NE(after["sky"], before["sky"]) << "it has not come to saving";
         // There may be more of them: what a purchase brings for free comes a moment after its save.
@@ -80,27 +78,62 @@ protected:
     }
 };
 
+TEST_F(FarmRun, a_new_player_gets_from_the_title_to_a_coop_and_finds_it_again) {
+    Keys keys(home / "input.txt");
+    keys.then("text ANN");
+    keys.then("key Enter");    // SAVE
+    keys.then("key Enter");    // PLAY
+    keys.wait(30);             // loading, and the flight
+    keys.walk_to(-6, -13);     // round the pads, to the open side of the field
+    keys.walk_to(-10, -19, 2); // through it
+    keys.walk_to(-3, -13);
+    keys.walk_to(-10.2f, 4.6f, 20); // the stall
+    keys.walk_to(-3, 4.6f);         // over the cash
+    keys.walk_to(-7, -8, 5);        // the coop's pad
+    keys.then("close");
+    ASSERT_NO_FATAL_FAILURE(run(keys.frame + MINUTE, "--headless --input input.txt", ""));
+    EXPECT_EQ(logged("SOWBROOK tutorial step 6/8"), 1) << "has not cut, sold, collected and bought\n" << log();
+    EXPECT_EQ(count(read("Sowbrook/save.json"), "\"ANN\""), 1);
+    const Dictionary before = saved_farm();
+    ASSERT_TRUE(Dictionary(before.get("levels", Dictionary())).has("coop_a")) << log();
+
+    Keys(home / "input.txt").then("key Enter"); // CONTINUE
+    ASSERT_NO_FATAL_FAILURE(run(MINUTE / 2, "--headless --input input.txt", ""));
+    EXPECT_NE(saved_farm()["sky"], before["sky"]) << "he has not come to his farm";
+    EXPECT_TRUE(Dictionary(saved_farm()["levels"]).has("coop_a"));
+}
+
 TEST_F(FarmRun, an_hour_of_autoplay_keeps_buying_and_opens_land) {
-    ASSERT_NO_FATAL_FAILURE(run(61 * MINUTE, "", "--fresh --autoplay"));
-    const std::string log = read("output.txt");
+    ASSERT_NO_FATAL_FAILURE(run(61 * MINUTE, "--headless", "--play --autoplay --lang=ar --trmiss"));
+    const std::string all = log();
     constexpr int SPELLS = 4;
     for (int i = 0; i < SPELLS; i++) // the log's lines come evenly enough
-        EXPECT_GE(count(log.substr(i * log.size() / SPELLS, log.size() / SPELLS), "SOWBROOK bought "), 3)
+        EXPECT_GE(count(all.substr(i * all.size() / SPELLS, all.size() / SPELLS), "SOWBROOK bought "), 3)
             << "spell " << i;
-    EXPECT_GE(count(log, "SOWBROOK bought land_"), 2);
-    EXPECT_GE(count(log, "SOWBROOK BOT bank_pay"), 3); // the last action of its round
+    EXPECT_GE(logged("SOWBROOK bought land_"), 2);
+    EXPECT_GE(logged("SOWBROOK BOT bank_pay"), 3); // the last action of its round
+    EXPECT_EQ(untranslated(), "");
+}
+
+TEST_F(FarmRun, the_full_farm_and_all_its_panels_speak_arabic) {
+    if (std::system("unshare -rn true 2>/dev/null") != 0 && !std::getenv("CI"))
+        GTEST_SKIP() << "network namespaces are forbidden here";
+    launch = "unshare -rn " + launch; // FRIENDS looks for games
+    ASSERT_NO_FATAL_FAILURE(run(30 * MINUTE, "--headless --phone", "--play --maxfarm --lang=ar --trmiss --tour="));
+    EXPECT_EQ(logged("TOUR over"), 1);
+    EXPECT_EQ(untranslated(), "");
 }
 
 TEST_F(FarmRun, closing_the_window_keeps_the_farm) {
     std::ofstream(home / "input.txt") << 2 * MINUTE << " close\n";
-    ASSERT_NO_FATAL_FAILURE(run(9 * MINUTE, "--input '" + (home / "input.txt").string() + "'", "--fresh --autoplay"));
-    ASSERT_GT(count(read("output.txt"), "SOWBROOK bought "), 0);
+    ASSERT_NO_FATAL_FAILURE(run(9 * MINUTE, "--headless --input input.txt", "--play --autoplay"));
+    ASSERT_GT(logged("SOWBROOK bought "), 0);
     expect_it_back(saved_farm());
 }
 
 TEST_F(FarmRun, a_kill_keeps_what_was_bought) {
-    const pid_t game = start(600 * MINUTE, "", "--fresh --autoplay");
-    for (int i = 0; i < 6000 && count(read("output.txt"), "SOWBROOK bought ") < 2; i++) usleep(10'000);
+    const pid_t game = start(600 * MINUTE, "--headless", "--play --autoplay");
+    EXPECT_TRUE(says("SOWBROOK bought ", 2));
     kill(game, SIGKILL);
     waitpid(game, nullptr, 0);
     const Dictionary farm = saved_farm();
@@ -109,26 +142,25 @@ TEST_F(FarmRun, a_kill_keeps_what_was_bought) {
 }
 
 TEST_F(FarmRun, a_crash_is_in_the_reports_at_the_next_start) {
-    const pid_t game = start(60 * MINUTE, "", "--fresh --autoplay");
-    for (int i = 0; i < 6000 && count(read("output.txt"), "SOWBROOK bought ") == 0; i++) usleep(10'000);
+    const pid_t game = start(60 * MINUTE, "--headless", "--play --autoplay");
+    EXPECT_TRUE(says("SOWBROOK bought ", 1));
     kill(game, SIGSEGV);
     waitpid(game, nullptr, 0);
-    ASSERT_NO_FATAL_FAILURE(run(2, "", ""));
+    ASSERT_NO_FATAL_FAILURE(run(2, "--headless", "--play"));
     std::string reports;
-    for (const auto &file : fs::directory_iterator(home / "Sowbrook/reports")) reports += read(file.path().c_str());
+    for (const auto &file : fs::directory_iterator(home / "Sowbrook/reports")) reports += read(file.path());
     EXPECT_EQ(count(reports, R"("kind":"crash")"), 1) << reports;
 }
 
 TEST_F(FarmRun, the_instruments_report) {
     ASSERT_NO_FATAL_FAILURE(run(
-        MINUTE, "",
-        "--fresh --stage=40 --bench --census --tris --labelscan --moves --noproc=FarmHAND,timer --perfx=big,offbox"));
-    const std::string log = read("output.txt");
+        MINUTE, "--headless",
+        "--play --stage=40 --bench --census --tris --labelscan --moves --noproc=FarmHAND,timer --perfx=big,offbox"));
     for (const char *line :
          {"BENCH process_ms=", "BENCH processing [", "SOWBROOK meshes in view ", "\"producer.gd\": ", "TRIS total ",
           " crop_field.gd:mm ", "LABELS changes/frame", "MOVES total ", "\"hidden\": ", "PERFX big n="})
-        EXPECT_GT(count(log, line), 0) << line;
-    EXPECT_EQ(count(log, "\"farm_hand.gd\": "), 0) << "he still processes";
+        EXPECT_GT(logged(line), 0) << line;
+    EXPECT_EQ(logged("\"farm_hand.gd\": "), 0) << "he still processes";
 }
 
 } // namespace

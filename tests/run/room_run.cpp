@@ -1,5 +1,7 @@
 #include "tests/run/room_run.h"
 
+#include "tests/run/game_run.h"
+
 #include <godot_cpp/classes/json.hpp>
 
 #include <chrono>
@@ -27,7 +29,7 @@ static std::string text_in(const fs::path &file, size_t from = 0) {
 }
 
 static std::string room_command(const std::string &verb, const fs::path &network, int number) {
-    return "SOWBROOK_PROGRAM='" SOWBROOK_PROGRAM "' exec '" SOWBROOK_SOURCE_DIR "/tools/room' " + verb + " '" +
+    return "SOWBROOK_PROGRAM='" + program_under_test() + "' exec '" SOWBROOK_SOURCE_DIR "/tools/room' " + verb + " '" +
            network.string() + "' " + std::to_string(number);
 }
 

@@ -249,7 +249,7 @@ const FarmSwitch SWITCHES[] = {
     {"--market",    AT_ONCE,  "open the market",                            open_market_later},
     {"--tab=",      AT_ONCE,  "its tab",                                    [](auto &farm, auto &g) { farm.hud->market_tab = g.value; }},
     {"--panel=",    AT_ONCE,  "BOOST STYLE PETS DECOR GOALS DAILY AREA ALBUM COOP BANK GIFTS FRIENDS TEAM ROOMS PICK PICKJOIN PICKSWITCH", open_panel_later},
-    {"--tour=",     1,        "FOLDER or FOLDER,FIRST: photograph every panel, and end", take_tour},
+    {"--tour=",     1,        "FOLDER or FOLDER,FIRST: photograph every panel (no folder: only open it), and end", take_tour},
     {"--rummage",   AT_ONCE,  "open every panel, do the bot's round, and end", [](auto &farm, auto &) { PanelTour::rummage(farm); }},
     {"--notify",    2,        "two notes from the pets",                    show_notes},
     {"--messages",  2,        "a toast of each kind and two questions",     show_messages},

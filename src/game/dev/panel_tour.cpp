@@ -187,12 +187,16 @@ struct Photographer {
     }
     void open();
     void shoot();
+    void save_picture() const;
     bool turn_page() const;
 };
 
 void Photographer::open() {
     tidy_up(*hud);
-    if (stop == stops().size()) return hud->get_tree()->quit();
+    if (stop == stops().size()) {
+        UtilityFunctions::print("TOUR over");
+        return hud->get_tree()->quit();
+    }
     stops()[stop].open(*hud);
     then(ENTRANCE_S, &Photographer::shoot);
 }
@@ -201,15 +205,18 @@ void Photographer::shoot() {
     if (Icons::_inst && (Icons::_inst->busy || !Icons::_inst->queue.is_empty()))
         return then(LOOK_AGAIN_S, &Photographer::shoot);
 
-    const String file = vformat("%s/%02d_%s_%d.png", folder, int(stop), stops()[stop].name, page);
-    const Ref<Image> picture = hud->get_viewport()->get_texture()->get_image();
-    if (picture.is_null() || picture->save_png(file) != OK) UtilityFunctions::push_error("Can't save ", file);
-
+    if (!folder.is_empty()) save_picture();
     page++;
     if (turn_page()) return then(LOOK_AGAIN_S, &Photographer::shoot);
     page = 1;
     stop++;
     open();
+}
+
+void Photographer::save_picture() const {
+    const String file = vformat("%s/%02d_%s_%d.png", folder, int(stop), stops()[stop].name, page);
+    const Ref<Image> picture = hud->get_viewport()->get_texture()->get_image();
+    if (picture.is_null() || picture->save_png(file) != OK) UtilityFunctions::push_error("Can't save ", file);
 }
 
 bool Photographer::turn_page() const {
@@ -225,7 +232,7 @@ bool Photographer::turn_page() const {
 } // namespace
 
 void photograph(World &farm, const String &folder, const String &first) {
-    DirAccess::make_dir_recursive_absolute(folder);
+    if (!folder.is_empty()) DirAccess::make_dir_recursive_absolute(folder);
     furnish(farm);
     after(&farm, WORK_S, [&farm] {
         if (farm.tutorial) farm.tutorial->finish();

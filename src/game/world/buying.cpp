@@ -101,7 +101,7 @@ static String land_news(const World &world, int farmer) {
 
 void World::_level_up() {
     const int farmer = farmer_level();
-    hud->toast(vformat(Lang::t("LEVEL %d!"), farmer) + land_news(*this, farmer), Hud::TOAST_SUCCESS);
+    hud->toast(Lang::t(vformat("LEVEL %d!", farmer)) + land_news(*this, farmer), Hud::TOAST_SUCCESS);
     _refresh_tiles();
 }
 
