@@ -37,6 +37,7 @@ constexpr int AGES_S[] = { 5, 400, 3 * 3600, 4 * 86400 }; // rejoins; asks first
 // clang-format on
 
 constexpr int LONG_TEXT = 20'000, MANY_TIMES = 200;
+constexpr size_t SMALL_PART = 20; // values
 
 std::string json_of(const Variant &value) { return JSON::stringify(value).utf8().get_data(); }
 
@@ -45,6 +46,7 @@ struct Value {
     std::string key;  // with its quotes; "" in a list
     std::string text; // "{" and "[" have parts
     std::vector<Value> parts;
+    int times = 1;
 
     explicit Value(const Variant &from, std::string key = "") : key(std::move(key)) {
         const Variant::Type type = from.get_type();
@@ -61,7 +63,9 @@ struct Value {
     }
     std::string written() const {
         std::string all = (key.empty() ? key : key + ":") + text;
-        for (const Value &part : parts) all += (&part == parts.data() ? "" : ",") + part.written();
+        const char *comma = "";
+        for (const Value &part : parts)
+            for (int i = 0; i < part.times; i++) all += std::exchange(comma, ",") + part.written();
         return all + (text == "{" ? "}" : text == "[" ? "]" : "");
     }
 };
@@ -88,7 +92,7 @@ private:
     // seldom it is lost as a whole: the other wounds in it would go with it.
     void wound_within(Value &holder, const std::string &path) {
         std::vector<double> weights;
-        for (const Value &part : holder.parts) weights.push_back(std::pow(double(part.size()), .6));
+        for (const Value &part : holder.parts) weights.push_back(std::pow(double(part.size()), .75));
         const size_t index = std::discrete_distribution<size_t>(weights.begin(), weights.end())(dice);
         Value &part = holder.parts[index];
         const std::string place = path + "/" + (part.key.empty() ? std::to_string(index) : part.key);
@@ -120,6 +124,11 @@ private:
     }
 };
 
+// Any other error is of something that got past the door. The file as a whole must never be given up.
+bool says_what_it_drops(const std::string &error) {
+    return error.starts_with("ERROR: SOWBROOK ") && !error.starts_with("ERROR: SOWBROOK save ");
+}
+
 struct Trial {
     int number;
     Damage damage{number};
@@ -127,12 +136,11 @@ struct Trial {
     Game game;
     std::string faults;
 
-    // The game may say what it has dropped. Any other error is of something that got past the door.
     void finish() {
         if (const std::string end = game.finish(); !end.empty()) faults += end + "\n";
         std::set<std::string> seen;
         for (const std::string &line : lines_of(game.errors()))
-            if (!line.starts_with("ERROR: SOWBROOK bad ") && seen.insert(line).second) faults += line + "\n";
+            if (!says_what_it_drops(line) && seen.insert(line).second) faults += line + "\n";
     }
 
     void check_what_it_saved() {

@@ -16,7 +16,7 @@ static constexpr double HARVESTER = 4; // and a harvester
 static constexpr double BELT = 2.6, FAST_BELT = 4.8;
 static constexpr double NIGHT_PRICES = 1.15; // better prices for a third of the day
 static constexpr double VIPS = 1.15;
-static constexpr double REWARDS = 1.3;     // missions, gifts and daily tasks pay in step with the income
+static constexpr double REWARDS = 2.6;     // missions, gifts and goals pay in step with the income: see tools/endure
 static constexpr double SHORTEST_WAIT = 5; // seconds to walk to a pad and stand on it
 
 struct Need {

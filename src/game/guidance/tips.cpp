@@ -10,6 +10,8 @@
 
 // Real seconds, whatever the game's speed.
 constexpr float TIP_STAY_S = 9, WARNING_STAY_S = 14, GAP_S = 1.5f, WATCH_EVERY_S = 3;
+// From about here on the pads alone are a slow way to the next land, and they run out before the food court.
+constexpr int MARKET_NEEDED_FROM_LEVEL = 10;
 
 // In the order in which the tutorial repeats them.
 const Dictionary &FarmTips::TEXT() {
@@ -35,6 +37,8 @@ const Dictionary &FarmTips::TEXT() {
                       "WALKS FASTER UNTIL HIS COLLEAGUE IS BACK"},
         {"homes_fix", "A LEAKING PIPE OR A BROKEN TV MEANS\nWORKERS REST WORSE: HIRE A PLUMBER AND\n"
                       "APPLIANCE REPAIR IN SERVICES"},
+        {"levels",    "NEW LAND WAITS FOR YOUR NEXT LEVEL:\nEVERY UPGRADE COUNTS. BUILD MORE AT\n"
+                      "THE MARKET - ITS UPGRADES ARE CHEAP"},
     });
     // clang-format on
     return tips;
@@ -78,7 +82,7 @@ void FarmTips::_process(double delta) {
     if (gap_time <= 0 && !queue.is_empty() && !tutorial_comes_first(world)) _show_next();
 }
 
-// For the two things that nobody announces.
+// For the things that nobody announces.
 void FarmTips::_watch() {
     watch_time = WATCH_EVERY_S;
     if (!seen.has("menu"))
@@ -86,6 +90,7 @@ void FarmTips::_watch() {
             if (area != "eggs" && area != "service") show("menu");
     const FarmBank *bank = world->bank;
     if (!seen.has("bank") && bank && !bank->active() && !bank->options().is_empty()) show("bank");
+    if (!world->lock_signs.is_empty() && world->farmer_level() >= MARKET_NEEDED_FROM_LEVEL) show("levels");
 }
 
 void FarmTips::_show_next() {

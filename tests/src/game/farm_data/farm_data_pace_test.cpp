@@ -7,16 +7,16 @@ TEST(FarmDataPace, StaysFunToTheEnd) {
     pace::Game game = pace::play();
     EXPECT_EQ(game.stuck, "");
     EXPECT_GT(game.final_hours, 0);
-    EXPECT_LT(game.all_hours, 120);
+    EXPECT_LT(game.all_hours, 60);
 
     ASSERT_EQ(game.stretches.size(), 24u); // every area but the services
     for (size_t i = 0; i + 1 < game.stretches.size(); i++) {
         const pace::Stretch &now = game.stretches[i], &next = game.stretches[i + 1];
         SCOPED_TRACE(now.area);
-        EXPECT_GT(next.hours - now.hours, .15);
-        EXPECT_LT(next.hours - now.hours, 1.75);
-        EXPECT_LT(now.mean_wait(), 60);
-        EXPECT_LT(now.longest_wait().wait, 120) << now.longest_wait().what;
+        EXPECT_GT(next.hours - now.hours, .1);
+        EXPECT_LT(next.hours - now.hours, 1);
+        EXPECT_LT(now.mean_wait(), 30);
+        EXPECT_LT(now.longest_wait().wait, 60) << now.longest_wait().what;
         EXPECT_GT(next.income, now.income * .95);
     }
 }

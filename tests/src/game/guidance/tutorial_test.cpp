@@ -74,7 +74,7 @@ TEST_F(Guidance, what_was_done_before_its_step_counts_and_a_pause_stops_the_read
     build()->start_tutorial();
     for (const char *deed : {"give", "cash", "upgrade"}) world->tutorial->note(deed);
     play(1);
-    EXPECT_TRUE(card_has("1/22")) << card(); // for somebody who has been through it, with all tips
+    EXPECT_TRUE(card_has("1/23")) << card(); // for somebody who has been through it, with all tips
     put_player(world->player->get_position() + Vector3(0, 0, 2.5f));
     play(0.3);
     EXPECT_TRUE(card_has("6/22")) << card();
@@ -176,6 +176,29 @@ TEST_F(Tips, new_land_brings_the_menu_tip_and_makes_the_button_pulse) {
     EXPECT_TRUE(world->hud->pulse_tweens.is_empty());
 }
 
+TEST_F(Tips, land_that_waits_for_a_late_level_points_to_the_market) {
+    const Dictionary early = farm_with({{"coop_b", 2}, {"stall_egg2", 1}});
+    const Dictionary late = farm_with({{"stall_tomato", 1},
+                                       {"stall_lettuce", 1},
+                                       {"coop_a", 20},
+                                       {"coop_b", 20},
+                                       {"coop_c", 20},
+                                       {"barn_a", 20},
+                                       {"barn_b", 20},
+                                       {"barn_c", 20},
+                                       {"pond_a", 20},
+                                       {"pond_b", 20},
+                                       {"pond_c", 20},
+                                       {"flour_mill", 20},
+                                       {"oil_press", 20}});
+    for (const auto &[farm, is_told] : {std::pair(early, false), {late, true}}) {
+        tips_without({"levels"}, farm);
+        ASSERT_FALSE(world->lock_signs.is_empty());
+        play(5);
+        EXPECT_EQ(card_has("BUILD MORE AT"), is_told) << card();
+    }
+}
+
 TEST_F(Tips, a_farm_from_before_there_were_tips_needs_none) {
     const struct {
         Dictionary farm;
@@ -183,8 +206,8 @@ TEST_F(Tips, a_farm_from_before_there_were_tips_needs_none) {
         int seen;
     } cases[] = {
         {Dictionary(), true, 0},
-        {Dictionary(), false, 14},
-        {D({{"tips", 7}}), false, 14},
+        {Dictionary(), false, 15},
+        {D({{"tips", 7}}), false, 15},
         {D({{"tips", Array::make("vip")}}), false, 1},
     };
     FarmTips *tips = add<FarmTips>("Tips");
