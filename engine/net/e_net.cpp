@@ -20,6 +20,7 @@ constexpr uint8_t FAREWELL = 'F';
 constexpr int FAREWELLS = 3; // one may get lost
 
 constexpr int DATAGRAMS_A_POLL = 20000; // a flood must not hold up the frame for ever
+constexpr uint32_t FETCHING_MS = 50;    // nor must a peer who writes as fast as the game can read
 constexpr int FAILURES_A_POLL = 256;    // sends to a network that is gone; each ends one round of the host's service
 constexpr uint32_t LEAVING_MS = 5000;   // for a peer that doesn't answer its dismissal
 
@@ -50,7 +51,10 @@ void ENetConnection::flush() {
 void ENetPacketPeer::_bind_methods() {
     ClassDB::bind_method(D_METHOD("set_timeout", "timeout", "timeout_min", "timeout_max"),
                          &ENetPacketPeer::set_timeout);
+    ClassDB::bind_method(D_METHOD("get_remote_address"), &ENetPacketPeer::get_remote_address);
 }
+
+String ENetPacketPeer::get_remote_address() const { return peer ? engine::ipv4_text(peer->address.host) : String(); }
 
 void ENetPacketPeer::set_timeout(int64_t limit, int64_t min_ms, int64_t max_ms) {
     if (peer) enet_peer_timeout(peer, number(limit), number(min_ms), number(max_ms));
@@ -247,6 +251,7 @@ Error ENetMultiplayerPeer::_send(int64_t id, int64_t channel, TransferMode mode,
 
 void ENetMultiplayerPeer::_begin_poll() {
     keep_time();
+    poll_began_ms = now_ms();
     datagrams_left = DATAGRAMS_A_POLL;
     failures_left = FAILURES_A_POLL;
     dropped_due = dropped.size();
@@ -260,7 +265,7 @@ void ENetMultiplayerPeer::_begin_poll() {
 bool ENetMultiplayerPeer::next_from_host(void *out) {
     auto *event = static_cast<ENetEvent *>(out);
     ENetHost *host = connection->host;
-    while (datagrams_left > 0 && failures_left > 0) {
+    while (datagrams_left > 0 && failures_left > 0 && now_ms() - poll_began_ms < FETCHING_MS) {
         const uint32_t before = host->totalReceivedPackets;
         const int found = enet_host_service(host, event, 0);
         const int received = int(host->totalReceivedPackets - before);

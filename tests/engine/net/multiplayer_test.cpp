@@ -42,6 +42,7 @@ TEST_F(NetTest, ALinkStandsAndTellsWhoIsThere) {
     EXPECT_EQ(guest.take(), (Events{"peer_connected 1", "connected_to_server"}));
     EXPECT_TRUE(guest.peer->get_peer(1).is_valid());
     EXPECT_TRUE(guest.peer->get_peer(id).is_null());
+    EXPECT_EQ(text_of(host.peer->get_peer(id)->get_remote_address()), "127.0.0.1");
 
     // The frame polls by itself, also while the tree is paused; the sender is known inside a call only.
     tree->set_pause(true);
@@ -69,6 +70,22 @@ TEST_F(NetTest, ALinkStandsAndTellsWhoIsThere) {
         memdelete(object);
     });
     EXPECT_EQ(errors, "");
+}
+
+TEST_F(NetTest, APeerWhoWritesAsFastAsHeIsReadDoesNotHoldUpTheFrame) {
+    connect();
+    const auto write = [&] {
+        guest.call(1, "_pi", 1);
+        guest.peer->get_host()->flush();
+    };
+    host.net->on_call = [&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(5)); // what the game does about it
+        if (host.count("_pi") < 200) write();
+    };
+    write();
+    ASSERT_TRUE(until([&] { return host.count("_pi"); }, [&] { host.api->poll(); }));
+    EXPECT_LE(host.count("_pi"), 20);
+    EXPECT_TRUE(until([&] { return host.count("_pi") >= 30; }, [&] { poll(); })) << "the rest comes in later frames";
 }
 
 TEST_F(NetTest, ValuesArriveWithTypeAndOrder) {

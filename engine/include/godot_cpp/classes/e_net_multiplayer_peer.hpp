@@ -33,6 +33,7 @@ class ENetMultiplayerPeer : public MultiplayerPeer {
     uint32_t opening = 0;
     int datagrams_left = 0; // in this poll
     int failures_left = 0;
+    uint32_t poll_began_ms = 0;
     bool is_server = false;
 
     bool open_host(const void *address, int64_t peers, int64_t channels, int64_t in_bandwidth, int64_t out_bandwidth);
