@@ -74,7 +74,7 @@ public:
     // --- session.cpp: the node's life, its frame, and the farm that it is bound to.
     String sess; // the room's id, eight hex digits
     String host_ip, host_name;
-    bool auto_accept = false, auto_trade = false, voice_test = false; // switches
+    bool auto_accept = false, auto_trade = false, voice_test = false, test_waits = false; // switches
     String net_arg, test_arg;
 
     void _ready() override;
@@ -108,6 +108,7 @@ public:
         std::function<Ref<MultiplayerPeer>()> server;
         std::function<Ref<MultiplayerPeer>(const String &address)> client;
         std::function<Ref<PacketPeerUDP>(int first_port, int last_port)> socket;
+        std::function<String(int peer)> address_of = [](int) { return String(); }; // of a link's far end; "": unknown
     };
     Transport transport = _real_transport();
 
@@ -115,7 +116,7 @@ public:
     void _to_all(const String &type, const Dictionary &fields = Dictionary());         // the others who are not away
 
 private:
-    static Transport _real_transport();
+    Transport _real_transport();
     void _set_up_calls();
     void _m(const String &type, const Dictionary &fields); // remote: every message
     bool _is_trusted(int peer) const;                      // a link whose other end may say more than its first word
@@ -161,7 +162,7 @@ public:
 
 private:
     static constexpr int PROTOCOL = 6;
-    Dictionary admitted;  // tokens let in since hosting began
+    Dictionary admitted;  // token -> the address of his machine, for all let in since hosting began
     Dictionary accepted;  // peers whose admission is complete: all links that may speak and are spoken to
     bool kept_id = false; // the room carries on under an older id, whose members may be unknown here
 
@@ -171,6 +172,7 @@ private:
     void _on_failed();
     Dictionary _hello_msg(bool reconnecting) const;
     void _got_join_request(int peer, const Dictionary &message);
+    bool _is_borrowed(const String &token, const String &address) const;
     String _refusal(int peer, const String &token) const;
     void _accept(int peer, const Dictionary &request);
     void _welcome(int peer);
@@ -247,6 +249,7 @@ private:
     void _pick_successor();
     void _take_over();
     void _take_first_slot();
+    void _stop_hosting();
     void _step_down(bool stay);
     void _got_migrate(const Dictionary &message);
     void _got_bye(int from);
@@ -255,12 +258,13 @@ private:
     void _remove_member(int peer); // on the host
     void _forget(int peer);
 
-    // --- rejoin.cpp: the room that the last run was still in.
+    // --- rejoin.cpp: the room that the last run was still in, or that has gone on without its host.
 public:
     void rejoin_last();
 
 private:
-    float listen_until = 0; // a host who is back looks out for a successor so long
+    float listen_until = 0; // a host who is alone looks out for his room at another address so long
+    int listen_for = 0;     // and joins it if it has that many players
 
     void _remember();
     void _forget_last();
@@ -268,7 +272,8 @@ private:
     void _offer_rejoin(bool as_host);
     void _rejoin(const String &room_id, const String &address, const String &name);
     void _host_again();
-    void _look_for_successor();
+    void _listen(float seconds, int least_players);
+    void _look_for_own_room();
 
     // --- positions.cpp: where everybody walks.
 public:

@@ -43,8 +43,9 @@ public:
 
     Variant order(const std::string &line); // waits for the answer; numbers in it are floats
     Dictionary state() { return order("state"); }
-    Dictionary member(const std::string &who); // of its roster, with "id", "live", "ping" and "sample"
-    bool has_farm();                           // waits for that
+    Dictionary member(const std::string &who);        // of its roster, with "id", "live", "speaks", "ping" and "sample"
+    double longest_frame() { return order("stall"); } // seconds, since the last question
+    bool has_farm();                                  // waits for that
 
     std::string log() const; // since its start
     int count(const std::string &text) const;

@@ -62,14 +62,16 @@ TEST_F(RoomRun, only_proper_announcements_are_listed_and_only_while_they_come) {
     EXPECT_TRUE(wait_until([&] { return Dictionary(bob.state()["found"]).is_empty(); }));
 }
 
-// The script runs by the clock and takes 67 s, so only its course is checked here, not what a busy machine had done by
-// each step.
 TEST_F(RoomRun, the_self_test_runs_to_its_end) {
     Copy &ann = start("ANN", "--maxfarm --net=host --nettest=host --autoaccept --autotrade --voicetest");
-    Copy &bob = start("BOB", "--stage=12 --money=5000 --net=find --nettest=client --voicetest");
-    ASSERT_TRUE(bob.says("NETTEST done", 300));
+    ASSERT_TRUE(ann.says("NET hosting", 200));
+    Copy &bob = start("BOB", "--stage=12 --money=5000 --net=find --nettest=client --netwait --voicetest");
+    ASSERT_TRUE(bob.says("NETTEST done", 360));
     for (const char *line :
-         {"chat from ANN", "ghost=true", "lost host planned=false", "joined first=false", "voice talking"})
+         {"strip members=1", "host_live=true", "say -> '' preset -> ''", "trade_block=''", "chat from ANN",
+          "buy egg at home -> ''", "visiting=1 ghost=true", "buy egg while visiting -> ''", "back home visiting=0",
+          "lost host planned=false", "after drop state=4 (4=JOINED) members=2", "say after reconnect -> ''",
+          "voice talking capturing=true"})
         EXPECT_GT(bob.count(line), 0) << line;
     EXPECT_GT(ann.count("NETTEST host got avatar"), 0);
 }
@@ -114,22 +116,23 @@ TEST_F(RoomRun, a_killed_host_who_is_back_soon_and_a_killed_member_keep_their_ro
     EXPECT_TRUE(come_together({&ann, &bob, &cat}));
 }
 
-TEST_F(RoomRun, a_frozen_host_is_waited_for_and_then_succeeded) {
+TEST_F(RoomRun, a_frozen_host_is_waited_for_then_succeeded_and_comes_back_as_a_member) {
     ASSERT_TRUE(open_room({"ANN", "BOB", "CAT"}));
     Copy &ann = copies[0], &bob = copies[1], &cat = copies[2];
+    bob.freeze(); // however late the thaw comes, he has not taken over
     ann.freeze();
     ASSERT_TRUE(wait_until([&] { return !bool(cat.member("ANN")["live"]); }));
     ann.thaw();
+    bob.thaw();
     ASSERT_TRUE(come_together({&ann, &bob, &cat}));
 
     ann.freeze();
     ASSERT_TRUE(come_together({&bob, &cat}));
     ann.thaw();
-    ann.order("join " + bob.address); // he knows her token, and asks nobody
     EXPECT_TRUE(come_together({&bob, &cat, &ann}));
 }
 
-TEST_F(RoomRun, a_member_who_was_cut_off_returns_and_a_host_who_is_cut_off_is_succeeded) {
+TEST_F(RoomRun, a_member_who_was_cut_off_returns_and_so_does_a_host_after_he_has_been_succeeded) {
     ASSERT_TRUE(open_room({"ANN", "BOB", "CAT"}));
     Copy &ann = copies[0], &bob = copies[1], &cat = copies[2];
     cat.cut();
@@ -139,8 +142,32 @@ TEST_F(RoomRun, a_member_who_was_cut_off_returns_and_a_host_who_is_cut_off_is_su
     ASSERT_TRUE(come_together({&ann, &bob, &cat}));
 
     ann.cut();
-    EXPECT_TRUE(come_together({&bob, &cat}));
+    ASSERT_TRUE(come_together({&bob, &cat}));
     EXPECT_TRUE(ann.says("NOTE BOB LOST CONNECTION"));
+    ann.mend();
+    EXPECT_TRUE(come_together({&bob, &cat, &ann}));
+}
+
+TEST_F(RoomRun, a_successor_who_was_cut_off_himself_gives_his_empty_room_up) {
+    ASSERT_TRUE(open_room({"ANN", "BOB", "CAT"}));
+    Copy &ann = copies[0], &bob = copies[1], &cat = copies[2];
+    bob.cut();
+    ASSERT_TRUE(bob.says("NOTE YOU ARE THE HOST NOW"));
+    bob.mend();
+    EXPECT_TRUE(come_together({&ann, &bob, &cat}));
+}
+
+TEST_F(RoomRun, nobody_gets_in_with_another_players_token) {
+    ASSERT_TRUE(open_room({"ANN", "BOB", "EVE"}));
+    Copy &ann = copies[0], &bob = copies[1], &eve = copies[2];
+    bob.order("leave");
+    bob.kill();
+    ASSERT_TRUE(wait_until([&] { return !bool(ann.member("BOB").get("live", false)); }));
+    Copy &impostor = add_beside(eve, "IMPOSTOR");
+    std::filesystem::copy(bob.folder / "Sowbrook", impostor.folder / "Sowbrook",
+                          std::filesystem::copy_options::recursive);
+    impostor.start("--net=join:" + ann.address);
+    EXPECT_TRUE(impostor.says("NOTE DECLINED"));
 }
 
 TEST_F(RoomRun, the_room_is_handed_over_to_stay_and_to_leave) {
@@ -158,18 +185,30 @@ TEST_F(RoomRun, the_room_is_handed_over_to_stay_and_to_leave) {
             EXPECT_EQ(player.count(alarm), 0) << player.name << ": " << alarm;
 }
 
-// SOWBROOK_ROOM_SECONDS=600 for the long run.
+// SOWBROOK_ROOM_SECONDS=600 for the long run. No link may be lost for all that time. Only a copy that the computer has
+// left without a turn for seconds is an excuse, and then the time starts anew.
 TEST_F(RoomRun, eight_players_hold_a_room_while_packets_get_lost) {
+    constexpr double STARVED_S = 3;
+    constexpr int MOST_TRIES = 3;
     const char *wanted = std::getenv("SOWBROOK_ROOM_SECONDS");
     lose(5);
     ASSERT_TRUE(open_room({"ANN", "BOB", "CAT", "DAN", "EVE", "FAY", "GUS", "HAL"}, "--autoplay"));
-    const auto has_trouble = [](const Copy &player) {
-        return player.count("NET peer left") + player.count("NET lost") > 0;
-    };
-    EXPECT_FALSE(wait_until([&] { return std::ranges::any_of(copies, has_trouble); }, wanted ? std::atof(wanted) : 10));
     std::vector<Copy *> all;
     for (Copy &player : copies) all.push_back(&player);
-    EXPECT_TRUE(come_together(all));
+    const auto losses = [&] {
+        int sum = 0;
+        for (const Copy &player : copies) sum += player.count("NET peer left") + player.count("NET lost");
+        return sum;
+    };
+    for (int tries = 1, excused = 0;; tries++, excused = losses()) {
+        const bool held = !wait_until([&] { return losses() > excused; }, wanted ? std::atof(wanted) : 10);
+        double longest_s = 0;
+        for (Copy &player : copies) longest_s = std::max(longest_s, player.longest_frame());
+        std::cout << (held ? "held" : "a link was lost") << "; the longest frame took " << longest_s << " s\n";
+        ASSERT_TRUE(held || (longest_s > STARVED_S && tries < MOST_TRIES));
+        ASSERT_TRUE(come_together(all));
+        if (held) break;
+    }
 }
 
 // The stand-in for the phone's plugin has its network on the loopback, so both phones are on one machine.

@@ -20,14 +20,28 @@ bool has_photo_of(Copy &copy, const std::string &who) {
     return false;
 }
 
-// The pitch that comes out; 0: nothing does.
-double hum(Copy &speaker, Copy &listener, int hz) {
-    listener.order("listen");
+// From the speaker's microphone to the listener's loudspeaker within 0.3 s. Each copy on the way passes sound on once a
+// frame, so what a busy computer adds to a frame is allowed for.
+bool is_heard_in_time(int hz, Copy &speaker, Copy &host, Copy &listener) {
+    constexpr double WITHIN_S = 0.3, USUAL_FRAME_S = 1. / 30;
+    for (Copy *copy : {&speaker, &host, &listener}) copy->longest_frame();
+    listener.order("listen anew");
     speaker.order("talk");
-    speaker.order("hum " + std::to_string(hz));
-    Variant tone;
-    if (!wait_until([&] { return (tone = listener.order("listen")).get_type() == Variant::DICTIONARY; }, 5)) return 0;
-    return Dictionary(tone)["hz"];
+    const double sounded_at = speaker.order("hum " + std::to_string(hz));
+    Variant answer;
+    if (!wait_until([&] { return (answer = listener.order("listen")).get_type() == Variant::DICTIONARY; }, 5))
+        return false;
+    double held_up_s = 0;
+    for (Copy *copy : {&speaker, &host, &listener}) held_up_s += std::max(0., copy->longest_frame() - USUAL_FRAME_S);
+    const Dictionary tone = answer;
+    const double heard_hz = tone["hz"], delay_s = double(tone["at"]) - sounded_at;
+    std::cout << hz << " Hz in, " << heard_hz << " Hz out after " << delay_s << " s; held up " << held_up_s << " s\n";
+    if (std::abs(heard_hz - hz) < 3 && delay_s > 0 && delay_s < WITHIN_S + held_up_s) return true;
+
+    // The rest of this tone must not be taken for the next.
+    speaker.order("talk off");
+    wait_until([&] { return !bool(listener.member(speaker.name).get("speaks", false)); });
+    return false;
 }
 
 TEST_F(RoomRun, guests_chat_see_each_others_photos_and_talk_through_the_host) {
@@ -45,9 +59,8 @@ TEST_F(RoomRun, guests_chat_see_each_others_photos_and_talk_through_the_host) {
     EXPECT_EQ(chat(cat, "BOB"), "BOB: عندك بيض؟\n");
     EXPECT_EQ(chat(ann, "BOB") + chat(ann, "CAT"), "");
 
-    // A busy computer may tear any one tone. How long it takes is tested where the clock is the test's own.
-    double heard_hz = 0;
-    EXPECT_TRUE(wait_until([&] { return std::abs((heard_hz = hum(bob, cat, 320)) - 320) < 3; }, 120)) << heard_hz;
+    int tries = 0; // a busy computer may tear any one tone
+    EXPECT_TRUE(wait_until([&] { return is_heard_in_time(320 + 40 * (tries++ % 4), bob, ann, cat); }, 120));
     EXPECT_NE(text(bob.order("talk off")).find("mic=false"), std::string::npos);
 
     EXPECT_TRUE(wait_until([&] { return has_photo_of(cat, "BOB"); }, 120));

@@ -89,6 +89,7 @@ void RoomTest::SetUp() {
         dialled.push_back(address);
         return open(next_own_id++);
     };
+    net->transport.address_of = [this](int peer) { return machines.contains(peer) ? machines[peer] : String(); };
     const Callable write_down = fn_args(net, [this](const Variant **arguments, int) {
         notes.push_back(text_of(*arguments[0]));
         return Variant();
@@ -127,8 +128,9 @@ int RoomTest::link(int peer) {
     return peer;
 }
 
-int RoomTest::knock(const String &name, const Dictionary &instead) {
+int RoomTest::knock(const String &name, const Dictionary &instead, const String &machine) {
     const int peer = link();
+    machines[peer] = machine.is_empty() ? "machine of " + name : machine;
     Dictionary request =
         D({{"n", name}, {"proto", PROTOCOL}, {"tok", token_of(name)}, {"ip", vformat("10.0.0.%d", peer)}});
     request.merge(instead, true);

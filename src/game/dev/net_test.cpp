@@ -1,5 +1,6 @@
 // The session's self-test. A copy with --nettest=client goes through what friends do together, against a host with
 // --nettest=host --autoaccept --autotrade, and prints what it sees. --nettest=handover is a host who steps down.
+// The client goes by the clock; with --netwait that stands still at a step until the host has done his part.
 
 #include "src/game/net.h"
 
@@ -46,6 +47,12 @@ struct Net::ClientScript {
         int count = 0;
         for (const Dictionary line : net.chat_log) count += record::text(line, "t").begins_with("NETTEST REPLY");
         return count;
+    }
+    // All that the steps so far have asked for has come about.
+    bool is_settled() const {
+        const bool has_host = net.live(HOST) && net.latency(HOST) >= 0;
+        const bool has_arrived = !world.loading && (!world.visiting || world.has_ghost(World::visit_peer));
+        return has_host && has_arrived && net.visit_asked.is_empty() && net.offers_out.is_empty();
     }
 
     void greet() {
@@ -153,9 +160,9 @@ void Net::_test_client(float dt) {
     };
     // clang-format on
     if (!world || (test_step == 0 && state != JOINED) || test_step == int(std::size(TEST_STEPS))) return;
-    test_t += dt;
-    if (test_t < TEST_STEPS[test_step].at_s) return;
+    if (test_t < TEST_STEPS[test_step].at_s) test_t += dt;
     ClientScript script{*this, *world, *world->hud};
+    if (test_t < TEST_STEPS[test_step].at_s || (test_waits && !script.is_settled())) return;
     const auto run = TEST_STEPS[test_step++].run;
     (script.*run)();
 }

@@ -60,6 +60,7 @@ Dictionary describe_member(const Net &net, int peer) {
     Dictionary member = net.member(peer).duplicate();
     member["id"] = peer;
     member["live"] = net.live(peer);
+    member["speaks"] = net.voice->speaking(peer);
     member["ping"] = net.latency(peer);
     if (const Array samples = record::array(net.samples, peer); !samples.is_empty()) member["sample"] = samples.back();
     return member;
@@ -110,10 +111,21 @@ void hum(Given &given) {
 // Answers {"hz", "at"} once a tone has come, and then listens anew.
 void listen(Given &given) {
     static std::optional<ToneMeter> meter;
+    if (given.word(1) == "anew") meter.reset();
     const auto tone = meter ? meter->heard() : std::nullopt;
     if (tone) given.answer = D({{"hz", tone->hz}, {"at", wall_clock() - tone->began_s_ago}});
     if (!meter || tone) meter.emplace();
 }
+
+double last_frame_at = 0, longest_frame_s = 0;
+
+void time_frame() {
+    const double before = std::exchange(last_frame_at, double(Time::get_singleton()->get_ticks_usec()) / 1e6);
+    if (before > 0) longest_frame_s = std::max(longest_frame_s, last_frame_at - before);
+}
+
+// In seconds, since the last question.
+void tell_longest_frame(Given &given) { given.answer = std::exchange(longest_frame_s, 0); }
 
 // The first visible label or button with this text: in an open question, in the open panel, or else on the farm.
 template <typename T> T *on_screen(const Net &net, const String &text) {
@@ -253,6 +265,7 @@ void list_orders(Given &given);
 const Order ORDERS[] = {
     {"help",     "",               list_orders},
     {"state",    "",               [](Given &g) { g.answer = describe(g.net); }},
+    {"stall",    "",               tell_longest_frame},
     {"farm",     "",               save_farm},
     {"tap",      "TEXT",           tap},
     {"shows",    "TEXT",           look_for},
@@ -280,7 +293,7 @@ const Order ORDERS[] = {
     {"photo",    "FILE",           [](Given &g) { g.answer = Avatars::import_photo(g.rest(1)); }},
     {"talk",     "[off]",          [](Given &g) { g.net.voice->talk(g.word(1) != "off"); g.answer = g.net.voice->test_report(); }},
     {"hum",      "HZ",             hum},
-    {"listen",   "",               listen},
+    {"listen",   "[anew]",         listen},
     {"show",     "[chat [NAME] | player NAME | profile]", show},
     {"picture",  "FILE",           take_picture},
 
@@ -311,6 +324,7 @@ Variant obey(Net &net, const String &line) {
 }
 
 void look_at(Net &net, const String &path) {
+    time_frame();
     if (!FileAccess::file_exists(path)) return;
     const PackedStringArray lines = FileAccess::get_file_as_string(path).split("\n", false);
     DirAccess::remove_absolute(path);

@@ -24,8 +24,9 @@ void sound_tone(Node *parent, double hz, double seconds) {
         player->set_stream(generator);
         player->set_bus("Mic");
         parent->add_child(player);
-        player->play();
     }
+    player->stop(); // with what is left of the last tone
+    player->play();
     PackedVector2Array tone;
     for (int i = 0; i < int(seconds * mix_rate()); i++)
         tone.push_back(Vector2(LOUDNESS, LOUDNESS) * float(std::sin(2 * Math::PI * hz * i / mix_rate())));

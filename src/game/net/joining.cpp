@@ -41,7 +41,7 @@ String Net::host(const String &room_id, const String &room_mode, const String &r
     self_id = HOST;
     _merge_mine();
     if (shared_map()) member(HOST)["slot"] = 0;
-    admitted[Save::inst->token()] = true;
+    admitted[Save::inst->token()] = host_ip;
 
     UtilityFunctions::print("NET hosting ", host_ip, " session ", sess, " mode ", mode, " theme ", theme);
     _remember();
@@ -140,6 +140,11 @@ int Net::_key_of_tok(const String &token) const {
     return 0;
 }
 
+// A player may come back from a new address, but not from the machine of another who has been let in.
+bool Net::_is_borrowed(const String &token, const String &address) const {
+    return !address.is_empty() && admitted.get(token, address) != Variant(address) && admitted.values().has(address);
+}
+
 // Every member knows the others' tokens and a client chooses his peer id himself, so neither may push out somebody
 // else.
 String Net::_refusal(int peer, const String &token) const {
@@ -147,6 +152,7 @@ String Net::_refusal(int peer, const String &token) const {
     const int holder = _key_of_tok(token);
     if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
     if (holder && !lost(holder)) return DECLINED; // who really returns tries again, and by then he is missed
+    if (_is_borrowed(token, transport.address_of(peer))) return DECLINED;
     if (roster.has(peer) && holder != peer) return DECLINED;
     return _full() && !holder ? _full_why() : String();
 }
@@ -199,7 +205,8 @@ void Net::_accept(int peer, const Dictionary &request) {
     entry["away"] = false;
     lost_until.erase(peer);
     said_bye.erase(peer);
-    accepted[peer] = admitted[token] = true;
+    accepted[peer] = true;
+    admitted[token] = transport.address_of(peer);
     heard[peer] = now();
     _welcome(peer);
 

@@ -13,6 +13,8 @@ static constexpr float OLD_HOST_AFTER_S = 20;    // of a planned change that doe
 static constexpr float STEP_DOWN_AFTER_S = 0.6f; // the news must be out first
 static constexpr float KEEP_PLACE_S = 60;        // of a member whose link is lost
 static constexpr int FORMER_HOST_IDS = 100000;
+// Of two hosts of one room who are both alone, the former joins his successor and not the other way round.
+static constexpr int EVEN_ALONE = 1, WITH_COMPANY = 2; // players
 static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 
 // ---- A member without his host
@@ -102,19 +104,21 @@ void Net::_take_over() {
     _test_log("became host");
     _close_peer(false);
     if (!_open_server()) return _reset();
+    search(false);
+    if (!planned) _listen(GIVE_UP_AFTER_S, WITH_COMPANY); // it may be he who was cut off
     rc_busy = planned = false;
     rc_addr = "";
     kept_id = true;
-    search(false);
 
     Dictionary new_ids = D({{self_id, HOST}});
     while (roster.has(HOST) && roster.has(new_ids.get(HOST, HOST)))
         new_ids[HOST] = -1 - UtilityFunctions::randi() % FORMER_HOST_IDS;
     _rekey(new_ids);
     _merge_mine();
+    member(HOST)["mu"] = false; // nobody could let him talk again
     admitted.clear();
     for (const int peer : roster.keys()) {
-        admitted[tok_of(peer)] = true;
+        admitted[tok_of(peer)] = record::text(member(peer), "ip");
         member(peer)["away"] = peer != HOST;
         if (peer != HOST) lost_until[peer] = now() + KEEP_PLACE_S;
     }
@@ -152,12 +156,18 @@ String Net::hand_over(int peer, bool stay) {
     return "";
 }
 
+// He is a member like the others now, with all that he knows of them, but without a link.
+void Net::_stop_hosting() {
+    _close_peer(true);
+    for (Dictionary *table : {&accepted, &pending, &lost_until}) table->clear();
+    listen_until = 0;
+    state = JOINED;
+}
+
 void Net::_step_down(bool stay) {
     if (!is_host() || !planned) return;
     if (!stay) return leave();
-    _close_peer(true);
-    for (Dictionary *table : {&accepted, &pending, &lost_until}) table->clear();
-    state = JOINED;
+    _stop_hosting();
     _lost_host(true);
 }
 
@@ -192,11 +202,16 @@ void Net::_got_bye(int from) {
 
 void Net::_member_dropped(int peer) {
     if (planned) return; // they are all on their way to the new host
-    if (said_bye.has(peer)) return _remove_member(peer);
-    member(peer)["away"] = true;
-    lost_until[peer] = now() + KEEP_PLACE_S;
-    _note(vformat("%s LOST CONNECTION", name_of(peer)));
-    _roster_all();
+    if (said_bye.has(peer)) {
+        _remove_member(peer);
+    } else {
+        member(peer)["away"] = true;
+        lost_until[peer] = now() + KEEP_PLACE_S;
+        _note(vformat("%s LOST CONNECTION", name_of(peer)));
+        _roster_all();
+    }
+    // It may be he who was frozen or cut off, and they have gone on without him.
+    if (accepted.is_empty() && !lost_until.is_empty()) _listen(GIVE_UP_AFTER_S, EVEN_ALONE);
 }
 
 void Net::_tend_members() {

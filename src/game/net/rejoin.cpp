@@ -90,28 +90,35 @@ void Net::_rejoin(const String &room_id, const String &address, const String &na
     _changed();
 }
 
-// ---- A host who is back
-
 void Net::_host_again() {
     const Dictionary last = Save::inst->net_last;
     if (last.is_empty() || state != OFF) return;
-    if (!host(record::text(last, "sess"), record::text(last, "mode"), record::text(last, "theme")).is_empty()) return;
-    listen_until = now() + LISTEN_S;
+    if (host(record::text(last, "sess"), record::text(last, "mode"), record::text(last, "theme")).is_empty())
+        _listen(LISTEN_S, 1); // while he was gone the room may have got another host
+}
+
+// ---- One room, two hosts
+
+void Net::_listen(float seconds, int least_players) {
+    listen_until = now() + seconds;
+    listen_for = least_players;
+    found.clear(); // who announced it before may have given it up since
     search(true);
 }
 
-// While he was gone the room may have got another host. He joins that one, unless somebody has come to him.
-void Net::_look_for_successor() {
+// He joins the other one, unless somebody has come to him.
+void Net::_look_for_own_room() {
     if (listen_until <= 0) return;
-    if (now() > listen_until || roster.size() > 1) {
+    if (now() > listen_until || !accepted.is_empty()) {
         listen_until = 0;
         return search(false);
     }
     if (!searching) search(true); // a sheet that closes ends the search
     for (const String address : found.keys()) {
         const Dictionary room = found[address];
-        if (record::text(room, "s") != sess) continue;
-        leave();
+        if (record::text(room, "s") != sess || record::count(room, "c") < listen_for) continue;
+        UtilityFunctions::print("NET the room goes on at ", address);
+        _stop_hosting();
         return _rejoin(room["s"], address, room["n"]);
     }
 }

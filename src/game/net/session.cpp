@@ -95,6 +95,7 @@ const Switch SWITCHES[] = {
     {"--autoaccept", "let everybody in",                                  [](Net &net, const String &) { net.auto_accept = true; }},
     {"--autotrade",  "say yes to every offer",                            [](Net &net, const String &) { net.auto_trade = true; }},
     {"--nettest=",   "self-test of the session: host, client or handover", [](Net &net, const String &value) { net.test_arg = value; }},
+    {"--netwait",    "the self-test's client waits for a slow host",      [](Net &net, const String &) { net.test_waits = true; }},
     {"--voicetest",  "talk for seven seconds after a minute in the room", [](Net &net, const String &) { net.voice_test = true; }},
     {"--avtest",     "a made-up photo as the player's picture",           [](Net &, const String &) { Avatars::use_test_photo(); }},
     {"--voicebench", "print what coding a voice costs",                   [](Net &, const String &) { UtilityFunctions::print("VOICE bench ", VoiceChat::bench()); }},
@@ -169,7 +170,7 @@ void Net::_process(double delta) {
     const float dt = float(delta);
     _forgive_stall(); // before anybody's silence is judged
     _poll_discovery(dt);
-    _look_for_successor();
+    _look_for_own_room();
     if (state == CONNECTING && (connect_t -= dt) <= 0) _end("NO GAME FOUND AT THAT ADDRESS");
     if (state == RECONNECTING) _rc_tick(dt);
     if (!test_arg.is_empty() || voice_test) _test_tick(dt);

@@ -53,7 +53,18 @@ static Ref<PacketPeerUDP> open_socket(int first_port, int last_port) {
     return socket;
 }
 
-Net::Transport Net::_real_transport() { return {open_server, open_client, open_socket}; }
+static Ref<ENetMultiplayerPeer> enet_of(const Node *net) { return net->get_multiplayer()->get_multiplayer_peer(); }
+
+// A copy on this machine may come by either of its addresses.
+static String far_address(const Node *net, int peer) {
+    const Ref<ENetPacketPeer> link = enet_of(net)->get_peer(peer);
+    const String address = link.is_valid() ? link->get_remote_address() : String();
+    return address.begins_with("127.") ? Net::local_ip() : address;
+}
+
+Net::Transport Net::_real_transport() {
+    return {open_server, open_client, open_socket, [this](int peer) { return far_address(this, peer); }};
+}
 
 void Net::_set_up_calls() {
     for (const auto &[method, callers, transfer, channel] : CALLS)
@@ -67,8 +78,6 @@ void Net::_set_up_calls() {
     links->connect("connection_failed", callable_mp(this, &Net::_on_failed));
     links->connect("server_disconnected", callable_mp(this, &Net::_on_server_gone));
 }
-
-static Ref<ENetMultiplayerPeer> enet_of(const Node *net) { return net->get_multiplayer()->get_multiplayer_peer(); }
 
 void Net::_flush() {
     const Ref<ENetMultiplayerPeer> enet = enet_of(this);

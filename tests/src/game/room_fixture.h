@@ -32,10 +32,11 @@ protected:
 
     // As the host. Newcomers get the peer ids 2, 3 and so on.
     void host_room(const String &mode = "sep");
-    int link(int peer = 0);                                        // on which nobody has spoken yet
-    int knock(const String &name, const Dictionary &instead = {}); // asks to be let in; `instead`: other fields
-    int admit(const String &name);                                 // and is, and tells his status
-    void unlink(int peer);                                         // the far end has gone; HOST as a client
+    int link(int peer = 0); // on which nobody has spoken yet
+    // Asks to be let in. `instead`: other fields; `machine`: the address that he calls from, if not his own.
+    int knock(const String &name, const Dictionary &instead = {}, const String &machine = "");
+    int admit(const String &name); // knocks, is let in, and tells his status
+    void unlink(int peer);         // the far end has gone; HOST as a client
     bool is_linked(int peer) const;
 
     // As a client of ANN. The others get the peer ids 2, 3 and so on, and colours and slots in this order after
@@ -67,6 +68,7 @@ private:
     };
     Ref<MultiplayerPeer> wire;
     std::vector<Call> calls;
+    std::map<int, String> machines; // by link
     int next_peer = 2, next_own_id = 100;
 
     Wire &open_wire() const;

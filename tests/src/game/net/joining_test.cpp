@@ -107,6 +107,13 @@ TEST_F(Joining, a_member_cannot_take_anothers_place) {
     receive(bob, "join_req", D({{"n", "EVE"}, {"proto", 6}, {"tok", token_of("EVE")}}));
     EXPECT_EQ(refusal_of(bob), "DECLINED");
     EXPECT_EQ(text_of(net->name_of(bob)), "BOB");
+
+    const Dictionary as_bob = D({{"tok", token_of("BOB")}});
+    EXPECT_EQ(refusal_of(knock("EVE", as_bob)), "DECLINED") << "while he is lost";
+    net->kick(eve);
+    play(65, .1);
+    EXPECT_EQ(refusal_of(knock("EVE", as_bob)), "DECLINED") << "when both have gone";
+    EXPECT_TRUE(net->roster.has(knock("BOB", {}, "10.0.0.77"))) << "his phone has got a new address";
 }
 
 TEST_F(Joining, a_client_learns_why_it_did_not_work) {

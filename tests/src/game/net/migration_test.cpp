@@ -18,6 +18,10 @@ protected:
         receive(HOST, "roster", message);
         dialled.clear();
     }
+    void announce(const String &room_id, int players) {
+        net->found["10.0.0.9"] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}});
+        play(.5);
+    }
     int id_of(const String &name) const { return net->_key_of_tok(token_of(name)); }
 };
 
@@ -62,6 +66,48 @@ TEST_F(Migration, the_successor_takes_over_and_keeps_everybodys_place_for_a_minu
     play(13, .1);
     EXPECT_EQ(net->room(), Array::make(ann));
     EXPECT_TRUE(noted("BOB LEFT"));
+}
+
+TEST_F(Migration, a_member_who_was_muted_may_talk_once_he_is_the_host) {
+    join_room({"BOB"});
+    Dictionary message = roster_message({{HOST, "ANN"}, {link_id(), ""}, {BOB, "BOB"}});
+    for (Dictionary entry : record::dictionary(message, "roster").values()) entry["mu"] = entry["n"] != Variant("ANN");
+    receive(HOST, "roster", message);
+    EXPECT_TRUE(noted("THE HOST MUTED YOU"));
+    receive(HOST, "migrate", D({{"peer", link_id()}, {"ip", "10.0.0.2"}, {"n", "ME"}}));
+    step();
+    EXPECT_TRUE(net->is_host() && !net->host_muted(HOST) && net->host_muted(BOB));
+    EXPECT_FALSE(net->searching) << "the old host announces the room a moment longer";
+}
+
+TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_gone_on) {
+    host_room();
+    const String id = net->sess;
+    const int bob = admit("BOB"), cat = admit("CAT");
+    tell_status(cat, D({{"m", 77}}));
+    unlink(bob);
+    announce(id, 1);
+    unlink(cat);
+    play(1);
+    announce("another", 3);
+    ASSERT_TRUE(net->is_host()) << "not while somebody is with him, nor for old news or another room";
+
+    announce(id, 1);
+    ASSERT_EQ(dialled, std::vector<String>{"10.0.0.9"});
+    pick_up();
+    receive(HOST, "join_ok", roster_message({{link_id(), ""}, {HOST, "BOB"}, {9, "CAT"}}));
+    EXPECT_TRUE(net->state == Net::JOINED && net->name_of(HOST) == "BOB" && !net->searching);
+    EXPECT_EQ(int(net->member(9)["m"]), 77);
+}
+
+TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
+    join_with_successor(true);
+    unlink(HOST);
+    ASSERT_TRUE(play_until([&] { return net->is_host(); }, 11));
+    announce(ROOM_ID, 1);
+    ASSERT_TRUE(net->is_host()) << "a former host who is alone comes to him";
+    announce(ROOM_ID, 3);
+    EXPECT_TRUE(net->state == Net::RECONNECTING && dialled.back() == "10.0.0.9");
 }
 
 TEST_F(Migration, a_member_follows_the_room_and_keeps_what_he_knows_of_everybody) {
@@ -126,7 +172,7 @@ TEST_F(Migration, who_says_goodbye_leaves_at_once) {
     const int bob = admit("BOB");
     receive(bob, "bye");
     unlink(bob);
-    EXPECT_TRUE(net->room().is_empty() && noted("BOB LEFT"));
+    EXPECT_TRUE(net->room().is_empty() && noted("BOB LEFT") && !net->searching);
 }
 
 // ---- The next start
@@ -173,9 +219,9 @@ TEST_F(Rejoin, after_a_while_the_player_is_asked) {
 TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {
     start_after(30, true);
     ASSERT_TRUE(net->is_host());
-    net->found["10.0.0.9"] = D({{"n", "CAT"}, {"s", "another"}});
+    net->found["10.0.0.9"] = D({{"n", "CAT"}, {"c", 1}, {"s", "another"}});
     play(1);
-    net->found["10.0.0.3"] = D({{"n", "BOB"}, {"s", ROOM_ID}});
+    net->found["10.0.0.3"] = D({{"n", "BOB"}, {"c", 1}, {"s", ROOM_ID}});
     play(1);
     EXPECT_EQ(dialled, std::vector<String>{"10.0.0.3"});
 }
@@ -183,7 +229,7 @@ TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {
 TEST_F(Rejoin, a_host_to_whom_somebody_has_come_stays) {
     start_after(30, true);
     knock("CAT", D({{"sess", ROOM_ID}}));
-    net->found["10.0.0.3"] = D({{"n", "BOB"}, {"s", ROOM_ID}});
+    net->found["10.0.0.3"] = D({{"n", "BOB"}, {"c", 1}, {"s", ROOM_ID}});
     play(1);
     EXPECT_TRUE(net->is_host() && !net->searching);
 }
