@@ -55,8 +55,9 @@ static Node3D *park() {
     return lawn;
 }
 
+// To the middle of the crossings at both ends.
 static Node3D *street() {
-    Node3D *road = model({{BOX, {BLOCK_M, .03f, STREET_M}, MapScenery::ASPHALT, {0, .015, 0}}});
+    Node3D *road = model({{BOX, {BLOCK_M + STREET_M, .03f, STREET_M}, MapScenery::ASPHALT, {0, .015, 0}}});
     for (const float x : {-11.f, -3.6f, 3.8f, 11.2f}) add(road, {{BOX, {2.4, .035, .18}, MapScenery::PAINT, {x, .02f, 0}}});
     return road;
 }

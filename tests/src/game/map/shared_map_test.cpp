@@ -51,13 +51,15 @@ protected:
 TEST_F(Map, a_summary_names_areas_levels_extras_and_moves) {
     build(farm_with({{"coop_a", 2}}));
     world->levels["coop_b"] = 0;
-    world->levels["gone"] = 3;
+    world->levels["gone"] = world->levels["added"] = 3;
+    world->node_by_id["added"] = D({{"kind", "producer"}, {"extra", true}}); // it travels with its slot
     world->extras = {D({{"type", "coop"}, {"region", "oil"}, {"slot", 1.0}}), D({{"type", "helper"}})};
     world->moves = D({{"z", Array::make("oil", 0)}, {"a", Array::make("mill", 1.0)}, {"odd", 4}});
     const Dictionary summary = SharedMap::summary_of(world), levels = summary["b"];
     EXPECT_EQ(text_of(summary["r"]), "service,eggs");
     EXPECT_EQ(int(levels.get("coop_a", 0)), 2);
-    EXPECT_FALSE(levels.has("coop_b") || levels.has("gone"));
+    EXPECT_FALSE(levels.has("coop_b") || levels.has("gone") || levels.has("added"));
+    world->node_by_id.erase("added");
     EXPECT_EQ(text_of(summary["x"]), "coop@oil@1");
     EXPECT_EQ(text_of(summary["m"]), "a@mill@1,z@oil@0");
     world->extras.clear();
@@ -88,6 +90,20 @@ TEST_F(Map, a_miniature_shows_what_makes_sense_in_a_summary) {
     EXPECT_EQ(plot.buildings->waiting(), 1); // only its area is merged again
     EXPECT_EQ(count_in(1, "map_star_max"), 0);
     EXPECT_EQ(world->services->light_spots.size(), 8u);
+}
+
+TEST_F(Map, a_friends_farm_hands_walk_forward_while_somebody_looks) {
+    build(farm_with(), {"--fakemap=1"});
+    settle();
+    const Node3D *hand = map().plot_in(1)->hands.at(0);
+    const Vector3 stood = hand->get_position();
+    play(.5);
+    EXPECT_EQ(hand->get_position(), stood);
+    put_player(Vector3(480, 0, 3));
+    play(2);
+    const float x = hand->get_position().x;
+    step();
+    EXPECT_GT((hand->get_position().x - x) * -hand->get_basis().get_column(2).x, 0);
 }
 
 TEST_F(Map, open_land_beyond_the_plot_is_cleared_of_the_map_in_every_slot_and_theme) {
@@ -146,6 +162,10 @@ TEST_F(Map, a_truck_follows_the_roads_and_waits_at_the_gate) {
         truck.start_s = Net::now() - passed * truck.takes_s;
         step();
         EXPECT_LT(truck.node->get_position().distance_to(place), .1f) << passed;
+        net->emit_signal("ship_started", D({{"id", "t"}, {"from", 1}, {"to", 2}})); // the other side's word of it
+        play(1);
+        EXPECT_LT(truck.node->get_basis().get_column(2).distance_to(Vector3(-1, 0, 0)), .01f); // its nose is at -z
+        EXPECT_EQ(truck.route, SharedMap::route(0, 3));
         net->emit_signal("ship_ended", "t");
         EXPECT_TRUE(map().trucks.empty());
     }
