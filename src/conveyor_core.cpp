@@ -1,7 +1,11 @@
 #include "src/farm_belts.h"
 #include "src/mowstead.h"
 
-static constexpr float LONGEST_STEP_S = 0.05f;
+constexpr float LONGEST_STEP_S = 0.05f;
+constexpr float GOODS_SEEN_M = 12; // outside the view: the goods still follow their places on the belt
+constexpr float ABOVE_BELT_M = 0.05f, AT_END_M = 0.01f;
+constexpr float FOLLOW_PER_S = 40;
+constexpr float ON_FLIGHT_S = 0.25f, OFF_FLIGHT_S = 0.3f;
 
 void ConveyorCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_join", "points", "sfx"), &ConveyorCore::core_join);
@@ -56,12 +60,8 @@ bool ConveyorCore::ends_seen(float margin) const {
 
 void ConveyorCore::_process(double delta) {
     if (points.size() < 2 || dst.is_null()) return;
-    float dt = float(delta) + idle_t;
-    if (!ends_seen(8) && dt < 0.25f) {
-        idle_t = dt;
-        return;
-    }
-    idle_t = 0;
+    float dt = float(delta);
+    if (!turn_is_due(dt, idle_t, ends_seen(NEAR_VIEW_M))) return;
     // A step moves one good on and one off. Long ones are split, or a belt would carry less when nobody looks.
     const int steps = distances.empty() ? 1 : int(std::ceil(dt / LONGEST_STEP_S));
     for (int i = 0; i < steps; i++) {
@@ -73,22 +73,22 @@ void ConveyorCore::_process(double delta) {
 
 void ConveyorCore::advance(float dt) {
     if (distances.empty()) return;
-    bool shown = ends_seen(12);
+    bool shown = ends_seen(GOODS_SEEN_M);
     float limit = length;
     for (size_t i = 0; i < distances.size(); i++) {
         distances[i] = std::min(distances[i] + speed * dt, std::max(0.0f, limit));
         limit = distances[i] - spacing;
         if (!shown) continue;
         ItemCore *it = item_at(items, int64_t(i));
-        it->set_target(pos_at(distances[i]) + Vector3(0, height + 0.05f, 0));
+        it->set_target(pos_at(distances[i]) + Vector3(0, height + ABOVE_BELT_M, 0));
         it->set_target_yaw(0);
-        it->follow_speed = 40;
+        it->follow_speed = FOLLOW_PER_S;
     }
 }
 
 void ConveyorCore::deliver(float dt) {
     static const StringName play_at("play_at");
-    if (distances.empty() || distances[0] < length - 0.01f) return;
+    if (distances.empty() || distances[0] < length - AT_END_M) return;
     ItemCore *first = item_at(items, 0);
     bool may = dst->active && dst->room(first->kind) > 0;
     if (!may && force_after >= 0 && dst->active && dst->accepts.has(first->kind)) {
@@ -99,7 +99,7 @@ void ConveyorCore::deliver(float dt) {
     wait = 0;
     items.remove_at(0);
     distances.erase(distances.begin());
-    dst->pile->add(first, 0.3f);
+    dst->pile->add(first, OFF_FLIGHT_S);
     if (sfx) sfx->call(play_at, "worker_drop", dst->pos, get_instance_id());
 }
 
@@ -117,7 +117,7 @@ void ConveyorCore::feed() {
     if (most == 0) return;
     ItemCore *it = src->take(chosen);
     if (!it) return;
-    it->fly_to(points[0] + Vector3(0, height + 0.05f, 0), 0.25f);
+    it->fly_to(points[0] + Vector3(0, height + ABOVE_BELT_M, 0), ON_FLIGHT_S);
     items.append(it);
     distances.push_back(0);
 }

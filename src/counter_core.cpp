@@ -5,7 +5,27 @@
 bool CounterCore::rush = false;
 float CounterCore::spawn_mult = 1.0f;
 
-static constexpr int MOST_WAITING = 5;
+// Who comes. A boom is a full stall: it draws more people, who buy more.
+constexpr int MOST_WAITING = 5;
+constexpr float SHOPPER_EVERY_S = 1.4f, SHOPPER_IN_RUSH_S = 0.45f;
+constexpr float EMPTY_STALL_FACTOR = 3;                  // on that time
+constexpr float BOOM_SHORTENS = 0.6f;                    // it by this part, at its height
+constexpr float BOOM_FULL_STOCK = 96, BOOM_FROM = 0.25f; // goods on sale; the part of them at which it begins
+constexpr float VIP_CHANCE = 0.07f;
+constexpr int LEAST_ORDER = 2, MOST_ORDER = 4, BOOM_ORDERS_MORE = 4, VIP_ORDERS_MORE = 2; // goods
+
+// How they are served.
+constexpr float HAND_OVER_S = 0.16f, HAND_OVER_PER_LEVEL = 0.85f; // one good at level 1; the factor of each further one
+constexpr float STEP_UP_S = 0.45f;                                // an unseen customer's way to the counter
+constexpr float CHANGE_MIND_S = 3;                                // until somebody asks for what is there instead
+constexpr float CHANGE_MIND_COST_S = 6;                           // of an unseen customer's patience
+constexpr float GIVE_UP_S = 90;
+
+// Where they stand and go: the queue runs along +z.
+constexpr float QUEUE_HEAD_M = 1.6f, QUEUE_GAP_M = 1.15f;
+constexpr float EXIT_ASIDE_M = 2.3f, EXIT_BACK_M = 0.6f, EXIT_BEYOND_M = 2;
+constexpr float STALL_SEEN_M = 12, ARRIVAL_SEEN_M = 4; // outside the view: customers still have figures
+constexpr float STALL_AWAY_TURN_S = 0.3f;
 
 void CounterCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("slow_join"), &CounterCore::slow_join);
@@ -35,7 +55,9 @@ void CounterCore::slow_join() {
         this, [](Node *node, double elapsed) { static_cast<CounterCore *>(node)->tick(float(elapsed)); });
 }
 
-Vector3 CounterCore::slot(int i) const { return get_global_position() + Vector3(0, 0, 1.6f + 1.15f * float(i)); }
+Vector3 CounterCore::slot(int i) const {
+    return get_global_position() + Vector3(0, 0, QUEUE_HEAD_M + QUEUE_GAP_M * float(i));
+}
 
 int CounterCore::stocked() const {
     int n = 0;
@@ -43,83 +65,96 @@ int CounterCore::stocked() const {
     return n;
 }
 
-float CounterCore::take_time() const { return 0.16f * std::pow(0.85f, float(level - 1)); }
+float CounterCore::take_time() const { return HAND_OVER_S * std::pow(HAND_OVER_PER_LEVEL, float(level - 1)); }
 
-// 0 with up to 24 goods on sale, 1 with 96: a full stall draws more people, who buy more.
-float CounterCore::boom() const { return Math::clamp((float(stocked()) / 96 - 0.25f) / 0.75f, 0.0f, 1.0f); }
+// From 0 to 1.
+float CounterCore::boom() const {
+    return Math::clamp((float(stocked()) / BOOM_FULL_STOCK - BOOM_FROM) / (1 - BOOM_FROM), 0.0f, 1.0f);
+}
 
 bool CounterCore::is_seen(const Vector3 &pos) const {
-    return Mowstead::seen(pos, 12) || Mowstead::seen(Vector3(pos.x, 0, spawn_z), 4);
+    return Mowstead::seen(pos, STALL_SEEN_M) || Mowstead::seen(Vector3(pos.x, 0, spawn_z), ARRIVAL_SEEN_M);
 }
+
+void CounterCore::tick(float dt) {
+    const Vector3 pos = get_global_position();
+    if (!turn_is_due(dt, idle_t, Mowstead::seen(pos, NEAR_VIEW_M), STALL_AWAY_TURN_S)) return;
+    clock += dt;
+    const bool seen = is_seen(pos);
+    calm_queue(dt);
+    draw_customers(dt, seen);
+    if (seen) {
+        sale_t = 0;
+        if (!ghosts.empty()) show_ghosts();
+        if (settle_pending) settle_cash();
+    } else if (queue.is_empty()) { // those with figures came first
+        sell_ghost(dt);
+    }
+    if (!queue.is_empty()) serve_front(dt);
+}
+
+void CounterCore::draw_customers(float dt, bool seen) {
+    spawn_t -= dt;
+    if (waiting() >= MOST_WAITING || spawn_t > 0) return;
+    float interval = (rush ? SHOPPER_IN_RUSH_S : SHOPPER_EVERY_S) * spawn_mult * (1 - BOOM_SHORTENS * boom());
+    if (stocked() == 0) interval *= EMPTY_STALL_FACTOR;
+    if (!seen) interval += std::max(spawn_t, -STALL_AWAY_TURN_S); // coarse turns come late
+    spawn_t = interval;
+    spawn_ghost(seen);
+}
+
+// ---- asking for something else
+
+bool CounterCore::has_only_others(const String &kind) const {
+    return products.size() >= 2 && stock->count_kind(kind) == 0 && stocked() >= 1;
+}
+
+bool CounterCore::changes_mind(float dt) {
+    switch_t += dt;
+    if (switch_t <= CHANGE_MIND_S) return false;
+    switch_t = 0;
+    return true;
+}
+
+String CounterCore::first_in_stock() const {
+    for (const Variant &kind : products)
+        if (stock->count_kind(kind) > 0) return kind;
+    return product;
+}
+
+// ---- customers with figures
 
 static CustomerBrain *brain_of(WalkerCore *walker) {
     return walker ? Object::cast_to<CustomerBrain>(walker->brain.ptr()) : nullptr;
 }
 
-void CounterCore::tick(float dt) {
-    static const StringName give("give"), serve("serve"), change_order("change_order");
-    Vector3 pos = get_global_position();
-    float t = dt + idle_t;
-    if (!Mowstead::seen(pos, 8) && t < 0.3f) { // away from the view: one turn for all of it
-        idle_t = t;
-        return;
-    }
-    idle_t = 0;
-    clock += t;
-    bool seen = is_seen(pos);
+static bool out_of_patience(float waited_s) { return waited_s > GIVE_UP_S * CustomerBrain::patience; }
 
-    for (const Variant &entry : queue) { // nobody grows impatient while his product is there
+// Nobody grows impatient while his product is there.
+void CounterCore::calm_queue(float dt) {
+    for (const Variant &entry : queue) {
         CustomerBrain *brain = brain_of(Object::cast_to<WalkerCore>(entry));
-        if (brain && stock->count_kind(brain->kind) > 0) brain->wait = std::max(0.0f, brain->wait - t);
+        if (brain && stock->count_kind(brain->kind) > 0) brain->wait = std::max(0.0f, brain->wait - dt);
     }
+}
 
-    spawn_t -= t;
-    if (waiting() < MOST_WAITING && spawn_t <= 0) {
-        float interval = (rush ? 0.45f : 1.4f) * spawn_mult * (1 - 0.6f * boom());
-        if (stocked() == 0) interval *= 3;
-        if (!seen) interval += std::max(spawn_t, -0.3f); // coarse turns come late
-        spawn_t = interval;
-        spawn_ghost(seen);
-    }
-
-    if (seen) {
-        sale_t = 0;
-        if (!ghosts.empty()) show_ghosts();
-        if (settle_pending) settle_cash();
-    } else if (queue.is_empty()) {
-        sell_ghost(t);
-    }
-
-    if (queue.is_empty()) return;
+void CounterCore::serve_front(float dt) {
+    static const StringName give("give"), serve("serve"), change_order("change_order");
     WalkerCore *walker = Object::cast_to<WalkerCore>(queue[0]);
     CustomerBrain *brain = brain_of(walker);
     if (!brain) return;
     brain->show_bubble(walker->arrived());
     if (!walker->arrived()) return;
-    walker->face(Vector3(0, 0, -1), t);
+    walker->face(Vector3(0, 0, -1), dt);
+    if (out_of_patience(brain->wait)) return give_up(walker, brain);
 
-    if (brain->wait > 90 * CustomerBrain::patience) {
-        give_up(walker, walker, brain);
-        return;
-    }
-
-    int there = stock->count_kind(brain->kind);
-    if (products.size() >= 2 && brain->got == 0 && there == 0 && stocked() >= 1) {
-        switch_t += t;
-        if (switch_t > 3) {
-            switch_t = 0;
-            for (const Variant &kind : products) {
-                if (stock->count_kind(kind) == 0) continue;
-                walker->call(change_order, kind);
-                break;
-            }
-        }
-    } else {
+    if (brain->got > 0 || !has_only_others(brain->kind))
         switch_t = 0;
-    }
+    else if (changes_mind(dt))
+        walker->call(change_order, first_in_stock());
 
     if (brain->got < brain->want) {
-        give_t += t;
+        give_t += dt;
         if (give_t < take_time() || stock->count_kind(brain->kind) == 0) return;
         give_t = 0;
         call(give, walker);
@@ -129,18 +164,18 @@ void CounterCore::tick(float dt) {
     }
 }
 
-void CounterCore::give_up(Object *customer, WalkerCore *walker, CustomerBrain *brain) {
+void CounterCore::give_up(WalkerCore *walker, CustomerBrain *brain) {
     static const StringName serve("serve"), pay("_pay");
     brain->want = brain->got;
     if (brain->got >= 1) { // pays for what is in hand
-        call(serve, customer);
+        call(serve, walker);
         return;
     }
     call(pay, brain->kind, 0, brain->vip, CustomerBrain::mood_of(brain->wait), false);
     brain->leaving = true;
     brain->show_bubble(false);
-    float x = get_global_position().x + 2.3f;
-    walker->walk_to({Vector3(x, 0, walker->get_position().z + 0.6f), Vector3(x, 0, spawn_z + 2)});
+    const float x = get_global_position().x + EXIT_ASIDE_M;
+    walker->walk_to({Vector3(x, 0, walker->get_position().z + EXIT_BACK_M), Vector3(x, 0, spawn_z + EXIT_BEYOND_M)});
     queue.remove_at(0);
     for (int i = 0; i < int(queue.size()); i++)
         if (WalkerCore *next = Object::cast_to<WalkerCore>(queue[i])) next->walk_to({slot(i)});
@@ -148,14 +183,16 @@ void CounterCore::give_up(Object *customer, WalkerCore *walker, CustomerBrain *b
 
 // ---- customers without nodes
 
+int CounterCore::Ghost::need() const { return vip ? n + VIP_ORDERS_MORE : n; }
+
 void CounterCore::spawn_ghost(bool walk) {
     Ghost ghost;
     float r = float(UtilityFunctions::randf());
     ghost.kind = product;
     if (products.size() >= 2) ghost.kind = products[UtilityFunctions::randi() % products.size()];
-    ghost.vip = r < 0.07f;
-    ghost.n = int(UtilityFunctions::randi_range(2, 4));
-    ghost.n += int(std::floor(4 * boom() + 0.5f));
+    ghost.vip = r < VIP_CHANCE;
+    ghost.n = int(UtilityFunctions::randi_range(LEAST_ORDER, MOST_ORDER));
+    ghost.n += int(std::floor(BOOM_ORDERS_MORE * boom() + 0.5f));
     ghost.wait = 0;
     ghost.walk = walk;
     ghosts.push_back(ghost);
@@ -178,36 +215,29 @@ void CounterCore::pop_ghost() {
     ghosts.erase(ghosts.begin());
 }
 
-void CounterCore::sell_ghost(float t) {
+void CounterCore::sell_ghost(float dt) {
     static const StringName pay("_pay");
     if (ghosts.empty()) return;
     for (Ghost &ghost : ghosts)
-        if (stock->count_kind(ghost.kind) < ghost.n) ghost.wait += t;
+        if (stock->count_kind(ghost.kind) < ghost.n) ghost.wait += dt;
     Ghost &front = ghosts.front();
     int need = front.need();
 
-    if (products.size() >= 2 && stock->count_kind(front.kind) == 0 && stocked() >= 1) {
-        switch_t += t;
-        if (switch_t > 3) {
-            switch_t = 0;
-            front.wait += 6;
-            for (const Variant &kind : products) {
-                if (stock->count_kind(kind) == 0) continue;
-                front.kind = kind;
-                break;
-            }
-        }
+    if (has_only_others(front.kind)) {
+        if (!changes_mind(dt)) return;
+        front.wait += CHANGE_MIND_COST_S;
+        front.kind = first_in_stock();
         return;
     }
     switch_t = 0;
-    sale_t += t;
-    float sale_time = 0.45f + take_time() * float(need);
+    sale_t += dt;
+    float sale_time = STEP_UP_S + take_time() * float(need);
     if (sale_t < sale_time) return;
 
     int have = stock->count_kind(front.kind);
     int quantity = need;
     if (have < need) {
-        if (front.wait <= 90 * CustomerBrain::patience) return;
+        if (!out_of_patience(front.wait)) return;
         quantity = have; // takes what there is and leaves
     }
     sale_t -= sale_time;

@@ -2,6 +2,9 @@
 
 float CustomerBrain::patience = 1.0f;
 
+constexpr float HAPPY_FOR_S = 30, NEUTRAL_UNTIL_S = 60;    // of waiting, at a patience of 1
+constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // parts of the price
+
 void CustomerBrain::_bind_methods() {
     ClassDB::bind_method(D_METHOD("reset"), &CustomerBrain::reset);
     ClassDB::bind_method(D_METHOD("show_bubble", "on"), &CustomerBrain::show_bubble);
@@ -17,7 +20,9 @@ void CustomerBrain::_bind_methods() {
     BIND_FIELD(CustomerBrain, Variant::STRING, kind);
 }
 
-float CustomerBrain::mood_of(float t) { return t <= 30 * patience ? 1.0f : t <= 60 * patience ? 0.7f : 0.4f; }
+float CustomerBrain::mood_of(float t) {
+    return t <= HAPPY_FOR_S * patience ? HAPPY : t <= NEUTRAL_UNTIL_S * patience ? NEUTRAL : UNHAPPY;
+}
 
 // A pooled customer comes back; the counter sets the new order.
 void CustomerBrain::reset() {

@@ -1,5 +1,7 @@
 #pragma once
 
+// The farm's animals: those in yards and those at heel. Sources: producer_core.cpp, pet_core.cpp.
+
 #include "src/farm_items.h"
 #include "src/mowstead.h"
 
@@ -54,6 +56,7 @@ private:
     void health(float dt, bool hungry);
 };
 
+// A dog or a horse: runs to its goal or keeps at the heel of its lead. What the goal is, the subclass thinks out.
 class PetCore : public Node3D {
     GDCLASS(PetCore, Node3D)
 
@@ -95,6 +98,10 @@ protected:
 
 private:
     void follow_trail(const Vector3 &lead_pos);
+    float run_to_goal(float dt, float distance, float pace); // answers the way made
     void animate(float dt);
+    void stride(float dt, float walks, float runs);
+    void look_about(float dt, float walks);
+    void move_tail_and_jaw(float dt, float walks, float runs);
     void bob(float dt, bool moves, bool fast);
 };

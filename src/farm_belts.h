@@ -1,5 +1,7 @@
 #pragma once
 
+// What moves goods without hands: traders' trucks and belts. Sources: truck_core.cpp, conveyor_core.cpp.
+
 #include "src/farm_items.h"
 
 // A trader's truck: comes, waits for its order, leaves.

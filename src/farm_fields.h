@@ -1,5 +1,7 @@
 #pragma once
 
+// The plants of a crop field. Source: field_core.cpp.
+
 #include "src/core_field.h"
 
 #include <godot_cpp/classes/multi_mesh.hpp>

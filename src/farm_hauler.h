@@ -1,5 +1,7 @@
 #pragma once
 
+// The mind of a hauler. Source: hauler_brain.cpp.
+
 #include "src/farm_items.h"
 #include "src/mowstead.h"
 
@@ -66,8 +68,10 @@ protected:
 private:
     bool trough_short(const String &kind) const;
     int keep_back(const String &kind) const;
+    bool take_job(ZoneCore *to, const String &good, int room);
     void load_one();
     void unload_one();
+    void wait_for_room();
     void return_one();
     void finish_job();
 };

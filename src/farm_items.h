@@ -1,5 +1,8 @@
 #pragma once
 
+// Goods and everything that holds them: batches, piles, zones, cash, carried stacks. Sources: item_core.cpp,
+// item_batch_core.cpp, pile_core.cpp, zone_core.cpp, money_core.cpp, stack_core.cpp, stack_core_herd.cpp.
+
 #include "src/core_field.h"
 
 #include <godot_cpp/classes/material.hpp>
@@ -110,12 +113,14 @@ protected:
 
 private:
     void walk(float dt);
+    void swing_legs(float dt, bool walking);
     void come_to_rest(bool visible);
     void start_moving(); // out of the static batch, processing on
 };
 
 inline ItemCore *item_at(const Array &items, int64_t i) { return Object::cast_to<ItemCore>(items[i]); }
 
+// Goods that lie in layers of a grid.
 class PileCore : public Node3D {
     GDCLASS(PileCore, Node3D)
 
@@ -212,6 +217,7 @@ protected:
     static void _bind_methods();
 };
 
+// Bills that wait on the ground to be picked up.
 class CashCore : public Node3D {
     GDCLASS(CashCore, Node3D)
 
@@ -268,7 +274,6 @@ public:
     Node3D *cart_node() const;
     int extra_show() const;
     Vector3 helper_slot(const std::vector<ItemCore *> &goods, int j) const;
-    Vector3 cart_local(int i, float h) const;
     bool herd_small() const;
     Vector3 herd_slot(int i, bool small) const;
     void lead_herd();
@@ -293,10 +298,14 @@ protected:
     static void _bind_methods();
 
 private:
-    void layout(bool overflow);
+    Vector3 column_slot(int column, int columns, float height) const;  // in the carrier's frame
+    Vector3 overflow_slot(bool on_cart, int cell, float height) const; // in the cart's or the helper's
+    int overflow_cells(bool on_cart) const;
+    bool show_if_within(ItemCore *it, int place, int shown) const;
+    void layout_own(int goods_n);
+    void layout_overflow();
     void fetch_load(const Vector3 &to);
     void place_overflow(ItemCore *it, int n);
-    void show_again(ItemCore *it) const;
 };
 
 // The column of money that the player carries.

@@ -1,11 +1,15 @@
 #pragma once
 
+// From the field to the till: pickers, machines, stalls and their customers.
+// Sources: worker_brain.cpp, machine_core.cpp, counter_core.cpp, customer_brain.cpp.
+
 #include "src/farm_fields.h"
 #include "src/farm_items.h"
 #include "src/mowstead.h"
 
 #include <godot_cpp/classes/cpu_particles3d.hpp>
 
+// Waits at a stall, the longer the less happy, and goes when served.
 class CustomerBrain : public WalkerBrain {
     GDCLASS(CustomerBrain, WalkerBrain)
 
@@ -68,6 +72,11 @@ public:
 
 protected:
     static void _bind_methods();
+
+private:
+    float edge_z() const; // of the row beside the field
+    void pick();
+    void unload(float dt);
 };
 
 // A selling station. Away from the view its customers are records without nodes.
@@ -81,7 +90,7 @@ public:
         bool vip;
         float wait;
         bool walk; // arrived in view: walks in from the arrival line
-        int need() const { return vip ? n + 2 : n; }
+        int need() const;
     };
 
     String product = "egg";
@@ -119,8 +128,6 @@ public:
     float boom() const;
     bool is_seen(const Vector3 &pos) const;
     void spawn_ghost(bool walk);
-    void sell_ghost(float dt);
-    void give_up(Object *customer, WalkerCore *walker, CustomerBrain *brain);
 
     CORE_FIELD(String, product)
     CORE_FIELD(Array, products)
@@ -138,6 +145,16 @@ public:
 
 protected:
     static void _bind_methods();
+
+private:
+    void calm_queue(float dt);
+    void draw_customers(float dt, bool seen);
+    void serve_front(float dt);
+    void give_up(WalkerCore *walker, CustomerBrain *brain);
+    bool has_only_others(const String &kind) const;
+    bool changes_mind(float dt);
+    String first_in_stock() const;
+    void sell_ghost(float dt);
 };
 
 // Turns goods into products on a timer.
@@ -194,4 +211,8 @@ public:
 
 protected:
     static void _bind_methods();
+
+private:
+    bool output_full() const;
+    void work(float dt);
 };

@@ -6,7 +6,13 @@
 
 float FieldCore::weather_mult = 1;
 
-static constexpr float CELL = 0.42f;
+constexpr float CELL = 0.42f;                                                       // metres from plant to plant
+constexpr double STRAY_M = 0.07, MOST_TILT = 0.15, SMALLEST = 0.88, LARGEST = 1.12; // no two plants are alike
+constexpr double REGROW_LEAST_S = 9, REGROW_MOST_S = 15;
+constexpr float GROW_IN_PER_S = 3, GROW_IN_OVERSHOOT = 0.25f;
+constexpr float UNSEEN_SIZE = 0.001f; // of a harvested plant
+constexpr int SEARCH_TRIES = 24;
+constexpr double WANDER_M = 2; // when none of them has found a plant
 
 void FieldCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_build", "mm", "r", "tilt", "y_off"), &FieldCore::core_build);
@@ -42,11 +48,11 @@ void FieldCore::core_build(const Ref<MultiMesh> &mm, const Rect2 &r, bool tilt, 
     float z0 = r.position.y + (r.size.y - float(nz - 1) * CELL) / 2;
     for (int j = 0; j < nz; j++) {
         for (int i = 0; i < nx; i++) {
-            float dx = draw(-0.07, 0.07);
-            float dz = draw(-0.07, 0.07);
+            float dx = draw(-STRAY_M, STRAY_M);
+            float dz = draw(-STRAY_M, STRAY_M);
             Basis basis(Vector3(0, 1, 0), draw(0, Math::TAU));
-            if (tilt) basis = basis * Basis(Vector3(1, 0, 0), draw(-0.15, 0.15));
-            float s = draw(0.88, 1.12);
+            if (tilt) basis = basis * Basis(Vector3(1, 0, 0), draw(-MOST_TILT, MOST_TILT));
+            float s = draw(SMALLEST, LARGEST);
             Vector3 origin(x0 + CELL * float(i) + dx, y_off, z0 + CELL * float(j) + dz);
             cell_xf.emplace_back(basis.scaled(Vector3(s, s, s)), origin);
             mm->set_instance_transform(int(cell_xf.size()) - 1, cell_xf.back());
@@ -90,9 +96,9 @@ void FieldCore::tick(float dt) {
     for (int i : growing) {
         size_t cell = size_t(i);
         if (!alive[cell]) continue; // harvested meanwhile
-        float k = grow_k[cell] = std::min(1.0f, grow_k[cell] + 3 * dt);
-        float size = k < 1 ? k * (1 + 0.25f * std::sin(float(Math::PI) * k)) : 1;
-        size = std::max(0.001f, size);
+        float k = grow_k[cell] = std::min(1.0f, grow_k[cell] + GROW_IN_PER_S * dt);
+        float size = k < 1 ? k * (1 + GROW_IN_OVERSHOOT * std::sin(float(Math::PI) * k)) : 1;
+        size = std::max(UNSEEN_SIZE, size);
         const Transform3D &full = cell_xf[cell];
         multimesh->set_instance_transform(i, Transform3D(full.basis * size, full.origin));
         if (k < 1) growing[kept++] = i;
@@ -113,12 +119,11 @@ int FieldCore::collect_at(const Vector3 &p, float radius, int max_cells) {
             if (taken >= max_cells) return taken;
             size_t cell = size_t(j * nx + i);
             const Vector3 &origin = cell_xf[cell].origin;
-            float dx = origin.x - p.x, dz = origin.z - p.z;
-            if (!alive[cell] || std::sqrt(dx * dx + dz * dz) > radius) continue;
+            if (!alive[cell] || ground_length(origin - p) > radius) continue;
             alive[cell] = 0;
             alive_n--;
-            regrow_t[cell] = draw(9, 15);
-            multimesh->set_instance_transform(int(cell), Transform3D(Basis() * 0.001f, origin));
+            regrow_t[cell] = draw(REGROW_LEAST_S, REGROW_MOST_S);
+            multimesh->set_instance_transform(int(cell), Transform3D(Basis() * UNSEEN_SIZE, origin));
             taken++;
         }
     }
@@ -127,16 +132,15 @@ int FieldCore::collect_at(const Vector3 &p, float radius, int max_cells) {
 
 Vector3 FieldCore::random_alive(const Vector3 &near, float within) const {
     bool any = std::isinf(near.x);
-    for (int attempt = 0; attempt < 24 && !cell_xf.empty(); attempt++) {
+    for (int attempt = 0; attempt < SEARCH_TRIES && !cell_xf.empty(); attempt++) {
         size_t cell = size_t(UtilityFunctions::randi_range(0, int64_t(cell_xf.size()) - 1));
         if (!alive[cell]) continue;
         const Vector3 &origin = cell_xf[cell].origin;
-        float dx = origin.x - near.x, dz = origin.z - near.z;
-        if (any || std::sqrt(dx * dx + dz * dz) < within) return Vector3(origin.x, 0, origin.z);
+        if (any || ground_length(origin - near) < within) return Vector3(origin.x, 0, origin.z);
     }
     if (any) return Vector3(rect.get_center().x, 0, rect.get_center().y);
-    float dx = draw(-2, 2);
-    float dz = draw(-2, 2);
+    float dx = draw(-WANDER_M, WANDER_M);
+    float dz = draw(-WANDER_M, WANDER_M);
     return Vector3(Math::clamp(near.x + dx, rect.position.x, rect.position.x + rect.size.x), 0,
                    Math::clamp(near.z + dz, rect.position.y, rect.position.y + rect.size.y));
 }

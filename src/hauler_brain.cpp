@@ -6,6 +6,20 @@
 
 namespace {
 
+constexpr float HANDLE_S = 0.1f; // for each good, on or off
+constexpr float DROP_FLIGHT_S = 0.25f;
+constexpr float REST_S = 1;                       // when there is no job
+constexpr float TRY_ELSEWHERE_S = 2.5f;           // at a target without room
+constexpr float TAKE_BACK_S = 10;                 // there too, with nowhere else to go
+constexpr float GOODS_WORTH_A_METRE = 0.15f;      // a fuller source is worth a longer way
+constexpr int PLENTY = 20, PLENTY_OF_ANIMALS = 6; // a source with so many serves everybody
+constexpr int FEED_RESERVE = 20;                  // stays at its source while a trough is short
+constexpr float ON_ROAD_M = 0.5f, STRAIGHT_ACROSS_M = 1;
+constexpr float HEARD_M = 20; // outside the view
+
+constexpr int MOST_HENS_AHEAD = 20;        // the plant's lead over the stall, as far as it is remembered
+constexpr uint64_t STALL_WAITS_MS = 90000; // after its hauler last asked for hens
+
 float g_road_z = 0;
 // Hens are shared between the stall that sells them and the plant that cuts them.
 int hens_to_stall = 0;
@@ -28,6 +42,22 @@ bool processes(const String &station) {
 }
 
 bool is_feed(const String &kind) { return kind == "corn" || kind == "hay"; }
+
+// Notes that the stall wants hens, and answers whether the plant's hauler must leave the few that are there to it.
+bool is_stalls_turn(const String &asking_group, int hens_there) {
+    const uint64_t now = Time::get_singleton()->get_ticks_msec();
+    if (asking_group == "stall_hen") {
+        hen_stall_seen = now;
+        hens_to_plant = std::min(hens_to_plant, hens_to_stall + MOST_HENS_AHEAD);
+    }
+    return asking_group == "poultry_plant" && hen_stall_seen != 0 && now - hen_stall_seen < STALL_WAITS_MS &&
+           hens_to_plant > hens_to_stall && hens_there < PLENTY;
+}
+
+void count_hen(const String &to_group) {
+    if (to_group == "stall_hen") hens_to_stall++;
+    if (to_group == "poultry_plant") hens_to_plant++;
+}
 
 } // namespace
 
@@ -101,7 +131,7 @@ bool HaulerBrain::feed_short(const String &kind) {
 
 // Goods that stay at the source for the animals.
 int HaulerBrain::keep_back(const String &kind) const {
-    return dst_group != "@feed" && is_feed(kind) && trough_short(kind) ? 20 : 0;
+    return dst_group != "@feed" && is_feed(kind) && trough_short(kind) ? FEED_RESERVE : 0;
 }
 
 bool HaulerBrain::first_short(const String &kind) {
@@ -122,7 +152,7 @@ Ref<ZoneCore> HaulerBrain::find_src(const String &wanted, const Vector3 &to) {
         if (!zone->active || zone->makes != wanted || !zone->pile) continue;
         int there = zone->pile->count_kind(wanted) - zone->booked(wanted, this);
         if (there <= 0) continue;
-        float score = float(there) - 0.15f * (zone->pos.distance_to(p) + to.distance_to(zone->pos));
+        float score = float(there) - GOODS_WORTH_A_METRE * (zone->pos.distance_to(p) + to.distance_to(zone->pos));
         if (score <= best_score) continue;
         best = zone;
         best_score = score;
@@ -152,7 +182,7 @@ Ref<ZoneCore> HaulerBrain::find_dst(bool carrying) {
 // Straight to the road, along it, straight to the target.
 void HaulerBrain::go(const Vector3 &to) {
     Vector3 p = owner->get_position();
-    if (std::fabs(p.z - g_road_z) < 0.5f || std::fabs(p.x - to.x) < 1)
+    if (std::fabs(p.z - g_road_z) < ON_ROAD_M || std::fabs(p.x - to.x) < STRAIGHT_ACROSS_M)
         owner->walk_to({to});
     else
         owner->walk_to({Vector3(p.x, 0, g_road_z), Vector3(to.x, 0, g_road_z), to});
@@ -166,9 +196,10 @@ void HaulerBrain::release() {
 void HaulerBrain::rest() {
     release();
     state = REST;
-    timer = -1;
+    timer = -REST_S;
 }
 
+// The target with the most room for a good that can be had.
 void HaulerBrain::pick() {
     struct Option {
         int room;
@@ -187,43 +218,36 @@ void HaulerBrain::pick() {
     }
     std::stable_sort(options.begin(), options.end(), [](const Option &a, const Option &b) { return a.room > b.room; });
 
-    for (const Option &option : options) {
-        const String &good = option.kind;
-        Ref<ZoneCore> from = find_src(good, option.zone->pos);
-        int there = from.is_valid() ? from->pile->count_kind(good) - from->booked(good, this) : 0;
-        bool full = from.is_valid() && there >= (good == "calf" || good == "hen" ? 6 : 20);
-        bool reserve = keep_back(good) > 0;
-        if (reserve && !full) continue;
-
-        bool stall = good == "hen" && dst_group == "stall_hen";
-        bool plant = good == "hen" && dst_group == "poultry_plant";
-        uint64_t now = Time::get_singleton()->get_ticks_msec();
-        if (stall) {
-            hen_stall_seen = now;
-            hens_to_plant = std::min(hens_to_plant, hens_to_stall + 20);
-        }
-        if (plant && hen_stall_seen != 0 && now - hen_stall_seen < 90000 && hens_to_plant > hens_to_stall &&
-            (from.is_null() || from->pile->count_kind(good) < 20))
-            continue; // the stall's turn
-
-        if (!full) {
-            if ((!stall || hens_to_stall > hens_to_plant) && first_short(good)) continue; // left for the processing
-            if (from.is_null()) continue;
-        }
-
-        int n = std::min(owner->stack_core->capacity, option.room);
-        if (reserve) n = std::min(n, there - 20);
-        if (n < 1) continue;
-        dst = Ref<ZoneCore>(option.zone);
-        kind = good;
-        src = from;
-        src->book(this, good, n);
-        dst->book(this, good, n);
-        state = TO_SOURCE;
-        go(src->pos);
-        return;
-    }
+    for (const Option &option : options)
+        if (take_job(option.zone, option.kind, option.room)) return;
     rest();
+}
+
+// Books both ends and sets out, unless the goods are few and others come first: the animals, or the processing.
+bool HaulerBrain::take_job(ZoneCore *to, const String &good, int room) {
+    const Ref<ZoneCore> from = find_src(good, to->pos);
+    const int lying = from.is_valid() ? from->pile->count_kind(good) : 0;
+    const int there = from.is_valid() ? lying - from->booked(good, this) : 0;
+    const bool plenty = there >= (good == "calf" || good == "hen" ? PLENTY_OF_ANIMALS : PLENTY);
+    const int reserve = keep_back(good);
+    if (reserve > 0 && !plenty) return false;
+    if (good == "hen" && is_stalls_turn(dst_group, lying)) return false;
+    if (!plenty) {
+        const bool stall_is_behind = good == "hen" && dst_group == "stall_hen" && hens_to_stall <= hens_to_plant;
+        if (from.is_null() || (!stall_is_behind && first_short(good))) return false;
+    }
+
+    int n = std::min(owner->stack_core->capacity, room);
+    if (reserve > 0) n = std::min(n, there - reserve);
+    if (n < 1) return false;
+    src = from;
+    dst = Ref<ZoneCore>(to);
+    kind = good;
+    src->book(this, good, n);
+    dst->book(this, good, n);
+    state = TO_SOURCE;
+    go(src->pos);
+    return true;
 }
 
 void HaulerBrain::load_one() {
@@ -262,25 +286,23 @@ void HaulerBrain::unload_one() {
     for (const Variant &entry : kinds) {
         String good = entry;
         if (!stack->has_kind(good) || dst->room(good) <= 0) continue;
-        dst->pile->add(stack->take(good), 0.25f);
+        dst->pile->add(stack->take(good), DROP_FLIGHT_S);
         delivered++;
-        if (good == "hen") {
-            if (dst_group == "stall_hen")
-                hens_to_stall++;
-            else if (dst_group == "poultry_plant")
-                hens_to_plant++;
-        }
+        if (good == "hen") count_hen(dst_group);
         sound("worker_drop");
         if (stack->count() == 0) finish_job();
         return;
     }
-    if (stack->count() == 0) {
+    if (stack->count() == 0)
         finish_job();
-        return;
-    }
-    wait_t += 0.1f;
-    stuck_t += 0.1f;
-    if (stuck_t >= 10) { // nobody wants it: back to where it came from
+    else
+        wait_for_room();
+}
+
+void HaulerBrain::wait_for_room() {
+    wait_t += HANDLE_S;
+    stuck_t += HANDLE_S;
+    if (stuck_t >= TAKE_BACK_S) { // nobody wants it: back to where it came from
         dst->unbook(this);
         state = RETURN;
         timer = 0;
@@ -288,7 +310,7 @@ void HaulerBrain::unload_one() {
             go(src->pos);
         else
             owner->path.clear();
-    } else if (wait_t > 2.5f) {
+    } else if (wait_t > TRY_ELSEWHERE_S) {
         wait_t = 0;
         Ref<ZoneCore> other = find_dst(true);
         if (other.is_null() || other == dst) return;
@@ -304,7 +326,7 @@ void HaulerBrain::return_one() {
     if (!it) {
         rest();
     } else if (takes_back(src)) {
-        src->pile->add(it, 0.25f);
+        src->pile->add(it, DROP_FLIGHT_S);
         sound("worker_drop");
     } else {
         it->queue_free();
@@ -312,13 +334,13 @@ void HaulerBrain::return_one() {
 }
 
 void HaulerBrain::step(float dt) {
-    float e = owner->lod(dt);
-    if (e == 0 || owner->rest_step(e)) return;
+    dt = owner->lod(dt);
+    if (dt == 0 || owner->rest_step(dt)) return;
 
-    auto every_tenth = [&](int while_state, void (HaulerBrain::*action)()) {
-        timer += e;
-        while (timer >= 0.1f && state == while_state) {
-            timer -= 0.1f;
+    auto good_by_good = [&](int while_state, void (HaulerBrain::*action)()) {
+        timer += dt;
+        while (timer >= HANDLE_S && state == while_state) {
+            timer -= HANDLE_S;
             (this->*action)();
         }
     };
@@ -330,7 +352,7 @@ void HaulerBrain::step(float dt) {
             timer = 0;
         }
         break;
-    case LOAD: every_tenth(LOAD, &HaulerBrain::load_one); break;
+    case LOAD: good_by_good(LOAD, &HaulerBrain::load_one); break;
     case TO_TARGET:
         if (owner->arrived()) {
             state = UNLOAD;
@@ -338,16 +360,16 @@ void HaulerBrain::step(float dt) {
             stuck_t = 0;
         }
         break;
-    case UNLOAD: every_tenth(UNLOAD, &HaulerBrain::unload_one); break;
+    case UNLOAD: good_by_good(UNLOAD, &HaulerBrain::unload_one); break;
     case REST:
-        timer += e;
+        timer += dt;
         if (timer >= 0) state = CHOOSE;
         break;
     case RETURN:
-        if (owner->arrived()) every_tenth(RETURN, &HaulerBrain::return_one);
+        if (owner->arrived()) good_by_good(RETURN, &HaulerBrain::return_one);
         break;
     }
-    if (owner->core_step(e)) owner->core_animate(e, false);
+    if (owner->core_step(dt)) owner->core_animate(dt, false);
 }
 
 // ---- what the schedule asks
@@ -367,5 +389,5 @@ bool HaulerBrain::quiet() const { return state == REST && owner->stack_core->cou
 void HaulerBrain::sound(const char *name) {
     static const StringName play_at("play_at");
     Vector3 p = owner->get_global_position();
-    if (sfx && Mowstead::seen(p, 20)) sfx->call(play_at, name, p, owner->get_instance_id());
+    if (sfx && Mowstead::seen(p, HEARD_M)) sfx->call(play_at, name, p, owner->get_instance_id());
 }

@@ -5,7 +5,9 @@ ItemBatchCore *ItemBatchCore::inst = nullptr;
 float ItemBatchCore::z_min = 0;
 float ItemBatchCore::z_max = 0;
 
-static constexpr int BAND = 12; // units along x
+constexpr int BAND = 12;               // units along x
+constexpr int FIRST_ROOM = 32;         // instances of a new batch; it doubles when full
+constexpr int AFTER_ALL_MOVERS = 1000; // process priority
 
 void ItemBatchCore::_bind_methods() {
     ClassDB::bind_static_method("ItemBatchCore", D_METHOD("add_self", "it"), &ItemBatchCore::add);
@@ -27,7 +29,7 @@ ItemBatchCore::~ItemBatchCore() {
 void ItemBatchCore::_notification(int what) {
     if (what == NOTIFICATION_ENTER_TREE) {
         inst = this;
-        set_process_priority(1000); // after everything that moves goods
+        set_process_priority(AFTER_ALL_MOVERS);
     } else if (what == NOTIFICATION_EXIT_TREE && inst == this) {
         inst = nullptr;
     }
@@ -43,7 +45,7 @@ ItemBatchCore::Batch *ItemBatchCore::make(const Ref<Mesh> &mesh, const AABB &bou
     batch->mm.instantiate();
     batch->mm->set_transform_format(MultiMesh::TRANSFORM_3D);
     batch->mm->set_mesh(mesh);
-    batch->mm->set_instance_count(32);
+    batch->mm->set_instance_count(FIRST_ROOM);
     batch->mm->set_visible_instance_count(0);
     batch->node = memnew(MultiMeshInstance3D);
     batch->node->set_multimesh(batch->mm);
@@ -78,6 +80,17 @@ static ItemCore *drop(ItemBatchCore::Batch &batch, int index) {
     return moved;
 }
 
+// Generous boxes, so that no batch has to be measured again: a band with what hangs over its edges, and the whole farm.
+static AABB band_bounds(int32_t band) {
+    const float z_min = ItemBatchCore::z_min, depth = ItemBatchCore::z_max - z_min;
+    return AABB(Vector3(float(BAND * band) - 3, -1, z_min - 6), Vector3(BAND + 6, 24, depth + 26));
+}
+
+static AABB farm_bounds() {
+    const float z_min = ItemBatchCore::z_min, depth = ItemBatchCore::z_max - z_min;
+    return AABB(Vector3(-200, -5, z_min - 30), Vector3(800, 60, depth + 60));
+}
+
 void ItemBatchCore::add(ItemCore *item) {
     if (!inst || item->batch || !item->is_inside_tree()) return;
     remove_moving(item);
@@ -85,9 +98,7 @@ void ItemBatchCore::add(ItemCore *item) {
     Transform3D place = item->get_global_transform();
     int32_t band = int32_t(std::floor(place.origin.x / BAND));
     Batch *&batch = inst->resting[mesh->get_instance_id()][band];
-    if (!batch)
-        batch =
-            inst->make(mesh, AABB(Vector3(float(BAND * band) - 3, -1, z_min - 6), Vector3(18, 24, z_max - z_min + 26)));
+    if (!batch) batch = inst->make(mesh, band_bounds(band));
     item->batch = batch;
     item->batch_index = int32_t(batch->items.size());
     item->batch_owner = inst->get_instance_id();
@@ -118,7 +129,7 @@ void ItemBatchCore::add_moving(ItemCore *item) {
     if (!inst || item->moving || !item->is_inside_tree()) return;
     Ref<Mesh> mesh = item->mesh_node->get_mesh();
     Batch *&batch = inst->moving[mesh->get_instance_id()];
-    if (!batch) batch = inst->make(mesh, AABB(Vector3(-200, -5, z_min - 30), Vector3(800, 60, z_max - z_min + 60)));
+    if (!batch) batch = inst->make(mesh, farm_bounds());
     item->moving = batch;
     item->moving_index = int32_t(batch->items.size());
     item->moving_owner = inst->get_instance_id();

@@ -1,6 +1,18 @@
 #include "src/farm_items.h"
 #include "src/mowstead.h"
 
+constexpr float WAY_SEEN_M = 3;               // outside the view
+constexpr float ARC_M = 1, ARC_PER_M = 0.12f; // the height of a flight, and what each metre of its way adds
+constexpr float TURN_EASE_PER_S = 12;
+constexpr float RESTS_WITHIN_M = 0.005f, RESTS_WITHIN_RAD = 0.01f;
+
+// Animals.
+constexpr float CATCH_UP_PER_S = 3; // one that is far behind walks this many times its distance
+constexpr float HEIGHT_EASE_PER_S = 10, LEG_EASE_PER_S = 14;
+constexpr float TURN_WALKING_PER_S = 8, TURN_STANDING_PER_S = 5;
+constexpr float LOOKS_AHEAD_FROM_M = 0.08f, LEGS_MOVE_FROM_M = 0.03f; // to go
+constexpr float STANDS_WITHIN_M = 0.002f, STANDS_WITHIN_RAD = 0.02f, ON_GROUND_M = 0.003f;
+
 void ItemCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("wake"), &ItemCore::wake);
     ClassDB::bind_method(D_METHOD("place", "pos"), &ItemCore::place);
@@ -94,7 +106,7 @@ void ItemCore::_process(double delta) {
     Vector3 p = get_global_position();
     Vector3 rotation = get_rotation();
 
-    if (!Mowstead::seen(target, 3) && !Mowstead::seen(p, 3)) { // nobody sees the way
+    if (!Mowstead::seen(target, WAY_SEEN_M) && !Mowstead::seen(p, WAY_SEEN_M)) { // nobody sees the way
         set_global_position(target);
         rotation.y = target_yaw;
         set_rotation(rotation);
@@ -108,15 +120,15 @@ void ItemCore::_process(double delta) {
     if (fly_t < 1) {
         fly_t = fly_dur > 0 ? std::min(fly_t + dt / fly_dur, 1.0f) : 1;
         Vector3 way = target - fly_from;
-        float arc = 1.0f + 0.12f * way.length();
+        float arc = ARC_M + ARC_PER_M * way.length();
         p = fly_from + way * fly_t + Vector3(0, arc * std::sin(float(Math::PI) * fly_t), 0);
     } else {
-        p += (target - p) * (1 - std::exp(-follow_speed * dt));
+        p += (target - p) * ease_share(follow_speed, dt);
     }
-    rotation.y += shortest_turn(rotation.y, target_yaw) * (1 - std::exp(-12 * dt));
+    rotation.y += shortest_turn(rotation.y, target_yaw) * ease_share(TURN_EASE_PER_S, dt);
 
-    if (fly_t >= 1 && p.distance_squared_to(target) < 0.000025f &&
-        std::fabs(shortest_turn(rotation.y, target_yaw)) < 0.01f) {
+    if (fly_t >= 1 && p.distance_squared_to(target) < RESTS_WITHIN_M * RESTS_WITHIN_M &&
+        std::fabs(shortest_turn(rotation.y, target_yaw)) < RESTS_WITHIN_RAD) {
         set_global_position(target);
         set_rotation(rotation);
         come_to_rest(visible);
@@ -130,43 +142,48 @@ void ItemCore::_process(double delta) {
 void ItemCore::walk(float dt) {
     Vector3 p = get_global_position();
     Vector3 way = target - p;
-    float dist = std::sqrt(way.x * way.x + way.z * way.z);
-    if (dist > 0.002f) {
-        float step = std::min(dist, std::max(gait_speed, 3 * dist) * dt);
+    float dist = ground_length(way);
+    if (dist > STANDS_WITHIN_M) {
+        float step = std::min(dist, std::max(gait_speed, CATCH_UP_PER_S * dist) * dt);
         p.x += way.x / dist * step;
         p.z += way.z / dist * step;
     }
-    p.y += (target.y - p.y) * (1 - std::exp(-10 * dt));
-    if (std::fabs(p.y - target.y) < 0.003f) p.y = target.y;
+    p.y += (target.y - p.y) * ease_share(HEIGHT_EASE_PER_S, dt);
+    if (std::fabs(p.y - target.y) < ON_GROUND_M) p.y = target.y;
     set_global_position(p);
 
     Vector3 rotation = get_rotation();
-    bool on_the_way = dist > 0.08f;
+    bool on_the_way = dist > LOOKS_AHEAD_FROM_M;
     float wanted = on_the_way ? std::atan2(way.z, -way.x) : target_yaw; // the model looks along -x
-    rotation.y += shortest_turn(rotation.y, wanted) * (1 - std::exp((on_the_way ? -8.0f : -5.0f) * dt));
+    rotation.y +=
+        shortest_turn(rotation.y, wanted) * ease_share(on_the_way ? TURN_WALKING_PER_S : TURN_STANDING_PER_S, dt);
     set_rotation(rotation);
 
-    bool walking = dist > 0.03f;
+    bool walking = dist > LEGS_MOVE_FROM_M;
     static const StringName show_rig("_show_rig");
     if (walking && !rig_on) call(show_rig, true);
-    if (rig_on) {
-        if (walking) gait_phase += gait_rate * dt;
-        float swing = walking ? gait_swing * std::sin(gait_phase) : 0;
-        float weight = 1 - std::exp(-14 * dt);
-        for (size_t i = 0; i < legs.size(); i++) {
-            if (!legs[i]) continue;
-            Vector3 leg = legs[i]->get_rotation();
-            leg.x += ((i == 0 || i == 3 ? swing : -swing) - leg.x) * weight;
-            legs[i]->set_rotation(leg);
-        }
-    }
+    if (rig_on) swing_legs(dt, walking);
 
-    if (dist < 0.002f && p.y == target.y && std::fabs(shortest_turn(target_yaw, rotation.y)) < 0.02f) {
+    if (dist < STANDS_WITHIN_M && p.y == target.y &&
+        std::fabs(shortest_turn(target_yaw, rotation.y)) < STANDS_WITHIN_RAD) {
         set_global_position(target);
         rotation.y = target_yaw;
         set_rotation(rotation);
         call(show_rig, false);
         come_to_rest(is_visible_in_tree());
+    }
+}
+
+// The legs that stand across from each other swing together.
+void ItemCore::swing_legs(float dt, bool walking) {
+    if (walking) gait_phase += gait_rate * dt;
+    const float swing = walking ? gait_swing * std::sin(gait_phase) : 0;
+    const float share = ease_share(LEG_EASE_PER_S, dt);
+    for (size_t i = 0; i < legs.size(); i++) {
+        if (!legs[i]) continue;
+        Vector3 leg = legs[i]->get_rotation();
+        leg.x += ((i == 0 || i == 3 ? swing : -swing) - leg.x) * share;
+        legs[i]->set_rotation(leg);
     }
 }
 

@@ -3,7 +3,17 @@
 
 float MachineCore::boost = 1.0f;
 
-static constexpr int OUTPUT_ROOM = 40;
+constexpr int OUTPUT_ROOM = 40;        // goods on the tray
+constexpr int LEVELS_PER_TRAY = 4;     // so many levels let another trayful wait for the station's worker
+constexpr int MOST_IN_A_TURN = 8;      // products
+constexpr float WORKER_OVERDUE_S = 45; // then the machine hands out its products itself
+static const Vector3 HAND_OUT_AT(2.05f, 1.4f, 0.6f);
+
+// The time for a product shrinks by a factor with every second level; beyond the steep levels it flattens out.
+constexpr float FIRST_INTERVAL_S = 1.6f, INTERVAL_FACTOR = 0.62f;
+constexpr int STEEP_STEPS = 4;
+constexpr float STEEP_END_S = 0.23642139f; // the first interval after those steps
+constexpr float LATER_SPEEDUP = 0.15f;     // each further step adds this part of that pace
 
 void MachineCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("slow_join"), &MachineCore::slow_join);
@@ -36,10 +46,10 @@ void MachineCore::slow_join() {
         this, [](Node *node, double elapsed) { static_cast<MachineCore *>(node)->tick(float(elapsed)); });
 }
 
-// Shrinks to 62 % with every second level; from level 10 on it levels off.
 float MachineCore::interval() const {
-    int h = level / 2;
-    float seconds = level <= 9 ? 1.6f * std::pow(0.62f, float(h)) : 0.23642139f / (1 + 0.15f * float(h - 4));
+    const int steps = level / 2;
+    const float seconds = steps <= STEEP_STEPS ? FIRST_INTERVAL_S * std::pow(INTERVAL_FACTOR, float(steps))
+                                               : STEEP_END_S / (1 + LATER_SPEEDUP * float(steps - STEEP_STEPS));
     return seconds / boost;
 }
 
@@ -47,7 +57,7 @@ String MachineCore::flavor(bool capped) const {
     String chosen;
     if (flavor_list.empty()) return chosen;
     int limit = OUTPUT_ROOM / int(flavor_list.size());
-    int fewest = 1 << 30;
+    int fewest = INT32_MAX;
     for (const Flavor &flavor : flavor_list) {
         bool makeable = true;
         for (const Need &need : flavor.needs) makeable = makeable && input->count_kind(need.kind) >= need.n;
@@ -71,41 +81,41 @@ int64_t MachineCore::missing_mask() const {
 
 bool MachineCore::dry() const { return tank_is_dry(this); }
 
+bool MachineCore::output_full() const {
+    return output->count() >= OUTPUT_ROOM ||
+           output->count() + meat_pending >= OUTPUT_ROOM * (1 + level / LEVELS_PER_TRAY);
+}
+
 void MachineCore::tick(float dt) {
-    static const StringName deliver_meat("deliver_meat"), show_need("show_need"), make("make");
-    Vector3 pos = get_global_position();
-    bool near = Mowstead::seen(pos, 8);
-    float t = dt + idle_t;
-    if (!near && t < 0.25f) {
-        idle_t = t;
-        return;
-    }
-    idle_t = 0;
+    static const StringName deliver_meat("deliver_meat"), show_need("show_need");
+    const Vector3 pos = get_global_position();
+    const bool near = Mowstead::seen(pos, NEAR_VIEW_M);
+    if (!turn_is_due(dt, idle_t, near)) return;
 
-    if (meat_pending > 0) { // whoever should carry them out does not come
-        pend_wait += t;
-        if (pend_wait > 45) call(deliver_meat, pos + Vector3(2.05f, 1.4f, 0.6f));
+    if (meat_pending > 0) {
+        pend_wait += dt;
+        if (pend_wait > WORKER_OVERDUE_S) call(deliver_meat, pos + HAND_OUT_AT);
     }
 
-    int room = OUTPUT_ROOM * (level / 4) + OUTPUT_ROOM;
-    auto output_full = [&] { return output->count() >= OUTPUT_ROOM || output->count() + meat_pending >= room; };
-    int64_t mask = missing_mask();
-    bool runs = mask == 0 && !output_full() && (flavor_list.empty() || !flavor(true).is_empty()) && !dry();
+    const int64_t mask = missing_mask();
+    const bool runs = mask == 0 && !output_full() && (flavor_list.empty() || !flavor(true).is_empty()) && !dry();
     if (smoke->is_emitting() != runs) smoke->set_emitting(runs);
-
     if (near && mask != shown_mask) {
         shown_mask = mask;
         call(show_need);
     }
-
-    if (!runs) {
+    if (runs)
+        work(dt);
+    else
         make_t = 0;
-        return;
-    }
-    make_t += t;
-    float seconds = interval();
+}
+
+void MachineCore::work(float dt) {
+    static const StringName make("make");
+    make_t += dt;
+    const float seconds = interval();
     if (make_t < seconds) return;
-    for (int times = std::min(int(make_t / seconds), 8); times > 0; times--) {
+    for (int times = std::min(int(make_t / seconds), MOST_IN_A_TURN); times > 0; times--) {
         make_t -= seconds;
         call(make);
         if (missing_mask() != 0 || output_full()) {

@@ -1,4 +1,11 @@
+#include "src/core_math.h"
 #include "src/farm_items.h"
+
+constexpr float COLUMN_GAP_M = 0.34f;
+constexpr float SPEED_EASE_PER_S = 8, SWAY_EASE_PER_S = 6;
+constexpr float TRAIL_S = 0.03f;             // of the carrier's way
+constexpr float BEND = 0.6f, BEND_ROWS = 20; // this part of the sway, at this height
+constexpr float FOLLOW_PER_S = 30, LAG_PER_ITEM = 0.5f, MOST_LAG = 18;
 
 void CashCore::_bind_methods() {
     ClassDB::bind_static_method("CashCore", D_METHOD("near", "tiles", "p", "reach"), &CashCore::near);
@@ -10,8 +17,7 @@ Array CashCore::near(const Array &tiles, const Vector3 &p, float reach) {
     for (const Variant &entry : tiles) {
         CashCore *tile = Object::cast_to<CashCore>(entry);
         if (!tile || tile->bills.is_empty()) continue;
-        Vector3 way = p - tile->get_global_position();
-        if (std::sqrt(way.x * way.x + way.z * way.z) <= reach) found.append(entry);
+        if (ground_length(p - tile->get_global_position()) <= reach) found.append(entry);
     }
     return found;
 }
@@ -26,18 +32,18 @@ void MoneyCore::_bind_methods() {
 void MoneyCore::_process(double delta) {
     float dt = float(delta);
     Transform3D xf = get_global_transform();
-    if (dt > 0) vel += ((xf.origin - last) / dt - vel) * (1 - std::exp(-8 * dt));
+    if (dt > 0) vel += ((xf.origin - last) / dt - vel) * ease_share(SPEED_EASE_PER_S, dt);
     last = xf.origin;
-    sway += (vel * -0.03f - sway) * (1 - std::exp(-6 * dt));
+    sway += (vel * -TRAIL_S - sway) * ease_share(SWAY_EASE_PER_S, dt);
     if (items.is_empty()) return;
-    float yaw = get_global_rotation().y + 1.5707964f;
+    float yaw = get_global_rotation().y + float(Math::PI / 2);
     for (int i = 0, n = int(items.size()); i < n; i++) {
         ItemCore *it = item_at(items, i);
         int row = i / 2, column = i % 2;
-        float h = float(row) / 20;
-        it->set_target(xf.xform(Vector3(base.x - 0.17f + 0.34f * float(column), base.y + tier_h * float(row), base.z)) +
-                       Vector3(sway.x, 0, sway.z) * (0.6f * h * h));
+        const float up = float(row) / BEND_ROWS;
+        const Vector3 slot = base + Vector3(from_middle(column, 2) * COLUMN_GAP_M, tier_h * float(row), 0);
+        it->set_target(xf.xform(slot) + Vector3(sway.x, 0, sway.z) * (BEND * up * up));
         it->target_yaw = yaw;
-        it->follow_speed = 30 - std::min(0.5f * float(i), 18.0f);
+        it->follow_speed = FOLLOW_PER_S - std::min(LAG_PER_ITEM * float(i), MOST_LAG);
     }
 }

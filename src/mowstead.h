@@ -1,6 +1,10 @@
 #pragma once
 
+// What the whole simulation stands on: the view, the slow list, posed people, walkers and the culling of shadows.
+// Sources: mowstead.cpp, mowstead_meshes.cpp, mowstead_poses.cpp, walker_core.cpp, shadow_cull_core.cpp.
+
 #include "src/core_field.h"
+#include "src/core_math.h"
 
 #include <godot_cpp/classes/multi_mesh.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -18,11 +22,16 @@ class WalkerCore;
 
 using namespace godot;
 
-// The way from one yaw to another by the shorter side, in radians.
-inline float shortest_turn(float from, float to) {
-    constexpr float turn = 6.2831855f;
-    float d = std::fmod(to - from, turn);
-    return std::fmod(2 * d, turn) - d;
+constexpr float NEAR_VIEW_M = 8;     // this far outside the view a station or a load still counts as watched
+constexpr float AWAY_TURN_S = 0.25f; // between the turns of a station that nobody watches
+
+// An unwatched station saves its frames up and takes one turn for all of them. Adds what is `saved_s` to `dt` and
+// answers whether the turn is now; if not, all of it is saved for later.
+inline bool turn_is_due(float &dt, float &saved_s, bool watched, float every_s = AWAY_TURN_S) {
+    dt += saved_s;
+    const bool due = watched || dt >= every_s;
+    saved_s = due ? 0 : dt;
+    return due;
 }
 
 // Poses the body and the four limbs (left leg, right leg, left arm, right arm) of a walking person.

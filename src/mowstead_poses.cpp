@@ -2,6 +2,14 @@
 
 #include "src/mowstead.h"
 
+// A walk at full speed; angles in radians, easings as the part of the way that a frame covers.
+constexpr float LEG_SWING = 0.7f, ARM_TO_LEG = 0.8f;
+constexpr float ARMS_FORWARD = 1.35f, ARMS_EASE = 0.3f; // under a load
+constexpr float BOB_M = 0.05f, BOB_SINKS = 0.35f, ROLL = 0.045f;
+constexpr float LEAN = -0.09f, LEAN_UNDER_LOAD = 0.6f, LEAN_EASE = 0.15f;
+
+constexpr uint32_t FULL_SYNC_EVERY = 10; // frames
+
 std::vector<Mowstead::Pose *> Mowstead::poses;
 std::vector<Mowstead::Pose *> Mowstead::dirty;
 std::unordered_map<uint64_t, Mowstead::Pose *> Mowstead::by_body;
@@ -17,31 +25,31 @@ static void swing_limb(Node3D *limb, float x) {
 
 void pose_limbs(Node3D *const parts[5], float phase, float moving, bool carrying) {
     float s = std::sin(phase);
-    float swing = 0.7f * s * moving;
+    float swing = LEG_SWING * s * moving;
     swing_limb(parts[1], swing);
     swing_limb(parts[2], -swing);
     for (int arm = 3; arm <= 4; arm++) {
         if (carrying && parts[arm]) {
             float x = parts[arm]->get_rotation().x;
-            swing_limb(parts[arm], x + (1.35f - x) * 0.3f); // held forward
+            swing_limb(parts[arm], x + (ARMS_FORWARD - x) * ARMS_EASE);
         } else {
-            swing_limb(parts[arm], arm == 3 ? -0.8f * swing : 0.8f * swing);
+            swing_limb(parts[arm], arm == 3 ? -ARM_TO_LEG * swing : ARM_TO_LEG * swing);
         }
     }
 
     Node3D *body = parts[0];
     if (!body) return;
     Vector3 position = body->get_position();
-    position.y = (std::fabs(std::cos(phase)) - 0.35f) * 0.05f * moving;
+    position.y = (std::fabs(std::cos(phase)) - BOB_SINKS) * BOB_M * moving;
     body->set_position(position);
     Vector3 rotation = body->get_rotation();
-    rotation.z = s * 0.045f * moving;
+    rotation.z = s * ROLL * moving;
     body->set_rotation(rotation);
 
     if (Node3D *root = Object::cast_to<Node3D>(body->get_parent())) { // leans into the walk
         Vector3 lean = root->get_rotation();
-        float goal = -0.09f * moving * (carrying ? 0.6f : 1.0f);
-        lean.x += (goal - lean.x) * 0.15f;
+        float goal = LEAN * moving * (carrying ? LEAN_UNDER_LOAD : 1.0f);
+        lean.x += (goal - lean.x) * LEAN_EASE;
         root->set_rotation(lean);
     }
 }
@@ -83,7 +91,7 @@ static void write_pose(Mowstead::Pose &pose) {
 
 void Mowstead::sync_poses() {
     pose_frame++;
-    if (pose_frame % 10 != 0) {
+    if (pose_frame % FULL_SYNC_EVERY != 0) {
         for (Pose *pose : dirty) {
             pose->marked = false;
             if (ObjectDB::get_instance(pose->root_id)) write_pose(*pose);
@@ -91,7 +99,7 @@ void Mowstead::sync_poses() {
         dirty.clear();
         return;
     }
-    // Every tenth frame all rigs are looked at, also those that somebody moved without a mark, and dead ones go.
+    // Now and then all rigs are looked at, also those that somebody moved without a mark, and dead ones go.
     for (Pose *pose : dirty) pose->marked = false;
     dirty.clear();
     for (size_t i = 0; i < poses.size();) {

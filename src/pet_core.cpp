@@ -3,6 +3,48 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <utility>
+
+namespace {
+
+// All in which a horse moves differently from a dog.
+struct Gait {
+    float slows_within_m; // of its goal
+    float turn_per_s;
+    float walks_at, runs_from; // m/s
+    float step_m;
+    float swing, bounce_m, nod; // of the legs, the body and the neck
+    float offsets[4][2];        // where each leg stands in the stride, as a part of a cycle: walking, running
+};
+constexpr Gait DOG = {
+    2.5f, 10, 1.2f, 4.5f, 0.75f, 0.55f, 0.03f, 0.04f, {{0, 0}, {0.5f, 0.12f}, {0.5f, 0.55f}, {0, 0.67f}}};
+constexpr Gait HORSE = {3, 5, 1.6f, 5, 1.5f, 0.42f, 0.05f, 0.08f, {{0.25f, 0}, {0.75f, 0.5f}, {0, 0.5f}, {0.5f, 0}}};
+
+constexpr float THINK_EVERY_S = 0.1f;
+constexpr float ARRIVED_M = 0.08f, WORKS_WITHIN_M = 1;
+constexpr float LOST_M = 30; // behind its lead: it jumps to his side
+constexpr float FOOTSTEP_M = 0.4f, LEAD_JUMPED_M = 3.2f;
+constexpr int TRAIL = std::extent_v<decltype(PetCore::trail)>;
+constexpr float HOPS_FROM = 3;     // m/s, for a pet without legs to move
+constexpr float INTO_A_RUN = 0.5f; // for each m/s above `runs_from`
+constexpr float SPEED_EASE_PER_S = 8, JOINT_EASE_PER_S = 14, GLANCE_EASE_PER_S = 3;
+constexpr double GLANCE_LEAST_S = 1.5, GLANCE_MOST_S = 3.5, GLANCE_CHANCE = 0.7, GLANCE_REACH = 0.6;
+constexpr float PANTS_AFTER_S = 0.5f; // of standing
+
+enum Axis { X, Y, Z };
+
+const Gait &gait_of(const PetCore *pet) { return pet->horse ? HORSE : DOG; }
+
+void ease(Node3D *joint, Axis axis, float target, float share) {
+    Vector3 rotation = joint->get_rotation();
+    rotation[axis] += (target - rotation[axis]) * share;
+    joint->set_rotation(rotation);
+}
+
+void turn_to(Node3D *joint, Axis axis, float angle) { ease(joint, axis, angle, 1); }
+
+} // namespace
+
 void PetCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_join", "horse", "follows", "body"), &PetCore::core_join);
     ClassDB::bind_method(D_METHOD("core_rig", "rig", "legs", "neck", "head", "jaw", "tail"), &PetCore::core_rig);
@@ -15,7 +57,7 @@ void PetCore::core_join(bool new_horse, bool new_follows, Node3D *new_body) {
     horse = new_horse;
     follows = new_follows;
     body = new_body;
-    think_t = 0.1f; // the first frame thinks at once
+    think_t = THINK_EVERY_S; // the first frame thinks at once
     set_process(true);
 }
 
@@ -49,32 +91,39 @@ void PetCore::core_heel(Object *new_lead, const Vector2 &new_heel, float new_sid
     heel_on = true;
 }
 
-// Keeps the lead's last eight places; with all eight known, a horse walks in its footsteps.
+// Keeps the lead's last places; with all of them known, a horse walks in its footsteps.
 void PetCore::follow_trail(const Vector3 &lead_pos) {
     float gap = trail_n ? lead_pos.distance_to(trail[trail_n - 1]) : INFINITY;
-    if (gap > 3.2f) trail_n = 0; // none yet, or the lead jumped
-    if (trail_n == 0 || gap >= 0.4f) {
-        if (trail_n == 8) {
-            std::copy(trail + 1, trail + 8, trail);
-            trail_n = 7;
+    if (gap > LEAD_JUMPED_M) trail_n = 0;
+    if (trail_n == 0 || gap >= FOOTSTEP_M) {
+        if (trail_n == TRAIL) {
+            std::copy(trail + 1, trail + TRAIL, trail);
+            trail_n--;
         }
         trail[trail_n++] = lead_pos;
     }
-    if (trail_n == 8) goal = trail[0];
+    if (trail_n == TRAIL) goal = trail[0];
+}
+
+float PetCore::run_to_goal(float dt, float distance, float pace) {
+    if (distance <= ARRIVED_M) return 0;
+    const Vector3 way = goal - get_position();
+    const float step = std::min(pace * dt, distance);
+    set_position(get_position() + Vector3(way.x / distance, 0, way.z / distance) * step);
+    Vector3 rotation = get_rotation();
+    rotation.y += shortest_turn(rotation.y, yaw_toward(way)) * ease_share(gait_of(this).turn_per_s, dt);
+    set_rotation(rotation);
+    return step;
 }
 
 void PetCore::_process(double delta) {
     static const StringName think("think"), work("_work"), horse_tick("horse_tick");
-    float e = float(delta);
-    think_t += e;
-    if (think_t >= 0.1f) {
-        float gathered = think_t;
-        think_t = 0;
-        call(think, gathered);
-    }
+    const float dt = float(delta);
+    think_t += dt;
+    if (think_t >= THINK_EVERY_S) call(think, std::exchange(think_t, 0.0f));
     WalkerCore *walker = Object::cast_to<WalkerCore>(ObjectDB::get_instance(lead));
     if (!walker) return;
-    Vector3 lead_pos = walker->get_position(), p = get_position();
+    const Vector3 lead_pos = walker->get_position();
 
     if (heel_on) {
         Basis facing = walker->model ? walker->model->get_global_basis() : Basis();
@@ -82,32 +131,23 @@ void PetCore::_process(double delta) {
         if (horse) follow_trail(lead_pos);
     }
 
-    float dx = goal.x - p.x, dz = goal.z - p.z;
-    float d = std::sqrt(dx * dx + dz * dz);
-    float reach = horse ? 3.0f : 2.5f;
-    float s = top;
-    if (!working && d < reach && follows) s *= d / reach;
-    float step = 0;
-    if (d > 0.08f) {
-        step = std::min(s * e, d);
-        p += Vector3(dx / d, 0, dz / d) * step;
-        set_position(p);
-        Vector3 rotation = get_rotation();
-        rotation.y += shortest_turn(rotation.y, std::atan2(-dx, -dz)) * (1 - std::exp((horse ? -5.0f : -10.0f) * e));
-        set_rotation(rotation);
-    }
-    speed += (step / std::max(e, 0.001f) - speed) * (1 - std::exp(-8 * e));
+    const float distance = ground_length(goal - get_position()), slows_within_m = gait_of(this).slows_within_m;
+    const float pace = !working && follows && distance < slows_within_m ? top * (distance / slows_within_m) : top;
+    const float step = run_to_goal(dt, distance, pace);
+    speed += (step / std::max(dt, 0.001f) - speed) * ease_share(SPEED_EASE_PER_S, dt);
 
-    if (Mowstead::seen(get_global_position(), 8)) {
+    if (Mowstead::seen(get_global_position(), NEAR_VIEW_M)) {
         if (rig)
-            animate(e);
+            animate(dt);
         else
-            bob(e, step > 0, s > 3);
+            bob(dt, step > 0, pace > HOPS_FROM);
     }
-    if (follows && !home && p.distance_to(lead_pos) > 30) set_position(lead_pos + Vector3(1, 0, 1));
-    if (working && d <= 1) call(work, goal, e);
+    if (follows && !home && get_position().distance_to(lead_pos) > LOST_M) set_position(lead_pos + Vector3(1, 0, 1));
+    if (working && distance <= WORKS_WITHIN_M) call(work, goal, dt);
     if (horse) call(horse_tick);
 }
+
+// ---- how it looks. `walks` and `runs` go from 0 to 1; the small numbers are angles and heights of the motions.
 
 void PetCore::bob(float dt, bool moves, bool fast) {
     if (!body) return;
@@ -121,71 +161,64 @@ void PetCore::bob(float dt, bool moves, bool fast) {
     if (position != body->get_position()) body->set_position(position);
 }
 
-namespace {
-
-// Where each leg stands in the stride, as a part of a cycle: walking, running.
-constexpr float DOG_OFFSETS[4][2] = {{0, 0}, {0.5f, 0.12f}, {0.5f, 0.55f}, {0, 0.67f}};
-constexpr float HORSE_OFFSETS[4][2] = {{0.25f, 0}, {0.75f, 0.5f}, {0, 0.5f}, {0.5f, 0}};
-
-void ease(Node3D *joint, int axis, float target, float k) {
-    Vector3 rotation = joint->get_rotation();
-    rotation[axis] += (target - rotation[axis]) * k;
-    joint->set_rotation(rotation);
+void PetCore::animate(float dt) {
+    const Gait &gait = gait_of(this);
+    const float walks = Math::clamp(speed / gait.walks_at, 0.0f, 1.0f);
+    const float runs = Math::clamp((speed - gait.runs_from) * INTO_A_RUN, 0.0f, 1.0f);
+    if (walks > 0.02f) stride_phase += float(Math::PI) * speed * dt / gait.step_m;
+    stride(dt, walks, runs);
+    look_about(dt, walks);
+    move_tail_and_jaw(dt, walks, runs);
 }
 
-void turn_to(Node3D *joint, int axis, float angle) { ease(joint, axis, angle, 1); }
-
-enum { X, Y, Z };
-
-} // namespace
-
-void PetCore::animate(float dt) {
-    constexpr float pi = float(Math::PI);
-    float k = 1 - std::exp(-14 * dt), k3 = 1 - std::exp(-3 * dt);
-    float a = Math::clamp(speed / (horse ? 1.6f : 1.2f), 0.0f, 1.0f);          // walks
-    float r = Math::clamp((speed - (horse ? 5.0f : 4.5f)) * 0.5f, 0.0f, 1.0f); // runs
-    if (a > 0.02f) stride_phase += pi * speed * dt / (horse ? 1.5f : 0.75f);
-
-    float swing = (horse ? 0.42f : 0.55f) + 0.25f * r;
+void PetCore::stride(float dt, float walks, float runs) {
+    const Gait &gait = gait_of(this);
+    const float share = ease_share(JOINT_EASE_PER_S, dt), swing = gait.swing + 0.25f * runs;
     for (int i = 0; i < 4; i++) {
-        const float *offset = horse ? HORSE_OFFSETS[i] : DOG_OFFSETS[i];
-        float theta = stride_phase + 2 * pi * (offset[0] + (offset[1] - offset[0]) * r);
-        ease(legs[i][0], X, std::sin(theta) * swing * a, k);
-        ease(legs[i][1], X, -std::max(0.0f, std::cos(theta)) * a * (i < 2 ? 1.1f : 0.8f), k);
+        const float *offset = gait.offsets[i];
+        const float theta = stride_phase + float(Math::TAU) * (offset[0] + (offset[1] - offset[0]) * runs);
+        ease(legs[i][0], X, std::sin(theta) * swing * walks, share);
+        ease(legs[i][1], X, -std::max(0.0f, std::cos(theta)) * walks * (i < 2 ? 1.1f : 0.8f), share);
     }
 
-    float bounce = r < 0.5f ? std::fabs(std::sin(2 * stride_phase)) : std::sin(stride_phase);
+    const float bounce = runs < 0.5f ? std::fabs(std::sin(2 * stride_phase)) : std::sin(stride_phase);
     Vector3 position = rig->get_position();
-    position.y += (bounce * (horse ? 0.05f : 0.03f) * a - position.y) * k;
+    position.y += (bounce * gait.bounce_m * walks - position.y) * share;
     rig->set_position(position);
-    ease(rig_body, X, 0.06f * std::sin(stride_phase) * r, k);
-    ease(rig_body, Z, 0.025f * std::sin(stride_phase) * a * (1 - r), k);
+    ease(rig_body, X, 0.06f * std::sin(stride_phase) * runs, share);
+    ease(rig_body, Z, 0.025f * std::sin(stride_phase) * walks * (1 - runs), share);
+    ease(neck, X, -0.15f * runs + std::sin(2 * stride_phase) * gait.nod * walks, share);
+}
 
-    if (a < 0.1f) { // looks about while it stands
+// Only while it stands.
+void PetCore::look_about(float dt, float walks) {
+    if (walks < 0.1f) {
         still_t += dt;
         glance_t -= dt;
         if (glance_t <= 0) {
-            glance_t = float(UtilityFunctions::randf_range(1.5, 3.5));
-            bool looks = UtilityFunctions::randf() < 0.7;
-            glance = looks ? float(UtilityFunctions::randf_range(-0.6, 0.6)) : 0;
+            glance_t = float(UtilityFunctions::randf_range(GLANCE_LEAST_S, GLANCE_MOST_S));
+            const bool looks = UtilityFunctions::randf() < GLANCE_CHANCE;
+            glance = looks ? float(UtilityFunctions::randf_range(-GLANCE_REACH, GLANCE_REACH)) : 0;
         }
     } else {
         still_t = 0;
         glance = 0;
     }
-    float nod = std::sin(2 * stride_phase) * (horse ? 0.08f : 0.04f) * a;
-    ease(neck, X, -0.15f * r + nod, k);
-    ease(neck, Y, 0.6f * glance, k3);
-    ease(head, Y, 0.4f * glance, k3);
+    const float share = ease_share(GLANCE_EASE_PER_S, dt);
+    ease(neck, Y, 0.6f * glance, share);
+    ease(head, Y, 0.4f * glance, share);
+}
 
-    double now = double(Time::get_singleton()->get_ticks_msec()) / 1000;
+void PetCore::move_tail_and_jaw(float dt, float walks, float runs) {
+    const float share = ease_share(JOINT_EASE_PER_S, dt);
+    const double now = double(Time::get_singleton()->get_ticks_msec()) / 1000;
     if (horse) {
-        turn_to(tail, Z, 0.05f * std::sin(stride_phase) + (1 - a) * 0.18f * float(std::sin(1.3 * now)));
-        ease(tail, X, 0.6f * r, k);
+        turn_to(tail, Z, 0.05f * std::sin(stride_phase) + (1 - walks) * 0.18f * float(std::sin(1.3 * now)));
+        ease(tail, X, 0.6f * runs, share);
         return;
     }
-    turn_to(tail, Y, 0.5f * (1 - r) * float(std::sin(14 * now))); // wags
-    ease(tail, X, -0.5f * r, k);
-    bool pants = r > 0.5f || still_t > 0.5f;
-    if (jaw) ease(jaw, X, pants ? 0.25f + 0.08f * float(std::sin(9 * now)) : 0.05f, k);
+    turn_to(tail, Y, 0.5f * (1 - runs) * float(std::sin(14 * now))); // wags
+    ease(tail, X, -0.5f * runs, share);
+    const bool pants = runs > 0.5f || still_t > PANTS_AFTER_S;
+    if (jaw) ease(jaw, X, pants ? 0.25f + 0.08f * float(std::sin(9 * now)) : 0.05f, share);
 }

@@ -1,4 +1,7 @@
+#include "src/core_math.h"
 #include "src/farm_items.h"
+
+constexpr float FOLLOW_PER_S = 25;
 
 void PileCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("count"), &PileCore::count);
@@ -42,8 +45,8 @@ Vector3 PileCore::slot(int i) const {
     int per = cols * rows;
     int layer = flat ? 0 : i / per;
     int r = i % per;
-    return Vector3((float(r % cols) - float(cols - 1) * 0.5f) * spacing.x, float(layer) * layer_h,
-                   (float(r / cols) - float(rows - 1) * 0.5f) * spacing.y);
+    return Vector3(from_middle(r % cols, cols) * spacing.x, float(layer) * layer_h,
+                   from_middle(r / cols, rows) * spacing.y);
 }
 
 Vector3 PileCore::slot_global(int i) const { return get_global_transform().xform(slot(i)); }
@@ -54,7 +57,7 @@ void PileCore::add(ItemCore *it, float dur) {
     counter(it->kind)++;
     it->set_target_yaw(get_global_rotation().y);
     it->fly_to(slot_global(n), dur);
-    it->follow_speed = 25;
+    it->follow_speed = FOLLOW_PER_S;
     it->hide_on_rest = show_max > 0 && n >= show_max;
     _count_sign();
 }

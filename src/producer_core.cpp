@@ -3,7 +3,17 @@
 
 // When the farm hand does not come for the catch, the yard hands it over itself. Out of view he stands still; then it
 // waits only as long as his round would take, or the yard would be full, and idle, more than a watched one.
-static constexpr float HAND_OVERDUE_S = 25, HAND_ROUND_S = 12;
+constexpr float HAND_OVERDUE_S = 25, HAND_ROUND_S = 12;
+constexpr float HAND_SEEN_M = 10; // outside the view
+static const Vector3 HAND_OUT_AT(1.4f, 0.6f, 2.4f);
+
+constexpr float ANIMALS_SEEN_M = 9, LONGEST_ANIMATION_STEP_S = 0.1f;
+constexpr float ASK_INTERVAL_EVERY_S = 1, BUY_FEED_EVERY_S = 3;
+
+// Hunger counts the seconds at an empty trough.
+constexpr float HUNGER_SHOWS_S = 3, HUNGER_BUYS_FEED_S = 12, HUNGER_SICKENS_S = 75;
+constexpr float HUNGER_SPARED_S = 55; // where it goes on from when nobody could fall sick
+constexpr float HUNGER_FADES = 3;     // times as fast as it grew
 
 void ProducerCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_join", "tray", "full", "carried", "work"), &ProducerCore::core_join);
@@ -33,41 +43,37 @@ static void show_marker(Node3D *marker, bool on) {
 void ProducerCore::_process(double delta) {
     if (!tray) return; // not joined yet
     Vector3 pos = get_global_position();
-    float t = float(delta) + idle_t;
-    if (!Mowstead::seen(pos, 8) && t < 0.25f) {
-        idle_t = t;
-        return;
-    }
-    idle_t = 0;
-    anim_t += t;
-    if (Mowstead::seen(pos, 9)) {
-        animate(std::min(anim_t, 0.1f));
+    float dt = float(delta);
+    if (!turn_is_due(dt, idle_t, Mowstead::seen(pos, NEAR_VIEW_M))) return;
+    anim_t += dt;
+    if (Mowstead::seen(pos, ANIMALS_SEEN_M)) {
+        animate(std::min(anim_t, LONGEST_ANIMATION_STEP_S));
         anim_t = 0;
     }
-    if (regrows) regrow_tick(t);
-    turn(t, pos);
+    if (regrows) regrow_tick(dt);
+    turn(dt, pos);
 }
 
-void ProducerCore::turn(float t, const Vector3 &pos) {
+void ProducerCore::turn(float dt, const Vector3 &pos) {
     static const StringName deliver_catch("deliver_catch"), interval("interval"), eat("_eat"), made("made");
     int lying = tray->count();
     bool room = lying + catch_pending < tray->max_items;
     show_marker(full, lying >= tray->max_items);
 
     if (carried && catch_pending > 0) {
-        catch_wait += t;
-        const float patience = Mowstead::seen(pos, 10) ? HAND_OVERDUE_S : HAND_ROUND_S;
-        if (catch_wait > patience) call(deliver_catch, pos + Vector3(1.4f, 0.6f, 2.4f));
+        catch_wait += dt;
+        const float patience = Mowstead::seen(pos, HAND_SEEN_M) ? HAND_OVERDUE_S : HAND_ROUND_S;
+        if (catch_wait > patience) call(deliver_catch, pos + HAND_OUT_AT);
     }
-    if (trough) feed(t, room);
+    if (trough) feed(dt, room);
 
     if (!room || tank_is_dry(this)) return;
-    interval_t -= t;
+    interval_t -= dt;
     if (interval_t <= 0) {
-        interval_t = 1;
+        interval_t = ASK_INTERVAL_EVERY_S;
         interval_s = call(interval);
     }
-    make_t += t;
+    make_t += dt;
     // A big yard makes several in one of the long turns that it has out of view.
     while (make_t >= interval_s && tray->count() + catch_pending < tray->max_items && bool(call(eat))) {
         make_t -= interval_s;
@@ -76,28 +82,28 @@ void ProducerCore::turn(float t, const Vector3 &pos) {
     make_t = std::min(make_t, interval_s); // one comes as soon as there is feed and room
 }
 
-void ProducerCore::feed(float t, bool room) {
+void ProducerCore::feed(float dt, bool room) {
     static const StringName bought_feed("_bought_feed"), buy_feed("_buy_feed"), feed_late("_feed_late");
     static const StringName services_ready("services_ready");
     if (buys_feed < 0) buys_feed = bool(call(bought_feed)) ? 1 : 0;
-    if (buys_feed == 1 || hunger > 12) {
-        feed_t -= t;
+    if (buys_feed == 1 || hunger > HUNGER_BUYS_FEED_S) {
+        feed_t -= dt;
         if (feed_t <= 0) {
-            feed_t = 3;
+            feed_t = BUY_FEED_EVERY_S;
             if (buys_feed == 1 || bool(call(feed_late))) call(buy_feed);
         }
     }
     if (!services_on && !bool(call(services_ready))) return;
     services_on = true;
-    health(t, trough->count() == 0 && fed == 0 && room);
+    health(dt, trough->count() == 0 && fed == 0 && room);
 }
 
 void ProducerCore::health(float dt, bool hungry) {
     static const StringName sicken_hunger("sicken_hunger"), overwork("overwork");
-    hunger = hungry ? hunger + dt : std::max(0.0f, hunger - 3 * dt);
-    show_marker(hungry_label, hunger > 3);
-    if (hunger >= 75) {
-        hunger = bool(call(sicken_hunger)) ? 0 : 55;
+    hunger = hungry ? hunger + dt : std::max(0.0f, hunger - HUNGER_FADES * dt);
+    show_marker(hungry_label, hunger > HUNGER_SHOWS_S);
+    if (hunger >= HUNGER_SICKENS_S) {
+        hunger = bool(call(sicken_hunger)) ? 0 : HUNGER_SPARED_S;
         return;
     }
     work_t -= dt;

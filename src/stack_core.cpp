@@ -1,6 +1,17 @@
 #include "src/farm_items.h"
 #include "src/mowstead.h"
 
+constexpr int TWO_COLUMNS_FROM = 15, THREE_COLUMNS_FROM = 27; // of capacity
+constexpr float COLUMN_GAP_M = 0.62f;
+constexpr float FLIGHT_S = 0.25f;
+
+// A load trails behind its carrier and bends like a whip, with the square of the height.
+constexpr float SPEED_EASE_PER_S = 8, SWAY_EASE_PER_S = 6;
+constexpr float TRAIL_S = 0.035f;                                     // of the carrier's way
+constexpr float BEND = 0.6f, BEND_ROWS = 8;                           // this part of the sway, at this height
+constexpr float STILL_BELOW = 0.0001f;                                // the square of a sway of 1 cm
+constexpr float FOLLOW_PER_S = 30, LAG_PER_ROW = 0.8f, MOST_LAG = 18; // higher goods follow more slowly
+
 void StackCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("count"), &StackCore::count);
     ClassDB::bind_method(D_METHOD("total_cap"), &StackCore::total_cap);
@@ -60,7 +71,9 @@ void StackCore::set_side(float x) {
     layout_xf = Transform3D(); // the next frame sees a change
 }
 
-int StackCore::cols() const { return std::min(max_cols, capacity < 15 ? 1 : capacity < 27 ? 2 : 3); }
+int StackCore::cols() const {
+    return std::min(max_cols, capacity < TWO_COLUMNS_FROM ? 1 : capacity < THREE_COLUMNS_FROM ? 2 : 3);
+}
 
 int StackCore::goods_count() const {
     int n = 0;
@@ -88,6 +101,10 @@ Vector3 StackCore::top_global() const {
     return get_global_transform().xform(Vector3(base.x, base.y + top_height(), base.z));
 }
 
+Vector3 StackCore::column_slot(int column, int columns, float height) const {
+    return Vector3(from_middle(column, columns) * COLUMN_GAP_M + base.x, base.y + height, base.z);
+}
+
 void StackCore::add(ItemCore *it) {
     Vector3 origin = get_global_position();
     Vector2 ground(origin.x, origin.z);
@@ -100,7 +117,7 @@ void StackCore::add(ItemCore *it) {
     int n = goods_count();
     if (it->animal) {
         layout_count = -1;
-        it->fly_to(herd_slot(count() - n - 1, herd_small()), 0.25f);
+        it->fly_to(herd_slot(count() - n - 1, herd_small()), FLIGHT_S);
         return;
     }
     if (n > capacity && helper_node()) {
@@ -115,9 +132,7 @@ void StackCore::add(ItemCore *it) {
     int g = 0;
     for (int64_t i = 0; i < items.size() && g < slot; i++)
         if (ItemCore *below = item_at(items, i); !below->animal && g++ % columns == column) height += below->height;
-    it->fly_to(get_global_transform().xform(
-                   Vector3((float(column) - float(columns - 1) * 0.5f) * 0.62f + base.x, base.y + height, base.z)),
-               0.25f);
+    it->fly_to(get_global_transform().xform(column_slot(column, columns, height)), FLIGHT_S);
 }
 
 ItemCore *StackCore::take(const String &k) {
@@ -136,9 +151,18 @@ ItemCore *StackCore::take(const String &k) {
     return nullptr;
 }
 
-void StackCore::show_again(ItemCore *it) const {
-    it->set_global_position(top_global());
-    it->set_visible(true);
+// Goods beyond the last shown place are hidden once they have landed. Answers whether this one is to be laid out.
+bool StackCore::show_if_within(ItemCore *it, int place, int shown) const {
+    if (show_max <= 0) return true;
+    if (place >= shown) {
+        if (it->is_visible() && !it->is_flying()) it->set_visible(false);
+        return false;
+    }
+    if (!it->is_visible()) {
+        it->set_global_position(top_global());
+        it->set_visible(true);
+    }
+    return true;
 }
 
 // Out of view a load stays behind. It jumps to its carrier before anybody sees it hang in the air.
@@ -158,20 +182,20 @@ void StackCore::_process(double delta) {
         return;
     }
     Transform3D xf = get_global_transform();
-    if (!Mowstead::seen(xf.origin, 8)) {
-        if (Mowstead::view.grow(8).intersects(load_area)) fetch_load(xf.origin);
+    if (!Mowstead::seen(xf.origin, NEAR_VIEW_M)) {
+        if (Mowstead::view.grow(NEAR_VIEW_M).intersects(load_area)) fetch_load(xf.origin);
         layout_xf = Transform3D(); // laid out in full when it comes back
         last_origin = xf.origin;
         return;
     }
     load_area = Rect2(xf.origin.x, xf.origin.z, 0, 0);
-    if (dt > 0) smooth_vel += ((xf.origin - last_origin) / dt - smooth_vel) * (1 - std::exp(-8 * dt));
+    if (dt > 0) smooth_vel += ((xf.origin - last_origin) / dt - smooth_vel) * ease_share(SPEED_EASE_PER_S, dt);
     last_origin = xf.origin;
-    sway += (smooth_vel * -0.035f - sway) * (1 - std::exp(-6 * dt));
+    sway += (smooth_vel * -TRAIL_S - sway) * ease_share(SWAY_EASE_PER_S, dt);
 
     int goods_n = goods_count();
     bool overflow = goods_n > capacity && helper_node();
-    bool still = xf.is_equal_approx(layout_xf) && sway.length_squared() < 0.0001f;
+    bool still = xf.is_equal_approx(layout_xf) && sway.length_squared() < STILL_BELOW;
     bool changed = !still || layout_count != count() || overflow;
     layout_xf = xf;
     layout_count = count();
@@ -179,64 +203,26 @@ void StackCore::_process(double delta) {
         lead_herd();
     else if (!changed && !item_at(items, items.size() - 1)->is_flying())
         return;
-    layout(overflow);
+    layout_own(overflow ? capacity : goods_n);
+    if (overflow) layout_overflow();
 }
 
-void StackCore::layout(bool overflow) {
-    const Transform3D &xf = layout_xf;
-    float yaw = get_global_rotation().y;
-    int columns = cols();
+void StackCore::layout_own(int goods_n) {
+    const float yaw = get_global_rotation().y;
+    const int columns = cols();
     float heights[3] = {};
-
-    Transform3D far_xf; // of whoever carries the rest
-    float far_yaw = 0;
-    bool on_cart = false;
-    int cells = 4, far_shown = 8;
-    std::vector<float> far_heights;
-    if (overflow) {
-        Node3D *carrier = helper_node();
-        if (Node3D *bed = cart_node()) {
-            on_cart = true;
-            carrier = bed;
-            cells = cart_grid.x * cart_grid.y;
-        }
-        far_xf = carrier->get_global_transform();
-        far_yaw = carrier->get_global_rotation().y;
-        far_shown = extra_show();
-        far_heights.assign(size_t(cells), 0);
-    }
-
-    int g = 0;
-    for (int64_t i = 0; i < items.size(); i++) {
+    int next = 0;
+    for (int64_t i = 0; i < items.size() && next < goods_n; i++) {
         ItemCore *it = item_at(items, i);
         if (it->animal) continue;
-        bool far = overflow && g >= capacity;
-        int place = far ? g - capacity : g;
-        g++;
-        if (show_max > 0) {
-            if (place >= (far ? far_shown : show_max)) {
-                if (it->is_visible() && !it->is_flying()) it->set_visible(false);
-                continue;
-            }
-            if (!it->is_visible()) show_again(it);
-        }
-        if (far) {
-            int cell = place % cells;
-            float &height = far_heights[size_t(cell)];
-            Vector3 local = on_cart ? cart_local(cell, height)
-                                    : Vector3(cell % 2 ? 0.31f : -0.31f, height, cell < 2 ? -0.3f : 0.3f);
-            height += it->height;
-            it->set_target(far_xf.xform(local));
-            it->set_target_yaw(far_yaw);
-            it->follow_speed = 26;
-            continue;
-        }
-        int column = place % columns, row = place / columns;
-        float r = float(row) * 0.125f; // bends like a whip: the square of the height
-        Vector3 slot((float(column) - float(columns - 1) * 0.5f) * 0.62f + base.x, base.y + heights[column], base.z);
-        heights[column] += it->height;
-        it->set_target(xf.xform(slot) + Vector3(sway.x, 0, sway.z) * (0.6f * r * r));
+        const int place = next++;
+        if (!show_if_within(it, place, show_max)) continue;
+        const int column = place % columns, row = place / columns;
+        const float up = float(row) / BEND_ROWS;
+        it->set_target(layout_xf.xform(column_slot(column, columns, heights[column])) +
+                       Vector3(sway.x, 0, sway.z) * (BEND * up * up));
         it->set_target_yaw(yaw);
-        it->follow_speed = 30 - std::min(0.8f * float(row), 18.0f);
+        it->follow_speed = FOLLOW_PER_S - std::min(LAG_PER_ROW * float(row), MOST_LAG);
+        heights[column] += it->height;
     }
 }

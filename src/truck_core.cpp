@@ -1,6 +1,11 @@
 #include "src/farm_belts.h"
 #include "src/mowstead.h"
 
+// The trader's patience, in multiples of the order's good time, and the part of the price that he pays until then.
+constexpr float FAIR_TIME = 1.6f, LEAVE_TIME = 4;
+constexpr float GOOD_PAY = 1, FAIR_PAY = 0.75f, LATE_PAY = 0.5f;
+constexpr float BOARD_EVERY_S = 0.1f;
+
 void TruckCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_join", "bed"), &TruckCore::core_join);
     ClassDB::bind_method(D_METHOD("order_changed"), &TruckCore::order_changed);
@@ -27,7 +32,9 @@ void TruckCore::order_changed() {
     for (const auto &entry : order) need_list.push_back({String(entry.key()), int(entry.value())});
 }
 
-float TruckCore::speed_mult() const { return elapsed <= good_time ? 1.0f : elapsed <= 1.6f * good_time ? 0.75f : 0.5f; }
+float TruckCore::speed_mult() const {
+    return elapsed <= good_time ? GOOD_PAY : elapsed <= FAIR_TIME * good_time ? FAIR_PAY : LATE_PAY;
+}
 
 bool TruckCore::loaded() const {
     for (const Need &need : need_list)
@@ -36,38 +43,32 @@ bool TruckCore::loaded() const {
 }
 
 void TruckCore::_process(double delta) {
-    bool near = Mowstead::seen(get_global_position(), 8);
-    float e = float(delta) + idle_t;
-    if (!near && e < 0.25f) {
-        idle_t = e;
-        return;
-    }
-    idle_t = 0;
-    turn(e, near);
+    const bool near = Mowstead::seen(get_global_position(), NEAR_VIEW_M);
+    if (float dt = float(delta); turn_is_due(dt, idle_t, near)) turn(dt, near);
 }
 
-void TruckCore::turn(float e, bool near) {
+void TruckCore::turn(float dt, bool near) {
     static const StringName arrive("arrive"), update_board("_update_board"), hurry("hurry");
     static const StringName on_full("on_full"), on_late("on_late");
     switch (state) {
     case AWAY:
-        t -= e;
+        t -= dt;
         if (t <= 0) call(arrive);
         break;
     case WAIT:
-        elapsed += e;
-        board_t += e;
-        if (near && board_t >= 0.1f) {
+        elapsed += dt;
+        board_t += dt;
+        if (near && board_t >= BOARD_EVERY_S) {
             board_t = 0;
             call(update_board);
         }
-        if (!hurried && elapsed > good_time && elapsed > 1.6f * good_time) {
+        if (!hurried && elapsed > good_time && elapsed > FAIR_TIME * good_time) {
             hurried = true;
             call(hurry);
         }
         if (loaded())
             call(on_full);
-        else if (elapsed >= 4 * good_time)
+        else if (elapsed >= LEAVE_TIME * good_time)
             call(on_late);
         break;
     case LEAVE: bed->reflow(); break; // the goods ride along

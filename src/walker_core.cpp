@@ -8,7 +8,14 @@ std::vector<WalkerCore::FarRef> WalkerCore::far_list;
 uint32_t WalkerCore::far_i = 0;
 double WalkerCore::far_clock = 0;
 
-static constexpr float FAR_MARGIN = 10; // units outside the view from which a walker is far
+constexpr float FAR_M = 10, POSED_M = 6; // outside the view: he is far from here on; his limbs move up to here
+constexpr float FAR_WALK_EVERY_S = 0.1f;
+constexpr float FAR_ROUND_S = 0.3f;      // through all far walkers
+constexpr uint64_t FAR_BUDGET_US = 2500; // of a frame
+constexpr float POINT_REACHED_M = 0.15f;
+constexpr float STANDS_BELOW = 0.0004f; // the square of 2 cm a second
+constexpr float SPEED_EASE_PER_S = 10, TURN_EASE_PER_S = 14;
+constexpr float SLOWEST_STRIDE = 4, FULL_SPEED_STRIDE_MORE = 7; // radians of the phase a second
 
 void WalkerCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_bind", "model", "stack", "parts"), &WalkerCore::core_bind);
@@ -60,21 +67,17 @@ void WalkerCore::walk_to(const Array &points) {
     }
 }
 
-// Turns the model by `weight` of the shortest way toward the direction's yaw; forward is -z.
-static void turn_toward(Node3D *model, const Vector3 &dir, float weight) {
+void WalkerCore::face(const Vector3 &dir, float dt) {
+    if (!model || !(dir.length_squared() > STANDS_BELOW)) return;
     Vector3 rotation = model->get_rotation();
-    rotation.y += shortest_turn(rotation.y, std::atan2(-dir.x, -dir.z)) * weight;
+    rotation.y += shortest_turn(rotation.y, yaw_toward(dir)) * ease_share(TURN_EASE_PER_S, dt);
     model->set_rotation(rotation);
 }
 
-void WalkerCore::face(const Vector3 &dir, float dt) {
-    if (model && dir.length_squared() > 0.0004f) turn_toward(model, dir, 1 - std::exp(-14 * dt));
-}
-
 bool WalkerCore::core_step(float dt) {
-    if (!Mowstead::seen(get_global_position(), FAR_MARGIN)) {
+    if (!Mowstead::seen(get_global_position(), FAR_M)) {
         far_acc += dt;
-        if (far_acc >= 0.1f) {
+        if (far_acc >= FAR_WALK_EVERY_S) {
             walk_far(far_acc);
             far_acc = 0;
         }
@@ -85,17 +88,16 @@ bool WalkerCore::core_step(float dt) {
     Vector3 p = get_position(); // the path lies in the same frame
     Vector3 wanted;
     if (!path.is_empty()) {
-        Vector3 t = path[0];
-        float dx = t.x - p.x, dz = t.z - p.z;
-        float dist = std::sqrt(dx * dx + dz * dz);
-        if (dist < 0.15f)
+        const Vector3 way = Vector3(path[0]) - p;
+        const float dist = ground_length(way);
+        if (dist < POINT_REACHED_M)
             path.pop_front();
         else
-            wanted = Vector3(dx / dist, 0, dz / dist) * full_speed();
+            wanted = Vector3(way.x / dist, 0, way.z / dist) * full_speed();
     }
-    velocity += (wanted - velocity) * (1 - std::exp(-10 * dt));
+    velocity += (wanted - velocity) * ease_share(SPEED_EASE_PER_S, dt);
 
-    bool stopped = path.is_empty() && velocity.length_squared() < 0.0004f;
+    bool stopped = path.is_empty() && velocity.length_squared() < STANDS_BELOW;
     int count = stack_core ? stack_core->count() : 0;
     if (stopped && idle && count == idle_count) return false; // stands as before: its pose needs no update
     idle = stopped;
@@ -109,11 +111,11 @@ bool WalkerCore::core_step(float dt) {
     }
     set_position(p + step);
 
-    if (!Mowstead::seen(get_global_position(), 6)) {
+    if (!Mowstead::seen(get_global_position(), POSED_M)) {
         idle = false;
         return false;
     }
-    if (model && velocity.length_squared() > 0.0004f) turn_toward(model, velocity, 1 - std::exp(-14 * dt));
+    face(velocity, dt);
     return true;
 }
 
@@ -127,7 +129,7 @@ bool WalkerCore::rest_step(float dt) {
 
 void WalkerCore::core_animate(float dt, bool carrying) {
     float amount = std::min(1.0f, velocity.length() / std::max(0.1f, speed));
-    if (amount > 0.05f) phase += dt * (7 * amount + 4);
+    if (amount > 0.05f) phase += dt * (FULL_SPEED_STRIDE_MORE * amount + SLOWEST_STRIDE);
     pose_limbs(parts, phase, amount, carrying);
     Mowstead::pose_mark(body_id);
 }
@@ -146,10 +148,10 @@ void WalkerCore::_notification(int what) {
     }
 }
 
-// ---- far walkers: off the engine's processing, stepped in turn about every 0.3 s
+// ---- far walkers: off the engine's processing, stepped in turn
 
 float WalkerCore::lod(float dt) {
-    if (in_far_step || Mowstead::seen(get_global_position(), FAR_MARGIN)) return dt;
+    if (in_far_step || Mowstead::seen(get_global_position(), FAR_M)) return dt;
     far = true;
     far_time = far_clock;
     set_process(false);
@@ -164,13 +166,13 @@ void WalkerCore::tick_far(float dt) {
     far_clock += dt;
     if (far_list.empty()) return;
     size_t n = far_list.size();
-    size_t visits = std::min(n, size_t(std::ceil(dt * float(n) / 0.3f)) + 1);
+    size_t visits = std::min(n, size_t(std::ceil(dt * float(n) / FAR_ROUND_S)) + 1);
     Time *clock = Time::get_singleton();
     uint64_t start = clock->get_ticks_usec();
     auto drop = [] { far_list.erase(far_list.begin() + far_i); }; // the next one moves into the place
 
     for (; visits > 0; visits--) {
-        if (clock->get_ticks_usec() - start > 2500 || far_list.empty()) return;
+        if (clock->get_ticks_usec() - start > FAR_BUDGET_US || far_list.empty()) return;
         if (far_i >= far_list.size()) far_i = 0;
         FarRef entry = far_list[far_i];
         if (!ObjectDB::get_instance(entry.id)) {
@@ -189,7 +191,7 @@ void WalkerCore::tick_far(float dt) {
             far_i++;
             continue;
         }
-        if (Mowstead::seen(walker->get_global_position(), FAR_MARGIN)) {
+        if (Mowstead::seen(walker->get_global_position(), FAR_M)) {
             walker->far = false;
             walker->far_listed = false;
             drop();

@@ -15,12 +15,11 @@ namespace posing {
 // ---- directions
 
 inline Vector3 on_ground(const Vector3 &p) { return Vector3(p.x, 0, p.z); }
-inline float yaw_toward(const Vector3 &direction) { return std::atan2(-direction.x, -direction.z); }
+using ::yaw_toward;
 
 // ---- easing: `share` is the part of the remaining way that this step covers, 1 for all of it
 
-// The share for a step of `dt`; the same motion results at any step size.
-inline float ease_share(float rate_per_s, float dt) { return 1 - std::exp(-rate_per_s * dt); }
+using ::ease_share;
 inline float eased(float from, float to, float share) { return from + (to - from) * share; }
 inline float eased_angle(float from, float to, float share) { return from + shortest_turn(from, to) * share; }
 
