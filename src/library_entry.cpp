@@ -112,340 +112,83 @@
 using namespace godot;
 
 // Engine objects handed to the game are wrapped as their own classes only when these are known.
+// clang-format off
 static const char *const ENGINE_CLASSES[] = {
-    "ArrayMesh",
-    "AudioEffectCapture",
-    "AudioEffectFilter",
-    "AudioEffectLowPassFilter",
-    "AudioListener3D",
-    "AudioServer",
-    "AudioStreamGenerator",
-    "AudioStreamGeneratorPlayback",
-    "AudioStreamMicrophone",
-    "AudioStreamOggVorbis",
-    "AudioStreamPlayer",
-    "AudioStreamPlayer3D",
-    "AudioStreamWAV",
-    "BaseMaterial3D",
-    "BoxContainer",
-    "BoxMesh",
-    "Button",
-    "CallbackTweener",
-    "Camera3D",
-    "CanvasLayer",
-    "CapsuleMesh",
-    "CenterContainer",
-    "ColorRect",
-    "Control",
-    "CPUParticles2D",
-    "CPUParticles3D",
-    "Crypto",
-    "Curve",
-    "CylinderMesh",
-    "DirAccess",
-    "DirectionalLight3D",
-    "DisplayServer",
-    "ENetConnection",
-    "ENetMultiplayerPeer",
-    "ENetPacketPeer",
-    "Engine",
-    "Environment",
-    "FileAccess",
-    "FileDialog",
-    "FlowContainer",
-    "FontFile",
-    "Geometry2D",
-    "GeometryInstance3D",
-    "GPUParticles3D",
-    "Gradient",
-    "GradientTexture2D",
-    "GridContainer",
-    "HBoxContainer",
-    "HFlowContainer",
-    "HSlider",
-    "HashingContext",
-    "HTTPClient",
-    "HTTPRequest",
-    "Image",
-    "ImageTexture",
-    "Input",
-    "InputEvent",
-    "InputEventKey",
-    "InputEventMouseButton",
-    "InputEventScreenDrag",
-    "InputEventScreenTouch",
-    "IntervalTweener",
-    "IP",
-    "JSON",
-    "Label",
-    "Label3D",
-    "Light3D",
-    "LineEdit",
-    "MainLoop",
-    "MarginContainer",
-    "Material",
-    "Mesh",
-    "MeshInstance3D",
-    "MethodTweener",
-    "MultiMesh",
-    "MultiMeshInstance3D",
-    "MultiplayerAPI",
-    "MultiplayerPeer",
-    "Node",
-    "Node3D",
-    "Object",
-    "OmniLight3D",
-    "OS",
-    "PacketPeerUDP",
-    "Panel",
-    "PanelContainer",
-    "Performance",
-    "PlaneMesh",
-    "PrimitiveMesh",
-    "PrismMesh",
-    "ProceduralSkyMaterial",
-    "ProjectSettings",
-    "PropertyTweener",
-    "QuadMesh",
-    "RandomNumberGenerator",
-    "RefCounted",
-    "RegEx",
-    "RegExMatch",
-    "RenderingServer",
-    "Resource",
-    "ResourceLoader",
-    "ResourceSaver",
-    "SceneTree",
-    "SceneTreeTimer",
-    "Script",
-    "ScrollContainer",
-    "Shader",
-    "ShaderMaterial",
-    "Sky",
-    "SphereMesh",
-    "StandardMaterial3D",
-    "StyleBoxEmpty",
-    "StyleBoxFlat",
-    "SubViewport",
-    "SurfaceTool",
-    "TextServer",
-    "Texture2D",
-    "TextureRect",
-    "Theme",
-    "Time",
-    "Timer",
-    "TorusMesh",
-    "Translation",
-    "TranslationServer",
-    "Tween",
-    "VBoxContainer",
-    "VScrollBar",
-    "Viewport",
-    "ViewportTexture",
-    "VisualInstance3D",
-    "Window",
-    "WorldEnvironment",
+    "ArrayMesh", "AudioEffectCapture", "AudioEffectFilter", "AudioEffectLowPassFilter", "AudioListener3D",
+    "AudioServer", "AudioStreamGenerator", "AudioStreamGeneratorPlayback", "AudioStreamMicrophone",
+    "AudioStreamOggVorbis", "AudioStreamPlayer", "AudioStreamPlayer3D", "AudioStreamWAV", "BaseMaterial3D",
+    "BoxContainer", "BoxMesh", "Button", "CallbackTweener", "Camera3D", "CanvasLayer", "CapsuleMesh", "CenterContainer",
+    "ColorRect", "Control", "CPUParticles2D", "CPUParticles3D", "Crypto", "Curve", "CylinderMesh", "DirAccess",
+    "DirectionalLight3D", "DisplayServer", "ENetConnection", "ENetMultiplayerPeer", "ENetPacketPeer", "Engine",
+    "Environment", "FileAccess", "FileDialog", "FlowContainer", "FontFile", "Geometry2D", "GeometryInstance3D",
+    "GPUParticles3D", "Gradient", "GradientTexture2D", "GridContainer", "HBoxContainer", "HFlowContainer", "HSlider",
+    "HashingContext", "HTTPClient", "HTTPRequest", "Image", "ImageTexture", "Input", "InputEvent", "InputEventKey",
+    "InputEventMouseButton", "InputEventScreenDrag", "InputEventScreenTouch", "IntervalTweener", "IP", "JSON", "Label",
+    "Label3D", "Light3D", "LineEdit", "MainLoop", "MarginContainer", "Material", "Mesh", "MeshInstance3D",
+    "MethodTweener", "MultiMesh", "MultiMeshInstance3D", "MultiplayerAPI", "MultiplayerPeer", "Node", "Node3D",
+    "Object", "OmniLight3D", "OS", "PacketPeerUDP", "Panel", "PanelContainer", "Performance", "PlaneMesh",
+    "PrimitiveMesh", "PrismMesh", "ProceduralSkyMaterial", "ProjectSettings", "PropertyTweener", "QuadMesh",
+    "RandomNumberGenerator", "RefCounted", "RegEx", "RegExMatch", "RenderingServer", "Resource", "ResourceLoader",
+    "ResourceSaver", "SceneTree", "SceneTreeTimer", "Script", "ScrollContainer", "Shader", "ShaderMaterial", "Sky",
+    "SphereMesh", "StandardMaterial3D", "StyleBoxEmpty", "StyleBoxFlat", "SubViewport", "SurfaceTool", "TextServer",
+    "Texture2D", "TextureRect", "Theme", "Time", "Timer", "TorusMesh", "Translation", "TranslationServer", "Tween",
+    "VBoxContainer", "VScrollBar", "Viewport", "ViewportTexture", "VisualInstance3D", "Window", "WorldEnvironment",
 };
+// clang-format on
 
 static void register_win_classes() {
     static const GDExtensionInstanceBindingCallbacks callbacks = {};
     for (const char *name : ENGINE_CLASSES) internal::register_engine_class(name, &callbacks);
 }
 
-// A base stands before its subclasses.
+// In the order given: a base must stand before its subclasses.
+template <class... Classes> static void register_classes() { (ClassDB::register_class<Classes>(), ...); }
+
 static void register_core_classes() {
-    GDREGISTER_CLASS(Mowstead);
-    GDREGISTER_CLASS(WalkerBrain);
-    GDREGISTER_CLASS(WalkerCore);
-    GDREGISTER_CLASS(ItemCore);
-    GDREGISTER_CLASS(ItemBatchCore);
-    GDREGISTER_CLASS(PileCore);
-    GDREGISTER_CLASS(ZoneCore);
-    GDREGISTER_CLASS(CashCore);
-    GDREGISTER_CLASS(StackCore);
-    GDREGISTER_CLASS(HaulerBrain);
-    GDREGISTER_CLASS(WorkerBrain);
-    GDREGISTER_CLASS(CustomerBrain);
-    GDREGISTER_CLASS(CounterCore);
-    GDREGISTER_CLASS(MachineCore);
-    GDREGISTER_CLASS(TruckCore);
-    GDREGISTER_CLASS(ConveyorCore);
-    GDREGISTER_CLASS(ProducerCore);
-    GDREGISTER_CLASS(PetCore);
-    GDREGISTER_CLASS(FieldCore);
-    GDREGISTER_CLASS(MoneyCore);
-    GDREGISTER_CLASS(ShadowCullCore);
+    register_classes<Mowstead, WalkerBrain, WalkerCore, ShadowCullCore, ItemCore, ItemBatchCore, PileCore, ZoneCore,
+                     CashCore, StackCore, HaulerBrain, WorkerBrain, CustomerBrain, CounterCore, MachineCore, TruckCore,
+                     ConveyorCore, ProducerCore, PetCore, FieldCore, MoneyCore>();
 }
 
-// People and what they carry. Walker is the base of many that follow.
-static void register_people_classes() {
-    GDREGISTER_CLASS(Walker);
-    GDREGISTER_CLASS(Ahwa);
-    GDREGISTER_CLASS(Canteen);
-    GDREGISTER_CLASS(CashTile);
-    GDREGISTER_CLASS(FarmSchedule);
-    GDREGISTER_CLASS(Hauler);
-    GDREGISTER_CLASS(Item);
-    GDREGISTER_CLASS(ItemBatch);
-    GDREGISTER_CLASS(MoneyStack);
-    GDREGISTER_CLASS(Pet);
-    GDREGISTER_CLASS(Pile);
-    GDREGISTER_CLASS(Player);
-    GDREGISTER_CLASS(Qahwagi);
-    GDREGISTER_CLASS(StackCarrier);
-    GDREGISTER_CLASS(Worker);
-    GDREGISTER_CLASS(WorkerHomes);
-    GDREGISTER_CLASS(Zone);
-}
-
-static void register_reward_classes() {
-    GDREGISTER_CLASS(Achievements);
-    GDREGISTER_CLASS(Boosts);
-    GDREGISTER_CLASS(FarmAlbum);
-    GDREGISTER_CLASS(FarmDaily);
-    GDREGISTER_CLASS(FarmGifts);
-    GDREGISTER_CLASS(MetaUI);
-    GDREGISTER_CLASS(MiniMap);
-    GDREGISTER_CLASS(Missions);
-    GDREGISTER_CLASS(RegionGoals);
-    GDREGISTER_CLASS(StarBadge);
-}
-
-// First the file-scope values of the game's sources, then its classes: registering may already read the values.
-static void register_game_classes() {
-    statics2_addon_models();
-    statics2_canteen_models();
-    statics2_coffee_models();
+// The file-scope values that need the engine, and so cannot be made when the library is loaded.
+static void make_statics() {
     statics2_icons();
     statics2_models();
-    statics2_service_models();
     statics_avatars();
+    statics_customer();
     statics_decor();
     statics_farm_data();
     statics_lang();
     statics_pet_models();
+    statics_sell_counter();
     statics_shared_map();
     statics_trade_home();
     statics_ui();
     statics_world();
-
-    register_reward_classes();
-    GDREGISTER_CLASS(AddonModels);
-    GDREGISTER_CLASS(AvatarModels);
-    GDREGISTER_CLASS(AvatarView);
-    GDREGISTER_CLASS(Avatars);
-    GDREGISTER_CLASS(BotActions);
-    GDREGISTER_CLASS(Bench);
-    GDREGISTER_CLASS(Buildings);
-    GDREGISTER_CLASS(CanteenModels);
-    GDREGISTER_CLASS(CardDeck);
-    GDREGISTER_CLASS(CoffeeModels);
-    GDREGISTER_CLASS(Decor);
-    GDREGISTER_CLASS(FarmAdvisor);
-    GDREGISTER_CLASS(FarmBank);
-    GDREGISTER_CLASS(FarmData);
-    GDREGISTER_CLASS(FarmTips);
-    GDREGISTER_CLASS(FarmhouseModel);
-    GDREGISTER_CLASS(GameLog);
-    GDREGISTER_CLASS(GrillFood);
-    GDREGISTER_CLASS(HomeModels);
-    GDREGISTER_CLASS(Hotspot);
-    GDREGISTER_CLASS(Hud);
-    GDREGISTER_CLASS(IconModels);
-    GDREGISTER_CLASS(Icons);
-    GDREGISTER_CLASS(Joystick);
-    GDREGISTER_CLASS(LaneCard);
-    GDREGISTER_CLASS(Lang);
-    GDREGISTER_CLASS(Loading);
-    GDREGISTER_CLASS(Main);
-    GDREGISTER_CLASS(Menu);
-    GDREGISTER_CLASS(Models);
-    GDREGISTER_CLASS(Net);
-    GDREGISTER_CLASS(PetModels);
-    GDREGISTER_CLASS(PrimStore);
-    GDREGISTER_CLASS(Reports);
-    GDREGISTER_CLASS(Save);
-    GDREGISTER_CLASS(ServiceModels);
-    GDREGISTER_CLASS(Sfx);
-    GDREGISTER_CLASS(TitleScene);
-    GDREGISTER_CLASS(TraderMarket);
-    GDREGISTER_CLASS(Tutorial);
-    GDREGISTER_CLASS(UI);
-    GDREGISTER_CLASS(Updater);
-    GDREGISTER_CLASS(Wardrobe);
-    GDREGISTER_CLASS(World);
 }
 
-// After Walker, on which their workers stand.
-static void register_station_classes() {
-    GDREGISTER_CLASS(Conveyor);
-    GDREGISTER_CLASS(CropField);
-    GDREGISTER_CLASS(FarmHand);
-    GDREGISTER_CLASS(Harvester);
-    GDREGISTER_CLASS(Machine);
-    GDREGISTER_CLASS(Producer);
-    GDREGISTER_CLASS(StationWorker);
-    GDREGISTER_CLASS(Butcher);
-    GDREGISTER_CLASS(GrillCook);
-    GDREGISTER_CLASS(PoultryButcher);
-    GDREGISTER_CLASS(SupplyVan);
-    GDREGISTER_CLASS(UnlockTile);
-}
-
-// Selling, upkeep, and the companions of the session.
-static void register_business_classes() {
-    statics_customer();
-    statics_sell_counter();
-
-    GDREGISTER_CLASS(CoopUI);
-    GDREGISTER_CLASS(Customer);
-    GDREGISTER_CLASS(DinerTables);
-    GDREGISTER_CLASS(DinerWaiter);
-    GDREGISTER_CLASS(FarmCoop);
-    GDREGISTER_CLASS(FarmInbox);
-    GDREGISTER_CLASS(FarmServices);
-    GDREGISTER_CLASS(FarmWater);
-    GDREGISTER_CLASS(Ghost);
-    GDREGISTER_CLASS(RoadLights);
-    GDREGISTER_CLASS(SellCounter);
-    GDREGISTER_CLASS(ServiceWorker);
-    GDREGISTER_CLASS(MapChunks);
-    GDREGISTER_CLASS(MapPlot);
-    GDREGISTER_CLASS(MapScenery);
-    GDREGISTER_CLASS(SharedMap);
-    GDREGISTER_CLASS(TeamHelp);
-    GDREGISTER_CLASS(TeamUI);
-    GDREGISTER_CLASS(TradeHome);
-    GDREGISTER_CLASS(TruckDepot);
-    GDREGISTER_CLASS(VoiceChat);
-    GDREGISTER_CLASS(WaterWorker);
-}
-
-// What comes over the land: weather, night, raids and events, and what keeps it cheap to draw.
-static void register_land_classes() {
-    GDREGISTER_CLASS(AutoQuality);
-    GDREGISTER_CLASS(Cinematic);
-    GDREGISTER_CLASS(FarmEvents);
-    GDREGISTER_CLASS(FarmSecurity);
-    GDREGISTER_CLASS(FarmSky);
-    GDREGISTER_CLASS(FarmSounds);
-    GDREGISTER_CLASS(FarmWolves);
-    GDREGISTER_CLASS(FxLod);
-    GDREGISTER_CLASS(Guard);
-    GDREGISTER_CLASS(NightFx);
-    GDREGISTER_CLASS(ShadowCull);
-    GDREGISTER_CLASS(Thief);
+static void register_game_classes() {
+    make_statics();                            // registering may already read them
+    register_classes<Walker, StationWorker>(); // bases of some that follow
+    register_classes<
+        Achievements, AddonModels, Ahwa, AutoQuality, AvatarModels, Avatars, AvatarView, Bench, Boosts, BotActions,
+        Buildings, Butcher, Canteen, CanteenModels, CardDeck, CashTile, Cinematic, CoffeeModels, Conveyor, CoopUI,
+        CropField, Customer, Decor, DinerTables, DinerWaiter, FarmAdvisor, FarmAlbum, FarmBank, FarmCoop, FarmDaily,
+        FarmData, FarmEvents, FarmGifts, FarmHand, FarmhouseModel, FarmInbox, FarmSchedule, FarmSecurity, FarmServices,
+        FarmSky, FarmSounds, FarmTips, FarmWater, FarmWolves, FxLod, GameLog, Ghost, GrillCook, GrillFood, Guard,
+        Harvester, Hauler, HomeModels, Hotspot, Hud, IconModels, Icons, Item, ItemBatch, Joystick, LaneCard, Lang,
+        Loading, Machine, Main, MapChunks, MapPlot, MapScenery, Menu, MetaUI, MiniMap, Missions, Models, MoneyStack,
+        Net, NightFx, Pet, PetModels, Pile, Player, PoultryButcher, PrimStore, Producer, Qahwagi, RegionGoals, Reports,
+        RoadLights, Save, SellCounter, ServiceModels, ServiceWorker, Sfx, ShadowCull, SharedMap, StackCarrier,
+        StarBadge, SupplyVan, TeamHelp, TeamUI, Thief, TitleScene, TradeHome, TraderMarket, TruckDepot, Tutorial, UI,
+        UnlockTile, Updater, VoiceChat, Wardrobe, WaterWorker, Worker, WorkerHomes, World, Zone>();
 }
 
 void init(ModuleInitializationLevel level) {
     if (level != MODULE_INITIALIZATION_LEVEL_SCENE) return;
     register_win_classes();
     register_core_classes();
-    register_people_classes();
     register_game_classes();
-    register_station_classes();
-    register_business_classes();
-    register_land_classes();
 }
 
 void uninit(ModuleInitializationLevel level) {

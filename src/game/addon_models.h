@@ -12,15 +12,13 @@ class AddonModels : public RefCounted {
 public:
     inline static bool _lite = false; // fruit in its light form; whoever sets it puts it back at once
 
-    // addon_models/kit.cpp
-    static MeshInstance3D *_torus(float inner, float outer, const Color &color, const Vector3 &pos, Node3D *parent,
-                                  int rings, int ring_segments);
+    // models/addon/kit.cpp
     static Node3D *_node(Node3D *parent, const Vector3 &pos, float yaw);
     static MeshInstance3D *_tri(const Vector3 &a, const Vector3 &b, const Vector3 &c, const Color &color,
                                 Node3D *parent); // seen from both sides
     static void _fence(Node3D *parent, float back_z, float back_length, float side_x);
 
-    // addon_models/fruit.cpp
+    // models/addon/fruit.cpp
     static const Array &APPLE_REDS();
     static const Array &ORANGES();
     static const Color &WOOL();
@@ -33,10 +31,10 @@ public:
     static void _fluff(Node3D *parent, const Vector3 &at, const Vector3 &half, int puffs, int seed);
     static void _cob(Node3D *parent, const Vector3 &pos, const Vector3 &rotation, float scale);
 
-    // addon_models/goods.cpp
+    // models/addon/goods.cpp
     static bool item(const String &kind, Node3D *parent); // false: nobody knows the kind
 
-    // addon_models/goods_parts.cpp
+    // models/addon/goods_parts.cpp
     static void _jar(Node3D *parent, const Vector3 &base, float radius, float height);
     static void _egg(Node3D *parent, const Vector3 &pos, float size, float yaw);
     static void _toast(Node3D *parent, const Vector3 &pos, const Vector3 &rotation, float size);
@@ -47,7 +45,7 @@ public:
     static void _mini_bale(Node3D *parent);
     static void _medicine(Node3D *parent);
 
-    // addon_models/apiary.cpp
+    // models/addon/apiary.cpp
     static const Array &HIVES();
     static const Array &HIVE_COLORS();
     static Node3D *apiary();
@@ -57,7 +55,7 @@ public:
     static void _wildflowers(Node3D *parent, const Vector3 &pos, int seed);
     static void _skep(Node3D *parent, const Vector3 &pos);
 
-    // addon_models/bees.cpp
+    // models/addon/bees.cpp
     static Node3D *bee(); // with the wings "WingL" and "WingR"
     static void _bee_parts(Node3D *parent);
     static Node3D *honey_frame(); // as all that farm hands carry, it lies on the back at (0, 0.95, 0.27)
@@ -65,7 +63,7 @@ public:
     static Node3D *veil_hat();
     static Dictionary beekeeper_look();
 
-    // addon_models/orchard.cpp
+    // models/addon/orchard.cpp
     static const Array &TREES();
     static Node3D *orchard(const String &kind);
     static Array orchard_spots(); // in front of the trees
@@ -77,30 +75,30 @@ public:
     static void _basket_body(Node3D *parent, const Vector3 &pos, float top, float bottom, float height,
                              const String &kind);
 
-    // addon_models/sheep.cpp
+    // models/addon/sheep.cpp
     static Node3D *sheep(bool shorn); // the same joints in both states
     static Node3D *wool_sack();
     static Node3D *shears();
     static Dictionary shearer_look();
 
-    // addon_models/sheep_shed.cpp
+    // models/addon/sheep_shed.cpp
     static Node3D *sheep_shed();
     static void _wool_bag(Node3D *parent, const Vector3 &pos);
 
-    // addon_models/crops.cpp
+    // models/addon/crops.cpp
     static Node3D *trough(const String &kind); // "corn", else a hay rack
     static bool crop_plant(const String &kind, Node3D *parent);
     static void _corn_plant(Node3D *parent);
     static void _alfalfa(Node3D *parent);
 
-    // addon_models/shops.cpp
+    // models/addon/shops.cpp
     static Array look(const String &kind); // as in Buildings::LOOK(); empty: nobody knows the kind
     static bool extras(Node3D *node, const String &kind);
     static void _press(Node3D *parent, const Vector3 &pos);
     static void _spinning_wheel(Node3D *parent, const Vector3 &pos);
     static void _menu_board(Node3D *parent, const Vector3 &pos);
 
-    // addon_models/pharmacy.cpp
+    // models/addon/pharmacy.cpp
     static Node3D *pharmacy(); // its first child is the hidden "NightGlow"
     // Without "NightGlow", which would burn all day in a baked mesh: the builder of the key "pharmacy". Its name is a
     // label, which Models::flatten() keeps and Models::baked() doesn't.
@@ -108,12 +106,10 @@ public:
     static Dictionary pharmacist_look();
     static Node3D *sick_badge();
 
-    // addon_models/diner.cpp
+    // models/addon/diner.cpp
     static Node3D *table_set(); // seats at x ±0.62, the top at 0.74
     static Node3D *tip_bills();
 
 protected:
     static void _bind_methods() {}
 };
-
-inline void statics2_addon_models() {} // its tables are made on first use

@@ -6,6 +6,7 @@
 using namespace godot;
 
 // Busts for the players' pictures. The order of the presets is known to other farms: only append.
+// Source: models/avatars.cpp.
 class AvatarModels : public RefCounted {
     GDCLASS(AvatarModels, RefCounted)
 

@@ -6,6 +6,7 @@
 using namespace godot;
 
 // A player's round picture with a ring in his colour. It glows while he talks.
+// Source: ui/avatar_view.cpp.
 class AvatarView : public Control {
     GDCLASS(AvatarView, Control)
 

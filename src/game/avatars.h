@@ -9,6 +9,7 @@ using namespace godot;
 
 // Pictures that stand for players. An avatar id is "p:" and a preset's id, or "u:" and the hash of a photo: 16 hex
 // digits. Photos travel between farms, so nothing here trusts their bytes or their names.
+// Source: ui/avatars.cpp.
 class Avatars : public RefCounted {
     GDCLASS(Avatars, RefCounted)
 

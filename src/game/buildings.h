@@ -18,8 +18,6 @@ public:
     static const Vector3 &PTABLE();   // plucking table
     static const Vector3 &GRILL();
     static const Array &GANTRY_X();
-    static MeshInstance3D *_b(const Vector3 &size, const Color &color, const Vector3 &pos, Node3D *parent,
-                              const Vector3 &rotation = Vector3());
     static Node3D *factory(const Color &body, const String &title, const String &product);
     static void _foundation(Node3D *node);
     static void _walls(Node3D *node, const String &material, const Color &wall);

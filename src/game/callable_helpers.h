@@ -10,6 +10,7 @@ using namespace godot;
 
 // A function object as an engine callable. It belongs to an owner and is valid as long as that one lives, so what it
 // captured of the owner may be a plain pointer. Nobody calls an invalid callable: that is the only guard.
+// Source: shell/callable_helpers.cpp.
 class FnCallable : public CallableCustom {
 public:
     using Function = std::function<Variant(const Variant **arguments, int count)>;

@@ -6,6 +6,7 @@
 using namespace godot;
 
 // The staff canteen and where everybody sits in it.
+// Source: models/canteen.cpp.
 class CanteenModels : public RefCounted {
     GDCLASS(CanteenModels, RefCounted)
 
@@ -28,5 +29,3 @@ public:
 protected:
     static void _bind_methods() {}
 };
-
-inline void statics2_canteen_models() {} // its tables are made on first use

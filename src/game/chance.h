@@ -11,4 +11,10 @@ inline float angle() { return between(0, 6.2831855f); }
 inline bool happens(float probability) { return godot::UtilityFunctions::randf() < probability; }
 inline int index(int64_t count) { return int(godot::UtilityFunctions::randi() % count); } // count above 0
 
+// For naming the two ends of a draw at once.
+struct Range {
+    float least, most;
+    float draw() const { return between(least, most); }
+};
+
 } // namespace chance

@@ -10,7 +10,7 @@ class CoffeeModels : public RefCounted {
     GDCLASS(CoffeeModels, RefCounted)
 
 public:
-    // coffee_models/plantation.cpp
+    // models/coffee/plantation.cpp
     static const Array &SHRUBS();
     static const Array &LEAF();
     static const Array &CHERRY();
@@ -26,14 +26,14 @@ public:
     static void _drying_bed(Node3D *parent, const Vector3 &pos, float width, float depth, bool roasted);
     static void _basket(Node3D *parent, const Vector3 &pos, float top, float bottom, float height);
 
-    // coffee_models/goods.cpp
+    // models/coffee/goods.cpp
     static bool item(const String &kind, Node3D *parent);
     static void _bean_sack(Node3D *parent);
     static void _coffee_packs(Node3D *parent);
     static Array look(const String &kind);
     static bool extras(Node3D *node, const String &product);
 
-    // coffee_models/ahwa.cpp
+    // models/coffee/ahwa.cpp
     static const Vector3 &SHISHA_TOP(); // where its smoke rises, in the table's frame
     static void tea_glass(Node3D *parent, const Vector3 &pos);
     static void coffee_cup(Node3D *parent, const Vector3 &pos);
@@ -49,5 +49,3 @@ public:
 protected:
     static void _bind_methods() {}
 };
-
-inline void statics2_coffee_models() {} // its tables are made on first use

@@ -10,7 +10,7 @@ class FarmhouseModel : public RefCounted {
     GDCLASS(FarmhouseModel, RefCounted)
 
 public:
-    // farmhouse_model/house.cpp
+    // models/farmhouse/house.cpp
     static const Rect2 &FOOTPRINT(); // x and z, without porch and grounds
     static const Vector3 &CHAIR_POS();
     static const Vector3 &PORCH_POS();
@@ -32,14 +32,14 @@ public:
     static void _dormer(Node3D *root, float x);
     static void _window(Node3D *parent, float width, float height, bool shutters, bool dressed, int flower);
 
-    // farmhouse_model/porch.cpp
+    // models/farmhouse/porch.cpp
     static Node3D *build();
     static Node3D *chair();
     static void _porch(Node3D *root);
     static void _front_door(Node3D *root);
     static void _rail(Node3D *parent, const Vector3 &pos, float length, bool along_z, const Color &color);
 
-    // farmhouse_model/grounds.cpp
+    // models/farmhouse/grounds.cpp
     static void _yard(Node3D *root);
     static void _kennel(Node3D *root);
     static void _garden(Node3D *root);

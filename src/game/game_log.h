@@ -7,6 +7,7 @@ using namespace godot;
 
 // The log files that a player can send in after a problem: what the machine is, how the game ran, and a copy of the
 // engine's log; those of the run before stay beside them. Nothing on phones.
+// Source: shell/game_log.cpp.
 class GameLog : public Node {
     GDCLASS(GameLog, Node)
 

@@ -6,6 +6,7 @@
 using namespace godot;
 
 // What lies on the grill: "grilled_fish", "grilled_chicken", "steak", "burger". Any other dish is an empty node.
+// Source: models/grill_food.cpp.
 class GrillFood : public RefCounted {
     GDCLASS(GrillFood, RefCounted)
 

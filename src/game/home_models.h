@@ -10,7 +10,7 @@ class HomeModels : public RefCounted {
     GDCLASS(HomeModels, RefCounted)
 
 public:
-    // home_models/trades.cpp
+    // models/home/trades.cpp
     static const Array &TRADES();
     static const Color &WATER();
     static Node3D *building(const String &trade);
@@ -22,7 +22,7 @@ public:
     static Node3D *alert(const String &trade);
     static Node3D *damage(const String &trade);
 
-    // home_models/dorm.cpp
+    // models/home/dorm.cpp
     static const Array &BUNK_X();
     static const Array &BED_Y(); // lower and upper bed
     static const Array &BLANKETS();

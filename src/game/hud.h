@@ -79,7 +79,6 @@ public:
     void notify_pic(const Ref<Texture2D> &picture, const String &title, const String &body);
     void notify_gift(const Dictionary &gift, const String &title, const String &body);
     static String fmt(int64_t value); // 9999, 10.0K, 1.23M, 2.50B
-    static String _fmt(int64_t value) { return fmt(value); }
 
     void set_money(int64_t amount); // every frame; free while it stays the same
     void set_gold(int count, bool pop = false);
@@ -491,7 +490,6 @@ public:
     int alert_count = -1; // as last shown
 
     static int alert_rank(const Dictionary &alert); // the lower, the more urgent
-    static Color alert_color(int count);
     void _show_alerts();
     void _fill_alerts();
 

@@ -15,7 +15,7 @@ class IconModels : public RefCounted {
     GDCLASS(IconModels, RefCounted)
 
 public:
-    // icon_models/icons.cpp
+    // models/icon/icons.cpp
     static const Color &GOLD();
     static Node3D *sneaker(int side); // -1: left foot
     static Node3D *sneakers();
@@ -31,7 +31,7 @@ public:
     static void _coin(Node3D *parent, const Vector3 &pos, float tilt);
     static MeshInstance3D *_star_mesh(float outer, float inner, float depth, const Color &color);
 
-    // icon_models/gifts.cpp
+    // models/icon/gifts.cpp
     static const Dictionary &THEME_COLOR();
     static Node3D *gift_box(int tier, const String &kind);
     // The containers answer the height at which their contents stand.

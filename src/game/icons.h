@@ -15,6 +15,7 @@ using namespace godot;
 
 // Pictures of models, taken one after the other on a small stage of their own. A texture is there at once, clear, and
 // shows its model some frames later. Each key is drawn once in the whole run.
+// Source: ui/icons.cpp.
 class Icons : public Node {
     GDCLASS(Icons, Node)
 

@@ -8,6 +8,7 @@ using namespace godot;
 
 // Steers the player by a finger anywhere on the farm. It covers the screen but takes no events, so what lies below
 // works on. A short touch gives "tapped" (place), wheel and pinch give "zoomed" (-1 nearer, 1 farther).
+// Source: ui/joystick.cpp.
 class Joystick : public Control {
     GDCLASS(Joystick, Control)
 

@@ -10,6 +10,7 @@ using namespace godot;
 
 // The game's second language. Texts are written in English in the code; controls ask this translation for each text
 // that they show, and code that draws or joins texts by itself asks t().
+// Sources: shell/lang/ (lang.cpp, the tables in words.cpp and patterns.cpp).
 class Lang : public Translation {
     GDCLASS(Lang, Translation)
 

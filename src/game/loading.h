@@ -14,6 +14,7 @@ using namespace godot;
 
 // Lies over the old screen while the farm is prepared, a little in every frame, then frees itself.
 // Signal "build_world": the models are ready, the farm shall be made now.
+// Source: shell/loading.cpp.
 class Loading : public CanvasLayer {
     GDCLASS(Loading, CanvasLayer)
 

@@ -41,7 +41,7 @@ public:
     static Store *store;
     static bool _lo; // goods are being built: fewer segments
 
-    // models/kit.cpp
+    // models/kit/kit.cpp
     static Ref<StandardMaterial3D> mat(const Color &color, float roughness, bool unshaded);
     static MeshInstance3D *mi(const Ref<Mesh> &mesh, const Color &color, const Vector3 &pos, Node3D *parent = nullptr,
                               bool shadows = true);
@@ -63,13 +63,13 @@ public:
     static Node3D *build(const Callable &builder); // the caller owns it; null when it is no Node3D
     static Array lamp_mats();                      // the materials that road lamps shine on
 
-    // models/primitives.cpp
+    // models/kit/primitives.cpp
     static const String &PRIMS_FILE();
     static Array _arrays(const Ref<Mesh> &mesh); // shared: read only
     static String _prim_key(PrimitiveMesh *mesh);
     static void dump_prims();
 
-    // models/baking.cpp
+    // models/kit/baking.cpp
     static MeshInstance3D *baked(const String &key, const Callable &builder, bool shadows = true, bool plain = false);
     static Node3D *flatten(Node3D *node, const String &key, bool shadows = true, bool plain = false);
     static MeshInstance3D *bake_node(Node3D *node); // frees the node
@@ -81,14 +81,14 @@ public:
     static float _ao(const String &key);
     static int _cells(const String &key);
 
-    // models/reducers.cpp
+    // models/kit/reducers.cpp
     static void thin(Node3D *root, float smallest);
     static void lowpoly(const Ref<Mesh> &mesh);
     static void _repeat_detail(Node3D *root);
     static void _field_detail(Node3D *root);
     static void show_nearest(const Array &nodes, const Vector3 &pos, float radius, int count, bool by_parent);
 
-    // models/rigs.cpp
+    // models/kit/rigs.cpp
     static Node3D *rig(const String &key, const Callable &builder);
     static Node3D *rig_single(const String &key, const Callable &builder);
     static Ref<Mesh> rig_mesh(const String &key, const Callable &builder);
@@ -118,7 +118,6 @@ public:
     // models/fish.cpp
     static const Array &FISH_KINDS(); // three colours
     static const Vector3 &POND_C();   // in the yard's own space
-    static const Vector2 &POND_R();
     static void _fish_shape(Node3D *parent, const Vector3 &base, const Color &color, float size);
     static Node3D *fish_animal(const Color &color);
     static Node3D *pond();
@@ -205,21 +204,14 @@ protected:
     static void _bind_methods();
 };
 
-// Colours from six hex digits, and turns about one axis that leave the other two as they are.
+// Turns about one axis that leave the other two as they are: in radians, then in degrees.
 namespace mu {
-Color H(const char *hex);
 void rot_x(Node3D *node, float radians);
 void rot_y(Node3D *node, float radians);
-void rot_z(Node3D *node, float radians);
-void rotd_x(Node3D *node, float degrees);
 } // namespace mu
 
 namespace mdl {
-inline Color C(const char *hex) { return mu::H(hex); }
-inline void rx(Node3D *node, double radians) { mu::rot_x(node, float(radians)); }
-inline void ry(Node3D *node, double radians) { mu::rot_y(node, float(radians)); }
 void rdx(Node3D *node, double degrees);
 void rdy(Node3D *node, double degrees);
-void rdz(Node3D *node, double degrees);
 Ref<RandomNumberGenerator> make_rng(int64_t seed);
 } // namespace mdl

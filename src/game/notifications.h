@@ -3,6 +3,7 @@
 class World;
 
 // Reminders that a phone shows while the game is closed. Everywhere else these do nothing.
+// Source: shell/notifications.cpp.
 namespace Notify {
 
 void ask();                   // for the permission, once in an installation

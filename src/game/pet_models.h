@@ -10,7 +10,7 @@ class PetModels : public RefCounted {
     GDCLASS(PetModels, RefCounted)
 
 public:
-    // pet_models/pets.cpp
+    // models/pet/pets.cpp
     // A copy of the key's template, whose joints are merged once.
     static Node3D *skeleton(const String &key, const Callable &builder);
     static Node3D *dog();
@@ -20,7 +20,7 @@ public:
                                  Node3D *parent, int segments);
     static void _bake_joints(Node3D *node);
 
-    // pet_models/cart.cpp
+    // models/pet/cart.cpp
     static const Array &CART_DIMS(); // level: [bed size, wheel radius, load grid]
     static Node3D *cart(int level);  // with "Body", "WheelL", "WheelR" and "Bed"
     static float cart_reach(int level);

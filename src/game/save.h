@@ -9,6 +9,7 @@ using namespace godot;
 // Everything the game keeps between runs, in one file: the settings, up to six farms, and what playing together needs
 // to remember. `data` is the record of the farm on the screen; during a visit that is a friend's.
 // Signal "not_saved": a save failed, whoever is on the screen tells the player.
+// Source: shell/save.cpp.
 class Save : public Node {
     GDCLASS(Save, Node)
 

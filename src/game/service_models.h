@@ -15,14 +15,12 @@ class ServiceModels : public RefCounted {
     GDCLASS(ServiceModels, RefCounted)
 
 public:
-    // service_models/kit.cpp
+    // models/service/kit.cpp
     static const Color &GLOW();  // what is lit at night
     static const Color &GLASS(); // windows
     static const Array &BOLT();  // outline of a lightning bolt
     static MeshInstance3D *_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Color &color,
                                 int sides);
-    static MeshInstance3D *_disc(float radius, float thickness, const Color &color, const Vector3 &pos, Node3D *parent,
-                                 int sides); // faces ±z
     static Node3D *_pivot(Node3D *parent, const Vector3 &pos, const Vector3 &rotation);
     static Label3D *_sign(const String &text, float size, const Color &color, const Vector3 &pos, Node3D *parent);
     static Node3D *_glow_root(Node3D *parent); // the hidden "NightGlow"
@@ -42,14 +40,14 @@ public:
                                const String &text, const Color &text_color, float text_size);
     static Array _pin_outline(float radius, float centre_y, float tip_y);
 
-    // service_models/shops.cpp
+    // models/service/shops.cpp, and carpenter.cpp, electrician.cpp and vet.cpp beside it
     static Node3D *building(const String &trade); // its first child is the hidden "NightGlow"
     static Node3D *_carpenter();
     static Node3D *_electric();
     static Node3D *_vet();
     static void _drum(Node3D *parent, const Vector3 &pos, float radius, const Color &color);
 
-    // service_models/workers.cpp
+    // models/service/workers.cpp
     static Dictionary look(const String &trade);
     static Node3D *tool(const String &trade);
     static Node3D *back_load(const String &trade); // lies on a person's back at (0, 0.98, 0.27)
@@ -59,5 +57,3 @@ public:
 protected:
     static void _bind_methods() {}
 };
-
-inline void statics2_service_models() {} // its tables are made on first use

@@ -13,6 +13,7 @@ using namespace godot;
 
 // Asks the web service once, when it enters the tree, whether there is a newer version. Nobody waits for the answer.
 // Signal "found" (info): there is one; info is the service's whole answer.
+// Source: web/updater.cpp.
 class Updater : public Node {
     GDCLASS(Updater, Node)
 

@@ -7,6 +7,7 @@
 using namespace godot;
 
 // What the player can wear and own besides the farm. The tables are shared: read only.
+// Source: economy/wardrobe.cpp.
 class Wardrobe : public RefCounted {
     GDCLASS(Wardrobe, RefCounted)
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// Where the game's web service is. Source: web/web_service.cpp.
+
 #include <godot_cpp/variant/string.hpp>
 
 // Address of a page of the game's web service, such as "/latest.json"; "" when this build knows no service.

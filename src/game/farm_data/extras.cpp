@@ -67,25 +67,45 @@ static Array append_all(Array nodes, const Array &made) {
     return made;
 }
 
+// The node of the catalogue that an extra of this type copies. Empty, and the reason logged, when there is none.
+static Dictionary template_of(const String &type) {
+    const Variant *entry = FarmData::EXTRAS().find(type);
+    if (!entry) {
+        UtilityFunctions::push_error("SOWBROOK unknown extra type " + type + ": skipped");
+        return Dictionary();
+    }
+    const Array row = *entry;
+    if (row.size() <= EXTRA_TEMPLATE) {
+        UtilityFunctions::push_error("SOWBROOK extra " + type + ": bad template");
+        return Dictionary();
+    }
+    const Dictionary from = FarmData::node(row[EXTRA_TEMPLATE]);
+    if (from.is_empty())
+        UtilityFunctions::push_error("SOWBROOK extra " + type + ": template node " + String(row[EXTRA_TEMPLATE]) +
+                                     " missing");
+    return from;
+}
+
+static Dictionary machine_like(const Dictionary &from, const Vector2 &pad, const Variant &outlet) {
+    const Dictionary recipe = from["recipe"], flavors = from.get("flavors", Dictionary());
+    return D({{"recipe", recipe},
+              {"product", from["product"]},
+              {"roof", from["roof"]},
+              {"yield", from.get("yield", 1)},
+              {"flavors", flavors},
+              {"pad", pad},
+              {"alias", from["id"]},
+              {"feed_kinds", recipe.keys()},
+              {"out_kinds", flavors.is_empty() ? Array::make(from["product"]) : flavors.keys()},
+              {"carry_to", outlet}});
+}
+
 Array FarmData::add_extra(const Dictionary &record) {
     String type = record["type"], region = record["region"];
     int slot = record["slot"], n = record["n"]; // saved numbers come back as floats
-    const Variant *entry = EXTRAS().find(type);
-    if (!entry) {
-        UtilityFunctions::push_error("SOWBROOK unknown extra type " + type + ": skipped");
-        return Array();
-    }
-    Array row = *entry;
-    if (row.size() < 5) {
-        UtilityFunctions::push_error("SOWBROOK extra " + type + ": bad template");
-        return Array();
-    }
-    const Dictionary from = node(row[EXTRA_TEMPLATE]);
-    if (from.is_empty()) {
-        UtilityFunctions::push_error("SOWBROOK extra " + type + ": template node " + String(row[EXTRA_TEMPLATE]) +
-                                     " missing");
-        return Array();
-    }
+    const Dictionary from = template_of(type);
+    if (from.is_empty()) return Array();
+    const Array row = EXTRAS()[type];
 
     String id = vformat("x_%s_%d", type, n), kind = row[EXTRA_KIND];
     float x = slot_x(region, slot), z = slot_z(slot);
@@ -105,20 +125,7 @@ Array FarmData::add_extra(const Dictionary &record) {
     };
     if (kind == "producer")
         return append_all(nodes(), {make(kind, D({{"product", row[EXTRA_PRODUCT]}, {"pad", pad}}))});
-    if (kind == "machine") {
-        Dictionary recipe = from["recipe"], flavors = from.get("flavors", Dictionary());
-        return append_all(
-            nodes(), {make(kind, D({{"recipe", recipe},
-                                    {"product", from["product"]},
-                                    {"roof", from["roof"]},
-                                    {"yield", from.get("yield", 1)},
-                                    {"flavors", flavors},
-                                    {"pad", pad},
-                                    {"alias", from["id"]},
-                                    {"feed_kinds", recipe.keys()},
-                                    {"out_kinds", flavors.is_empty() ? Array::make(from["product"]) : flavors.keys()},
-                                    {"carry_to", row[EXTRA_OUTLET]}}))});
-    }
+    if (kind == "machine") return append_all(nodes(), {make(kind, machine_like(from, pad, row[EXTRA_OUTLET]))});
     Dictionary field = make("field", D({{"costs", Array::make(0)},
                                         {"crop", row[EXTRA_PRODUCT]},
                                         {"rect", lot_rect(region, slot)},

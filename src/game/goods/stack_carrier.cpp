@@ -62,7 +62,7 @@ void StackCarrier::_herd_sign(int n) {
 }
 
 void StackCarrier::_rope(int i, const Vector3 &a, const Vector3 &b) {
-    while (int(ropes.size()) <= i) ropes.push_back(posing::make_cord(this, ROPE_RADIUS_M, mu::H("b08850")));
+    while (int(ropes.size()) <= i) ropes.push_back(posing::make_cord(this, ROPE_RADIUS_M, Color("b08850")));
     posing::stretch(ropes[i], a, b);
 }
 

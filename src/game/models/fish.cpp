@@ -16,10 +16,6 @@ const Vector3 &Models::POND_C() {
     return centre;
 }
 
-const Vector2 &Models::POND_R() {
-    static const Vector2 radii(2.2, 1.64);
-    return radii;
-}
 
 // The fish lies along x, its head toward -x.
 void Models::_fish_shape(Node3D *parent, const Vector3 &base, const Color &color, float size) {

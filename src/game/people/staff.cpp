@@ -79,7 +79,7 @@ Dictionary Hauler::look(const String &dst_group) {
 
 void Hauler::_ready() {
     Dictionary own_look = look(dst_group);
-    own_look["skin"] = mu::H(SKINS[chance::index(std::ssize(SKINS))]);
+    own_look["skin"] = Color(SKINS[chance::index(std::ssize(SKINS))]);
     build(own_look);
     make_staff(HAULER_SPEED_M_S, HAULER_LOAD);
 

@@ -94,7 +94,7 @@ static int64_t experience_of(const String &staff_id) { return World::staff.get(s
 void Walker::make_staff(float speed_m_s, int capacity) {
     base_speed = speed_m_s;
     base_cap = capacity;
-    level_badge = Models::label("", 30, mu::H("fff59d"), Vector3(0, 2.5f, 0), this, true, 8);
+    level_badge = Models::label("", 30, Color("fff59d"), Vector3(0, 2.5f, 0), this, true, 8);
     _staff_apply(false);
 }
 
@@ -106,7 +106,7 @@ void Walker::_fit_stack() {
 }
 
 static void cheer_level(Walker *walker) {
-    Label3D *cheer = Models::label("LEVEL UP!", 44, mu::H("c5f542"), Vector3(0, 2.7f, 0), walker, true, 10);
+    Label3D *cheer = Models::label("LEVEL UP!", 44, Color("c5f542"), Vector3(0, 2.7f, 0), walker, true, 10);
     Ref<Tween> tween = cheer->create_tween();
     tween->tween_property(cheer, "position:y", 3.6, 1.2);
     tween->tween_property(cheer, "scale", Vector3(0.01f, 0.01f, 0.01f), 0.5);
@@ -151,6 +151,6 @@ void Walker::set_cover(bool on) {
     cover = on;
     cover_speed = on ? COVER_SPEED : 1;
     if (base_cap > 0) _fit_stack();
-    if (!cover_badge) cover_badge = Models::label("x2", 40, mu::H("c5f542"), Vector3(0, 2.85f, 0), this, true, 10);
+    if (!cover_badge) cover_badge = Models::label("x2", 40, Color("c5f542"), Vector3(0, 2.85f, 0), this, true, 10);
     cover_badge->set_visible(on);
 }

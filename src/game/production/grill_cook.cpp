@@ -99,7 +99,7 @@ void GrillCook::_setup() {
         piece.done = add_food(piece.slot, "cook_done_", GrillFood::done_piece, kind);
         piece.slot->hide();
     }
-    const Color ember = mu::H(kind == "burger" ? "fff3c4" : "ffab40"), haze(0.85f, 0.85f, 0.85f, 0.55f);
+    const Color ember = Color(kind == "burger" ? "fff3c4" : "ffab40"), haze(0.85f, 0.85f, 0.85f, 0.55f);
     sparks = add_fumes(
         machine,
         {.amount = 24, .lifetime_s = .9, .speed = {.72, 1.2}, .gravity = {0, .6, 0}, .radius = .02, .color = ember});

@@ -16,8 +16,6 @@
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
-using mdl::C;
-
 static constexpr Vector3 INPUT_AT(-2.05f, .72f, 0), OUTPUT_AT(2.05f, .72f, 0), HOPPER_AT(0, 1.4f, 0);
 static constexpr Vector3 CHIMNEY_AT(.95f, 2.9f, -.4f);
 static constexpr Puffs SMOKE{.amount = 14,
@@ -54,10 +52,10 @@ void Machine::_ready() {
     _add_zones();
     smoke = SMOKE.add_to(this, CHIMNEY_AT);
     _add_worker();
-    need_label = Models::label("", 36, C("ff5252"), {0, 3.6f, 0}, this, true, 12);
+    need_label = Models::label("", 36, Color("ff5252"), {0, 3.6f, 0}, this, true, 12);
     need_label->set_render_priority(2); // over the smoke, which rises right through it
     need_label->set_outline_render_priority(1);
-    lv_label = Models::label("", 40, C("fff59d"), {0, 2.9f, 1.2f}, this, true, 10);
+    lv_label = Models::label("", 40, Color("fff59d"), {0, 2.9f, 1.2f}, this, true, 10);
     lv_label->set_visibility_range_end(14);
     lv_label->hide(); // the HUD shows the nearest few
     lv_label->add_to_group("lv_label");

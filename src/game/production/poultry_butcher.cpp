@@ -15,8 +15,16 @@ static constexpr Vector3 IN_AT(-1.35f, 0, 1.3f), WORK_AT(-.3f, 0, 1.56f), OUT_AT
     REST_AT(.62f, 0, 1.55f);
 static constexpr Vector3 TO_TABLE(0, 0, 1);
 static constexpr Vector3 BOARD(-.2f, .905f, .02f); // from the table's foot
-static constexpr float FEATHERS_EVERY_S = 0.3f, CHOP_S = 0.9f, FIRST_CUT_S = 0.5f;
+static constexpr float WALK_SPEED = 1.8f;          // m/s
 static constexpr Paint BLOOD = "8e1616";
+
+// The moments of each step, from its start or from his arrival.
+static constexpr float RESTS_S = 1;
+static constexpr float HEN_GRABBED_S = 0.4f, REACHES_S = 0.5f, AT_INPUT_S = 0.7f, HEN_LAID_S = 0.3f;
+static constexpr float KNIFE_UP_S = 0.5f, STRIKE_S = 0.6f, KNIFE_DOWN_S = 0.68f, KILL_S = 1;
+static constexpr float FEATHERS_EVERY_S = 0.3f, PLUCK_S = 1.8f;
+static constexpr float CLEAVER_UP_S = 0.4f, CLEAVER_DOWN_S = 0.55f, CHOP_S = 0.9f, FIRST_CUT_S = 0.5f, CUTTING_S = 3;
+static constexpr float HANDED_OVER_S = 0.35f, AT_OUTPUT_S = 0.6f;
 
 const StationWorker::Spray PoultryButcher::DROPS{.5f, .85f, 70, {0, 1, .2f}, {0, -9, 0}, {.8f, 1.6f}, {1, 1}, .018f};
 const StationWorker::Spray PoultryButcher::FEATHERS{1.2f,        .85f,   70, {0, 1, .2f}, {.2f, -1.2f, 0},
@@ -55,7 +63,7 @@ void PoultryButcher::_ready() {
                        {"hair", "1b1b1b"}, {"style", "cap"}, {"cap", "4fc3f7"}, {"apron", "eef3f5"}, {"blood", true}}));
     // clang-format on
     model->set_scale({.8f, .8f, .8f});
-    speed = 1.8f;
+    speed = WALK_SPEED;
     parts::frame(parts[ARM_R], {0, -.45f, -.03f})->add_child(Models::flatten(cleaver_model(), "cleaver"));
     tray = _add_tray("chicken_tray", tray_model);
     set_position(REST_AT);
@@ -99,17 +107,17 @@ void PoultryButcher::_rest(float dt) {
     if (!_walk(dt)) return;
     face({-.4f, 0, 1}, dt);
     _arms(.3f, .6f + .1f * std::sin(2 * t), dt, 10);
-    if (t > 1 && _has_work()) _go(FETCH, {IN_AT});
+    if (t > RESTS_S && _has_work()) _go(FETCH, {IN_AT});
 }
 
 void PoultryButcher::_fetch(float dt) {
     if (!_walk(dt)) return;
-    const bool reaching = t_arr < .5f;
+    const bool reaching = t_arr < REACHES_S;
     face({-1, 0, 0}, dt);
     lean = reaching ? -.3f : 0;
     _arms(reaching ? 1.3f : .2f, .3f, dt, 10);
-    if (t_arr > .4f && !hen->is_visible()) _grab_hen();
-    if (t_arr > .7f) _go(CARRY, {WORK_AT});
+    if (t_arr > HEN_GRABBED_S && !hen->is_visible()) _grab_hen();
+    if (t_arr > AT_INPUT_S) _go(CARRY, {WORK_AT});
 }
 
 void PoultryButcher::_carry(float dt) {
@@ -117,7 +125,7 @@ void PoultryButcher::_carry(float dt) {
     if (!_walk(dt)) return;
     face(TO_TABLE, dt);
     _arms(1.2f, .5f, dt, 10);
-    if (t_arr <= .3f) return;
+    if (t_arr <= HEN_LAID_S) return;
     _lay_hen();
     _enter(KILL);
 }
@@ -126,15 +134,15 @@ void PoultryButcher::_kill(float dt) {
     lean = -.15f;
     _still(dt);
     face(TO_TABLE, dt);
-    if (t < .5f)
+    if (t < KNIFE_UP_S)
         _arms(1, 2.6f, dt, 8);
-    else if (t < .68f)
+    else if (t < KNIFE_DOWN_S)
         _arms(1, .7f, dt, 30);
     else
         _arms(.9f, .9f, dt, 6);
-    if (t > .6f && !std::exchange(bled, true))
+    if (t > STRIKE_S && !std::exchange(bled, true))
         _burst(DROPS, Buildings::PTABLE() + BOARD + Vector3(-.15f, .1f, .1f), 10, BLOOD);
-    if (t > 1) _enter(PLUCK);
+    if (t > KILL_S) _enter(PLUCK);
 }
 
 void PoultryButcher::_pluck(float dt) {
@@ -144,7 +152,7 @@ void PoultryButcher::_pluck(float dt) {
     if (std::fmod(t, FEATHERS_EVERY_S) < dt)
         _burst(FEATHERS, Buildings::PTABLE() + BOARD + Vector3(0, .2f, 0), 8,
                Paint(chance::happens(.6f) ? "f5efe6" : "b5652b"));
-    if (t <= 1.8f) return;
+    if (t <= PLUCK_S) return;
     hen->hide();
     bird->set_scale({1, 1, 1});
     bird->show();
@@ -155,14 +163,14 @@ void PoultryButcher::_pluck(float dt) {
 void PoultryButcher::_cut(float dt) {
     _still(dt);
     const float swing_s = std::fmod(t, CHOP_S);
-    if (swing_s < .4f)
+    if (swing_s < CLEAVER_UP_S)
         _arms(1, 2.4f, dt, 8);
-    else if (swing_s < .55f)
+    else if (swing_s < CLEAVER_DOWN_S)
         _arms(1, .7f, dt, 30);
     else
         _arms(.9f, .9f, dt, 8);
     if (cuts < CUTS && t >= FIRST_CUT_S + CHOP_S * float(cuts)) _cut_piece(cuts++);
-    if (cuts < CUTS || t <= 3) return;
+    if (cuts < CUTS || t <= CUTTING_S) return;
 
     bird->hide();
     for (Node3D *piece : pieces) piece->hide();
@@ -175,8 +183,8 @@ void PoultryButcher::_cut(float dt) {
 void PoultryButcher::_deliver(float dt) {
     if (!_walk(dt)) return;
     face({1, 0, 0}, dt);
-    if (t_arr > .35f && carrying) _hand_over(tray);
-    if (t_arr > .6f) _go(REST, {REST_AT});
+    if (t_arr > HANDED_OVER_S && carrying) _hand_over(tray);
+    if (t_arr > AT_OUTPUT_S) _go(REST, {REST_AT});
 }
 
 // ---- the hen

@@ -31,7 +31,7 @@ void SupplyVan::grow() {
 }
 
 void SupplyVan::_ready() {
-    body = Models::baked("supply_van", Models::fn_node([] { return Models::truck(mu::H("43a047")); }));
+    body = Models::baked("supply_van", Models::fn_node([] { return Models::truck(Color("43a047")); }));
     mdl::rdy(body, -90);
     body->set_scale({.8f, .8f, .8f});
     body->hide();

@@ -19,10 +19,10 @@ void CashTile::_bind_methods() {
 }
 
 void CashTile::_ready() {
-    const Color glow = mu::H("40e0d0");
+    const Color glow = Color("40e0d0");
     MeshInstance3D *rim = Models::box(Vector3(2, 0.06f, 2), glow, Vector3(0, 0.03f, 0), this, false);
     rim->set_material_override(Models::mat(glow, 0.6f, true));
-    Models::box(Vector3(1.75f, 0.08f, 1.75f), mu::H("5f6670"), Vector3(0, 0.04f, 0), this, false);
+    Models::box(Vector3(1.75f, 0.08f, 1.75f), Color("5f6670"), Vector3(0, 0.04f, 0), this, false);
 
     Node3D *mark = Models::baked("cash_mark", Models::fn_node(Models::bill), false);
     mark->set_position(Vector3(0, 0.08f, 0));
@@ -86,7 +86,7 @@ Item *CashTile::take_bill() {
 // Only a full tile hides how much lies on it.
 void CashTile::_update_sign() {
     const bool full = bills.size() >= max_bills;
-    if (full && !sign) sign = Models::label("", 44, mu::H("c5f542"), Vector3(0, 0.95f, 0), this, true, 10);
+    if (full && !sign) sign = Models::label("", 44, Color("c5f542"), Vector3(0, 0.95f, 0), this, true, 10);
     if (sign) sign->set_visible(full);
     if (full) sign->set_text("$" + Hud::fmt(total()));
 }

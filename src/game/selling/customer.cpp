@@ -76,7 +76,7 @@ static Dictionary random_look(bool vip) {
     Dictionary look = Dictionary(Customer::LOOKS().pick_random()).duplicate();
     look["skin"] = SKINS[chance::index(std::size(SKINS))].color;
     if (vip) {
-        look["shirt"] = mu::H("6a1b9a");
+        look["shirt"] = Color("6a1b9a");
         look["style"] = "short";
     }
     return look;

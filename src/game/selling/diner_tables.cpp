@@ -51,7 +51,7 @@ void DinerTables::_ready() {
     cash->set_position(CASH_AT);
     world->add_child(cash);
     world->cash_tiles.append(cash);
-    Models::label("TIPS", 44, mu::H("fff59d"), CASH_AT + Vector3(0, 0.6f, -1.2f), world, true, 10);
+    Models::label("TIPS", 44, Color("fff59d"), CASH_AT + Vector3(0, 0.6f, -1.2f), world, true, 10);
     set_level(level);
 }
 

@@ -49,7 +49,7 @@ void SellCounter::_ready() {
     if (products.is_empty()) products = Array::make(product);
     add_child(Models::flatten(Models::counter(color), "counter_" + color.to_html(), true, true));
     _build_stock();
-    price_label = Models::label("", 48, mu::H("c5f542"), Vector3(0, 2.2f, 0.3f), this, true, 12);
+    price_label = Models::label("", 48, Color("c5f542"), Vector3(0, 2.2f, 0.3f), this, true, 12);
     set_level(level);
 }
 

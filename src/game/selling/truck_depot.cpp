@@ -30,8 +30,11 @@ constexpr Vector3 BOARD_AT(0, 3.6f, PARKED_Z);
 constexpr float LINE_M = 0.72f;
 
 // The order.
-constexpr float STALLS_WITHIN_M = 30; // along the farm
-constexpr double VIP_ORDER = 1.4;     // times as much
+constexpr float STALLS_WITHIN_M = 30;                                                          // along the farm
+constexpr double VIP_ORDER = 1.4;                                                              // times as much
+constexpr int DOCK_LEAST = 5, DOCK_MOST = 7, DOCK_MORE_A_LEVEL = 3, DOCK_GROWS_FOR_ORDERS = 8; // by one good each
+constexpr int SECOND_GOOD = 6, SECOND_MORE_A_LEVEL = 2; // what a VIP wants besides
+constexpr int FARM_MOST_LINES = 3, FARM_LEAST = 6, FARM_MOST = 10, FARM_MORE_AN_ORDER = 2, FARM_GROWS_FOR_ORDERS = 9;
 constexpr float ALLOWED_S = 25, ALLOWED_A_GOOD_S = 2.5f;
 constexpr float VIP_PATIENCE = 0.8f, NIGHT_PATIENCE = 1.4f;
 
@@ -77,7 +80,7 @@ static Pile *make_bed() {
 
 void TruckDepot::_ready() {
     body = body_plain = _add_truck(body_color, "truck_" + body_color.to_html());
-    body_gold = _add_truck(mu::H("ffc107"), "truck_gold");
+    body_gold = _add_truck(Color("ffc107"), "truck_gold");
     core_join(make_bed());
     body->add_child(bed);
 
@@ -95,7 +98,7 @@ void TruckDepot::_ready() {
 
     board_label = Models::label("", 44, Color(1, 1, 1), BOARD_AT, this, true, 12);
     timer_label = Models::label("", 40, FAST.color, BOARD_AT, this, true, 12);
-    vip_label = Models::label("VIP", 64, mu::H("ffd54f"), BOARD_AT, this, true, 14);
+    vip_label = Models::label("VIP", 64, Color("ffd54f"), BOARD_AT, this, true, 14);
     for (Label3D *label : {board_label, timer_label, vip_label}) label->hide();
 }
 
@@ -146,13 +149,14 @@ void TruckDepot::_new_order() {
     elapsed = 0;
 }
 
-// Orders grow with the factory, and with the first eight that were delivered.
+// Orders grow with the factory, and with the first ones that were delivered.
 void TruckDepot::_order_for_dock() {
     const String kind = kinds[0];
-    const int usual = between(5, 7) + 3 * level + std::min(orders_done, 8);
+    const int usual =
+        between(DOCK_LEAST, DOCK_MOST) + DOCK_MORE_A_LEVEL * level + std::min(orders_done, DOCK_GROWS_FOR_ORDERS);
     order[kind] = vip ? int(usual * VIP_ORDER) : usual;
     const String second = vip ? world->vip_extra(kind) : String();
-    if (!second.is_empty()) order[second] = 2 * level + 6;
+    if (!second.is_empty()) order[second] = SECOND_MORE_A_LEVEL * level + SECOND_GOOD;
 }
 
 static Array goods_on_sale(const Array &counters, float x, float within) {
@@ -166,14 +170,16 @@ static Array goods_on_sale(const Array &counters, float x, float within) {
     return goods;
 }
 
-// Up to three goods; their amounts grow with the first nine orders.
+// A few of the goods that are sold nearby; their amounts grow with the first orders.
 void TruckDepot::_order_for_farm() {
     const float x = get_global_position().x;
     Array goods = goods_on_sale(world->counters, x, STALLS_WITHIN_M);
     if (goods.is_empty()) goods = goods_on_sale(world->counters, x, INFINITY);
     goods.shuffle();
-    const int lines = std::min(int(goods.size()), between(1, 3));
-    for (int i = 0; i < lines; i++) order[goods[i]] = between(6, 10) + 2 * std::min(orders_done, 9);
+    const int lines = std::min(int(goods.size()), between(1, FARM_MOST_LINES));
+    for (int i = 0; i < lines; i++)
+        order[goods[i]] =
+            between(FARM_LEAST, FARM_MOST) + FARM_MORE_AN_ORDER * std::min(orders_done, FARM_GROWS_FOR_ORDERS);
 }
 
 void TruckDepot::_parked() {

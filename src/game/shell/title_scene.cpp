@@ -137,7 +137,7 @@ void TitleScene::_process(double delta) {
         const float s = std::sin(.6f * t + float(cow[2]));
         const float wanted = s > 0 ? -(.45f + .3f * s) : .15f * s; // down to the grass, and not with a jerk
         const float now = head->get_rotation().x;
-        mdl::rx(head, now + (wanted - now) * MIN(1.0f, 4 * float(delta)));
+        mu::rot_x(head, now + (wanted - now) * MIN(1.0f, 4 * float(delta)));
     }
     _walk_hens(float(delta));
     for (const Variant &entry : clouds) {
@@ -189,7 +189,7 @@ void TitleScene::_walk_hens(float delta) {
 
 Node3D *TitleScene::_pop(Node3D *piece, const Vector3 &pos, float yaw) {
     piece->set_position(pos);
-    mdl::ry(piece, yaw);
+    mu::rot_y(piece, yaw);
     const Vector3 size = piece->get_scale();
     piece->set_scale(size * .05f);
     root->add_child(piece);
@@ -368,7 +368,7 @@ void TitleScene::_props() {
         person_look({{"shirt", "e53935"}, {"pants", "1565c0"}, {"hat", "f2c14e"}, {"overalls", "1565c0"}}));
     auto stand = [this, farmer] { // a wide window has the menu's card on the crossroads
         farmer->set_position(is_wide() ? Vector3(-3.1f, 0, 4.9f) : Vector3(.8f, 0, 3));
-        mdl::ry(farmer, PI + (is_wide() ? .45f : .25f));
+        mu::rot_y(farmer, PI + (is_wide() ? .45f : .25f));
     };
     _pop(farmer, Vector3(), 0);
     stand();

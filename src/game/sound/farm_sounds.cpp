@@ -17,6 +17,7 @@
 #include <godot_cpp/classes/engine.hpp>
 
 static constexpr float SCAN_EVERY_S = .5f, LIST_MACHINES_EVERY_S = 5;
+static constexpr chance::Range CREAK_EVERY_S{7, 14}, SNIP_EVERY_S{1.2f, 2.4f}, CALL_EVERY_S{6, 12};
 // How far each is heard.
 static constexpr float TRUCK_M = 25, TRUCK_IDLE_M = 16, HORSE_M = 14, MACHINE_M = 12, SHEARS_M = 9, NATURE_M = 10,
                        CALL_M = 16;
@@ -179,7 +180,7 @@ void FarmSounds::_machines_scan(const World *world) {
 
 void FarmSounds::_creak(const std::vector<Loop> &heard) {
     if (creak_timer > 0) return;
-    creak_timer = chance::between(7, 14);
+    creak_timer = CREAK_EVERY_S.draw();
     for (const Loop &loop : heard)
         if (const char *creak = sound_of(CREAKS, loop.id)) return Sfx::inst->play_at(creak, loop.at);
 }
@@ -191,7 +192,7 @@ void FarmSounds::_snip(const World *world) {
         if (!yard || yard->kind != "wool" || !yard->hand || yard->hand->state != FarmHand::WORKING) continue;
         const Vector3 at = yard->hand->get_global_position();
         if (_away(at) > SHEARS_M || !yard->can_process()) continue;
-        snip_timer = chance::between(1.2f, 2.4f);
+        snip_timer = SNIP_EVERY_S.draw();
         return Sfx::inst->play_at("scissors_snip", at, source(yard));
     }
 }
@@ -222,7 +223,7 @@ static float rarity(const FarmSky *sky) {
 void FarmSounds::_voices_tick(const World *world, float dt, float game_speed) {
     const bool fast = game_speed > FAST_GAME;
     if ((call_timer -= dt) <= 0) {
-        call_timer = chance::between(6, 12) * rarity(world->sky) * (fast ? std::min(game_speed, FASTEST_GAME) : 1);
+        call_timer = CALL_EVERY_S.draw() * rarity(world->sky) * (fast ? std::min(game_speed, FASTEST_GAME) : 1);
         _animal_call(world);
     }
     _pets_tick(world, fast ? dt / FASTEST_GAME : dt);

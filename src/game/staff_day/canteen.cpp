@@ -52,7 +52,7 @@ void Canteen::_ready() {
     set_position(at);
     set_scale(Vector3(scale, scale, scale));
     paint_name(this, "مطعم العمال", "1d4f59", Vector3(-1.2f, 3, -2.55f), 4, 0.0042f);
-    count_label = Models::label("", 52, mu::H("fff59d"), Vector3(-2.5f, 2.2f, 2.7f), this, true, 12);
+    count_label = Models::label("", 52, Color("fff59d"), Vector3(-2.5f, 2.2f, 2.7f), this, true, 12);
     count_label->set_visible(false);
     _add_cook();
     for (const Variant &pot : CanteenModels::POTS())

@@ -22,7 +22,7 @@ inline Node3D *furnish(Node3D *building, const String &key, std::function<Node3D
 // Painted upright on a board; it reads the same in every language.
 inline void paint_name(Node3D *building, const char *utf8, const char *color, const Vector3 &at, int outline,
                        float pixel_m) {
-    Label3D *name = Models::label(String::utf8(utf8), 96, mu::H(color), at, building, false, outline);
+    Label3D *name = Models::label(String::utf8(utf8), 96, Color(color), at, building, false, outline);
     name->set_pixel_size(pixel_m);
     name->set_rotation(Vector3());
 }

@@ -40,12 +40,12 @@ float WorkerHomes::rest_quality() const {
 void WorkerHomes::_ready() {
     set_position(at);
     set_scale(Vector3(scale, scale, scale));
-    dark = Models::mat(mu::H("37474f"), 0.85f, false);
+    dark = Models::mat(Color("37474f"), 0.85f, false);
     glow.instantiate(); // its own: the kit's would make everything of that blue flicker
     glow->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
 
-    zzz = Models::label("Zzz", 56, mu::H("e3f2fd"), ZZZ_AT, this, true, 14);
-    zzz->set_outline_modulate(mu::H("283593"));
+    zzz = Models::label("Zzz", 56, Color("e3f2fd"), ZZZ_AT, this, true, 14);
+    zzz->set_outline_modulate(Color("283593"));
     zzz->set_visible(false);
     paint_name(this, "سكن العمال", "4e342e", Vector3(-0.6f, 3, -2.35f), 4, 0.0042f);
 

@@ -16,6 +16,7 @@
 static constexpr int HASH_DIGITS = 16;
 static constexpr int SMALLEST_FILE = 8, LARGEST_FILE = 40000, LARGEST_PNG = 24000; // bytes
 static constexpr int LARGEST_SIDE = 256, OWN_SIDE = 128;                           // pixels
+static constexpr int SMALLEST_PHOTO = 16, HALVED_FROM = 512; // pixels; halving is cheaper than the fine filter
 
 Avatars::State *Avatars::state = nullptr;
 
@@ -176,14 +177,15 @@ static Ref<Image> cut_to_avatar(const Ref<Image> &photo) {
     const Vector2i corner((photo->get_width() - side) / 2, (photo->get_height() - side) / 2);
     Ref<Image> cut = photo->get_region(Rect2i(corner, Vector2i(side, side)));
     cut->convert(Image::FORMAT_RGB8);
-    while (cut->get_width() >= 512) cut->shrink_x2();
+    while (cut->get_width() >= HALVED_FROM) cut->shrink_x2();
     cut->resize(OWN_SIDE, OWN_SIDE, Image::INTERPOLATE_LANCZOS);
     return cut;
 }
 
 String Avatars::import_photo(const String &path) {
     const Ref<Image> photo = Image::load_from_file(path);
-    if (photo.is_null() || MIN(photo->get_width(), photo->get_height()) <= 15) return "COULD NOT OPEN THAT PICTURE";
+    if (photo.is_null() || MIN(photo->get_width(), photo->get_height()) < SMALLEST_PHOTO)
+        return "COULD NOT OPEN THAT PICTURE";
     return use_image(cut_to_avatar(photo), false);
 }
 

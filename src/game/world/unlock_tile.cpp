@@ -12,7 +12,6 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 
 using namespace parts;
-using mdl::C;
 
 static constexpr float START_DELAY_S = 0.3f; // who only walks across pays nothing
 static constexpr float STEP_S = 0.03f;
@@ -32,7 +31,7 @@ void UnlockTile::_bind_methods() {
 }
 
 const Color &UnlockTile::FRAME_C() {
-    static const Color color = C("ffeb3b");
+    static const Color color = Color("ffeb3b");
     return color;
 }
 
@@ -80,15 +79,15 @@ void UnlockTile::_add_plate() {
     if (!Models::store->baked.has(key)) memdelete(Models::flatten(plate_model(_make_icon(kind)), key));
     add_child(Models::baked(key, Callable(), false));
 
-    fill = Models::box({SIDE, .09f, SIDE}, C("4dd0e1"), {0, .045f, 0}, this, false);
-    fill->set_material_override(Models::mat(C("4dd0e1"), 0.5f, true));
+    fill = Models::box({SIDE, .09f, SIDE}, Color("4dd0e1"), {0, .045f, 0}, this, false);
+    fill->set_material_override(Models::mat(Color("4dd0e1"), 0.5f, true));
 }
 
 void UnlockTile::_add_labels() {
-    const Color upgrade = C("c5f542");
-    price_label = Models::label("", 64, C("ffffff"), {1.1f, .12f, .78f}, this, false, 14);
+    const Color upgrade = Color("c5f542");
+    price_label = Models::label("", 64, Color("ffffff"), {1.1f, .12f, .78f}, this, false, 14);
     price_label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_RIGHT);
-    title_label = Models::label("", 46, lvl == 0 ? C("fff59d") : upgrade, {}, this, true, 14);
+    title_label = Models::label("", 46, lvl == 0 ? Color("fff59d") : upgrade, {}, this, true, 14);
     set_title(title);
     if (lvl > 0) Models::label("UP", 40, upgrade, {.75f, .12f, -.8f}, this, false, 12);
 }

@@ -13,7 +13,6 @@
 #include "src/game/water.h"
 
 using namespace parts;
-using mdl::C;
 
 // clang-format off
 namespace {
@@ -30,17 +29,17 @@ struct Icon {
     }
     void good(const String &kind, float scale, const Vector3 &at) const { put(Models::item(kind), scale, at); }
     String product(const char *otherwise) const { return node.get("product", otherwise); }
-    Color color(const char *key, const char *otherwise) const { return node.get(key, C(otherwise)); }
+    Color color(const char *key, const char *otherwise) const { return node.get(key, Color(otherwise)); }
 };
 
 void producer(const Icon &icon) {
     const String product = icon.product("");
-    if (product == "milk") return icon.put(Models::cow(C("f7f4ee"), C("2d2d2d")), .45f, {}, -35);
+    if (product == "milk") return icon.put(Models::cow(Color("f7f4ee"), Color("2d2d2d")), .45f, {}, -35);
     if (product == "calf") return icon.put(Models::calf(), .38f, {}, -35);
     if (product == "wool") return icon.put(AddonModels::sheep(false), .5f, {}, -35);
     if (product == "fish") {
-        icon.put(Models::fish_animal(C("ff8a65")), 1, {-.35f, .3f, 0}, 39);
-        icon.put(Models::fish_animal(C("90a4ae")), 1, {.35f, .3f, 0}, 81);
+        icon.put(Models::fish_animal(Color("ff8a65")), 1, {-.35f, .3f, 0}, 39);
+        icon.put(Models::fish_animal(Color("90a4ae")), 1, {.35f, .3f, 0}, 81);
     } else if (product == "honey" || product == "apple" || product == "orange" || product == "bean") {
         for (float s : SIDES) icon.good(product, 1.6f, {s * .3f, .1f, 0});
         if (product == "honey") icon.put(AddonModels::bee(), 1.5f, {0, .75f, .1f});
@@ -63,7 +62,7 @@ void restaurant(const Icon &icon) {
 }
 
 void market(const Icon &icon) {
-    icon.put(Models::truck(C("43a047")), .36f, {}, -35);
+    icon.put(Models::truck(Color("43a047")), .36f, {}, -35);
     icon.good("calf", .7f, {-.5f, 0, .7f});
     icon.good("fish", .7f, {0, 0, .7f});
     icon.good("flour", .7f, {.5f, 0, .7f});
@@ -135,7 +134,7 @@ void shoes(const Icon &icon) {
 
 void homes(const Icon &icon) {
     Node3D *bunk = memnew(Node3D);
-    HomeModels::_bunk(bunk, {}, C("c0392b"));
+    HomeModels::_bunk(bunk, {}, Color("c0392b"));
     frame(bunk, {0, float(HomeModels::BED_Y()[0]) + .12f, 0})->add_child(HomeModels::sleeper());
     icon.put(bunk, .5f, {}, 60);
 }
@@ -154,7 +153,7 @@ void gear(const Icon &icon) {
 }
 
 void gate(const Icon &icon) {
-    icon.put(Models::gate_arch(C("ffb300")), .45f);
+    icon.put(Models::gate_arch(Color("ffb300")), .45f);
     add(icon.root, {{BALL, .18f, "ffd54f", {0, 1.45, 0}, 12}});
 }
 
@@ -181,8 +180,8 @@ constexpr struct {
     {"stack", stack}, {"feed", feed}, {"magnet", magnet}, {"shoes", shoes}, {"machine_speed", gear}, {"homes", homes},
     {"service", service}, {"security", guard}, {"guards", guard}, {"tables", table},
     {"waiter",    [](const Icon &icon) { icon.good("breakfast", 2, {}); }},
-    {"truck",     [](const Icon &icon) { icon.put(Models::truck(C("1e88e5")), .38f, {}, -35); }},
-    {"harvester", [](const Icon &icon) { icon.put(Models::tractor(C("e53935")), .45f, {}, -30); }},
+    {"truck",     [](const Icon &icon) { icon.put(Models::truck(Color("1e88e5")), .38f, {}, -35); }},
+    {"harvester", [](const Icon &icon) { icon.put(Models::tractor(Color("e53935")), .45f, {}, -30); }},
     {"canteen",   [](const Icon &icon) { icon.put(CanteenModels::icon(), .42f, {}, -20); }},
     {"ahwa",      [](const Icon &icon) { icon.put(CoffeeModels::ahwa_table(true, true), .7f, {}, -20); }},
 };

@@ -58,10 +58,6 @@ void Hud::_build_alert_chip() {
     set_alerts(0);
 }
 
-Color Hud::alert_color(int count) {
-    return UI::LEVEL()[count == 0 ? TOAST_SUCCESS : count < MANY_ALERTS ? TOAST_WARNING : TOAST_REFUSAL];
-}
-
 void Hud::set_alerts(int count) {
     if (!alert_chip || count == alert_count) return;
     const int before = std::exchange(alert_count, count);

@@ -7,11 +7,6 @@
 
 using namespace parts;
 
-MeshInstance3D *AddonModels::_torus(float inner, float outer, const Color &color, const Vector3 &pos, Node3D *parent,
-                                    int rings, int ring_segments) {
-    return add(parent, TORUS, Vector2(inner, outer), color, pos, Vector2i(rings, ring_segments));
-}
-
 Node3D *AddonModels::_node(Node3D *parent, const Vector3 &pos, float yaw) {
     return frame(parent, pos, Vector3(0, yaw, 0));
 }

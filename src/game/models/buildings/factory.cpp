@@ -63,10 +63,6 @@ const Array &Buildings::GANTRY_X() {
     return posts;
 }
 
-MeshInstance3D *Buildings::_b(const Vector3 &size, const Color &color, const Vector3 &pos, Node3D *parent,
-                              const Vector3 &rotation) {
-    return add(parent, BOX, size, color, pos, rotation);
-}
 
 Node3D *Buildings::factory(const Color &body, const String &title, const String &product) {
     Array look = AddonModels::look(product);

@@ -154,8 +154,6 @@ Array Models::lamp_mats() {
 
 namespace mu {
 
-Color H(const char *hex) { return Color::html(hex); }
-
 static void turn(Node3D *node, int axis, float radians) {
     Vector3 rotation = node->get_rotation();
     rotation[axis] = radians;
@@ -163,8 +161,6 @@ static void turn(Node3D *node, int axis, float radians) {
 }
 void rot_x(Node3D *node, float radians) { turn(node, 0, radians); }
 void rot_y(Node3D *node, float radians) { turn(node, 1, radians); }
-void rot_z(Node3D *node, float radians) { turn(node, 2, radians); }
-void rotd_x(Node3D *node, float degrees) { mdl::rdx(node, degrees); }
 
 } // namespace mu
 
@@ -177,7 +173,6 @@ static void turn_degrees(Node3D *node, int axis, double degrees) {
 }
 void rdx(Node3D *node, double degrees) { turn_degrees(node, 0, degrees); }
 void rdy(Node3D *node, double degrees) { turn_degrees(node, 1, degrees); }
-void rdz(Node3D *node, double degrees) { turn_degrees(node, 2, degrees); }
 
 Ref<RandomNumberGenerator> make_rng(int64_t seed) {
     Ref<RandomNumberGenerator> rng;

@@ -38,27 +38,61 @@ Ref<ArrayMesh> new_mesh(const Array &arrays) {
     return mesh;
 }
 
+namespace {
+
+// A part's own arrays.
+struct Source {
+    PackedVector3Array vertices, normals;
+    PackedColorArray colors;  // empty: the part's one colour
+    PackedInt32Array indices; // empty: the vertices in their order
+
+    int64_t corners() const { return indices.is_empty() ? vertices.size() : indices.size(); }
+};
+
+Source source_of(const MergedPart &part, bool with_colors) {
+    Models::lowpoly(part.mesh);
+    const Array arrays = Models::_arrays(part.mesh);
+    if (arrays.is_empty()) return {};
+    return {arrays[Mesh::ARRAY_VERTEX], arrays[Mesh::ARRAY_NORMAL],
+            with_colors ? PackedColorArray(arrays[Mesh::ARRAY_COLOR]) : PackedColorArray(), arrays[Mesh::ARRAY_INDEX]};
+}
+
+// These write a part's share of the merged arrays.
+
+void write_vertices(const Source &source, const Transform3D &transform, Vector3 *place, Vector3 *normal) {
+    const Basis turn = transform.basis.inverse().transposed();
+    for (const Vector3 &vertex : source.vertices) *place++ = transform.xform(vertex);
+    for (int64_t i = 0, count = source.vertices.size(); i < count; i++)
+        *normal++ = i < source.normals.size() ? turn.xform(source.normals.ptr()[i]).normalized() : Vector3();
+}
+
+void write_colors(const Source &source, const Color &plain, Color *color) {
+    if (source.colors.size() >= source.vertices.size())
+        std::copy_n(source.colors.ptr(), source.vertices.size(), color);
+    else
+        std::fill_n(color, source.vertices.size(), plain);
+}
+
+void write_triangles(const Source &source, bool mirrored, int32_t first_vertex, int32_t *begin) {
+    int32_t *index = begin;
+    if (source.indices.is_empty())
+        for (int32_t i = 0; i < int32_t(source.vertices.size()); i++) *index++ = first_vertex + i;
+    else
+        for (int32_t i : source.indices) *index++ = first_vertex + i;
+    if (mirrored) // its faces would look inwards
+        for (int32_t *corner = begin; corner + 2 < index; corner += 3) std::swap(corner[1], corner[2]);
+}
+
+} // namespace
+
 Array merge_parts(const std::vector<MergedPart> &parts, bool tagged) {
-    struct Source {
-        PackedVector3Array vertices, normals;
-        PackedColorArray colors;
-        PackedInt32Array indices;
-    };
     std::vector<Source> sources;
     sources.reserve(parts.size());
     int64_t vertex_count = 0, index_count = 0;
     for (const MergedPart &part : parts) {
-        Models::lowpoly(part.mesh);
-        const Array arrays = Models::_arrays(part.mesh);
-        if (arrays.is_empty()) {
-            sources.emplace_back(); // an empty mesh
-            continue;
-        }
-        Source &source = sources.emplace_back(Source{arrays[Mesh::ARRAY_VERTEX], arrays[Mesh::ARRAY_NORMAL],
-                                                     PackedColorArray(), arrays[Mesh::ARRAY_INDEX]});
-        if (tagged) source.colors = PackedColorArray(arrays[Mesh::ARRAY_COLOR]);
+        const Source &source = sources.emplace_back(source_of(part, tagged));
         vertex_count += source.vertices.size();
-        index_count += source.indices.is_empty() ? source.vertices.size() : source.indices.size();
+        index_count += source.corners();
     }
 
     PackedVector3Array vertices, normals;
@@ -73,36 +107,21 @@ Array merge_parts(const std::vector<MergedPart> &parts, bool tagged) {
         pivots.resize(vertex_count);
         joints.resize(vertex_count);
     }
-    Vector3 *place = vertices.ptrw(), *normal = normals.ptrw();
-    Color *color = colors.ptrw();
-    Vector2 *pivot = pivots.ptrw(), *joint = joints.ptrw();
-    int32_t *index = indices.ptrw(), first = 0;
 
+    int32_t first = 0, *index = indices.ptrw();
     for (size_t p = 0; p < parts.size(); p++) {
         const MergedPart &part = parts[p];
         const Source &source = sources[p];
-        const int64_t count = source.vertices.size();
-        const Basis turn = part.transform.basis.inverse().transposed();
-        for (const Vector3 &vertex : source.vertices) *place++ = part.transform.xform(vertex);
-        for (int64_t i = 0; i < count; i++)
-            *normal++ = i < source.normals.size() ? turn.xform(source.normals.ptr()[i]).normalized() : Vector3();
-        if (source.colors.size() >= count)
-            color = std::copy_n(source.colors.ptr(), count, color);
-        else
-            color = std::fill_n(color, count, part.color);
+        const int32_t count = int32_t(source.vertices.size());
+        write_vertices(source, part.transform, vertices.ptrw() + first, normals.ptrw() + first);
+        write_colors(source, part.color, colors.ptrw() + first);
+        write_triangles(source, part.transform.basis.determinant() < 0, first, index);
         if (tagged) {
-            pivot = std::fill_n(pivot, count, part.pivot);
-            joint = std::fill_n(joint, count, Vector2(float(part.joint), 0));
+            std::fill_n(pivots.ptrw() + first, count, part.pivot);
+            std::fill_n(joints.ptrw() + first, count, Vector2(float(part.joint), 0));
         }
-
-        int32_t *begin = index;
-        if (source.indices.is_empty())
-            for (int32_t i = 0; i < int32_t(count); i++) *index++ = first + i;
-        else
-            for (int32_t i : source.indices) *index++ = first + i;
-        if (part.transform.basis.determinant() < 0) // mirrored: its faces would look inwards
-            for (int32_t *corner = begin; corner + 2 < index; corner += 3) std::swap(corner[1], corner[2]);
-        first += int32_t(count);
+        first += count;
+        index += source.corners();
     }
 
     Array arrays;

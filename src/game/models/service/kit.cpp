@@ -32,10 +32,6 @@ MeshInstance3D *ServiceModels::_rod(Node3D *parent, const Vector3 &a, const Vect
     return add(parent, ROD, a, b, radius, color, sides);
 }
 
-MeshInstance3D *ServiceModels::_disc(float radius, float thickness, const Color &color, const Vector3 &pos,
-                                     Node3D *parent, int sides) {
-    return add(parent, DISC, Vector2(radius, thickness), color, pos, sides);
-}
 
 Node3D *ServiceModels::_pivot(Node3D *parent, const Vector3 &pos, const Vector3 &rotation) {
     return frame(parent, pos, rotation);

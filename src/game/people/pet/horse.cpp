@@ -23,7 +23,7 @@ static Variant cart_measure(int level, CartColumn column) { return Array(PetMode
 void Pet::_saddle_up() {
     saddle = Models::_pivot("Saddle", SADDLE_AT, rig_body);
     lead->stack->set_helper(_home() ? nullptr : saddle);
-    rope = make_cord(this, ROPE_RADIUS_M, mu::H("8d6e4a"));
+    rope = make_cord(this, ROPE_RADIUS_M, Color("8d6e4a"));
     set_gear(remote ? horse_lv : world->horse_lv, remote ? cart_lv : world->cart_lv);
 }
 

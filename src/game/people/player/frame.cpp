@@ -29,7 +29,7 @@ void Player::_ready() {
     stack->show_max = LOAD_SHOWN;
     money_stack = memnew(MoneyStack);
     model->add_child(money_stack);
-    max_label = Models::label("MAX!", 60, mu::H("ff5252"), Vector3(), this, true, 16);
+    max_label = Models::label("MAX!", 60, Color("ff5252"), Vector3(), this, true, 16);
     max_label->set_as_top_level(true);
     max_label->set_visible(false);
     last_pos = get_position();

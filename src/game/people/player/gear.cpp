@@ -77,7 +77,7 @@ static Node3D *coin() {
         {DISC, {.13, .06}, times(IconModels::GOLD(), .82), {0, 0, 0}, 16},
     });
     for (float side : SIDES) {
-        Label3D *dollar = Models::label("$", 40, mu::H("2e7d32"), Vector3(0, 0, side * .035f), root, false, 6);
+        Label3D *dollar = Models::label("$", 40, Color("2e7d32"), Vector3(0, 0, side * .035f), root, false, 6);
         dollar->set_rotation(Vector3(0, side < 0 ? PI : 0, 0));
     }
     return root;
@@ -92,7 +92,7 @@ std::vector<Held<Node3D>> Player::_make_gear(const String &id) {
     if (id == "bag" && parts[BODY])
         return {put_on(parts[BODY], Models::flatten(IconModels::backpack(), "gear_bag"), {0, 0.86f, 0.32f}, 1.1f)};
     if (id == "cash") return {put_on(model, coin(), overhead, 1)};
-    if (id == "animals") return {put_on(model, IconModels::heart(mu::H("ff4f81"), 1.6f), overhead, 1)};
+    if (id == "animals") return {put_on(model, IconModels::heart(Color("ff4f81"), 1.6f), overhead, 1)};
     return {};
 }
 

@@ -8,6 +8,15 @@
 
 using namespace slaughter_yard;
 
+constexpr float WALK_SPEED = 1.7f; // m/s
+constexpr float HONES_S = 1.5f;    // at least, between two calves
+
+// From his arrival at each place: when the thing is done, and when he goes on.
+constexpr float HOOK_TAKEN_S = 0.6f, AT_RACK_S = 0.9f;
+constexpr float HOOK_SET_S = 0.6f, BENT_OVER_CALF_S = 1, AT_CALF_S = 1.2f;
+constexpr float GATHERED_S = 0.5f, BENT_OVER_BLOCK_S = 0.6f, AT_BLOCK_S = 0.7f;
+constexpr float HANDED_OVER_S = 0.35f, AT_OUTPUT_S = 0.6f;
+
 void Butcher::_bind_methods() { ClassDB::bind_method(D_METHOD("_setup"), &Butcher::_setup); }
 
 void Butcher::_ready() {
@@ -17,7 +26,7 @@ void Butcher::_ready() {
                               {"apron", "f4f4f4"}, {"blood", true}}));
     // clang-format on
     model->set_scale({.8f, .8f, .8f});
-    speed = 1.7f;
+    speed = WALK_SPEED;
     _add_tools();
     set_position(REST_AT);
     call_deferred("_setup");
@@ -51,7 +60,7 @@ void Butcher::_rest(float dt) {
     if (!_walk(dt)) return;
     face({.3f, 0, -1}, dt);
     _arms(.75f, .95f + .22f * std::sin(10 * t), dt, 10); // hones the knife
-    if (t > 1.5f && _has_work()) _go(FETCH, {IN_AT});
+    if (t > HONES_S && _has_work()) _go(FETCH, {IN_AT});
 }
 
 void Butcher::_fetch(float dt) {
@@ -63,36 +72,36 @@ void Butcher::_fetch(float dt) {
 void Butcher::_take_hook(float dt) {
     if (!_walk(dt)) return;
     face({-1, 0, 0}, dt);
-    _arms(t_arr < .6f ? 2.2f : 1, .4f, dt, 10);
-    if (t_arr > .6f) hook_stage = IN_HAND;
-    if (t_arr > .9f) _go(SET_HOOK, {HIND_AT});
+    _arms(t_arr < HOOK_TAKEN_S ? 2.2f : 1, .4f, dt, 10);
+    if (t_arr > HOOK_TAKEN_S) hook_stage = IN_HAND;
+    if (t_arr > AT_RACK_S) _go(SET_HOOK, {HIND_AT});
 }
 
 void Butcher::_set_hook(float dt) {
     if (!_walk(dt)) return;
     face({0, 0, -1}, dt);
-    lean = t_arr < 1 ? -.5f : 0;
+    lean = t_arr < BENT_OVER_CALF_S ? -.5f : 0;
     _arms(1.3f, 1.1f, dt, 10);
-    if (t_arr > .6f) hook_stage = IN_CALF;
-    if (t_arr > 1.2f) _go(HOIST, {WINCH_AT});
+    if (t_arr > HOOK_SET_S) hook_stage = IN_CALF;
+    if (t_arr > AT_CALF_S) _go(HOIST, {WINCH_AT});
 }
 
 void Butcher::_gather(float dt) {
     if (!_walk(dt)) return;
     face({0, 0, -1}, dt);
-    lean = t_arr < .6f ? -.35f : 0;
+    lean = t_arr < BENT_OVER_BLOCK_S ? -.35f : 0;
     _arms(1.2f, 1.2f, dt, 10);
-    if (t_arr > .5f && !carrying) {
+    if (t_arr > GATHERED_S && !carrying) {
         carrying = true;
         tray->show();
         for (Node3D *chunk : chunks) chunk->hide();
     }
-    if (t_arr > .7f) _go(DELIVER, {PAST_BLOCK, OUT_AT});
+    if (t_arr > AT_BLOCK_S) _go(DELIVER, {PAST_BLOCK, OUT_AT});
 }
 
 void Butcher::_deliver(float dt) {
     if (!_walk(dt)) return;
     face({1, 0, 0}, dt);
-    if (t_arr > .35f && carrying) _hand_over(tray);
-    if (t_arr > .6f) _go(REST, {PAST_BLOCK, BLOCK_STAND, REST_AT});
+    if (t_arr > HANDED_OVER_S && carrying) _hand_over(tray);
+    if (t_arr > AT_OUTPUT_S) _go(REST, {PAST_BLOCK, BLOCK_STAND, REST_AT});
 }

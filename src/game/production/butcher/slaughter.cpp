@@ -19,7 +19,14 @@ using parts::PI, parts::QUARTER;
 static constexpr Vector3 HOP_FROM(-2.05f, .72f, .45f), HOP_TO(-1.55f, 0, 1.5f), LEAD_VIA(-.15f, 0, 1.75f);
 static constexpr float HOP_S = 0.55f, SET_OUT_S = 0.7f, BALKS_FROM_S = 1.5f, BALKS_UNTIL_S = 2.4f;
 static constexpr float ROPE_LENGTH = 0.78f; // metres
-static constexpr float CHOP_S = 1.1f, FIRST_CUT_S = 0.55f;
+static constexpr float CALF_THERE_M = 0.04f, CALF_TURNED_RAD = 0.1f;
+
+// The moments of each step, from its start.
+static constexpr float KNIFE_UP_S = 0.55f, STRIKE_S = 0.64f, KNIFE_DOWN_S = 0.75f, FALLS_FROM_S = 0.95f, FALLEN_S = 2,
+                       KILL_S = 2.5f;
+static constexpr float LIFTS_FROM_S = 0.2f, HANGS_S = 2.8f, HOIST_S = 3.1f;
+static constexpr float CLEAVER_UP_S = 0.45f, CLEAVER_DOWN_S = 0.62f, CHOP_S = 1.1f;
+static constexpr float FIRST_CUT_S = 0.55f, AFTER_LAST_CHOP_S = 0.3f;
 
 static constexpr struct {
     const char *name; // in the carcass model
@@ -120,7 +127,7 @@ void Butcher::_pull_to_stand(float dt) {
 
 bool Butcher::_calf_to(float dt, const Vector3 &target, float pace, float yaw) {
     const Vector3 way = posing::on_ground(target - calf->get_position());
-    const bool moving = way.length() > .04f;
+    const bool moving = way.length() > CALF_THERE_M;
     if (moving) {
         ease_yaw(calf, yaw_toward(way), ease_share(6, dt));
         calf->set_position(calf->get_position() + way.limit_length(pace * dt));
@@ -129,7 +136,7 @@ bool Butcher::_calf_to(float dt, const Vector3 &target, float pace, float yaw) {
     }
     ease_pitch(calf_rig, 0, ease_share(8, dt));
     _calf_legs(dt, moving, {});
-    return !moving && (std::isinf(yaw) || std::abs(shortest_turn(calf->get_rotation().y, yaw)) < .1f);
+    return !moving && (std::isinf(yaw) || std::abs(shortest_turn(calf->get_rotation().y, yaw)) < CALF_TURNED_RAD);
 }
 
 void Butcher::_calf_legs(float dt, float moving, const Vector2 &pose) {
@@ -142,27 +149,27 @@ void Butcher::_calf_legs(float dt, float moving, const Vector2 &pose) {
 // ---- on the stand
 
 void Butcher::_kill(float dt) {
-    lean = t < .75f ? -.12f : 0;
+    lean = t < KNIFE_DOWN_S ? -.12f : 0;
     _still(dt);
     face(STAND + Vector3(.6f, 0, 0) - get_position(), dt);
-    if (t < .55f)
+    if (t < KNIFE_UP_S)
         _arms(1.1f, 2.7f, dt, 7);
-    else if (t < .75f)
+    else if (t < KNIFE_DOWN_S)
         _arms(1.1f, .35f, dt, 30);
     else
         _arms(.4f, .5f, dt, 6);
-    if (t > .64f && !std::exchange(struck, true)) {
+    if (t > STRIKE_S && !std::exchange(struck, true)) {
         _bleed(calf->get_transform().xform(HEAD), 18);
         _grow(stain_kill, 1.6f);
     }
     if (struck) ease_pitch(calf_head, -.5f, ease_share(4, dt));
 
     // It rolls onto its side about its middle, which sinks.
-    const float fall = progress(t, .95f, 2);
+    const float fall = progress(t, FALLS_FROM_S, FALLEN_S);
     const Vector3 middle = STAND + Vector3(0, eased(CALF_SCALE * MID.y, .2f, fall), 0);
     calf->set_transform(calf_pose(Basis::from_euler({0, -QUARTER, -QUARTER * fall}), MID, middle));
     _calf_legs(dt, 0, {.3f * fall, -.3f * fall});
-    if (t <= 2.5f) return;
+    if (t <= KILL_S) return;
     fallen = calf->get_transform();
     _go(TAKE_HOOK, {RACK_AT});
 }
@@ -173,12 +180,12 @@ void Butcher::_hoist(float dt) {
     face({-1, 0, 0}, dt);
     _arms(1.1f + crank, 1.1f - crank, dt, 14);
 
-    const float lift = progress(t_arr, .2f, 2.8f);
+    const float lift = progress(t_arr, LIFTS_FROM_S, HANGS_S);
     const Basis turned = fallen.basis.orthonormalized().slerp(Basis::from_euler({-QUARTER, -QUARTER, 0}), lift);
     calf->set_transform(calf_pose(turned, RUMP, fallen.xform(RUMP).lerp(HANG_AT, lift)));
     const float spread = eased(.3f, QUARTER, lift);
     _calf_legs(dt, 0, {spread, -spread});
-    if (t_arr > 3.1f) _go(CUT, {CUT_AT});
+    if (t_arr > HOIST_S) _go(CUT, {CUT_AT});
 }
 
 void Butcher::_cut(float dt) {
@@ -186,14 +193,14 @@ void Butcher::_cut(float dt) {
     face({0, 0, -1}, dt);
     if (!carcass->is_visible()) _skin();
     const float swing_s = std::fmod(t_arr, CHOP_S);
-    if (swing_s < .45f)
+    if (swing_s < CLEAVER_UP_S)
         _arms(1.2f, 2.4f, dt, 8);
-    else if (swing_s < .62f)
+    else if (swing_s < CLEAVER_DOWN_S)
         _arms(1.2f, .25f, dt, 28);
     else
         _arms(1, .7f, dt, 8);
     if (cut_count < PARTS && t_arr >= FIRST_CUT_S + CHOP_S * float(cut_count)) _cut_part(cut_count++);
-    if (cut_count < PARTS || t_arr <= PARTS * CHOP_S + .3f) return;
+    if (cut_count < PARTS || t_arr <= PARTS * CHOP_S + AFTER_LAST_CHOP_S) return;
     calf->hide();
     hook_stage = AT_REST;
     _go(GATHER, {BLOCK_STAND});

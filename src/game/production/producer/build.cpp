@@ -14,7 +14,6 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace parts;
-using mdl::C;
 
 static constexpr Vector3 TRAY_AT(0, 0, 2.6f), TROUGH_AT(-1.95f, 0, 2.6f), HAND_AT(1.4f, 0, 1.6f);
 static constexpr int TROUGH_ROOM = 40;
@@ -61,7 +60,7 @@ void Producer::_ready() {
 }
 
 void Producer::_add_tray() {
-    Models::box({2.3f, .12f, 1.5f}, C("8d6e63"), TRAY_AT + Vector3(0, .06f, 0), this);
+    Models::box({2.3f, .12f, 1.5f}, Color("8d6e63"), TRAY_AT + Vector3(0, .06f, 0), this);
     const PileShape &shape = kind == "calf" ? CALF_TRAY : kind == "hen" ? HEN_TRAY : GOODS_TRAY;
     tray = add_pile(this, shape, kind, TRAY_AT + Vector3(0, .13f, 0));
 
@@ -75,13 +74,13 @@ void Producer::_add_tray() {
 }
 
 void Producer::_add_labels() {
-    lv_label = Models::label("", 46, C("fff59d"), {0, big ? 3.5f : 2.9f, -2}, this, true, 12);
+    lv_label = Models::label("", 46, Color("fff59d"), {0, big ? 3.5f : 2.9f, -2}, this, true, 12);
     lv_label->set_visibility_range_end(14);
     lv_label->hide(); // the HUD shows the nearest few
     lv_label->add_to_group("lv_label");
 
-    full_mark = Models::label("!", 40, C("ffffff"), TRAY_AT + Vector3(0, 1.8f, 0), this, true, 34);
-    full_mark->set_outline_modulate(C("e53935"));
+    full_mark = Models::label("!", 40, Color("ffffff"), TRAY_AT + Vector3(0, 1.8f, 0), this, true, 34);
+    full_mark->set_outline_modulate(Color("e53935"));
     full_mark->hide();
 }
 
@@ -93,7 +92,7 @@ static Node3D *feed_pad(const String &feed) {
     });
     Models::flatten(pad, "feedpad_" + feed, false);
     const Vector3 front(middle.x, .08f, Producer::FEED_PAD().get_end().y - .3f);
-    Models::label("FEED", 40, C("6d4c41"), front, pad, false, 12)->set_outline_modulate(C("fafafa"));
+    Models::label("FEED", 40, Color("6d4c41"), front, pad, false, 12)->set_outline_modulate(Color("fafafa"));
     return pad;
 }
 
@@ -117,7 +116,7 @@ void Producer::_add_trough() {
     feed_zone->pos = get_global_position() + Vector3(middle.x, 0, middle.y);
     feed_zone->size = FEED_PAD().size;
 
-    hungry_label = Models::label("HUNGRY!", 46, C("ffab40"), TROUGH_AT + Vector3(0, 2.2f, 0), this, true, 14);
+    hungry_label = Models::label("HUNGRY!", 46, Color("ffab40"), TROUGH_AT + Vector3(0, 2.2f, 0), this, true, 14);
     hungry_label->hide();
 }
 

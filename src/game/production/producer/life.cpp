@@ -22,6 +22,14 @@ static constexpr float CALF_LIES_DOWN = 0.3f;                                   
 static constexpr float LIE_SPEED = 0.9f; // of the way down, a second
 static constexpr float JUMP_S = 0.64f, JUMP_HEIGHT = 0.55f, JUMP_LENGTH = 0.45f;
 
+// How long they keep at each thing.
+static constexpr chance::Range FEEDS_S{4, 8}, LINGERS_S{2, 4.5f}, LIES_S{7, 14}, WANDERER_RESTS_S{0.6f, 2.5f};
+static constexpr chance::Range GRAIN_EVERY_S{18, 32}, JUMP_EVERY_S{4, 9};
+static constexpr float PECKS_THERE = 0.55f, WALKS_SHORT = 0.6f, GRAZES_ON_THE_WAY = 0.55f; // probabilities
+static constexpr float ARRIVED_M = 0.06f, WANDERER_ARRIVED_M = 0.1f;
+static constexpr float STEPS_WITHIN_RAD = 0.6f, RUSHES_WITHIN_RAD = 1.2f; // of its course
+static constexpr float STANDS_BELOW = 0.05f;                              // of the way down
+
 struct Gait {
     float speed;      // m/s
     float turn_rate;  // 1/s
@@ -129,14 +137,14 @@ void Animal::enter(State next, float seconds) {
 static void arrive(Animal &animal) {
     animal.rush = animal.graze = false;
     if (animal.feed)
-        animal.enter(Animal::EATING, chance::between(4, 8));
+        animal.enter(Animal::EATING, FEEDS_S.draw());
     else
-        animal.enter(chance::happens(0.55f) ? Animal::EATING : Animal::IDLE, chance::between(2, 4.5f));
+        animal.enter(chance::happens(PECKS_THERE) ? Animal::EATING : Animal::IDLE, LINGERS_S.draw());
 }
 
 void Producer::_behave(float dt) {
     if (!big && (grain_t -= dt) <= 0) {
-        grain_t = chance::between(18, 32);
+        grain_t = GRAIN_EVERY_S.draw();
         _scatter_grain();
     }
     const double now = clock_s();
@@ -156,14 +164,14 @@ bool Producer::_walk(Animal &animal, float dt) const {
     const Gait &gait = big ? CATTLE : POULTRY;
     const Vector3 at = animal.node->get_position(), way = posing::on_ground(animal.goal - at);
     const float distance = way.length();
-    if (distance < 0.06f) {
+    if (distance < ARRIVED_M) {
         arrive(animal);
         return false;
     }
     const float yaw = yaw_toward(way);
     ease_yaw(animal.node, yaw, ease_share(gait.turn_rate, dt));
     const float off_course = std::abs(shortest_turn(animal.node->get_rotation().y, yaw));
-    if (off_course >= (animal.rush ? 1.2f : 0.6f) || animal.lie >= 0.05f) return false;
+    if (off_course >= (animal.rush ? RUSHES_WITHIN_RAD : STEPS_WITHIN_RAD) || animal.lie >= STANDS_BELOW) return false;
     const float speed = animal.rush ? RUSH_SPEED : animal.graze ? GRAZE_SPEED : gait.speed;
     animal.node->set_position(at + way.limit_length(speed * dt));
     return true;
@@ -182,7 +190,7 @@ void Producer::_next_goal(Animal &animal) const {
     const Gait &gait = big ? CATTLE : POULTRY;
     animal.feed = animal.drink = animal.graze = false;
     if (kind == "calf" && animal.state != Animal::LYING && chance::happens(CALF_LIES_DOWN))
-        return animal.enter(Animal::LYING, chance::between(7, 14));
+        return animal.enter(Animal::LYING, LIES_S.draw());
 
     animal.feed = chance::happens(gait.to_feed);
     if (animal.feed) {
@@ -194,9 +202,9 @@ void Producer::_next_goal(Animal &animal) const {
         animal.face = spot.yaw;
     } else {
         const Vector3 at = posing::on_ground(animal.node->get_position()), point = _yard_point();
-        animal.goal = chance::happens(0.6f) ? at + (point - at).limit_length(gait.short_walk) : point;
+        animal.goal = chance::happens(WALKS_SHORT) ? at + (point - at).limit_length(gait.short_walk) : point;
         animal.face = INFINITY;
-        animal.graze = big && chance::happens(0.55f);
+        animal.graze = big && chance::happens(GRAZES_ON_THE_WAY);
     }
     animal.enter(Animal::WALKING, 0);
 }
@@ -230,9 +238,9 @@ void Producer::_wander(float dt) {
         if (one.wait_s > 0) {
             one.wait_s -= dt;
             if (flying) ease_height(one.node, at.y + 0.24f * dt * wave(double(i) + now / 0.09)); // hovers
-        } else if (way.length() < 0.1f) {
+        } else if (way.length() < WANDERER_ARRIVED_M) {
             one.goal = _yard_point();
-            one.wait_s = chance::between(0.6f, 2.5f);
+            one.wait_s = WANDERER_RESTS_S.draw();
         } else {
             one.node->set_position(at + way.limit_length(step));
             ease_yaw(one.node, yaw_toward(way), turn);
@@ -249,7 +257,7 @@ void Producer::_swim(float dt) {
         ease_yaw(Object::cast_to<Node3D>(wanderers[i].node->get_child(0)), sway);
     }
     if ((jump_t -= dt) > 0) return;
-    jump_t = chance::between(4, 9);
+    jump_t = JUMP_EVERY_S.draw();
     _jump(wanderers[size_t(chance::index(std::ssize(wanderers)))].node);
 }
 

@@ -4,23 +4,21 @@
 #include "src/game/coffee_models.h"
 #include "src/game/models.h"
 
-using mdl::C;
-
 struct YardModels {
     const char *kind;
     Node3D *(*house)();
     Node3D *(*animal)();
 };
 
-static Node3D *egg_house() { return Models::coop(C("a8321e")); }
+static Node3D *egg_house() { return Models::coop(Color("a8321e")); }
 static Node3D *egg_animal() { return Models::chicken(false); }
 
 // clang-format off
 static constexpr YardModels YARDS[] = {
-    {"milk",   [] { return Models::barn(C("c62828"), C("8bc34a"), C("4f5b62")); }, [] { return Models::cow(C("f7f4ee"), C("2d2d2d")); }},
-    {"fish",   Models::pond,                                      [] { return Models::fish_animal(C("ff8a65")); }},
+    {"milk",   [] { return Models::barn(Color("c62828"), Color("8bc34a"), Color("4f5b62")); }, [] { return Models::cow(Color("f7f4ee"), Color("2d2d2d")); }},
+    {"fish",   Models::pond,                                      [] { return Models::fish_animal(Color("ff8a65")); }},
     {"calf",   Models::calf_barn,                                 Models::calf},
-    {"hen",    [] { return Models::coop(C("1565c0")); },          [] { return Models::chicken(true); }},
+    {"hen",    [] { return Models::coop(Color("1565c0")); },          [] { return Models::chicken(true); }},
     {"honey",  AddonModels::apiary,                               AddonModels::bee},
     {"apple",  [] { return AddonModels::orchard("apple"); },      egg_animal},
     {"orange", [] { return AddonModels::orchard("orange"); },     egg_animal},

@@ -104,9 +104,23 @@ static Label *left_label(const String &text, int size, const Color &color, int o
     return label;
 }
 
-PanelContainer *Menu::_farm_row(int i) {
-    const Dictionary entry = Save::inst->farms[i];
+// Its name, how far it is and its money.
+static VBoxContainer *farm_summary(const Dictionary &entry) {
     const Dictionary farm = entry["farm"];
+    VBoxContainer *texts = memnew(VBoxContainer);
+    texts->add_theme_constant_override("separation", 6);
+    texts->set_h_size_flags(Control::SIZE_EXPAND_FILL);
+    texts->add_child(left_label(entry["name"], 32, C_WHITE, 8));
+    const float built = Save::built(farm);
+    String state = "NEW";
+    if (Save::started(farm))
+        state = vformat("%d%%  •  $%s", int(std::round(double(built) * 100)), Menu::_short(farm.get("money", 0)));
+    texts->add_child(left_label(state, 24, Color("c5e1a5"), 0));
+    texts->add_child(Menu::bar(built, 14, false));
+    return texts;
+}
+
+PanelContainer *Menu::_farm_row(int i) {
     const bool is_active = i == Save::inst->active;
 
     PanelContainer *row = memnew(PanelContainer);
@@ -121,17 +135,7 @@ PanelContainer *Menu::_farm_row(int i) {
     parts->add_theme_constant_override("separation", 12);
     row->add_child(parts);
 
-    VBoxContainer *texts = memnew(VBoxContainer);
-    texts->add_theme_constant_override("separation", 6);
-    texts->set_h_size_flags(Control::SIZE_EXPAND_FILL);
-    texts->add_child(left_label(entry["name"], 32, C_WHITE, 8));
-    const float built = Save::built(farm);
-    String state = "NEW";
-    if (Save::started(farm))
-        state = vformat("%d%%  •  $%s", int(std::round(double(built) * 100)), _short(farm.get("money", 0)));
-    texts->add_child(left_label(state, 24, Color("c5e1a5"), 0));
-    texts->add_child(bar(built, 14, false));
-    parts->add_child(texts);
+    parts->add_child(farm_summary(Save::inst->farms[i]));
 
     Button *play = UI::button(is_active ? "PLAYING" : "PLAY", Color("43a047"), 26, Vector2(150, 84));
     play->set_button_icon(nullptr);

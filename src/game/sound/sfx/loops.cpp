@@ -10,6 +10,12 @@
 
 #include <array>
 
+constexpr double SNOW_MUFFLES_FROM = 0.3; // its bed's level
+constexpr double TRACK_S = 140;
+constexpr double MUSIC_STARTS_DB = -40, MUSIC_DB = -17, MUSIC_SILENT_DB = -60;
+constexpr double FADE_IN_DB_S = 9.2, FADE_OUT_DB_S = 17.2;
+constexpr double DUCK_EASE_S = 0.12, DEEP_DUCK_DB = -12, DEEP_RISE_DB_S = 20, RISE_DB_S = 5;
+
 static constexpr double SILENT = 0.001; // below this level (0 to 1) nothing plays
 static constexpr int MOST_BEDS = 3;
 
@@ -63,7 +69,7 @@ bool Sfx::_holds(const Dictionary &held) const {
 
 void Sfx::_ambient_tick(double dt) {
     _beds_tick(dt);
-    _switch_effect(bus_idx["Animals"], beds.has("snow") && double(Array(beds["snow"])[2]) > 0.3);
+    _switch_effect(bus_idx["Animals"], beds.has("snow") && double(Array(beds["snow"])[2]) > SNOW_MUFFLES_FROM);
     _loops_tick(dt);
 }
 
@@ -161,9 +167,9 @@ void Sfx::_start_track(int i) {
     stream->set_loop(true);
     auto *player = vcast<AudioStreamPlayer>(music[i]);
     player->set_stream(stream);
-    player->set_volume_db(-40);
+    player->set_volume_db(MUSIC_STARTS_DB);
     player->play();
-    music_fade[i] = Array::make(-17.0, 9.2);
+    music_fade[i] = Array::make(MUSIC_DB, FADE_IN_DB_S);
     track_time = 0;
 }
 
@@ -174,13 +180,13 @@ void Sfx::_music_tick(double dt) {
         const Array fade = music_fade[i];
         const double db = Math::move_toward(player->get_volume_db(), fade[0], double(fade[1]) * dt);
         player->set_volume_db(db);
-        if (double(fade[0]) <= -60 && db <= -60) player->stop();
+        if (double(fade[0]) <= MUSIC_SILENT_DB && db <= MUSIC_SILENT_DB) player->stop();
     }
     if (!Save::inst->music_on || MUSIC().size() < 2) return;
     track_time += dt;
-    if (track_time < 140) return;
-    const int old = is_sounding(music[0]) && double(Array(music_fade[0])[0]) > -60 ? 0 : 1;
-    music_fade[old] = Array::make(-60.0, 17.2);
+    if (track_time < TRACK_S) return;
+    const int old = is_sounding(music[0]) && double(Array(music_fade[0])[0]) > MUSIC_SILENT_DB ? 0 : 1;
+    music_fade[old] = Array::make(MUSIC_SILENT_DB, FADE_OUT_DB_S);
     track = (track + 1) % MUSIC().size();
     _start_track(1 - old);
 }
@@ -194,7 +200,9 @@ void Sfx::duck(double depth, double hold) {
 void Sfx::_duck_tick(double dt) {
     if (now >= duck_until) duck_depth = 0;
     const double before = duck_db;
-    const double speed = duck_db > duck_depth ? (duck_db - duck_depth) / 0.12 : duck_db < -12 ? 20 : 5; // dB a second
+    const double speed = duck_db > duck_depth     ? (duck_db - duck_depth) / DUCK_EASE_S
+                         : duck_db < DEEP_DUCK_DB ? DEEP_RISE_DB_S
+                                                  : RISE_DB_S;
     duck_db = Math::move_toward(duck_db, duck_depth, MAX(speed, 1) * dt);
     if (duck_db != before)
         AudioServer::get_singleton()->set_bus_volume_db(bus_idx["Music"], double(BUS_DB()["Music"]) +

@@ -12,6 +12,9 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+constexpr double MUTE_BELOW = 0.001; // a volume of 0 to 1
+constexpr int BUZZ_GAP_MS = 120;
+
 Sfx *Sfx::inst = nullptr;
 
 void Sfx::_bind_methods() {
@@ -184,14 +187,14 @@ void Sfx::apply_volumes() {
             const String bus = name;
             const bool is_music = bus == "Music";
             server->set_bus_volume_db(bus_idx[bus], double(BUS_DB()[bus]) + user_db(v) + (is_music ? duck_db : 0));
-            server->set_bus_mute(bus_idx[bus], v <= 0.001 || (!is_music && !Save::inst->sound_on));
+            server->set_bus_mute(bus_idx[bus], v <= MUTE_BELOW || (!is_music && !Save::inst->sound_on));
         }
     }
 }
 
 void Sfx::buzz(int64_t ms) {
     const int64_t t = int64_t(Time::get_singleton()->get_ticks_msec());
-    if (!Save::inst->vibrate_on || int32_t(t - last_buzz) < 120) return;
+    if (!Save::inst->vibrate_on || int32_t(t - last_buzz) < BUZZ_GAP_MS) return;
     last_buzz = t;
     Input::get_singleton()->vibrate_handheld(int(ms));
 }

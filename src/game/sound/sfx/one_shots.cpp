@@ -8,6 +8,21 @@
 
 static constexpr Vector3 NOWHERE = Vector3(Sfx::UNPLACED, Sfx::UNPLACED, Sfx::UNPLACED);
 
+// How far a sound carries, where its row does not say.
+constexpr double NEAR_M = 10, FARTHEST_M = 18;
+constexpr double NEAR_STRETCH = 1.5; // for one that has a far form too
+constexpr double FARTHEST_DB = -14;
+constexpr double QUIETEST_PEAK_DB = -24, LOUDEST_PEAK_DB = 3;
+constexpr float FADE_BEYOND_M = 2;
+
+// How often.
+constexpr double USUAL_GAP_S = 0.05, LEAST_GAP_S = 0.03, ALERT_GAP_S = 4;
+constexpr int IMPORTANT = 2; // the priority that passes the window and may take another's voice
+constexpr int MOST_A_SECOND = 12, MOST_MINOR_A_SECOND = 8;
+constexpr double JINGLE_YIELDS_S = 0.3, JINGLE_GAP_S = 0.4;
+constexpr double STREAK_GAP_S = 0.4;
+constexpr int STREAK_MOST_DB = 6; // quieter, one for each repeat
+
 void Sfx::play(const String &n, double pitch_jitter, double min_gap, double vol_db) {
     String id = OLD().get(n, n);
     if (id == "thunder") id = thunder_n++ % 3 ? "thunder_far" : "thunder_near";
@@ -20,13 +35,13 @@ void Sfx::play_at(const String &n, const Vector3 &pos, int64_t src) {
     if (ear_pos.x == UNPLACED || record.is_empty()) return _play(id, -1, -1, 0, src, false, NOWHERE, 0);
 
     const double distance = Vector2(pos.x - ear_pos.x, pos.z - ear_pos.z).length(); // on the ground
-    const double near = rd_(record, "near", 10), maxd = rd_(record, "maxd", 18);
+    const double near = rd_(record, "near", NEAR_M), maxd = rd_(record, "maxd", FARTHEST_M);
     const bool has_far = record.has("far_db");
-    if (distance <= near || (has_far && record.has("maxd") && distance <= 1.5 * near))
+    if (distance <= near || (has_far && record.has("maxd") && distance <= NEAR_STRETCH * near))
         return _play(id, -1, -1, 0, src, false, pos, 0);
     if (has_far) return _play(id, -1, record["far_cd"], record["far_db"], 0, true, NOWHERE, 0);
     if (distance >= maxd) return _drop(id, "far");
-    _play(id, -1, -1, 0, src, false, pos, (distance - near) * -14 / MAX(maxd - near, 0.1));
+    _play(id, -1, -1, 0, src, false, pos, (distance - near) * FARTHEST_DB / MAX(maxd - near, 0.1));
 }
 
 double Sfx::_since(const String &key) const { return now - double(last_play.get(key, -99.0)); }
@@ -41,6 +56,46 @@ template <typename P> static P *start(P *player, const Ref<AudioStream> &stream,
     return player;
 }
 
+// Null: it has no place, or no voice with a place is free.
+static AudioStreamPlayer3D *placed_voice(Sfx &sfx, const String &id, const Dictionary &record, const Vector3 &pos,
+                                         double level_db) {
+    AudioStreamPlayer3D *voice = pos.x < Sfx::UNPLACED ? sfx._voice3d(id, int(rd_(record, "voices", 1))) : nullptr;
+    if (!voice) return nullptr;
+    voice->set_bus(String(record["bus"]));
+    voice->set_max_db(CLAMP(level_db, QUIETEST_PEAK_DB, LOUDEST_PEAK_DB));
+    voice->set_max_distance(
+        Vector2(float(rd_(record, "maxd", FARTHEST_M)) + FADE_BEYOND_M, Sfx::LISTENER_HEIGHT).length());
+    voice->set_global_position(pos);
+    return voice;
+}
+
+// A one-shot that may play: one of its files, at its pitch, on a voice.
+static void sound(Sfx &sfx, const String &id, const Dictionary &record, double pitch_jitter, double vol_db,
+                  const Vector3 &pos, double dist_db) {
+    double pitch = rd_(record, "pitch", 1), level = vol_db + rd_(record, "db", 0);
+    if (record.has("streak")) pitch *= sfx._climb(id, record["streak"], level);
+    const double jitter = pitch_jitter < 0 ? rd_(record, "rand", 0) : pitch_jitter;
+    if (jitter > 0) pitch *= 1 + UtilityFunctions::randf_range(-jitter, jitter);
+    const Array files = sfx.streams[id];
+    const Ref<AudioStream> stream = files[UtilityFunctions::randi() % files.size()];
+
+    Object *player = nullptr;
+    if (AudioStreamPlayer3D *placed = placed_voice(sfx, id, record, pos, level))
+        player = start(placed, stream, pitch, level);
+    else
+        player = start(sfx._voice(record["bus"], id, int(rd_(record, "voices", 1))), stream, pitch, dist_db + level);
+
+    const double length = stream->get_length() / pitch;
+    if (const int tier = int(rd_(record, "tier", 0))) {
+        sfx.jingle["id"] = id;
+        sfx.jingle["tier"] = tier;
+        sfx.jingle["t0"] = sfx.now;
+        sfx.jingle["end"] = sfx.now + length;
+        sfx.jingle["p"] = player;
+    }
+    if (record.has("duck")) sfx.duck(record["duck"], length);
+}
+
 // All one-shots come this way. First the reasons not to play, the cheap ones before those that change something; then
 // the sound itself. `dist_db` is for players without a place, the others weaken by themselves.
 void Sfx::_play(const String &id, double pitch_jitter, double min_gap, double vol_db, int64_t src, bool far,
@@ -51,20 +106,20 @@ void Sfx::_play(const String &id, double pitch_jitter, double min_gap, double vo
     if (record.is_empty() || files.is_empty()) return _drop(id, "missing");
 
     const String key = far ? id + "#far" : id;
-    if (min_gap < 0) min_gap = rd_(record, "cd", 0.05);
-    if (_since(key) < MAX(min_gap, 0.03)) return _drop(id, "cd");
+    if (min_gap < 0) min_gap = rd_(record, "cd", USUAL_GAP_S);
+    if (_since(key) < MAX(min_gap, LEAST_GAP_S)) return _drop(id, "cd");
     String src_key;
     if (src && !far && record.has("src_cd")) {
         src_key = vformat("%s#%d", id, src);
         if (_since(src_key) < double(record["src_cd"])) return _drop(id, "cd");
     }
     const bool alerts = record["alert"];
-    if (alerts && now - last_alert < 4) return _drop(id, "alert");
+    if (alerts && now - last_alert < ALERT_GAP_S) return _drop(id, "alert");
 
     const String bus = record["bus"];
     const int prio = int(rd_(record, "prio", 1)), tier = int(rd_(record, "tier", 0));
     if (is_busy_bus(bus) && _window_full(prio, far)) return _drop(id, "cap");
-    if (_voice_count() >= MOST_VOICES && (far || prio < 2 || !_steal_world())) return _drop(id, "voices");
+    if (_voice_count() >= MOST_VOICES && (far || prio < IMPORTANT || !_steal_world())) return _drop(id, "voices");
     if (tier && double(jingle["end"]) > now && !_interrupt_jingle(tier)) {
         last_play[key] = now;
         return _queue_jingle(id, tier);
@@ -74,34 +129,7 @@ void Sfx::_play(const String &id, double pitch_jitter, double min_gap, double vo
     if (!src_key.is_empty()) last_play[src_key] = now;
     if (alerts) last_alert = now;
     if (is_busy_bus(bus)) recent.push_back(now);
-
-    double pitch = rd_(record, "pitch", 1), level = vol_db + rd_(record, "db", 0);
-    if (record.has("streak")) pitch *= _climb(id, record["streak"], level);
-    const double jitter = pitch_jitter < 0 ? rd_(record, "rand", 0) : pitch_jitter;
-    if (jitter > 0) pitch *= 1 + UtilityFunctions::randf_range(-jitter, jitter);
-    const Ref<AudioStream> stream = files[UtilityFunctions::randi() % files.size()];
-
-    const int voices = int(rd_(record, "voices", 1));
-    Object *player = nullptr;
-    if (AudioStreamPlayer3D *placed = pos.x < UNPLACED ? _voice3d(id, voices) : nullptr) {
-        placed->set_bus(bus);
-        placed->set_max_db(CLAMP(level, -24.0, 3.0));
-        placed->set_max_distance(Vector2(float(rd_(record, "maxd", 18)) + 2, LISTENER_HEIGHT).length());
-        placed->set_global_position(pos);
-        player = start(placed, stream, pitch, level);
-    } else {
-        player = start(_voice(bus, id, voices), stream, pitch, dist_db + level);
-    }
-
-    const double length = stream->get_length() / pitch;
-    if (tier) {
-        jingle["id"] = id;
-        jingle["tier"] = tier;
-        jingle["t0"] = now;
-        jingle["end"] = now + length;
-        jingle["p"] = player;
-    }
-    if (record.has("duck")) duck(record["duck"], length);
+    sound(*this, id, record, pitch_jitter, vol_db, pos, dist_db);
     if (log) _count(plays, id);
 }
 
@@ -112,13 +140,13 @@ void Sfx::_drop(const String &id, const char *reason) {
 // The busy buses share one window of a second.
 bool Sfx::_window_full(int prio, bool far) {
     while (!recent.is_empty() && now - double(recent.front()) > 1) recent.pop_front();
-    if (prio >= 2 && !far) return false;
-    return recent.size() >= (far || prio == 0 ? 8 : 12);
+    if (prio >= IMPORTANT && !far) return false;
+    return recent.size() >= (far || prio == 0 ? MOST_MINOR_A_SECOND : MOST_A_SECOND);
 }
 
 // Only a greater one, and only while the current one has barely begun.
 bool Sfx::_interrupt_jingle(int tier) {
-    if (tier <= int(jingle["tier"]) || now - double(jingle["t0"]) >= 0.3) return false;
+    if (tier <= int(jingle["tier"]) || now - double(jingle["t0"]) >= JINGLE_YIELDS_S) return false;
     if (!UtilityFunctions::is_instance_valid(jingle["p"])) return false;
     silence(jingle["p"]);
     return true;
@@ -133,7 +161,7 @@ void Sfx::_queue_jingle(const String &id, int tier) {
 }
 
 void Sfx::_play_queued() {
-    if (queued.is_empty() || now < double(jingle["end"]) + 0.4) return;
+    if (queued.is_empty() || now < double(jingle["end"]) + JINGLE_GAP_S) return;
     const String id = std::exchange(queued, String());
     last_play.erase(id); // it has been counting since the jingle was asked for
     _play(id, -1, -1, 0, 0, false, NOWHERE, 0);
@@ -143,12 +171,12 @@ void Sfx::_play_queued() {
 double Sfx::_climb(const String &id, const Array &ladder, double &level) {
     const Array last = streaks.get(id);
     int step = 0, count = 0;
-    if (!last.is_empty() && now - double(last[2]) < 0.4) {
+    if (!last.is_empty() && now - double(last[2]) < STREAK_GAP_S) {
         step = MIN(int(last[0]) + 1, int(ladder.size()) - 1);
         count = int(last[1]) + 1;
     }
     streaks[id] = Array::make(step, count, now);
-    level -= MIN(count, 6);
+    level -= MIN(count, STREAK_MOST_DB);
     return ladder[step];
 }
 

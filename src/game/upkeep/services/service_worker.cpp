@@ -81,7 +81,7 @@ void ServiceWorker::_ready() {
     parts::frame(parts[ARM_R], {0, -0.42f, 0})->add_child(ServiceModels::tool(trade));
     sparks = add_sparks(this, CRAFTS[craft]);
 
-    level_badge = Models::label("", 30, mu::H("fff59d"), Vector3(0, 2.45f, 0), this, true, 8);
+    level_badge = Models::label("", 30, Color("fff59d"), Vector3(0, 2.45f, 0), this, true, 8);
     refresh_badge();
     count_label = Models::label("", 34, Color(1, 1, 1), Vector3(0, 2.85f, 0), this, true, 10);
     count_label->hide();

@@ -234,7 +234,7 @@ void FarmWater::_show(Dictionary tank) {
     const Gauge &gauge = left <= 0 ? DRY_GAUGE : left < LOW ? LOW_GAUGE : CALM_GAUGE;
     label->set_position(barrel_at(tank) + Vector3(0, GAUGE_Y, 0));
     label->set_text(left <= 0 ? String("NO WATER") : vformat("WATER %d%%", percent));
-    label->set_modulate(mu::H(gauge.color));
+    label->set_modulate(Color(gauge.color));
     label->set_font_size(gauge.font_size);
     label->set_outline_size(gauge.font_size / 4);
     label->set_visibility_range_end(gauge.seen_within_m);
