@@ -13,6 +13,7 @@
 #include "src/game/hud.h"
 #include "src/game/icons.h"
 #include "src/game/inbox.h"
+#include "src/game/lang.h"
 #include "src/game/meta_ui.h"
 #include "src/game/net.h"
 #include "src/game/save.h"
@@ -99,6 +100,17 @@ static void manager(Hud &hud, const char *kind) {
     after(&hud, 0, [&hud, card] { hud.show_manager(card); }); // the card before it has gone by then
 }
 
+// The service's words are shown as they come.
+static String letter() {
+    return String::utf8(Lang::arabic() ? "شكراً إنك بتلعب معانا! الهدية دي مننا لمزرعتك، ومستنيينك بكرة."
+                                       : "Thank you for playing! Here is a little something for your farm.");
+}
+
+static void gift_card(Hud &hud, const char *group, const char *item, const String &what) {
+    const Dictionary card = D({{"kind", "gift"}, {"group", group}, {"item", item}, {"what", what}, {"text", letter()}});
+    after(&hud, 0, [&hud, card] { hud.show_manager(card); });
+}
+
 // clang-format off
 static constexpr Stop STOPS[] = {
     { "farm",         [](Hud &) {} },
@@ -133,6 +145,10 @@ static constexpr Stop STOPS[] = {
     { "reward",       [](Hud &hud) { manager(hud, "daily"); } },
     { "reward_back",  [](Hud &hud) { manager(hud, "back"); } },
     { "offline",      [](Hud &hud) { manager(hud, "offline"); } },
+    { "sent_goods",   [](Hud &hud) { gift_card(hud, "goods", "milk", vformat("250 × %s", Lang::t("MILK"))); } },
+    { "sent_gold",    [](Hud &hud) { gift_card(hud, "gold", "", "3 GOLD EGGS"); } },
+    { "sent_boxes",   [](Hud &hud) { gift_card(hud, "box", "3", vformat("2 × %s", Lang::t(FarmGifts::TIERS()[2]))); } },
+    { "sent_message", [](Hud &hud) { after(&hud, 0, [&hud] { hud.show_inbox("A MESSAGE FOR YOU", "", letter()); }); } },
     { "bank",         [](Hud &hud) { hud._show_bank(); } },
     { "bank_loan",    bank_with_loan },
 };

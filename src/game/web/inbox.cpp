@@ -18,6 +18,7 @@
 static constexpr double POLL_EVERY_S = 120, POLL_AFTER_ITEM_S = 6, POLL_WHEN_BUSY_S = 15, PATIENCE_S = 8;
 static constexpr int64_t REMIND_EVERY_S = 3 * 86400;
 static constexpr int MOST_BOXES = 100, MOST_HELPERS = 20;
+static constexpr int MOST_ITEMS = 200;   // of one reply; the others come when these are acknowledged
 static constexpr int LONGEST_TEXT = 600; // characters
 
 static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
@@ -75,7 +76,7 @@ void FarmInbox::_on_poll(const ServiceReply &reply) {
     if (Save::inst->visiting || world->loading) return; // the farm is being left, and can't be saved any more
     fails = reply.ok() ? 0 : fails + 1;
     if (!reply.ok()) return _remind();
-    const Array items = record::dictionaries(reply.object(), "items");
+    const Array items = record::dictionaries(reply.object(), "items").slice(0, MOST_ITEMS);
     if (!items.is_empty() && !world->hud->overlay_free()) {
         poll_wait = POLL_WHEN_BUSY_S;
         return;

@@ -7,9 +7,14 @@
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
-static constexpr int LONGEST_REPLY_BYTES = 256 << 10; // more would be felt as a long frame
+// It is the number of values, not of bytes, that makes a long frame. A full leaderboard has a fifth of these.
+static constexpr int64_t MOST_VALUES = 4096;
 
-Dictionary ServiceReply::object() const { return parsed_object(text); }
+Dictionary ServiceReply::object() const {
+    const auto begins_value = [](char32_t letter) { return letter == ',' || letter == '[' || letter == '{'; };
+    const int64_t values = std::count_if(text.ptr(), text.ptr() + text.length(), begins_value);
+    return values <= MOST_VALUES ? parsed_object(text) : Dictionary();
+}
 
 HTTPRequest *add_request(Node *owner, double patience_s, std::function<void(const ServiceReply &)> on_reply) {
     HTTPRequest *request = memnew(HTTPRequest);

@@ -8,12 +8,14 @@ using namespace godot;
 
 // What the clients of the web service share: JSON goes there, JSON comes back, one request a node at a time.
 
+inline constexpr int LONGEST_REPLY_BYTES = 256 << 10; // more would be felt as a long frame
+
 struct ServiceReply {
     int result = 0, status = 0; // of the transport, and of HTTP
     String text;
 
     bool ok() const { return result == HTTPRequest::RESULT_SUCCESS && status == 200; }
-    Dictionary object() const; // empty when the text is anything else
+    Dictionary object() const; // empty when the text is anything else, or too much to read in a frame
 };
 
 // A child of `owner`.

@@ -1,15 +1,14 @@
 #include "src/game/updater.h"
 
-#include "src/game/save.h"
+#include "src/game/web/service_request.h"
 #include "src/game/web_service.h"
 
 #include <godot_cpp/classes/http_request.hpp>
-#include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/os.hpp>
-#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr double PATIENCE_S = 6;
+static constexpr int LONGEST_VERSION = 24; // characters
 
 void Updater::_bind_methods() {
     ClassDB::bind_method(D_METHOD("_on_done", "result", "code", "_headers", "body"), &Updater::_on_done);
@@ -18,11 +17,7 @@ void Updater::_bind_methods() {
 
 String Updater::URL() { return web_address("/latest.json"); }
 
-String Updater::current() {
-    for (const String arg : Save::all_args())
-        if (arg.begins_with("--fakever=")) return arg.trim_prefix("--fakever=");
-    return ProjectSettings::get_singleton()->get_setting("application/config/version", "1.0");
-}
+String Updater::current() { return switch_value("--fakever=", game_version("1.0")); }
 
 bool Updater::newer(const String &a, const String &b) {
     const PackedStringArray ours = a.split("."), theirs = b.split(".");
@@ -46,14 +41,13 @@ String Updater::link(const Dictionary &info) {
 }
 
 void Updater::_ready() {
-    String url = URL();
-    for (const String arg : Save::all_args())
-        if (arg.begins_with("--updurl=")) url = arg.trim_prefix("--updurl=");
     request = memnew(HTTPRequest);
     request->set_timeout(PATIENCE_S);
+    request->set_body_size_limit(LONGEST_REPLY_BYTES);
     add_child(request);
     request->connect("request_completed", Callable(this, "_on_done"));
-    if (request->request(url) != OK) UtilityFunctions::print("UPDATE check skipped (no request)");
+    if (request->request(switch_value("--updurl=", URL())) != OK)
+        UtilityFunctions::print("UPDATE check skipped (no request)");
 }
 
 void Updater::_on_done(int64_t result, int64_t code, const PackedStringArray &headers, const PackedByteArray &body) {
@@ -63,13 +57,9 @@ void Updater::_on_done(int64_t result, int64_t code, const PackedStringArray &he
         UtilityFunctions::print(vformat("UPDATE no answer (result %d, http %d): carry on", result, code));
         return;
     }
-    Ref<JSON> json;
-    json.instantiate();
-    const char *text = reinterpret_cast<const char *>(body.ptr());
-    const bool understood = json->parse(String::utf8(text, body.size())) == OK;
-    const Dictionary info =
-        understood && json->get_data().get_type() == Variant::DICTIONARY ? Dictionary(json->get_data()) : Dictionary();
-    if (!info.has("version")) {
+    const Dictionary info = ServiceReply{.text = body.get_string_from_utf8()}.object();
+    const auto is_too_long = [&](const char *key) { return String(info.get(key, "")).length() > LONGEST_VERSION; };
+    if (!info.has("version") || is_too_long("version") || is_too_long("min")) {
         UtilityFunctions::print("UPDATE bad answer: carry on");
         return;
     }

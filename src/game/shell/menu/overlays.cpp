@@ -165,12 +165,14 @@ PanelContainer *Menu::_farm_row(int i) {
 
 // ---- A new version
 
+static constexpr int MOST_NEWS = 6, LONGEST_NEWS = 200; // lines, and characters of one
+
 static PackedStringArray news(const Dictionary &info) {
     const Dictionary notes = info.get("notes", Dictionary());
     const Variant english = notes.get("en", Array());
     const Array lines = Lang::arabic() ? notes.get("ar", english) : english;
     PackedStringArray first;
-    for (int64_t i = 0; i < MIN(lines.size(), 6); i++) first.push_back(lines[i]);
+    for (int64_t i = 0; i < MIN(lines.size(), MOST_NEWS); i++) first.push_back(String(lines[i]).left(LONGEST_NEWS));
     return first;
 }
 

@@ -17,20 +17,12 @@
 
 #include <benchmark/benchmark.h>
 
-#include <ctime>
-
 // Each panel on the full farm, which stands still: what opening it and the whole next frame cost the processor, apart
 // from the graphics driver. "farm" is that frame alone. "first_ms" is the first time in a run, when letters and
 // pictures are still to be made, and "pictures_ms" the dearest of the frames after that, in which they are made. A
 // panel should take less than 16 ms.
 
 static constexpr double FRAME_S = 1.0 / 60;
-
-static double busy_s() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-}
 
 static World *build_full_farm() {
     start_game();

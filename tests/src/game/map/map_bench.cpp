@@ -15,18 +15,10 @@
 
 #include <benchmark/benchmark.h>
 
-#include <ctime>
-
 // The longest frame while the shared map comes up round a new farm, with three friends who own everything and none of
 // their models baked: what it costs the processor, apart from the graphics driver. It should stay below 150 ms.
 
 static constexpr int FRAMES = 300; // until all stands
-
-static double busy_s() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-}
 
 static World *build_farm(Node *root) {
     Save::inst->data = Dictionary();

@@ -38,6 +38,9 @@ TEST_F(UpdaterTest, asks_the_service) {
         {"/other", R"({"latest":"9"})"},
         {"/list", "[1]"},
         {"/broken", "<html>"},
+        {"/endless", R"({"version":")" + std::string(1000, '9') + R"("})"},
+        {"/dense", R"({"version":"9","page":")" + std::string(5000, ',') + R"("})"},
+        {"/huge", R"({"version":"9"})" + std::string(300'000, ' ')},
     });
     const std::string nowhere = "http://127.0.0.1:" + std::to_string(free_port()) + "/new";
     const struct {
@@ -52,6 +55,9 @@ TEST_F(UpdaterTest, asks_the_service) {
         {service.address() + "/other", "UPDATE bad answer: carry on", ""},
         {service.address() + "/list", "UPDATE bad answer: carry on", ""},
         {service.address() + "/broken", "UPDATE bad answer: carry on", ""},
+        {service.address() + "/endless", "UPDATE bad answer: carry on", ""},
+        {service.address() + "/dense", "UPDATE bad answer: carry on", ""},
+        {service.address() + "/huge", "UPDATE no answer (result 7, http 0): carry on", ""},
         {service.address() + "/missing", "UPDATE no answer (result 0, http 404): carry on", ""},
         {nowhere, "UPDATE no answer (result 2, http 0): carry on", ""},
         {"", "UPDATE check skipped (no request)", ""},
