@@ -34,7 +34,6 @@ bool read_picture(const std::string &text, std::vector<std::pair<int64_t, std::s
 bool *flag_of(ProgramOptions &options, const std::string &name) {
     if (name == "--headless") return &options.headless;
     if (name == "--offscreen") return &options.offscreen;
-    if (name == "--draw-all") return &options.draw_all;
     if (name == "--as-debug") return &options.as_debug;
     if (name == "--phone") return &options.phone;
     return name == "--help" || name == "-h" ? &options.help : nullptr;
@@ -49,7 +48,7 @@ const char *options_help() {
   --as-debug             a release counts as a debug build: statistics, debug_args.txt, logs in the data folder
   --headless             no window, nothing drawn, everything else alive
   --offscreen            no window, but the frames that somebody looks at are drawn
-  --draw-all             with --offscreen: draw every frame, for measuring
+  --draw-from N          with --offscreen: draw every frame from this one on, for measuring
   --resolution WxH       size of the window in pixels
   --fixed-fps N          every frame counts 1/N s, however long it takes; the clocks keep up with it
   --quit-after N         end after N frames
@@ -83,7 +82,8 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
         }
         const bool known = name == "--path" || name == "--resolution" || name == "--fixed-fps" ||
                            name == "--quit-after" || name == "--picture-at" || name == "--record-sound" ||
-                           name == "--input" || name == "--phone-failure" || name == "--slow-frames";
+                           name == "--input" || name == "--phone-failure" || name == "--slow-frames" ||
+                           name == "--draw-from";
         if (!known) {
             options.error = "Unknown option " + name + " (switches of the game stand behind --)";
             return options;
@@ -102,6 +102,7 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
         if (name == "--resolution") good = read_resolution(value, options.resolution);
         if (name == "--fixed-fps") good = read_number(value, options.fixed_fps, 1);
         if (name == "--quit-after") good = read_number(value, options.quit_after, int64_t(1));
+        if (name == "--draw-from") good = read_number(value, options.draw_from, int64_t(1));
         if (name == "--slow-frames") good = read_number(value, options.slow_frame, 0.001);
         if (name == "--picture-at") good = read_picture(value, options.pictures);
         if (!good) {

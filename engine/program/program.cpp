@@ -90,7 +90,7 @@ Vector2i first_size(const ProgramOptions &options) {
 
 bool Program::open_display() {
     headless = options.headless;
-    draw_on_demand(options.offscreen && !options.draw_all);
+    draw_on_demand(options.offscreen);
     if (options.headless) return true;
     if (options.offscreen) return make_offscreen_context();
     display = WindowDisplay::open(setting("application/config/name", "Sowbrook"), first_size(options),
@@ -177,6 +177,7 @@ void Program::play() {
             end_asked = 0;
             tree->_request_close();
         }
+        if (frame == options.draw_from) draw_on_demand(false);
         if (frame == options.quit_after) tree->quit();
         const bool goes_on = tree->_run_frame(seconds);
         if (options.slow_frame > 0) {

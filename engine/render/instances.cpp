@@ -213,7 +213,7 @@ void World3D::cull(const Plane *planes, int plane_count, std::vector<Instance *>
         Vector3 low(block.low[0], block.low[1], block.low[2]), high(block.high[0], block.high[1], block.high[2]);
         Vector3 half = (high - low) * 0.5f, center = low + half;
         bool outside = false;
-        const Plane *crossed[8];
+        const Plane *crossed[MOST_PLANES];
         int crossed_count = 0;
         for (int p = 0; p < plane_count && !outside; p++) {
             float distance = planes[p].distance_to(center), reach = planes[p].normal.abs().dot(half);

@@ -27,6 +27,7 @@ struct DrawStatistics {
     int64_t draw_calls = 0, objects = 0, primitives = 0;
 };
 
+// Draws a world: the sun's shadow map, what is opaque, the sky, what is transparent.
 class Renderer {
 public:
     static Renderer &get();
@@ -74,10 +75,25 @@ private:
     };
     struct Light {
         uint32_t cull_mask;
+        godot::Vector3 place;
+        float range; // of a sun: infinite
+    };
+    struct Shadow {
+        bool is_cast = false; // by one sun at most
+        godot::Vector3 toward_sun;
+        float range = 0; // from the camera
+    };
+    // The box that the shadow map covers.
+    struct SunView {
+        godot::Basis axes;
+        godot::Vector3 center;
+        float radius = 0;
     };
 
     SceneBlock block;
     std::vector<Light> lights;
+    Shadow shadow;
+    godot::Plane frustum[6];
     std::vector<Instance *> seen;
     List opaque, transparent, casters;
     std::vector<InstanceData> stream; // transforms of single instances, new each frame
@@ -92,16 +108,35 @@ private:
     uint32_t sky_program = 0, empty_vertex_array = 0;
     int sky_location = -1;
 
-    void collect_lights(World3D &world, const SceneView &view, godot::Vector3 &sun, bool &has_shadow,
-                        float &shadow_range);
+    // renderer.cpp: what is seen, and the steps of a picture
+    void set_up();
+    void describe_view(const SceneView &view);
+    void collect_lights(World3D &world, const SceneView &view);
+    void add_sun(const godot::Light3D &light, const SceneView &view, SceneLight &entry);
+    void add_lamp(const godot::Light3D &light, const SceneView &view, SceneLight &entry);
     void collect_items(World3D &world, const SceneView &view);
-    bool place_shadow_map(World3D &world, const SceneView &view, const godot::Vector3 &sun, float range,
-                          SceneBlock &light_block);
-    void make_commands(List &list, bool depth_only);
-    void draw_commands(const List &list, ScenePass pass);
-    void draw_sky(const SceneView &view);
-    void prepare_shadow_map();
     bool in_range(const World3D &world, Instance &instance, const godot::Vector3 &eye, uint8_t bit) const;
+    uint32_t lights_on(const World3D &world, const Instance &instance) const;
+    SceneLighting lighting_for(uint32_t light_mask) const;
+    MaterialState *material_of(const Instance &instance, const Geometry::Surface &surface) const;
+    void send_block(const SceneBlock &content) const;
+    void begin_passes(const SceneView &view) const;
+    void draw_scene(const SceneView &view);
+
+    // renderer_calls.cpp
+    void make_commands(List &list);
+    void draw_commands(const List &list, ScenePass pass);
+    void draw_instances(const Command &command, SceneProgram &program);
+
+    // renderer_shadows.cpp
+    void prepare_shadow_map();
+    SunView place_shadow_map(const SceneView &view) const;
+    void collect_casters(World3D &world, const SceneView &view, const SunView &sun);
+    SceneBlock describe_shadow_map(const SunView &sun);
+    void draw_shadow_map(const SunView &sun);
+
+    // renderer_sky.cpp
+    void draw_sky(const SceneView &view);
 };
 
 } // namespace engine

@@ -164,6 +164,13 @@ void main() {
 	vec3 color = ALBEDO + EMISSION;
 #else
 	float sunlight = engine_sunlight(); // once: only one light has shadows
+#ifdef ENGINE_SUN_ALONE
+	LIGHT = engine_lights[0].place.xyz;
+	LIGHT_COLOR = engine_lights[0].color.rgb;
+	LIGHT_IS_DIRECTIONAL = true;
+	ATTENUATION = mix(1.0, sunlight, engine_lights[0].more.y);
+	light();
+#else
 	for (int i = 0; i < engine_light_count; i++) {
 		if ((engine_light_mask >> i & 1) == 0) continue;
 		vec4 place = engine_lights[i].place;
@@ -185,6 +192,7 @@ void main() {
 		}
 		light();
 	}
+#endif
 	vec3 color = EMISSION + ALBEDO * (AO * engine_ambient.rgb + DIFFUSE_LIGHT) + SPECULAR_LIGHT;
 #endif
 #ifndef ENGINE_NO_FOG
@@ -218,7 +226,8 @@ SceneShader::SceneShader(const TranslatedShader &text) : text(text) {
 
 SceneShader::~SceneShader() {
     if (!has_context()) return;
-    for (const SceneProgram &program : programs) glDeleteProgram(program.program);
+    for (const auto &of_pass : programs)
+        for (const SceneProgram &program : of_pass) glDeleteProgram(program.program);
 }
 
 std::string SceneShader::vertex_text() const {
@@ -227,26 +236,27 @@ std::string SceneShader::vertex_text() const {
            with(VERTEX_MAIN, "ENGINE_VERTEX", text.has_vertex ? "vertex();" : "");
 }
 
-std::string SceneShader::fragment_text(ScenePass pass) const {
+std::string SceneShader::fragment_text(ScenePass pass, SceneLighting lighting) const {
     if (pass == ScenePass::DEPTH) return "void main() {}\n";
     std::string head;
     if (unshaded) head += "#define ENGINE_UNSHADED\n";
     if (cull == CULL_NONE) head += "#define ENGINE_TWO_SIDED\n";
     if (pass == ScenePass::WITHOUT_SHADOWS || text.has_mode("shadows_disabled")) head += "#define ENGINE_NO_SHADOWS\n";
-    if (text.has_mode("fog_disabled")) head += "#define ENGINE_NO_FOG\n";
+    if (lighting == SceneLighting::SUN_ALONE) head += "#define ENGINE_SUN_ALONE\n";
+    if (lighting == SceneLighting::SUN_ALONE || text.has_mode("fog_disabled")) head += "#define ENGINE_NO_FOG\n";
     head += std::string("#define ENGINE_ALPHA ") + (text.writes_alpha ? "ALPHA\n" : "1.0\n");
     return head + SCENE_BLOCK + text.head + FRAGMENT_HEAD + text.fragment +
            (text.has_light || unshaded ? "" : PLAIN_LIGHT) +
            with(FRAGMENT_MAIN, "ENGINE_FRAGMENT", text.has_fragment ? "fragment();" : "");
 }
 
-SceneProgram *SceneShader::get_program(ScenePass pass) {
+SceneProgram *SceneShader::get_program(ScenePass pass, SceneLighting lighting) {
     if (pass == ScenePass::WITHOUT_SHADOWS && unshaded) pass = ScenePass::WITH_SHADOWS; // the same text
-    SceneProgram &program = programs[int(pass)];
+    SceneProgram &program = programs[int(pass)][int(lighting)];
     if (!program.tried) {
         program.tried = true;
         std::string error;
-        program.program = link_program(text, vertex_text(), fragment_text(pass), error, FIRST_MATERIAL_UNIT);
+        program.program = link_program(text, vertex_text(), fragment_text(pass, lighting), error, FIRST_MATERIAL_UNIT);
         if (!program.program) {
             ERR_PRINT(String("Shader error: ") + error.c_str());
         } else {

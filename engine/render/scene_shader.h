@@ -57,6 +57,8 @@ struct SceneProgram {
 
 // Each has a program of its own: a software renderer pays for a shadow lookup even where it branches around it.
 enum class ScenePass { DEPTH, WITH_SHADOWS, WITHOUT_SHADOWS };
+// So has the usual case, one sun and no fog: it needs no loop over the lights.
+enum class SceneLighting { SUN_ALONE, ANY };
 
 // A spatial shader with its programs and the states it asks of the pipeline.
 class SceneShader {
@@ -74,14 +76,14 @@ public:
     Cull cull;
 
     // Compiled when first asked for. Null: faulty, which is reported once.
-    SceneProgram *get_program(ScenePass pass);
+    SceneProgram *get_program(ScenePass pass, SceneLighting lighting = SceneLighting::ANY);
 
 private:
     const TranslatedShader &text; // owns this object
-    SceneProgram programs[3];     // by pass
+    SceneProgram programs[3][2];  // by pass and lighting
 
     std::string vertex_text() const;
-    std::string fragment_text(ScenePass pass) const;
+    std::string fragment_text(ScenePass pass, SceneLighting lighting) const;
 };
 
 } // namespace engine

@@ -97,12 +97,15 @@ static uint32_t make_framebuffer(uint32_t texture) {
     return framebuffer;
 }
 
+// Nobody paints with the window's picture, so it can have the format of the 3D part, which is then drawn right into it.
+static bool is_window(const ViewportRender &r) { return !Object::cast_to<SubViewport>(r.viewport); }
+
 static void prepare_picture(ViewportRender &r, Vector2i size) {
     if (r.picture && r.width == size.x && r.height == size.y) return;
     r.release();
     r.width = size.x;
     r.height = size.y;
-    r.picture_texture = make_texture(GL_RGBA8, size.x, size.y);
+    r.picture_texture = make_texture(is_window(r) ? GL_SRGB8_ALPHA8 : GL_RGBA8, size.x, size.y);
     r.picture = make_framebuffer(r.picture_texture);
 }
 
@@ -112,7 +115,11 @@ static void prepare_scene(ViewportRender &r) {
     int width = std::max(1, int(float(r.width) * scale + 0.5f)),
         height = std::max(1, int(float(r.height) * scale + 0.5f));
     int wanted = r.viewport->get_msaa_3d() == Viewport::MSAA_DISABLED ? 1 : 1 << int(r.viewport->get_msaa_3d());
-    if (r.single && r.scene_width == width && r.scene_height == height && r.samples == wanted) return;
+    const bool direct =
+        is_window(r) && width == r.width && height == r.height && !r.viewport->has_transparent_background();
+    if (r.single && r.scene_width == width && r.scene_height == height && r.samples == wanted &&
+        direct == !r.single_texture)
+        return;
     glDeleteFramebuffers(1, &r.scene);
     glDeleteFramebuffers(1, &r.single);
     glDeleteRenderbuffers(1, &r.scene_color);
@@ -126,8 +133,8 @@ static void prepare_scene(ViewportRender &r) {
     glGetIntegerv(GL_MAX_SAMPLES, &most);
     int samples = std::min(wanted, most);
 
-    r.single_texture = make_texture(GL_SRGB8_ALPHA8, width, height);
-    r.single = make_framebuffer(r.single_texture);
+    r.single_texture = direct ? 0 : make_texture(GL_SRGB8_ALPHA8, width, height);
+    r.single = make_framebuffer(direct ? r.picture_texture : r.single_texture);
     if (samples > 1) {
         r.scene = make_framebuffer(0);
         glGenRenderbuffers(1, &r.scene_color);
@@ -174,7 +181,8 @@ static void finish_scene(ViewportRender &r) {
         glBlitFramebuffer(0, 0, r.scene_width, r.scene_height, 0, 0, r.scene_width, r.scene_height, GL_COLOR_BUFFER_BIT,
                           GL_NEAREST);
     }
-    if (!r.viewport->has_transparent_background()) {
+    if (!r.single_texture) return; // it is in the picture already
+    if (!transparent) {
         glBindFramebuffer(GL_READ_FRAMEBUFFER, r.single);
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, r.picture);
         glBlitFramebuffer(0, 0, r.scene_width, r.scene_height, 0, 0, r.width, r.height, GL_COLOR_BUFFER_BIT,
@@ -204,6 +212,40 @@ static void read_gpu_time(ViewportRender &r) {
     r.gpu_ms = double(nanoseconds) / 1e6;
 }
 
+static void draw_world(ViewportRender &r) {
+    prepare_scene(r);
+    ViewportRender &home = ViewportRender::of(r.viewport->_get_world_viewport());
+    SceneView view;
+    view.camera = r.camera;
+    view.environment = get_environment(home.viewport);
+    view.framebuffer = r.scene ? r.scene : r.single;
+    view.width = r.scene_width;
+    view.height = r.scene_height;
+    auto &all = ViewportRender::all();
+    view.viewport_bit = uint8_t(1 << (std::find(all.begin(), all.end(), &r) - all.begin()) % 8);
+    view.transparent = r.viewport->has_transparent_background();
+    view.time = shader_time;
+    Renderer::get().draw(home.world, view);
+    finish_scene(r);
+}
+
+static void clear_picture(const ViewportRender &r) {
+    glBindFramebuffer(GL_FRAMEBUFFER, r.picture);
+    glDisable(GL_SCISSOR_TEST);
+    r.viewport->has_transparent_background() ? glClearColor(0, 0, 0, 0) : glClearColor(0.3f, 0.3f, 0.3f, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+}
+
+static void draw_canvas_over(const ViewportRender &r) {
+    CanvasTarget target;
+    target.framebuffer = r.picture;
+    target.width = r.width;
+    target.height = r.height;
+    target.units = r.viewport->get_visible_rect().size;
+    target.time = shader_time;
+    draw_canvas_hook(r.viewport, target);
+}
+
 static void draw_viewport(ViewportRender &r) {
     Viewport *viewport = r.viewport;
     r.is_owed = false;
@@ -216,36 +258,8 @@ static void draw_viewport(ViewportRender &r) {
         read_gpu_time(r);
         glBeginQuery(GL_TIME_ELAPSED, r.queries[r.query_count % 4]);
     }
-    if (r.camera) {
-        prepare_scene(r);
-        ViewportRender &home = ViewportRender::of(viewport->_get_world_viewport());
-        SceneView view;
-        view.camera = r.camera;
-        view.environment = get_environment(home.viewport);
-        view.framebuffer = r.scene ? r.scene : r.single;
-        view.width = r.scene_width;
-        view.height = r.scene_height;
-        auto &all = ViewportRender::all();
-        view.viewport_bit = uint8_t(1 << (std::find(all.begin(), all.end(), &r) - all.begin()) % 8);
-        view.transparent = viewport->has_transparent_background();
-        view.time = shader_time;
-        Renderer::get().draw(home.world, view);
-        finish_scene(r);
-    } else {
-        glBindFramebuffer(GL_FRAMEBUFFER, r.picture);
-        glDisable(GL_SCISSOR_TEST);
-        viewport->has_transparent_background() ? glClearColor(0, 0, 0, 0) : glClearColor(0.3f, 0.3f, 0.3f, 1);
-        glClear(GL_COLOR_BUFFER_BIT);
-    }
-    if (draw_canvas_hook) {
-        CanvasTarget target;
-        target.framebuffer = r.picture;
-        target.width = r.width;
-        target.height = r.height;
-        target.units = viewport->get_visible_rect().size;
-        target.time = shader_time;
-        draw_canvas_hook(viewport, target);
-    }
+    r.camera ? draw_world(r) : clear_picture(r);
+    if (draw_canvas_hook) draw_canvas_over(r);
     r.is_drawn = true;
     if (r.measures) {
         glEndQuery(GL_TIME_ELAPSED);

@@ -24,7 +24,7 @@ struct ViewportRender {
     int width = 0, height = 0, samples = 0;
     int scene_width = 0, scene_height = 0;
     uint32_t scene = 0, scene_color = 0, scene_depth = 0;
-    uint32_t single = 0, single_texture = 0; // one sample a pixel
+    uint32_t single = 0, single_texture = 0; // one sample a pixel; without a texture: the picture's
     uint32_t picture = 0, picture_texture = 0;
     bool is_drawn = false;
     bool is_owed = false;        // the last frame was left out; it is drawn when somebody reads the picture

@@ -25,6 +25,7 @@ public:
 
     // Takes over the transforms of all that moved. Once a frame, before the first cull().
     void update();
+    static constexpr int MOST_PLANES = 11;
     // Adds what touches the inner side of all planes (their normals point outward).
     void cull(const godot::Plane *planes, int count, std::vector<Instance *> &found) const;
 

@@ -12,14 +12,16 @@ void fragment() {
 	float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
 	vec3 place = (INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz;
 	vec2 low = texture(low_tex, place.xz / 512.0).rg;
-	float fine = ground_grain(place.xz);
-	if (is_overgrown(place.xz, fine)) {
+	float pixel_m = pixel_size(place.xz);
+	float fine = ground_grain(place.xz, pixel_m);
+	float inside_m = inside_soil(low, fine);
+	if (inside_m < 0.0) {
 		discard;
 	}
-	vec3 colour = ground_colour(low, fine);
+	vec3 colour = ground_colour(place.xz, low, fine, inside_m, small_thing(place.xz), pixel_m);
 	float lamp = lamp_light(place, up);
 	float hazy = haze.a * smoothstep(13.0, 44.0, length(place.xz));
-	ALBEDO = sunlit(colour, lamp) * (1.0 - hazy);
+	ALBEDO = sunlit(under_the_moon(colour, grassy), lamp) * (1.0 - hazy);
 	AO = open_sky(up);
 	EMISSION = mix(skylit(colour, lamp, up, dot(NORMAL, VIEW)), haze.rgb, hazy);
 	ROUGHNESS = 0.9;

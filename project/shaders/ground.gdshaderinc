@@ -11,38 +11,80 @@ uniform sampler2D noise_tex : repeat_enable; // the two tables are made of it
 uniform sampler2D low_tex : repeat_enable;
 uniform sampler2D fine_tex : repeat_enable;
 
-const float FRINGE_M = 0.24; // by so much a path may reach into the grass
+const float FRINGE_M = 0.22; // by so much bare soil may reach into the grass; a long path by twice that
+const float CELL_M = 0.62; // each square of this size has room for one small thing
 
-varying vec4 slab; // of a path: the place from its middle, and half its size, in m
+varying vec4 slab; // of bare soil: the place from its middle, and half its size, in m
+
+float fringe_of(vec2 half_size) {
+	return max(half_size.x, half_size.y) > 8.0 ? 2.0 * FRINGE_M : FRINGE_M;
+}
 
 void vertex() {
 	vec2 scale = vec2(length(MODEL_MATRIX[0].xyz), length(MODEL_MATRIX[2].xyz));
-	VERTEX.xz += sign(VERTEX.xz) * FRINGE_M * (1.0 - grassy) / scale;
+	VERTEX.xz += sign(VERTEX.xz) * fringe_of(abs(VERTEX.xz) * scale) * (1.0 - grassy) / scale;
 	slab = vec4(VERTEX.xz * scale, abs(VERTEX.xz) * scale);
 }
 
-// True where the grass has eaten into a path's fringe. Only the corners of a box agree on its size:
-// other shapes stay whole.
-bool is_overgrown(vec2 at, float fine) {
+// Metres from the torn edge of bare soil; below 0 the grass has eaten into its fringe. Only the corners of a box
+// agree on its size: other shapes stay whole.
+float inside_soil(vec2 low, float fine) {
 	vec2 room = slab.zw - abs(slab.xy);
 	vec2 spread = fwidth(slab.zw);
-	float bay = 0.5 + 0.25 * (sin(1.9 * at.x + 2.3 * at.y) + sin(4.7 * at.x - 3.9 * at.y));
-	return grassy < 0.5 && spread.x + spread.y < 0.0005 && min(room.x, room.y) < FRINGE_M * (0.45 * bay + 0.55 * fine);
+	float torn = clamp(0.9 * low.g + 0.5 * low.r + 0.6 * fine - 0.5, 0.0, 1.0);
+	return grassy < 0.5 && spread.x + spread.y < 0.0005 ? min(room.x, room.y) - fringe_of(slab.zw) * torn : 1.0;
+}
+
+// Metres that a pixel covers
+float pixel_size(vec2 at) {
+	vec2 step_m = fwidth(at);
+	return max(step_m.x, step_m.y);
 }
 
 // Fine grain, 0 to 1. The tables have no mipmaps: it fades where it would only flicker.
-float ground_grain(vec2 at) {
-	vec2 step_m = fwidth(at);
-	float blur = smoothstep(0.06, 0.2, max(step_m.x, step_m.y)); // a grain is 7 to 17 cm wide
-	return mix(texture(fine_tex, at / 64.0).r, 0.5, blur);
+float ground_grain(vec2 at, float pixel_m) {
+	return mix(texture(fine_tex, at / 64.0).r, 0.5, smoothstep(0.06, 0.2, pixel_m)); // a grain is 7 to 17 cm wide
 }
 
-vec3 ground_colour(vec2 low, float fine) {
+// The nearest small thing: metres from it in xy, and two lots from 0 to 1 that say what it is and how large
+vec4 small_thing(vec2 at) {
+	vec2 cell = floor(at / CELL_M);
+	vec3 lots = fract(cell.xyx * vec3(0.1031, 0.103, 0.0973));
+	lots += dot(lots, lots.yxz + 33.33);
+	lots = fract((lots.xxy + lots.yzz) * lots.zyx);
+	return vec4(at - (cell + 0.25 + 0.5 * lots.xy) * CELL_M, lots.z, fract(7.0 * lots.x));
+}
+
+// 1 inside a shape, from the metres to its edge. Far off it fades.
+float covered(float outside_m, float pixel_m) {
+	return clamp(0.5 - outside_m / pixel_m, 0.0, 1.0) * clamp(1.7 - 14.0 * pixel_m, 0.0, 1.0);
+}
+
+// Blades of grass, and fallen leaves in autumn
+vec3 strewn_meadow(vec3 colour, vec4 thing, float pixel_m) {
+	float rise = 0.07 - thing.y; // three blades fan out from here
+	float aside = min(abs(thing.x), abs(abs(thing.x) - 0.03 - 0.4 * rise));
+	float blades = covered(max(aside - 0.017 + 0.09 * rise, abs(thing.y) - 0.07), pixel_m) * step(0.62, thing.z);
+	colour *= mix(vec3(1.0), thing.w > 0.5 ? vec3(1.6, 1.4, 1.3) : vec3(0.52, 0.68, 0.7), blades);
+
+	vec2 askew = thing.xy + (thing.w - 0.5) * thing.yx;
+	float leaf = covered(length(askew) - 0.055, pixel_m) * step(thing.z, 0.16 * farm_autumn - 0.001);
+	return mix(colour, mix(vec3(0.5, 0.09, 0.02), vec3(0.85, 0.36, 0.03), 6.0 * thing.z), leaf);
+}
+
+// Pale where people walk, darker toward the grass, with a pebble here and there
+vec3 trodden_soil(vec3 colour, float inside_m, vec4 thing, float pixel_m) {
+	colour = mix(colour, brightness(colour) * vec3(1.46, 1.27, 0.66), sandy);
+	colour *= mix(vec3(0.8, 0.79, 0.7), vec3(1.04), smoothstep(-0.1, 0.55, inside_m));
+	float pebble = covered(length(thing.xy * vec2(0.8, 1.0)) - 0.02 - 0.035 * thing.w, pixel_m) * step(0.76, thing.z);
+	return colour * (1.0 + pebble * clamp(-0.05 - 12.0 * thing.y, -0.34, 0.22)); // lit from above
+}
+
+vec3 ground_colour(vec2 at, vec2 low, float fine, float inside_m, vec4 thing, float pixel_m) {
 	vec2 patches = low + 0.1 * (fine - 0.5); // crisp, with torn edges
-	vec3 colour = mix(base_color.rgb, dark_color.rgb, 0.36 * smoothstep(0.5, 0.52, patches.r));
-	colour = mix(colour, dry_color.rgb, 0.36 * dry_amount * smoothstep(0.62, 0.64, patches.g));
-	colour *= 1.0 + 1.6 * grain * (fine - 0.5);
-	vec3 sand = mix(colour, brightness(colour) * vec3(1.36, 1.06, 0.52), sandy);
-	sand *= mix(vec3(1.0), vec3(0.5, 0.8, 1.3), night_share());
-	return mix(sand, grass_season(colour), grassy);
+	vec3 colour = mix(base_color.rgb, dark_color.rgb, 0.34 * smoothstep(0.55, 0.57, patches.r));
+	colour = mix(colour, dry_color.rgb, 0.36 * dry_amount * smoothstep(0.64, 0.66, patches.g));
+	colour *= 1.0 + 1.4 * grain * (fine - 0.5);
+	vec3 meadow = strewn_meadow(grass_season(colour, bleached(at)), thing, pixel_m);
+	return mix(trodden_soil(colour, inside_m, thing, pixel_m), meadow, grassy);
 }

@@ -34,6 +34,12 @@ global uniform vec3 farm_key; // tint of sunlit surfaces
 global uniform vec3 farm_shade; // tint of shaded surfaces
 global uniform vec3 farm_rim; // sky colour, sRGB
 
+// Hour and weather, each from 0 to 1
+global uniform float farm_dusk; // and dawn
+global uniform float farm_night;
+global uniform float farm_cloud; // by day only
+global uniform float farm_wet; // lasts a while after the rain
+
 // The lights of the icon stage add up to 1.8; this keeps white and yellow from burning out.
 const float NEUTRAL_EXPOSURE = 0.72;
 
@@ -49,38 +55,38 @@ float brightness(vec3 colour) {
 	return dot(colour, vec3(0.3, 0.59, 0.11));
 }
 
-// The hour is read from the sky's blue: 0.96 by day, 0.73 in a storm, 0.45 at dusk, 0.11 at night.
-float night_share() {
-	return clamp(1.5 - 4.0 * farm_rim.b, 0.0, 1.0);
-}
-
-float dusk_share() {
-	return clamp(min(4.0 * farm_rim.b - 0.6, 2.92 - 4.0 * farm_rim.b), 0.0, 1.0);
-}
-
 // By moonlight colours fade, and all is lifted a little: nights stay friendly.
 vec3 sunlit(vec3 colour, float lamp) {
-	vec3 moonlit = mix(colour, vec3(brightness(colour)), 0.15) * vec3(2.7, 2.6, 2.0);
-	return mix(colour * mix(1.0, NEUTRAL_EXPOSURE, farm_neutral), moonlit, night_share()) * (1.0 - 0.75 * lamp);
+	vec3 moonlit = mix(colour, vec3(brightness(colour)), 0.1) * vec3(1.8, 1.85, 1.7);
+	return mix(colour * mix(1.0, NEUTRAL_EXPOSURE, farm_neutral), moonlit, farm_night) * (1.0 - 0.8 * lamp);
 }
 
 float open_sky(float up) {
 	return 0.8 + 0.2 * up;
 }
 
+// The sky's rim, which gleams on what is wet, and the lamps' amber
 vec3 skylit(vec3 colour, float lamp, float up, float facing) {
 	float edge = 1.0 - clamp(facing, 0.0, 1.0);
-	vec3 rim = sky_colour() * (0.22 * edge * edge * edge * (0.7 + 0.3 * up)) * (0.3 + 0.7 * colour);
-	vec3 amber = mix(colour, vec3(brightness(colour)), 0.3) * vec3(1.0, 0.62, 0.24) + vec3(0.09, 0.04, 0.0);
-	return rim * mix(1.0, NEUTRAL_EXPOSURE, farm_neutral) * (1.0 - 0.55 * lamp) + amber * lamp;
+	float gleam = (0.22 * mix(1.0, NEUTRAL_EXPOSURE, farm_neutral) + 0.6 * farm_wet) * edge * edge * edge;
+	vec3 rim = sky_colour() * (gleam * (0.7 + 0.3 * up)) * (0.3 + 0.7 * colour);
+	vec3 amber = mix(colour, vec3(brightness(colour)), 0.35) * vec3(1.1, 0.64, 0.22) + vec3(0.11, 0.04, 0.0);
+	return rim + amber * lamp;
 }
 
 // For people and animals, on top of skylit(): a fill from the camera reaches under hats, and a bright
 // edge parts them from the ground.
 vec3 lifted(vec3 colour, float up, float facing) {
 	float edge = 1.0 - clamp(facing, 0.0, 1.0);
-	vec3 tint = mix(vec3(1.0, 0.93, 0.8), vec3(1.0, 1.0, 1.1), night_share()) * (1.0 - farm_neutral);
-	return tint * (colour * (0.14 - 0.1 * up) + (0.25 + colour) * (0.22 * edge * edge * edge));
+	vec3 fill = colour * (0.17 - 0.13 * up + 0.12 * farm_night);
+	return (fill + (0.25 + colour) * (0.26 * edge * edge * edge)) * vec3(1.0, 0.95, 0.86) * (1.0 - farm_neutral);
+}
+
+// What the hour makes of the sun's colour. sunward: 1 at the picture's upper left, where it sets, 0 opposite.
+vec3 sun_tint(float sunward) {
+	vec3 tint = mix(vec3(1.14, 1.27, 1.25), vec3(0.86, 1.36, 2.3), farm_cloud);
+	tint = mix(tint, mix(vec3(2.0, 1.9, 1.45), vec3(4.3, 3.55, 1.0), sunward), farm_dusk);
+	return mix(tint, vec3(3.2, 3.0, 1.7), farm_night);
 }
 
 void light() {
@@ -94,11 +100,15 @@ void light() {
 	} else {
 		// The sun stands nearly as much before the walls as over the roofs: walls get less, to part them.
 		float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
-		lit *= ATTENUATION * (0.8 + 0.2 * up);
-		vec3 key = farm_key * mix(vec3(1.12, 1.26, 1.25), vec3(3.5, 3.1, 1.1), dusk_share());
+		lit *= ATTENUATION * ATTENUATION * (0.78 + 0.22 * up);
+		float sunward = smoothstep(-0.75, 0.65, 0.75 * VIEW.x - VIEW.y);
 		// In the shade roofs see the cool sky, walls the warm ground
-		vec3 shade = farm_shade * mix(vec3(0.72, 0.66, 0.36), vec3(0.33, 0.47, 0.36), max(up, 0.0)) * brightness(shine);
-		DIFFUSE_LIGHT += mix(shade, shine * key, lit);
+		float strength = brightness(shine) * (1.0 + farm_dusk);
+		vec3 shade = farm_shade * mix(vec3(0.76, 0.7, 0.38), vec3(0.3, 0.58, 0.42), max(up, 0.0)) * strength;
+		DIFFUSE_LIGHT += mix(shade, shine * farm_key * sun_tint(sunward), lit);
+		// The air's own colour lies over any paint: blue in the shade, even on grass, and gold toward the sunset.
+		SPECULAR_LIGHT += vec3(0.0, 0.008, 0.036) * ((1.0 - lit) * strength * max(up, 0.0));
+		SPECULAR_LIGHT += mix(vec3(0.004, 0.0, 0.014), vec3(0.085, 0.03, 0.0), sunward * sunward) * farm_dusk;
 	}
 	float gloss = 0.8 - ROUGHNESS; // stars, eggs and water shine, wood and wool don't
 	if (gloss > 0.0) {

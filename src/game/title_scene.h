@@ -1,5 +1,6 @@
 #pragma once
 
+#include <godot_cpp/classes/shader_material.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/variant/array.hpp>
 
@@ -21,10 +22,11 @@ public:
 
     Node3D *root = nullptr;
     Camera3D *cam = nullptr;
-    float t = 0; // seconds
-    Array steps; // callables: what is not built yet
-    Array cows;  // [rig, its head, phase]
-    Array hens;  // [node, home, phase]
+    Ref<ShaderMaterial> meadow; // ends in a haze of the horizon's colour
+    float t = 0;                // seconds
+    Array steps;                // callables: what is not built yet
+    Array cows;                 // [rig, its head, phase]
+    Array hens;                 // [node, home, phase]
     Array clouds;
 
     ~TitleScene() override;

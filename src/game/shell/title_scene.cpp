@@ -28,8 +28,13 @@ using namespace parts;
 
 static constexpr Paint GRASS = "5fb043", DIRT = "dd9a5c";
 static constexpr float LONGEST_SIDE = 1700; // px
-static constexpr Paint HORIZON = "f9d9a8";
 static constexpr Vector3 POND(-4.8f, 0, 2.4f);
+
+// A wide window shows only the lowest of the sky, where a sunrise would leave nothing of the blue.
+struct SkyColors {
+    Paint top, horizon;
+};
+static constexpr SkyColors UPRIGHT_SKY = {"3d8fd6", "f9d9a8"}, WIDE_SKY = {"2f9df2", "f1f9ec"};
 
 TitleScene *TitleScene::current = nullptr;
 
@@ -82,6 +87,8 @@ void TitleScene::release() {
 void TitleScene::_ready() {
     root = memnew(Node3D);
     add_child(root);
+    meadow = World::ground_mat(GRASS, false)->duplicate();
+    meadow->set_shader(ResourceLoader::get_singleton()->load("res://shaders/ground.gdshader")); // whatever the weather
     _env();
     cam = memnew(Camera3D);
     cam->set_keep_aspect_mode(Camera3D::KEEP_WIDTH);
@@ -92,9 +99,6 @@ void TitleScene::_ready() {
     Ref<PlaneMesh> plane;
     plane.instantiate();
     plane->set_size(Vector2(90, 90));
-    const Ref<ShaderMaterial> meadow = World::ground_mat(GRASS, false)->duplicate();
-    meadow->set_shader(ResourceLoader::get_singleton()->load("res://shaders/ground.gdshader")); // whatever the weather
-    meadow->set_shader_parameter("haze", Color(HORIZON));
     Models::mi(plane, GRASS, Vector3(), root, false)->set_material_override(meadow);
     _path();
     _tufts(GRASS);
@@ -117,7 +121,7 @@ void TitleScene::_place_cam() {
     struct Stand {
         float fov, yaw, swing, away, height, looks_at_y;
     };
-    constexpr Stand UPRIGHT = {58, .12f, .4f, 12.5f, 5.2f, .6f}, WIDE = {68, .06f, .09f, 13.2f, 4.3f, 1.15f};
+    constexpr Stand UPRIGHT = {58, .12f, .4f, 12.5f, 5.2f, .6f}, WIDE = {68, .11f, .06f, 13.2f, 4.3f, 1.15f};
     const Stand &stand = is_wide() ? WIDE : UPRIGHT;
     const float yaw = stand.yaw + stand.swing * std::sin(.06f * t);
     const float away = stand.away + 2 * stand.swing * std::sin(.05f * t);
@@ -152,7 +156,7 @@ void TitleScene::_process(double delta) {
 // Each wants to go a round of its own, and they make room for each other.
 void TitleScene::_walk_hens(float delta) {
     constexpr float ROOM = .85f;
-    constexpr Vector3 BESIDE_THE_CARD(1.5f, 0, 1.6f);
+    constexpr Vector3 BESIDE_THE_CARD(1.8f, 0, 1.6f);
     std::array<Vector2, 5> places; // x and z
     std::array<float, 5> clocks;
     const int count = int(hens.size());
@@ -203,10 +207,16 @@ Node3D *TitleScene::_pop(Node3D *piece, const Vector3 &pos, float yaw) {
 void TitleScene::_env() {
     Ref<ProceduralSkyMaterial> colors;
     colors.instantiate();
-    colors->set_sky_top_color(Color("3d8fd6"));
-    colors->set_sky_horizon_color(HORIZON);
-    colors->set_ground_horizon_color(HORIZON); // the meadow ends in a haze of the same colour
-    colors->set_ground_bottom_color(HORIZON);
+    auto paint = [this, colors] {
+        const auto &[top, horizon] = is_wide() ? WIDE_SKY : UPRIGHT_SKY;
+        colors->set_sky_top_color(top);
+        colors->set_sky_horizon_color(horizon);
+        colors->set_ground_horizon_color(horizon);
+        colors->set_ground_bottom_color(horizon);
+        meadow->set_shader_parameter("haze", Color(horizon));
+    };
+    paint();
+    connect("size_changed", fn(this, paint));
     colors->set_sun_angle_max(20);
     Ref<Sky> sky;
     sky.instantiate();
@@ -367,7 +377,7 @@ void TitleScene::_props() {
     Node3D *farmer = Models::person_baked(
         person_look({{"shirt", "e53935"}, {"pants", "1565c0"}, {"hat", "f2c14e"}, {"overalls", "1565c0"}}));
     auto stand = [this, farmer] { // a wide window has the menu's card on the crossroads
-        farmer->set_position(is_wide() ? Vector3(-3.1f, 0, 4.9f) : Vector3(.8f, 0, 3));
+        farmer->set_position(is_wide() ? Vector3(-2.3f, 0, 5.9f) : Vector3(.8f, 0, 3));
         mu::rot_y(farmer, PI + (is_wide() ? .45f : .25f));
     };
     _pop(farmer, Vector3(), 0);

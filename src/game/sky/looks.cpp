@@ -55,6 +55,12 @@ static void push_grade(const std::array<Vector3, 3> &grade) {
     set_global("farm_rim", grade[2]);
 }
 
+static void push_hour(float dark, float cloud) {
+    set_global("farm_dusk", twilight(dark) * (1 - .7f * cloud));
+    set_global("farm_night", share(2 * dark - 1));
+    set_global("farm_cloud", cloud * (1 - dark));
+}
+
 static void push_year(const std::array<float, 4> &weights, float wet) {
     for (size_t i = 0; i < weights.size(); i++) set_global(LOOKS[i].weight, weights[i]);
     set_global("farm_wet", wet);
@@ -65,6 +71,7 @@ static void push_year(const std::array<float, 4> &weights, float wet) {
 void FarmSky::_notification(int what) {
     if (what != NOTIFICATION_EXIT_TREE) return;
     push_grade({LOOKS[SPRING].tints.key, LOOKS[SPRING].tints.shade, rgb(DAY_BG)});
+    push_hour(0, 0);
     push_year({1, 0, 0, 0}, 0);
 }
 
@@ -108,6 +115,7 @@ void FarmSky::_grade(const Color &background) {
     if (change < .00001f) return;
     graded = grade;
     push_grade(grade);
+    push_hour(dark, intensity);
 }
 
 void FarmSky::_ground_tick(float dt) {

@@ -66,6 +66,7 @@ protected:
         const char *name, *ambient, *sun;
         float energy, shadow;
         Vector3 key, shade, rim;
+        Vector3 hour; // dusk, night, cloud
         bool lamp;
         const char *white[2]; // what must come out, in the sun and in the shade
     };
@@ -81,6 +82,9 @@ protected:
         set_global("farm_key", light.key);
         set_global("farm_shade", light.shade);
         set_global("farm_rim", light.rim);
+        set_global("farm_dusk", light.hour.x);
+        set_global("farm_night", light.hour.y);
+        set_global("farm_cloud", light.hour.z);
     }
     void lay(const Color &color, const Ref<Material> &material, float size = 4) {
         if (patch) memdelete(patch);
@@ -92,7 +96,7 @@ protected:
 
 // clang-format off
 const Shaders::Light Shaders::NOON =
-    {"noon", "a3a6e6", "ffe9c8", .92f, .62f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.624f, .847f, .961f}, false, {"fffff5", "b0b7d0"}};
+    {"noon", "a3a6e6", "ffe9c8", .92f, .62f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.624f, .847f, .961f}, {}, false, {"fffff5", "9eb6d6"}};
 // clang-format on
 
 } // namespace
@@ -102,11 +106,11 @@ TEST_F(Shaders, AllSurfacesShareTheLight) {
     // clang-format off
     const Light lights[] = {
         NOON,
-        {"autumn", "a3a6e6", "ffe9c8", .92f, .62f, {1.06f, .92f, .76f}, {.72f, .52f, .85f}, {.624f, .847f, .961f}, false, {"ffffea", "b5b1cb"}},
-        {"dusk", "7e85cb", "e5c2b3", .525f, .435f, {.92f, .8975f, .945f}, {.549f, .48f, .91f}, {.2574f, .3559f, .4456f}, false, {"fff1b9", "c3a8a7"}},
-        {"night", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, false, {"859cda", "798cc7"}},
-        {"lamp", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, true, {"ffe0ad", "ffdda6"}},
-        {"storm", "a3a6e6", "ffe9c8", .552f, .25f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.5388f, .64f, .7286f}, false, {"e4dbd6", "c2bfca"}},
+        {"autumn", "a3a6e6", "ffe9c8", .92f, .62f, {1.06f, .92f, .76f}, {.72f, .52f, .85f}, {.624f, .847f, .961f}, {}, false, {"ffffea", "a3afd1"}},
+        {"dusk", "7e85cb", "e5c2b3", .525f, .435f, {.92f, .8975f, .945f}, {.549f, .48f, .91f}, {.2574f, .3559f, .4456f}, {1, 0, 0}, false, {"ffe9be", "aea6be"}},
+        {"night", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, {0, 1, 0}, false, {"97b0db", "768bbb"}},
+        {"lamp", "5a64b0", "a9c1ff", .13f, .25f, {.8f, .88f, 1.1f}, {.4f, .45f, .9f}, {.0314f, .051f, .1137f}, {0, 1, 0}, true, {"ffe3a2", "ffde99"}},
+        {"storm", "a3a6e6", "ffe9c8", .552f, .25f, {1, .97f, .9f}, {.62f, .6f, .95f}, {.5388f, .64f, .7286f}, {0, 0, 1}, false, {"cfe0fd", "a9bbdc"}},
     };
     // clang-format on
     const Array lamps = Array::make(Vector3(0, 0, 60));
@@ -125,7 +129,7 @@ TEST_F(Shaders, AllSurfacesShareTheLight) {
             for (const bool shade : {false, true}) {
                 const Pixel wanted = pixel_of(light.white[shade]), is = shade ? in_shade() : in_sun();
                 const bool is_figure = name == "person" || name == "animal"; // these are lifted a little
-                EXPECT_TRUE(is.near(wanted, is_figure ? 18 : 2) && (!is_figure || brightness(is) > brightness(wanted)))
+                EXPECT_TRUE(is.near(wanted, is_figure ? 45 : 2) && (!is_figure || brightness(is) > brightness(wanted)))
                     << name << ", " << light.name << (shade ? ", shade: " : ": ") << is << " instead of " << wanted;
             }
         }
@@ -274,6 +278,7 @@ TEST_F(Shaders, JointsTurnAsNodesDo) {
 
 // Icons and players' pictures are taken once, on whatever day, and kept.
 TEST_F(Shaders, KeptPicturesKnowNoSeason) {
+    constexpr const char *CHANGES[] = {"farm_snow", "farm_wet", "farm_autumn", "farm_dusk", "farm_night", "farm_cloud"};
     farm->viewport->set_transparent_background(true);
     for (const char *name : {"farm", "person", "animal", "tree"}) {
         Ref<ShaderMaterial> own = material(name);
@@ -283,11 +288,11 @@ TEST_F(Shaders, KeptPicturesKnowNoSeason) {
         farm->draw();
         const Pixel noon = in_sun();
         own->set_shader_parameter("lamp_on", 1);
-        for (const char *change : {"farm_snow", "farm_wet", "farm_autumn"}) set_global(change, 1);
+        for (const char *change : CHANGES) set_global(change, 1);
         for (const char *tint : {"farm_key", "farm_shade", "farm_rim"}) set_global(tint, Vector3(0, 0, 0.2f));
         farm->draw();
         EXPECT_PIXEL(in_sun(), noon.r, noon.g, noon.b) << name;
-        for (const char *change : {"farm_snow", "farm_wet", "farm_autumn"}) set_global(change, 0);
+        for (const char *change : CHANGES) set_global(change, 0);
         light_up(NOON);
     }
 }

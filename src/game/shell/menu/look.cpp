@@ -57,6 +57,7 @@ static void shade(Control *parent, Control::LayoutPreset place, Side side, float
     Menu::follow_size(parent, band, [=] { // in a wide window the two would meet and leave the farm no light
         const bool is_wide = parent->get_size().x > parent->get_size().y;
         band->set_offset(side, is_wide ? offset * .4f : offset);
+        band->set_modulate(Color(1, 1, 1, is_wide ? .45f : 1));
         band->set_visible(!is_wide || side == SIDE_TOP); // and the upper one would only cloud the sky
     });
     parent->add_child(band);

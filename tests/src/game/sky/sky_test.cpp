@@ -49,22 +49,24 @@ TEST_F(SkyTest, dusk_and_dawn_come_once_a_day_at_any_step) {
 
 TEST_F(SkyTest, the_hour_gives_darkness_and_status) {
     const struct {
-        float t, dark;
+        float t, dark, dusk;
         const char *status;
     } hours[] = {
-        {200, 0, "SPRING"},
-        {336, .2f, "SPRING\nSUNSET"},
-        {345, .5f, "SPRING\nNIGHT: +50% PRICES"},
-        {400, 1, "SPRING\nNIGHT: +50% PRICES"},
-        {479.9f, .5f, "SPRING\nSUNRISE"},
-        {0, .5f, "SPRING\nSUNRISE"},
-        {30, 0, "SPRING"},
+        {200, 0, 0, "SPRING"},
+        {336, .2f, .4f, "SPRING\nSUNSET"},
+        {345, .5f, 1, "SPRING\nNIGHT: +50% PRICES"},
+        {400, 1, 0, "SPRING\nNIGHT: +50% PRICES"},
+        {479.9f, .5f, 1, "SPRING\nSUNRISE"},
+        {0, .5f, 1, "SPRING\nSUNRISE"},
+        {30, 0, 0, "SPRING"},
     };
     build_at(60);
     for (const auto &hour : hours) {
         sky->load_from(D({{"t", hour.t}}));
         EXPECT_NEAR(sky->dark, hour.dark, .01) << hour.t;
         EXPECT_NEAR(world->sun->get_param(Light3D::PARAM_ENERGY), .92 - .79 * hour.dark, .01) << hour.t;
+        EXPECT_NEAR(global("farm_dusk"), hour.dusk, .02) << hour.t;
+        EXPECT_NEAR(global("farm_night"), hour.dark == 1, .02) << hour.t;
         EXPECT_EQ(text_of(sky->status()), hour.status);
     }
 }
@@ -77,6 +79,7 @@ TEST_F(SkyTest, a_shower_comes_soaks_the_ground_and_dries_up) {
     pass(15);
     EXPECT_TRUE(sky->raining() && sky->rain->is_emitting());
     EXPECT_EQ(global("farm_wet"), 1);
+    EXPECT_GT(global("farm_cloud"), .5);
     EXPECT_TRUE(ground_is_wet());
     EXPECT_TRUE(World::ground_mat(Color("123456"), true)->get_shader()->get_path().contains("wet")) << "a new path too";
     pass(140);
