@@ -185,8 +185,9 @@ TEST(DamagedFiles, are_listed_loaded_played_and_saved_again) {
         while (number < end && int(trials.size()) < setting("SOWBROOK_JOBS", USUAL_JOBS))
             wounds += lines_of(trials.emplace_back(number++).damage.story).size();
         try_together(trials);
+        printf("%d files with %zu damaged places\n", number - first, wounds);
+        fflush(stdout);
     }
-    printf("%d files with %zu damaged places\n", end - first, wounds);
 }
 
 } // namespace

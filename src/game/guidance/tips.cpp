@@ -37,7 +37,7 @@ const Dictionary &FarmTips::TEXT() {
                       "WALKS FASTER UNTIL HIS COLLEAGUE IS BACK"},
         {"homes_fix", "A LEAKING PIPE OR A BROKEN TV MEANS\nWORKERS REST WORSE: HIRE A PLUMBER AND\n"
                       "APPLIANCE REPAIR IN SERVICES"},
-        {"levels",    "NEW LAND WAITS FOR YOUR NEXT LEVEL:\nEVERY UPGRADE COUNTS. BUILD MORE AT\n"
+        {"levels",    "NEW LAND WAITS FOR A HIGHER LEVEL:\nEVERY UPGRADE COUNTS. BUILD MORE AT\n"
                       "THE MARKET - ITS UPGRADES ARE CHEAP"},
     });
     // clang-format on

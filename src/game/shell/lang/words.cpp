@@ -687,7 +687,7 @@ const TextPair WORDS_DATA[] = {
     {"AT THE LUNCH WHISTLE ALL THE WORKERS\nEAT TOGETHER IN THE CANTEEN: A SHORT\nBREAK, THEN THEY WORK FASTER", "مع صفارة الغدا كل العمال\nبياكلوا سوا في الكانتين: استراحة\nقصيرة، وبعدها يشتغلوا أسرع"},
     {"A TEAMMATE COVERS FOR A WORKER ON A\nBREAK: X2 MEANS HE CARRIES DOUBLE AND\nWALKS FASTER UNTIL HIS COLLEAGUE IS BACK", "لما عامل يستريح زميله بيشيل مكانه:\n×2 يعني بيشيل الضعف ويمشي\nأسرع لحد ما زميله يرجع"},
     {"A LEAKING PIPE OR A BROKEN TV MEANS\nWORKERS REST WORSE: HIRE A PLUMBER AND\nAPPLIANCE REPAIR IN SERVICES", "ماسورة بتسرّب أو تليفزيون بايظ يعني\nالعمال مش مرتاحين: عيّن سباك\nوبتاع تصليح أجهزة في الخدمات"},
-    {"NEW LAND WAITS FOR YOUR NEXT LEVEL:\nEVERY UPGRADE COUNTS. BUILD MORE AT\nTHE MARKET - ITS UPGRADES ARE CHEAP", "الأرض الجديدة مستنية ليفل أعلى:\nكل تطوير بيتحسب. ابني كمان من\nالسوق - تطويراته رخيصة"},
+    {"NEW LAND WAITS FOR A HIGHER LEVEL:\nEVERY UPGRADE COUNTS. BUILD MORE AT\nTHE MARKET - ITS UPGRADES ARE CHEAP", "الأرض الجديدة مستنية ليفل أعلى:\nكل تطوير بيتحسب. ابني كمان من\nالسوق - تطويراته رخيصة"},
 
     // Market.
     {"TRADERS MARKET", "سوق التجار"},

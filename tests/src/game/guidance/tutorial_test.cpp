@@ -77,15 +77,15 @@ TEST_F(Guidance, what_was_done_before_its_step_counts_and_a_pause_stops_the_read
     EXPECT_TRUE(card_has("1/23")) << card(); // for somebody who has been through it, with all tips
     put_player(world->player->get_position() + Vector3(0, 0, 2.5f));
     play(0.3);
-    EXPECT_TRUE(card_has("6/22")) << card();
+    EXPECT_TRUE(card_has("6/23")) << card();
 
     world->hud->show_pause();
     play(10);
     world->hud->_clear_overlay();
     play(4);
-    EXPECT_TRUE(card_has("6/22")) << card();
+    EXPECT_TRUE(card_has("6/23")) << card();
     play(1);
-    EXPECT_TRUE(card_has("7/22")) << card();
+    EXPECT_TRUE(card_has("7/23")) << card();
 
     EXPECT_TRUE(press("SKIP"));
     step();
