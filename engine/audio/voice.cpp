@@ -5,6 +5,9 @@
 
 namespace engine {
 
+constexpr double SLOWEST = 0.001, FASTEST = 64; // source frames a frame
+constexpr double HIGHEST_SPLIT = 0.45;          // of the mix rate
+
 // Splits the sound at `treble_hz` and turns the upper part down.
 void Voice::dull(float *samples, int side, int count, Ramp level) {
     float memory = bass[side];
@@ -16,23 +19,44 @@ void Voice::dull(float *samples, int side, int count, Ramp level) {
     bass[side] = memory;
 }
 
+void Voice::turn_treble(float *left_samples, float *right_samples, int count, float level, double mix_rate) {
+    if (level_treble.now == 1 && level == 1) return;
+    const float hz = treble_hz.load(std::memory_order_relaxed);
+    if (hz != bass_hz) {
+        bass_hz = hz;
+        const double warped = std::tan(std::numbers::pi * std::min(double(hz), mix_rate * HIGHEST_SPLIT) / mix_rate);
+        bass_share = float(warped / (1 + warped));
+    }
+    if (level_treble.now == 1 && count > 0) { // it has rested
+        bass[0] = left_samples[0];
+        bass[1] = right_samples ? right_samples[0] : 0;
+    }
+    level_treble.aim(level, int(RAMP_SECONDS * mix_rate));
+    if (right_samples) dull(right_samples, 1, count, level_treble);
+    dull(left_samples, 0, count, level_treble);
+    for (int i = 0; i < count && level_treble.left; i++) level_treble.next();
+}
+
+void Voice::begin(float new_left, float new_right, float new_treble, double new_speed) {
+    begun = true;
+    speed = new_speed;
+    level_treble.jump(new_treble);
+    if (cut_in) return;
+    level_left.jump(new_left);
+    level_right.jump(new_right);
+}
+
 bool Voice::mix(float *to_left, float *to_right, int count, double mix_rate, bool heard) {
     const bool halt = paused.load(std::memory_order_relaxed) || stopped.load(std::memory_order_relaxed);
     const float new_left = halt ? 0 : left.load(std::memory_order_relaxed),
                 new_right = halt ? 0 : right.load(std::memory_order_relaxed),
                 new_treble = treble.load(std::memory_order_relaxed);
     const double new_speed =
-        std::clamp(double(pitch.load(std::memory_order_relaxed)) * source->rate / mix_rate, 0.001, 64.0);
+        std::clamp(double(pitch.load(std::memory_order_relaxed)) * source->rate / mix_rate, SLOWEST, FASTEST);
     moved = false;
     if (!begun) {
         if (halt || !source->is_ready()) return !stopped.load(std::memory_order_relaxed);
-        begun = true;
-        speed = new_speed;
-        level_treble.jump(new_treble);
-        if (!cut_in) {
-            level_left.jump(new_left);
-            level_right.jump(new_right);
-        }
+        begin(new_left, new_right, new_treble, new_speed);
     }
     const int ramp = int(RAMP_SECONDS * mix_rate);
     if (heard) {
@@ -54,22 +78,7 @@ bool Voice::mix(float *to_left, float *to_right, int count, double mix_rate, boo
     speed = new_speed;
     if (heard) {
         const bool stereo = source->channels == 2;
-        if (level_treble.now != 1 || new_treble != 1) {
-            const float hz = treble_hz.load(std::memory_order_relaxed);
-            if (hz != bass_hz) {
-                bass_hz = hz;
-                const double warped = std::tan(std::numbers::pi * std::min(double(hz), mix_rate * 0.45) / mix_rate);
-                bass_share = float(warped / (1 + warped));
-            }
-            if (level_treble.now == 1 && got > 0) { // it has rested
-                bass[0] = sound_left[0];
-                bass[1] = stereo ? sound_right[0] : 0;
-            }
-            level_treble.aim(new_treble, ramp);
-            if (stereo) dull(sound_right, 1, got, level_treble);
-            dull(sound_left, 0, got, level_treble);
-            for (int i = 0; i < got && level_treble.left; i++) level_treble.next();
-        }
+        turn_treble(sound_left, stereo ? sound_right : nullptr, got, new_treble, mix_rate);
         level_left.add(to_left, sound_left, got);
         level_right.add(to_right, stereo ? sound_right : sound_left, got);
     } else {

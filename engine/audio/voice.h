@@ -37,6 +37,9 @@ private:
     bool begun = false;
     bool moved = false; // in this block
 
+    void begin(float new_left, float new_right, float new_treble, double new_speed);
+    void turn_treble(float *left_samples, float *right_samples, int count, float level,
+                     double mix_rate); // mono: no right
     void dull(float *samples, int side, int count, Ramp level);
     // Adds up to BLOCK frames; with `heard` off it only moves on. False once it is over.
     bool mix(float *to_left, float *to_right, int count, double mix_rate, bool heard);

@@ -40,6 +40,34 @@ class Parser {
         return true;
     }
 
+    // Behind "\u".
+    bool read_code(Text &out) {
+        uint32_t code, low;
+        if (!read_hex(code)) return false;
+        if (code >= 0xD800 && code < 0xDC00 && text.substr(at, 2) == U"\\u") { // two halves of one character
+            const size_t before = at;
+            at += 2;
+            if (!read_hex(low)) return false;
+            if (low >= 0xDC00 && low < 0xE000)
+                code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
+            else
+                at = before;
+        }
+        append_code(out, code);
+        return true;
+    }
+
+    // Behind the backslash.
+    const char *read_escape(Text &out) {
+        constexpr std::u32string_view WRITTEN = U"bfnrt\"\\/", MEANT = U"\b\f\n\r\t\"\\/";
+        const char32_t letter = text[at++];
+        if (letter == 'u') return read_code(out) ? nullptr : "Malformed hex constant in string";
+        const size_t which = WRITTEN.find(letter);
+        if (which == WRITTEN.npos) return "Invalid escape sequence";
+        out += MEANT[which];
+        return nullptr;
+    }
+
     // Behind the opening quote. Most texts have no escapes and are a plain piece of the input.
     const char *read_string(String &result, bool is_key) {
         size_t from = at;
@@ -69,32 +97,7 @@ class Parser {
                 continue;
             }
             if (at >= text.size()) break;
-            switch (text[at++]) {
-            case 'b': out += '\b'; break;
-            case 'f': out += '\f'; break;
-            case 'n': out += '\n'; break;
-            case 'r': out += '\r'; break;
-            case 't': out += '\t'; break;
-            case '"': out += '"'; break;
-            case '\\': out += '\\'; break;
-            case '/': out += '/'; break;
-            case 'u': {
-                uint32_t code, low;
-                if (!read_hex(code)) return "Malformed hex constant in string";
-                if (code >= 0xD800 && code < 0xDC00 && text.substr(at, 2) == U"\\u") { // two halves of one character
-                    size_t before = at;
-                    at += 2;
-                    if (!read_hex(low)) return "Malformed hex constant in string";
-                    if (low >= 0xDC00 && low < 0xE000)
-                        code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
-                    else
-                        at = before;
-                }
-                append_code(out, code);
-                break;
-            }
-            default: return "Invalid escape sequence";
-            }
+            if (const char *problem = read_escape(out)) return problem;
         }
         return "Unterminated string";
     }

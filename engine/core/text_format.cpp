@@ -16,6 +16,63 @@ namespace {
 
 constexpr int MAX_NESTING = 128;
 
+// What stands between the brackets of "Vector3(1, 2, 3)" and its like, read from place `i` on.
+struct Arguments {
+    const std::vector<Variant> &all;
+
+    float number(size_t i) const { return float(all[i]); }
+    Vector2 vector2(size_t i) const { return Vector2(number(i), number(i + 1)); }
+    Vector2i vector2i(size_t i) const { return Vector2i(int(all[i]), int(all[i + 1])); }
+    Vector3 vector3(size_t i) const { return Vector3(number(i), number(i + 1), number(i + 2)); }
+    Color color(size_t i) const { return Color(number(i), number(i + 1), number(i + 2), number(i + 3)); }
+    Basis basis() const { return Basis(vector3(0), vector3(3), vector3(6)).transposed(); } // written row by row
+    Array array() const {
+        Array array;
+        for (const Variant &value : all) array.push_back(value);
+        return array;
+    }
+    // Nil unless they come out even.
+    template <typename A, typename T> Variant grouped(size_t each, T (Arguments::*read)(size_t) const) const {
+        if (all.size() % each) return Variant();
+        A array;
+        for (size_t i = 0; i < all.size(); i += each) array.push_back((this->*read)(i));
+        return array;
+    }
+};
+
+// This and the next answer nil for an unknown name or a wrong number of arguments.
+Variant value_of(const String &name, const Arguments &v) {
+    const auto is = [&](const char *type, size_t count) { return v.all.size() == count && name == type; };
+    if (is("Vector2", 2)) return v.vector2(0);
+    if (is("Vector2i", 2)) return v.vector2i(0);
+    if (is("Vector3", 3)) return v.vector3(0);
+    if (is("Rect2", 4)) return Rect2(v.vector2(0), v.vector2(2));
+    if (is("Rect2i", 4)) return Rect2i(v.vector2i(0), v.vector2i(2));
+    if (is("Color", 3)) return Color(v.number(0), v.number(1), v.number(2));
+    if (is("Color", 4)) return v.color(0);
+    if (is("Plane", 4)) return Plane(v.vector3(0), v.number(3));
+    if (is("Quaternion", 4)) return Quaternion(v.number(0), v.number(1), v.number(2), v.number(3));
+    if (is("AABB", 6)) return AABB(v.vector3(0), v.vector3(3));
+    if (is("Basis", 9)) return v.basis();
+    if (is("Transform3D", 12)) return Transform3D(v.basis(), v.vector3(9));
+    if (is("NodePath", 1)) return NodePath(String(v.all[0]));
+    if (is("StringName", 1)) return StringName(String(v.all[0]));
+    return Variant();
+}
+
+Variant packed_of(const String &name, const Arguments &v) {
+    if (name == "PackedByteArray") return PackedByteArray(v.array());
+    if (name == "PackedInt32Array") return PackedInt32Array(v.array());
+    if (name == "PackedInt64Array") return PackedInt64Array(v.array());
+    if (name == "PackedFloat32Array") return PackedFloat32Array(v.array());
+    if (name == "PackedFloat64Array") return PackedFloat64Array(v.array());
+    if (name == "PackedStringArray") return PackedStringArray(v.array());
+    if (name == "PackedVector2Array") return v.grouped<PackedVector2Array>(2, &Arguments::vector2);
+    if (name == "PackedVector3Array") return v.grouped<PackedVector3Array>(3, &Arguments::vector3);
+    if (name == "PackedColorArray") return v.grouped<PackedColorArray>(4, &Arguments::color);
+    return Variant();
+}
+
 class Reader {
     std::u32string_view text;
     size_t at = 0;
@@ -237,7 +294,7 @@ private:
             at++;
             std::vector<Variant> values;
             if (!read_list(']', values)) return false;
-            value = array_of(values);
+            value = Arguments{values}.array();
             return true;
         }
         if (c == '{') {
@@ -297,84 +354,23 @@ private:
         return expect(')');
     }
 
-    static Array array_of(const std::vector<Variant> &values) {
-        Array array;
-        for (const Variant &value : values) array.push_back(value);
-        return array;
-    }
-
     bool construct(const String &name, const std::vector<Variant> &v, Variant &value) {
         const size_t count = v.size();
-        auto f = [&](size_t i) { return float(v[i]); };
-        auto v2 = [&](size_t i) { return Vector2(f(i), f(i + 1)); };
-        auto v3 = [&](size_t i) { return Vector3(f(i), f(i + 1), f(i + 2)); };
-        // Matrices are written row by row.
-        auto basis = [&] {
-            return Basis(Vector3(f(0), f(3), f(6)), Vector3(f(1), f(4), f(7)), Vector3(f(2), f(5), f(8)));
-        };
-
         if (name == "SubResource" || name == "ExtResource") {
             const Dictionary &known = name == "SubResource" ? sub_resources : ext_resources;
             const Variant *found = count == 1 ? known.find(String(v[0])) : nullptr;
             if (!found) return fail("No such resource: " + (count ? v[0].stringify() : String()));
             value = *found;
-        } else if (name == "Vector2" && count == 2) {
-            value = v2(0);
-        } else if (name == "Vector2i" && count == 2) {
-            value = Vector2i(int(v[0]), int(v[1]));
-        } else if (name == "Vector3" && count == 3) {
-            value = v3(0);
-        } else if (name == "Rect2" && count == 4) {
-            value = Rect2(v2(0), v2(2));
-        } else if (name == "Rect2i" && count == 4) {
-            value = Rect2i(Vector2i(int(v[0]), int(v[1])), Vector2i(int(v[2]), int(v[3])));
-        } else if (name == "Color" && (count == 3 || count == 4)) {
-            value = Color(f(0), f(1), f(2), count == 4 ? f(3) : 1);
-        } else if (name == "Plane" && count == 4) {
-            value = Plane(v3(0), f(3));
-        } else if (name == "Quaternion" && count == 4) {
-            value = Quaternion(f(0), f(1), f(2), f(3));
-        } else if (name == "AABB" && count == 6) {
-            value = AABB(v3(0), v3(3));
-        } else if (name == "Basis" && count == 9) {
-            value = basis();
-        } else if (name == "Transform3D" && count == 12) {
-            value = Transform3D(basis(), v3(9));
-        } else if (name == "NodePath" && count == 1) {
-            value = NodePath(String(v[0]));
-        } else if (name == "StringName" && count == 1) {
-            value = StringName(String(v[0]));
-        } else if (name == "Array" || name == "Dictionary") {
+            return true;
+        }
+        if (name == "Array" || name == "Dictionary") {
             if (count != 1) return fail(name + " holds one value.");
             value = v[0];
-        } else if (name == "PackedByteArray") {
-            value = PackedByteArray(array_of(v));
-        } else if (name == "PackedInt32Array") {
-            value = PackedInt32Array(array_of(v));
-        } else if (name == "PackedInt64Array") {
-            value = PackedInt64Array(array_of(v));
-        } else if (name == "PackedFloat32Array") {
-            value = PackedFloat32Array(array_of(v));
-        } else if (name == "PackedFloat64Array") {
-            value = PackedFloat64Array(array_of(v));
-        } else if (name == "PackedStringArray") {
-            value = PackedStringArray(array_of(v));
-        } else if (name == "PackedVector2Array" && count % 2 == 0) {
-            PackedVector2Array array;
-            for (size_t i = 0; i < count; i += 2) array.push_back(v2(i));
-            value = array;
-        } else if (name == "PackedVector3Array" && count % 3 == 0) {
-            PackedVector3Array array;
-            for (size_t i = 0; i < count; i += 3) array.push_back(v3(i));
-            value = array;
-        } else if (name == "PackedColorArray" && count % 4 == 0) {
-            PackedColorArray array;
-            for (size_t i = 0; i < count; i += 4) array.push_back(Color(f(i), f(i + 1), f(i + 2), f(i + 3)));
-            value = array;
-        } else {
-            return fail(vformat("%s can't be made of %d values.", name, int64_t(count)));
+            return true;
         }
-        return true;
+        value = name.begins_with("Packed") ? packed_of(name, {v}) : value_of(name, {v});
+        return value.get_type() != Variant::NIL ||
+               fail(vformat("%s can't be made of %d values.", name, int64_t(count)));
     }
 };
 

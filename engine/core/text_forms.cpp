@@ -157,6 +157,45 @@ template <typename A> void append_packed(Text &out, const Variant &value) {
     out += ']';
 }
 
+void append_object(Text &out, const Variant &value) {
+    const Object *object = value.operator Object *();
+    if (object)
+        out += String(*object).view();
+    else
+        append_ascii(out, value.get_object_id() ? "<Freed Object>" : "<null>");
+}
+
+void append_signal(Text &out, const Signal &signal) {
+    const Object *object = signal.get_object();
+    if (object) out += object->get_class().view();
+    append_ascii(out, "::[signal]");
+    out += signal.get_name().text().view();
+}
+
+void append_dictionary(Text &out, const Dictionary &dictionary, int depth) {
+    if (dictionary.is_empty()) return append_ascii(out, "{}");
+    if (depth >= MAX_DEPTH) return append_ascii(out, "{...}");
+    const char *before = "{ ";
+    for (const auto &entry : dictionary) {
+        append_ascii(out, before);
+        append_value(out, entry.key(), true, depth + 1);
+        append_ascii(out, ": ");
+        append_value(out, entry.value(), true, depth + 1);
+        before = ", ";
+    }
+    append_ascii(out, " }");
+}
+
+void append_array(Text &out, const Array &array, int depth) {
+    if (depth >= MAX_DEPTH) return append_ascii(out, "[...]");
+    out += '[';
+    for (int64_t i = 0; i < array.size(); i++) {
+        if (i) append_ascii(out, ", ");
+        append_value(out, array[i], true, depth + 1);
+    }
+    out += ']';
+}
+
 template <typename T> String text_of(const T &value) {
     Text out;
     append(out, value);
@@ -196,48 +235,11 @@ void append_value(Text &out, const Variant &value, bool quoted, int depth) {
         append_int(out, int64_t(RID(value).get_id()));
         out += ')';
         return;
-    case Variant::OBJECT: {
-        const Object *object = value.operator Object *();
-        if (object)
-            out += String(*object).view();
-        else
-            append_ascii(out, value.get_object_id() ? "<Freed Object>" : "<null>");
-        return;
-    }
+    case Variant::OBJECT: return append_object(out, value);
     case Variant::CALLABLE: out += String(value.operator Callable()).view(); return;
-    case Variant::SIGNAL: {
-        Signal signal = value;
-        const Object *object = signal.get_object();
-        if (object) out += object->get_class().view();
-        append_ascii(out, "::[signal]");
-        out += signal.get_name().text().view();
-        return;
-    }
-    case Variant::DICTIONARY: {
-        const Dictionary dictionary = value;
-        if (dictionary.is_empty()) return append_ascii(out, "{}");
-        if (depth >= MAX_DEPTH) return append_ascii(out, "{...}");
-        const char *before = "{ ";
-        for (const auto &entry : dictionary) {
-            append_ascii(out, before);
-            append_value(out, entry.key(), true, depth + 1);
-            append_ascii(out, ": ");
-            append_value(out, entry.value(), true, depth + 1);
-            before = ", ";
-        }
-        return append_ascii(out, " }");
-    }
-    case Variant::ARRAY: {
-        const Array array = value;
-        if (depth >= MAX_DEPTH) return append_ascii(out, "[...]");
-        out += '[';
-        for (int64_t i = 0; i < array.size(); i++) {
-            if (i) append_ascii(out, ", ");
-            append_value(out, array[i], true, depth + 1);
-        }
-        out += ']';
-        return;
-    }
+    case Variant::SIGNAL: return append_signal(out, value);
+    case Variant::DICTIONARY: return append_dictionary(out, value, depth);
+    case Variant::ARRAY: return append_array(out, value, depth);
     case Variant::PACKED_BYTE_ARRAY: return append_packed<PackedByteArray>(out, value);
     case Variant::PACKED_INT32_ARRAY: return append_packed<PackedInt32Array>(out, value);
     case Variant::PACKED_INT64_ARRAY: return append_packed<PackedInt64Array>(out, value);
@@ -332,6 +334,74 @@ int components(const Variant &value, double (&numbers)[4]) {
     }
 }
 
+// From the percent sign up to the letter, where `at` then stands.
+Directive read_directive(std::u32string_view format, size_t &at) {
+    Directive how;
+    for (at++; at < format.size(); at++) {
+        if (format[at] == '+')
+            how.plus = true;
+        else if (format[at] == '0')
+            how.zero = true;
+        else if (format[at] == '-')
+            how.left = true;
+        else
+            break;
+    }
+    how.width = read_digits(format, at);
+    if (at < format.size() && format[at] == '.') how.precision = read_digits(format, ++at);
+    return how;
+}
+
+void append_signed(engine::Text &out, const Directive &how, engine::Text digits, bool zeros) {
+    if (how.plus && digits[0] != '-') digits.insert(0, 1, '+');
+    append_padded(out, how, digits, zeros);
+}
+
+engine::Text fixed_digits(double number, const Directive &how) {
+    engine::Text digits;
+    engine::append_fixed(digits, number, how.precision < 0 ? 6 : how.precision);
+    return digits;
+}
+
+// This and the next answer what is wrong, or null.
+const char *append_formatted(engine::Text &out, const Directive &how, char32_t kind, const Variant &value) {
+    switch (kind) {
+    case 's': {
+        engine::Text text;
+        engine::append_value(text, value);
+        if (how.precision >= 0) text = text.substr(0, size_t(how.precision));
+        append_padded(out, how, text, false);
+        return nullptr;
+    }
+    case 'd':
+    case 'x':
+    case 'X':
+    case 'o': {
+        if (!is_number(value)) return "a number is required";
+        const int base = kind == 'd' ? 10 : kind == 'o' ? 8 : 16;
+        append_signed(out, how, engine::Text(String::num_int64(value.to_int(), base, kind == 'X').view()), true);
+        return nullptr;
+    }
+    case 'f':
+        if (!is_number(value)) return "a number is required";
+        append_signed(out, how, fixed_digits(value, how), std::isfinite(double(value)));
+        return nullptr;
+    case 'v': {
+        double numbers[4];
+        const int size = components(value, numbers);
+        if (!size) return "%v requires a vector type";
+        out += '(';
+        for (int i = 0; i < size; i++) {
+            if (i) engine::append_ascii(out, ", ");
+            append_signed(out, how, fixed_digits(numbers[i], how), true);
+        }
+        out += ')';
+        return nullptr;
+    }
+    default: return "unsupported format character";
+    }
+}
+
 const char *format_into(engine::Text &out, std::u32string_view format, const Variant *const *values, int count) {
     int next = 0;
     for (size_t at = 0; at < format.size(); at++) {
@@ -341,19 +411,7 @@ const char *format_into(engine::Text &out, std::u32string_view format, const Var
             at = stop - 1;
             continue;
         }
-        Directive how;
-        for (at++; at < format.size(); at++) {
-            if (format[at] == '+')
-                how.plus = true;
-            else if (format[at] == '0')
-                how.zero = true;
-            else if (format[at] == '-')
-                how.left = true;
-            else
-                break;
-        }
-        how.width = read_digits(format, at);
-        if (at < format.size() && format[at] == '.') how.precision = read_digits(format, ++at);
+        const Directive how = read_directive(format, at);
         if (at >= format.size()) return "incomplete format";
         char32_t kind = format[at];
         if (kind == '%') {
@@ -361,48 +419,7 @@ const char *format_into(engine::Text &out, std::u32string_view format, const Var
             continue;
         }
         if (next >= count) return "not enough arguments for format string";
-        const Variant &value = *values[next++];
-        engine::Text text;
-        switch (kind) {
-        case 's':
-            engine::append_value(text, value);
-            if (how.precision >= 0) text = text.substr(0, size_t(how.precision));
-            append_padded(out, how, text, false);
-            break;
-        case 'd':
-        case 'x':
-        case 'X':
-        case 'o':
-            if (!is_number(value)) return "a number is required";
-            text = String::num_int64(value.to_int(), kind == 'd' ? 10 : kind == 'o' ? 8 : 16, kind == 'X').view();
-            if (how.plus && text[0] != '-') text.insert(0, 1, '+');
-            append_padded(out, how, text, true);
-            break;
-        case 'f': {
-            if (!is_number(value)) return "a number is required";
-            double number = value;
-            engine::append_fixed(text, number, how.precision < 0 ? 6 : how.precision);
-            if (how.plus && text[0] != '-') text.insert(0, 1, '+');
-            append_padded(out, how, text, std::isfinite(number));
-            break;
-        }
-        case 'v': {
-            double numbers[4];
-            int size = components(value, numbers);
-            if (!size) return "%v requires a vector type";
-            out += '(';
-            for (int i = 0; i < size; i++) {
-                if (i) engine::append_ascii(out, ", ");
-                text.clear();
-                engine::append_fixed(text, numbers[i], how.precision < 0 ? 6 : how.precision);
-                if (how.plus && text[0] != '-') text.insert(0, 1, '+');
-                append_padded(out, how, text, true);
-            }
-            out += ')';
-            break;
-        }
-        default: return "unsupported format character";
-        }
+        if (const char *problem = append_formatted(out, how, kind, *values[next++])) return problem;
     }
     return next < count ? "not all arguments converted during string formatting" : nullptr;
 }

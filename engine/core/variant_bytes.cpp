@@ -67,6 +67,41 @@ class Writer {
         pad();
     }
     template <typename T> void put_plain(const T &value) { put(&value, sizeof(T)); }
+    void put_texts(const PackedStringArray &array) {
+        put(uint32_t(array.size()));
+        for (const String &text : array) put(text);
+    }
+
+    // Numbers take 32 bits where nothing is lost by it.
+    bool write_int(int64_t number) {
+        const bool wide = number != int32_t(number);
+        put(Variant::INT | (wide ? WIDE : 0));
+        put(&number, wide ? 8 : 4);
+        return true;
+    }
+    bool write_float(double number) {
+        const float narrow = float(number);
+        const bool wide = double(narrow) != number && number == number;
+        put(Variant::FLOAT | (wide ? WIDE : 0));
+        wide ? put_plain(number) : put_plain(narrow);
+        return true;
+    }
+    bool write_dictionary(const Dictionary &dictionary, int depth) {
+        if (depth >= max_depth) return false;
+        put(uint32_t(dictionary.size()));
+        for (const auto &entry : dictionary) {
+            if (strict && is_container(entry.key())) return false;
+            if (!write(entry.key(), depth + 1) || !write(entry.value(), depth + 1)) return false;
+        }
+        return true;
+    }
+    bool write_array(const Array &array, int depth) {
+        if (depth >= max_depth) return false;
+        put(uint32_t(array.size()));
+        for (const Variant &entry : array)
+            if (!write(entry, depth + 1)) return false;
+        return true;
+    }
 
 public:
     Writer(std::string &bytes, int max_depth, size_t max_bytes, bool strict)
@@ -77,21 +112,8 @@ public:
         if (bytes.size() > max_bytes) return false;
         Variant::Type type = value.get_type();
         if (type == Variant::OBJECT && value.is_null()) type = Variant::NIL;
-        if (type == Variant::INT) {
-            int64_t number = value;
-            bool wide = number != int32_t(number);
-            put(type | (wide ? WIDE : 0));
-            put(&number, wide ? 8 : 4);
-            return true;
-        }
-        if (type == Variant::FLOAT) {
-            double number = value;
-            float narrow = float(number);
-            bool wide = double(narrow) != number && number == number;
-            put(type | (wide ? WIDE : 0));
-            wide ? put_plain(number) : put_plain(narrow);
-            return true;
-        }
+        if (type == Variant::INT) return write_int(value);
+        if (type == Variant::FLOAT) return write_float(value);
         if (type == Variant::STRING_NAME && strict && !names.take(value)) return false;
         put(type);
         switch (type) {
@@ -112,30 +134,9 @@ public:
         case Variant::BASIS: put_plain(value.operator Basis()); return true;
         case Variant::TRANSFORM3D: put_plain(value.operator Transform3D()); return true;
         case Variant::COLOR: put_plain(value.operator Color()); return true;
-        case Variant::DICTIONARY: {
-            const Dictionary dictionary = value;
-            if (depth >= max_depth) return false;
-            put(uint32_t(dictionary.size()));
-            for (const auto &entry : dictionary) {
-                if (strict && is_container(entry.key())) return false;
-                if (!write(entry.key(), depth + 1) || !write(entry.value(), depth + 1)) return false;
-            }
-            return true;
-        }
-        case Variant::ARRAY: {
-            const Array array = value;
-            if (depth >= max_depth) return false;
-            put(uint32_t(array.size()));
-            for (const Variant &entry : array)
-                if (!write(entry, depth + 1)) return false;
-            return true;
-        }
-        case Variant::PACKED_STRING_ARRAY: {
-            const PackedStringArray array = value;
-            put(uint32_t(array.size()));
-            for (const String &text : array) put(text);
-            return true;
-        }
+        case Variant::DICTIONARY: return write_dictionary(value, depth);
+        case Variant::ARRAY: return write_array(value, depth);
+        case Variant::PACKED_STRING_ARRAY: put_texts(value); return true;
         case Variant::PACKED_BYTE_ARRAY: put_packed(value.operator PackedByteArray()); return true;
         case Variant::PACKED_INT32_ARRAY: put_packed(value.operator PackedInt32Array()); return true;
         case Variant::PACKED_INT64_ARRAY: put_packed(value.operator PackedInt64Array()); return true;
@@ -195,36 +196,77 @@ class Reader {
         return true;
     }
 
+    bool read_text(Variant &result, uint32_t type) {
+        String text;
+        if (!get(text) || (type == Variant::STRING_NAME && strict && !names.take(text))) return false;
+        if (type == Variant::STRING)
+            result = text;
+        else if (type == Variant::STRING_NAME)
+            result = StringName(text);
+        else
+            result = NodePath(text);
+        return true;
+    }
+    bool read_texts(Variant &result) {
+        uint32_t count;
+        PackedStringArray array;
+        if (!get_count(count, 4)) return false;
+        array.resize(count);
+        String *texts = array.ptrw();
+        for (uint32_t i = 0; i < count; i++)
+            if (!get(texts[i])) return false;
+        result = array;
+        return true;
+    }
+    bool read_dictionary(Variant &result, int depth) {
+        uint32_t count;
+        Dictionary dictionary;
+        if (depth >= max_depth || !get_count(count, 8)) return false;
+        promised += size_t(count) * 8;
+        for (uint32_t i = 0; i < count; i++) {
+            promised -= 8;
+            Variant key, value;
+            if (!read(key, depth + 1) || (strict && is_container(key)) || !read(value, depth + 1)) return false;
+            Variant &place = dictionary[key];
+            place = value;
+            if (strict && engine::is_crowded(dictionary, place)) return false;
+        }
+        result = dictionary;
+        return true;
+    }
+    bool read_array(Variant &result, int depth) {
+        uint32_t count;
+        Array array;
+        if (depth >= max_depth || !get_count(count, 4)) return false;
+        promised += size_t(count) * 4;
+        array.resize(count);
+        for (uint32_t i = 0; i < count; i++) {
+            promised -= 4;
+            if (!read(array[i], depth + 1)) return false;
+        }
+        result = array;
+        return true;
+    }
+
 public:
     Reader(const uint8_t *data, const uint8_t *end, int max_depth, bool strict)
         : at(data), end(end), max_depth(max_depth), strict(strict) {}
     const uint8_t *position() const { return at; }
 
     bool read(Variant &result, int depth) {
-        uint32_t head, count;
+        uint32_t head, truth;
         if (!get(&head, 4) || (head & ~(TYPE_MASK | WIDE))) return false;
         switch (head & TYPE_MASK) {
         case Variant::NIL: result = Variant(); return true;
         case Variant::BOOL:
-            if (!get(&count, 4)) return false;
-            result = count != 0;
+            if (!get(&truth, 4)) return false;
+            result = truth != 0;
             return true;
         case Variant::INT: return head & WIDE ? get_plain<int64_t>(result) : get_plain<int32_t>(result);
         case Variant::FLOAT: return head & WIDE ? get_plain<double>(result) : get_plain<float>(result);
         case Variant::STRING:
         case Variant::STRING_NAME:
-        case Variant::NODE_PATH: {
-            String text;
-            if (!get(text)) return false;
-            if ((head & TYPE_MASK) == Variant::STRING_NAME && strict && !names.take(text)) return false;
-            if ((head & TYPE_MASK) == Variant::STRING)
-                result = text;
-            else if ((head & TYPE_MASK) == Variant::STRING_NAME)
-                result = StringName(text);
-            else
-                result = NodePath(text);
-            return true;
-        }
+        case Variant::NODE_PATH: return read_text(result, head & TYPE_MASK);
         case Variant::VECTOR2: return get_plain<Vector2>(result);
         case Variant::VECTOR2I: return get_plain<Vector2i>(result);
         case Variant::RECT2: return get_plain<Rect2>(result);
@@ -237,43 +279,9 @@ public:
         case Variant::BASIS: return get_plain<Basis>(result);
         case Variant::TRANSFORM3D: return get_plain<Transform3D>(result);
         case Variant::COLOR: return get_plain<Color>(result);
-        case Variant::DICTIONARY: {
-            Dictionary dictionary;
-            if (depth >= max_depth || !get_count(count, 8)) return false;
-            promised += size_t(count) * 8;
-            for (uint32_t i = 0; i < count; i++) {
-                promised -= 8;
-                Variant key, value;
-                if (!read(key, depth + 1) || (strict && is_container(key)) || !read(value, depth + 1)) return false;
-                Variant &place = dictionary[key];
-                place = value;
-                if (strict && engine::is_crowded(dictionary, place)) return false;
-            }
-            result = dictionary;
-            return true;
-        }
-        case Variant::ARRAY: {
-            Array array;
-            if (depth >= max_depth || !get_count(count, 4)) return false;
-            promised += size_t(count) * 4;
-            array.resize(count);
-            for (uint32_t i = 0; i < count; i++) {
-                promised -= 4;
-                if (!read(array[i], depth + 1)) return false;
-            }
-            result = array;
-            return true;
-        }
-        case Variant::PACKED_STRING_ARRAY: {
-            PackedStringArray array;
-            if (!get_count(count, 4)) return false;
-            array.resize(count);
-            String *texts = array.ptrw();
-            for (uint32_t i = 0; i < count; i++)
-                if (!get(texts[i])) return false;
-            result = array;
-            return true;
-        }
+        case Variant::DICTIONARY: return read_dictionary(result, depth);
+        case Variant::ARRAY: return read_array(result, depth);
+        case Variant::PACKED_STRING_ARRAY: return read_texts(result);
         case Variant::PACKED_BYTE_ARRAY: return get_packed<PackedByteArray>(result);
         case Variant::PACKED_INT32_ARRAY: return get_packed<PackedInt32Array>(result);
         case Variant::PACKED_INT64_ARRAY: return get_packed<PackedInt64Array>(result);

@@ -139,13 +139,44 @@ void CanvasMesher::fringe(const CanvasPicture::Command &command, uint32_t first)
     ring(first, rim, uint32_t(count));
 }
 
-void CanvasMesher::stroke(const CanvasPicture::Command &command) {
+namespace {
+
+// One line of vertices along a stroke.
+struct Lane {
+    float offset, strength;
+};
+
+// Answers how many.
+int lanes_of(float width, bool soft, float pixel, Lane (&lanes)[4]) {
+    const float half = (width > 0 ? width : pixel) / 2;
+    if (!soft) {
+        lanes[0] = {-half, 1};
+        lanes[1] = {half, 1};
+        return 2;
+    }
+    // A line thinner than a pixel grows paler instead.
+    const float core = std::max(half - pixel / 2, 0.0f), strength = std::min(half * 2 / pixel, 1.0f);
+    lanes[0] = {-core - pixel, 0};
+    lanes[1] = {-core, strength};
+    lanes[2] = {core, strength};
+    lanes[3] = {core + pixel, 0};
+    return 4;
+}
+
+} // namespace
+
+std::vector<Vector2> CanvasMesher::distinct_points(const CanvasPicture::Command &command) const {
     std::vector<Vector2> line;
     line.reserve(size_t(command.count));
     for (int i = 0; i < command.count; i++) {
         const Vector2 &at = picture.points[size_t(command.first + i)].at;
         if (line.empty() || line.back().distance_squared_to(at) > 1e-8f) line.push_back(at);
     }
+    return line;
+}
+
+void CanvasMesher::stroke(const CanvasPicture::Command &command) {
+    std::vector<Vector2> line = distinct_points(command);
     bool closed = line.size() > 3 && line.front().distance_squared_to(line.back()) < 1e-8f;
     if (closed) line.pop_back();
     int count = int(line.size());
@@ -154,23 +185,8 @@ void CanvasMesher::stroke(const CanvasPicture::Command &command) {
     use(nullptr, false);
 
     uint32_t color = picture.points[size_t(command.first)].color;
-    float half = (command.width > 0 ? command.width : pixel) / 2;
-    struct Lane {
-        float offset, strength;
-    };
     Lane lanes[4];
-    int lane_count = 2;
-    if (command.edge == CanvasPicture::SOFT) { // a line thinner than a pixel grows paler instead
-        float core = std::max(half - pixel / 2, 0.0f), strength = std::min(half * 2 / pixel, 1.0f);
-        lane_count = 4;
-        lanes[0] = {-core - pixel, 0};
-        lanes[1] = {-core, strength};
-        lanes[2] = {core, strength};
-        lanes[3] = {core + pixel, 0};
-    } else {
-        lanes[0] = {-half, 1};
-        lanes[1] = {half, 1};
-    }
+    const int lane_count = lanes_of(command.width, command.edge == CanvasPicture::SOFT, pixel, lanes);
 
     auto first = uint32_t(picture.vertices.size());
     int rows = 0;
@@ -303,11 +319,14 @@ void CanvasMesher::box(const BoxLook &look) {
     }
     if (look.shadow_size > 0 && look.shadow.a > 0) shadow(look, radius);
     has_border &= look.border.a > 0;
-    bool filled = look.fill.a > 0;
-    if (!has_border && !filled) return;
+    if (has_border || look.fill.a > 0) box_rings(look, radius, border);
+}
 
-    // Rings from outside: clear, border, border, fill. The colours blend over one pixel at each edge, and nothing lies
-    // on top of anything, so that translucent boxes are even.
+// From outside: clear, border, border, fill. The colours blend over one pixel at each edge, and nothing lies on top of
+// anything, so that translucent boxes are even.
+void CanvasMesher::box_rings(const BoxLook &look, const float radius[4], const float border[4]) {
+    const Rect2 &rect = look.rect;
+    const bool filled = look.fill.a > 0;
     uint32_t fill_color = pack_color(look.fill), border_color = pack_color(look.border);
     bool any_width = border[0] > 0 || border[1] > 0 || border[2] > 0 || border[3] > 0;
     Contour contour(rect, radius, border, pixels, 0);

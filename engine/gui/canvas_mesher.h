@@ -28,8 +28,10 @@ private:
     uint32_t add_plain(const Vector2 &at, uint32_t color);
     void triangle(uint32_t a, uint32_t b, uint32_t c);
     void quad(uint32_t a, uint32_t b, uint32_t c, uint32_t d);
+    std::vector<Vector2> distinct_points(const CanvasPicture::Command &command) const;
     void fringe(const CanvasPicture::Command &command, uint32_t first);
     void ring(uint32_t inner, uint32_t outer, uint32_t count); // two closed rows of vertices
+    void box_rings(const BoxLook &look, const float radius[4], const float border[4]);
     void shadow(const BoxLook &look, const float radius[4]);
 };
 

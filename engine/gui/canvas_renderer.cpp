@@ -258,8 +258,10 @@ void CanvasRoots::make_batches() {
             done += size_t(section.count);
         }
     }
+    if (done) send_indices(done);
+}
 
-    if (!done) return;
+void CanvasRoots::send_indices(size_t count) {
     if (!vertex_array) {
         glGenVertexArrays(1, &vertex_array);
         glGenBuffers(1, &index_buffer);
@@ -274,7 +276,7 @@ void CanvasRoots::make_batches() {
     }
     glBindVertexArray(vertex_array);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, index_buffer);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(done * sizeof(uint32_t)), indices.data(), GL_DYNAMIC_DRAW);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(count * sizeof(uint32_t)), indices.data(), GL_DYNAMIC_DRAW);
 }
 
 void CanvasRoots::send_batches(const CanvasTarget &target) {

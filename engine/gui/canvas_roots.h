@@ -80,6 +80,7 @@ private:
     bool place_items(float pixels); // true: something is still changing its scale
     void send_vertices();
     void make_batches();
+    void send_indices(size_t count);
     void send_batches(const CanvasTarget &target);
     void draw_at(const CanvasTarget &target, const godot::Vector2 &scale, const godot::Vector2 &origin);
     friend void draw_canvas(godot::Viewport *viewport, const CanvasTarget &target);

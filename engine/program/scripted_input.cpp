@@ -51,69 +51,71 @@ void send_key(Key code, int64_t unicode, bool pressed) {
 
 } // namespace
 
-bool ScriptedInput::parse_line(const std::string &line, std::string &problem) {
-    std::istringstream words(line);
+// Each of the readers takes the words behind its action's name. False: they are not as its usage says.
+struct ScriptedInput::Line {
+    std::istringstream words;
+    std::vector<Action> &actions;
     Action action{};
+
+    bool point(Vector2 &to) { return bool(words >> to.x >> to.y); }
+    bool add(Action::Kind kind, bool down = false, int frames_later = 0) {
+        Action &added = actions.emplace_back(action);
+        added.kind = kind;
+        added.down = down;
+        added.frame += frames_later;
+        return true;
+    }
+
+    bool tap() { return point(action.from) && add(Action::PRESS) && add(Action::RELEASE, false, TAP_FRAMES); }
+    bool touch() { return point(action.from) && add(Action::FINGER, true) && add(Action::FINGER, false, TAP_FRAMES); }
+    bool drag() { return point(action.from) && point(action.to) && words >> action.seconds && add(Action::DRAG); }
+    bool move() { return point(action.from) && add(Action::MOVE); }
+    bool close() { return add(Action::CLOSE); }
+    bool wheel() {
+        std::string way;
+        return point(action.from) && words >> way && (way == "up" || way == "down") &&
+               add(Action::WHEEL, way == "down");
+    }
+    bool key() {
+        std::string name, way;
+        if (!(words >> name) || (action.key = key_by_name(name)) == KEY_NONE) return false;
+        if (!(words >> way)) return add(Action::KEY, true) && add(Action::KEY, false, TAP_FRAMES);
+        return (way == "up" || way == "down") && add(Action::KEY, way == "down");
+    }
+    bool text() {
+        std::string rest;
+        std::getline(words >> std::ws, rest);
+        action.text = String::utf8(rest.c_str());
+        return add(Action::TEXT);
+    }
+};
+
+bool ScriptedInput::parse_line(const std::string &text, std::string &problem) {
+    static constexpr struct {
+        const char *name, *usage;
+        bool (Line::*read)();
+    } READERS[] = {
+        {"tap", "tap X Y", &Line::tap},
+        {"touch", "touch X Y", &Line::touch},
+        {"drag", "drag X Y X2 Y2 SECONDS", &Line::drag},
+        {"move", "move X Y", &Line::move},
+        {"wheel", "wheel X Y up|down", &Line::wheel},
+        {"key", "key NAME [down|up], such as W, F11, Escape, Left", &Line::key},
+        {"text", "text WORDS", &Line::text},
+        {"close", "close", &Line::close},
+    };
+    Line line{std::istringstream(text), actions};
     std::string name;
     problem = "it begins with the number of a frame and an action";
-    if (!(words >> action.frame >> name) || action.frame < 1) return false;
-    auto read_point = [&](Vector2 &point) { return bool(words >> point.x >> point.y); };
-    auto add = [&](Action::Kind kind, int64_t frame) {
-        action.kind = kind;
-        action.frame = frame;
-        actions.push_back(action);
-    };
-    const int64_t frame = action.frame;
-    if (name == "tap") {
-        problem = "tap X Y";
-        if (!read_point(action.from)) return false;
-        add(Action::PRESS, frame);
-        add(Action::RELEASE, frame + TAP_FRAMES);
-    } else if (name == "touch") {
-        problem = "touch X Y";
-        if (!read_point(action.from)) return false;
-        action.down = true;
-        add(Action::FINGER, frame);
-        action.down = false;
-        add(Action::FINGER, frame + TAP_FRAMES);
-    } else if (name == "drag") {
-        problem = "drag X Y X2 Y2 SECONDS";
-        if (!read_point(action.from) || !read_point(action.to) || !(words >> action.seconds)) return false;
-        add(Action::DRAG, frame);
-    } else if (name == "move") {
-        problem = "move X Y";
-        if (!read_point(action.from)) return false;
-        add(Action::MOVE, frame);
-    } else if (name == "wheel") {
-        problem = "wheel X Y up|down";
-        std::string way;
-        if (!read_point(action.from) || !(words >> way) || (way != "up" && way != "down")) return false;
-        action.down = way == "down";
-        add(Action::WHEEL, frame);
-    } else if (name == "key") {
-        problem = "key NAME [down|up], such as W, F11, Escape, Left";
-        std::string key, way;
-        if (!(words >> key)) return false;
-        action.key = key_by_name(key);
-        words >> way;
-        if (action.key == KEY_NONE || (!way.empty() && way != "down" && way != "up")) return false;
-        action.down = way != "up";
-        add(Action::KEY, frame);
-        if (!way.empty()) return true;
-        action.down = false;
-        add(Action::KEY, frame + TAP_FRAMES);
-    } else if (name == "text") {
-        std::string text;
-        std::getline(words >> std::ws, text);
-        action.text = String::utf8(text.c_str());
-        add(Action::TEXT, frame);
-    } else if (name == "close") {
-        add(Action::CLOSE, frame);
-    } else {
-        problem = "there is no action \"" + name + "\"";
-        return false;
+    if (!(line.words >> line.action.frame >> name) || line.action.frame < 1) return false;
+    for (const auto &reader : READERS) {
+        if (name != reader.name) continue;
+        problem = reader.usage;
+        const auto read = reader.read;
+        return (line.*read)();
     }
-    return true;
+    problem = "there is no action \"" + name + "\"";
+    return false;
 }
 
 bool ScriptedInput::parse(const std::string &text, std::string &problem) {

@@ -29,6 +29,7 @@ class ScriptedInput {
     std::vector<std::pair<Action, double>> drags; // under way, with the time they have taken
     godot::Vector2 pointer;
 
+    struct Line; // of the file, while it is read
     bool parse_line(const std::string &line, std::string &problem);
     void play(const Action &action, godot::SceneTree *tree);
     void move_to(const godot::Vector2 &to, bool held);
