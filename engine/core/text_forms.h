@@ -11,7 +11,9 @@ namespace engine {
 
 using Text = std::u32string;
 
-inline void append_ascii(Text &out, std::string_view ascii) { out.append(ascii.begin(), ascii.end()); }
+inline void append_ascii(Text &out, std::string_view ascii) {
+    for (const char c : ascii) out += char32_t(c); // append() would make a string of its own first
+}
 
 // -1 for what is no hexadecimal digit.
 constexpr int hex_value(char32_t c) {

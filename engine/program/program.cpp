@@ -3,6 +3,7 @@
 #include "engine/audio/offline.h"
 #include "engine/core/clocks.h"
 #include "engine/core/extension.h"
+#include "engine/core/heap.h"
 #include "engine/core/log.h"
 #include "engine/core/monitors.h"
 #include "engine/core/registration.h"
@@ -244,6 +245,7 @@ std::filesystem::path installed_project() {
 } // namespace
 
 int run_program(const ProgramOptions &options) {
+    prepare_heap();
     const std::filesystem::path installed = installed_project();
     const std::filesystem::path project = !options.project.empty() ? options.project
                                           : installed.empty()      ? "."

@@ -1,8 +1,12 @@
 #include <engine/render/world_3d.h>
 
+#include <engine/core/prefetch.h>
+
 #include <godot_cpp/classes/base_material3d.hpp>
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 using namespace godot;
 
@@ -176,6 +180,10 @@ void World3D::write_box(int slot, const AABB &box) {
 
 void World3D::update() {
     for (size_t i = 0; i < moved.size(); i++) { // measuring a shape may add to them
+        if (i + 2 * TURNS_AHEAD < moved.size()) {
+            prefetch(moved[i + 2 * TURNS_AHEAD]);
+            prefetch(moved[i + TURNS_AHEAD]->node);
+        }
         Instance *instance = moved[i];
         instance->moved_slot = -1;
         if (instance->in_world_space)
@@ -183,7 +191,9 @@ void World3D::update() {
         else if (instance->node)
             instance->transform = instance->node->get_global_transform();
         instance->mirrored = instance->transform.basis.determinant() < 0;
-        write_box(instance->slot, instance->world_box());
+        const float reach = instance->geometry ? instance->geometry->get_promised_reach() : 0;
+        instance->is_guessed = reach > 0;
+        write_box(instance->slot, reach > 0 ? instance->transform.xform(AABB().grow(reach)) : instance->world_box());
     }
     moved.clear();
     for (size_t b = 0; b < blocks.size(); b++) {
@@ -203,7 +213,21 @@ void World3D::update() {
     }
 }
 
-void World3D::cull(const Plane *planes, int plane_count, std::vector<Instance *> &found) const {
+void World3D::cull(const Plane *planes, int plane_count, std::vector<Instance *> &found) {
+    const auto known = int64_t(found.size());
+    cull_boxes(planes, plane_count, found);
+    const auto turns_out_unseen = [&](Instance *instance) {
+        if (!std::exchange(instance->is_guessed, false)) return false;
+        write_box(instance->slot, instance->world_box());
+        const Vector3 center = get_center(instance->slot), half = get_half(instance->slot);
+        return std::any_of(planes, planes + plane_count, [&](const Plane &plane) {
+            return plane.distance_to(center) > plane.normal.abs().dot(half);
+        });
+    };
+    found.erase(std::remove_if(found.begin() + known, found.end(), turns_out_unseen), found.end());
+}
+
+void World3D::cull_boxes(const Plane *planes, int plane_count, std::vector<Instance *> &found) const {
     typedef float Four __attribute__((vector_size(16)));
     typedef int32_t FourInts __attribute__((vector_size(16)));
 

@@ -77,6 +77,7 @@ private:
     bool in_world_space = false;
     bool casts_shadow = true;
     bool mirrored = false;
+    bool is_guessed = false; // its box in the world is only what an unmade shape has promised
     uint8_t in_range = 0xFF; // a bit for each viewport of the world: was it drawn last time?
     uint32_t layers = 1;
     float range_end = 0, range_margin = 0;

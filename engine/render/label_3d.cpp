@@ -38,6 +38,8 @@ struct Label3D::Drawing {
 namespace {
 
 constexpr float GLYPH_PIXELS = 64; // an em; a sign that fills a good part of the screen is still sharp
+constexpr float LETTER_EMS = 1.5f; // no letter is wider, no line higher
+constexpr int SPARE_LETTERS = 8;   // a translation may be longer
 
 // The quads of one page as a surface, in metres from the label's origin.
 Array make_surface(const std::vector<GlyphQuad> &quads, const Texture2D *page, const Vector2 &corner,
@@ -82,8 +84,10 @@ Label3D::Label3D() : drawing(std::make_unique<Drawing>()) {
 }
 Label3D::~Label3D() = default;
 
+// A farm is full of counters that change where nobody looks.
 void Label3D::text_changed() {
-    drawing->geometry.make_later([](void *label) { static_cast<Label3D *>(label)->lay_out(); }, this);
+    const float reach = float(font_size * (text.length() + SPARE_LETTERS) + outline_size) * pixel_size * LETTER_EMS;
+    drawing->geometry.make_later([](void *label) { static_cast<Label3D *>(label)->lay_out(); }, this, reach);
 }
 
 void Label3D::lay_out() {

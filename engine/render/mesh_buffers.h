@@ -76,15 +76,18 @@ public:
     void clear();
 
     // For owners whose settings change many times before anybody looks: users are told now, and `make(owner)` sets the
-    // surfaces before the next look at them.
+    // surfaces before the next look at them. Who can promise that they will lie within `reach` metres of the origin is
+    // not looked at until so much of the world is in view.
     using Make = void (*)(void *owner);
-    void make_later(Make new_make, void *new_owner) {
-        bool known = make; // nobody has looked since
+    void make_later(Make new_make, void *new_owner, float new_reach = 0) {
+        bool known = make && new_reach <= reach; // nobody has looked since
+        reach = new_reach;
         make = new_make;
         owner = new_owner;
         if (!known) tell_users();
     }
     bool is_unmade() const { return make; }
+    float get_promised_reach() const { return make ? reach : 0; }
 
     std::vector<Surface> &get_surfaces() {
         make_now();
@@ -104,6 +107,7 @@ private:
     godot::AABB box;
     mutable Make make = nullptr; // null: up to date
     void *owner = nullptr;
+    float reach = 0;
     mutable bool making = false;
 
     void make_now() const {

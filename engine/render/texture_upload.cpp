@@ -77,6 +77,17 @@ void send_all_sizes(const uint8_t *pixels, int width, int height, int channels, 
                      GL_UNSIGNED_BYTE, levels[i].pixels.empty() ? pixels : levels[i].pixels.data());
 }
 
+// A panel hands over dozens of these at once, which stand in for pictures that are still to be drawn.
+bool is_blank(const PackedByteArray &data) {
+    return data[0] == 0 && std::memcmp(data.ptr(), data.ptr() + 1, size_t(data.size() - 1)) == 0;
+}
+
+void send_blank(const uint8_t *zeros, int width, int height, const UploadFormat &format) {
+    for (int i = 0; std::max(width, height) >> i; i++)
+        glTexImage2D(GL_TEXTURE_2D, i, format.stored, std::max(width >> i, 1), std::max(height >> i, 1), 0,
+                     format.given, GL_UNSIGNED_BYTE, zeros);
+}
+
 } // namespace
 
 uint32_t upload_picture(const Image &image, uint32_t texture) {
@@ -100,7 +111,10 @@ uint32_t upload_picture(const Image &image, uint32_t texture) {
     int channels = Image::get_format_pixel_size(image.get_format());
     bool alpha = image.get_format() == Image::FORMAT_RGBA8 || image.get_format() == Image::FORMAT_LA8;
     bool clean = alpha && has_clear_pixels(data.ptr(), int64_t(width) * height, channels);
-    send_all_sizes(data.ptr(), width, height, channels, clean, format);
+    if (is_blank(data))
+        send_blank(data.ptr(), width, height, format);
+    else
+        send_all_sizes(data.ptr(), width, height, channels, clean, format);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
     glBindTexture(GL_TEXTURE_2D, GLuint(bound));
     return texture;

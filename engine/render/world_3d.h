@@ -27,7 +27,7 @@ public:
     void update();
     static constexpr int MOST_PLANES = 11;
     // Adds what touches the inner side of all planes (their normals point outward).
-    void cull(const godot::Plane *planes, int count, std::vector<Instance *> &found) const;
+    void cull(const godot::Plane *planes, int count, std::vector<Instance *> &found);
 
     int get_count() const { return int(members.size()); }
     godot::Vector3 get_center(int slot) const { return read(blocks[size_t(slot / BLOCK)]->center, slot); }
@@ -55,6 +55,7 @@ private:
     void remove(Instance *instance);
     void add_moved(Instance *instance);
     void remove_moved(Instance *instance);
+    void cull_boxes(const godot::Plane *planes, int count, std::vector<Instance *> &found) const;
     void write_box(int slot, const godot::AABB &box);
 };
 

@@ -1,6 +1,8 @@
 #include "engine/scene/tree_state.h"
 
-#include <godot_cpp/classes/node.hpp>
+#include "engine/core/prefetch.h"
+
+#include <godot_cpp/classes/node3d.hpp>
 
 #include <algorithm>
 
@@ -9,6 +11,8 @@ namespace engine {
 using namespace godot;
 
 // ---- the process pass
+
+constexpr size_t USUAL_NODE_BYTES = sizeof(Node3D) + 128; // most that process are placed, and have some members more
 
 uint32_t TreeState::new_cell(Node *node) {
     uint32_t id;
@@ -131,6 +135,8 @@ void TreeState::run_pass(double step) {
     sort_in();
     in_pass = true;
     for (size_t i = 0; i < order.size(); i++) {
+        if (i + TURNS_AHEAD < order.size())
+            if (const Cell &soon = cells[order[i + TURNS_AHEAD]]; soon.on) prefetch(soon.node, USUAL_NODE_BYTES);
         const uint32_t id = order[i];
         const Cell cell = cells[id]; // the list may move while others join
         if (!cell.on || cell.since == pass) continue;

@@ -49,7 +49,7 @@ static String busiest_area(TimedGame &game) {
 static Frames walk_to_and_fro(TimedGame &game, float middle_x) {
     Frames frames;
     World::debug_walk = Vector2(1, 0);
-    while (frames.ms.size() < MEASURE_S * TimedGame::FRAMES_A_SECOND) {
+    while (double(frames.ms.size()) < MEASURE_S * game.frames_a_second) {
         const float off_m = game.farm().player->get_position().x - middle_x;
         if (std::abs(off_m) > WALK_M) World::debug_walk.x = off_m > 0 ? -1 : 1;
         frames.ms.push_back(game.frame());

@@ -9,6 +9,7 @@
 static constexpr double FIRST_LOAD_AIM_S = 1.5, SECOND_LOAD_AIM_S = .7, LOADING_FRAME_AIM_MS = 50;
 static constexpr double MEMORY_AIM_MB = 300, LEVEL_AIM_PERCENT = 3; // more than it was halfway
 static constexpr int ROUNDS = 20, HOURS = 10;
+static constexpr int FEWEST_FRAMES_A_SECOND = 8; // with fewer, the game's time would fall behind
 static constexpr double STAY_S = 5, MINUTE_S = 60;
 
 static void report_load(TimedGame &game, const char *time, double aim_s) {
@@ -52,6 +53,7 @@ void measure_rounds(TimedGame &game) {
 // The player looks at another area every minute.
 void measure_ten_hours(TimedGame &game) {
     game.press_play();
+    game.frames_a_second = FEWEST_FRAMES_A_SECOND;
     int64_t visits = 0;
     report_memory("hour", HOURS, [&] {
         for (int minute = 0; minute < 60; minute++) {

@@ -2,6 +2,7 @@
 
 #include "engine/core/clocks.h"
 #include "engine/core/extension.h"
+#include "engine/core/heap.h"
 #include "engine/core/monitors.h"
 #include "engine/core/registration.h"
 #include "engine/core/startup.h"
@@ -23,7 +24,6 @@
 #include <fstream>
 #include <numeric>
 
-static constexpr double FRAME_S = 1.0 / TimedGame::FRAMES_A_SECOND;
 static constexpr double TITLE_STANDS_AFTER_S = 1;
 
 double Frames::at_share(double share) const {
@@ -41,7 +41,9 @@ static double clock_s(clockid_t clock) {
 }
 
 TimedGame::TimedGame(const std::string &data_folder, const std::vector<std::string> &switches) {
-    engine::start_core({.user_arguments = switches, .project = SOWBROOK_PROJECT, .user_data = data_folder});
+    engine::prepare_heap();
+    engine::start_core(
+        {.user_arguments = switches, .project = SOWBROOK_PROJECT, .user_data = data_folder, .exported = true});
     engine::register_classes_above_core();
     engine::make_context_without_driver();
     engine::start_extension(mowstead_init);
@@ -63,16 +65,16 @@ TimedGame::TimedGame(const std::string &data_folder, const std::vector<std::stri
 double TimedGame::frame(const std::function<void()> &deed) {
     const double began_s = clock_s(CLOCK_MONOTONIC), busy_before_s = clock_s(CLOCK_THREAD_CPUTIME_ID);
     if (deed) deed();
-    tree->_run_frame(FRAME_S);
+    tree->_run_frame(1.0 / frames_a_second);
     const double ms = (clock_s(CLOCK_THREAD_CPUTIME_ID) - busy_before_s) * 1000, ended_s = clock_s(CLOCK_MONOTONIC);
-    engine::skip_time(FRAME_S - (ended_s - began_s));
+    engine::skip_time(1.0 / frames_a_second - (ended_s - began_s));
     if (ms > slow_ms) std::fprintf(stderr, "Slow frame: %.1f ms at %.6f,%.6f\n", ms, began_s, ended_s);
     return ms;
 }
 
 Frames TimedGame::run(double seconds) {
     Frames frames;
-    for (int64_t left = std::llround(seconds * FRAMES_A_SECOND); left > 0; left--) frames.ms.push_back(frame());
+    for (int64_t left = std::llround(seconds * frames_a_second); left > 0; left--) frames.ms.push_back(frame());
     return frames;
 }
 

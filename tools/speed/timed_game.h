@@ -27,7 +27,7 @@ struct Frames {
 // for. Everything is culled, sorted and handed over for drawing, but there is no graphics driver. One in a process.
 class TimedGame {
 public:
-    static constexpr int FRAMES_A_SECOND = 60;
+    int frames_a_second = 60;
     static inline double slow_ms = INFINITY; // dearer frames are told, with their time for `perf report --time`
 
     TimedGame(const std::string &data_folder, const std::vector<std::string> &switches);

@@ -26,16 +26,17 @@ class Page final : public Texture2D {
     std::unique_ptr<uint8_t[], decltype(&std::free)> pixels;
     struct Shelf {
         int y, height, used;
+        int sent = 0; // of what is used
     };
     std::vector<Shelf> shelves;
     int bottom = 0;
-    int left, top = 0, right = 0, low = 0; // what has changed
+    bool has_unsent = false;
     uint32_t texture = 0;
 
 public:
     Page(int side, int mipmaps)
         : side(side), mipmaps(mipmaps),
-          pixels(static_cast<uint8_t *>(std::calloc(size_t(side), size_t(side))), &std::free), left(side), top(side) {
+          pixels(static_cast<uint8_t *>(std::calloc(size_t(side), size_t(side))), &std::free) {
         if (!pixels) std::abort();
     }
     ~Page() override { delete_texture(texture); }
@@ -64,63 +65,59 @@ public:
     void write(int x, int y, int width, int height, const uint8_t *from) {
         for (int row = 0; row < height; row++)
             std::copy_n(from + row * width, width, &pixels[size_t(y + row) * size_t(side) + size_t(x)]);
-        left = std::min(left, x);
-        top = std::min(top, y);
-        right = std::max(right, x + width);
-        low = std::max(low, y + height);
+        has_unsent = true;
     }
 
-    // Of the part that has changed. The driver's own way would begin with translating a program.
-    void send_smaller() const {
+    uint32_t _get_gl_texture() override {
+        if (!has_unsent) return texture;
+        has_unsent = false;
+        GLint bound = 0;
+        glGetIntegerv(GL_TEXTURE_BINDING_2D, &bound);
+        glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+        if (!texture) make_texture();
+        glBindTexture(GL_TEXTURE_2D, texture);
+        for (Shelf &shelf : shelves) {
+            if (shelf.sent < shelf.used) send(shelf.sent, shelf.y, shelf.used, shelf.y + shelf.height);
+            shelf.sent = shelf.used;
+        }
+        glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+        glBindTexture(GL_TEXTURE_2D, GLuint(bound));
+        return texture;
+    }
+
+private:
+    // Blank at every size.
+    void make_texture() {
+        glGenTextures(1, &texture);
+        glBindTexture(GL_TEXTURE_2D, texture);
+        constexpr GLint swizzle[] = {GL_ONE, GL_ONE, GL_ONE, GL_RED};
+        glTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_RGBA, swizzle);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, mipmaps);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, side, side, 0, GL_RED, GL_UNSIGNED_BYTE, pixels.get());
+        const std::vector<uint8_t> blank(mipmaps ? size_t(side) * size_t(side) / 4 : 0);
+        for (int i = 1; i <= mipmaps; i++)
+            glTexImage2D(GL_TEXTURE_2D, i, GL_R8, side >> i, side >> i, 0, GL_RED, GL_UNSIGNED_BYTE, blank.data());
+    }
+
+    // That part, at every size. The driver's own way to the smaller ones would begin with translating a program.
+    void send(int left, int top, int right, int low) const {
         const int step = 1 << mipmaps, x = left & -step, y = top & -step;
         int width = ((right + step - 1) & -step) - x, height = ((low + step - 1) & -step) - y;
         std::vector<uint8_t> level(size_t(width) * size_t(height));
         for (int row = 0; row < height; row++)
             std::copy_n(&pixels[size_t(y + row) * size_t(side) + size_t(x)], width,
                         &level[size_t(row) * size_t(width)]);
-        for (int i = 1; i <= mipmaps; i++) {
+        for (int i = 0;; i++, width /= 2, height /= 2) {
+            glTexSubImage2D(GL_TEXTURE_2D, i, x >> i, y >> i, width, height, GL_RED, GL_UNSIGNED_BYTE, level.data());
+            if (i == mipmaps) return;
             std::vector<uint8_t> half(level.size() / 4);
             halve_picture(level.data(), width, height, 1, false, half.data());
             level = std::move(half);
-            width /= 2;
-            height /= 2;
-            glTexSubImage2D(GL_TEXTURE_2D, i, x >> i, y >> i, width, height, GL_RED, GL_UNSIGNED_BYTE, level.data());
         }
-    }
-
-    uint32_t _get_gl_texture() override {
-        if (left >= right) return texture;
-        GLint bound = 0;
-        glGetIntegerv(GL_TEXTURE_BINDING_2D, &bound);
-        glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-        if (!texture) {
-            glGenTextures(1, &texture);
-            glBindTexture(GL_TEXTURE_2D, texture);
-            constexpr GLint swizzle[] = {GL_ONE, GL_ONE, GL_ONE, GL_RED};
-            glTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_RGBA, swizzle);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, mipmaps);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-            glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, side, side, 0, GL_RED, GL_UNSIGNED_BYTE, pixels.get());
-            for (int i = 1; i <= mipmaps; i++)
-                glTexImage2D(GL_TEXTURE_2D, i, GL_R8, side >> i, side >> i, 0, GL_RED, GL_UNSIGNED_BYTE, nullptr);
-            left = top = 0;
-            right = low = side;
-        } else {
-            glBindTexture(GL_TEXTURE_2D, texture);
-            glPixelStorei(GL_UNPACK_ROW_LENGTH, side);
-            glTexSubImage2D(GL_TEXTURE_2D, 0, left, top, right - left, low - top, GL_RED, GL_UNSIGNED_BYTE,
-                            &pixels[size_t(top) * size_t(side) + size_t(left)]);
-            glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
-        }
-        if (mipmaps) send_smaller();
-        glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
-        glBindTexture(GL_TEXTURE_2D, GLuint(bound));
-        left = top = side;
-        right = low = 0;
-        return texture;
     }
 };
 

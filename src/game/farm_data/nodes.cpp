@@ -18,10 +18,16 @@ Array FarmData::nodes() {
 }
 
 // No index: the world may take records out of the list.
+// Extras come and go, so the place where a node was last seen is only a hint.
 Dictionary FarmData::node(const String &id) {
-    for (const Variant &entry : nodes()) {
-        const Dictionary node = entry;
-        if (String(node["id"]) == id) return node;
+    static Dictionary last_seen_at;
+    const Array all = nodes();
+    const auto stands_at = [&](int64_t i) { return i < all.size() && String(Dictionary(all[i]).get("id", "")) == id; };
+    if (const int64_t hint = last_seen_at.get(id, 0); stands_at(hint)) return all[hint];
+    for (int64_t i = 0; i < all.size(); i++) {
+        if (!stands_at(i)) continue;
+        last_seen_at[id] = i;
+        return all[i];
     }
     return Dictionary();
 }

@@ -10,6 +10,7 @@
 #include "src/game/record.h"
 #include "src/game/rewards/shared.h"
 #include "src/game/sfx.h"
+#include "src/game/trade_home.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/time.hpp>
@@ -210,6 +211,7 @@ void RegionGoals::_show_line() {
 }
 
 void RegionGoals::_complete(const String &area) {
+    const TradeHome::Deal deal; // cash, star and gift in one write
     Dictionary list = lists[area];
     list["done"] = true;
     const int64_t reward = reward_cash();

@@ -10,6 +10,7 @@
 #include "src/game/sell_counter.h"
 #include "src/game/sfx.h"
 #include "src/game/staff.h"
+#include "src/game/trade_home.h"
 #include "src/game/tutorial.h"
 #include "src/game/unlock_tile.h"
 
@@ -55,6 +56,7 @@ static void retitle_served_pad(const World &world, const Dictionary &helper) {
 }
 
 void World::_on_tile_done(UnlockTile *pad) {
+    const TradeHome::Deal deal; // one write, whatever stars and gifts the purchase brings
     const Dictionary node = pad->node;
     const String id = node["id"], kind = node["kind"];
     const int level = level_of(id) + 1, farmer_before = farmer_level();

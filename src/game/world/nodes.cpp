@@ -39,7 +39,7 @@ bool World::_req_ok(const Dictionary &node) const {
 
 int World::total_levels() const {
     int total = 0;
-    for (const Variant &level : levels.values()) total += int(level);
+    for (const auto &entry : levels) total += int(entry.value());
     return total;
 }
 

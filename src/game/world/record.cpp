@@ -19,6 +19,7 @@
 #include "src/game/services.h"
 #include "src/game/sky.h"
 #include "src/game/tips.h"
+#include "src/game/trade_home.h"
 #include "src/game/truck_depot.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/wolves.h"
@@ -119,6 +120,7 @@ Dictionary World::_to_record() {
 
 bool World::_save() {
     if (loading || visiting || Save::inst->visiting) return false;
+    if (Save::inst->open_deals > 0 && TradeHome::live() == this) return true; // the deal's end comes back here
     Save::inst->data = _to_record();
     return Save::inst->save_data();
 }

@@ -39,11 +39,12 @@ String World::trade_name(const String &kind) {
 // ---- What the farm has and can take
 
 // The trade box first. What lies on a truck is as good as sold.
-static std::vector<PileCore *> goods_piles(const World &world) {
+static std::vector<PileCore *> piles_with(const World &world, const String &kind) {
     std::vector<PileCore *> piles = {world.trade_pile};
     for (const Ref<Zone> zone : world.zones) {
+        if (!zone->pile || zone->pile->count_kind(kind) == 0) continue;
         const bool is_truck_bed = zone->group.begins_with("truck") || zone->group.begins_with("dock_");
-        if (zone->pile && !is_truck_bed && std::ranges::find(piles, zone->pile) == piles.end())
+        if (!is_truck_bed && std::ranges::find(piles, zone->pile) == piles.end())
             piles.push_back(zone->pile);
     }
     return piles;
@@ -72,7 +73,7 @@ Dictionary World::trade_caps() const { return D({{"accepts", accepted_goods(zone
 int World::have(const String &kind) const {
     int count = record::count(trade_in, kind);
     if (Net::is_animal(kind)) return count + Herds(_houses(), levels, kind).animals();
-    for (const PileCore *pile : goods_piles(*this)) count += pile->count_kind(kind);
+    for (const PileCore *pile : piles_with(*this, kind)) count += pile->count_kind(kind);
     return count + player->stack->count_kind(kind);
 }
 
@@ -102,7 +103,7 @@ void World::give_away(const String &kind, int n) {
         herds.take(n);
         return _store(herds);
     }
-    for (PileCore *pile : goods_piles(*this)) {
+    for (PileCore *pile : piles_with(*this, kind)) {
         const int taken = MIN(n, pile->count_kind(kind));
         if (taken > 0) pile->drop(kind, taken);
         n -= taken;

@@ -23,18 +23,31 @@ static constexpr double RAYS_ROUND_S = 26;
 
 // ---- The stage
 
-static TextureRect *rays() {
-    constexpr int PIXELS = 384, COUNT = 12;
-    constexpr float SIDE = 1500;
-    const Ref<Image> image = Image::create(PIXELS, PIXELS, false, Image::FORMAT_RGBA8);
-    for (int y = 0; y < PIXELS; y++)
-        for (int x = 0; x < PIXELS; x++) {
-            const Vector2 out(float(x - PIXELS / 2), float(y - PIXELS / 2));
+// An eighth of it is worked out; the rest are its mirror images.
+static Ref<Image> rays_image() {
+    constexpr int RADIUS = 192, PIXELS = 2 * RADIUS, COUNT = 12;
+    std::vector<std::array<uint8_t, RADIUS + 1>> quarter(RADIUS + 1);
+    for (size_t y = 0; y <= RADIUS; y++)
+        for (size_t x = 0; x <= y; x++) {
+            const Vector2 out = Vector2(float(x), float(y));
             const float ray = .5f + .5f * std::cos(COUNT * std::atan2(out.y, out.x));
-            const float fall = MAX(0.f, 1 - out.length() / (PIXELS / 2));
-            image->set_pixel(x, y, Color(1, .8f, .25f, (ray * ray * .55f + .25f) * fall));
+            const float fall = MAX(0.f, 1 - out.length() / RADIUS);
+            quarter[y][x] = quarter[x][y] = uint8_t(255 * (ray * ray * .55f + .25f) * fall);
         }
-    TextureRect *glow = picture_box(ImageTexture::create_from_image(image), Vector2(SIDE, SIDE));
+    PackedByteArray pixels;
+    pixels.resize(PIXELS * PIXELS * 4);
+    uint8_t *next = pixels.ptrw();
+    for (int y = -RADIUS; y < RADIUS; y++)
+        for (int x = -RADIUS; x < RADIUS; x++) {
+            const uint8_t gold[] = {255, 204, 64, quarter[size_t(std::abs(y))][size_t(std::abs(x))]};
+            next = std::ranges::copy(gold, next).out;
+        }
+    return Image::create_from_data(PIXELS, PIXELS, false, Image::FORMAT_RGBA8, pixels);
+}
+
+static TextureRect *rays() {
+    constexpr float SIDE = 1500;
+    TextureRect *glow = picture_box(ImageTexture::create_from_image(rays_image()), Vector2(SIDE, SIDE));
     glow->set_pivot_offset(Vector2(SIDE, SIDE) / 2);
     glow->set_position(STAGE_MIDDLE - glow->get_pivot_offset());
     return glow;
