@@ -7,7 +7,6 @@
 #include <epoxy/gl.h>
 
 #include <SDL.h>
-#include <malloc.h>
 #ifdef __SANITIZE_ADDRESS__
 #include <dlfcn.h>
 #include <link.h>
@@ -28,14 +27,6 @@ static EGLSurface pixel_buffer = EGL_NO_SURFACE;
 static bool without_driver = false;
 static ContextFeatures features;
 
-// A driver that draws on the processor takes and frees tens of megabytes in every frame. By itself malloc hands them
-// back to the system each time, and the next frame pays for every page anew.
-static void keep_freed_memory() {
-    constexpr int MEGABYTE = 1 << 20;
-    mallopt(M_MMAP_THRESHOLD, 32 * MEGABYTE); // the most it takes
-    mallopt(M_TRIM_THRESHOLD, 512 * MEGABYTE);
-}
-
 static bool look_at_driver() {
     int version = epoxy_gl_version();
     if (version < 33) {
@@ -47,7 +38,6 @@ static bool look_at_driver() {
     // Drivers that draw on the processor take half of a ground's time for that filter, and smear what is seen close by.
     const char *renderer = reinterpret_cast<const char *>(glGetString(GL_RENDERER));
     bool on_processor = SDL_strstr(renderer, "llvmpipe") || SDL_strstr(renderer, "softpipe");
-    if (on_processor) keep_freed_memory();
     features.anisotropic_filter =
         !on_processor && (version >= 46 || epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
                           epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic"));
