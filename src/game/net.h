@@ -383,6 +383,7 @@ private:
 
     String _new_id();
     int _present(const Dictionary &open) const; // its partner's id; 0: he isn't here
+    void _ask_about_doubts();
     void _trade_note(const String &id, const String &text);
     bool _take_chore(int peer); // false: he has made this machine write its file often enough for one second
 
@@ -410,6 +411,7 @@ private:
     void _got_offer(int peer, const Dictionary &message);
     String _check_my_side(const Dictionary &offer) const;
     void _close_offer(const String &id);
+    bool _put_at_stake(const Dictionary &offer);
     void _got_go(int peer, const String &id, float truck_s);
     void _got_closed(int peer, const String &id, const String &type); // "cancel" or "gone"
     void _await_refund(const String &id);
@@ -479,9 +481,13 @@ public:
     void answer_follow(int peer, bool ok, const String &why);
 
 private:
-    String visit_asked; // the token of him whose answer is due
+    String visit_asked;                          // the token of him whose answer is due
+    float visit_asked_at = 0, visit_sent_at = 0; // first, and last
 
     void _reset_visits();
+    void _forget_visits_of(int peer); // who has left
+    void _send_farm_req(int peer);
+    void _resend_farm_req();
     void _got_follow_answer(int peer, bool ok, const String &why);
     bool _answers_visit(int peer); // true once
     void _got_farm(int peer, const Dictionary &message);

@@ -38,7 +38,7 @@ public:
     bool visiting = false;
     String net_tok; // tells this device from others
     int64_t net_nudge_at = 0;
-    Dictionary net_last, net_done, net_await, net_ship, net_gift, coop; // kept as they are
+    Dictionary net_last, net_done, net_await, net_ship, net_gift, net_doubt, coop; // kept as they are
     int open_deals = 0; // while there are any, save_data() writes nothing: see TradeHome::Deal
 
     Save();

@@ -111,9 +111,10 @@ public:
     void chase_off(const String &by); // "player" or "guard"
 
     // --- follow.cpp: a friend's guards decide who may follow him
-    Dictionary answers;          // token -> may he follow this player?
-    Dictionary refused, pending; // peer -> true: his guards have said no; they have not answered yet
-    Held<Walker> gate_guard;     // at the edge of a plot that is closed to this player
+    Dictionary answers;      // token -> may he follow this player?
+    Dictionary refused;      // peer -> true: his guards have said no
+    Dictionary pending;      // peer -> when they were last asked, without an answer so far
+    Held<Walker> gate_guard; // at the edge of a plot that is closed to this player
 
     void ask_follow(int peer);
     bool barred(int peer) const; // this player has said no to him

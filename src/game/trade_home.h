@@ -20,7 +20,7 @@ class TradeHome : public RefCounted {
 
 public:
     // While one lives the save file is not written, whoever asks; the end of the outermost saves once. Tell the partner
-    // after that, never before.
+    // after that, never before, and only if is_saved(): a restart takes back what the file does not hold.
     struct Deal {
         Deal();
         ~Deal();
@@ -43,7 +43,8 @@ public:
     static void escrow_add(const Dictionary &offer); // its stake comes back at the next load, unless it is done by then
     static bool in_escrow(const String &id);         // false also when the player has changed to another farm
     static void escrow_done(const String &id);
-    static void save();
+    static bool save();     // true: the file is in place
+    static bool is_saved(); // what the last save() has answered
 
     // For the own farm's build, which reads the record as it was when it began.
     static void build_begins();

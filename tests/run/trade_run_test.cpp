@@ -49,16 +49,6 @@ protected:
     }
     static Dictionary books(Copy &copy) { return copy.order("books egg corn a:egg"); }
     static std::string text(const Variant &value) { return JSON::stringify(value).utf8().get_data(); }
-    // Of both farms. "": one of them waits for an answer, so nobody can say whose a stake is.
-    std::string total() {
-        Dictionary sum;
-        for (Copy &copy : copies) {
-            const Dictionary his = books(copy), owned = his.get("owned", Dictionary());
-            if (int(his.get("unanswered", 0)) > 0) return "";
-            for (const Variant &kind : owned.keys()) sum[kind] = int64_t(sum.get(kind, 0)) + int64_t(owned[kind]);
-        }
-        return text(sum);
-    }
 };
 
 const auto ROOMS = ::testing::Values("separate", "map");
@@ -117,6 +107,15 @@ TEST_P(Friends, see_and_follow_each_other) {
 
 INSTANTIATE_TEST_SUITE_P(Rooms, Friends, ROOMS, room_name);
 
+TEST_F(RoomRun, a_saved_farm_is_visited_without_a_friend) {
+    Copy &ann = add("ANN");
+    std::filesystem::create_directory(ann.folder / "Sowbrook");
+    for (const char *file : {"Sowbrook/save.json", "Sowbrook/save_bob.json"}) std::ofstream(ann.folder / file) << FARM;
+    ann.start("--visitsave=bob");
+    EXPECT_TRUE(wait_until([&] { return bool(ann.order("shows BACK HOME")); }));
+    EXPECT_TRUE(wait_until([&] { return ann.order("tap FOLLOW"), bool(ann.order("shows WALK ALONE")); }));
+}
+
 // ---- A bad one
 
 int from_environment(const char *name, int usual) { return std::getenv(name) ? std::atoi(std::getenv(name)) : usual; }
@@ -124,23 +123,39 @@ int from_environment(const char *name, int usual) { return std::getenv(name) ? s
 class Mishaps : public TradeRun {
 protected:
     static constexpr const char *SWITCHES = "--still --calm --autoaccept";
-    static constexpr int DEAL_AFTER_MS = 80, MISHAP_WITHIN_MS = 200; // a trade takes three or four frames
+    static constexpr int DEAL_AFTER_MS = 40, MISHAP_WITHIN_MS = 160; // a trade takes three or four frames
     std::mt19937 random{unsigned(from_environment("SOWBROOK_SEED", 1))};
 
     int below(int n) { return int(random() % unsigned(n)); }
     static void pause_ms(int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); }
 
-    // Prices stay under the least that earns a bonus.
+    // Of both farms, less the team's bonuses. "": one of them waits for an answer, so nobody can say whose a stake is.
+    std::string total() {
+        Dictionary sum;
+        for (Copy &copy : copies) {
+            const Dictionary his = books(copy), owned = his.get("owned", Dictionary());
+            if (int(his.get("unanswered", 0)) > 0) return "";
+            for (const Variant &kind : owned.keys()) sum[kind] = int64_t(sum.get(kind, 0)) + int64_t(owned[kind]);
+            sum["$"] = int64_t(sum["$"]) - int64_t(his["trades"]);
+        }
+        return text(sum);
+    }
+    // Every trade earns each side a bonus of $1: it is worth $10 at least, and costs less than $30.
     std::string some_deal(const Copy &with) {
-        const std::string kind = KINDS[below(3)], n = std::to_string(1 + below(kind == "a:egg" ? 3 : 50));
+        const std::string kind = KINDS[below(3)], n = std::to_string(kind == "a:egg" ? 1 + below(3) : 10 + below(41));
         if (below(3) == 0) return "gift " + with.name + " " + (below(2) ? kind : "$") + " " + n;
         return "offer " + with.name + (below(2) ? " buy " : " sell ") + kind + " " + n + " " +
-               std::to_string(1 + below(9));
+               std::to_string(10 + below(20));
     }
     bool restart(Copy &copy) {
         copy.kill();
         copy.start(SWITCHES);
         return get_ready(copy);
+    }
+    void cut_for_a_while(Copy &copy) {
+        copy.cut();
+        pause_ms(below(4) == 0 ? 11'000 : below(3000)); // the long one parts them
+        copy.mend();
     }
     bool see_each_other() {
         return bool(ann().member("BOB").get("live", false)) && bool(bob().member("ANN").get("live", false));
@@ -155,11 +170,11 @@ protected:
         }
         return see_each_other() || open_again();
     }
-    // A link that was cut a moment ago may still go down, and the request with it.
+    // On a slow machine his friend may count as lost just when he asks.
     bool pays_a_visit(Copy &guest) {
         for (int attempt = 0; attempt < 4 && !is_visiting(guest) && meet_again(); attempt++) {
             guest.order("visit " + (&guest == &ann() ? bob() : ann()).name);
-            wait_until([&] { return is_visiting(guest); }, 10);
+            if (!wait_until([&] { return is_visiting(guest); }, 35)) std::cout << "NO VISIT" << std::endl;
         }
         return arrives(guest, true) && meet_again();
     }
@@ -184,17 +199,16 @@ protected:
             guest.order("in " + std::to_string(below(MISHAP_WITHIN_MS)) + " home");
             story += ", " + guest.name + " going home";
         }
-        dealer.order("generous");
+        for (Copy &copy : copies) copy.order("generous");
+        const auto deals_begun = [&] { return dealer.count("NET offer ") + dealer.count("NET gift "); };
+        const int begun_before = deals_begun();
         dealer.order("in " + std::to_string(DEAL_AFTER_MS) + " " + deal);
         pause_ms(below(MISHAP_WITHIN_MS));
-        if (below(3) > 0) {
-            EXPECT_TRUE(restart(victim));
-            return story + ", " + victim.name + " killed";
-        }
-        victim.cut();
-        pause_ms(below(4) == 0 ? 11'000 : below(3000)); // the long one parts them
-        victim.mend();
-        return story + ", " + victim.name + " cut off";
+        const bool kills = below(3) > 0;
+        kills ? victim.kill() : cut_for_a_while(victim);
+        if (deals_begun() == begun_before) story += " (not sent)";
+        EXPECT_TRUE(!kills || restart(victim));
+        return story + ", " + victim.name + (kills ? " killed" : " cut off");
     }
 };
 
@@ -214,6 +228,7 @@ TEST_P(Mishaps, lose_and_double_nothing) {
     for (Copy &copy : copies) ASSERT_TRUE(restart(copy));
     ASSERT_TRUE(meet_again());
     EXPECT_TRUE(wait_until([&] { return total() == at_first; })) << total();
+    EXPECT_EQ(books(ann())["trades"], books(bob())["trades"]);
 }
 
 INSTANTIATE_TEST_SUITE_P(Rooms, Mishaps, ROOMS, room_name);

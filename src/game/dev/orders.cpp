@@ -187,6 +187,7 @@ void count_books(Given &given) {
     }
     given.answer = D({{"owned", owned},
                       {"unanswered", Save::inst->net_await.size() + Save::inst->net_gift.size()},
+                      {"trades", record::count(Save::inst->coop, "n_trades")},
                       {"trucks", given.net.trucks.size()}});
 }
 
@@ -300,7 +301,7 @@ const Order ORDERS[] = {
     {"offer",    "NAME buy|sell KIND N PRICE", [](Given &g) { g.answer = g.net.offer(g.peer(1), g.word(2), g.word(3), int(g.number(4)), g.number(5)); }},
     {"agree",    "",               accept_every_offer},
     {"gift",     "NAME KIND|$ N",  [](Given &g) { g.answer = g.net.gift(g.peer(1), g.word(2), g.number(3)); }},
-    {"generous", "",               [](Given &) { Save::inst->coop["gifts"] = 0; }}, // today's don't count
+    {"generous", "",               [](Given &) { Save::inst->coop.merge(D({{"gifts", 0}, {"trades", 0}}), true); }}, // today's limits begin anew
     {"books",    "KIND...",        count_books},
     {"visit",    "NAME",           [](Given &g) { g.net.visit(g.peer(1)); }},
     {"home",     "",               [](Given &g) { on_farm(g, [](World &farm) { farm.leave_visit(); }); }},

@@ -14,6 +14,7 @@ static struct {
     Dictionary caps;
     String caps_farm;           // the id of the farm that they were noted of
     std::vector<Change> missed; // by the own farm that is being built
+    bool is_saved = true;
 } home;
 
 void statics_trade_home() { home = {}; }
@@ -39,12 +40,12 @@ TradeHome::Deal::~Deal() {
     if (--Save::inst->open_deals == 0) save();
 }
 
-void TradeHome::save() {
-    if (World *world = live())
-        world->save_now();
-    else
-        Save::inst->save_data();
+bool TradeHome::save() {
+    World *world = live();
+    return home.is_saved = world ? world->_save() : Save::inst->save_data();
 }
+
+bool TradeHome::is_saved() { return home.is_saved; }
 
 // ---- The saved record
 

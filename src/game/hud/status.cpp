@@ -205,7 +205,9 @@ void Hud::_info_dir() {
 void Hud::set_progress(int done, int total) {
     total = MAX(total, 1);
     progress = float(done) / float(total);
-    progress_label->set_text(vformat("LV %d  MY FARM %d%%", world ? world->farmer_level() : 1, done * 100 / total));
+    const char *pattern =
+        world && world->visiting ? "LV %d  FARM %d%%" : "LV %d  MY FARM %d%%"; // the banner says whose
+    progress_label->set_text(vformat(pattern, world ? world->farmer_level() : 1, done * 100 / total));
     _bar_to(BAR_MOVE_S);
 }
 

@@ -1,5 +1,6 @@
 #include "src/game/net/dealing.h"
 
+#include "src/game/farm_data.h"
 #include "src/game/net.h"
 #include "src/game/save.h"
 #include "src/game/trade_home.h"
@@ -11,6 +12,14 @@ static constexpr int TOKEN_IN_ID = 6, RESULTS_NOTED = 64;
 static constexpr int CHORES_A_SECOND = 10;
 
 namespace dealing {
+
+Cargo Cargo::in(const Dictionary &fields) {
+    return {record::text(fields, "kind"), record::count(fields, "n"), record::whole(fields, "money")};
+}
+
+Dictionary Cargo::fields() const { return D({{"kind", kind}, {"n", n}, {"money", money}}); }
+
+bool Cargo::is_at_home() const { return TradeHome::money() >= money && (n == 0 || TradeHome::have(kind) >= n); }
 
 void Cargo::leave_home() const {
     if (!kind.is_empty()) TradeHome::take(kind, n);
@@ -33,11 +42,44 @@ Dictionary open_with(const Dictionary &table, const String &id, const String &to
     return !token.is_empty() && record::text(open, "tok") == token ? open : Dictionary();
 }
 
+bool may_repeat_answer() { return TradeHome::is_saved() || TradeHome::save(); }
+
+void keep_in_doubt(const Dictionary &open, const Cargo &stake, const char *question) {
+    Dictionary doubt = stake.fields();
+    doubt.merge(D({{"tok", record::text(open, "tok")}, {"question", question}, {"deal", open}}));
+    Save::inst->net_doubt[record::text(open, "id")] = doubt;
+}
+
+void end_doubt(const String &id, const String &token) {
+    if (!open_with(Save::inst->net_doubt, id, token).is_empty()) Save::inst->net_doubt.erase(id);
+}
+
+void reopen(Dictionary table, const String &id, const String &token, const char *question) {
+    const Dictionary doubt = open_with(Save::inst->net_doubt, id, token);
+    if (record::text(doubt, "question") != question || !Cargo::in(doubt).is_at_home()) return;
+    const TradeHome::Deal deal;
+    Cargo::in(doubt).leave_home();
+    table[id] = record::dictionary(doubt, "deal");
+    Save::inst->net_doubt.erase(id);
+}
+
 } // namespace dealing
 
+// A gift without an amount can't be booked: it is confirmed if it was booked before, and else refused.
+void Net::_ask_about_doubts() {
+    for (const String id : Save::inst->net_doubt.keys()) {
+        const Dictionary doubt = record::dictionary(Save::inst->net_doubt, id);
+        if (dealing::age_s(record::dictionary(doubt, "deal")) > dealing::DOUBT_LASTS_S)
+            Save::inst->net_doubt.erase(id);
+        else if (const int peer = _present(doubt); peer && dealing::Cargo::in(doubt).is_at_home())
+            _send(peer, record::text(doubt, "question"), D({{"id", id}}));
+    }
+}
+
+// By the calendar's clock: answers are kept over many runs, and the program's own begins anew with each.
 String Net::_new_id() {
-    return vformat("%s_%d_%d", Save::inst->token().left(TOKEN_IN_ID), int64_t(Time::get_singleton()->get_ticks_msec()),
-                   ++trade_seq);
+    const auto unix_ms = int64_t(Time::get_singleton()->get_unix_time_from_system() * 1000);
+    return vformat("%s_%d_%d", Save::inst->token().left(TOKEN_IN_ID), unix_ms, ++trade_seq);
 }
 
 int Net::_present(const Dictionary &open) const {

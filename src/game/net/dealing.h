@@ -7,8 +7,10 @@
 namespace dealing {
 
 constexpr int LONGEST_ID = 64, LONGEST_REASON = 80;
-constexpr float NO_TRUCK = -1, ROUTES_TIME = 0;                 // in place of a travel time
-constexpr const char *GIFT_BOOKED = "r:", *GIFT_REFUSED = "x:"; // before a gift's id in Save::net_done
+constexpr float NO_TRUCK = -1, ROUTES_TIME = 0; // in place of a travel time
+constexpr const char *NO_DEAL = "TRADE FAILED", *NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
+constexpr int64_t DAY_S = 86400, DOUBT_LASTS_S = 30 * DAY_S; // since the deal was made
+constexpr int64_t ANSWER_KEPT_S = DOUBT_LASTS_S + DAY_S;     // longer than anybody asks
 
 // What one side puts at stake, and the other gets.
 struct Cargo {
@@ -16,6 +18,9 @@ struct Cargo {
     int n = 0;
     int64_t money = 0;
 
+    static Cargo in(const Dictionary &fields);
+    Dictionary fields() const; // "kind", "n" and "money"
+    bool is_at_home() const;
     void leave_home() const;
     void come_home() const;
 };
@@ -26,5 +31,16 @@ String with_truck(const String &news, float truck_s);
 
 // The record under this id in a table of the session or the save file, if it is one with this player; else empty.
 Dictionary open_with(const Dictionary &table, const String &id, const String &token);
+
+// Before an answer is repeated. False: the file does not hold it and still can't be written; the partner asks again.
+bool may_repeat_answer();
+
+// A stake comes back when nobody has answered for long, but the partner may have settled, and then it exists twice. So
+// the deal stays in doubt (Save::net_doubt), and he is asked about it when he is met again. `question` is the message
+// that does so: "accept" or "gift".
+void keep_in_doubt(const Dictionary &open, const Cargo &stake, const char *question);
+void end_doubt(const String &id, const String &token); // he has not settled
+// He has: the stake leaves the farm once more, if it is there, and the deal is open in `table` again.
+void reopen(Dictionary table, const String &id, const String &token, const char *question);
 
 } // namespace dealing

@@ -13,8 +13,9 @@
 using namespace dealing;
 
 static constexpr int64_t MOST_MONEY = 100'000'000;
-static constexpr int64_t COMES_BACK_AFTER_S = 3 * 86400;
+static constexpr int64_t COMES_BACK_AFTER_S = 3 * DAY_S;
 static constexpr float RESEND_AFTER_S = 5, NEVER_SENT = -100;
+static const char *const GIFT_BOOKED = "r:", *const GIFT_REFUSED = "x:"; // before its id in Save::net_done
 static const char *const WRONG_AMOUNT = "WRONG AMOUNT", *const NO_PLACE = "NO PLACE FOR IT ON THE FARM";
 
 const String &Net::GIFT_CASH() {
@@ -64,6 +65,10 @@ String Net::gift(int peer, const String &kind, int64_t n) {
         Save::inst->net_gift[id] = open;
         coop->gift_sent();
     }
+    if (!TradeHome::is_saved()) {
+        _gift_back(id);
+        return NO_DEAL;
+    }
     _send_gift(peer, id);
     UtilityFunctions::print("NET gift ", id, " ", n, " ", kind, " to ", peer);
     return "";
@@ -84,6 +89,7 @@ void Net::_resend_gifts() {
 }
 
 void Net::_got_gift_ok(int peer, const String &id, float truck_s) {
+    reopen(Save::inst->net_gift, id, tok_of(peer), "gift");
     const Dictionary open = open_with(Save::inst->net_gift, id, tok_of(peer));
     if (open.is_empty()) return;
     Save::inst->net_gift.erase(id);
@@ -98,9 +104,10 @@ void Net::_got_gift_ok(int peer, const String &id, float truck_s) {
 }
 
 void Net::_got_gift_no(int peer, const String &id, const String &why) {
+    end_doubt(id, tok_of(peer));
     if (open_with(Save::inst->net_gift, id, tok_of(peer)).is_empty()) return;
     _gift_back(id);
-    _note(why.is_empty() ? "TRADE FAILED" : vformat("%s: %s", name_of(peer), why.left(LONGEST_REASON)));
+    _note(why.is_empty() ? NO_DEAL : vformat("%s: %s", name_of(peer), why.left(LONGEST_REASON)));
 }
 
 void Net::_gift_back(const String &id) {
@@ -114,7 +121,9 @@ void Net::_gift_back(const String &id) {
 
 void Net::_expire_gifts() {
     for (const String id : Save::inst->net_gift.keys()) {
-        if (age_s(record::dictionary(Save::inst->net_gift, id)) <= COMES_BACK_AFTER_S) continue;
+        const Dictionary open = record::dictionary(Save::inst->net_gift, id);
+        if (age_s(open) <= COMES_BACK_AFTER_S) continue;
+        keep_in_doubt(open, cargo_of(open), "gift");
         _gift_back(id);
         _note("A GIFT COULD NOT BE DELIVERED AND CAME BACK");
     }
@@ -130,7 +139,10 @@ void Net::_got_gift(int peer, const Dictionary &message) {
     const auto refuse = [&](const char *why) { _send(peer, "gift_no", D({{"id", id}, {"why", why}})); };
 
     Dictionary answered = Save::inst->net_done;
-    if (answered.has(GIFT_BOOKED + id)) return confirm(NO_TRUCK);
+    if (answered.has(GIFT_BOOKED + id)) {
+        if (may_repeat_answer()) confirm(NO_TRUCK);
+        return;
+    }
     if (answered.has(GIFT_REFUSED + id)) return refuse(NO_PLACE); // there may be room now, but he has it back
     if (!is_sound(kind, n)) return refuse(WRONG_AMOUNT);
     if (!_take_chore(peer)) return; // it comes again
@@ -147,7 +159,7 @@ void Net::_got_gift(int peer, const Dictionary &message) {
         truck_s = _ship(id, peer, false, cargo_of(message), ROUTES_TIME);
         if (truck_s < 0) cargo_of(message).come_home();
     }
-    confirm(truck_s);
+    if (TradeHome::is_saved()) confirm(truck_s);
     _trade_note(id, with_truck(vformat("%s SENT YOU A GIFT: %s", name_of(peer), what_of(message)), truck_s));
     activity(vformat("GOT A GIFT FROM %s", name_of(peer)), 1, tok_of(peer));
     _test_log(vformat("gift got %s %d %s truck=%s", id, n, kind, truck_s));

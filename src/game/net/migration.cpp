@@ -234,6 +234,7 @@ void Net::_remove_member(int peer) {
 void Net::_forget(int peer) {
     _drop_trades_with(peer);
     _settle_ships(tok_of(peer));
+    _forget_visits_of(peer);
     _feed(vformat("%s LEFT", name_of(peer)));
     for (Dictionary *table : _peer_tables()) table->erase(peer);
     said_bye.erase(peer);

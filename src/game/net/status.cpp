@@ -187,6 +187,7 @@ void Net::_misc() {
     if (away()) Save::inst->save_data(); // at home the farm's own saving does it
     _resend_awaits();
     _resend_gifts();
+    _resend_farm_req();
     _expire_trades();
     _av_check();
     if (world) TradeHome::snapshot(world);

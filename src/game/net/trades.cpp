@@ -17,9 +17,9 @@ using namespace dealing;
 static constexpr int MOST_GOODS = 50, MOST_ANIMALS = 10;
 static constexpr int MOST_OFFERS_OF_ONE = 16; // open at once; each is a prompt
 static constexpr float OFFER_LASTS_S = 60;
-static constexpr int64_t AWAIT_LASTS_S = 1800, SETTLED_KEPT_S = 3600, GIFT_ANSWER_KEPT_S = 4 * 86400;
+static constexpr int64_t AWAIT_LASTS_S = 1800;
 static constexpr float AUTO_ANSWER_S = 1, AUTO_ANSWER_IN_TEST_S = 2.5f;
-static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED", *const EXPIRED = "THE OFFER EXPIRED";
+static const char *const EXPIRED = "THE OFFER EXPIRED";
 
 namespace {
 
@@ -101,13 +101,20 @@ String Net::offer(int peer, const String &side, const String &kind, int n, int64
         TradeHome::escrow_add(open);
         coop->poke();
     }
+    if (!TradeHome::is_saved()) {
+        _refund(terms.id);
+        return NO_DEAL;
+    }
     _send(peer, "offer", terms.fields());
     UtilityFunctions::print("NET offer ", terms.id, " ", side, " ", n, " ", kind, " $", price, " to ", peer);
     return "";
 }
 
 void Net::_got_accept(int peer, const String &id) {
-    if (Save::inst->net_done.has(id)) return _send(peer, "go", D({{"id", id}, {"sh", _ship_left(id)}}));
+    if (Save::inst->net_done.has(id)) {
+        if (may_repeat_answer()) _send(peer, "go", D({{"id", id}, {"sh", _ship_left(id)}}));
+        return;
+    }
     const Dictionary open = open_with(offers_out, id, tok_of(peer));
     if (!open.is_empty()) offers_out.erase(id);
     // After a change of farm the stake is in the other one's record, and comes back when that is played again.
@@ -122,7 +129,7 @@ void Net::_got_accept(int peer, const String &id) {
         Save::inst->net_done[id] = unix_now();
         coop->on_trade(terms.kind, terms.n, terms.price);
     }
-    _send(peer, "go", D({{"id", id}, {"sh", truck_s}}));
+    if (TradeHome::is_saved()) _send(peer, "go", D({{"id", id}, {"sh", truck_s}}));
     _tell_trade(open, peer, terms.offerer_buys(), truck_s);
     _test_log(test_line("sender", terms));
 }
@@ -137,7 +144,7 @@ void Net::_got_refusal(int peer, const String &id, const String &type, const Str
     else if (type == "busy")
         _note(vformat("%s: %s", name_of(peer), reason));
     else
-        _note(reason.is_empty() ? "TRADE FAILED" : reason);
+        _note(reason.is_empty() ? NO_DEAL : reason);
 }
 
 void Net::_refund(const String &id) {
@@ -174,7 +181,7 @@ static int count_from(const Dictionary &offers, int peer) {
 void Net::_got_offer(int peer, const Dictionary &message) {
     const Terms terms(message);
     if (terms.id.is_empty() || terms.id.length() > LONGEST_ID || !terms.is_sound()) return;
-    if (offers_in.has(terms.id) || Save::inst->net_await.has(terms.id)) return;
+    if (offers_in.has(terms.id) || Save::inst->net_await.has(terms.id) || Save::inst->net_doubt.has(terms.id)) return;
     if (count_from(offers_in, peer) >= MOST_OFFERS_OF_ONE) return;
 
     Dictionary open = terms.fields();
@@ -211,24 +218,31 @@ String Net::answer(const String &id, bool yes) {
 
     String refusal = _check_my_side(open);
     if (refusal.is_empty() && lost(peer)) refusal = NOT_CONNECTED;
-    if (!refusal.is_empty()) {
+    if (refusal.is_empty() && !_put_at_stake(open)) refusal = NO_DEAL;
+    if (refusal.is_empty())
+        _send(peer, "accept", D({{"id", id}}));
+    else
         _send(peer, "fail", D({{"id", id}, {"why", refusal}}));
-        return refusal;
-    }
+    return refusal;
+}
 
-    const Terms terms(open);
+// False: the file could not be written, and the stake is back.
+bool Net::_put_at_stake(const Dictionary &offer) {
+    const Terms terms(offer);
     Dictionary accepted_trade = terms.fields();
-    accepted_trade.merge(D({{"tok", tok_of(peer)}, {"who", open["who"]}, {"at", unix_now()}}));
+    accepted_trade.merge(D({{"tok", tok_of(offer["from"])}, {"who", offer["who"]}, {"at", unix_now()}}));
     {
         const TradeHome::Deal deal;
         terms.receivers_stake().leave_home();
-        Save::inst->net_await[id] = accepted_trade;
+        Save::inst->net_await[terms.id] = accepted_trade;
     }
-    _send(peer, "accept", D({{"id", id}}));
-    return "";
+    if (TradeHome::is_saved()) return true;
+    _await_refund(terms.id);
+    return false;
 }
 
 void Net::_got_go(int peer, const String &id, float truck_s) {
+    reopen(Save::inst->net_await, id, tok_of(peer), "accept");
     const Dictionary open = open_with(Save::inst->net_await, id, tok_of(peer));
     if (open.is_empty()) return;
     const Terms terms(open);
@@ -247,6 +261,7 @@ void Net::_got_closed(int peer, const String &id, const String &type) {
         _close_offer(id);
         if (type == "gone") _note(EXPIRED);
     }
+    end_doubt(id, tok_of(peer));
     if (open_with(Save::inst->net_await, id, tok_of(peer)).is_empty()) return;
     _await_refund(id);
     _note(EXPIRED);
@@ -270,17 +285,18 @@ void Net::_resend_awaits() {
 
 void Net::_expire_trades() {
     for (const String id : Save::inst->net_await.keys()) {
-        if (age_s(record::dictionary(Save::inst->net_await, id)) <= AWAIT_LASTS_S) continue;
+        const Dictionary open = record::dictionary(Save::inst->net_await, id);
+        if (age_s(open) <= AWAIT_LASTS_S) continue;
+        keep_in_doubt(open, Terms(open).receivers_stake(), "accept");
         _await_refund(id);
         _note("OPEN TRADES CANCELLED, ITEMS RETURNED");
     }
     Dictionary done = Save::inst->net_done;
     const int64_t today_s = unix_now();
-    for (const String key : done.keys()) {
-        const bool is_gift = key.begins_with(GIFT_BOOKED) || key.begins_with(GIFT_REFUSED);
-        if (today_s - record::whole(done, key) > (is_gift ? GIFT_ANSWER_KEPT_S : SETTLED_KEPT_S)) done.erase(key);
-    }
+    for (const String key : done.keys())
+        if (today_s - record::whole(done, key) > ANSWER_KEPT_S) done.erase(key);
     _expire_gifts();
+    _ask_about_doubts();
 }
 
 void Net::_refund_all() {

@@ -36,13 +36,9 @@ float Net::_ship(const String &id, int peer, bool outgoing, const Cargo &cargo, 
     // The ids are the senders' to choose: one that is taken must not replace the cargo under it.
     if (!_has_road(peer) || lost(peer) || Save::inst->net_ship.has(id)) return NO_TRUCK;
     const int from = slot_of(outgoing ? my_id() : peer), to = slot_of(outgoing ? peer : my_id());
-    Save::inst->net_ship[id] = D({{"id", id},
-                                  {"kind", cargo.kind},
-                                  {"n", cargo.n},
-                                  {"money", cargo.money},
-                                  {"tok", tok_of(peer)},
-                                  {"who", name_of(peer)},
-                                  {"at", unix_now()}});
+    Dictionary load = cargo.fields();
+    load.merge(D({{"id", id}, {"tok", tok_of(peer)}, {"who", name_of(peer)}, {"at", unix_now()}}));
+    Save::inst->net_ship[id] = load;
     const float trip_s = _start_truck(id, from, to, seconds > 0 ? seconds : SharedMap::route_time(from, to));
     UtilityFunctions::print("NET ship ", id, " ", from, "->", to, " ", String::num(trip_s, 1), "s ", cargo.kind, " x",
                             cargo.n, " $", cargo.money);
@@ -91,8 +87,7 @@ void Net::_deliver(const String &id) {
     emit_signal("ship_ended", id);
     if (!Save::inst->net_ship.has(id)) return;
 
-    const Dictionary load = record::dictionary(Save::inst->net_ship, id);
-    const Cargo cargo{record::text(load, "kind"), record::count(load, "n"), record::whole(load, "money")};
+    const Cargo cargo = Cargo::in(record::dictionary(Save::inst->net_ship, id));
     {
         const TradeHome::Deal deal;
         Save::inst->net_ship.erase(id);

@@ -4,7 +4,7 @@
 #include "src/game/net.h"
 
 #include "src/game/farm_data.h"
-#include "src/game/record.h"
+#include "src/game/net/dealing.h"
 #include "src/game/save.h"
 #include "src/game/security.h"
 #include "src/game/trade_home.h"
@@ -12,7 +12,8 @@
 
 #include <godot_cpp/classes/json.hpp>
 
-static constexpr int LONGEST_WHY = 16;
+static constexpr float ASK_AGAIN_AFTER_S = 5, GIVE_UP_AFTER_S = 30;
+static constexpr int NOBODY = INT32_MIN;   // an id that no member has
 static const char *const AT_HOME = "home"; // why a visit is refused
 
 // Several times what the largest farm has. The world checks every value of a record, but builds what its lists name.
@@ -22,6 +23,11 @@ static constexpr int MOST_ELEMENTS = 200, MOST_KEYS = 2000, DEEPEST = 8;
 void Net::_reset_visits() {
     visit_asked = String();
     _reset_plots();
+}
+
+// After a change of host his id may be another's before the guest has noticed that he is gone.
+void Net::_forget_visits_of(int peer) {
+    if (World::visit_peer == peer) World::visit_peer = NOBODY;
 }
 
 // ---- Following
@@ -35,17 +41,35 @@ void Net::answer_follow(int peer, bool ok, const String &why) {
 // Whether a follow was asked for is the guards' to know.
 void Net::_got_follow_answer(int peer, bool ok, const String &why) {
     if (!ok && why == AT_HOME && !_answers_visit(peer)) return;
-    emit_signal("follow_answer", peer, ok, why.left(LONGEST_WHY));
+    emit_signal("follow_answer", peer, ok, why);
 }
 
 // ---- The visitor
 
 void Net::visit(int peer) {
-    if (!online() || peer == my_id() || !live(peer)) return;
+    if (peer == my_id()) return;
+    if (!online() || !live(peer)) return _note(dealing::NOT_CONNECTED); // he may have gone since the button was drawn
     TradeHome::snapshot(_live_world());
     visit_asked = tok_of(peer);
-    _send(peer, "farm_req", Dictionary());
+    visit_asked_at = now();
+    _send_farm_req(peer);
     _note(vformat("OPENING %s'S FARM...", name_of(peer)));
+}
+
+void Net::_send_farm_req(int peer) {
+    visit_sent_at = now();
+    _send(peer, "farm_req", Dictionary());
+}
+
+// Request or answer may have gone down with a link. But a farm that comes much later would take the player by surprise.
+void Net::_resend_farm_req() {
+    if (visit_asked.is_empty()) return;
+    if (now() - visit_asked_at > GIVE_UP_AFTER_S) {
+        visit_asked = String();
+        return _note(dealing::NOT_CONNECTED);
+    }
+    const int peer = _key_of_tok(visit_asked);
+    if (!lost(peer) && now() - visit_sent_at > ASK_AGAIN_AFTER_S) _send_farm_req(peer);
 }
 
 bool Net::_answers_visit(int peer) {

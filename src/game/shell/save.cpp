@@ -95,6 +95,7 @@ static constexpr struct { const char *key; Dictionary Save::*member; } RECORDS[]
     { "net_await", &Save::net_await },
     { "net_ship", &Save::net_ship },
     { "net_gift", &Save::net_gift },
+    { "net_doubt", &Save::net_doubt },
     { "coop", &Save::coop },
 };
 // clang-format on

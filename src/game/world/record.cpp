@@ -28,6 +28,7 @@
 
 static constexpr int LOTS_LAYOUT = 2; // of the slots behind the areas; a record without a number has the first
 static constexpr int MOST_SLOTS = 4;  // of an area, in any layout
+static constexpr int MOST_OWN_TOOL_LEVELS = 50; // far more than the market sells: beyond that the file is damaged
 
 // ---- The companions keep their own part of the record
 
@@ -131,12 +132,15 @@ void World::save_now() { _save(); }
 
 static bool is_area(const Variant &id) { return id.get_type() == Variant::STRING && !FarmData::region(id).is_empty(); }
 
-static Dictionary sound_moves(const Dictionary &saved) {
+// An own building on a slot that isn't there goes to the nearest, a friend's stays where it was first built.
+static Dictionary sound_moves(const Dictionary &saved, bool is_a_friends) {
     Dictionary moves;
     for (const Variant &id : saved.keys()) {
         const Array to = record::array(saved, id);
-        if (to.size() >= 2 && is_area(to[0]))
-            moves[id] = Array::make(to[0], record::count(D({{"slot", to[1]}}), "slot", 0, 0, MOST_SLOTS - 1));
+        const bool has_area = to.size() >= 2 && is_area(to[0]);
+        const int slot = has_area ? record::count(D({{"slot", to[1]}}), "slot", -1, -1) : -1;
+        if (has_area && (!is_a_friends || (slot >= 0 && slot < FarmData::slots_in(to[0]))))
+            moves[id] = Array::make(to[0], CLAMP(slot, 0, MOST_SLOTS - 1));
         else
             UtilityFunctions::push_error("SOWBROOK bad move for " + String(id) + ": dropped");
     }
@@ -144,7 +148,7 @@ static Dictionary sound_moves(const Dictionary &saved) {
 }
 
 void World::_load_moves_and_extras(const Dictionary &farm) {
-    moves = sound_moves(record::dictionary(farm, "moves"));
+    moves = sound_moves(record::dictionary(farm, "moves"), visiting);
     const Array saved_extras = record::dictionaries(farm, "extras").duplicate(true);
     const bool uses_slots = !saved_extras.is_empty() || !moves.is_empty();
     if (uses_slots && record::count(farm, "lots", 1) < LOTS_LAYOUT) _relot(saved_extras);
@@ -162,7 +166,7 @@ void World::_load_counters(const Dictionary &farm) {
     if (schedule->ahwa) schedule->ahwa->cups = record::count(record::dictionary(farm, "sched"), "cups");
 
     for (const String tool : tools.keys()) {
-        const int most = Array(TraderMarket::TOOLS()[tool])[3];
+        const int on_sale = Array(TraderMarket::TOOLS()[tool])[3], most = visiting ? on_sale : MOST_OWN_TOOL_LEVELS;
         const int owned = record::count(record::dictionary(farm, "tools"), tool, 0, 0, most);
         tools[tool] = owned;
         for (int level = 0; level < owned; level++) _apply_tool(tool);

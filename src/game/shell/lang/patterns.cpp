@@ -162,6 +162,7 @@ const TextPair PATTERNS_DATA[] = {
     {"A MESSAGE FOR YOU", "رسالة ليك"},
     {"{#} GOLD EGGS", "\u200f{0} بيضة دهب"},
     {"LV {#}  MY FARM {#}", "ليفل {0}  مزرعتي {1}"},
+    {"LV {#}  FARM {#}", "ليفل {0}  المزرعة {1}"},
     {"WHEAT STALL", "كشك القمح"},
     {"WHEAT SELLER", "بياع القمح"},
     {"SUNFLOWER STALL", "كشك عباد الشمس"},

@@ -11,6 +11,7 @@
 #include "src/game/ui.h"
 #include "src/game/world.h"
 
+static constexpr float ASK_AGAIN_AFTER_S = 20; // the question may have gone with a link, or with the friend's screen
 static constexpr float SENT_HOME_AFTER_S = 2;
 static constexpr float KEPT_OFF_M = .6f, GUARD_INSIDE_M = 1, GUARD_SEEN_FROM_M = 10, GUARD_WALKS_FROM_M = .8f;
 static constexpr float GUARD_M_S = 6, WARN_EVERY_S = 4;
@@ -28,8 +29,8 @@ void FarmSecurity::_listen() {
 void FarmSecurity::ask_follow(int peer) {
     const String name = Net::inst->name_of(peer);
     if (refused.has(peer)) return world->hud->toast(vformat("%s'S GUARD SAID NO", name), Hud::TOAST_WARNING);
-    if (pending.has(peer)) return;
-    pending[peer] = true;
+    if (pending.has(peer) && Net::now() - float(pending[peer]) < ASK_AGAIN_AFTER_S) return;
+    pending[peer] = Net::now();
     Net::inst->ask_follow(peer);
     world->hud->toast(vformat("ASKING %s...", name));
 }
@@ -52,7 +53,7 @@ void FarmSecurity::_on_follow_answer(int peer, bool ok, const String &why) {
 static Dictionary renamed(const Dictionary &peers, const Dictionary &new_ids) {
     Dictionary result;
     for (const Variant &peer : peers.keys())
-        if (new_ids.has(peer) || !new_ids.values().has(peer)) result[new_ids.get(peer, peer)] = true;
+        if (new_ids.has(peer) || !new_ids.values().has(peer)) result[new_ids.get(peer, peer)] = peers[peer];
     return result;
 }
 

@@ -7,6 +7,11 @@
 namespace {
 
 const std::string AT_FIRST = "$1000 20h 0e";
+constexpr int64_t DAY_S = 86400;
+
+Dictionary gift(const String &id, const char *kind, const Variant &n) {
+    return D({{"id", id}, {"kind", kind}, {"n", n}});
+}
 
 class Trades : public TradingTest {
 protected:
@@ -22,6 +27,22 @@ protected:
         offered(peer, id, side, kind, n, price);
         EXPECT_EQ(text_of(net->answer(id, true)), "");
         only_sent(peer, "accept");
+    }
+    static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
+    // He is $100 and 4 honey poorer and waits for Bob's answers, which do not come in time. Answers the gift's id.
+    String wait_in_vain() {
+        accept_from(bob, "a", "buy", "honey", 4, 30);
+        EXPECT_EQ(text_of(net->gift(bob, "$", 100)), "");
+        const String gift_id = only_sent(bob, "gift")["id"];
+        Dictionary(save->net_await["a"])["at"] = unix_now() - 1801;
+        Dictionary(save->net_gift[gift_id])["at"] = unix_now() - 3 * DAY_S - 1;
+        play(2.5);
+        return gift_id;
+    }
+    void let_saves_fail(bool fail) {
+        write("user/no", "a file in the way");
+        save->path = fail ? "user://no/save.json" : "user://save.json";
+        take_errors();
     }
 };
 
@@ -191,27 +212,88 @@ TEST_F(Trades, the_receiver_asks_until_he_knows_also_after_a_restart) {
     }
 }
 
-TEST_F(Trades, what_nobody_answers_comes_back_and_old_answers_are_forgotten) {
+TEST_F(Trades, what_nobody_answers_comes_back_and_stays_if_he_had_not_settled) {
     open();
-    accept_from(bob, "a", "buy", "honey", 4, 100);
-    ASSERT_EQ(text_of(net->gift(bob, "$", 50)), "");
-    const auto now = int64_t(Time::get_singleton()->get_unix_time_from_system());
-    Dictionary(save->net_await["a"])["at"] = now - 1801;
-    Dictionary(save->net_gift.values()[0])["at"] = now - 3 * 86400 - 1;
-    save->net_done = D({{"old", now - 3601}, {"new", now - 3000}, {"r:old", now - 345601}, {"r:new", now - 300000}});
-    play(2.5);
+    const String gift_id = wait_in_vain();
     EXPECT_EQ(owned(), AT_FIRST);
-    EXPECT_EQ(json(save->net_done.keys()), R"(["new","r:new"])");
     EXPECT_TRUE(noted("OPEN TRADES CANCELLED") && noted("A GIFT COULD NOT BE DELIVERED"));
+    for (const char *type : {"gone", "go"}) receive(bob, type, with_id("a"));
+    for (const char *type : {"gift_no", "gift_ok"}) receive(bob, type, with_id(gift_id));
+    EXPECT_EQ(owned(), AT_FIRST);
+    EXPECT_TRUE(save->net_doubt.is_empty());
+}
+
+TEST_F(Trades, what_came_back_leaves_again_if_he_had_settled) {
+    open();
+    const String gift_id = wait_in_vain();
+    restart();
+    play(2.5);
+    EXPECT_EQ(json(sent(bob, "accept").back()), json(with_id("a")));
+    EXPECT_EQ(json(sent(bob, "gift").back()), json(with_id(gift_id))); // nothing that could be booked
+    const auto says_settled = [&](int peer) {
+        receive(peer, "go", with_id("a"));
+        receive(peer, "gift_ok", with_id(gift_id));
+    };
+    says_settled(cat);
+    receive(bob, "go", with_id(gift_id));
+    EXPECT_EQ(owned(), AT_FIRST);
+
+    TradeHome::take("honey", 17);
+    TradeHome::cash(-950);
+    says_settled(bob); // both are spent, so both wait
+    EXPECT_EQ(owned(), "$50 3h 0e");
+    TradeHome::put("honey", 17);
+    TradeHome::cash(950);
+    for (int round = 0; round < 2; round++) {
+        says_settled(bob);
+        EXPECT_EQ(owned(), "$930 16h 0e");
+        restart();
+    }
+}
+
+TEST_F(Trades, answers_are_kept_longer_than_anybody_asks) {
+    open();
+    const String gift_id = wait_in_vain();
+    Dictionary(Dictionary(save->net_doubt["a"])["deal"])["at"] = unix_now() - 30 * DAY_S - 1;
+    const int64_t old = unix_now() - 32 * DAY_S, recent = unix_now() - 30 * DAY_S - 1;
+    save->net_done = D({{"old", old}, {"new", recent}, {"r:old", old}, {"r:new", recent}});
+    play(2.5);
+    EXPECT_EQ(json(save->net_doubt.keys()), json(Array::make(gift_id)));
+    EXPECT_EQ(json(save->net_done.keys()), R"(["new","r:new"])");
+    for (const char *id : {"new", "unknown"}) receive(bob, "gift", with_id(id));
+    EXPECT_EQ(text_of(only_sent(bob, "gift_ok")["id"]), "new");
+    EXPECT_EQ(text_of(only_sent(bob, "gift_no")["id"]), "unknown");
+}
+
+TEST_F(Trades, no_deal_begins_while_the_file_cannot_be_written) {
+    open();
+    let_saves_fail(true);
+    offered(bob, "a", "buy", "honey", 4, 30);
+    for (const String &result :
+         {net->offer(bob, "sell", "honey", 5, 70), net->gift(bob, "$", 9), net->answer("a", true)})
+        EXPECT_EQ(text_of(result), "TRADE FAILED");
+    for (const char *type : {"offer", "gift", "accept"}) EXPECT_TRUE(sent(bob, type).is_empty()) << type;
+    only_sent(bob, "fail");
+    EXPECT_EQ(owned(), AT_FIRST);
+    let_saves_fail(false);
+}
+
+TEST_F(Trades, the_partner_hears_of_no_result_that_the_file_does_not_hold) {
+    open();
+    const String id = offer_to(bob, "sell", "honey", 5, 70);
+    for (const bool fails : {true, true, false}) {
+        let_saves_fail(fails);
+        receive(bob, "accept", with_id(id));
+        receive(bob, "gift", gift("g", "egg", 7));
+        for (const char *type : {"go", "gift_ok"}) EXPECT_EQ(sent(bob, type).is_empty(), fails) << type;
+    }
+    restart();
+    EXPECT_EQ(owned(), "$1070 15h 7e");
 }
 
 // ---- Gifts
 
 using Gifts = TradingTest;
-
-Dictionary gift(const String &id, const char *kind, const Variant &n) {
-    return D({{"id", id}, {"kind", kind}, {"n", n}});
-}
 
 TEST_F(Gifts, are_sent_again_until_their_recipient_answers) {
     open();

@@ -92,6 +92,7 @@ TEST_F(Friends, a_guest_keeps_his_own_money_and_clothes_and_leaves_no_trace_at_h
     EXPECT_TRUE(world->has_ghost(bob));
     EXPECT_EQ(world->level_of("coop_a"), 4);
     EXPECT_EQ(TradeHome::money(), 1000);
+    EXPECT_FALSE(shows("MY FARM"));
     EXPECT_EQ(json(save->own_farm()), home);
 
     receive(cat, "farm_req");
@@ -115,6 +116,15 @@ TEST_F(Friends, a_visit_ends_once) {
     EXPECT_TRUE(comes_to_show("YOUR FRIEND LEFT"));
     play(4);
     EXPECT_EQ(times_sent_home, 2);
+}
+
+TEST_F(Friends, a_visit_ends_when_its_hosts_id_has_gone_to_another) {
+    build(farm_with({{"coop_a", 2}}, 1000));
+    join_room({"CAT"});
+    bob = HOST;
+    visit_bob();
+    receive(HOST, "roster", roster_message({{HOST, "CAT"}, {link_id(), ""}}));
+    EXPECT_TRUE(comes_to_show("YOUR FRIEND LEFT"));
 }
 
 Array repeated(int n, const std::function<Variant(int)> &element) {
@@ -154,6 +164,7 @@ TEST_F(Friends, a_hostile_record_builds_a_farm_of_bounded_size) {
     visit_bob(JSON::stringify(farm));
     play(3, .1);
     EXPECT_EQ(json(world->tools), R"({"shoes":6,"stack":12})");
+    EXPECT_TRUE(world->moves.is_empty());
     EXPECT_LE(world->extras.size(), 200);
     EXPECT_LE(world->decor.size(), 200);
     EXPECT_LT(goods_on_farm(), 20'000);
@@ -273,12 +284,31 @@ TEST_F(Friends, guards_ask_once_and_keep_out_while_the_owner_is_home) {
     EXPECT_EQ(sent(cat, "farm").size(), 1);
 }
 
-TEST_F(Friends, a_visit_that_got_no_answer_can_be_asked_for_again) {
+TEST_F(Friends, a_question_that_got_lost_can_be_asked_again) {
     open();
-    for (int i = 0; i < 2; i++) net->visit(bob);
-    EXPECT_EQ(sent(bob, "farm_req").size(), 2);
-    visit_bob();
-    EXPECT_TRUE(world->visiting);
+    stands(bob, Vector3(), HOST);
+    world->follow_friend(bob);
+    play(21, .25);
+    world->follow_friend(bob);
+    EXPECT_EQ(sent(bob, "fol_ask").size(), 2);
+}
+
+TEST_F(Friends, a_farm_is_asked_for_again_over_a_new_link_but_not_for_ever) {
+    open();
+    const Dictionary farm = D({{"f", "{}"}});
+    net->visit(bob);
+    unlink(bob);
+    bob = admit("BOB");
+    play(8, .25);
+    EXPECT_EQ(sent(bob, "farm_req").size(), 1);
+    receive(bob, "farm", farm);
+    EXPECT_EQ(farms_received.size(), 1);
+
+    net->visit(bob);
+    play(33, .25);
+    EXPECT_TRUE(noted("THIS PLAYER IS NOT CONNECTED"));
+    receive(bob, "farm", farm);
+    EXPECT_EQ(farms_received.size(), 1);
 }
 
 TEST_F(Friends, a_refused_guest_is_sent_home) {
