@@ -21,16 +21,19 @@ protected:
     int bob = 0, cat = 0, times_sent_home = 0;
     Array farms_received;
 
+    void SetUp() override {
+        RoomTest::SetUp();
+        net->connect("visit_ready", fn_args(net, [this](const Variant **arguments, int) {
+                         farms_received.push_back(*arguments[1]);
+                         return Variant();
+                     }));
+    }
     void open(const String &mode = "sep") {
         build(farm_with({{"coop_a", 2}}, 1000));
         net->coop->set_process(false); // no reward for the time together
         host_room(mode);
         bob = admit("BOB");
         cat = admit("CAT");
-        net->connect("visit_ready", fn_args(net, [this](const Variant **arguments, int) {
-                         farms_received.push_back(*arguments[1]);
-                         return Variant();
-                     }));
     }
     // `visiting`: on whose farm; 0: his own.
     void stands(int peer, const Vector3 &at, int visiting) {
