@@ -80,6 +80,7 @@ private:
     void _street_lamps();
     void _sidewalks();
     void _city_block(const Vector2 &corner);
+    void _park_cars();
     void _volcano();
     void _lava_pool(const Vector3 &at, float yaw, float size);
     void _lava_river(const Vector3 &volcano);

@@ -32,8 +32,8 @@ static Node3D *posed(Node3D *thing, float yaw, float size) {
 // clang-format off
 static Node3D *sign_board() {
     return model({
-        {BOX, {.3, 3.4, .3},   "6d4c41", {-2.2, 1.7, 0}},
-        {BOX, {.3, 3.4, .3},   "6d4c41", {2.2, 1.7, 0}},
+        {BOX, {.3, 3.4, .3},   "6d4c41", {-2.2, 1.7, -.2}},
+        {BOX, {.3, 3.4, .3},   "6d4c41", {2.2, 1.7, -.2}},
         {BOX, {5.4, 1.4, .25}, "a1673a", {0, 2.8, 0}},
         {BOX, {5, 1, .27},     "ffe0a3", {0, 2.8, 0}},
     });

@@ -27,7 +27,7 @@ Node3D *MapPlot::name_sign(Node3D *parent, const Vector3 &at, const String &text
     const PlotModel post = plot_models::signpost();
     Node3D *sign = parts::frame(parent, at);
     sign->add_child(Models::baked(post.key, Models::builder(post.build)));
-    Label3D *name = Models::label(text, LARGEST_NAME, color.darkened(.45f), Vector3(0, 2.8f, .15f), sign, false, 0);
+    Label3D *name = Models::label(text, LARGEST_NAME, color.darkened(.55f), Vector3(0, 2.8f, .15f), sign, false, 0);
     name->set_font_size(UI::fitting_size(text, NAME_ROOM_M / name->get_pixel_size(), LARGEST_NAME, SMALLEST_NAME));
     name->set_rotation(Vector3()); // upright, on the board
     name->set_auto_translate_mode(AUTO_TRANSLATE_MODE_DISABLED);

@@ -184,6 +184,21 @@ void MapScenery::_city_block(const Vector2 &corner) {
         }
 }
 
+// Across the kerb. A car whose place is taken stays away, but takes its two draws.
+void MapScenery::_park_cars() {
+    MapParts parked;
+    for (int i = 0; i < CARS; i++) {
+        const int paint = i % int(std::size(CAR_PAINTS));
+        const Vector3 at = _spot({7.5f, 9});
+        const bool along_the_sides = std::abs(at.z - INSIDE().get_center().y) <= INSIDE().size.y / 2;
+        const MapPart next{mesh("map_car" + itos(paint), [paint] { return car(CAR_PAINTS[paint]); }),
+                           map_place(at, along_the_sides ? QUARTER : 0)};
+        const auto in_the_way = [&](const MapPart &other) { return other.footprint().intersects(next.footprint()); };
+        if (std::ranges::none_of(parked, in_the_way)) parked.push_back(next);
+    }
+    props.insert(props.end(), parked.begin(), parked.end());
+}
+
 void MapScenery::_city() {
     _sidewalks();
     _street_lamps();
@@ -192,12 +207,5 @@ void MapScenery::_city() {
     for (float x = city.position.x; x < city.get_end().x; x += BLOCK_M + STREET_M)
         for (float z = city.position.y; z < city.get_end().y; z += BLOCK_M + STREET_M)
             if (!unbuilt.intersects(Rect2(x, z, BLOCK_M, BLOCK_M))) _city_block(Vector2(x, z));
-
-    for (int i = 0; i < CARS; i++) {
-        const int paint = i % int(std::size(CAR_PAINTS));
-        const Vector3 at = _spot({7.5f, 9});
-        const bool along_the_sides = std::abs(at.z - INSIDE().get_center().y) <= INSIDE().size.y / 2;
-        props.push_back({mesh("map_car" + itos(paint), [paint] { return car(CAR_PAINTS[paint]); }),
-                         map_place(at, along_the_sides ? QUARTER : 0)}); // across the kerb
-    }
+    _park_cars();
 }

@@ -18,7 +18,7 @@ static constexpr Color MOUND_TINT(1, .95f, .86f); // on the ground's colour
 static constexpr int64_t ROADSIDE_SEED = 3;
 
 struct MapScenery::Theme {
-    enum Soil { GRASS, SAND, STONE };
+    enum Soil { GRASS, SAND, STONE, HOT_STONE }; // on what stands on the last no snow settles
 
     const char *id;
     Paint ground;
@@ -30,10 +30,10 @@ struct MapScenery::Theme {
 const MapScenery::Theme &MapScenery::_theme(const String &theme_id) {
     // clang-format off
     static constexpr Theme THEMES[] = {
-        {"mountains", "55a05c", Theme::GRASS, {1, 1, 1},         &MapScenery::_mountains},
-        {"desert",    "e0c07c", Theme::SAND,  {1, 1, 1},         &MapScenery::_desert},
-        {"city",      "8a8c8e", Theme::STONE, {1.25, 1.27, 1.4}, &MapScenery::_city},
-        {"volcano",   "75625e", Theme::STONE, {1.2, 2.1, 2.7},   &MapScenery::_volcano},
+        {"mountains", "55a05c", Theme::GRASS,     {1, 1, 1},         &MapScenery::_mountains},
+        {"desert",    "e0c07c", Theme::SAND,      {1, 1, 1},         &MapScenery::_desert},
+        {"city",      "8a8c8e", Theme::STONE,     {1.25, 1.27, 1.4}, &MapScenery::_city},
+        {"volcano",   "75625e", Theme::HOT_STONE, {1.2, 2.1, 2.7},   &MapScenery::_volcano},
     };
     // clang-format on
     for (const Theme &row : THEMES)
@@ -89,7 +89,7 @@ void MapScenery::_lay_ground(const Theme &look) {
     plane->set_size(INSIDE().grow(HORIZON_M).size);
     const Vector3 middle = on_ground(INSIDE().get_center()) + Vector3(0, GROUND_Y, 0);
     const Ref<ShaderMaterial> soil = World::ground_mat(look.ground, look.soil != Theme::GRASS);
-    if (look.soil == Theme::STONE) soil->set_shader_parameter("sandy", 0.0);
+    if (look.soil >= Theme::STONE) soil->set_shader_parameter("sandy", 0.0);
     MeshInstance3D *ground = Models::mi(plane, look.ground, middle, this, false);
     ground->set_material_override(soil);
     ground->set_layer_mask(World::GROUND_LAYER);
@@ -131,7 +131,8 @@ void MapScenery::theme(const String &theme_id) {
     glow_mat = self_lit();
     halo_mat = self_lit();
     halo_mat->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
-    prop_chunks = MapChunks::add_to(this, {.material = Models::vc_mat(true), .far_m = FAR_M, .shadows = true});
+    const Ref<Material> paint = Models::vc_mat(look.soil != Theme::HOT_STONE);
+    prop_chunks = MapChunks::add_to(this, {.material = paint, .far_m = FAR_M, .shadows = true});
     const Ref<Material> soil = World::ground_mat(Color(look.ground) * MOUND_TINT, true);
     mound_chunks = MapChunks::add_to(this, {.material = soil, .far_m = FAR_M, .shadows = true});
     glow_chunks = MapChunks::add_to(this, {.material = glow_mat, .far_m = FAR_M});
