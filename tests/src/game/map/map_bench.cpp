@@ -1,6 +1,9 @@
 #include "engine/render/gl_context.h"
 #include "engine/render/silent_driver.h"
 #include "engine/scene/frame_hooks.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/hotspot.h"
+#include "src/game/map_chunks.h"
 #include "src/game/map_plot.h"
 #include "src/game/models.h"
 #include "src/game/net.h"
@@ -39,7 +42,7 @@ static World *start_new_farm() {
     Window *root = tree->get_root();
     root->set_size(Vector2i(720, 1560));
     tree->_start();
-    for (Node *singleton : std::initializer_list<Node *>{memnew(Save), memnew(Sfx), memnew(Net)})
+    for (Node *singleton : std::initializer_list<Node *>{memnew(Save), memnew(Sfx), memnew(Net), memnew(Hotspot)})
         root->add_child(singleton);
     World::max_all = true;
     World *full = build_farm(root);
@@ -51,6 +54,12 @@ static World *start_new_farm() {
     engine::SilentDriver silent;
     for (int i = 0; i < FRAMES; i++) tree->_run_frame(1.0 / 30);
     return farm;
+}
+
+static bool all_stands(const SharedMap &map) {
+    for (const Variant &layer : map.find_children("*", "MapChunks", true, false))
+        if (vcast<MapChunks>(layer)->waiting() > 0) return false;
+    return !map.plot_in(SharedMap::SLOTS - 1)->solids.is_empty();
 }
 
 static void longest_frame(benchmark::State &state, const char *theme) {
@@ -69,6 +78,7 @@ static void longest_frame(benchmark::State &state, const char *theme) {
             longest_s = std::max(longest_s, busy_s() - began);
         }
         state.SetIterationTime(longest_s);
+        if (!all_stands(map)) state.SkipWithError("The map was still being built when the measuring ended.");
         SharedMap::fake = 0;
         map._refresh();
         farm->get_tree()->_run_frame(1.0 / 60);
