@@ -253,6 +253,37 @@ void Image::shrink_x2() {
     _set(new_width, new_height, format, std::move(shrunk));
 }
 
+// One old row to the new width. Colours count by their alpha, else what can't be seen would bleed into the edges.
+static void resize_row(const uint8_t *from, std::vector<float> &line, const Taps &across, int channels, bool alpha,
+                       float *out) {
+    const int colors = alpha ? channels - 1 : channels;
+    for (float *l = line.data(), *end = l + line.size(); l < end; l += channels, from += channels) {
+        const float weight = alpha ? float(from[colors]) / 255 : 1;
+        for (int c = 0; c < colors; c++) l[c] = float(from[c]) * weight;
+        if (alpha) l[colors] = from[colors];
+    }
+    for (size_t x = 0; x < across.first.size(); x++, out += channels) {
+        const float *w = &across.weights[x * size_t(across.stride)];
+        const float *l = &line[size_t(across.first[x]) * size_t(channels)];
+        for (int c = 0; c < channels; c++) out[c] = 0;
+        for (int i = 0; i < across.count[x]; i++, l += channels)
+            for (int c = 0; c < channels; c++) out[c] += l[c] * w[i];
+    }
+}
+
+// Back to bytes, and to colours that don't count by their alpha.
+static void write_row(const std::vector<float> &sum, int channels, bool alpha, uint8_t *to) {
+    const int colors = alpha ? channels - 1 : channels;
+    for (const float *s = sum.data(), *last = s + sum.size(); s < last; s += channels, to += channels) {
+        float weight = 1;
+        if (alpha) {
+            to[colors] = round_to_byte(s[colors]);
+            weight = s[colors] > 0.25f ? 255 / s[colors] : 0;
+        }
+        for (int c = 0; c < colors; c++) to[c] = round_to_byte(s[c] * weight);
+    }
+}
+
 void Image::resize(int new_width, int new_height, Interpolation interpolation) {
     ERR_FAIL_COND_MSG(!good_size(new_width, new_height), "An image needs a size from 1 to 16384 each way.");
     if (is_empty() || (new_width == width && new_height == height)) return;
@@ -274,11 +305,9 @@ void Image::resize(int new_width, int new_height, Interpolation interpolation) {
     }
 
     // First across, one old row at a time, into a ring that holds as many rows as one new row needs; then down.
-    // Colours count by their alpha, else what can't be seen would bleed into the edges.
     Kernel kernel = kernel_of(interpolation);
     Taps across(width, new_width, kernel), down(height, new_height, kernel);
     bool alpha = has_alpha(format);
-    int colors = alpha ? channels - 1 : channels;
     size_t row_floats = size_t(new_width) * size_t(channels);
     std::vector<float> ring(row_floats * size_t(down.stride));
     std::vector<float> line(size_t(width) * size_t(channels));
@@ -286,23 +315,9 @@ void Image::resize(int new_width, int new_height, Interpolation interpolation) {
     int ready = 0; // rows of the old picture that went through the ring
     for (int y = 0; y < new_height; y++) {
         int first = down.first[size_t(y)], end = first + down.count[size_t(y)];
-        for (ready = MAX(ready, first); ready < end; ready++) {
-            const uint8_t *p = from + int64_t(ready) * width * channels;
-            for (int x = 0; x < width; x++, p += channels) {
-                float *l = &line[size_t(x) * size_t(channels)];
-                float weight = alpha ? float(p[colors]) / 255 : 1;
-                for (int c = 0; c < colors; c++) l[c] = float(p[c]) * weight;
-                if (alpha) l[colors] = p[colors];
-            }
-            float *out = &ring[row_floats * size_t(ready % down.stride)];
-            for (int x = 0; x < new_width; x++, out += channels) {
-                const float *w = &across.weights[size_t(x) * size_t(across.stride)];
-                const float *l = &line[size_t(across.first[size_t(x)]) * size_t(channels)];
-                for (int c = 0; c < channels; c++) out[c] = 0;
-                for (int i = 0; i < across.count[size_t(x)]; i++, l += channels)
-                    for (int c = 0; c < channels; c++) out[c] += l[c] * w[i];
-            }
-        }
+        for (ready = MAX(ready, first); ready < end; ready++)
+            resize_row(from + int64_t(ready) * width * channels, line, across, channels, alpha,
+                       &ring[row_floats * size_t(ready % down.stride)]);
         std::fill(sum.begin(), sum.end(), 0.0f);
         const float *w = &down.weights[size_t(y) * size_t(down.stride)];
         for (int row = first; row < end; row++) {
@@ -310,14 +325,7 @@ void Image::resize(int new_width, int new_height, Interpolation interpolation) {
             float weight = w[row - first];
             for (size_t i = 0; i < row_floats; i++) sum[i] += in[i] * weight;
         }
-        for (const float *s = sum.data(), *last = s + row_floats; s < last; s += channels, to += channels) {
-            float weight = 1;
-            if (alpha) {
-                to[colors] = round_to_byte(s[colors]);
-                weight = s[colors] > 0.25f ? 255 / s[colors] : 0;
-            }
-            for (int c = 0; c < colors; c++) to[c] = round_to_byte(s[c] * weight);
-        }
+        write_row(sum, channels, alpha, to + row_floats * size_t(y));
     }
     _set(new_width, new_height, format, std::move(resized));
 }

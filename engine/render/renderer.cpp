@@ -86,8 +86,9 @@ uint32_t Renderer::lights_on(const World3D &world, const Instance &instance) con
 }
 
 SceneLighting Renderer::lighting_for(uint32_t light_mask) const {
-    const bool sun_alone = light_mask == 1 && std::isinf(lights[0].range) && block.fog[3] == 0;
-    return sun_alone ? SceneLighting::SUN_ALONE : SceneLighting::ANY;
+    const auto is_sun = [this](size_t i) { return i < lights.size() && std::isinf(lights[i].range); };
+    if (!(light_mask & 1) || !is_sun(0) || is_sun(1) || block.fog[3] > 0) return SceneLighting::ANY;
+    return light_mask == 1 ? SceneLighting::SUN_ALONE : SceneLighting::SUN_AND_LAMPS;
 }
 
 bool Renderer::in_range(const World3D &world, Instance &instance, const Vector3 &eye, uint8_t bit) const {

@@ -147,6 +147,28 @@ float engine_sunlight() { // 1: no shadow falls here
 	return mix(lit, 1.0, clamp((away - engine_shadow_values.y) / (engine_shadow_values.z - engine_shadow_values.y), 0.0, 1.0));
 #endif
 }
+
+void engine_add_sun(int i, float sunlight) {
+	LIGHT = engine_lights[i].place.xyz;
+	LIGHT_COLOR = engine_lights[i].color.rgb;
+	LIGHT_IS_DIRECTIONAL = true;
+	ATTENUATION = mix(1.0, sunlight, engine_lights[i].more.y);
+	light();
+}
+
+void engine_add_lamp(int i) {
+	vec3 way = engine_lights[i].place.xyz - engine_vertex;
+	float metres = max(length(way), 0.0001);
+	float share = metres * engine_lights[i].more.x;
+	share *= share;
+	share = 1.0 - share * share;
+	if (share <= 0.0) return;
+	LIGHT = way / metres;
+	LIGHT_COLOR = engine_lights[i].color.rgb;
+	LIGHT_IS_DIRECTIONAL = false;
+	ATTENUATION = share * share * pow(metres, -engine_lights[i].color.w);
+	light();
+}
 #endif
 
 void main() {
@@ -164,33 +186,19 @@ void main() {
 	vec3 color = ALBEDO + EMISSION;
 #else
 	float sunlight = engine_sunlight(); // once: only one light has shadows
-#ifdef ENGINE_SUN_ALONE
-	LIGHT = engine_lights[0].place.xyz;
-	LIGHT_COLOR = engine_lights[0].color.rgb;
-	LIGHT_IS_DIRECTIONAL = true;
-	ATTENUATION = mix(1.0, sunlight, engine_lights[0].more.y);
-	light();
-#else
-	for (int i = 0; i < engine_light_count; i++) {
+#if ENGINE_ONE_SUN
+	engine_add_sun(0, sunlight);
+#endif
+#ifndef ENGINE_SUN_ALONE
+	for (int i = ENGINE_ONE_SUN; i < engine_light_count; i++) {
 		if ((engine_light_mask >> i & 1) == 0) continue;
-		vec4 place = engine_lights[i].place;
-		vec4 more = engine_lights[i].more;
-		LIGHT_COLOR = engine_lights[i].color.rgb;
-		LIGHT_IS_DIRECTIONAL = place.w == 0.0;
-		if (LIGHT_IS_DIRECTIONAL) {
-			LIGHT = place.xyz;
-			ATTENUATION = mix(1.0, sunlight, more.y);
-		} else {
-			vec3 way = place.xyz - engine_vertex;
-			float metres = length(way);
-			float share = metres * more.x;
-			share *= share;
-			share = 1.0 - share * share;
-			if (share <= 0.0) continue;
-			LIGHT = way / max(metres, 0.0001);
-			ATTENUATION = share * share * pow(max(metres, 0.0001), -engine_lights[i].color.w);
+#if !ENGINE_ONE_SUN
+		if (engine_lights[i].place.w == 0.0) {
+			engine_add_sun(i, sunlight);
+			continue;
 		}
-		light();
+#endif
+		engine_add_lamp(i);
 	}
 #endif
 	vec3 color = EMISSION + ALBEDO * (AO * engine_ambient.rgb + DIFFUSE_LIGHT) + SPECULAR_LIGHT;
@@ -242,8 +250,9 @@ std::string SceneShader::fragment_text(ScenePass pass, SceneLighting lighting) c
     if (unshaded) head += "#define ENGINE_UNSHADED\n";
     if (cull == CULL_NONE) head += "#define ENGINE_TWO_SIDED\n";
     if (pass == ScenePass::WITHOUT_SHADOWS || text.has_mode("shadows_disabled")) head += "#define ENGINE_NO_SHADOWS\n";
+    head += lighting == SceneLighting::ANY ? "#define ENGINE_ONE_SUN 0\n" : "#define ENGINE_ONE_SUN 1\n";
     if (lighting == SceneLighting::SUN_ALONE) head += "#define ENGINE_SUN_ALONE\n";
-    if (lighting == SceneLighting::SUN_ALONE || text.has_mode("fog_disabled")) head += "#define ENGINE_NO_FOG\n";
+    if (lighting != SceneLighting::ANY || text.has_mode("fog_disabled")) head += "#define ENGINE_NO_FOG\n";
     head += std::string("#define ENGINE_ALPHA ") + (text.writes_alpha ? "ALPHA\n" : "1.0\n");
     return head + SCENE_BLOCK + text.head + FRAGMENT_HEAD + text.fragment +
            (text.has_light || unshaded ? "" : PLAIN_LIGHT) +

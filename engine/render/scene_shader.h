@@ -57,8 +57,8 @@ struct SceneProgram {
 
 // Each has a program of its own: a software renderer pays for a shadow lookup even where it branches around it.
 enum class ScenePass { DEPTH, WITH_SHADOWS, WITHOUT_SHADOWS };
-// So has the usual case, one sun and no fog: it needs no loop over the lights.
-enum class SceneLighting { SUN_ALONE, ANY };
+// So have the usual cases, one sun and no fog: the sun's light is then no part of a loop.
+enum class SceneLighting { SUN_ALONE, SUN_AND_LAMPS, ANY };
 
 // A spatial shader with its programs and the states it asks of the pipeline.
 class SceneShader {
@@ -80,7 +80,7 @@ public:
 
 private:
     const TranslatedShader &text; // owns this object
-    SceneProgram programs[3][2];  // by pass and lighting
+    SceneProgram programs[3][3];  // by pass and lighting
 
     std::string vertex_text() const;
     std::string fragment_text(ScenePass pass, SceneLighting lighting) const;

@@ -62,6 +62,40 @@ constexpr TypeInfo TYPES[] = {
 
 bool is_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
 bool is_digit(char c) { return c >= '0' && c <= '9'; }
+bool is_foreign(char c) {
+    return (unsigned char)c >= 128 || std::string_view("\"\\@$`'").find(c) != std::string_view::npos;
+}
+
+// Of the space or comment that a text begins with; 0: neither.
+size_t length_of_blank(std::string_view text) {
+    if (text.starts_with("//")) return std::min(text.find('\n'), text.size());
+    if (text.starts_with("/*")) return std::min(text.find("*/", 2), text.size() - 2) + 2;
+    return std::min(text.find_first_not_of(" \t\r\n"), text.size());
+}
+
+// Of the token that a text begins with. A directive takes the rest of its line.
+size_t length_of_token(std::string_view text, Token::Kind &kind) {
+    const auto at = [&](size_t i) { return i < text.size() ? text[i] : '\0'; };
+    const auto is_exponent_sign = [&](size_t i) {
+        return (at(i) == '+' || at(i) == '-') && (at(i - 1) == 'e' || at(i - 1) == 'E') && !text.starts_with("0x");
+    };
+    size_t i = 1;
+    if (is_letter(text[0])) {
+        kind = Token::NAME;
+        while (is_letter(at(i)) || is_digit(at(i))) i++;
+        return i;
+    }
+    if (is_digit(text[0]) || (text[0] == '.' && is_digit(at(1)))) {
+        kind = Token::NUMBER;
+        while (is_letter(at(i)) || is_digit(at(i)) || at(i) == '.' || is_exponent_sign(i)) i++;
+        return i;
+    }
+    kind = Token::SYMBOL;
+    if (text[0] == '#') return std::min(text.find('\n'), text.size());
+    constexpr std::string_view PAIRS[] = {"<=", ">=", "==", "!=", "&&", "||", "++", "--", "+=", "-=",
+                                          "*=", "/=", "%=", "<<", ">>", "&=", "|=", "^=", "^^"};
+    return std::ranges::count(PAIRS, text.substr(0, 2)) ? 2 : 1;
+}
 
 class Translator {
     // A function, constant or struct at the top of the text.
@@ -114,62 +148,20 @@ private:
         uint16_t file = uint16_t(result.files.size());
         if (file > 32) return fail(includer, "too many files include each other");
 
-        int line = 1;
-        size_t i = 0, size = text.size();
-        auto add = [&](Token::Kind kind, size_t from) {
-            Token token;
-            token.kind = kind;
-            token.file = file;
-            token.line = line;
-            token.text = std::string_view(text).substr(from, i - from);
-            tokens.push_back(token);
-        };
-        while (i < size && ok()) {
-            char c = text[i];
-            char next = i + 1 < size ? text[i + 1] : 0;
-            if (c == '\n') {
-                line++;
-                i++;
-            } else if (c == ' ' || c == '\t' || c == '\r') {
-                i++;
-            } else if (c == '/' && next == '/') {
-                while (i < size && text[i] != '\n') i++;
-            } else if (c == '/' && next == '*') {
-                for (i += 2; i < size && !(text[i] == '*' && i + 1 < size && text[i + 1] == '/'); i++)
-                    if (text[i] == '\n') line++;
-                i = std::min(i + 2, size);
-            } else if (is_letter(c)) {
-                size_t from = i;
-                while (i < size && (is_letter(text[i]) || is_digit(text[i]))) i++;
-                add(Token::NAME, from);
-            } else if (is_digit(c) || (c == '.' && is_digit(next))) {
-                size_t from = i;
-                while (i < size && (is_letter(text[i]) || is_digit(text[i]) || text[i] == '.' ||
-                                    ((text[i] == '+' || text[i] == '-') && (text[i - 1] == 'e' || text[i - 1] == 'E') &&
-                                     text.compare(from, 2, "0x") != 0)))
-                    i++;
-                add(Token::NUMBER, from);
-            } else if (c == '#') {
-                size_t from = i;
-                while (i < size && text[i] != '\n') i++;
-                Token place;
-                place.file = file;
-                place.line = line;
-                include(std::string_view(text).substr(from, i - from), place);
-            } else if ((unsigned char)c >= 128 || c == '"' || c == '\\' || c == '@' || c == '$' || c == '`' ||
-                       c == '\'') {
-                Token place;
-                place.file = file;
-                place.line = line;
-                fail(place, "unexpected character");
-            } else {
-                static constexpr std::string_view PAIRS = "<= >= == != && || ++ -- += -= *= /= %= << >> &= |= ^= ^^ ";
-                char pair[3] = {c, next, ' '};
-                size_t from = i;
-                size_t found = next > ' ' ? PAIRS.find(std::string_view(pair, 3)) : std::string_view::npos;
-                i += found != std::string_view::npos && found % 3 == 0 ? 2 : 1;
-                add(Token::SYMBOL, from);
-            }
+        Token token;
+        token.file = file;
+        token.line = 1;
+        for (std::string_view rest = text; !rest.empty() && ok(); rest.remove_prefix(token.text.size())) {
+            const size_t blank = length_of_blank(rest);
+            token.text = rest.substr(0, blank ? blank : length_of_token(rest, token.kind));
+            if (blank)
+                token.line += int(std::ranges::count(token.text, '\n'));
+            else if (rest[0] == '#')
+                include(token.text, token);
+            else if (is_foreign(rest[0]))
+                fail(token, "unexpected character");
+            else
+                tokens.push_back(token);
         }
     }
 

@@ -5,8 +5,6 @@ shader_type spatial;
 #include "res://shaders/lamps.gdshaderinc"
 #include "res://shaders/joints.gdshaderinc"
 
-varying float lamp;
-
 void vertex() {
 	if (UV2.x > 4.5) {
 		float mood = 2.0 * MODEL_MATRIX[3].x + 3.0 * MODEL_MATRIX[3].z; // no two wag in step
@@ -23,11 +21,11 @@ void vertex() {
 		NORMAL = turn_x(NORMAL, angle);
 	}
 	COLOR.rgb = to_linear(COLOR.rgb);
-	lamp = lamp_light((MODEL_MATRIX * vec4(VERTEX, 1.0)).xyz, NORMAL.y);
 }
 
 void fragment() {
 	float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
+	float lamp = lamp_light((INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz, up);
 	ALBEDO = sunlit(COLOR.rgb, lamp);
 	AO = open_sky(up);
 	float facing = dot(NORMAL, VIEW);

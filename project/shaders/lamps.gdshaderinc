@@ -3,8 +3,7 @@
 uniform vec3 lamp_pos[16]; // world x, world z, radius in m; radius 0: no lamp
 uniform float lamp_on : hint_range(0.0, 1.0) = 0.0;
 
-// Share of lamp light, 0 to 1, at a place in the world. A software renderer goes through all of this by day
-// too: small things ask in vertex().
+// Share of lamp light, 0 to 1, at a place in the world
 float lamp_light(vec3 place, float up) {
 	float on = lamp_on * (1.0 - farm_neutral);
 	if (on <= 0.0) {

@@ -43,8 +43,9 @@ global uniform float farm_wet; // lasts a while after the rain
 // The lights of the icon stage add up to 1.8; this keeps white and yellow from burning out.
 const float NEUTRAL_EXPOSURE = 0.72;
 
+// Right within two steps of 255, and much cheaper than pow() for the millions of vertices of a frame
 vec3 to_linear(vec3 srgb) {
-	return mix(pow((srgb + 0.055) / 1.055, vec3(2.4)), srgb / 12.92, lessThan(srgb, vec3(0.04045)));
+	return srgb * (0.0503 + srgb * (0.4525 + srgb * (0.7042 - 0.2079 * srgb)));
 }
 
 vec3 sky_colour() {

@@ -5,19 +5,17 @@ shader_type spatial;
 #include "res://shaders/lamps.gdshaderinc"
 #include "res://shaders/joints.gdshaderinc"
 
-varying float lamp;
-
 void vertex() {
 	float angle = joint_angle(UV2.x, INSTANCE_CUSTOM);
 	vec3 pivot = vec3(0.0, UV);
 	VERTEX = pivot + turn_x(VERTEX - pivot, angle);
 	NORMAL = turn_x(NORMAL, angle);
 	COLOR.rgb = to_linear(COLOR.rgb);
-	lamp = lamp_light((MODEL_MATRIX * vec4(VERTEX, 1.0)).xyz, NORMAL.y);
 }
 
 void fragment() {
 	float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
+	float lamp = lamp_light((INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz, up);
 	ALBEDO = sunlit(COLOR.rgb, lamp);
 	AO = open_sky(up);
 	float facing = dot(NORMAL, VIEW);

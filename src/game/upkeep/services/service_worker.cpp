@@ -77,8 +77,9 @@ void ServiceWorker::_ready() {
     craft = int(FarmServices::TRADES().find(trade));
     build(ServiceModels::look(trade));
     speed = RUN_SPEED;
-    parts::frame(parts[BODY], {0, 0.98f, 0.27f})->add_child(ServiceModels::back_load(trade));
-    parts::frame(parts[ARM_R], {0, -0.42f, 0})->add_child(ServiceModels::tool(trade));
+    parts::frame(parts[BODY], {0, 0.98f, 0.27f})
+        ->add_child(Models::flatten(ServiceModels::back_load(trade), "back_load_" + trade));
+    parts::frame(parts[ARM_R], {0, -0.42f, 0})->add_child(Models::flatten(ServiceModels::tool(trade), "tool_" + trade));
     sparks = add_sparks(this, CRAFTS[craft]);
 
     level_badge = Models::label("", 30, Color("fff59d"), Vector3(0, 2.45f, 0), this, true, 8);
