@@ -14,7 +14,7 @@ void vertex() {
 void fragment() {
 	float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
 	vec3 place = (INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz;
-	float lamp = lamp_light(place, up);
+	float lamp = lamp_light(place, up, ALL_LAMPS);
 	vec3 colour = weathered(COLOR.rgb, up, snowy);
 	// Walls darken toward their foot: so they stand on the ground
 	colour *= 1.0 - 0.3 * clamp(1.0 - 2.2 * place.y, 0.0, 1.0) * (1.0 - abs(up)) * (1.0 - farm_neutral);

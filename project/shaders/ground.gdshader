@@ -19,7 +19,7 @@ void fragment() {
 		discard;
 	}
 	vec3 colour = ground_colour(place.xz, low, fine, inside_m, small_thing(place.xz), pixel_m);
-	float lamp = lamp_light(place, up);
+	float lamp = lamp_light(place, up, ALL_LAMPS);
 	float hazy = haze.a * smoothstep(13.0, 44.0, length(place.xz));
 	ALBEDO = sunlit(under_the_moon(colour, grassy), lamp) * (1.0 - hazy);
 	AO = open_sky(up);

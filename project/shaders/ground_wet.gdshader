@@ -51,7 +51,7 @@ void fragment() {
 	colour = soaked(colour, wet) * mix(vec3(1.0), mix(vec3(0.72, 0.7, 0.8), vec3(0.58, 0.86, 1.3), grassy), wet);
 	colour = mix(colour * (1.0 - 0.3 * mud - 0.6 * puddle), snow, cover);
 
-	float lamp = lamp_light(place, up);
+	float lamp = lamp_light(place, up, ALL_LAMPS);
 	ALBEDO = sunlit(under_the_moon(colour, grassy * (1.0 - cover)), lamp);
 	AO = open_sky(up);
 	EMISSION = skylit(colour, lamp, up, facing) + (sky_colour() * vec3(0.75, 1.1, 1.4) + lamp * vec3(0.7, 0.4, 0.1)) * sheen;

@@ -1,17 +1,20 @@
 // Pools of warm light round the nearest lamps of the farm.
 
-uniform vec3 lamp_pos[16]; // world x, world z, radius in m; radius 0: no lamp
+uniform vec3 lamp_pos[16]; // world x, world z, radius in m; nearest first; radius 0: no lamp
 uniform float lamp_on : hint_range(0.0, 1.0) = 0.0;
 
+const int ALL_LAMPS = 16;
+const int NEAREST_LAMPS = 8; // enough for people and animals, who have their own fill, and most of a frame's triangles
+
 // Share of lamp light, 0 to 1, at a place in the world
-float lamp_light(vec3 place, float up) {
+float lamp_light(vec3 place, float up, int lamps) {
 	float on = lamp_on * (1.0 - farm_neutral);
 	if (on <= 0.0) {
 		return 0.0;
 	}
 	float high = 1.5 * place.y * place.y + 0.001; // each pool is a flat dome
 	float sum = 0.0;
-	for (int i = 0; i < 16; i++) {
+	for (int i = 0; i < lamps; i++) {
 		vec2 away = place.xz - lamp_pos[i].xy;
 		float near = max(0.0, 1.0 - (dot(away, away) + high) / max(lamp_pos[i].z * lamp_pos[i].z, 0.001));
 		sum += near * near;

@@ -15,7 +15,7 @@ void vertex() {
 
 void fragment() {
 	float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
-	float lamp = lamp_light((INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz, up);
+	float lamp = lamp_light((INV_VIEW_MATRIX * vec4(VERTEX, 1.0)).xyz, up, NEAREST_LAMPS);
 	ALBEDO = sunlit(COLOR.rgb, lamp);
 	AO = open_sky(up);
 	float facing = dot(NORMAL, VIEW);
