@@ -68,10 +68,10 @@ TEST_F(RoomRun, the_self_test_runs_to_its_end) {
     Copy &bob = start("BOB", "--stage=12 --money=5000 --net=find --nettest=client --netwait --voicetest");
     ASSERT_TRUE(bob.says("NETTEST done", 360));
     for (const char *line :
-         {"strip members=1", "host_live=true", "say -> '' preset -> ''", "trade_block=''", "chat from ANN",
-          "buy egg at home -> ''", "visiting=1 ghost=true", "buy egg while visiting -> ''", "back home visiting=0",
-          "lost host planned=false", "after drop state=4 (4=JOINED) members=2", "say after reconnect -> ''",
-          "voice talking capturing=true"})
+         {"strip members=1", "host_live=true", "chat button visible=true", "say -> '' preset -> ''", "trade_block=''",
+          "chat from ANN", "buy egg at home -> ''", "visiting=1 ghost=true", "buy egg while visiting -> ''",
+          "back home visiting=0", "lost host planned=false", "after drop state=4 (4=JOINED) members=2",
+          "say after reconnect -> ''", "voice talking capturing=true"})
         EXPECT_GT(bob.count(line), 0) << line;
     EXPECT_GT(ann.count("NETTEST host got avatar"), 0);
 }

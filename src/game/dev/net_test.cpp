@@ -15,7 +15,7 @@
 #include "src/game/voice.h"
 #include "src/game/world.h"
 
-#include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 
 static constexpr float HAND_OVER_AFTER_S = 60, TALK_FROM_S = 58, TALK_UNTIL_S = 65; // in company
 enum VoiceStep { BEFORE_TALKING, TALKING, AFTER_TALKING };
@@ -60,8 +60,8 @@ struct Net::ClientScript {
         tell("strip members=", net.room().size(), " chips=", hud.room_bar->get_child_count(),
              " visible=", hud.room_bar->is_visible(), " host_live=", net.live(HOST), " ping=", net.latency(HOST));
         const String said = net.say("NETTEST HELLO", "", ""), preset = net.say("", "help", "");
-        tell("chat button visible=", hud.team_ui->chat_button->is_visible_in_tree(), " say -> '", said, "' preset -> '",
-             preset, "' lines=", net.chat_log.size());
+        tell("chat button visible=", hud.team_ui->bar->is_visible(), " say -> '", said, "' preset -> '", preset,
+             "' lines=", net.chat_log.size());
     }
     void open_card() {
         hud.show_room(HOST);

@@ -56,6 +56,13 @@ TEST_F(Joining, who_is_refused_hears_why_and_loses_his_link) {
     expect_refusal("FIFTH", {}, "THIS SHARED MAP IS FULL (4 FARMS)");
 }
 
+TEST_F(Joining, who_was_removed_stays_out_of_that_hosts_later_rooms) {
+    host_room();
+    net->kick(admit("EVE"));
+    host_room();
+    EXPECT_EQ(refusal_of(knock("EVE")), "THE HOST REMOVED YOU FROM THIS GAME");
+}
+
 TEST_F(Joining, eight_who_are_here_fill_a_room_of_separate_farms) {
     host_room();
     int last = 0;

@@ -48,6 +48,18 @@ TEST_F(Migration, a_silent_host_is_tried_then_his_successor_too_and_at_last_it_i
     EXPECT_TRUE(save->net_last.is_empty());
 }
 
+TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_and_a_refusal_ends_only_the_try) {
+    join_with_successor(false);
+    unlink(HOST);
+    net->found["10.0.0.8"] = D({{"s", "another"}});
+    announce(ROOM_ID, 1);
+    pick_up();
+    receive(HOST, "join_no");
+    play(1.2);
+    EXPECT_EQ(dialled, (std::vector<String>{"10.0.0.1", "10.0.0.9"}));
+    EXPECT_TRUE(net->state == Net::RECONNECTING && net->roster.size() == 4);
+}
+
 TEST_F(Migration, the_successor_takes_over_and_keeps_everybodys_place_for_a_minute) {
     join_with_successor(true, "map");
     World::visit_peer = HOST;
@@ -151,6 +163,11 @@ TEST_F(Migration, the_room_goes_only_to_somebody_who_is_here) {
     EXPECT_EQ(int(Dictionary(sent(dan, "roster").back())["succ"]), bob);
     unlink(bob);
     EXPECT_EQ(int(Dictionary(sent(dan, "roster").back())["succ"]), cat);
+    tell_status(cat, D({{"ip", ""}}));
+    play(2.1);
+    const Array rosters = sent(dan, "roster");
+    EXPECT_TRUE(rosters.size() == 1 && record::count(rosters.back(), "succ") == dan) << "nobody could reach CAT";
+    tell_status(cat, D({{"ip", "10.0.0.3"}}));
     silent = {cat};
     play(5);
     for (const int gone : {bob, cat, HOST, 99})
@@ -201,6 +218,16 @@ TEST_F(Rejoin, the_room_is_in_the_file_as_soon_as_it_is_joined_and_out_of_it_whe
     receive(HOST, "kicked");
     save->load_data();
     EXPECT_TRUE(save->net_last.is_empty());
+}
+
+TEST_F(Rejoin, the_record_stays_fresh_in_the_file_while_no_farm_is_there_to_save_it) {
+    join_room({"BOB"});
+    Dictionary message = roster_message({{HOST, "ANN"}, {link_id(), ""}, {2, "BOB"}});
+    message["sip"] = "10.0.0.3";
+    receive(HOST, "roster", message);
+    play(2.1);
+    save->load_data();
+    EXPECT_EQ(text_of(record::text(save->net_last, "sip")), "10.0.0.3");
 }
 
 TEST_F(Rejoin, a_member_goes_straight_back) {

@@ -131,6 +131,17 @@ TEST_F(Traffic, latency_is_smoothed_and_silence_counts_unless_somebody_loads) {
     EXPECT_FALSE(net->live(bob));
 }
 
+TEST_F(Traffic, a_client_judges_the_others_by_the_hosts_report) {
+    join_room({"BOB"});
+    const int bob = net->room().back();
+    play(1.1);
+    silent = {HOST};
+    receive_call(HOST, "_lat", Array::make(PackedInt32Array({bob, 70, 3500})));
+    EXPECT_EQ(net->latency(bob), net->latency(HOST) + 70);
+    play(.7);
+    EXPECT_TRUE(net->lost(bob) && net->live(HOST));
+}
+
 TEST_F(Traffic, a_host_who_loads_a_farm_does_not_make_the_others_look_lost) {
     join_room({"BOB"});
     receive(HOST, "hold", D({{"s", 20}}));
@@ -166,6 +177,21 @@ TEST_F(Traffic, the_status_goes_out_when_it_changes_and_sales_are_summed_up) {
     EXPECT_TRUE(sent(HOST, "act").has(D({{"t", "SOLD 12 EGG"}, {"l", 0}, {"w", ""}})));
 }
 
+TEST_F(Traffic, a_visitor_tells_of_his_own_farm_and_not_of_the_one_he_is_on) {
+    build(farm_with({}, 500));
+    join_room();
+    carry("egg", 3);
+    play(1);
+    const Dictionary at_home = sent(HOST, "st").back();
+    World::visit_peer = HOST;
+    play(.6);
+    const Dictionary on_a_visit = sent(HOST, "st").back();
+    World::visit_peer = 0;
+    EXPECT_TRUE(at_home.has("cap") && !on_a_visit.has("cap"));
+    EXPECT_EQ(Array::make(on_a_visit["v"], on_a_visit["vp"], on_a_visit["c"], on_a_visit["p"]),
+              Array::make(true, HOST, "", at_home["p"]));
+}
+
 TEST_F(Traffic, a_status_is_cut_to_size_and_speaks_only_for_its_sender) {
     host_room();
     const int bob = admit("BOB"), eve = admit("EVE");
@@ -189,6 +215,7 @@ TEST_F(Traffic, a_status_is_cut_to_size_and_speaks_only_for_its_sender) {
                                        {"ip", "10.0.0.3"}})));
     EXPECT_TRUE(net->tok_of(eve) == token_of("EVE") && !net->host_muted(eve) && net->name_of(bob) == "BOB");
     EXPECT_TRUE(sent(eve, "st").is_empty());
+    EXPECT_EQ(int(net->member(eve)["rev"]), 2);
 }
 
 TEST_F(Traffic, a_voice_is_passed_on_under_its_true_name_unless_it_is_muted) {

@@ -192,7 +192,14 @@ TEST_F(Voices, the_microphone_closes_with_the_room_and_when_the_phone_is_put_awa
 TEST_F(Voices, who_is_muted_by_the_host_cannot_open_the_microphone) {
     net->leave();
     join_room();
-    net->member(net->my_id())["mu"] = true;
+    voice->talk(true);
+    voice->set_live(true);
+    const Dictionary message = roster_message({{HOST, "ANN"}, {link_id(), ""}});
+    Dictionary mine = Dictionary(message["roster"])[link_id()];
+    mine["mu"] = true;
+    receive(HOST, "roster", message);
+    EXPECT_FALSE(voice->capturing() || voice->talking || voice->live) << "it closes in mid-word";
+
     voice->talk(true);
     voice->set_live(true);
     EXPECT_FALSE(voice->capturing());
