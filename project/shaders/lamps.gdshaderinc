@@ -15,8 +15,9 @@ float lamp_light(vec3 place, float up, int lamps) {
 	float high = 1.5 * place.y * place.y + 0.001; // each pool is a flat dome
 	float sum = 0.0;
 	for (int i = 0; i < lamps; i++) {
-		vec2 away = place.xz - lamp_pos[i].xy;
-		float near = max(0.0, 1.0 - (dot(away, away) + high) / max(lamp_pos[i].z * lamp_pos[i].z, 0.001));
+		vec3 lamp = lamp_pos[i];
+		vec2 away = place.xz - lamp.xy;
+		float near = max(0.0, 1.0 - (dot(away, away) + high) / (lamp.z * lamp.z + 0.001));
 		sum += near * near;
 	}
 	return min(sum, 1.0) * on * (0.6 + 0.4 * max(up, 0.0));

@@ -95,20 +95,18 @@ void light() {
 	float lit = smoothstep(-0.1, 0.95, dot(NORMAL, LIGHT)) * ATTENUATION;
 	if (!LIGHT_IS_DIRECTIONAL) {
 		DIFFUSE_LIGHT += 0.95 * shine * lit; // a lamp leaves no coloured shade around it
-	} else if (farm_neutral > 0.5) {
-		float bounce = 0.34 * (1.0 - lit) * dot(shine, vec3(0.3, 0.5, 0.2));
-		DIFFUSE_LIGHT += 0.95 * (shine * farm_key * lit + farm_shade * bounce);
 	} else {
 		// The sun stands nearly as much before the walls as over the roofs: walls get less, to part them.
 		float up = dot(NORMAL, VIEW_MATRIX[1].xyz);
-		lit *= ATTENUATION * ATTENUATION * (0.78 + 0.22 * up);
+		lit *= mix(ATTENUATION * ATTENUATION * (0.78 + 0.22 * up), 1.0, farm_neutral);
 		float sunward = smoothstep(-0.75, 0.65, 0.75 * VIEW.x - VIEW.y);
+		vec3 key = shine * mix(sun_tint(sunward), vec3(0.95), farm_neutral);
 		// In the shade roofs see the cool sky, walls the warm ground
 		float strength = brightness(shine) * (1.0 + farm_dusk);
-		vec3 shade = farm_shade * mix(vec3(0.76, 0.7, 0.38), vec3(0.3, 0.58, 0.42), max(up, 0.0)) * strength;
-		DIFFUSE_LIGHT += mix(shade, shine * farm_key * sun_tint(sunward), lit);
+		vec3 shade = mix(mix(vec3(0.76, 0.7, 0.38), vec3(0.3, 0.58, 0.42), max(up, 0.0)), vec3(0.323), farm_neutral);
+		DIFFUSE_LIGHT += mix(farm_shade * shade * strength, farm_key * key, lit);
 		// The air's own colour lies over any paint: blue in the shade, even on grass, and gold toward the sunset.
-		SPECULAR_LIGHT += vec3(0.0, 0.008, 0.036) * ((1.0 - lit) * strength * max(up, 0.0));
+		SPECULAR_LIGHT += vec3(0.0, 0.008, 0.036) * ((1.0 - lit) * strength * max(up, 0.0) * (1.0 - farm_neutral));
 		SPECULAR_LIGHT += mix(vec3(0.004, 0.0, 0.014), vec3(0.085, 0.03, 0.0), sunward * sunward) * farm_dusk;
 	}
 	float gloss = 0.8 - ROUGHNESS; // stars, eggs and water shine, wood and wool don't
