@@ -30,7 +30,6 @@ public:
     VBoxContainer *box = nullptr; // what the card shows
     Control *overlay = nullptr;   // the list of farms or the notice of a new version
     PanelContainer *card = nullptr;
-    float card_y = 0;    // where the card rests
     bool lifted = false; // above the keyboard on the screen
     String typed_name;
 

@@ -28,7 +28,7 @@ public:
     int day = 0;
     int sleep_peak = 0, sleep_prev = 0; // most staff asleep at once, tonight and the night before
     int lunch_peak = 0, lunch_prev = 0;
-    int covering_count = 0, coffee_count = 0;
+    int coffee_count = 0;
     Dictionary bonus; // saved boosts that wait for their walker; staff id: [boost, seconds]
 
     FarmSchedule();

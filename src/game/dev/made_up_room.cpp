@@ -1,10 +1,9 @@
 #include "src/game/dev/made_up_room.h"
 
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/lang.h"
 #include "src/game/save.h"
-
-#include <godot_cpp/classes/time.hpp>
 
 // clang-format off
 static constexpr struct {
@@ -97,7 +96,7 @@ void MadeUpRoom::add_chat() {
                          {"n", net.name_of(line.peer)},
                          {"t", text},
                          {"p", text.is_empty() ? String(Net::CHAT_PRESETS().keys().front()) : String()},
-                         {"at", int64_t(Time::get_singleton()->get_unix_time_from_system())},
+                         {"at", clocks::whole_date_s()},
                          {"av", net.avatar_of(line.peer)},
                          {"to", line.in_private ? Save::inst->token() : String()}}),
                       line.peer != net.my_id());

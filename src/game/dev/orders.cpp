@@ -2,6 +2,7 @@
 
 #include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/dev/tone.h"
 #include "src/game/farm_data.h"
 #include "src/game/ghost.h"
@@ -101,11 +102,10 @@ void read_chat(Given &given) {
 }
 
 // The clock is the same for all copies on one computer.
-double wall_clock() { return Time::get_singleton()->get_unix_time_from_system(); }
 
 void hum(Given &given) {
     sound_tone(&given.net, double(given.number(1)), TONE_S);
-    given.answer = wall_clock();
+    given.answer = clocks::date_s();
 }
 
 // Answers {"hz", "at"} once a tone has come, and then listens anew.
@@ -113,7 +113,7 @@ void listen(Given &given) {
     static std::optional<ToneMeter> meter;
     if (given.word(1) == "anew") meter.reset();
     const auto tone = meter ? meter->heard() : std::nullopt;
-    if (tone) given.answer = D({{"hz", tone->hz}, {"at", wall_clock() - tone->began_s_ago}});
+    if (tone) given.answer = D({{"hz", tone->hz}, {"at", clocks::date_s() - tone->began_s_ago}});
     if (!meter || tone) meter.emplace();
 }
 

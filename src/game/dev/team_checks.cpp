@@ -2,6 +2,7 @@
 
 #include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/dev/made_up_room.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
@@ -10,14 +11,12 @@
 #include "src/game/team_ui.h"
 #include "src/game/world.h"
 
-#include <godot_cpp/classes/time.hpp>
-
 using UF = UtilityFunctions;
 
 static constexpr double CHAT_AT_S = 2, PROFILE_AT_S = 5, CLOSE_AT_S = 8;
 
 static void add_sample_chat(Net &net) {
-    const int64_t now = int64_t(Time::get_singleton()->get_unix_time_from_system());
+    const int64_t now = clocks::whole_date_s();
     const auto from_friend = [&](const char *id, const String &text, const char *preset) {
         net._add_chat(
             D({{"id", id}, {"k", "test"}, {"n", "SARA"}, {"t", text}, {"p", preset}, {"at", now}, {"av", "p:g2"}}),

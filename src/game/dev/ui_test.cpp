@@ -3,6 +3,7 @@
 
 #include "src/game/advisor.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/hud/friends/room_chips.h"
@@ -13,8 +14,6 @@
 #include "src/game/save.h"
 #include "src/game/team_ui.h"
 #include "src/game/world.h"
-
-#include <godot_cpp/classes/time.hpp>
 
 static constexpr int FRIEND = 99;
 static const char *const FRIEND_NAME = "NOOR", *const FRIEND_TOKEN = "t99", *const HIS_NEWS = "BUILT THE DAIRY FARM!";
@@ -96,7 +95,7 @@ static void alerts(Hud &hud) {
 }
 
 static Dictionary add_line(const String &from, const String &name, const String &to, const String &text, int ago_s) {
-    const int64_t at = int64_t(Time::get_singleton()->get_unix_time_from_system()) - ago_s;
+    const int64_t at = clocks::whole_date_s() - ago_s;
     const String id = vformat("c%d", Net::inst->chat_log.size());
     const Dictionary line =
         D({{"id", id}, {"k", from}, {"n", name}, {"t", text}, {"p", ""}, {"at", at}, {"av", ""}, {"to", to}});

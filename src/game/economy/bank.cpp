@@ -1,5 +1,6 @@
 #include "src/game/bank.h"
 
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/player.h"
@@ -9,7 +10,6 @@
 #include "src/game/tips.h"
 #include "src/game/world.h"
 
-#include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <cmath>
@@ -88,7 +88,7 @@ Array FarmBank::options() const {
 
 // --- How the loan stands
 
-double FarmBank::now() { return Time::get_singleton()->get_unix_time_from_system(); }
+double FarmBank::now() { return clocks::date_s(); }
 
 float FarmBank::return_grace() { return MIN(GRACE_S, DAY * GRACE_DAYS); }
 

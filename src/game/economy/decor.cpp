@@ -3,7 +3,14 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 
-static constexpr double DEAREST = 2147483640; // prices are 32-bit integers that end in 0
+static constexpr double DEAREST = 2147483640;   // prices are 32-bit integers that end in 0
+static constexpr double EACH_MORE_COSTS = 1.25; // times the last of its kind
+
+// The search for a free place on the lawn.
+static constexpr float LAWN_HALF_WIDTH_M = 10.5f;
+static constexpr float DEPTH_COUNTS = .05f; // of a step along x
+static constexpr double GOODS_BESIDE_COUNTER_M = 2.3;
+static constexpr double OFF_BUILDINGS_M = 1.3, OFF_DECORATIONS_M = .4, OFF_FURNITURE_M = 1.2;
 
 const Dictionary &Decor::TYPES() {
     static const Dictionary types = [] {
@@ -46,7 +53,7 @@ static Dictionary type_of(const Variant &placed) {
 
 int Decor::price(const String &id, int owned) {
     const double first = int(Dictionary(TYPES()[id])["price"]);
-    return int(MIN(std::round(first * std::pow(1.25, owned) / 10) * 10, DEAREST));
+    return int(MIN(std::round(first * std::pow(EACH_MORE_COSTS, owned) / 10) * 10, DEAREST));
 }
 
 int Decor::charm_of(const Array &placed) {
@@ -62,7 +69,7 @@ static Array blocked_by_buildings(const Lawn &lawn) {
         if (const Node3D *counter = vcast<Node3D>(entry)) {
             const double x = counter->get_global_position().x;
             blocked.push_back(x);
-            blocked.push_back(x + 2.3);
+            blocked.push_back(x + GOODS_BESIDE_COUNTER_M);
         }
     for (const Array &depots : {lawn.depots, lawn.docks})
         for (const Variant &entry : depots)
@@ -80,10 +87,10 @@ Vector3 Decor::free_spot(const Lawn &lawn, float x, const String &id) {
         const Dictionary region = entry;
         if (!lawn.open_regions.has(region["id"]) || String(region["id"]) == "service") continue;
         const float middle = region["x"];
-        for (float at = middle - 10.5f; at <= middle + 10.5f; at++)
+        for (float at = middle - LAWN_HALF_WIDTH_M; at <= middle + LAWN_HALF_WIDTH_M; at++)
             for (const Variant &row : ROWS()) {
                 const float z = row;
-                const float score = std::fabs(at - x) + .05f * z;
+                const float score = std::fabs(at - x) + DEPTH_COUNTS * z;
                 if (score >= best || !_clear(lawn, Vector3(at, 0, z), blocked, radius)) continue;
                 best = score;
                 spot = Vector3(at, 0, z);
@@ -95,16 +102,16 @@ Vector3 Decor::free_spot(const Lawn &lawn, float x, const String &id) {
 bool Decor::_clear(const Lawn &lawn, const Vector3 &at, const Array &blocked, float radius) {
     const auto away_from = [&](float x, float z) { return double(Vector2(at.x - x, at.z - z).length()); };
     for (const Variant &x : blocked)
-        if (std::fabs(double(at.x) - double(x)) < radius + 1.3) return false;
+        if (std::fabs(double(at.x) - double(x)) < radius + OFF_BUILDINGS_M) return false;
     for (const Variant &entry : lawn.placed) {
         const Dictionary other = entry;
-        if (away_from(other["x"], other["z"]) < double(type_of(other)["r"]) + radius + .4) return false;
+        if (away_from(other["x"], other["z"]) < double(type_of(other)["r"]) + radius + OFF_DECORATIONS_M) return false;
     }
     for (int64_t i = 0, count = lawn.world->get_child_count(); i < count; i++) {
         const auto *furniture = Object::cast_to<MeshInstance3D>(lawn.world->get_child(i));
         if (!furniture || !furniture->has_meta("lawn")) continue;
         const Vector3 place = furniture->get_position();
-        if (away_from(place.x, place.z) < radius + 1.2) return false;
+        if (away_from(place.x, place.z) < radius + OFF_FURNITURE_M) return false;
     }
     return true;
 }

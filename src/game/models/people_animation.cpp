@@ -1,9 +1,8 @@
 // Poses of people. They only turn joints: all that is eased lives in the joints themselves.
 
+#include "src/game/clocks.h"
 #include "src/game/models.h"
 #include "src/mowstead.h"
-
-#include <godot_cpp/classes/time.hpp>
 
 static double eased(double from, double to, double share) { return from + (to - from) * share; }
 
@@ -20,7 +19,7 @@ static Node3D *joint(const Array &joints, int i) {
 
 void Models::animate_hd(const Array &parts, const Array &knees, const Array &elbows, float phase, float amount,
                         bool carrying, float dt) {
-    const double k = 1 - std::exp(-18.0 * dt), clock = double(Time::get_singleton()->get_ticks_msec()) / 1000;
+    const double k = 1 - std::exp(-18.0 * dt), clock = clocks::uptime_s();
     const double still = 1.0 - amount, step[2] = {phase, phase + Math::PI};
     const double lift = amount < 0.05f ? 0.04 : 0;
 

@@ -1,9 +1,9 @@
 #include "src/game/posing.h"
 
+#include "src/game/clocks.h"
 #include "src/game/models.h"
 
 #include <godot_cpp/classes/cylinder_mesh.hpp>
-#include <godot_cpp/classes/time.hpp>
 
 namespace posing {
 
@@ -27,7 +27,7 @@ void ease_height(Node3D *joint, float y, float share) {
     joint->set_position(position);
 }
 
-double clock_s() { return double(Time::get_singleton()->get_ticks_msec()) / 1000; }
+double clock_s() { return clocks::uptime_s(); }
 
 MeshInstance3D *make_cord(Node3D *parent, float radius, const Color &color, int sides) {
     Ref<CylinderMesh> mesh(memnew(CylinderMesh));

@@ -7,6 +7,7 @@
 #include "src/game/posing.h"
 #include "src/game/sfx.h"
 #include "src/game/world.h"
+#include "src/mowstead.h"
 
 static constexpr float BASE_SPEED = 2.8f; // m/s
 static constexpr float SPEED_A_LEVEL = 0.05f, GROWTH_A_LEVEL = 0.15f, YIELD_A_LEVEL = 0.12f;
@@ -58,7 +59,7 @@ void Harvester::_plan_rows() {
 }
 
 void Harvester::_process(double delta) {
-    const float dt = World::lod_dt(this, float(delta), 8, 0.25f);
+    const float dt = World::lod_dt(this, float(delta), NEAR_VIEW_M, AWAY_TURN_S);
     if (dt <= 0 || path.empty()) return;
     const int steps = int(std::ceil(dt / LONGEST_STEP_S));
     for (int i = 0; i < steps; i++) _drive(dt / float(steps));

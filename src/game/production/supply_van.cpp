@@ -8,6 +8,7 @@
 #include "src/game/sfx.h"
 #include "src/game/truck_depot.h"
 #include "src/game/world.h"
+#include "src/mowstead.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/interval_tweener.hpp>
@@ -15,6 +16,7 @@
 
 static constexpr float FIRST_INTERVAL_S = 22, SHORTEST_INTERVAL_S = 6, INTERVAL_A_LEVEL = 0.85f;
 static constexpr float NIGHT_SLOWDOWN = 2;
+static constexpr int LOAD = 6, LOAD_A_LEVEL = 2, ROOM = 16, ROOM_A_LEVEL = 8; // goods
 static constexpr float DRIVE_S = 1.6f, STOP_S = 1.4f, TRIP_S = 2 * DRIVE_S + STOP_S;
 static constexpr float APPROACH = 22; // metres of road before and after the stop
 
@@ -22,10 +24,10 @@ float SupplyVan::interval() const {
     return std::max(SHORTEST_INTERVAL_S, FIRST_INTERVAL_S * std::pow(INTERVAL_A_LEVEL, float(level - 1)));
 }
 
-int SupplyVan::amount() const { return 2 * level + 6; }
+int SupplyVan::amount() const { return LOAD + LOAD_A_LEVEL * level; }
 
 void SupplyVan::grow() {
-    const int room = 8 * level + 16;
+    const int room = ROOM + ROOM_A_LEVEL * level;
     for (const Variant &kind : kinds) zone->accepts[kind] = std::max(room, int(zone->accepts.get(kind, 0)));
     pile->max_items = std::max(pile->max_items, room * int(kinds.size()));
 }
@@ -39,7 +41,7 @@ void SupplyVan::_ready() {
 }
 
 void SupplyVan::_process(double delta) {
-    const float dt = World::lod_dt(this, float(delta), 8, 0.25f);
+    const float dt = World::lod_dt(this, float(delta), NEAR_VIEW_M, AWAY_TURN_S);
     if (dt <= 0 || busy || (t -= dt) > 0) return;
     if (zone->has_room_for_any(kinds))
         _start_trip();

@@ -32,6 +32,19 @@ static constexpr int BUZZ_MS = 90;
 static constexpr int NO_DATE = 999;
 static constexpr double DAY_S = 86400;
 
+namespace {
+
+// A task's goal grows with the farm's levels.
+struct Goal {
+    int least, levels_a_step, most;
+    int at(int levels) const { return std::min(least + levels / levels_a_step, most); }
+};
+constexpr Goal HAPPY_CUSTOMERS{15, 4, 60}, UPGRADES{3, 60, 6}, ORDERS{2, 80, 4};
+constexpr int LEAST_TO_SELL = 20, MOST_TO_SELL = 150, EGGS_TO_FIND = 2;
+constexpr double LEAST_TO_EARN = 500;
+
+} // namespace
+
 // "cash" is in minutes of income.
 const Array &FarmDaily::CALENDAR() {
     static const Array days = Array::make(D({{"cash", 10.0}}),              //
@@ -152,13 +165,13 @@ Array FarmDaily::_candidates(int levels) const {
     if (const Array goods = Rewards::goods_on_sale(world); !goods.is_empty()) {
         const String kind = goods.pick_random();
         const int64_t fives = std::llround(SELL_MINUTES * income / int(FarmData::PRICE()[kind]) / 5);
-        all.append(new_task("sell", std::clamp<int64_t>(fives * 5, 20, 150), kind));
+        all.append(new_task("sell", std::clamp<int64_t>(fives * 5, LEAST_TO_SELL, MOST_TO_SELL), kind));
     }
-    all.append(new_task("happy", std::min(15 + levels / 4, 60)));
-    all.append(new_task("upgrade", std::min(3 + levels / 60, 6)));
-    all.append(new_task("earn", Rewards::to_tens(std::max(500.0, EARN_MINUTES * income))));
-    if (world->dock || !world->docks.is_empty()) all.append(new_task("order", std::min(2 + levels / 80, 4)));
-    if (!world->producers.is_empty()) all.append(new_task("gold", 2));
+    all.append(new_task("happy", HAPPY_CUSTOMERS.at(levels)));
+    all.append(new_task("upgrade", UPGRADES.at(levels)));
+    all.append(new_task("earn", Rewards::to_tens(std::max(LEAST_TO_EARN, EARN_MINUTES * income))));
+    if (world->dock || !world->docks.is_empty()) all.append(new_task("order", ORDERS.at(levels)));
+    if (!world->producers.is_empty()) all.append(new_task("gold", EGGS_TO_FIND));
     return all;
 }
 

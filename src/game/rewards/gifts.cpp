@@ -26,6 +26,7 @@ static constexpr int MOOD_FORGOTTEN_BELOW = 90; // per cent; then the records ca
 static constexpr int MOST_SENT = 100;
 static constexpr double MOST_TEAM_FACTOR = 2;
 static constexpr int MOST_KINDS = 4, LEAST_OF_A_KIND = 2, MOST_OF_A_KIND = 40; // the rest is paid in cash
+static constexpr int EGGS_IN_EGG_BOX = 3, EGGS_IN_EGG_CHEST = 5, EGGS_IN_BOX = 1, EGGS_IN_CHEST = 2;
 static constexpr float GOODS_FROM_HEIGHT = 2, GOODS_FLY_S = 0.6f;
 
 // ---- Boxes
@@ -152,8 +153,9 @@ void FarmGifts::award_team(double mul, int nth, int players) {
 // ---- Opening
 
 static int golden_eggs_in(const Dictionary &box) {
-    const int in_chests = FarmGifts::tier(box) >= SILVER_CHEST ? 1 : 0;
-    return box.get("theme", "gold_egg") == "gold_egg" ? 3 + 2 * in_chests : 1 + in_chests;
+    const bool chest = FarmGifts::tier(box) >= SILVER_CHEST;
+    if (box.get("theme", "gold_egg") == "gold_egg") return chest ? EGGS_IN_EGG_CHEST : EGGS_IN_EGG_BOX;
+    return chest ? EGGS_IN_CHEST : EGGS_IN_BOX;
 }
 
 // The box's theme comes first.

@@ -15,6 +15,12 @@ static constexpr double REWARD_MINUTES = 1.5; // of income
 static constexpr double SELL_MINUTES = 2, EARN_MINUTES = 3;
 static constexpr int LAND_TIMES_MONEY = 3, LAND_MINUTES = 20; // land that costs less than one of these is in reach
 
+// The goals at size 1, their limits, and how much chance may add.
+static constexpr double SELL_A_SIZE = 12, HAPPY_A_SIZE = 6, EARN_A_SIZE_SQUARED = 250;
+static constexpr double MOST_SOLD_BY_INCOME = 300;
+static constexpr int MOST_SOLD_BY_SIZE = 70, SELL_SPREAD = 8, MOST_HAPPY = 45, HAPPY_SPREAD = 4;
+static constexpr int LEAST_UPGRADES = 2, MOST_UPGRADES = 3, MOST_ORDERS = 2;
+
 // What each type is worth beside the others.
 static double weight_of(const String &type) {
     static const Dictionary weights =
@@ -26,9 +32,9 @@ static int64_t between(int64_t least, int64_t most) { return UtilityFunctions::r
 
 static int64_t sell_goal(const String &kind, double size, double income) {
     const double price = std::max(1.0, double(FarmData::PRICE()[kind]));
-    const int64_t by_income = int64_t(std::min(300.0, SELL_MINUTES * income / price));
-    const int64_t by_size = std::min<int64_t>(70, std::llround(12 * size));
-    return std::max(by_income, by_size) + between(0, 8);
+    const int64_t by_income = int64_t(std::min(MOST_SOLD_BY_INCOME, SELL_MINUTES * income / price));
+    const int64_t by_size = std::min<int64_t>(MOST_SOLD_BY_SIZE, std::llround(SELL_A_SIZE * size));
+    return std::max(by_income, by_size) + between(0, SELL_SPREAD);
 }
 
 Array Missions::_candidates(int levels) const {
@@ -37,10 +43,11 @@ Array Missions::_candidates(int levels) const {
     Array all;
     for (const Variant &kind : Rewards::goods_on_sale(world))
         all.append(new_task("sell", sell_goal(kind, size, income), kind));
-    all.append(new_task("happy", std::min<int64_t>(45, std::llround(6 * size)) + between(0, 4)));
-    all.append(new_task("earn", Rewards::to_tens(std::max(250 * size * size, EARN_MINUTES * income))));
-    all.append(new_task("upgrade", between(2, 3)));
-    if (world->dock || !world->docks.is_empty()) all.append(new_task("order", between(1, 2)));
+    all.append(
+        new_task("happy", std::min<int64_t>(MOST_HAPPY, std::llround(HAPPY_A_SIZE * size)) + between(0, HAPPY_SPREAD)));
+    all.append(new_task("earn", Rewards::to_tens(std::max(EARN_A_SIZE_SQUARED * size * size, EARN_MINUTES * income))));
+    all.append(new_task("upgrade", between(LEAST_UPGRADES, MOST_UPGRADES)));
+    if (world->dock || !world->docks.is_empty()) all.append(new_task("order", between(1, MOST_ORDERS)));
     if (!world->producers.is_empty()) all.append(new_task("gold", 1));
     all.shuffle();
     if (_land_near()) all.push_front(new_task("land", 1));

@@ -2,6 +2,8 @@
 
 #include "src/game/achievements.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/chance.h"
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
@@ -13,11 +15,10 @@
 #include "src/game/trade_home.h"
 #include "src/game/world.h"
 
-#include <godot_cpp/classes/time.hpp>
-
 static constexpr float CHECK_EVERY_S = 2;
 static constexpr int MOST_BUILDINGS = 5, ORDERS = 3, LEVEL = 5;
 static constexpr double SELL_WORTH = 1200; // at base prices
+static constexpr int LEAST_TO_SELL = 10, MOST_TO_SELL = 60;
 static constexpr int LIST_BASE = 300, LIST_BASE_PER_LEVEL = 50;
 static constexpr int OPENING_BASE = 200, OPENING_BASE_PER_LEVEL = 40;
 static constexpr float LIST_MINUTES = 10, OPENING_MINUTES = 5; // of income
@@ -66,7 +67,7 @@ String RegionGoals::sell_kind(const String &area) {
 
 int RegionGoals::sell_goal(const String &kind) {
     const int price = FarmData::PRICE().get(kind, 20);
-    return std::clamp(int(std::lround(SELL_WORTH / price / 5)) * 5, 10, 60);
+    return std::clamp(int(std::lround(SELL_WORTH / price / 5)) * 5, LEAST_TO_SELL, MOST_TO_SELL);
 }
 
 String RegionGoals::region_at(float x) {
@@ -146,7 +147,7 @@ void RegionGoals::sync_owned() {
 
 void RegionGoals::_on_opened(const String &area) {
     if (!has_list(area)) return;
-    if (!lists.has(area)) lists[area] = new_list(int64_t(Time::get_singleton()->get_unix_time_from_system()));
+    if (!lists.has(area)) lists[area] = new_list(clocks::whole_date_s());
     after(this, OPENING_AFTER_S, [this, area] { celebrate(area); });
 }
 
@@ -166,9 +167,8 @@ void RegionGoals::celebrate(const String &area) {
 }
 
 void RegionGoals::_fireworks(float x) {
-    const auto between = [](double from, double to) { return float(UtilityFunctions::randf_range(from, to)); };
     for (int i = 0; i < ROCKETS; i++) {
-        const Vector3 at{x + between(-8, 8), between(2, 4.5), between(-12, -2)};
+        const Vector3 at{x + chance::within(8), chance::between(2, 4.5), chance::between(-12, -2)};
         const Color color(ROCKET_COLORS[i % std::size(ROCKET_COLORS)]);
         after(this, i * ROCKET_EVERY_S, [this, at, color] { world->_burst(at, color); });
     }

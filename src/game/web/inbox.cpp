@@ -1,5 +1,6 @@
 #include "src/game/inbox.h"
 
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
@@ -13,15 +14,11 @@
 #include "src/game/web_service.h"
 #include "src/game/world.h"
 
-#include <godot_cpp/classes/time.hpp>
-
 static constexpr double POLL_EVERY_S = 120, POLL_AFTER_ITEM_S = 6, POLL_WHEN_BUSY_S = 15, PATIENCE_S = 8;
 static constexpr int64_t REMIND_EVERY_S = 3 * 86400;
 static constexpr int MOST_BOXES = 100, MOST_HELPERS = 20;
 static constexpr int MOST_ITEMS = 200;   // of one reply; the others come when these are acknowledged
 static constexpr int LONGEST_TEXT = 600; // characters
-
-static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
 
 static bool has_device() { return Reports::inst && !Reports::inst->device.is_empty(); }
 
@@ -97,7 +94,7 @@ void FarmInbox::_on_poll(const ServiceReply &reply) {
 }
 
 bool FarmInbox::_give_once(const String &key, const Dictionary &item) {
-    Save::inst->net_done[key] = unix_now(); // first: giving may save, and a kill may follow that
+    Save::inst->net_done[key] = clocks::whole_date_s(); // first: giving may save, and a kill may follow that
     const std::optional<String> what = _take(item);
     if (!what) {
         Save::inst->net_done.erase(key);
@@ -174,9 +171,9 @@ void FarmInbox::_show(const Dictionary &item, const String &what) {
 void FarmInbox::_remind() {
     if (fails < 2 || !world->hud->overlay_free()) return;
     int64_t &since = Save::inst->net_nudge_at;
-    if (since == 0) since = unix_now();
-    if (unix_now() - since < REMIND_EVERY_S) return;
-    since = unix_now();
+    if (since == 0) since = clocks::whole_date_s();
+    if (clocks::whole_date_s() - since < REMIND_EVERY_S) return;
+    since = clocks::whole_date_s();
     Dictionary card;
     card["kind"] = "offline";
     world->hud->show_manager(card);

@@ -1,6 +1,7 @@
 #include "src/game/reports.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/net.h"
 #include "src/game/record.h"
@@ -165,7 +166,7 @@ void Reports::guest_ping(int peer, const Dictionary &sent) {
     for (const Variant &sender : guests.keys()) // he has come back under another number
         if (String(Dictionary(guests[sender])["device"]) == id) guests.erase(sender);
     Dictionary guest = sound_presence(sent);
-    guest["seen"] = Time::get_singleton()->get_unix_time_from_system();
+    guest["seen"] = clocks::date_s();
     guests[peer] = guest;
 }
 
@@ -176,7 +177,7 @@ void Net::_got_presence(int peer, const Dictionary &message) {
 // ---- The ping
 
 void Reports::_ping() {
-    const double now = Time::get_singleton()->get_unix_time_from_system();
+    const double now = clocks::date_s();
     for (const Variant &sender : guests.keys())
         if (now - double(Dictionary(guests[sender])["seen"]) > GUEST_STAYS_S) guests.erase(sender);
     if (ping_url.is_empty() || !is_idle(ping_req)) return;

@@ -2,6 +2,7 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/cinematic.h"
+#include "src/game/clocks.h"
 #include "src/game/hud.h"
 #include "src/game/main.h"
 #include "src/game/player.h"
@@ -11,7 +12,6 @@
 #include "src/game/tutorial.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/time.hpp>
 
 static constexpr float TUTORIAL_DELAY_S = .6f, WELCOME_DELAY_S = 1;
 static constexpr int LEAST_AWAY_S = 120, LEAST_LEVELS = 4, LEAST_PAY = 10;
@@ -31,7 +31,7 @@ void World::_arrive_home(const Dictionary &farm) {
 
 static int64_t seconds_since_saving(const Dictionary &farm) {
     const int64_t saved_at = record::whole(farm, "saved_at");
-    return saved_at > 0 ? int64_t(Time::get_singleton()->get_unix_time_from_system()) - saved_at : 0;
+    return saved_at > 0 ? clocks::whole_date_s() - saved_at : 0;
 }
 
 static void ring_the_till() {

@@ -20,9 +20,10 @@
 
 static constexpr double NEXT_PADS_AFTER_S = 0.45; // the paid pad has shrunk away by then
 static constexpr float LONG_AGO_S = -100;
-static constexpr int BULK_BONUS = 20;      // goods more for those who carry feed or lead animals to their stall
-static constexpr int BONUS_A_STEP = 4;     // goods more for each step by which a helper's station has grown
-static constexpr int PLAIN_PRICE_UPTO = 8; // each further level of a station makes its product dearer:
+static constexpr int NEWS_EVERY_LEVELS = 10; // friends are told of these
+static constexpr int BULK_BONUS = 20;        // goods more for those who carry feed or lead animals to their stall
+static constexpr int BONUS_A_STEP = 4;       // goods more for each step by which a helper's station has grown
+static constexpr int PLAIN_PRICE_UPTO = 8;   // each further level of a station makes its product dearer:
 static constexpr double YARD_PREMIUM = 0.015, MACHINE_PREMIUM = 0.02;
 
 static bool makes_goods(const Variant &kind) {
@@ -37,7 +38,7 @@ static void tell_friends(const Dictionary &node, int level) {
         Net::inst->activity("BOUGHT NEW LAND: " + title, 2);
     else if (level == 1 && (makes_goods(kind) || kind == "stall"))
         Net::inst->activity("BUILT " + title, 1);
-    else if (level % 10 == 0)
+    else if (level % NEWS_EVERY_LEVELS == 0)
         Net::inst->activity(vformat("%s REACHED LV%d", title, level), 1);
     else
         Net::inst->activity("UPGRADED " + title, 0);

@@ -2,6 +2,7 @@
 
 #include "src/game/album.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/chance.h"
 #include "src/game/hud.h"
 #include "src/game/models.h"
 #include "src/game/net.h"
@@ -21,6 +22,7 @@ static constexpr int STAR_PAYS_TIMES = 2;           // the order that earned it
 static constexpr const char *STAR_LIT = "ffc107", *STAR_DARK = "455a64";
 static constexpr const char *VICTORY_COLORS[] = {"ffd54f", "f06292", "4fc3f7", "81c784"};
 static constexpr int VICTORY_BURSTS = 8;
+static constexpr float VICTORY_SPREAD_M = 3; // round the player
 static constexpr double VICTORY_CARD_AFTER_S = 1, BURST_GONE_AFTER_S = 1.5;
 
 // --- Orders
@@ -128,8 +130,7 @@ void World::_victory() {
     won = true;
     Sfx::inst->play("jingle_victory");
     for (size_t i = 0; i < VICTORY_BURSTS; i++) {
-        const float x = float(UtilityFunctions::randf_range(-3, 3));
-        const float z = float(UtilityFunctions::randf_range(-3, 3));
+        const float x = chance::within(VICTORY_SPREAD_M), z = chance::within(VICTORY_SPREAD_M);
         _burst(player->get_global_position() + Vector3(x, 2, z), Color(VICTORY_COLORS[i % std::size(VICTORY_COLORS)]));
     }
     after(this, VICTORY_CARD_AFTER_S, [this] { hud->show_victory(); });

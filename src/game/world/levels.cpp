@@ -33,6 +33,7 @@
 static constexpr float FOCUS_S = 1.8f;
 static constexpr int COUNTER_LEVELS = 5; // a restaurant's counter stops there, its kitchen goes on
 static constexpr int PLANTS_A_GOOD = 3;
+static constexpr int SECOND_QAHWAGI_LEVEL = 3;
 static constexpr int STACK_STEP = 6; // goods
 static constexpr double SHOES_FACTOR = 1.15;
 static constexpr float ANNEX_SCALE = 0.9f; // so that it fits its slot
@@ -342,7 +343,7 @@ void apply_qahwagi(Level &level) {
     level.announce(level.first ? "QAHWAGI HIRED!" : "FASTER QAHWAGI!");
     Ahwa *ahwa = level.world.station<Ahwa>("ahwa");
     if (!ahwa) return;
-    if (level.first || level.number == 3) {
+    if (level.first || level.number == SECOND_QAHWAGI_LEVEL) {
         Qahwagi *waiter = memnew(Qahwagi);
         waiter->ahwa = ahwa;
         waiter->index = int(ahwa->waiters.size());

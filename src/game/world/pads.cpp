@@ -3,16 +3,13 @@
 #include "src/game/world.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/unlock_tile.h"
 #include "src/mowstead.h"
-
-#include <godot_cpp/classes/time.hpp>
 
 static constexpr float HOLD_REACH = 1.6f, HIRE_PAD_REACH = 1.5f; // metres
 static constexpr double SLOT_CHECK_EVERY_S = 30, HIRE_ADVICE_RESTS_S = 120;
 static constexpr const char *HIRE_KINDS[] = {"hauler", "workers", "crew", "guards", "waterman", "waiter", "carrier"};
-
-static double now_s() { return double(Time::get_singleton()->get_ticks_msec()) / 1000; }
 
 static PackedVector3Array squares_of(const Array &pads) {
     PackedVector3Array squares;
@@ -66,8 +63,8 @@ String World::hire_tile_at(const Vector3 &p) const {
 }
 
 bool World::_room_left() {
-    if (now_s() - slot_check_time > SLOT_CHECK_EVERY_S) {
-        slot_check_time = float(now_s());
+    if (clocks::uptime_s() - slot_check_time > SLOT_CHECK_EVERY_S) {
+        slot_check_time = float(clocks::uptime_s());
         room_free = !free_slot("eggs").is_empty();
     }
     return room_free;
@@ -79,5 +76,5 @@ bool World::land_waits(const UnlockTile *pad) {
 }
 
 bool World::hire_waits(const String &kind) const {
-    return hired_at.has(kind) && now_s() - double(hired_at[kind]) < HIRE_ADVICE_RESTS_S;
+    return hired_at.has(kind) && clocks::uptime_s() - double(hired_at[kind]) < HIRE_ADVICE_RESTS_S;
 }

@@ -22,6 +22,8 @@ static constexpr float INCOME_WINDOW_S = 60;
 static constexpr float RATE_FOLLOWS = .3f, SLOW_RATE_FOLLOWS = .05f; // share of the way to the last window's income
 static constexpr float STATES_EVERY_S = 3;
 static constexpr int BAG_PLACES = 12;
+static constexpr float TURBO_BOOST = 1.5f, CASH_BOOST = 2, ANIMALS_BOOST = 2, MACHINES_BOOST = 2, STAFF_BOOST = 1.5f,
+                       TIPS_BOOST = 1.5f; // factors
 
 // ---- Loading
 
@@ -65,12 +67,12 @@ static float factor(bool applies, float by) { return applies ? by : 1; }
 // What changes only with the outfit, or when a boost starts or ends.
 void World::refresh_perks() {
     const Dictionary bonus = record::dictionary(Wardrobe::OUTFITS()[outfit], "bonus");
-    player->speed_mult = (1 + float(bonus.get("speed", 0))) * factor(boosts->is_on("turbo"), 1.5f);
-    cash_mult = (1 + float(bonus.get("cash", 0))) * factor(boosts->is_on("cash"), 2);
-    animal_mult = factor(boosts->is_on("animals"), 2);
-    MachineCore::boost = factor(boosts->is_on("machines"), 2);
-    WalkerCore::boost = factor(boosts->is_on("staff"), 1.5f);
-    TruckDepot::tip_mult = factor(boosts->is_on("tips"), 1.5f);
+    player->speed_mult = (1 + float(bonus.get("speed", 0))) * factor(boosts->is_on("turbo"), TURBO_BOOST);
+    cash_mult = (1 + float(bonus.get("cash", 0))) * factor(boosts->is_on("cash"), CASH_BOOST);
+    animal_mult = factor(boosts->is_on("animals"), ANIMALS_BOOST);
+    MachineCore::boost = factor(boosts->is_on("machines"), MACHINES_BOOST);
+    WalkerCore::boost = factor(boosts->is_on("staff"), STAFF_BOOST);
+    TruckDepot::tip_mult = factor(boosts->is_on("tips"), TIPS_BOOST);
 
     const int places = int(bonus.get("cap", 0)) + (boosts->is_on("bag") ? BAG_PLACES : 0);
     player->stack_core->capacity += places - std::exchange(perk_cap, places); // tools have a share in it too

@@ -6,6 +6,7 @@
 #include "src/game/bank.h"
 #include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/daily.h"
 #include "src/game/farm_data.h"
 #include "src/game/gifts.h"
@@ -23,8 +24,6 @@
 #include "src/game/truck_depot.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/wolves.h"
-
-#include <godot_cpp/classes/time.hpp>
 
 static constexpr int LOTS_LAYOUT = 2; // of the slots behind the areas; a record without a number has the first
 static constexpr int MOST_SLOTS = 4;  // of an area, in any layout
@@ -99,7 +98,7 @@ Dictionary World::_to_record() {
         {"lots", LOTS_LAYOUT},
         {"tools", tools},
         {"staff", staff},
-        {"saved_at", int64_t(Time::get_singleton()->get_unix_time_from_system())},
+        {"saved_at", clocks::whole_date_s()},
         {"earn_rate", earn_rate},
         {"earn_slow", earn_slow},
         {"outfit", outfit},

@@ -15,6 +15,7 @@ static constexpr int EGGS_A_PLOT = 100; // the next land is never to be had for 
 // Sold together, each of the first eggs is worth a tenth more than the one before, up to double; after the last number
 // the market has had enough.
 static constexpr int RISING_EGGS = 11, DOUBLE_EGGS = 30;
+static constexpr double RISE_AN_EGG = .1; // of the price
 
 static const char *const TOO_DEAR = "NOT ENOUGH MONEY";
 
@@ -148,6 +149,6 @@ int World::gold_egg_price() const {
 
 int64_t World::gold_eggs_value(int n) const {
     const double rising = MIN(n, RISING_EGGS), wanted = MIN(n, DOUBLE_EGGS);
-    const double prices = rising + .05 * rising * (rising - 1) + 2 * (wanted - rising) + (n - wanted);
+    const double prices = rising + RISE_AN_EGG / 2 * rising * (rising - 1) + 2 * (wanted - rising) + (n - wanted);
     return std::llround(gold_egg_price() * prices);
 }

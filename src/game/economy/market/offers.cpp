@@ -10,6 +10,7 @@
 
 static constexpr float OFFERS_LAST_S = 75;
 static constexpr int GOODS_OFFERS = 4;
+static constexpr int LEAST_BOOSTS = 2, MOST_BOOSTS = 3; // in one offer
 static constexpr double GOODS_MARKUP = 1.6;
 static constexpr double CHEAPEST = 0.65, GREAT_DEAL = 0.85, PRICEY = 1.15, DEAREST = 1.3; // factors on a fair price
 static constexpr int DOUBLE_AT_LEVELS = 100, GROWN_AT_LEVELS = 200; // owned levels: the offers grow with the farm
@@ -30,7 +31,7 @@ static Dictionary discount_on(const char *type, const String &kind, const String
 
 static Dictionary boost_offer(const Boosts *boosts) {
     const String type = Boosts::TYPES().keys().pick_random();
-    const int count = int(UtilityFunctions::randi_range(2, 3));
+    const int count = int(UtilityFunctions::randi_range(LEAST_BOOSTS, MOST_BOOSTS));
     return offer_of("boost", type, count, rounded(count * boosts->price(type) * DISCOUNTED, 10), DISCOUNTED);
 }
 

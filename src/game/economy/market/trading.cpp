@@ -2,6 +2,8 @@
 
 #include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/chance.h"
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/item.h"
@@ -14,7 +16,6 @@
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
-#include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -90,7 +91,7 @@ bool TraderMarket::hire(const String &id, int price) {
     if (!_pay(price)) return false;
     world->hire_helper(id);
     world->buys++;
-    world->hired_at[id] = double(Time::get_singleton()->get_ticks_msec()) / 1000;
+    world->hired_at[id] = clocks::uptime_s();
     world->hud->toast("HELPER HIRED!", Hud::TOAST_SUCCESS);
     emit_signal("changed");
     return true;
@@ -142,7 +143,7 @@ void TraderMarket::_deliver(const String &kind, int n, ZoneCore *zone) {
     const Vector3 stop(zone->pos.x, 0, ROAD_Z);
     drive_van(world, stop);
     for (int i = 0; i < n; i++) {
-        const Vector3 on_the_van(float(UtilityFunctions::randf_range(-.4, .4)), 1.2f, 0);
+        const Vector3 on_the_van(chance::within(.4f), 1.2f, 0);
         zone->pile->add(Item::spawn(kind, stop + on_the_van), FIRST_GOOD_LANDS_S + NEXT_GOOD_S * float(i));
     }
 }

@@ -1,5 +1,6 @@
 #include "src/game/advisor.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/guidance/advisor/records.h"
 #include "src/game/machine.h"
 #include "src/game/market.h"
@@ -7,12 +8,10 @@
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
-#include <godot_cpp/classes/time.hpp>
-
 constexpr double SAMPLE_EVERY_S = 30, RATE_NEEDS_S = 60;
 constexpr size_t SAMPLES_KEPT = 5;
 
-double FarmAdvisor::_now() { return double(Time::get_singleton()->get_ticks_msec()) / 1000; }
+double FarmAdvisor::_now() { return clocks::uptime_s(); }
 
 // ---- Names and places
 

@@ -19,6 +19,7 @@ constexpr float HUNGRY_S = 12;          // without feed
 constexpr int PHARMACY_TIP_FROM = 1500; // money
 constexpr double NEARLY_AFFORDED = 0.7; // of a price: from here on the building is worth advising
 constexpr float UNHAPPY_BELOW = 0.7f;
+constexpr int SHORTAGE_FROM_TANKS = 2, SHORTAGE_ONE_IN = 4; // that are low
 constexpr const char *PHARMACY = "svc_pharmacy_1";
 
 // ---- Alerts
@@ -219,7 +220,8 @@ void FarmAdvisor::_scan_water(Found &found) {
         const String who = dry.size() == 1 ? name : vformat("%s +%d", name, dry.size() - 1);
         found.push_back({"dry", plain(who + " STOPPED - NO WATER", hire, "", fix_at("GO TO " + name, first["at"]))});
     }
-    if (int(tanks["low"]) >= MAX(2, int(tanks["total"]) / 4)) found.push_back({"water", plain("WATER SHORTAGE", hire)});
+    if (int(tanks["low"]) >= MAX(SHORTAGE_FROM_TANKS, int(tanks["total"]) / SHORTAGE_ONE_IN))
+        found.push_back({"water", plain("WATER SHORTAGE", hire)});
 }
 
 void FarmAdvisor::_scan_mood(Found &found) {

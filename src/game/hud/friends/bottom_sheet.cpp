@@ -1,4 +1,5 @@
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/net.h"
@@ -9,7 +10,6 @@
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/style_box_empty.hpp>
-#include <godot_cpp/classes/time.hpp>
 
 static constexpr double FADE_S = 0.18;
 static constexpr float AIR_ABOVE = 40; // at least: a tap there closes it
@@ -110,7 +110,7 @@ void Hud::_tool_row(Control *list, const String &icon, const String &label, cons
 }
 
 String Hud::_ago(int64_t unix_time) {
-    const int64_t seconds = int64_t(Time::get_singleton()->get_unix_time_from_system()) - unix_time;
+    const int64_t seconds = clocks::whole_date_s() - unix_time;
     if (seconds < MINUTE_S) return "JUST NOW";
     return seconds < HOUR_S ? vformat("%d MIN AGO", seconds / MINUTE_S) : vformat("%d H AGO", seconds / HOUR_S);
 }

@@ -1,5 +1,6 @@
 #include "src/game/avatar_view.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/net.h"
@@ -11,7 +12,6 @@
 
 #include <godot_cpp/classes/h_flow_container.hpp>
 #include <godot_cpp/classes/panel.hpp>
-#include <godot_cpp/classes/time.hpp>
 
 static constexpr int NEWS_ROWS = 5;
 static constexpr float NAME_WIDTH = 400;
@@ -161,7 +161,7 @@ void Hud::_ask_remove(int peer) {
 // All that it shows. The minute is in it for the news' ages.
 static String signature(const World *world, int peer) {
     const Net &net = *Net::inst;
-    const int64_t minute = int64_t(Time::get_singleton()->get_unix_time_from_system()) / 60;
+    const int64_t minute = clocks::whole_date_s() / 60;
     Array shown = Array::make(peer, net.live(peer), net.trade_block(peer), Hud::ping_level(peer), minute);
     for (const char *key : {"n", "m", "p", "v", "av", "act"}) shown.push_back(net.member(peer).get(key, Variant()));
     shown.append_array(Array::make(net.voice->is_muted(peer), net.host_muted(peer), net.is_host()));

@@ -10,6 +10,7 @@
 using namespace parts;
 using namespace posing;
 
+static constexpr chance::Range BITE_AFTER_S{2.2f, 4.8f};
 static constexpr float ANGLER_SPEED = 2.1f, CLIMB_SPEED = 1.6f; // m/s
 static constexpr float DOCK_HEIGHT = .3f, DOCK_HALF_WIDTH = .42f, DOCK_START_Z = 1.95f, DOCK_END_Z = .2f,
                        SHORE_Z = 2.15f;
@@ -105,7 +106,7 @@ void FarmHand::_cast(float dt) {
     if (timer > 0) return;
     yard->splash(cast_at, .35f);
     state = WAITING;
-    timer = chance::between(2.2f, 4.8f);
+    timer = BITE_AFTER_S.draw();
 }
 
 void FarmHand::_wait_for_bite(float dt) {

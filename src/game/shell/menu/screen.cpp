@@ -90,7 +90,6 @@ void Menu::_process(double delta) {
     if (!card) return;
     const float lift = Hud::keyboard_lift(this);
     if (lift <= 0 && !lifted) return;
-    if (!lifted) card_y = card->get_position().y;
     lifted = lift > 0;
     raise_card(card, MAX(0.0f, lift - CARD_GAP));
 }

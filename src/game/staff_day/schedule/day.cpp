@@ -13,6 +13,7 @@ static constexpr float COUNT_EVERY_S = 0.5f, ANNEX_EVERY_S = 6, LOG_EVERY_S = 30
 static constexpr float NEW_DAY_DROP = 100; // the day clock has wrapped when it falls by more
 static constexpr float MORNING_H = 6, EVENING_H = 19, EVENING = 330;
 static constexpr double MOST_BOOST = 1, LONGEST_BOOST_S = 260; // that a record may claim
+static constexpr int PLACES_FOR_ONE_MORE = 10;                 // beds or seats: so many bear one too many
 
 FarmSchedule::FarmSchedule() { inst = this; }
 
@@ -113,7 +114,7 @@ bool FarmSchedule::short_of(const String &what) const {
     const bool beds = what == "homes";
     const int need = beds ? std::max(sleep_peak, sleep_prev) : std::max(lunch_peak, lunch_prev);
     const int have = beds ? capacity() : seats();
-    return need > have + std::max(1, have / 10);
+    return need > have + std::max(1, have / PLACES_FOR_ONE_MORE);
 }
 
 // ---- who is where
@@ -176,7 +177,6 @@ void FarmSchedule::_recount() {
     for (const Walker *walker : roster)
         if (walker) census.count(walker);
 
-    covering_count = census.covering;
     coffee_count = census.coffee;
     sleep_peak = std::max(sleep_peak, census.asleep);
     if (last_phase == "lunch") lunch_peak = std::max(lunch_peak, census.eating);

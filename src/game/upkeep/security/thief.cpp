@@ -21,6 +21,7 @@ static constexpr float COMES_FROM_Z = -35, THROUGH_TREES_Z = -31.2f, TURNS_IN_Z 
 static constexpr float STEALS_S = 6, GOOD_EVERY_S = .8f;
 static constexpr double TAKES_AN_AREA = 60, TAKES_INCOME_OF_S = 45, TAKES_AT_MOST = .1; // the last: of all money
 static constexpr int64_t LEAST_REWARD = 20;
+static constexpr int LOSS_TO_REWARD = 4;
 
 void Thief::_ready() {
     build(FarmSecurity::THIEF_LOOK());
@@ -154,7 +155,7 @@ void FarmSecurity::chase_off(const String &by) {
     if (by == "guard") {
         world->hud->toast("YOUR GUARD CHASED A THIEF AWAY!", Hud::TOAST_SUCCESS);
     } else {
-        const int64_t reward = std::max(LEAST_REWARD, loss() / 4);
+        const int64_t reward = std::max(LEAST_REWARD, loss() / LOSS_TO_REWARD);
         world->gain(reward, sack);
         world->hud->toast(vformat("THIEF CHASED! +$%d", reward), Hud::TOAST_SUCCESS);
         Sfx::inst->play("jingle_small");
