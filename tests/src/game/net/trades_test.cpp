@@ -173,6 +173,36 @@ TEST_F(Trades, only_its_sender_withdraws_an_offer) {
     EXPECT_EQ(text_of(net->answer("b", true)), "THE OFFER EXPIRED");
 }
 
+TEST_F(Trades, an_offer_of_somebody_who_is_gone_cannot_be_accepted) {
+    open();
+    offered(bob, "a", "buy", "honey", 2, 10);
+    offered(cat, "b", "buy", "honey", 2, 10);
+    net->kick(bob);
+    silent.insert(cat);
+    play(5, .25);
+    EXPECT_EQ(text_of(net->answer("a", true)), "THE OFFER EXPIRED");
+    EXPECT_EQ(text_of(net->answer("b", true)), "THIS PLAYER IS NOT CONNECTED");
+    EXPECT_EQ(owned(), AT_FIRST);
+}
+
+TEST_F(Trades, open_offers_keep_to_a_partner_who_returns_under_a_new_id) {
+    open();
+    offer_to(bob, "sell", "honey", 5, 70);
+    offered(bob, "a", "buy", "honey", 2, 10);
+    unlink(bob);
+    bob = admit("BOB");
+    EXPECT_EQ(text_of(net->answer("a", true)), "");
+    only_sent(bob, "accept");
+    play(61, .25);
+    only_sent(bob, "cancel");
+}
+
+TEST_F(Trades, what_lies_on_a_truck_is_not_for_sale) {
+    build(farm_with({{"truck", 1}}));
+    stock(zone("truck", "give")->pile, "egg", 3);
+    EXPECT_EQ(TradeHome::have("egg"), 0);
+}
+
 TEST_F(Trades, the_receiver_says_why_he_cannot) {
     open();
     const struct {

@@ -102,6 +102,14 @@ TEST_F(Friends, a_guest_keeps_his_own_money_and_clothes_and_leaves_no_trace_at_h
     EXPECT_EQ(text_of(Dictionary(sent(cat, "farm")[0])["f"]), home);
 }
 
+TEST_F(Friends, a_guest_gets_the_farm_as_it_is_now) {
+    open();
+    world->money = 1234;
+    receive(bob, "farm_req");
+    const Dictionary farm = JSON::parse_string(Dictionary(sent(bob, "farm")[0])["f"]);
+    EXPECT_EQ(int(farm["money"]), 1234);
+}
+
 TEST_F(Friends, a_visit_ends_once) {
     open();
     visit_bob();
@@ -251,6 +259,9 @@ TEST_F(Friends, following_needs_his_answer_and_ends_with_an_own_step) {
     EXPECT_LT(ground_distance(world->player->get_position(), Vector3(2.8f, 0, .6f)), .3f);
     EXPECT_LT(world->cam_to_ghost(), .1f);
 
+    stands(bob, Vector3(-14, 0, 1), HOST); // too far to walk
+    EXPECT_LT(ground_distance(world->player->get_position(), Vector3(-13.2f, 0, 2.6f)), .3f);
+
     world->hud->joystick->dir = Vector2(1, 0);
     step();
     EXPECT_FALSE(world->following);
@@ -319,6 +330,8 @@ TEST_F(Friends, a_refused_guest_is_sent_home) {
     net->visit(cat);
     receive(cat, "fol_no", D({{"why", "home"}}));
     EXPECT_TRUE(comes_to_show("CAT'S GUARD WON'T LET YOU IN WHILE THEY ARE HOME"));
+    world->security->ask_follow(cat);
+    EXPECT_TRUE(sent(cat, "fol_ask").is_empty());
     visit_bob();
     world->security->ask_follow(bob);
     receive(bob, "fol_no");
