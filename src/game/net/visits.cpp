@@ -16,9 +16,9 @@ static constexpr float ASK_AGAIN_AFTER_S = 5, GIVE_UP_AFTER_S = 30;
 static constexpr int NOBODY = INT32_MIN;   // an id that no member has
 static const char *const AT_HOME = "home"; // why a visit is refused
 
-// Several times what the largest farm has. The world checks every value of a record, but builds what its lists name.
+// At least twice what a full farm has. The world checks every value of a record, but builds what its lists name.
 static constexpr int LONGEST_RECORD = 2'000'000, LONGEST_TEXT = 200;
-static constexpr int MOST_ELEMENTS = 200, MOST_KEYS = 2000, DEEPEST = 8;
+static constexpr int MOST_ELEMENTS = 400, MOST_KEYS = 2000, DEEPEST = 8;
 
 void Net::_reset_visits() {
     visit_asked = String();

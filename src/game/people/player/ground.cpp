@@ -1,7 +1,6 @@
 #include "src/game/player.h"
 
 static constexpr float ELBOW_ROOM_M = 0.35f;    // that he keeps from every solid
-static constexpr float BEYOND_HOME_M = 1;       // from here on he counts as being on the service land
 static constexpr float MAP_SOLIDS_REACH_M = 40; // other farms' solids further off than this aren't looked at
 
 // With the edges, unlike Rect2::has_point: he is clamped onto them. A rectangle without width is not there.
@@ -46,9 +45,10 @@ Vector3 Player::_map_step(const Vector3 &wanted) const {
 
 Vector3 Player::_step_to(Vector3 wanted) {
     const bool on_map = map_rect.size.x > 0;
-    const float x = get_position().x;
-    const bool beyond_home = x < home_rect.position.x - BEYOND_HOME_M || x > home_rect.get_end().x + BEYOND_HOME_M;
-    const Rect2 &land = service_rect.size.x > 0 && beyond_home ? service_rect : home_rect;
+    // The nearer one: beside a friend who stands at the fence he may have been put down just outside.
+    const Vector3 here = get_position();
+    const auto away_m = [&](const Rect2 &rect) { return clamped_into(rect, here).distance_to(here); };
+    const Rect2 &land = service_rect.size.x > 0 && away_m(service_rect) < away_m(home_rect) ? service_rect : home_rect;
     wanted = on_map ? _map_step(wanted) : clamped_into(land, wanted);
     if (at_home()) home_pos = wanted;
 

@@ -102,6 +102,15 @@ TEST_F(Friends, a_guest_keeps_his_own_money_and_clothes_and_leaves_no_trace_at_h
     EXPECT_EQ(text_of(Dictionary(sent(cat, "farm")[0])["f"]), home);
 }
 
+TEST_F(Friends, a_guest_arrives_inside_the_fence_that_his_friend_stands_at) {
+    open();
+    const Vector3 at_the_fence(world->player->home_rect.get_end().x, 0, -1);
+    stands(bob, at_the_fence, 0);
+    visit_bob();
+    play(.2);
+    EXPECT_LT(ground_distance(world->player->get_position(), at_the_fence), 2);
+}
+
 TEST_F(Friends, a_guest_gets_the_farm_as_it_is_now) {
     open();
     world->money = 1234;
@@ -176,8 +185,8 @@ TEST_F(Friends, a_hostile_record_builds_a_farm_of_bounded_size) {
     play(3, .1);
     EXPECT_EQ(json(world->tools), R"({"shoes":6,"stack":12})");
     EXPECT_TRUE(world->moves.is_empty());
-    EXPECT_LE(world->extras.size(), 200);
-    EXPECT_LE(world->decor.size(), 200);
+    EXPECT_LE(world->extras.size(), 400);
+    EXPECT_LE(world->decor.size(), 400);
     EXPECT_LT(goods_on_farm(), 20'000);
     EXPECT_EQ(TradeHome::money(), 1000);
     std::istringstream errors(take_errors());
@@ -259,8 +268,8 @@ TEST_F(Friends, following_needs_his_answer_and_ends_with_an_own_step) {
     EXPECT_LT(ground_distance(world->player->get_position(), Vector3(2.8f, 0, .6f)), .3f);
     EXPECT_LT(world->cam_to_ghost(), .1f);
 
-    stands(bob, Vector3(-14, 0, 1), HOST); // too far to walk
-    EXPECT_LT(ground_distance(world->player->get_position(), Vector3(-13.2f, 0, 2.6f)), .3f);
+    stands(bob, Vector3(-11, 0, -1), HOST); // too far to walk
+    EXPECT_LT(ground_distance(world->player->get_position(), Vector3(-10.2f, 0, .6f)), .3f);
 
     world->hud->joystick->dir = Vector2(1, 0);
     step();
