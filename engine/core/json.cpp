@@ -328,8 +328,11 @@ public:
 } // namespace
 
 String JSON::stringify(const Variant &value, const String &indent, bool sort_keys, bool /* full_precision */) {
+    static thread_local size_t longest = 0; // a game writes the same large record again and again
     Text out;
+    out.reserve(longest + longest / 8);
     Writer(out, indent.view(), sort_keys).write(value, 0);
+    longest = std::max(longest, out.size());
     return String(out);
 }
 

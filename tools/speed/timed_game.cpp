@@ -20,6 +20,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <ctime>
 #include <fstream>
 #include <numeric>
@@ -41,6 +42,7 @@ static double clock_s(clockid_t clock) {
 }
 
 TimedGame::TimedGame(const std::string &data_folder, const std::vector<std::string> &switches) {
+    setenv("SDL_NO_SIGNAL_HANDLERS", "1", 1); // or the sound would swallow a Ctrl-C
     engine::prepare_heap();
     engine::start_core(
         {.user_arguments = switches, .project = SOWBROOK_PROJECT, .user_data = data_folder, .exported = true});
