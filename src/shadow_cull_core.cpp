@@ -3,7 +3,8 @@
 #include <godot_cpp/classes/geometry_instance3d.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 
-static constexpr size_t LEAST_VISITS = 64;  // a frame
+static constexpr size_t LEAST_VISITS = 64; // a frame
+static constexpr size_t VISITS_AHEAD = 8;
 static constexpr float ROUNDS_A_SECOND = 2; // through the whole list
 static constexpr float JUMP_M = 6;          // of the view in one frame: all are visited at once
 
@@ -36,6 +37,13 @@ static void cull_shadow(ShadowCullCore::Caster &caster, bool near) {
                                             : GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
 }
 
+// Most of a visit is waiting for the node to arrive from memory. One that has been freed does no harm here.
+static void ask_ahead_for(const Node3D *node) {
+    constexpr size_t CACHE_LINE = 64;
+    for (size_t at = 0; at < sizeof(Node3D); at += CACHE_LINE)
+        __builtin_prefetch(reinterpret_cast<const char *>(node) + at);
+}
+
 void ShadowCullCore::tick(float dt, const Vector3 &cam, bool has_cam) {
     const Rect2 &view = Mowstead::view;
     const Vector2 shift = (view.position - last_view.position).abs();
@@ -46,6 +54,7 @@ void ShadowCullCore::tick(float dt, const Vector3 &cam, bool has_cam) {
     size_t budget = jumped ? n : std::min(n, std::max(LEAST_VISITS, size_t(ROUNDS_A_SECOND * dt * float(n))));
     for (; budget > 0 && !casters.empty(); budget--) {
         if (cursor >= casters.size()) cursor = 0;
+        if (cursor + VISITS_AHEAD < casters.size()) ask_ahead_for(casters[cursor + VISITS_AHEAD].g);
         Caster &caster = casters[cursor];
         if (!ObjectDB::get_instance(caster.id)) {
             caster = casters.back();

@@ -1,5 +1,7 @@
 #include "stage.h"
 
+#include <engine/render/text/glyph_atlas.h>
+
 #include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/box_mesh.hpp>
 #include <godot_cpp/classes/capsule_mesh.hpp>
@@ -336,6 +338,25 @@ TEST(Labels, AreTranslatedAndJoinArabic) {
     tree().get_root()->propagate_notification(Node::NOTIFICATION_TRANSLATION_CHANGED);
     stage.add(label);
     EXPECT_EQ(label->get_aabb(), latin);
+}
+
+TEST(Labels, WaitUntilTheyMayBeSeen) {
+    Stage stage;
+    engine::world_glyphs().clear();
+    auto *label = stage.add(memnew(Label3D));
+    label->set_font_size(100);
+    label->set_pixel_size(0.01f);
+    label->set_position(Vector3(25, 0, 0));
+    label->set_text("W");
+    EXPECT_FALSE(stage.sees_something());
+    EXPECT_EQ(engine::world_glyphs().get_page_count(), 0) << "laid out for nobody";
+
+    label->set_text(String("W").repeat(80)); // reaches into the picture from out there
+    EXPECT_TRUE(stage.sees_something());
+    label->set_text("W");
+    EXPECT_FALSE(stage.sees_something());
+    label->set_position(Vector3());
+    EXPECT_TRUE(stage.sees_something());
 }
 
 TEST(Labels, LookAsTheyAreTold) {
