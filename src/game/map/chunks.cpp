@@ -3,12 +3,14 @@
 #include "src/game/shared_map.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/surface_tool.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 static constexpr float TOUCHING_M = .05f; // what reaches no further into a clearing only borders on it
 static constexpr float FAR_MARGIN_M = 6;
+static constexpr int64_t VERTICES_A_FRAME = 40'000; // once so many are merged, the other layers wait for the next
 
 // ---- Parts
 
@@ -115,9 +117,19 @@ void MapChunks::_merge(Chunk &chunk) {
     add_child(chunk.shown);
 }
 
+// By all layers together: three friends' farms would else take their turns in the same frame.
+static int64_t &merged_this_frame() {
+    static uint64_t frame = 0;
+    static int64_t vertices = 0;
+    const uint64_t now = Engine::get_singleton()->get_process_frames();
+    if (std::exchange(frame, now) != now) vertices = 0;
+    return vertices;
+}
+
 void MapChunks::_process(double) {
-    if (Chunk *next = _nearest_stale())
-        _merge(*next);
-    else
-        set_process(false);
+    if (merged_this_frame() >= VERTICES_A_FRAME) return;
+    Chunk *next = _nearest_stale();
+    if (!next) return set_process(false);
+    _merge(*next);
+    if (next->shown) merged_this_frame() += Ref<ArrayMesh>(next->shown->get_mesh())->surface_get_array_len(0);
 }

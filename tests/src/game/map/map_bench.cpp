@@ -1,3 +1,4 @@
+#include "engine/core/heap.h"
 #include "engine/render/gl_context.h"
 #include "engine/render/silent_driver.h"
 #include "engine/scene/frame_hooks.h"
@@ -21,7 +22,7 @@
 // The longest frame while the shared map comes up round a new farm, with three friends who own everything and none of
 // their models baked: what it costs the processor, apart from the graphics driver. It should stay below 150 ms.
 
-static constexpr int FRAMES = 300; // until all stands
+static constexpr int FRAMES = 400; // until all stands
 
 static World *build_farm(Node *root) {
     Save::inst->data = Dictionary();
@@ -35,6 +36,7 @@ static World *build_farm(Node *root) {
 static Dictionary full_summary;
 
 static World *start_new_farm() {
+    engine::prepare_heap(); // as the game's program does
     start_game();
     engine::make_offscreen_context();
     engine::headless = true;
