@@ -4,13 +4,16 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdint>
 
 namespace engine {
 
 static constexpr int MEGABYTE = 1 << 20;
 static constexpr int LARGEST_BLOCK = 32 * MEGABYTE; // that malloc takes from the heap; it allows no more
-static constexpr int ROOM = 384 * MEGABYTE;         // addresses only: memory counts once it is touched
+// What the loading screen fills. Beyond it small pages are better: in a virtual machine the first touch of a large one
+// can take a whole frame.
+static constexpr int IN_LARGE_PAGES = 80 * MEGABYTE;
 static constexpr int KEPT = 512 * MEGABYTE, LATER_STEP = 2 * MEGABYTE;
 
 void prepare_heap() {
@@ -18,11 +21,12 @@ void prepare_heap() {
     mallopt(M_TRIM_THRESHOLD, KEPT);
 
     const uintptr_t begin = uintptr_t(sbrk(0)) & -uintptr_t(getpagesize());
-    mallopt(M_TOP_PAD, ROOM);
+    mallopt(M_TOP_PAD, IN_LARGE_PAGES);
     void *volatile more_than_it_has = malloc(LARGEST_BLOCK / 2);
     free(more_than_it_has);
     mallopt(M_TOP_PAD, LATER_STEP);
-    madvise(reinterpret_cast<void *>(begin), uintptr_t(sbrk(0)) - begin, MADV_HUGEPAGE);
+    madvise(reinterpret_cast<void *>(begin), std::min<size_t>(IN_LARGE_PAGES, uintptr_t(sbrk(0)) - begin),
+            MADV_HUGEPAGE);
 }
 
 } // namespace engine
