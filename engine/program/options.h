@@ -21,7 +21,7 @@ struct ProgramOptions {
     bool as_debug = false;                                 // it counts as a debug build all the same
     bool headless = false;                                 // nothing drawn
     bool offscreen = false;                                // drawn, but without a window
-    int64_t draw_from = 0; // offscreen: from here on also the frames nobody looks at
+    int64_t draw_from = 0;                                 // offscreen: from here on also the frames nobody looks at
     godot::Vector2i resolution;                            // (0, 0): as the settings say
     int fixed_fps = 0;                                     // above 0: every frame counts 1 / N s, however long it takes
     int64_t quit_after = 0;                                // frames; 0: never

@@ -44,8 +44,7 @@ static std::vector<PileCore *> piles_with(const World &world, const String &kind
     for (const Ref<Zone> zone : world.zones) {
         if (!zone->pile || zone->pile->count_kind(kind) == 0) continue;
         const bool is_truck_bed = zone->group.begins_with("truck") || zone->group.begins_with("dock_");
-        if (!is_truck_bed && std::ranges::find(piles, zone->pile) == piles.end())
-            piles.push_back(zone->pile);
+        if (!is_truck_bed && std::ranges::find(piles, zone->pile) == piles.end()) piles.push_back(zone->pile);
     }
     return piles;
 }
