@@ -2,6 +2,8 @@
 
 #include "src/mowstead.h"
 
+#include <unordered_set>
+
 class World;
 
 // Finds the farm's geometry, measures each piece once and hands it to the core, which keeps meshes and shadows only
@@ -19,8 +21,10 @@ protected:
     static void _bind_methods() {}
 
 private:
-    std::vector<uint64_t> pending; // instance ids; measured a frame late, when their builder has placed them
+    std::vector<uint64_t> pending;       // instance ids; measured a frame late, when their builder has placed them
+    std::unordered_set<uint64_t> listed; // the casters' ids, and some of those that have gone since
 
     void _on_added(Node *node);
     void _list(GeometryInstance3D *node);
+    void _unlist(uint64_t id);
 };

@@ -1,10 +1,13 @@
 // Loading the farm, and what stays in memory.
 
+#include "engine/core/monitors.h"
 #include "src/game/farm_data.h"
 #include "src/game/world.h"
 #include "tools/speed/parts.h"
 #include "tools/speed/report.h"
 #include "tools/speed/timed_game.h"
+
+#include <malloc.h>
 
 static constexpr double FIRST_LOAD_AIM_S = 1.5, SECOND_LOAD_AIM_S = .7, LOADING_FRAME_AIM_MS = 50;
 static constexpr double MEMORY_AIM_MB = 300, LEVEL_AIM_PERCENT = 3; // more than it was halfway
@@ -26,6 +29,14 @@ void measure_loading(TimedGame &game) {
     report_load(game, "second", SECOND_LOAD_AIM_S);
 }
 
+// What tells a leak from gaps in the heap, and from a farm whose piles are fuller.
+static void report_contents() {
+    const struct mallinfo2 heap = mallinfo2();
+    report::detail("  in use on the heap", double(heap.uordblks + heap.hblkhd) / 1e6, "MB");
+    report::detail("  nodes", double(engine::monitors().node_count), "");
+    report::detail("  other objects", double(ObjectDB::get_object_count() - engine::monitors().node_count), "");
+}
+
 // Caches fill at first, so it is the second half that has to be level.
 static void report_memory(const char *step, int steps, const std::function<void()> &take_step) {
     std::vector<double> after_mb;
@@ -33,6 +44,7 @@ static void report_memory(const char *step, int steps, const std::function<void(
         take_step();
         after_mb.push_back(TimedGame::memory_mb());
         report::detail(vformat("after %s %d", step, i), after_mb.back(), "MB");
+        report_contents();
     }
     for (const int i : {1, steps / 2, steps})
         report::figure(vformat("after %s %d", step, i), after_mb[size_t(i - 1)], "MB");

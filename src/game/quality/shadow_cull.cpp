@@ -8,6 +8,7 @@
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/cpu_particles3d.hpp>
 #include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
@@ -34,15 +35,29 @@ void ShadowCull::_list(GeometryInstance3D *node) {
     const AABB box = node->get_global_transform().xform(node->get_aabb());
     const float width = std::max(box.size.x, box.size.z);
     if (width > ALWAYS_SHOWN_M) return;
+    if (!listed.insert(node->get_instance_id()).second) _unlist(node->get_instance_id());
     const float half = width / 2 + SPARE_M;
     add_caster(node, box.get_end().y + half, box.get_center() - node->get_global_position(), half,
                node->get_cast_shadows_setting() != GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
+}
+
+// A shopper from the pool, or a hen laid on the board, enters the tree again and again: each time is a fresh start.
+void ShadowCull::_unlist(uint64_t id) {
+    const auto old = std::ranges::find(casters, id, &Caster::id);
+    if (old == casters.end()) return;
+    if (old->shadow_off) old->g->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_ON);
+    if (old->hidden)
+        RenderingServer::get_singleton()->instance_set_visible(old->g->get_instance(), old->g->is_visible_in_tree());
+    *old = casters.back();
+    casters.pop_back();
 }
 
 void ShadowCull::_process(double delta) {
     for (const uint64_t id : pending)
         if (auto *node = Object::cast_to<GeometryInstance3D>(ObjectDB::get_instance(id))) _list(node);
     pending.clear();
+    if (listed.size() > 2 * casters.size())
+        std::erase_if(listed, [](uint64_t id) { return !ObjectDB::get_instance(id); });
     const Camera3D *camera = get_viewport()->get_camera_3d();
     tick(float(delta), camera ? camera->get_global_position() : Vector3(), camera != nullptr);
 }

@@ -50,6 +50,20 @@ TEST_F(Quality, geometry_out_of_view_is_culled_and_only_own_changes_are_undone) 
     for (const auto &caster : world->shadow_cull->casters) ASSERT_TRUE(ObjectDB::get_instance(caster.id));
 }
 
+TEST_F(Quality, what_enters_the_tree_again_is_listed_once_and_gets_its_shadow_back) {
+    build();
+    MeshInstance3D *pooled = crate();
+    for (int visit = 0; visit < 3; visit++) {
+        look_from(FAR_AWAY);
+        world->remove_child(pooled);
+        world->add_child(pooled);
+    }
+    look_from(HOME);
+    EXPECT_EQ(std::ranges::count(world->shadow_cull->casters, pooled, &ShadowCullCore::Caster::g), 1);
+    EXPECT_FALSE(caster_of(pooled)->hidden);
+    EXPECT_TRUE(casts(pooled));
+}
+
 TEST_F(Quality, what_has_a_box_of_its_own_is_never_culled) {
     build();
     MeshInstance3D *fireflies = crate();
