@@ -3,6 +3,7 @@
 #include <godot_cpp/classes/material.hpp>
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/surface_tool.hpp>
 
 #include <map>
 #include <vector>
@@ -33,8 +34,8 @@ Transform3D squeezed(const Transform3D &place, const Vector2 &from, const Vector
 // Without what reaches into the clearing; elastic parts keep what they can.
 MapParts parts_outside(const MapParts &parts, const Rect2 &clearing);
 
-// Shows many parts in few draws: those of one cell of a grid are merged into one mesh. Merging takes its time, a cell a
-// frame and the nearest to the camera first; until its turn a cell looks as it did. Source: map/chunks.cpp.
+// Shows many parts in few draws: those of one cell of a grid are merged into one mesh. Merging takes its time, at most
+// a cell a frame and the nearest to the camera first; until it is done a cell looks as it did. Source: map/chunks.cpp.
 class MapChunks : public Node3D {
     GDCLASS(MapChunks, Node3D)
 
@@ -60,11 +61,14 @@ private:
         MapParts parts;
         MeshInstance3D *shown = nullptr;
         bool stale = false;
+        Ref<SurfaceTool> merging; // a full cell takes several frames
+        size_t merged = 0;        // of its parts
     };
 
     Look look;
     std::map<Vector2i, Chunk> chunks;
 
     Chunk *_nearest_stale();
-    void _merge(Chunk &chunk);
+    static bool _merge_more(Chunk &chunk); // true: all parts are in
+    void _show_merged(Chunk &chunk);
 };

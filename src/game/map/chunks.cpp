@@ -5,12 +5,11 @@
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
-#include <godot_cpp/classes/surface_tool.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 static constexpr float TOUCHING_M = .05f; // what reaches no further into a clearing only borders on it
 static constexpr float FAR_MARGIN_M = 6;
-static constexpr int64_t VERTICES_A_FRAME = 40'000; // once so many are merged, the other layers wait for the next
+static constexpr int64_t VERTICES_A_FRAME = 16'000; // once so many are merged, the other parts wait for the next
 
 // ---- Parts
 
@@ -67,6 +66,7 @@ void MapChunks::show_parts(const MapParts &parts) {
         if (chunk.parts == wanted) continue;
         chunk.parts = std::move(wanted);
         chunk.stale = true;
+        chunk.merging.unref();
     }
     set_process(true);
 }
@@ -96,20 +96,13 @@ MapChunks::Chunk *MapChunks::_nearest_stale() {
     return nearest;
 }
 
-static Ref<Mesh> merged(const MapParts &parts) {
-    Ref<SurfaceTool> tool;
-    tool.instantiate();
-    tool->begin(Mesh::PRIMITIVE_TRIANGLES);
-    for (const MapPart &part : parts) tool->append_from(part.mesh, 0, part.place);
-    return tool->commit();
-}
-
-void MapChunks::_merge(Chunk &chunk) {
+void MapChunks::_show_merged(Chunk &chunk) {
+    const Ref<SurfaceTool> tool = std::exchange(chunk.merging, nullptr);
     chunk.stale = false;
     if (chunk.shown) std::exchange(chunk.shown, nullptr)->queue_free();
     if (chunk.parts.empty()) return;
     chunk.shown = memnew(MeshInstance3D);
-    chunk.shown->set_mesh(merged(chunk.parts));
+    chunk.shown->set_mesh(tool->commit());
     chunk.shown->set_material_override(look.material);
     chunk.shown->set_visibility_range_end(look.far_m * SharedMap::far_mult());
     chunk.shown->set_visibility_range_end_margin(FAR_MARGIN_M);
@@ -126,10 +119,24 @@ static int64_t &merged_this_frame() {
     return vertices;
 }
 
+bool MapChunks::_merge_more(Chunk &chunk) {
+    if (chunk.merging.is_null()) {
+        chunk.merging.instantiate();
+        chunk.merging->begin(Mesh::PRIMITIVE_TRIANGLES);
+        chunk.merged = 0;
+    }
+    int64_t &vertices = merged_this_frame();
+    while (chunk.merged < chunk.parts.size() && vertices < VERTICES_A_FRAME) {
+        const MapPart &part = chunk.parts[chunk.merged++];
+        chunk.merging->append_from(part.mesh, 0, part.place);
+        vertices += PackedVector3Array(part.mesh->surface_get_arrays(0)[Mesh::ARRAY_VERTEX]).size();
+    }
+    return chunk.merged == chunk.parts.size();
+}
+
 void MapChunks::_process(double) {
     if (merged_this_frame() >= VERTICES_A_FRAME) return;
     Chunk *next = _nearest_stale();
     if (!next) return set_process(false);
-    _merge(*next);
-    if (next->shown) merged_this_frame() += Ref<ArrayMesh>(next->shown->get_mesh())->surface_get_array_len(0);
+    if (_merge_more(*next)) _show_merged(*next);
 }

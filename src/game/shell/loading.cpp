@@ -12,6 +12,7 @@
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/center_container.hpp>
+#include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/panel.hpp>
@@ -119,6 +120,8 @@ void Loading::_plan() {
     bake("hay", Models::fn_node(Models::hay_bale));
     bake("supply_van", Models::fn_node([] { return Models::truck(Color("43a047")); }));
     make([] { memdelete(Models::flatten(Models::truck(Color("ffc107")), "truck_gold", true, false)); });
+    for (const String &file : DirAccess::get_files_at("res://assets/icons")) // or the first panel would draw its own
+        if (file.get_extension() == "svg") make([file] { UI::icon(file.get_basename()); });
 
     const Dictionary levels = Save::inst->data.get("levels", Dictionary());
     Dictionary seen;

@@ -18,11 +18,14 @@
 
 Icons *Icons::_inst = nullptr;
 ObjectID Icons::_inst_id;
-static Dictionary *drawn = nullptr; // key: texture
+static Dictionary *drawn = nullptr;  // key: texture
+static Dictionary *blanks = nullptr; // size: clear image
 
 void statics2_icons() {
     delete drawn;
     drawn = new Dictionary;
+    delete blanks;
+    blanks = new Dictionary;
 }
 
 const Vector2i &Icons::SIZE() {
@@ -34,11 +37,15 @@ const Vector3 &Icons::VIEW() {
     return view;
 }
 
+// A panel asks for dozens of pictures at once: while they wait, all of one size share their pixels.
+static Ref<Image> blank(const Vector2i &size) {
+    if (!blanks->has(size)) (*blanks)[size] = Image::create(size.x, size.y, false, Image::FORMAT_RGBA8);
+    return vcast<Image>((*blanks)[size]);
+}
+
 Ref<Texture2D> Icons::get_icon(const String &key, const Callable &builder, const Vector2i &size, const Vector3 &view) {
     if (const Variant *kept = drawn->find(key)) return vcast<Texture2D>(*kept);
-    Ref<Image> clear = Image::create(size.x, size.y, false, Image::FORMAT_RGBA8);
-    clear->fill(Color(0, 0, 0, 0));
-    Ref<ImageTexture> texture = ImageTexture::create_from_image(clear);
+    Ref<ImageTexture> texture = ImageTexture::create_from_image(blank(size));
     (*drawn)[key] = texture;
     Icons *server = _server();
     server->queue.push_back(Array::make(builder, texture, size, view));

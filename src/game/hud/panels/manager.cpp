@@ -23,7 +23,7 @@ static constexpr double RAYS_ROUND_S = 26;
 
 // ---- The stage
 
-// An eighth of it is worked out; the rest are its mirror images.
+// White, at half the memory of a coloured one. An eighth of it is worked out; the rest are its mirror images.
 static Ref<Image> rays_image() {
     constexpr int RADIUS = 192, PIXELS = 2 * RADIUS, COUNT = 12;
     std::vector<std::array<uint8_t, RADIUS + 1>> quarter(RADIUS + 1);
@@ -35,19 +35,20 @@ static Ref<Image> rays_image() {
             quarter[y][x] = quarter[x][y] = uint8_t(255 * (ray * ray * .55f + .25f) * fall);
         }
     PackedByteArray pixels;
-    pixels.resize(PIXELS * PIXELS * 4);
+    pixels.resize(PIXELS * PIXELS * 2);
     uint8_t *next = pixels.ptrw();
     for (int y = -RADIUS; y < RADIUS; y++)
         for (int x = -RADIUS; x < RADIUS; x++) {
-            const uint8_t gold[] = {255, 204, 64, quarter[size_t(std::abs(y))][size_t(std::abs(x))]};
-            next = std::ranges::copy(gold, next).out;
+            const uint8_t white[] = {255, quarter[size_t(std::abs(y))][size_t(std::abs(x))]};
+            next = std::ranges::copy(white, next).out;
         }
-    return Image::create_from_data(PIXELS, PIXELS, false, Image::FORMAT_RGBA8, pixels);
+    return Image::create_from_data(PIXELS, PIXELS, false, Image::FORMAT_LA8, pixels);
 }
 
 static TextureRect *rays() {
     constexpr float SIDE = 1500;
     TextureRect *glow = picture_box(ImageTexture::create_from_image(rays_image()), Vector2(SIDE, SIDE));
+    glow->set_modulate(Color("ffcc40"));
     glow->set_pivot_offset(Vector2(SIDE, SIDE) / 2);
     glow->set_position(STAGE_MIDDLE - glow->get_pivot_offset());
     return glow;
