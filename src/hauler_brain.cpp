@@ -35,10 +35,19 @@ constexpr Processing PROCESSING[] = {
     {"sunflower", "oil_press"}, {"calf", "butcher"}, {"hen", "poultry_plant"},
 };
 
+// Every hauler asks these of every zone in the farm's first frame, so their texts are made once.
 bool processes(const String &station) {
-    for (const Processing &row : PROCESSING)
-        if (station == row.station) return true;
-    return false;
+    static const std::vector<String> stations = [] {
+        std::vector<String> names;
+        for (const Processing &row : PROCESSING) names.push_back(row.station);
+        return names;
+    }();
+    return std::ranges::find(stations, station) != stations.end();
+}
+
+bool is_trough(const ZoneCore *zone) {
+    static const String ending = "_feed";
+    return zone->group.ends_with(ending);
 }
 
 bool is_feed(const String &kind) { return kind == "corn" || kind == "hay"; }
@@ -93,27 +102,29 @@ void HaulerBrain::set_dst_group(const String &v) {
 // ---- which zones matter
 
 bool HaulerBrain::serves(const ZoneCore *zone) const {
-    if (dst_group == "@feed") return zone->group.ends_with("_feed");
+    static const String all_troughs = "@feed";
+    if (dst_group == all_troughs) return is_trough(zone);
     for (const String &name : dst_names)
         if (zone->group == name || (!zone->alias.is_empty() && zone->alias == name)) return true;
     return false;
 }
 
+// A farm only ever adds zones, at the end.
 void HaulerBrain::refresh() {
+    static const String take = "take";
     if (zones.size() == seen_count) return;
-    seen_count = zones.size();
     if (dst_names.empty())
         for (const String &name : dst_group.split("|")) dst_names.push_back(name);
-    serving.clear();
-    sources.clear();
-    troughs.clear();
-    processors.clear();
-    for (const Variant &entry : zones) {
-        ZoneCore *zone = Object::cast_to<ZoneCore>(entry);
+    if (seen_count < 0 || seen_count > zones.size()) {
+        for (std::vector<ZoneCore *> *list : {&serving, &sources, &troughs, &processors}) list->clear();
+        seen_count = 0;
+    }
+    while (seen_count < zones.size()) {
+        ZoneCore *zone = Object::cast_to<ZoneCore>(zones[seen_count++]);
         if (!zone) continue;
         if (serves(zone)) serving.push_back(zone);
-        if (zone->mode == "take") sources.push_back(zone);
-        if (zone->group.ends_with("_feed")) troughs.push_back(zone);
+        if (zone->mode == take) sources.push_back(zone);
+        if (is_trough(zone)) troughs.push_back(zone);
         if (processes(zone->group) || (processes(zone->alias) && zone->alias != "ahwa")) processors.push_back(zone);
     }
 }

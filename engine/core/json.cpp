@@ -4,6 +4,7 @@
 #include "engine/core/text_forms.h"
 #include "engine/core/utf8.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <vector>
@@ -226,10 +227,14 @@ public:
     }
 };
 
+bool is_plain(char32_t c) { return c >= 32 && c != '"' && c != '\\'; }
+
 void append_json_text(Text &out, std::u32string_view text) {
+    const size_t plain = size_t(std::find_if_not(text.begin(), text.end(), is_plain) - text.begin()); // mostly all
     out += '"';
-    for (char32_t c : text) {
-        if (c >= 32 && c != '"' && c != '\\') {
+    out += text.substr(0, plain);
+    for (char32_t c : text.substr(plain)) {
+        if (is_plain(c)) {
             out += c;
             continue;
         }
@@ -328,12 +333,20 @@ public:
 } // namespace
 
 String JSON::stringify(const Variant &value, const String &indent, bool sort_keys, bool /* full_precision */) {
-    static thread_local size_t longest = 0; // a game writes the same large record again and again
-    Text out;
-    out.reserve(longest + longest / 8);
+    // A game writes the same large record again and again, and the first touch of fresh memory costs more than the
+    // writing. So the sheet is kept, and the last large result holds its memory until the next one can take it over.
+    constexpr size_t LARGE = 16384; // characters
+    static thread_local Text spare;
+    static thread_local String last_large;
+    Text out = std::move(spare); // an object's text may be JSON again
+    out.clear();
     Writer(out, indent.view(), sort_keys).write(value, 0);
-    longest = std::max(longest, out.size());
-    return String(out);
+    const bool is_large = out.size() >= LARGE;
+    if (is_large) last_large = String();
+    const String text(out);
+    if (is_large) last_large = text;
+    spare = std::move(out);
+    return text;
 }
 
 Error JSON::parse(const String &text, bool /* keep_text */) {

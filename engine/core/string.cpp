@@ -14,6 +14,8 @@ namespace godot {
 using engine::next_code_point;
 
 String::Buffer *String::allocate(int64_t capacity) {
+    constexpr int64_t LARGE_STEP = 8192; // a large text then fits where one of nearly its length has been freed
+    if (capacity > LARGE_STEP) capacity += LARGE_STEP - 1 - (capacity - 1) % LARGE_STEP;
     Buffer *fresh =
         static_cast<Buffer *>(std::malloc(offsetof(Buffer, text) + size_t(capacity + 1) * sizeof(char32_t)));
     if (!fresh) std::abort();

@@ -48,6 +48,7 @@ public:
     static Node3D *barrel_model();
     static Node3D *jetty_model();
     static Vector3 barrel_at(const Dictionary &tank);
+    void build_lake();              // as long as the open areas; nothing to do if it is
     Vector3 shore(float x) const;   // where cans are filled for a tank at x
     Vector3 idle_spot(int i) const; // where carrier i waits
 
@@ -72,7 +73,6 @@ private:
 
     void _make_barrels();
     void _place_barrels();
-    void _build_lake();
 };
 
 // Staff: fills cans at the lake and pours them into the tank that needs them most. Source: upkeep/water/carrier.cpp.

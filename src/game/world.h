@@ -145,7 +145,8 @@ public:
 
     // snapshot.cpp: of the record, what lies about and where the player stands
     Dictionary _snapshot();
-    void _restore_state(const Dictionary &state);
+    void _restore_pile(const Ref<Zone> &zone, Dictionary saved); // strikes it from the saved piles
+    void _restore_state(const Dictionary &state);                // all but the piles
     static String _pkey(const Vector3 &pos);
     static String _zkey(const Ref<Zone> &zone);
 
@@ -460,9 +461,11 @@ protected:
 
 private:
     // build.cpp
-    int build_stage = 0, build_index = 0, build_level = 0;
+    int build_stage = 0, build_index = 0, build_level = 0, build_zone = 0;
+    bool stage_goes_on = false;          // it has used up this frame and needs another
     Array build_list;                    // the catalogue when the build began
     Dictionary built_from, saved_levels; // a copy of the record, which trades may change meanwhile; its levels
+    Dictionary saved_piles;              // those that don't lie on the farm yet
     void _register_nodes(const Dictionary &farm);
     void _build_camera();
     void _build_hud();
@@ -470,7 +473,10 @@ private:
     void _load_begin(const Dictionary &farm);
     void _load_levels(const Dictionary &farm);
     void _load_end(const Dictionary &farm);
+    void _load_piles(const Dictionary &farm);
     void _load_state(const Dictionary &farm);
+    void _load_lake(const Dictionary &farm);
+    void _load_trade(const Dictionary &farm);
     void _finish_ready(const Dictionary &farm);
     void _show_farm();
 

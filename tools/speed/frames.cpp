@@ -87,20 +87,39 @@ static void add_at_top_level(World &farm, const Dictionary &like) {
         for (int level = 1; level <= Array(node["costs"]).size(); level++) farm._apply(node, level, true);
 }
 
-// More of what the market sells. The land has no room for them, so the buildings share their slots.
-static void double_the_farm(World &farm) {
+// A full farm has no free slot, so the added buildings have to share theirs.
+enum class Growth {
+    ON_NEW_LAND, // where a growing farm puts them: at its far end
+    ALL_OVER,    // on every slot, which also doubles the buildings in view
+};
+
+static Dictionary on_new_land(const Dictionary &building, int64_t turn) {
+    Array lands;
+    for (const Dictionary area : FarmData::REGIONS())
+        if (String(area["id"]).begins_with("ext")) lands.push_back(area["id"]);
+    const String land = lands[turn % lands.size()];
+    Dictionary moved = building.duplicate();
+    moved["region"] = land;
+    moved["slot"] = turn / lands.size() % FarmData::slots_in(land);
+    return moved;
+}
+
+// More of what the market sells. The helpers are hired for all jobs alike, those in view too.
+static void double_the_farm(World &farm, Growth growth) {
     Array buildings, helpers;
     for (const Dictionary extra : farm.extras) (extra["type"] == "helper" ? helpers : buildings).push_back(extra);
     const int64_t stations = farm.stations.size(), staff = staff_below(&farm);
-    for (int64_t i = 0; farm.stations.size() < 2 * stations; i++)
-        add_at_top_level(farm, buildings[i % buildings.size()]);
+    for (int64_t i = 0; farm.stations.size() < 2 * stations; i++) {
+        const Dictionary building = buildings[i % buildings.size()];
+        add_at_top_level(farm, growth == Growth::ON_NEW_LAND ? on_new_land(building, i) : building);
+    }
     for (int64_t i = 0; staff_below(&farm) < 2 * staff; i++) add_at_top_level(farm, helpers[i % helpers.size()]);
     farm._after_levels();
     report::figure(vformat("stations, from %d to", stations), double(farm.stations.size()), "");
     report::figure(vformat("staff, from %d to", staff), staff_below(&farm), "");
 }
 
-void measure_frames(TimedGame &game) {
+static void measure_full_and_doubled(TimedGame &game, Growth growth) {
     game.press_play();
     game.run(WARM_UP_S);
     const String area = busiest_area(game);
@@ -111,7 +130,7 @@ void measure_frames(TimedGame &game) {
         report::detail("longest", frames.longest(), "ms");
     }
 
-    double_the_farm(game.farm());
+    double_the_farm(game.farm(), growth);
     game.farm().sky->t = FarmSky::MORNING_S;
     game.run(WARM_UP_S);
     const std::vector<Spell> doubled = stand_and_walk(game, area);
@@ -122,6 +141,9 @@ void measure_frames(TimedGame &game) {
             frames.median() / full[i].frames.median(), "times", DOUBLED_AIM);
     }
 }
+
+void measure_frames(TimedGame &game) { measure_full_and_doubled(game, Growth::ON_NEW_LAND); }
+void measure_crowded_frames(TimedGame &game) { measure_full_and_doubled(game, Growth::ALL_OVER); }
 
 // ---- Draw calls
 

@@ -25,6 +25,7 @@ static constexpr struct Part {
     bool is_long = false; // runs only when named
 } PARTS[] = {
     {"frames",    "A frame in the busiest area",                  measure_frames},
+    {"crowded",   "The same, doubled in view as well",            measure_crowded_frames},
     {"autosave",  "The frame of the autosave",                    measure_autosave},
     {"purchases", "The dearest frame of a purchase",              measure_purchases},
     {"panels",    "The dearest frame of opening a panel",         measure_panels},

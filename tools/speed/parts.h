@@ -5,7 +5,8 @@ class TimedGame;
 // Each finds the game at its title, with the full farm saved, and reports its rows of the table.
 
 // frames.cpp
-void measure_frames(TimedGame &game); // in the busiest area; then with twice the stations and staff
+void measure_frames(TimedGame &game);         // in the busiest area; then with twice the stations and staff
+void measure_crowded_frames(TimedGame &game); // the same, but the added buildings stand in view too
 void measure_draw_calls(TimedGame &game);
 
 // hitches.cpp

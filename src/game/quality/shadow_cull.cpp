@@ -14,6 +14,7 @@
 
 static constexpr float ALWAYS_SHOWN_M = 40; // what is wider than this: ground, paths, road
 static constexpr float SPARE_M = 3;
+static constexpr size_t MOST_LISTED = 1500; // a frame: a farm that has just been loaded brings many times that
 
 void ShadowCull::_ready() {
     get_tree()->connect("node_added", callable_mp(this, &ShadowCull::_on_added));
@@ -53,9 +54,10 @@ void ShadowCull::_unlist(uint64_t id) {
 }
 
 void ShadowCull::_process(double delta) {
-    for (const uint64_t id : pending)
-        if (auto *node = Object::cast_to<GeometryInstance3D>(ObjectDB::get_instance(id))) _list(node);
-    pending.clear();
+    const size_t due = std::min(pending.size(), MOST_LISTED);
+    for (size_t i = 0; i < due; i++)
+        if (auto *node = Object::cast_to<GeometryInstance3D>(ObjectDB::get_instance(pending[i]))) _list(node);
+    pending.erase(pending.begin(), pending.begin() + int64_t(due));
     if (listed.size() > 2 * casters.size())
         std::erase_if(listed, [](uint64_t id) { return !ObjectDB::get_instance(id); });
     const Camera3D *camera = get_viewport()->get_camera_3d();

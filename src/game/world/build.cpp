@@ -46,8 +46,8 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-static constexpr uint64_t LEVELS_BUDGET_US = 12000; // of a frame; the loading screen goes on drawing in between
-static constexpr float LEVELS_SHARE = .92f;         // of the loading bar
+static constexpr uint64_t STAGE_BUDGET_US = 12000; // of a frame; the loading screen goes on drawing in between
+static constexpr float LEVELS_SHARE = .92f;        // of the loading bar
 static constexpr float CAMERA_NEAR_M = .5f, CAMERA_FAR_M = 140;
 static const Vector3 LANDING_SPOT(-2.5f, 0, 2.9f);
 
@@ -155,25 +155,30 @@ void World::_add_companions(const Dictionary &farm) {
 
 // ---- The stages
 
+static uint64_t now_us() { return Time::get_singleton()->get_ticks_usec(); }
+
 bool World::build_step() {
     static constexpr void (World::*STAGES[])(const Dictionary &farm) = {
         &World::_load_begin,   // the first two areas
         &World::_load_levels,  // everything that was bought; takes as many frames as it needs
         &World::_load_end,     // money and counters
         &World::_load_perks,   // the companions, outfit, pets and decorations
-        &World::_load_state,   // goods, cash and the player's place
-        &World::_finish_ready, // pads and panels, and the welcome
+        &World::_load_piles,   // the goods; takes as many frames as it needs
+        &World::_load_state,   // cash, and the player's place and load
+        &World::_load_lake,    // or the farm's first frame would have to
+        &World::_load_trade,   // market and bank, and the side buttons
+        &World::_finish_ready, // pads, and the welcome
     };
     constexpr int DONE = int(std::size(STAGES));
     if (build_stage == DONE) return true;
 
     const auto stage = STAGES[build_stage];
     (this->*stage)(built_from);
-    if (STAGES[build_stage] == &World::_load_levels && build_index < build_list.size()) return false;
+    if (std::exchange(stage_goes_on, false)) return false;
     if (++build_stage < DONE) return false;
 
     building = nullptr;
-    built_from = Dictionary();
+    built_from = saved_piles = Dictionary();
     hud->set_process_mode(PROCESS_MODE_ALWAYS);
     set_process_mode(PROCESS_MODE_PAUSABLE);
     emit_signal("built");
@@ -190,18 +195,20 @@ void World::_load_begin(const Dictionary &farm) {
     for (const char *area : {"eggs", "service"}) _open_region(area, true);
     staff = record::counts(farm, "staff");
     saved_levels = record::counts(farm, "levels");
+    if (!std::isfinite(start_x))
+        saved_piles = record::dictionary(record::dictionary(farm, "state"), "piles").duplicate();
     build_list = FarmData::nodes();
 }
 
 void World::_load_levels(const Dictionary &) {
-    const Time *time = Time::get_singleton();
-    const uint64_t began_us = time->get_ticks_usec();
+    const uint64_t until_us = now_us() + STAGE_BUDGET_US;
     for (; build_index < build_list.size(); build_index++, build_level = 0) {
         const Dictionary node = build_list[build_index];
         const int64_t owned = MIN(int64_t(saved_levels.get(node["id"], 0)), Array(node["costs"]).size());
         while (build_level < owned) {
             _apply(node, ++build_level, true);
-            if (time->get_ticks_usec() - began_us > LEVELS_BUDGET_US) return;
+            stage_goes_on = now_us() > until_us;
+            if (stage_goes_on) return;
         }
     }
 }
@@ -220,11 +227,23 @@ void World::_load_end(const Dictionary &farm) {
     if (debug_money >= 0 && !visiting) money = std::exchange(debug_money, -1);
 }
 
+void World::_load_piles(const Dictionary &) {
+    const uint64_t until_us = now_us() + STAGE_BUDGET_US;
+    while (build_zone < zones.size() && !saved_piles.is_empty() && !stage_goes_on) {
+        _restore_pile(zones[build_zone++], saved_piles);
+        stage_goes_on = now_us() > until_us;
+    }
+}
+
 void World::_load_state(const Dictionary &farm) {
     if (!std::isfinite(start_x)) _restore_state(record::dictionary(farm, "state"));
 }
 
-void World::_finish_ready(const Dictionary &farm) {
+void World::_load_lake(const Dictionary &) {
+    if (!visiting) water->build_lake();
+}
+
+void World::_load_trade(const Dictionary &farm) {
     feed_given.merge(record::dictionary(record::dictionary(farm, "state"), "feed_given"));
     for (const Variant &yard : producers) _starter_feed(vcast<Producer>(yard));
     _load_companions(farm, WHEN_ALL_STANDS);
@@ -233,6 +252,9 @@ void World::_finish_ready(const Dictionary &farm) {
     hud->show_bank(bank);
     hud->show_minimap(this);
     hud->show_perks(this);
+}
+
+void World::_finish_ready(const Dictionary &farm) {
     hud->set_gold(gold_eggs);
     if (!visiting) _settle_trades(); // before anything can save
 

@@ -32,13 +32,15 @@ static constexpr int MOST_OWN_TOOL_LEVELS = 50; // far more than the market sell
 // ---- The companions keep their own part of the record
 
 struct World::Kept {
+    enum Part { MAY_BE_SHARED, MADE_ANEW }; // what its to_save gives; the second needs no copy
     const char *key;
     LoadTime when;
+    Part part;
     Dictionary (*save)(const World &);
     void (*restore)(World &, const Dictionary &);
 
-    template <auto companion> static Kept by(const char *key, LoadTime when) {
-        return {key, when, [](const World &world) { return (world.*companion)->to_save(); },
+    template <auto companion> static Kept by(const char *key, LoadTime when, Part part = MAY_BE_SHARED) {
+        return {key, when, part, [](const World &world) { return (world.*companion)->to_save(); },
                 [](World &world, const Dictionary &saved) { (world.*companion)->load_from(saved); }};
     }
     static std::span<const Kept> all();
@@ -49,7 +51,7 @@ std::span<const World::Kept> World::Kept::all() {
         by<&World::daily>("daily", BEFORE_JOINING),
         by<&World::rgoals>("rgoals", BEFORE_JOINING),
         by<&World::album>("album", BEFORE_JOINING),
-        by<&World::schedule>("sched", BEFORE_JOINING),
+        by<&World::schedule>("sched", BEFORE_JOINING, MADE_ANEW),
         by<&World::boosts>("boosts", WITH_THE_PERKS),
         by<&World::gifts>("gifts", WITH_THE_PERKS),
         by<&World::services>("services", WITH_THE_PERKS),
@@ -92,7 +94,6 @@ Dictionary World::_to_record() {
         {"stars", of_each(docks, &TruckDepot::fast_orders)},
         {"missions", missions->list},
         {"day", day},
-        {"state", _snapshot()},
         {"extras", extras},
         {"moves", moves},
         {"lots", LOTS_LAYOUT},
@@ -113,9 +114,12 @@ Dictionary World::_to_record() {
         {"escrow", escrow},
     });
     if (!trade_in.is_empty()) farm["trade_in"] = trade_in;
-    for (const Kept &row : Kept::all()) farm[row.key] = row.save(*this);
     // The file is also written for a setting. It must then hold this moment, not today's levels with yesterday's money.
-    return farm.duplicate(true);
+    farm = farm.duplicate(true);
+    farm["state"] = _snapshot();
+    for (const Kept &row : Kept::all())
+        farm[row.key] = row.part == Kept::MADE_ANEW ? row.save(*this) : row.save(*this).duplicate(true);
+    return farm;
 }
 
 bool World::_save() {

@@ -62,6 +62,7 @@ static Dictionary cash_by_place(const Array &tiles) {
     return cash;
 }
 
+// Shares nothing with the living farm.
 Dictionary World::_snapshot() {
     Array carried;
     for (const Variant &item : player->stack_core->items) carried.push_back(vcast<ItemCore>(item)->kind);
@@ -69,7 +70,7 @@ Dictionary World::_snapshot() {
     return D({{"piles", goods_by_zone(zones)},
               {"cash", cash_by_place(cash_tiles)},
               {"carry", carried},
-              {"feed_given", feed_given},
+              {"feed_given", feed_given.duplicate(true)},
               {"px", home.x},
               {"pz", home.z}});
 }
@@ -105,13 +106,11 @@ static String saved_key(const Dictionary &saved, const Ref<Zone> &zone) {
     return String();
 }
 
-static void restore_piles(const Array &zones, Dictionary saved, PileCore *box) {
-    for (const Ref<Zone> zone : zones) {
-        if (!zone->pile) continue;
-        const String key = saved_key(saved, zone);
-        fill(zone->pile, record::dictionary(saved, key), box);
-        saved.erase(key);
-    }
+void World::_restore_pile(const Ref<Zone> &zone, Dictionary saved) {
+    if (!zone->pile) return;
+    const String key = saved_key(saved, zone);
+    fill(zone->pile, record::dictionary(saved, key), trade_pile);
+    saved.erase(key);
 }
 
 static void restore_cash(const Array &tiles, Dictionary saved) {
@@ -137,7 +136,6 @@ static void restore_load(Player *player, const Array &saved, PileCore *box) {
 
 void World::_restore_state(const Dictionary &state) {
     if (state.is_empty()) return;
-    restore_piles(zones, record::dictionary(state, "piles").duplicate(), trade_pile);
     restore_cash(cash_tiles, record::dictionary(state, "cash").duplicate());
 
     const Vector3 landing = player->get_position();

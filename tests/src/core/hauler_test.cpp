@@ -250,6 +250,17 @@ TEST_F(HaulerTest, two_haulers_share_room_and_goods) {
     EXPECT_EQ(stall->booked("egg", nullptr), 10);
 }
 
+TEST_F(HaulerTest, learns_of_zones_that_are_built_later) {
+    spot({"stall_egg", "egg", 0, 15});
+    HaulerBrain *brain = hauler("stall_egg", "egg");
+    brain->step(0.1f);
+    EXPECT_EQ(job(brain), "rests");
+    spot({"yard", "egg", 30});
+    brain->pick();
+    EXPECT_EQ(job(brain), "egg 10 yard > stall_egg");
+    EXPECT_EQ(brain->serving.size(), 1u);
+}
+
 TEST_F(HaulerTest, a_job_runs_from_the_pile_to_the_stall_also_far_away) {
     for (float step : {1 / 60.0f, 0.3f}) {
         Mowstead::set_view(step > 0.1f ? nowhere : everywhere);

@@ -195,8 +195,9 @@ void FarmSchedule::_recount() {
 
 // ---- the saved record
 
+// Shares nothing with the schedule: the world keeps it as it is.
 Dictionary FarmSchedule::to_save() const {
-    Dictionary boosts = bonus.duplicate();
+    Dictionary boosts = bonus.duplicate(true);
     for (const Walker *walker : roster) {
         if (!walker || walker->sched_state->boost_s <= 1) continue;
         const StaffDay &state = *walker->sched_state;

@@ -20,6 +20,21 @@ constexpr float BEYOND_AREAS_M = 12; // from the middle of the outermost open on
 constexpr int WAITING_IN_A_ROW = 4;
 constexpr int64_t SHORE_SEED = 7;
 
+// Baked once and drawn in one call. Frees the model.
+static MultiMeshInstance3D *copies_of(Node3D *original, const std::vector<Vector3> &places = {}) {
+    Ref<MultiMesh> copies = memnew(MultiMesh);
+    copies->set_transform_format(MultiMesh::TRANSFORM_3D);
+    copies->set_mesh(Models::bake_mesh(original));
+    memdelete(original);
+    copies->set_instance_count(int(places.size()));
+    for (size_t i = 0; i < places.size(); i++) copies->set_instance_transform(int(i), Transform3D(Basis(), places[i]));
+
+    MultiMeshInstance3D *view = memnew(MultiMeshInstance3D);
+    view->set_multimesh(copies);
+    view->set_material_override(Models::vc_mat(false));
+    return view;
+}
+
 // ---- barrels
 
 Node3D *FarmWater::barrel_model() {
@@ -36,15 +51,8 @@ Node3D *FarmWater::barrel_model() {
 Vector3 FarmWater::barrel_at(const Dictionary &tank) { return Vector3(tank["at"]) + Vector3(0.75f, 0, -0.35f); }
 
 void FarmWater::_make_barrels() {
-    Node3D *barrel = barrel_model();
-    barrels.instantiate();
-    barrels->set_transform_format(MultiMesh::TRANSFORM_3D);
-    barrels->set_mesh(Models::bake_mesh(barrel));
-    memdelete(barrel);
-
-    MultiMeshInstance3D *view = memnew(MultiMeshInstance3D);
-    view->set_multimesh(barrels);
-    view->set_material_override(Models::vc_mat(false));
+    MultiMeshInstance3D *view = copies_of(barrel_model());
+    barrels = view->get_multimesh();
     add_child(view);
 }
 
@@ -77,24 +85,29 @@ Node3D *FarmWater::jetty_model() {
     return jetty;
 }
 
-static void add_reeds(Node3D *shore, float x, RandomNumberGenerator &rng) {
+// Gives the place of their cattail.
+static Vector3 add_reeds(Node3D *shore, float x, RandomNumberGenerator &rng) {
     const float z = -38.15f + rng.randf_range(-.2, .15);
     for (float i : {0, 1, 2}) {
         const float height = rng.randf_range(.55, .9);
         const float tilt = rng.randf_range(-.2, .2);
         add(shore, {{CYL, {.025f, .03f, height}, "6b8e3a", {x + .12f * i, .3f, z + .05f * i}, 4, {0, 0, tilt}}});
     }
-    add(shore, {{CAPSULE, {.04, .18}, "7b4a26", {x + .12f, .85f, z + .05f}}}); // cattail
+    return Vector3(x + .12f, .85f, z + .05f);
 }
 
-static void add_shore_life(Node3D *shore, float from_x, float to_x, const std::vector<float> &jetties) {
+static void add_shore_life(Node3D *lake, float from_x, float to_x, const std::vector<float> &jetties) {
+    Node3D *shore = memnew(Node3D);
+    std::vector<Vector3> cattails;
     const Ref<RandomNumberGenerator> rng = mdl::make_rng(SHORE_SEED);
     for (float x = from_x + .8f; x < to_x - .8f; x += rng->randf_range(1.6, 3.2)) {
         if (rng->randf() < .55f) {
             Node3D *reeds = frame(shore, {});
-            add_reeds(reeds, x, *rng.ptr());
+            const Vector3 cattail = add_reeds(reeds, x, *rng.ptr());
             if (std::ranges::any_of(jetties, [x](float jetty) { return std::abs(jetty - x) < 1.1f; }))
                 memdelete(reeds); // they would grow through its deck
+            else
+                cattails.push_back(cattail);
         } else if (rng->randf() < .3f) {
             const float radius = rng->randf_range(.15, .3);
             add(shore, {{BALL, radius, "9e9e9e", {x, .05f, -37.95f}, 12, {1.3, .6, 1}}}); // rock
@@ -104,6 +117,8 @@ static void add_shore_life(Node3D *shore, float from_x, float to_x, const std::v
             add(shore, {{CYL, {.22, .22, .02}, "4caf50", {x + .6f, .08f, z}, 8, {}, {1, 1, .8}}}); // lily pad
         }
     }
+    lake->add_child(Models::bake_node(shore));
+    lake->add_child(copies_of(model({{CAPSULE, {.04, .18}, "7b4a26", {0, 0, 0}}}), cattails));
 }
 
 static MeshInstance3D *water_plane(const Vector2 &size, const Vector3 &centre) {
@@ -121,7 +136,7 @@ static MeshInstance3D *water_plane(const Vector2 &size, const Vector3 &centre) {
 }
 
 // Anew only when the open land has grown or shrunk at one of its ends.
-void FarmWater::_build_lake() {
+void FarmWater::build_lake() {
     float west = INFINITY, east = -INFINITY;
     for (const Dictionary area : FarmData::REGIONS()) {
         if (!world->open_regions.has(area["id"])) continue;
@@ -139,10 +154,10 @@ void FarmWater::_build_lake() {
     const float length = x_hi - x_lo, middle = (x_lo + x_hi) / 2;
     lake = model({{BOX, {length + 3, .04f, 12.6f}, "d8c79a", {middle, .02f, LAKE_Z}, NO_SHADOW}}); // sand
     lake->add_child(water_plane(Vector2(length, LAKE_WIDTH_M), Vector3(middle, 0.06f, LAKE_Z)));
-    Node3D *shore = memnew(Node3D);
-    for (float x : jetties) frame(shore, {x, 0, JETTY_Z})->add_child(jetty_model());
-    add_shore_life(shore, x_lo, x_hi, jetties);
-    lake->add_child(Models::bake_node(shore));
+    std::vector<Vector3> jetty_places;
+    for (float x : jetties) jetty_places.emplace_back(x, 0, JETTY_Z);
+    lake->add_child(copies_of(jetty_model(), jetty_places));
+    add_shore_life(lake, x_lo, x_hi, jetties);
     world->add_child(lake);
 }
 

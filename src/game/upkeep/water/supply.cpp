@@ -135,7 +135,7 @@ Dictionary FarmWater::_consumers() const {
 }
 
 void FarmWater::_scan() {
-    _build_lake();
+    build_lake();
     Dictionary without_tank = _consumers();
     for (int i = int(tanks.size()) - 1; i >= 0; i--) {
         Dictionary tank = tanks[i];
