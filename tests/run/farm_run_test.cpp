@@ -65,7 +65,9 @@ protected:
     }
     // The next start shows the farm and is closed before anything can happen on it.
     void expect_it_back(const Dictionary &before) const {
-        run(3 * FPS, "--headless", "--play --calm");
+        // A slow machine loads for more frames; closing during the loading leaves the file alone.
+        for (int frames = 3 * FPS; frames < MINUTE && saved_farm()["sky"] == before["sky"]; frames += frames / 2)
+            ASSERT_NO_FATAL_FAILURE(run(frames, "--headless", "--play --calm"));
         const Dictionary after = saved_farm(), state = after["state"], old_state = before["state"];
         EXPECT_NE(after["sky"], before["sky"]) << "it has not come to saving";
         // There may be more of them: what a purchase brings for free comes a moment after its save.

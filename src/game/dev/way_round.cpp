@@ -32,6 +32,14 @@ public:
                 if (const int cell = row * columns + column; solid.has_point(middle(cell))) came_from[cell] = BLOCKED;
     }
 
+    // Who stands in the corner between two solids is closer to both than the search goes.
+    int free_cell_near(const Vector2 &p) const {
+        for (const float down : {0.f, CELL_M, -CELL_M})
+            for (const float across : {0.f, CELL_M, -CELL_M})
+                if (const int cell = cell_at(p + Vector2(across, down)); came_from[cell] == FREE) return cell;
+        return cell_at(p);
+    }
+
     // Breadth first; answers the cell at the target, or FREE.
     int search(int start, const Vector2 &target) {
         came_from[start] = start;
@@ -73,6 +81,6 @@ Array way_round(const Player &player, const Vector3 &target) {
 
     Grid grid(Rect2(west, land.position.y, east - west, land.size.y));
     for (const Rect2 solid : player.solids) grid.block(solid.grow(CLEARANCE_M));
-    const int end = grid.search(grid.cell_at(from), to);
+    const int end = grid.search(grid.free_cell_near(from), to);
     return end == Grid::FREE ? Array() : grid.corners_to(end);
 }

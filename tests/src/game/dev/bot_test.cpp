@@ -1,5 +1,6 @@
 #include "src/game/bank.h"
 #include "src/game/bot_actions.h"
+#include "src/game/dev/way_round.h"
 #include "src/game/hud.h"
 #include "src/game/player.h"
 #include "src/game/unlock_tile.h"
@@ -80,6 +81,18 @@ TEST_F(Bot, walks_round_the_front_row_to_a_pad_behind_it) {
     world->money = 1;
     put_player(Vector3(-18, 0, 1.2f));
     EXPECT_TRUE(play_until([&] { return world->level_of("x_coop_1") == 2; }, 15));
+}
+
+TEST_F(Bot, finds_a_way_out_of_the_corner_between_two_solids) {
+    build();
+    Player &player = *world->player;
+    for (float shift = 0; shift < .4f; shift += .05f) { // wherever the corner lies in the search's cells
+        const Vector2 corner(shift, shift - 7);
+        player.solids =
+            Array::make(Rect2(corner - Vector2(4, 2), Vector2(6, 2)), Rect2(corner - Vector2(2, 0), Vector2(2, .7f)));
+        player.set_position(on_ground(corner + Vector2(.35f, .35f)));
+        EXPECT_FALSE(way_round(player, Vector3(0, 0, -15)).is_empty()) << shift;
+    }
 }
 
 TEST_F(Bot, steps_off_a_pad_that_has_come_up_under_its_feet) {
