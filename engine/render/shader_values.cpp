@@ -1,5 +1,6 @@
 #include <engine/render/gl_context.h>
 #include <engine/render/shader_compiler.h>
+#include <engine/render/shader_numbers.h>
 
 #include <epoxy/gl.h>
 
@@ -131,17 +132,7 @@ static int numbers_of(const Variant &value, float (&out)[16]) {
         Quaternion q = value;
         return vector({q.x, q.y, q.z, q.w});
     }
-    case Variant::TRANSFORM3D: {
-        Transform3D t = value;
-        for (int column = 0; column < 4; column++) {
-            Vector3 v = column < 3 ? t.basis.get_column(column) : t.origin;
-            out[column * 4] = v.x;
-            out[column * 4 + 1] = v.y;
-            out[column * 4 + 2] = v.z;
-            out[column * 4 + 3] = column == 3 ? 1.0f : 0.0f;
-        }
-        return 16;
-    }
+    case Variant::TRANSFORM3D: write_matrix(out, value); return 16;
     default: return 0;
     }
 }

@@ -2,7 +2,16 @@
 
 #include "engine/core/registration.h"
 #include "engine/core/startup.h"
+#include "engine/render/gl_context.h"
+#include "engine/scene/frame_hooks.h"
+#include "src/game/hotspot.h"
+#include "src/game/net.h"
+#include "src/game/save.h"
+#include "src/game/sfx.h"
 #include "src/library_entry.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
 
 #include <ctime>
 
@@ -26,4 +35,18 @@ inline void start_game() {
         return true;
     }();
     (void)started;
+}
+
+// A running tree on an upright phone's screen, with the singletons that a farm needs.
+inline SceneTree *start_tree() {
+    start_game();
+    engine::make_offscreen_context();
+    engine::headless = true;
+    SceneTree *tree = memnew(SceneTree);
+    Window *root = tree->get_root();
+    root->set_size(Vector2i(720, 1560));
+    tree->_start();
+    for (Node *singleton : std::initializer_list<Node *>{memnew(Save), memnew(Sfx), memnew(Net), memnew(Hotspot)})
+        root->add_child(singleton);
+    return tree;
 }

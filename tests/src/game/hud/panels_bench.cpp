@@ -1,14 +1,11 @@
-#include "engine/render/gl_context.h"
 #include "engine/render/silent_driver.h"
 #include "engine/scene/frame_hooks.h"
 #include "src/game/advisor.h"
 #include "src/game/dev/panel_tour.h"
-#include "src/game/hotspot.h"
 #include "src/game/hud.h"
 #include "src/game/icons.h"
 #include "src/game/net.h"
 #include "src/game/save.h"
-#include "src/game/sfx.h"
 #include "src/game/world.h"
 #include "tests/src/game/bench_start.h"
 
@@ -25,15 +22,8 @@
 static constexpr double FRAME_S = 1.0 / 60;
 
 static World *build_full_farm() {
-    start_game();
-    engine::make_offscreen_context();
-    engine::headless = true;
-    SceneTree *tree = memnew(SceneTree);
+    SceneTree *tree = start_tree();
     Window *root = tree->get_root();
-    root->set_size(Vector2i(720, 1560));
-    tree->_start();
-    for (Node *singleton : std::initializer_list<Node *>{memnew(Save), memnew(Sfx), memnew(Net), memnew(Hotspot)})
-        root->add_child(singleton);
     Save::inst->data = Dictionary();
     World::max_all = true;
     World *farm = memnew(World);

@@ -1,15 +1,12 @@
 #include "engine/core/heap.h"
-#include "engine/render/gl_context.h"
 #include "engine/render/silent_driver.h"
 #include "engine/scene/frame_hooks.h"
 #include "src/game/callable_helpers.h"
-#include "src/game/hotspot.h"
 #include "src/game/map_chunks.h"
 #include "src/game/map_plot.h"
 #include "src/game/models.h"
 #include "src/game/net.h"
 #include "src/game/save.h"
-#include "src/game/sfx.h"
 #include "src/game/shared_map.h"
 #include "src/game/world.h"
 #include "tests/src/game/bench_start.h"
@@ -37,15 +34,8 @@ static Dictionary full_summary;
 
 static World *start_new_farm() {
     engine::prepare_heap(); // as the game's program does
-    start_game();
-    engine::make_offscreen_context();
-    engine::headless = true;
-    SceneTree *tree = memnew(SceneTree);
+    SceneTree *tree = start_tree();
     Window *root = tree->get_root();
-    root->set_size(Vector2i(720, 1560));
-    tree->_start();
-    for (Node *singleton : std::initializer_list<Node *>{memnew(Save), memnew(Sfx), memnew(Net), memnew(Hotspot)})
-        root->add_child(singleton);
     World::max_all = true;
     World *full = build_farm(root);
     full_summary = SharedMap::summary_of(full);
