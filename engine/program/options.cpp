@@ -64,7 +64,8 @@ const char *options_help() {
                            FRAME key NAME [down|up]
                            FRAME text WORDS
                            FRAME close
-  --phone                as if on a phone: a stand-in for its plugin answers the game, always with success
+  --phone                as if on a phone: the keyboard lies on the screen, and a stand-in for the phone's plugin
+                         answers the game, always with success
   --phone-failure REASON the same, but its requests fail with this reason (BUSY, PERMISSION …)
   --help                 this text
 )";

@@ -202,6 +202,7 @@ int Program::run() {
     ERR_FAIL_COND_V_MSG(!options.sound.empty() && !record_sound(options.sound), 1,
                         String::utf8(("The sound can't be written to \"" + options.sound + "\".").c_str()));
     if (!open_display()) return 1;
+    engine::display().is_phone = options.phone;
 
     int exit_code = 1;
     const bool has_library = FileAccess::file_exists("res://mowstead.gdextension");

@@ -90,7 +90,7 @@ bool WindowDisplay::has_feature(Server::Feature feature) const {
     case Server::FEATURE_CLIPBOARD:
     case Server::FEATURE_CURSOR_SHAPE: return true;
     case Server::FEATURE_TOUCHSCREEN: return SDL_GetNumTouchDevices() > 0;
-    default: return false;
+    default: return Display::has_feature(feature);
     }
 }
 

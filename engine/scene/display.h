@@ -22,7 +22,9 @@ public:
     virtual ~Display() = default;
 
     virtual String name() const { return "headless"; }
-    virtual bool has_feature(Server::Feature /* feature */) const { return false; }
+    virtual bool has_feature(Server::Feature feature) const {
+        return is_phone && feature == Server::FEATURE_VIRTUAL_KEYBOARD;
+    }
 
     virtual void resize(const Vector2i & /* pixels */) {}
     virtual void set_title(const String & /* title */) {}
@@ -45,6 +47,8 @@ public:
     virtual String get_clipboard() const { return clipboard; }
     virtual void set_pointer_shape(Server::CursorShape /* shape */) {}
     virtual void vibrate(int /* ms */, float /* amplitude */) {}
+
+    bool is_phone = false;
 
     // The unfinished text of the input method, and the marked part of it.
     String unfinished_text;
