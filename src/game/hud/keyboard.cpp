@@ -3,6 +3,7 @@
 #include "src/game/team_ui.h"
 
 #include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
@@ -11,7 +12,7 @@
 // Some systems never tell the height.
 static bool kb_reported = false;
 
-float Hud::keyboard_lift(Node *node) {
+static float covered_by_keyboard(const Node *node) {
     DisplayServer *display = DisplayServer::get_singleton();
     if (!display->has_feature(DisplayServer::FEATURE_VIRTUAL_KEYBOARD)) return 0;
     const Viewport *viewport = node->get_viewport();
@@ -21,6 +22,14 @@ float Hud::keyboard_lift(Node *node) {
     if (pixels <= 0) return kb_reported ? 0 : .42f * room;
     kb_reported = true;
     return room * float(pixels) / float(MAX(display->window_get_size().y, 1));
+}
+
+// A press takes the focus from the field. What it raised stays until the finger is up, or the button under that would
+// slip away.
+float Hud::keyboard_lift(Node *node) {
+    static float lift = 0;
+    if (!Input::get_singleton()->is_mouse_button_pressed(MOUSE_BUTTON_LEFT)) lift = covered_by_keyboard(node);
+    return lift;
 }
 
 // The child of the overlay that holds this control; null when it lies elsewhere.

@@ -148,6 +148,7 @@ TEST_F(Panels, a_sheet_ends_above_the_keyboard_with_its_field_in_view_and_may_be
         bool has_feature(Server::Feature feature) const override { return feature == Server::FEATURE_VIRTUAL_KEYBOARD; }
     } phone;
     LineEdit *field = nullptr;
+    int joins = 0;
     const auto lower_edge = [&] {
         return visible_in<PanelContainer>(hud().overlay).at(0)->get_global_rect().get_end().y;
     };
@@ -157,13 +158,18 @@ TEST_F(Panels, a_sheet_ends_above_the_keyboard_with_its_field_in_view_and_may_be
         hud()._open_sheet("SHEET", C_BLACK, fn(&hud(), [&] {
                               put(hud().panel_body, at_least(memnew(Control), 0, 900));
                               field = put(hud().panel_body, memnew(LineEdit));
+                              hud()._foot({{"JOIN", C_BLACK, fn(&hud(), [&] { joins++; })}});
                           }));
         play(ENTRANCE_S);
         tap(field);
         EXPECT_NEAR(lower_edge(), 1534 - 0.42 * 1560, 1);
         EXPECT_TRUE(list_around(field)->get_global_rect().has_point(middle_of(field)));
     }
-    field->release_focus();
+    const Vector2 join = middle_of(button("JOIN"));
+    touch(join, true);
+    play(0.1);
+    touch(join, false);
+    EXPECT_EQ(joins, 1) << "it must not slip away under the finger";
     play(0.1);
     EXPECT_NEAR(lower_edge(), 1534, 1);
     engine::set_display(nullptr);

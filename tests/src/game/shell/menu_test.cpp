@@ -7,7 +7,9 @@
 #include "tests/src/game/ui_fixture.h"
 
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/panel.hpp>
@@ -255,8 +257,15 @@ TEST_F(MenuTest, the_card_makes_room_for_the_keyboard) {
     frame();
     EXPECT_NEAR(menu->card->get_position().y, rest - (.42f * 1560 - 44), .01f);
     menu->typed_name = "SAM";
-    press("SAVE");
-    frame();
+    Ref<InputEventScreenTouch> finger;
+    finger.instantiate();
+    finger->set_position(button("SAVE")->get_global_rect().get_center());
+    for (const bool down : {true, false}) {
+        finger->set_pressed(down);
+        Input::get_singleton()->parse_input_event(finger);
+        frame();
+    }
+    EXPECT_EQ(text_of(save->name), "SAM") << "the button must not slip away under the finger";
     EXPECT_FALSE(menu->lifted);
     EXPECT_FLOAT_EQ(menu->card->get_position().y + menu->card->get_size().y, 1560 - 44);
     engine::set_display(nullptr);
