@@ -15,7 +15,7 @@ class Joystick : public Control {
 public:
     Vector2 dir;            // length 0 to 1, y down
     bool moved = false;     // has ever been pushed
-    bool enabled = true;    // off while a panel is open
+    bool enabled = true;    // off while a panel is open, see enable()
     float top_margin = 230; // no steering above
     Array blockers;         // controls on which no steering begins
 
@@ -25,8 +25,12 @@ public:
     int touch_index = -1;
     Vector2 base, knob;
     float radius = 105;
-    Dictionary touches;  // finger: place
-    float pinch_ref = 0; // distance of two fingers at the last zoom
+    Dictionary touches;   // finger: place
+    float pinch_ref = 0;  // distance of two fingers at the last zoom
+    bool pinched = false; // the finger that came last was not alone
+
+    void enable(bool on);
+    bool may_steer() const; // also by keys: who reads or types doesn't
 
     void _ready() override;
     void _input(const Ref<InputEvent> &event) override;

@@ -19,6 +19,7 @@ class Loading : public CanvasLayer {
     GDCLASS(Loading, CanvasLayer)
 
 public:
+    static const Loading *open; // null: none lies over the screen
     static const Array &TIPS();
 
     Array jobs; // callables
@@ -35,6 +36,7 @@ public:
 
     void _ready() override;
     void _process(double delta) override;
+    void _exit_tree() override;
 
     void _card();
     void _plan();

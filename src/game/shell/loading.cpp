@@ -29,6 +29,8 @@ enum State { BAKING, ASKING, FINISHING, FADING, BUILDING };
 
 static constexpr uint64_t BUDGET_US = 11'999; // of a frame, for baking
 
+const Loading *Loading::open = nullptr;
+
 void Loading::_bind_methods() { ADD_SIGNAL(MethodInfo("build_world")); }
 
 const Array &Loading::TIPS() {
@@ -44,6 +46,7 @@ const Array &Loading::TIPS() {
 // ---- The screen
 
 void Loading::_ready() {
+    open = this;
     set_layer(120);
     set_process_mode(PROCESS_MODE_ALWAYS);
     get_viewport()->gui_release_focus(); // keys would still reach the button that led here
@@ -67,6 +70,10 @@ void Loading::_ready() {
 
     _card();
     _plan();
+}
+
+void Loading::_exit_tree() {
+    if (open == this) open = nullptr;
 }
 
 void Loading::_card() {

@@ -1,10 +1,12 @@
 #include "src/game/joystick.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/loading.h"
 
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_screen_drag.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
@@ -33,6 +35,18 @@ void Joystick::_notification(int what) {
     queue_redraw();
 }
 
+// What a finger holds ends here: it may not move again before the panel closes.
+void Joystick::enable(bool on) {
+    enabled = on;
+    if (on) return;
+    _release();
+    queue_redraw();
+}
+
+bool Joystick::may_steer() const {
+    return enabled && !Loading::open && !Object::cast_to<LineEdit>(get_viewport()->gui_get_focus_owner());
+}
+
 void Joystick::_release() {
     touch_index = -1;
     active = false;
@@ -48,7 +62,7 @@ void Joystick::_input(const Ref<InputEvent> &event) {
     if (const auto *wheel = Object::cast_to<InputEventMouseButton>(event.ptr())) {
         const MouseButton button = wheel->get_button_index();
         if (!wheel->is_pressed() || (button != MOUSE_BUTTON_WHEEL_UP && button != MOUSE_BUTTON_WHEEL_DOWN)) return;
-        if (enabled && is_visible_in_tree() && !_over_ui(wheel->get_position()))
+        if (may_steer() && is_visible_in_tree() && !_over_ui(wheel->get_position()))
             emit_signal("zoomed", button == MOUSE_BUTTON_WHEEL_UP ? -1 : 1);
         return;
     }
@@ -56,7 +70,7 @@ void Joystick::_input(const Ref<InputEvent> &event) {
     if (!touch && !Object::cast_to<InputEventScreenDrag>(event.ptr())) return;
 
     _pinch(event);
-    if (!enabled || !is_visible_in_tree()) {
+    if (!may_steer() || !is_visible_in_tree()) {
         if (touch_index < 0) return;
         _release();
         queue_redraw();
@@ -123,6 +137,7 @@ void Joystick::_pinch(const Ref<InputEvent> &event) {
     if (const auto *touch = Object::cast_to<InputEventScreenTouch>(event.ptr())) {
         if (touch->is_pressed()) {
             touches[touch->get_index()] = touch->get_position();
+            pinched = touches.size() > 1;
         } else {
             touches.erase(touch->get_index());
         }
@@ -136,7 +151,7 @@ void Joystick::_pinch(const Ref<InputEvent> &event) {
     const auto *drag = Object::cast_to<InputEventScreenDrag>(event.ptr());
     if (!drag || !touches.has(drag->get_index())) return;
     touches[drag->get_index()] = drag->get_position();
-    if (touches.size() < 2 || pinch_ref <= 0 || !enabled || !is_visible_in_tree()) return;
+    if (touches.size() < 2 || pinch_ref <= 0 || !may_steer() || !is_visible_in_tree()) return;
     const float ratio = _spread() / pinch_ref;
     if (ratio <= SPREAD_STEP && ratio >= PINCH_STEP) return;
     emit_signal("zoomed", ratio > 1 ? -1 : 1);

@@ -81,6 +81,7 @@ float World::lod_dt(Node3D *node, float dt, float margin, float step) {
 }
 
 Vector2 World::_manual_input() const {
+    if (!hud->joystick->may_steer()) return Vector2();
     if (hud->joystick->dir != Vector2()) return hud->joystick->dir;
     static const StringName left("ui_left"), right("ui_right"), up("ui_up"), down("ui_down");
     const Input *input = Input::get_singleton();

@@ -23,14 +23,14 @@ void Hud::_clear_overlay() {
     _side_buttons(true);
     for (const Variant &child : overlay->get_children()) vcast<Node>(child)->queue_free(); // its button may be calling
     overlay->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
-    joystick->enabled = true;
+    joystick->enable(true);
 }
 
 ColorRect *Hud::_cover() {
     _clear_overlay();
     _side_buttons(false);
     if (med_card) med_card->hide();
-    joystick->enabled = false;
+    joystick->enable(false);
     overlay->set_mouse_filter(Control::MOUSE_FILTER_STOP);
     ColorRect *dusk = memnew(ColorRect);
     dusk->set_color(Color(0.03f, 0.05f, 0.1f, 0.6f));

@@ -1,3 +1,5 @@
+#include "src/game/hud.h"
+#include "src/game/joystick.h"
 #include "src/game/mini_map.h"
 #include "src/game/truck_depot.h"
 #include "src/game/world.h"
@@ -7,7 +9,7 @@
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 
 static constexpr float WHEEL_STEP = 60;
-static constexpr float DRAG_FROM = 14; // sideways; less is a tap
+static constexpr float DRAG_FROM = 14; // less is a tap
 static constexpr float HOLD_AFTER_DRAG_S = 3, HOLD_AFTER_SIGN_S = 4;
 static constexpr float CHIP_REACH = 6, SIGN_REACH = 6, CARD_REACH = 2; // beyond their edges
 static constexpr float STOP_REACH = 26;                                // from its middle
@@ -38,14 +40,14 @@ void MiniMap::_touched(int finger, bool pressed, const Vector2 &at) {
         _dragged = false;
     } else if (!pressed && finger == _touch) {
         _touch = -1;
-        if (!_dragged) _tap(at);
+        if (!_dragged && !world->hud->joystick->pinched) _tap(at);
     }
 }
 
 void MiniMap::_drag_to(const Vector2 &at) {
-    const float moved = at.x - _press_pos.x;
-    _dragged |= std::abs(moved) > DRAG_FROM && !_showing_map();
-    if (_dragged) _scroll_by_hand(_press_scroll - moved, HOLD_AFTER_DRAG_S);
+    const Vector2 way = at - _press_pos;
+    _dragged |= way.length() > DRAG_FROM;
+    if (_dragged && !_showing_map()) _scroll_by_hand(_press_scroll - way.x, HOLD_AFTER_DRAG_S);
 }
 
 void MiniMap::_scroll_by_hand(float to, float hold_s) {

@@ -185,6 +185,21 @@ TEST_F(Panels, one_thing_has_one_picture_and_a_reward_without_a_subject_has_none
     for (const char *kind : {"goods", "build", "song"}) EXPECT_TRUE(Hud::gift_pic(kind, "").is_null()) << kind;
 }
 
+TEST_F(Panels, a_card_that_opens_by_itself_ends_the_walk_until_the_next_touch) {
+    start();
+    const Vector2 at(360, 900);
+    touch(at, true);
+    drag_to(at + Vector2(100, 0));
+    ASSERT_GT(world->player->move_dir.x, 0);
+    hud().show_inbox("NEWS", "", "");
+    step();
+    EXPECT_EQ(world->player->move_dir, Vector2());
+    hud()._clear_overlay();
+    step();
+    EXPECT_EQ(world->player->move_dir, Vector2());
+    touch(at, false);
+}
+
 // ---- The pause card
 
 TEST_F(Panels, the_farm_runs_again_however_the_pause_card_leaves) {

@@ -65,6 +65,23 @@ TEST_F(Minimap, is_dragged_and_paged_without_travelling_and_comes_back_to_the_pl
     EXPECT_EQ(world->player->get_position(), stood);
 }
 
+TEST_F(Minimap, neither_a_swipe_nor_a_pinch_is_a_tap) {
+    start(farm_with({{"land_dairy", 1}}));
+    const Vector3 stood = world->player->get_position();
+    const Vector2 at = name_of_card("dairy");
+    swipe(at, at - Vector2(0, 60));
+    EXPECT_EQ(world->player->get_position(), stood) << "upwards";
+    for (const Vector2 &other : {at + Vector2(60, 0), at - Vector2(0, 400)}) {
+        touch(at, true, 0);
+        touch(other, true, 1);
+        touch(other, false, 1);
+        touch(at, false, 0);
+        EXPECT_EQ(world->player->get_position(), stood) << text_of(other);
+    }
+    tap_at(at);
+    EXPECT_NE(world->player->get_position(), stood);
+}
+
 TEST_F(Minimap, on_a_shared_map_the_chip_shows_the_plots_and_a_tap_travels_to_one) {
     SharedMap::fake = 1;
     SharedMap::fake_slot = 3;

@@ -1,8 +1,11 @@
 #include "tests/src/game/farm_fixture.h"
 
 #include "src/game/hud.h"
+#include "src/game/hud/kit/boxes.h"
 #include "src/game/joystick.h"
+#include "src/game/loading.h"
 #include "src/game/player.h"
+#include "src/game/team_ui.h"
 #include "src/game/wardrobe.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -10,6 +13,7 @@
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
 
 class Walking : public FarmTest {
 protected:
@@ -59,6 +63,35 @@ TEST_F(Walking, keys_add_up_to_one_speed_and_the_joystick_beats_them) {
     world->hud->joystick->dir = Vector2(.5f, 0);
     play(1);
     EXPECT_NEAR(player->velocity.x, 3, .01);
+    Input::get_singleton()->release_pressed_events();
+}
+
+TEST_F(Walking, who_reads_or_types_does_not_steer) {
+    Hud &hud = *world->hud;
+    Node *shown = nullptr;
+    const struct {
+        const char *what;
+        std::function<void()> open;
+    } CASES[] = {
+        {"a panel", [&] { hud._show_boosts(); }},
+        {"the chat", [&] { hud.team_ui->show_chat(""); }},
+        {"a field", [&] { (shown = put(hud.root, memnew(LineEdit)))->call("grab_focus"); }},
+        {"the loading screen", [&] { shown = add<Loading>("Loading"); }},
+    };
+    world->following = true;
+    key(KEY_D, true);
+    for (const auto &[what, open] : CASES) {
+        hud.joystick->dir = Vector2(0, 1);
+        open();
+        step();
+        EXPECT_TRUE(player->move_dir == Vector2() && world->following) << what;
+        hud._clear_overlay();
+        if (shown) memdelete(std::exchange(shown, nullptr));
+    }
+    hud.joystick->dir = Vector2();
+    step();
+    EXPECT_EQ(player->move_dir, Vector2(1, 0));
+    EXPECT_FALSE(world->following);
     Input::get_singleton()->release_pressed_events();
 }
 
