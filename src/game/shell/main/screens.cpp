@@ -8,8 +8,10 @@
 #include "src/game/ui.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
@@ -131,11 +133,27 @@ void Main::_maximize() {
     get_tree()->connect("process_frame", fn(this, maximize), CONNECT_ONE_SHOT);
 }
 
-// Who uses the keyboard sees which button it would press.
+// The button that a click gave the focus, until Tab shows a frame. Tab goes on from there.
+static uint64_t clicked = 0; // id
+
+static void note_click(const Viewport *viewport) {
+    const auto *button = Object::cast_to<BaseButton>(viewport->gui_get_hovered_control());
+    if (button && button->get_focus_mode() != Control::FOCUS_NONE) clicked = button->get_instance_id();
+}
+
+// Who uses the keyboard sees which button it would press; what a click has left unseen it doesn't press again.
 void Main::_input(const Ref<InputEvent> &event) {
     if (!event->is_pressed()) return;
+    const auto *mouse = Object::cast_to<InputEventMouseButton>(event.ptr());
+    if (mouse && mouse->get_button_index() == MOUSE_BUTTON_LEFT) note_click(get_viewport());
+
     const auto *key = Object::cast_to<InputEventKey>(event.ptr());
-    if (!key || key->get_keycode() == KEY_TAB) UI::show_focus(key);
+    const Key code = key ? key->get_keycode() : KEY_NONE;
+    if (!key || code == KEY_TAB) UI::show_focus(key);
+    if (code == KEY_TAB) clicked = 0;
+    if (code != KEY_SPACE && code != KEY_ENTER && code != KEY_KP_ENTER) return;
+    const Control *focused = get_viewport()->gui_get_focus_owner();
+    if (focused && focused->get_instance_id() == clicked) get_viewport()->set_input_as_handled();
 }
 
 void Main::_unhandled_input(const Ref<InputEvent> &event) {

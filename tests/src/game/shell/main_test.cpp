@@ -13,11 +13,15 @@
 
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 
 namespace {
 
@@ -198,6 +202,43 @@ TEST_F(MainTest, a_frame_for_the_keyboard) {
         root->push_input(c.code == KEY_NONE ? Ref<InputEvent>(finger) : Ref<InputEvent>(key));
         EXPECT_EQ(frame->get_border_color().a > 0, c.shown) << c.code;
     }
+}
+
+TEST_F(MainTest, space_and_enter_press_only_what_the_keyboard_has_chosen) {
+    root->set_size(Vector2i(720, 1560));
+    start();
+    std::string pressed;
+    CanvasLayer *top = add<CanvasLayer>("Top");
+    top->set_layer(200);
+    VBoxContainer *column = memnew(VBoxContainer);
+    top->add_child(column);
+    for (const char *name : {"a", "b"}) {
+        Button *button = UI::button("", C_WHITE, 20, Vector2(100, 100));
+        button->connect("pressed", fn(button, [&pressed, name] { pressed += name; }));
+        column->add_child(button);
+    }
+    frame();
+    const auto send = [&](auto event) { // down and up; what it has pressed
+        for (const bool down : {true, false}) {
+            event->set_pressed(down);
+            Input::get_singleton()->parse_input_event(event);
+        }
+        return std::exchange(pressed, "");
+    };
+    const auto type = [&](Key code) {
+        Ref<InputEventKey> key;
+        key.instantiate();
+        key->set_keycode(code);
+        return send(key);
+    };
+    Ref<InputEventMouseButton> click;
+    click.instantiate();
+    click->set_button_index(MOUSE_BUTTON_LEFT);
+    click->set_position(Vector2(50, 50));
+    EXPECT_EQ(send(click), "a");
+    EXPECT_EQ(type(KEY_ENTER) + type(KEY_SPACE), "") << "nothing shows that it has the focus";
+    type(KEY_TAB);
+    EXPECT_EQ(type(KEY_ENTER) + type(KEY_SPACE), "bb");
 }
 
 TEST_F(MainTest, the_close_button_ends_it) {
