@@ -273,6 +273,9 @@ TEST_F(Friends, following_needs_his_answer_and_ends_with_an_own_step) {
 
     world->hud->joystick->dir = Vector2(1, 0);
     step();
+    EXPECT_TRUE(world->following) << "he reads the calendar that has opened by itself";
+    world->hud->_clear_overlay();
+    step();
     EXPECT_FALSE(world->following);
     EXPECT_EQ(world->cam_to_ghost(), -1);
 }
