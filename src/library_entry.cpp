@@ -75,6 +75,7 @@
 #include "src/game/pile.h"
 #include "src/game/player.h"
 #include "src/game/poultry_butcher.h"
+#include "src/game/presses.h"
 #include "src/game/producer.h"
 #include "src/game/qahwagi.h"
 #include "src/game/region_goals.h"
@@ -178,8 +179,8 @@ static void register_game_classes() {
         FarmSky, FarmSounds, FarmTips, FarmWater, FarmWolves, FxLod, GameLog, Ghost, GrillCook, GrillFood, Guard,
         Harvester, Hauler, HomeModels, Hotspot, Hud, IconModels, Icons, Item, ItemBatch, Joystick, LaneCard, Lang,
         Loading, Machine, Main, MapChunks, MapPlot, MapScenery, Menu, MetaUI, MiniMap, Missions, Models, MoneyStack,
-        Net, NightFx, Pet, PetModels, Pile, Player, PoultryButcher, PrimStore, Producer, Qahwagi, RegionGoals, Reports,
-        RoadLights, Save, SellCounter, ServiceModels, ServiceWorker, Sfx, ShadowCull, SharedMap, StackCarrier,
+        Net, NightFx, Pet, PetModels, Pile, Player, PoultryButcher, Presses, PrimStore, Producer, Qahwagi, RegionGoals,
+        Reports, RoadLights, Save, SellCounter, ServiceModels, ServiceWorker, Sfx, ShadowCull, SharedMap, StackCarrier,
         StarBadge, SupplyVan, TeamHelp, TeamUI, Thief, TitleScene, TradeHome, TraderMarket, TruckDepot, Tutorial, UI,
         UnlockTile, Updater, VoiceChat, Wardrobe, WaterWorker, Worker, WorkerHomes, World, Zone>();
 }

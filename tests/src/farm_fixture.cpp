@@ -17,6 +17,7 @@
 #include "src/game/main.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
+#include "src/game/presses.h"
 #include "src/game/sell_counter.h"
 #include "src/game/sfx.h"
 #include "src/game/sky.h"
@@ -66,6 +67,7 @@ void FarmTest::SetUp() {
     UtilityFunctions::seed(SEED);
     root->set_size(PHONE);
     save = open_save();
+    add<Presses>("Presses");
     add<Sfx>("Sfx");
     // No test reaches a network.
     add<Net>("Net")->transport = {[] { return Ref<MultiplayerPeer>(); },

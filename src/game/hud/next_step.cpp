@@ -3,6 +3,7 @@
 #include "src/game/joystick.h"
 #include "src/game/market.h"
 #include "src/game/mini_map.h"
+#include "src/game/presses.h"
 #include "src/game/services.h"
 #include "src/game/world.h"
 
@@ -19,6 +20,7 @@ void Hud::show_minimap(World *farm) {
     map->set_position(Vector2(MAP_LEFT, -(_map_bottom() + MAP_HEIGHT)));
     map->set_size(Vector2(_map_w(), MAP_HEIGHT));
     _add_control(map);
+    Presses::watch(map);
     root->move_child(map, joystick->get_index() + 1);
     if (!farm->visiting) _collect_all_button(farm);
 }

@@ -4,6 +4,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/menu.h"
 #include "src/game/models.h"
+#include "src/game/presses.h"
 #include "src/game/producer.h"
 #include "src/game/save.h"
 #include "src/game/title_scene.h"
@@ -55,6 +56,7 @@ void Loading::_ready() {
     root->set_anchors_preset(Control::PRESET_FULL_RECT);
     root->set_theme(UI::theme());
     add_child(root);
+    Presses::watch(root); // who taps while he waits presses nothing of the farm that comes
     root->add_child(TitleScene::backdrop(get_parent()));
     Menu::shades(root);
 

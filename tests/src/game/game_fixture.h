@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/clocks.h"
 #include "engine/core/project_settings.h"
 #include "engine/core/system.h"
 #include "engine/render/text/glyph_atlas.h"
@@ -50,6 +51,13 @@ protected:
             frame();
         }
         return false;
+    }
+    // Until cards have come to rest and their buttons have been seen: earlier ones take no press.
+    void await_buttons() {
+        for (int i = 0; i < 15; i++) {
+            engine::skip_time(0.1);
+            frame(0.1);
+        }
     }
     static std::string json(const Variant &value) { return text_of(JSON::stringify(value)); }
 };

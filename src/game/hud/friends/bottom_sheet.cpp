@@ -3,6 +3,7 @@
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/net.h"
+#include "src/game/presses.h"
 #include "src/game/sfx.h"
 
 #include <godot_cpp/classes/color_rect.hpp>
@@ -31,12 +32,12 @@ void Hud::show_room(int peer) {
 
 // By a whole tap: the end of the one that opened the sheet may land here too.
 static void close_on_tap(Hud *hud, Control *backdrop) {
-    backdrop->connect("gui_input", fn_args(backdrop, [hud, down = false](const Variant **arguments, int) mutable {
-                          const InputEvent *event = vcast<InputEvent>(*arguments[0]);
-                          if (!Hud::is_finger(event)) return Variant();
-                          if (std::exchange(down, event->is_pressed()) && !down) hud->_clear_overlay();
-                          return Variant();
-                      }));
+    Presses::watch(backdrop, fn_args(backdrop, [hud, down = false](const Variant **arguments, int) mutable {
+                       const InputEvent *event = vcast<InputEvent>(*arguments[0]);
+                       if (!Hud::is_finger(event)) return Variant();
+                       if (std::exchange(down, event->is_pressed()) && !down) hud->_clear_overlay();
+                       return Variant();
+                   }));
 }
 
 // It has no list that scrolls, so on a low screen it shrinks.

@@ -2,6 +2,7 @@
 #include "src/game/hotspot.h"
 #include "src/game/hud/friends/pieces.h"
 #include "src/game/net.h"
+#include "src/game/presses.h"
 #include "src/game/record.h"
 
 using namespace friends;
@@ -63,10 +64,11 @@ void Hud::_request_cards() {
     if (!net->is_host()) return;
     for (const int peer : net->pending.keys()) {
         const String name = record::text(net->pending[peer], "n", "?");
-        _crow(card(*this, WAITING), name, "WANTS TO JOIN", HEADING_INK(),
-              {{"NO", STOP, _then_refresh([net, peer] { net->decline_join(peer, "DECLINED"); })},
-               {"ACCEPT", GO, _then_refresh([net, peer] { net->accept_join(peer); })}},
-              _letter(name, Color("f8bbd0"), Color("ad1457"), 72, true), true);
+        HBoxContainer *row = _crow(card(*this, WAITING), name, "WANTS TO JOIN", HEADING_INK(),
+                                   {{"NO", STOP, _then_refresh([net, peer] { net->decline_join(peer, "DECLINED"); })},
+                                    {"ACCEPT", GO, _then_refresh([net, peer] { net->accept_join(peer); })}},
+                                   _letter(name, Color("f8bbd0"), Color("ad1457"), 72, true), true);
+        Presses::tell_apart(row, peer);
     }
 }
 

@@ -2,6 +2,7 @@
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/joystick.h"
+#include "src/game/presses.h"
 #include "src/game/world.h"
 
 constexpr float TUTORIAL_ABOVE_BOTTOM = 600; // its upper edge
@@ -74,6 +75,7 @@ void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
     tutorial_button->set_text(m > 0 ? "SKIP" : "OK");
     tutorial_button->set_button_icon(m > 0 ? UI::icon("skip") : Ref<Texture2D>());
     tutorial_text->set_text(text);
+    Presses::tell_apart(tutorial_button, text);
     fit_text(tutorial_text, tutorial_text->get_custom_minimum_size().x);
     _place_cards();
     UI::pop(tutorial_card, 1.06f);

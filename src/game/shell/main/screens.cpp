@@ -4,6 +4,7 @@
 #include "src/game/menu.h"
 #include "src/game/net.h"
 #include "src/game/notifications.h"
+#include "src/game/presses.h"
 #include "src/game/save.h"
 #include "src/game/ui.h"
 #include "src/game/world.h"
@@ -31,6 +32,7 @@ void Main::_bind_methods() {
 void Main::_ready() {
     // It hears keys also while the game is paused. The screens stand still then, so they need a host of their own.
     set_process_mode(PROCESS_MODE_ALWAYS);
+    add_child(memnew(Presses));
     get_tree()->set_auto_accept_quit(false);
     get_tree()->set_quit_on_go_back(false);
     if (Net::inst) Net::inst->connect("visit_ready", Callable(this, "_visit"), CONNECT_DEFERRED);

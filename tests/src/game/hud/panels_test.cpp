@@ -27,6 +27,9 @@ protected:
         hud().show_pause();
         play(ENTRANCE_S);
     }
+    static bool takes_press(const Button *button) {
+        return button && button->is_visible() && Presses::would_count(button);
+    }
     void open_counting_panel(const std::function<void()> &fill) {
         hud()._open_panel("TEST", C_BLACK, fn(&hud(), [this, fill] {
                               fills++;
@@ -384,6 +387,7 @@ TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first)
 
 TEST_F(Panels, the_next_step_buys_the_helper_on_its_pad_for_the_price_of_the_pad) {
     start();
+    play(2); // the first star has been paid
     const auto is_hire = [&](const Variant &pad) {
         return !world->hire_tile_at(vcast<UnlockTile>(pad)->get_position()).is_empty();
     };
@@ -394,7 +398,7 @@ TEST_F(Panels, the_next_step_buys_the_helper_on_its_pad_for_the_price_of_the_pad
     const String id = pad->node["id"];
     const int price = pad->remaining(), level = world->level_of(id);
     for (const int money : {price - 1, price}) {
-        ASSERT_TRUE(play_until([&] { return hud().next_button->is_visible(); }, 2));
+        ASSERT_TRUE(play_until([&] { return takes_press(hud().next_button); }, 3));
         world->money = money;
         hud().next_at = pad->get_position();
         hud().next_saving = false;
@@ -412,7 +416,7 @@ TEST_F(Panels, the_next_step_hires_at_the_market_for_the_price_that_it_was_given
     const int price = job[2];
     const int64_t extras = world->extras.size();
     for (const int money : {price - 1, price}) {
-        ASSERT_TRUE(play_until([&] { return hud().next_button && hud().next_button->is_visible(); }, 2));
+        ASSERT_TRUE(play_until([&] { return takes_press(hud().next_button); }, 3));
         world->money = money;
         hud().next_saving = false;
         hud().next_hire = job[0];

@@ -63,7 +63,7 @@ protected:
         }
     }
     void press(const char *text) {
-        for (int i = 0; i < 10; i++) frame(.1); // cards have come to rest
+        await_buttons();
         const Button *wanted = button(text);
         ASSERT_TRUE(wanted) << text;
         const Vector2 at = wanted->get_global_rect().get_center();

@@ -230,8 +230,10 @@ TEST_F(Friends, the_banner_stays_while_the_host_is_silent) {
 TEST_F(Friends, a_players_sheet_closes_by_a_whole_tap_beside_it) {
     host_room();
     hud().show_room(admit("BOB"));
+    tap_at(Vector2(360, 20)); // the second click of those that opened it
     touch(Vector2(360, 20), false);
     EXPECT_NE(hud().room_peer, 0);
+    play(ENTRANCE_S);
     tap_at(Vector2(360, 20));
     EXPECT_EQ(hud().room_peer, 0);
 }

@@ -1,0 +1,243 @@
+// Impatient fingers: what a double click does beyond its first click.
+
+#include "src/game/boosts.h"
+#include "src/game/decor.h"
+#include "src/game/lang.h"
+#include "src/game/market.h"
+#include "src/game/menu.h"
+#include "src/game/wardrobe.h"
+#include "tests/src/game/touch_fixture.h"
+
+#include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
+
+class ImpatientFingers : public TouchTest {
+protected:
+    // Seconds between two clicks. On a slow computer one frame brings both.
+    static constexpr double IN_ONE_FRAME = 0, QUICK_S = 0.1, SLOW_S = 0.3; // cards may still be on their way
+
+    static void send(const Vector2 &at, bool pressed) {
+        Ref<InputEventScreenTouch> event(memnew(InputEventScreenTouch));
+        event->set_position(at);
+        event->set_pressed(pressed);
+        Input::get_singleton()->parse_input_event(event);
+    }
+    void click(const Vector2 &at, int times, double apart_s = QUICK_S) {
+        for (int i = 0; i < times; i++) {
+            send(at, true);
+            if (apart_s > 0) step();
+            send(at, false);
+            if (apart_s > 0) play(apart_s);
+        }
+        step();
+    }
+    Button *find(const String &text) const {
+        for (Button *found : visible_in<Button>(root))
+            if (found->get_text() == text && !found->is_queued_for_deletion()) return found;
+        return nullptr;
+    }
+    void double_click(const String &text, double apart_s) {
+        play(1);
+        Button *first = find(text);
+        ASSERT_TRUE(first) << text_of(text);
+        if (ScrollContainer *list = list_around(first)) list->ensure_control_visible(first);
+        step();
+        click(middle_of(find(text)), 2, apart_s);
+        play(1);
+    }
+};
+
+TEST_F(ImpatientFingers, of_a_double_click_in_the_menu_only_the_first_counts) {
+    Lang::setup();
+    for (const Vector2i screen : {Vector2i(720, 1560), Vector2i(2222, 1250)}) {
+        root->set_size(screen);
+        for (const char *language : {"en", "ar"})
+            for (const double apart_s : {IN_ONE_FRAME, QUICK_S, SLOW_S})
+                for (const char *text : {"SAVE", "MY FARMS", "CLOSE", "X", "SURE?"}) {
+                    SCOPED_TRACE(std::string(text) + " " + language + " " + std::to_string(screen.x) + " after " +
+                                 std::to_string(apart_s));
+                    const bool asks_name = String(text) == "SAVE", sure = String(text) == "SURE?";
+                    save->name = asks_name ? "" : "SAM";
+                    save->set_lang(language);
+                    while (save->farms.size() < 4) ASSERT_TRUE(save->new_farm());
+                    Menu *menu = add<Menu>("Menu");
+                    int plays = 0;
+                    menu->connect("play_pressed", fn(menu, [&] { plays++; }));
+                    if (asks_name)
+                        menu->typed_name = "SAM";
+                    else if (String(text) != "MY FARMS")
+                        menu->_show_farms();
+                    if (sure) {
+                        play(1);
+                        click(middle_of(find("X")), 1);
+                    }
+                    double_click(text, apart_s);
+                    EXPECT_EQ(save->farms.size(), sure ? 3 : 4);
+                    EXPECT_EQ(plays, 0);
+                    EXPECT_EQ(Lang::arabic(), String(language) == "ar");
+                    memdelete(menu);
+                }
+    }
+    Lang::apply("en");
+    Lang::shutdown();
+}
+
+TEST_F(ImpatientFingers, of_a_double_click_on_the_farm_only_the_first_counts) {
+    static constexpr const char *SOLD[] = {"milk", "honey", "wool"}; // goods that his farm doesn't make
+    int yes = 0;
+    const auto ask = [&](const char *key) {
+        hud().ask(key, "GUEST WANTS TO JOIN YOUR GAME", "ACCEPT", fn(&hud(), [&] { yes++; }));
+    };
+    const auto decorations = [&] {
+        int count = 0;
+        for (const String id : Decor::TYPES().keys()) count += world->decor_count(id);
+        return count;
+    };
+    const struct {
+        const char *name;
+        std::function<void()> open;
+        std::function<String()> text; // of the button
+        std::function<int()> done;    // how often
+        int wanted = 1;
+    } CASES[] = {
+        {"the next cart",
+         [&] {
+             hud().style_tab = "PETS";
+             hud()._show_style();
+         },
+         [&] { return "$" + Hud::fmt(Dictionary(Wardrobe::CARTS()[world->cart_lv + 1])["price"]); },
+         [&] { return world->cart_lv; }},
+        {"the next tool",
+         [&] {
+             hud().market_tab = "MORE";
+             hud()._show_market();
+         },
+         [&] { return "$" + Hud::fmt(world->market->tool_price("shoes")); },
+         [&] { return int(world->tools["shoes"]); }},
+        {"the next good",
+         [&] {
+             world->gold_eggs = 0;
+             hud().market_tab = "SELL";
+             hud()._show_market();
+         },
+         [&] {
+             const String kind = SOLD[0];
+             return "SELL $" + Hud::fmt(int64_t(world->market->sell_price(kind)) * world->market->stock(kind));
+         },
+         [&] {
+             int kinds = 0;
+             for (const char *kind : SOLD) kinds += world->market->stock(kind) == 0;
+             return kinds;
+         }},
+        {"a flower bed from the menu", [&] { hud()._set_menu(true); }, [] { return "DECOR"; }, decorations, 0},
+        {"a bench", [&] { hud()._show_decor(); }, [] { return "$" + Hud::fmt(Decor::price("bench", 0)); }, decorations},
+        {"the second stranger",
+         [&] {
+             ask("join:5");
+             ask("join:6");
+         },
+         [] { return "ACCEPT"; }, [&] { return yes; }},
+        {"what a question leads to",
+         [&] {
+             hud().ask("help", "CAN YOU HELP?", "GIFT",
+                       fn(&hud(), [&] { hud().ask("help", "GIFT 10 EGG", "SEND", fn(&hud(), [&] { yes++; })); }));
+         },
+         [] { return "GIFT"; }, [&] { return yes; }, 0},
+    };
+    for (const Vector2i screen : {Vector2i(720, 1560), Vector2i(2222, 1250)}) {
+        root->set_size(screen);
+        for (const char *language : {"en", "ar"})
+            for (const double apart_s : {IN_ONE_FRAME, QUICK_S, SLOW_S})
+                for (const auto &c : CASES) {
+                    SCOPED_TRACE(std::string(c.name) + " " + language + " " + std::to_string(screen.x) + " after " +
+                                 std::to_string(apart_s));
+                    Lang::apply(language);
+                    build(farm_with({{"coop_a", 4}}, 90'000'000), {"--nodaily"});
+                    world->pets = {"horse"};
+                    world->horse_lv = World::TOP_HORSE_LV;
+                    for (const char *kind : SOLD) carry(kind, 2);
+                    yes = 0;
+                    play(1);
+                    c.open();
+                    double_click(c.text(), apart_s);
+                    EXPECT_EQ(c.done(), c.wanted);
+                }
+    }
+}
+
+// The panel is filled anew after each.
+TEST_F(ImpatientFingers, ten_quick_taps_on_buy_buy_ten) {
+    build(farm_with({{"coop_a", 4}}, 90'000'000), {"--nodaily"});
+    hud()._show_boosts();
+    play(1);
+    Button *buy = find("$" + Hud::fmt(world->boosts->price("cash")));
+    ASSERT_TRUE(buy);
+    const int before = world->boosts->count("cash");
+    click(middle_of(buy), 10);
+    EXPECT_EQ(world->boosts->count("cash") - before, 10);
+}
+
+// Twice a second, and with another row before it from then on: that one was not there to be seen.
+TEST_F(ImpatientFingers, a_panel_with_news_stays_alive_but_a_row_that_moved_is_new) {
+    int presses = 0, rows = 1;
+    build();
+    hud()._open_panel("TEST", C_BLACK, fn(&hud(), [&] {
+                          for (int i = 0; i < rows; i++)
+                              hud()._row("ROW " + String::chr('A' + rows - i), "HAS 5", C_BLACK,
+                                         {{"GO", C_BLACK, fn(&hud(), [&] { presses++; })}});
+                      }));
+    play(1);
+    const Vector2 at = middle_of(find("GO"));
+    for (int i = 0; i < 5; i++) {
+        play(0.5);
+        hud().refresh_panel();
+        step();
+        click(at, 1);
+    }
+    EXPECT_EQ(presses, 5);
+    rows = 2;
+    hud().refresh_panel();
+    play(0.3);
+    click(at, 1);
+    EXPECT_EQ(presses, 5);
+    play(0.3);
+    click(at, 1);
+    EXPECT_EQ(presses, 6);
+}
+
+// A press that began too early does nothing when it ends either. Nor does a key.
+TEST_F(ImpatientFingers, half_a_second_is_real_time_for_fingers_and_keys) {
+    int presses = 0;
+    build();
+    hud()._open_panel("TEST", C_BLACK, fn(&hud(), [&] {
+                          hud()._row("ROW", "", C_BLACK, {{"GO", C_BLACK, fn(&hud(), [&] { presses++; })}});
+                      }));
+    tree->set_pause(true);
+    play(0.3);
+    Button *go = find("GO");
+    send(middle_of(go), true);
+    play(1);
+    send(middle_of(go), false);
+    step();
+    EXPECT_EQ(presses, 0);
+    click(middle_of(go), 1);
+    EXPECT_EQ(presses, 1);
+
+    hud()._clear_overlay();
+    hud()._open_panel("TEST", C_BLACK, fn(&hud(), [&] {
+                          hud()._row("OTHER", "", C_BLACK, {{"GO", C_BLACK, fn(&hud(), [&] { presses++; })}});
+                      }));
+    step();
+    find("GO")->grab_focus();
+    step(3); // one long frame: he has seen nothing of it yet
+    for (const int wanted : {1, 2}) {
+        for (const bool pressed : {true, false}) {
+            Ref<InputEventKey> key(memnew(InputEventKey));
+            key->set_keycode(KEY_ENTER);
+            key->set_pressed(pressed);
+            Input::get_singleton()->parse_input_event(key);
+        }
+        EXPECT_EQ(presses, wanted);
+        play(1);
+    }
+}
