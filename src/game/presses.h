@@ -15,8 +15,8 @@ class InputEvent;
 using namespace godot;
 
 // A press counts for what the player has seen. What has just appeared under the finger takes none for its first half
-// second, and a button whose panel is going takes none at all. This node knows of every button that joins the tree:
-// nobody has to ask it.
+// second, and a button whose panel is going takes none at all. Nor does a row of a list that is still moving: that
+// press only stops the list. This node knows of every button that joins the tree: nobody has to ask it.
 //
 // Panels are filled anew all the time, so a button that comes back in its place and says what it said is the old one:
 // ten quick taps on BUY buy ten. Another price on it, or another row that slid into its place, is new. A button says
@@ -50,8 +50,10 @@ private:
         Rect2 open;           // the part of `place` that the list lets through
         Vector2 list_size;    // zero: it is in none
         uint64_t since_ms = 0, last_ms = 0;
+        bool moves = false; // with its list, since the look before
 
         bool is_same(const Sight &other) const;
+        bool has_scrolled(const Sight &before) const;
     };
 
     static Presses *inst;

@@ -129,6 +129,11 @@ bool Presses::Sight::is_same(const Sight &other) const {
            (list_size != Vector2() && list_size == other.list_size && in_list.intersects(other.in_list));
 }
 
+bool Presses::Sight::has_scrolled(const Sight &before) const {
+    const Vector2 way = (place.position - in_list.position) - (before.place.position - before.in_list.position);
+    return list_size != Vector2() && !way.is_zero_approx();
+}
+
 // A panel that is filled anew has its layout only in the next frame: one look may miss it.
 const Presses::Sight *Presses::_find(const Sight &seen_now) const {
     for (const Sight &sight : sights)
@@ -157,6 +162,7 @@ void Presses::_look() {
         const Sight *before = _find(now);
         now.since_ms = before ? before->since_ms : 0;
         now.last_ms = now_ms;
+        now.moves = before && now.has_scrolled(*before);
         if (before)
             sights[size_t(before - sights.data())] = now;
         else
@@ -181,6 +187,7 @@ bool Presses::_counts(const Control *control, const Vector2 &at) const {
     if (is_going(control)) return false;
     const Sight now = sight_of(control), *before = _find(now);
     if (!before || !before->since_ms || now_ms - before->since_ms < SEEN_AFTER_MS) return false;
+    if (before->moves || now.has_scrolled(*before)) return false;
     // It was there, but something else lay over it until a moment ago.
     return std::ranges::none_of(sights, [&](const Sight &other) {
         return other.open.has_point(at) && !is_there(other.control) && !other.is_same(now);

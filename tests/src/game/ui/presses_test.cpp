@@ -9,6 +9,7 @@
 #include "tests/src/game/touch_fixture.h"
 
 #include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 class ImpatientFingers : public TouchTest {
@@ -41,7 +42,7 @@ protected:
         Button *first = find(text);
         ASSERT_TRUE(first) << text_of(text);
         if (ScrollContainer *list = list_around(first)) list->ensure_control_visible(first);
-        step();
+        play(0.2);
         click(middle_of(find(text)), 2, apart_s);
         play(1);
     }
@@ -203,6 +204,44 @@ TEST_F(ImpatientFingers, a_panel_with_news_stays_alive_but_a_row_that_moved_is_n
     play(0.3);
     click(at, 1);
     EXPECT_EQ(presses, 6);
+}
+
+TEST_F(ImpatientFingers, a_tap_that_stops_a_list_presses_no_row) {
+    int presses = 0;
+    build();
+    hud()._open_panel(
+        "TEST", C_BLACK, fn(&hud(), [&] {
+            for (int i = 0; i < 60; i++)
+                hud()._row("ROW " + itos(i), "", C_BLACK, {{"GO", C_BLACK, fn(&hud(), [&] { presses++; })}});
+        }));
+    play(1);
+    const ScrollContainer *list = list_around(hud().panel_body);
+    const Vector2 at(middle_of(find("GO")).x, middle_of(list).y);
+    const auto fling = [&] {
+        touch(at, true);
+        for (int i = 1; i <= 4; i++) drag_to(at - Vector2(0, float(60 * i)));
+        touch(at - Vector2(0, 240), false);
+    };
+    const auto turn_wheel = [&] {
+        Ref<InputEventMouseButton> notch(memnew(InputEventMouseButton));
+        notch->set_button_index(MOUSE_BUTTON_WHEEL_DOWN);
+        notch->set_position(at);
+        notch->set_pressed(true);
+        Input::get_singleton()->parse_input_event(notch);
+    };
+    for (const std::function<void()> &move : {std::function<void()>(fling), std::function<void()>(turn_wheel)}) {
+        const int from = list->get_v_scroll();
+        move();
+        step();
+        click(at, 1, 0.01);
+        const int stopped = list->get_v_scroll();
+        EXPECT_GT(stopped, from);
+        play(0.3);
+        EXPECT_EQ(list->get_v_scroll(), stopped);
+        EXPECT_EQ(std::exchange(presses, 0), 0);
+        click(at, 1);
+        EXPECT_EQ(std::exchange(presses, 0), 1);
+    }
 }
 
 // A press that began too early does nothing when it ends either. Nor does a key.
