@@ -20,7 +20,7 @@ using namespace godot;
 //
 // Panels are filled anew all the time, so a button that comes back in its place and says what it said is the old one:
 // ten quick taps on BUY buy ten. Another price on it, or another row that slid into its place, is new. A button says
-// its own text and those of its row. Of the numbers only a price on the button itself counts: the others tick.
+// its own text and the title of its row. Of the numbers only a price on the button itself counts: the others tick.
 //
 // Main makes it. Source: ui/presses.cpp.
 class Presses : public Node {

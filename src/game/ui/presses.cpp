@@ -13,6 +13,7 @@
 #include <godot_cpp/classes/time.hpp>
 
 #include <algorithm>
+#include <functional>
 
 static constexpr uint64_t LOOK_EVERY_MS = 50;
 static constexpr uint64_t SEEN_AFTER_MS = 450; // half a second, with the time until the first look
@@ -67,19 +68,24 @@ static void read(uint32_t &words, const String &text, bool with_numbers) {
             words = (words ^ uint32_t(letter)) * 16777619;
 }
 
-// Not those of other buttons, nor of a list beside them.
-static bool read_labels(uint32_t &words, const Node *box, int depth) {
-    bool found = false;
+// The texts in a box, but not those of other buttons, nor of a list.
+static void each_label(const Node *box, int depth, const std::function<void(const String &)> &tell) {
     for (int i = 0; i < box->get_child_count(); i++) {
         const Node *child = box->get_child(i);
-        if (const auto *label = Object::cast_to<Label>(child)) {
-            read(words, label->get_text(), false);
-            found |= !label->get_text().is_empty();
-        } else if (depth > 1 && !Object::cast_to<BaseButton>(child) && !Object::cast_to<ScrollContainer>(child)) {
-            found |= read_labels(words, child, depth - 1);
-        }
+        if (const auto *label = Object::cast_to<Label>(child))
+            tell(label->get_text());
+        else if (depth > 1 && !Object::cast_to<BaseButton>(child) && !Object::cast_to<ScrollContainer>(child))
+            each_label(child, depth - 1, tell);
     }
-    return found;
+}
+
+// The first text that is more than an initial. What follows it may change as the farm works.
+static String title_of(const Node *row) {
+    String title;
+    each_label(row, ROW_DEPTH, [&](const String &text) {
+        if (title.is_empty() && text.length() > 1) title = text;
+    });
+    return title;
 }
 
 static void read_mark(uint32_t &words, const Node *node) {
@@ -92,12 +98,15 @@ static uint32_t words_of(const Control *control) {
     uint32_t words = 0;
     read_mark(words, button);
     read(words, button->get_text(), button->get_text().contains("$"));
-    read_labels(words, button, ROW_DEPTH);
+    each_label(button, ROW_DEPTH, [&](const String &text) { read(words, text, false); });
+    String title;
     const Node *box = button->get_parent();
-    for (int i = 0; i < ROW_DEPTH && Object::cast_to<Container>(box); i++, box = box->get_parent()) {
+    for (int i = 0; i < ROW_DEPTH && title.is_empty() && Object::cast_to<Container>(box); i++) {
         read_mark(words, box);
-        if (read_labels(words, box, ROW_DEPTH)) break;
+        title = title_of(box);
+        box = box->get_parent();
     }
+    read(words, title, false);
     return words;
 }
 

@@ -83,6 +83,22 @@ TEST_F(Friends, asks_for_a_name_and_opens_the_room_that_was_picked) {
     EXPECT_TRUE(hud().prompts.is_empty());
 }
 
+// His card slides up to where the first one's was, and says the same.
+TEST_F(Friends, a_double_click_lets_only_one_of_two_namesakes_in) {
+    host_room();
+    const int first = knock("BOB"), second = knock("BOB", D({{"tok", "another"}}));
+    open();
+    play(1);
+    const Vector2 at = middle_of(button("ACCEPT"));
+    for (int clicks = 0; clicks < 2; clicks++) {
+        tap_at(at);
+        play(0.1);
+    }
+    EXPECT_TRUE(net->roster.has(first) && net->pending.has(second));
+    tap("ACCEPT");
+    EXPECT_TRUE(net->roster.has(second));
+}
+
 TEST_F(Friends, joins_by_address_and_searches_again_after_a_refusal) {
     open();
     type(" 192.168.1.9 ");
