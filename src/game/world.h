@@ -192,7 +192,7 @@ public:
     int total_levels() const;
     int farmer_level() const;
     UnlockTile *pad_of(const String &id) const; // null: none stands
-    void _remove_pad(const String &id);         // what was paid in stays
+    void _remove_pad(const String &id);         // what was paid in waits for the next one
     void _auto_free();
     void _refresh_tiles();
     String _tile_title(const Dictionary &node, int level) const;
@@ -416,7 +416,7 @@ public:
     Dictionary trade_in;                       // kind -> count: has arrived, and waits for a place
     static bool tradeable(const String &kind); // a good, or "a:" and a yard's product for its animals
     static String trade_name(const String &kind);
-    Dictionary trade_caps() const; // "accepts": goods with an outlet; "houses": of [yard id, product, top level]
+    Dictionary trade_caps() const; // "accepts": goods with an outlet; "houses": as Herds takes them
     int have(const String &kind) const;
     int room_for(const String &kind) const;
     void give_away(const String &kind, int n);

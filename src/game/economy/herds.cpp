@@ -7,7 +7,7 @@
 Herds::Herds(const Array &houses, const Dictionary &levels, const String &kind) {
     for (const Array house : houses)
         if ("a:" + String(house[1]) == kind && levels.has(house[0])) // the bank may have taken it since
-            yards.push_back({house[0], record::count(levels, house[0], 1, 1), house[2]});
+            yards.push_back({house[0], house[2], record::count(levels, house[0], 1, 1)});
 }
 
 int Herds::animals() const {
@@ -18,7 +18,7 @@ int Herds::animals() const {
 
 int Herds::room() const {
     int sum = 0;
-    for (const Yard &yard : yards) sum += std::max(0, yard.top_level - yard.level);
+    for (const Yard &yard : yards) sum += std::max(0, yard.top_level() - yard.level);
     return sum;
 }
 
@@ -28,7 +28,7 @@ void Herds::take(int n) {
 }
 
 int Herds::put(int n) {
-    const auto full_ones_last = [](const Yard &yard) { return std::pair(yard.level >= yard.top_level, yard.level); };
+    const auto full_ones_last = [](const Yard &yard) { return std::pair(yard.level >= yard.top_level(), yard.level); };
     for (; n > 0 && room() > 0; n--) std::ranges::min_element(yards, {}, full_ones_last)->level++;
     return n;
 }

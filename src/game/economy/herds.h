@@ -11,12 +11,16 @@ using namespace godot;
 struct Herds {
     struct Yard {
         String id;
-        int level, top_level;
+        Array prices; // of its levels
+        int level;
         int level_before = level;
+
+        int top_level() const { return MAX(int(prices.size()), 1); }
+        int next_price() const { return level < prices.size() ? int(prices[level]) : 0; } // 0: all owned
     };
     std::vector<Yard> yards;
 
-    // `houses`: of [node id, product, top level]. `kind`: "a:" and a product.
+    // `houses`: of [node id, product, prices of its levels]. `kind`: "a:" and a product.
     Herds(const Array &houses, const Dictionary &levels, const String &kind);
 
     int animals() const;

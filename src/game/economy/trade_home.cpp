@@ -1,5 +1,6 @@
 #include "src/game/trade_home.h"
 
+#include "src/game/economy/deposits.h"
 #include "src/game/economy/herds.h"
 #include "src/game/economy/waiting.h"
 #include "src/game/net.h"
@@ -73,11 +74,13 @@ static Herds saved_herds(const String &kind) {
     return Herds(record::array(TradeHome::caps_d(), "houses"), record::dictionary(farm(), "levels"), kind);
 }
 
+// Not through cash(), which a farm that is being built would repeat: it settles its pads by itself.
 static void store(const Herds &herds) {
     for (const Herds::Yard &yard : herds.yards) {
         if (yard.level == yard.level_before) continue;
         part_of(farm(), "levels")[yard.id] = yard.level;
-        record::dictionary(farm(), "paid").erase(yard.id);
+        const int back = deposits::surplus(part_of(farm(), "paid"), yard.id, yard.next_price());
+        farm()["money"] = MIN(record::whole(farm(), "money") + back, record::MOST);
     }
 }
 

@@ -141,13 +141,14 @@ std::optional<String> FarmInbox::_take(const Dictionary &item) {
         TradeHome::put(kind, n);
         return vformat("%d × %s", n, Lang::t(kind.replace("_", " ").to_upper()));
     }
-    if (group == "helper" && world->level_of(kind) > 0 && FarmData::node(kind).get("kind", "") == "hauler") {
+    const Dictionary node = FarmData::node(kind);
+    if (group == "helper" && world->level_of(kind) > 0 && node["kind"] == "hauler") {
         const int helpers = MIN(n, MOST_HELPERS);
         for (int i = 0; i < helpers; i++) world->hire_helper(kind);
         return vformat("%d × %s", helpers, node_title(kind));
     }
     if (UnlockTile *pad = group == "build" ? world->pad_of(kind) : nullptr; pad && !pad->done) {
-        pad->paid = pad->cost;
+        TradeHome::cash(std::exchange(pad->paid, pad->cost)); // it is a gift: what he had paid himself comes back
         pad->_complete();
         return node_title(kind);
     }

@@ -121,7 +121,7 @@ void World::_drop_annex(const String &id) {
     FarmData::nodes().erase(node_by_id[id]);
     node_by_id.erase(id);
     _remove_pad(id);
-    _mark_lots();
+    _refresh_tiles();
     _save();
     UtilityFunctions::print("SOWBROOK annex dropped " + id);
 }

@@ -4,6 +4,8 @@
 #include "src/game/cinematic.h"
 #include "src/game/conveyor.h"
 #include "src/game/crop_field.h"
+#include "src/game/diner.h"
+#include "src/game/economy/deposits.h"
 #include "src/game/farm_data.h"
 #include "src/game/farm_measures.h"
 #include "src/game/harvester.h"
@@ -277,11 +279,13 @@ static Array extras_outside(const Array &extras, const String &area) {
 
 static const CashTile *cash_tile_of(const World *world, const String &station) {
     if (const auto *counter = world->station<SellCounter>(station)) return counter->cash;
+    if (const auto *diner = world->station<DinerTables>(station)) return diner->cash;
     const auto *depot = world->station<TruckDepot>(station);
     return depot ? depot->cash : nullptr;
 }
 
-// At stalls and truck yards, and at the docks and counters that belong to its factories and restaurants.
+// At stalls, truck yards and tables, and at the docks and counters that belong to its factories and restaurants. A tile
+// may lie on the border, so its place doesn't tell whose it is.
 static int64_t cash_lying_in(const World *world, const String &area) {
     int64_t sum = 0;
     for (const Dictionary node : FarmData::nodes()) {
@@ -294,14 +298,16 @@ static int64_t cash_lying_in(const World *world, const String &area) {
 
 // Only the record changes here: the farm that is built from it has the area locked and empty.
 void World::foreclose(const String &id) {
+    int64_t cash = cash_lying_in(this, id);
     for (const Dictionary node : FarmData::nodes()) {
-        if (!FarmData::on_region(node, id)) continue;
+        const bool goes = FarmData::on_region(node, id);
+        if (!goes && node["region"] != Variant(id)) continue;
         _remove_pad(node["id"]); // or the save would note again what lies in it
-        levels.erase(node["id"]);
-        paid.erase(node["id"]);
+        cash += deposits::surplus(paid, node["id"], 0);
+        if (goes) levels.erase(node["id"]);
     }
     extras = extras_outside(extras, id);
-    if (const int64_t cash = cash_lying_in(this, id); cash > 0) {
+    if (cash > 0) {
         money += cash;
         UtilityFunctions::print("SOWBROOK foreclosed ", id, ": cash on its tiles paid out ", cash);
     }
@@ -320,6 +326,5 @@ void World::foreclose(const String &id) {
 
 void World::level_lost(Producer *yard) {
     levels[yard->node_id] = yard->level;
-    _remove_pad(yard->node_id); // it asks the price of a level too high
     _refresh_tiles();
 }

@@ -2,8 +2,10 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/canteen_models.h"
+#include "src/game/economy/deposits.h"
 #include "src/game/farm_data.h"
 #include "src/game/home_models.h"
+#include "src/game/hud.h"
 #include "src/game/machine.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/security.h"
@@ -87,9 +89,25 @@ static void keep_titles_apart(const Dictionary &pads) {
     }
 }
 
+// Whatever has changed a level, or struck its node from the catalogue: this is where the money in its pad follows.
+static void settle_pads(World &world) {
+    for (const String id : world.pads.keys())
+        if (const UnlockTile *pad = world.pad_of(id); pad && pad->lvl != world.level_of(id)) world._remove_pad(id);
+    if (world.visiting) return;
+    int64_t back = 0;
+    for (const String id : world.paid.keys()) {
+        const Dictionary node = world.node_by_id.get(id, Dictionary());
+        back += deposits::surplus(world.paid, id, node.is_empty() ? 0 : world.next_cost(node));
+    }
+    if (back == 0) return;
+    world.trade_money(back); // it is no income
+    world.hud->toast(vformat("$%d CAME BACK FROM A TILE", back));
+}
+
 void World::_refresh_tiles() {
     if (loading) return; // free levels would be applied now, and again when the build reaches them
     _auto_free();
+    settle_pads(*this);
     const int farmer = farmer_level();
     for (const Dictionary node : FarmData::nodes()) {
         const String id = node["id"];

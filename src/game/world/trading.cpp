@@ -61,8 +61,8 @@ Array World::_houses() const {
     for (const Variant &entry : producers) {
         const Producer *yard = vcast<Producer>(entry);
         if (!yard) continue;
-        const Array costs = record::array(record::dictionary(node_by_id, yard->node_id), "costs");
-        houses.push_back(Array::make(yard->node_id, yard->kind, MAX(costs.size(), int64_t(1))));
+        const Dictionary node = record::dictionary(node_by_id, yard->node_id);
+        houses.push_back(Array::make(yard->node_id, yard->kind, record::array(node, "costs")));
     }
     return houses;
 }
@@ -88,8 +88,6 @@ void World::_store(const Herds &herds) {
         if (yard.level == yard.level_before) continue;
         levels[yard.id] = yard.level;
         station<Producer>(yard.id)->set_level(yard.level);
-        _remove_pad(yard.id); // it asks the price of another level
-        paid.erase(yard.id);
         _refresh_tiles();
         _update_progress();
     }

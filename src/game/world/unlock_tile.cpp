@@ -1,5 +1,6 @@
 #include "src/game/unlock_tile.h"
 
+#include "src/game/economy/deposits.h"
 #include "src/game/hud.h"
 #include "src/game/lang.h"
 #include "src/game/models/kit/parts.h"
@@ -40,7 +41,7 @@ void UnlockTile::setup(const Dictionary &d, int owned, int c, const String &t, i
     lvl = owned;
     cost = c;
     title = t;
-    paid = std::max(0, std::min(already_paid, cost - 1));
+    paid = CLAMP(already_paid, 0, deposits::most_in(cost));
     size = lvl == 0 && String(node.get("kind", "")) != "land" ? FIRST_SIZE : 1;
 }
 

@@ -62,6 +62,7 @@ const TextPair PATTERNS_DATA[] = {
     {"ACHIEVEMENT! {} +${#}", "إنجاز! {0} +${1}"},
     {"SELL {#} {}", "بيع {0} {1}"},
     {"COLLECT ${#}", "لمّ ${0}"},
+    {"${#} CAME BACK FROM A TILE", "رجعلك ${0} من مربع"},
     {"LOAN ${#}! PAY ${#} A DAY", "قرض ${0}! ادفع ${1} كل يوم"},
     {"BANK TOOK TODAY'S ${#}", "البنك خد قسط النهاردة ${0}"},
     {"WELCOME BACK! THE BANK WANTS {#}", "نوّرت تاني! البنك عايز {0}"},

@@ -1,6 +1,7 @@
 #include "src/game/staff_day/schedule/staff_day.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/record.h"
 #include "src/game/sfx.h"
@@ -206,6 +207,7 @@ Dictionary FarmSchedule::to_save() const {
     Dictionary saved;
     saved["bonus"] = boosts;
     saved["cups"] = ahwa ? ahwa->cups : 0;
+    saved["need"] = D({{"homes", std::max(sleep_peak, sleep_prev)}, {"canteen", std::max(lunch_peak, lunch_prev)}});
     return saved;
 }
 
@@ -216,6 +218,9 @@ static bool is_within(const Variant &value, double most) {
 
 // "cups" is the world's to restore: the coffee house doesn't stand yet.
 void FarmSchedule::load_from(const Dictionary &saved) {
+    const Dictionary need = record::dictionary(saved, "need"); // or an annex on offer would go until the next night
+    sleep_peak = sleep_prev = record::count(need, "homes");
+    lunch_peak = lunch_prev = record::count(need, "canteen");
     bonus = Dictionary();
     const Dictionary boosts = record::dictionary(saved, "bonus");
     for (const Variant &staff_id : boosts.keys()) {

@@ -102,7 +102,32 @@ TEST_F(HomeFarm, animals_leave_the_fullest_yard_and_come_to_the_emptiest) {
     TradeHome::put("a:egg", 1);
     EXPECT_EQ(world->station<Producer>("coop_a")->level, 19);
     EXPECT_EQ(world->pad_of("coop_a")->cost, world->next_cost(FarmData::node("coop_a")));
-    EXPECT_EQ(world->pad_of("coop_a")->paid, 0);
+    EXPECT_EQ(world->pad_of("coop_a")->paid, 5);
+}
+
+TEST_F(HomeFarm, keeps_what_was_paid_for_the_next_animal_when_one_comes_or_goes) {
+    const struct {
+        const char *what;
+        int chickens, bought;
+    } cases[] = {{"the pad asks less", 5, -3}, {"it asks more", 5, 3}, {"it goes", 18, 1}, {"the last one", 1, -1}};
+    for (const auto &[what, chickens, bought] : cases)
+        for (const bool away : {false, true}) {
+            SCOPED_TRACE(std::string(what) + (away ? ", away" : ", at home"));
+            build(farm_with({{"coop_a", chickens + 1}, {"stall_egg", 1}}, 1000));
+            UnlockTile *pad = world->pad_of("coop_a");
+            const int64_t paid = pad->paid = pad->cost - 1;
+            world->save_now();
+            if (away) go_away();
+            TradeHome::take("a:egg", -bought);
+            TradeHome::put("a:egg", bought);
+            const int64_t told = TradeHome::money();
+            come_home();
+            EXPECT_EQ(world->level_of("coop_a"), chickens + 1 + bought);
+            pad = world->pad_of("coop_a");
+            EXPECT_EQ(world->money + (pad ? pad->paid : 0), 1000 + paid);
+            EXPECT_EQ(world->money, told);
+            EXPECT_EQ(pad ? pad->paid : 0, pad ? MIN(paid, int64_t(pad->cost) - 1) : 0);
+        }
 }
 
 TEST_F(HomeFarm, animals_without_a_place_wait_for_one) {

@@ -144,14 +144,17 @@ TEST_F(Raids, wolves_take_a_level_and_its_pad_asks_the_lower_price) {
     const Array yards = world->producers;
     for (int i = int(yards.size()) - 1; i > 0; i--) world->producers.remove_at(i);
     Producer *coop = world->station<Producer>("coop_a");
-    world->paid["coop_a"] = 10;
+    UnlockTile *pad = world->pad_of("coop_a");
+    const int price = pad->cost;
+    pad->paid = price - 1;
     start_raid();
     EXPECT_TRUE(is_set(wolves->target()));
+    ASSERT_TRUE(wait_for([&] { return coop->level == 4; }));
+    const int lower_price = world->next_cost(FarmData::node("coop_a"));
+    EXPECT_EQ(world->pad_of("coop_a")->remaining(), 1);
+    EXPECT_TRUE(wait_for([&] { return shows(vformat("$%d CAME BACK FROM A TILE", price - lower_price)); }));
     ASSERT_TRUE(wait_for([&] { return !wolves->active(); }));
     EXPECT_TRUE(logged("WOLVES over: lost 1, chased 0"));
-    EXPECT_EQ(coop->level, 4);
-    ASSERT_TRUE(world->pad_of("coop_a"));
-    EXPECT_EQ(world->pad_of("coop_a")->remaining(), world->next_cost(FarmData::node("coop_a")) - 10);
     EXPECT_EQ(reload()->level_of("coop_a"), 4);
 }
 

@@ -9,6 +9,7 @@
 #include "src/game/producer.h"
 #include "src/game/schedule.h"
 #include "src/game/sell_counter.h"
+#include "src/game/sky.h"
 #include "src/game/stack_carrier.h"
 #include "src/game/staff.h"
 #include "src/game/supply.h"
@@ -279,11 +280,19 @@ TEST_F(Building, an_annex_is_on_offer_only_while_no_upgrade_would_end_the_shorta
     EXPECT_EQ(with_sleepers(999), "");
     grant("worker_homes", int(Array(FarmData::node("worker_homes")["costs"]).size()));
     EXPECT_EQ(with_sleepers(999), "x_homes_1");
-    reload();
-    EXPECT_TRUE(world->pad_of("x_homes_1"));
+    world->pad_of("x_homes_1")->paid = 8000;
+    for (const bool by_night : {false, true}) {
+        if (by_night) world->sky->t = FarmSchedule::time_for_hour(23);
+        reload();
+        play(7);
+        ASSERT_TRUE(world->pad_of("x_homes_1")) << by_night;
+        EXPECT_EQ(world->pad_of("x_homes_1")->paid, 8000);
+    }
 
+    const int64_t money = world->money;
     EXPECT_EQ(with_sleepers(0), "");
     EXPECT_FALSE(world->pad_of("x_homes_1"));
+    EXPECT_EQ(world->money, money + 8000);
     EXPECT_TRUE(FarmData::node("x_homes_1").is_empty());
 
     const int beds = world->schedule->capacity();

@@ -1,5 +1,6 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/conveyor.h"
+#include "src/game/diner.h"
 #include "src/game/farm_hand.h"
 #include "src/game/item.h"
 #include "src/game/machine.h"
@@ -135,18 +136,27 @@ TEST_F(Land, a_foreclosure_locks_the_area_and_pays_its_cash_once) {
     for (const Variant &tile : world->cash_tiles) EXPECT_LT(vcast<CashTile>(tile)->total(), 300);
 }
 
-TEST_F(Land, a_foreclosure_pays_the_cash_of_docks_and_counters_too_and_forgets_the_pads) {
-    build(farm_with({{"bread_factory", 1}, {"fish_rest", 1}}));
+TEST_F(Land, a_foreclosure_pays_the_cash_of_every_station_and_what_lies_in_the_pads) {
+    build(farm_with({{"bread_factory", 1}, {"fish_rest", 1}, {"diner_tables", 1}, {"truck", 1}}));
     play(3);
-    for (const char *id : {"fish_rest", "bread_factory"}) {
+    const std::pair<const char *, std::function<CashTile *()>> cases[] = {
+        {"diner_tables", [&] { return world->station<DinerTables>("diner_tables")->cash; }},
+        {"fish_rest", [&] { return world->station<SellCounter>("fish_rest_counter")->cash; }},
+        {"bread_factory", [&] { return world->station<TruckDepot>("bread_factory_dock")->cash; }},
+    };
+    for (const auto &[id, tile] : cases) {
         SCOPED_TRACE(id);
-        const auto *dock = world->station<TruckDepot>(String(id) + "_dock");
-        (dock ? dock->cash : world->station<SellCounter>(String(id) + "_counter")->cash)->add_quiet(700, 50);
+        const String area = FarmData::node(id)["region"];
+        int64_t lying = 0;
+        for (const Variant &other : world->cash_tiles)
+            if (std::abs(vcast<CashTile>(other)->get_position().x - middle(text_of(area).c_str())) < 12)
+                lying += vcast<CashTile>(other)->total();
+        tile()->add_quiet(700, 50);
         world->pad_of(id)->paid = 900;
         const int64_t before = world->money;
-        world->foreclose(FarmData::node(id)["region"]);
+        world->foreclose(area);
         step();
-        EXPECT_EQ(world->money, before + 700);
+        EXPECT_EQ(world->money, before + lying + 700 + 900);
         EXPECT_FALSE(world->paid.has(id)) << "the first level of a new one would come almost free";
     }
 }
