@@ -309,6 +309,7 @@ public:
     void _focus(const Vector3 &pos, float secs);
     void freeze_region(const String &id, bool on);
     bool is_frozen(const String &id) const;
+    bool on_frozen_land(const Dictionary &node) const; // which takes no building and gives none away
     bool _region_frozen_at(float x) const;
     bool keep_frozen(Node *station); // true: it stands on mortgaged land, and starts again when that is paid for
     void foreclose(const String &id);

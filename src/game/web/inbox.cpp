@@ -142,7 +142,7 @@ std::optional<String> FarmInbox::_take(const Dictionary &item) {
         return vformat("%d × %s", n, Lang::t(kind.replace("_", " ").to_upper()));
     }
     const Dictionary node = FarmData::node(kind);
-    if (group == "helper" && world->level_of(kind) > 0 && node["kind"] == "hauler") {
+    if (group == "helper" && world->level_of(kind) > 0 && node["kind"] == "hauler" && !world->on_frozen_land(node)) {
         const int helpers = MIN(n, MOST_HELPERS);
         for (int i = 0; i < helpers; i++) world->hire_helper(kind);
         return vformat("%d × %s", helpers, node_title(kind));

@@ -4,6 +4,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/chance.h"
 #include "src/game/hud.h"
+#include "src/game/market.h"
 #include "src/game/models.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
@@ -87,7 +88,7 @@ String World::vip_extra(const String &kind) const {
     Array others;
     for (const Variant &entry : docks) {
         const String shipped = vcast<TruckDepot>(entry)->kinds[0];
-        if (shipped != kind && !others.has(shipped)) others.push_back(shipped);
+        if (shipped != kind && !others.has(shipped) && market->is_made(shipped)) others.push_back(shipped);
     }
     return others.is_empty() ? String() : String(others.pick_random());
 }

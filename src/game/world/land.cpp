@@ -247,9 +247,15 @@ void World::freeze_region(const String &id, bool on) {
         thaw(frozen_regions[id]);
         frozen_regions.erase(id);
     }
+    _refresh_tiles();
 }
 
 bool World::is_frozen(const String &id) const { return frozen_regions.has(id); }
+
+// A plot is bought from the land beside it.
+bool World::on_frozen_land(const Dictionary &node) const {
+    return node["kind"] != Variant("land") && is_frozen(node["region"]);
+}
 
 bool World::_region_frozen_at(float x) const {
     for (const auto &entry : frozen_regions)

@@ -47,12 +47,12 @@ static int first_free(const Dictionary &taken, const String &area) { // -1: none
     return -1;
 }
 
-// Those of `open` that may be built on, from west to east.
-static std::vector<String> building_areas(const Dictionary &open) {
+// Those of `open` that take a building, from west to east.
+static std::vector<String> building_areas(const Dictionary &open, const Dictionary &frozen) {
     std::vector<String> areas;
     for (const Variant &entry : FarmData::REGIONS()) {
         const String id = Dictionary(entry)["id"];
-        if (open.has(id) && id != "service") areas.push_back(id);
+        if (open.has(id) && !frozen.has(id) && id != "service") areas.push_back(id);
     }
     return areas;
 }
@@ -66,7 +66,7 @@ static std::vector<String> nearest_first(std::vector<String> areas, const String
 
 Array World::free_slot(const String &near) const {
     const Dictionary taken = taken_slots(*this);
-    for (const String &area : nearest_first(building_areas(open_regions), near))
+    for (const String &area : nearest_first(building_areas(open_regions, frozen_regions), near))
         if (const int slot = first_free(taken, area); slot >= 0) return Array::make(area, slot);
     return Array();
 }
@@ -87,7 +87,7 @@ static Node3D *slot_outline(const Vector2 &size, const Color &rail) {
 void World::_mark_lots() {
     const Dictionary taken = taken_slots(*this);
     Array lots;
-    for (const String &area : building_areas(open_regions))
+    for (const String &area : building_areas(open_regions, frozen_regions))
         for (int slot = 0; slot < FarmData::slots_in(area); slot++)
             if (is_free(taken, area, slot)) lots.push_back(FarmData::lot_rect(area, slot));
     if (slot_marks && lots == marked_slots) return;
@@ -120,6 +120,7 @@ bool World::_on_back_lot(const String &id) const { return moves.has(id) || !_ext
 
 String World::move_home(const String &id) const {
     const Dictionary node = node_by_id[id];
+    if (on_frozen_land(node)) return "";
     if (node.get("extra", false)) {
         const Array row = FarmData::EXTRAS()[_extra_spec(id).get("type", "")];
         return row.is_empty() ? String() : String(row[EXTRA_AREA]);
@@ -132,7 +133,8 @@ Dictionary World::move_lots(const String &id) const {
     const Dictionary taken = taken_slots(*this);
     const String stands_behind = _on_back_lot(id) ? String(Dictionary(node_by_id[id]).get("region", "")) : String();
     Dictionary lots;
-    for (const String &area : building_areas(open_regions))
+    if (move_home(id).is_empty()) return lots;
+    for (const String &area : building_areas(open_regions, frozen_regions))
         if (const int slot = first_free(taken, area); slot >= 0 && area != stands_behind) lots[area] = slot;
     return lots;
 }
@@ -153,11 +155,17 @@ static void shift_saved_piles(Dictionary piles, const String &building, const Ve
     piles.merge(shifted, true);
 }
 
+// The farm has gone on since the lot was chosen: another may stand there now, or the bank's sign.
 void World::move_building(const String &id, const String &region, int slot) {
     if (loading || visiting) return;
     const bool home = slot < 0;
+    const Dictionary node = node_by_id.get(id, Dictionary()), lots = move_lots(id);
+    const String back_in = node.get("home_region", "");
+    const bool has_room =
+        home ? !move_home(id).is_empty() && open_regions.has(back_in) && !is_frozen(back_in) : lots.has(region);
+    if (!has_room) return hud->toast("IT CAN'T MOVE THERE NOW", Hud::TOAST_WARNING);
+    if (!home && !is_free(taken_slots(*this), region, slot)) slot = lots[region];
     if (Dictionary extra = _extra_spec(id); !extra.is_empty()) {
-        if (home) return; // it has never had one
         extra["region"] = region;
         extra["slot"] = slot;
     } else if (home) {
@@ -170,9 +178,8 @@ void World::move_building(const String &id, const String &region, int slot) {
     _save();
     loading = true; // from here on the record is ahead of this world, which must not save over it
 
-    const Dictionary node = node_by_id.get(id, Dictionary());
     const Vector2 from = node["pos"], to = home ? Vector2(node.get("home_pos", from)) : slot_middle(region, slot);
-    if (!node.is_empty() && to != from) {
+    if (to != from) {
         shift_saved_piles(record::dictionary(record::dictionary(Save::inst->data, "state"), "piles"), id, to - from);
         Save::inst->save_data();
     }
@@ -208,6 +215,11 @@ static Dictionary saved_open_areas() {
     return open;
 }
 
+static Dictionary saved_frozen_areas() {
+    const Dictionary loan = record::dictionary(record::dictionary(Save::inst->data, "bank"), "loan");
+    return record::flag(loan, "frozen") ? D({{record::text(loan, "region"), true}}) : Dictionary();
+}
+
 // The slots of an area, those that are most like the old one first.
 static std::vector<int> slots_like(int old_slot, const String &area) {
     const bool was_in_front = old_slot >= 2;
@@ -215,10 +227,12 @@ static std::vector<int> slots_like(int old_slot, const String &area) {
     return !was_in_front ? std::vector{0, 1, 2, 3} : old_slot == 2 ? std::vector{2, 0, 1, 3} : std::vector{3, 0, 1, 2};
 }
 
-static Array take_new_slot(Dictionary taken, Dictionary open, const String &old_area, int old_slot) {
+static Array take_new_slot(Dictionary taken, Dictionary open, Dictionary frozen, const String &old_area, int old_slot) {
     open = open.duplicate();
     open[old_area] = true;
-    for (const String &area : nearest_first(building_areas(open), old_area))
+    frozen = frozen.duplicate();
+    frozen.erase(old_area); // who stands there stays
+    for (const String &area : nearest_first(building_areas(open, frozen), old_area))
         for (const int slot : slots_like(old_slot, area)) {
             if (!is_free(taken, area, slot)) continue;
             taken[slot_key(area, slot)] = true;
@@ -228,19 +242,19 @@ static Array take_new_slot(Dictionary taken, Dictionary open, const String &old_
 }
 
 void World::_relot(const Array &saved_extras) {
-    const Dictionary open = saved_open_areas();
+    const Dictionary open = saved_open_areas(), frozen = saved_frozen_areas();
     Dictionary taken;
     Array placed;
     for (Dictionary extra : saved_extras) {
         if (!extra.has("region")) continue;
-        const Array slot = take_new_slot(taken, open, extra["region"], record::count(extra, "slot"));
+        const Array slot = take_new_slot(taken, open, frozen, extra["region"], record::count(extra, "slot"));
         extra["region"] = slot[0];
         extra["slot"] = slot[1];
         placed.push_back(vformat("%s@%s:%d", extra.get("type", ""), slot[0], slot[1]));
     }
     for (const Variant &id : moves.keys()) {
         const Array move = moves[id];
-        if (move.size() >= 2) moves[id] = take_new_slot(taken, open, move[0], move[1]);
+        if (move.size() >= 2) moves[id] = take_new_slot(taken, open, frozen, move[0], move[1]);
     }
     if (!placed.is_empty() || !moves.is_empty()) UtilityFunctions::print("SOWBROOK relot ", placed, " moves=", moves);
 }

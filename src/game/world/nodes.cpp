@@ -54,7 +54,7 @@ void World::_auto_free() {
     for (bool again = true; again; any |= again) {
         again = false;
         for (const Dictionary node : FarmData::nodes()) {
-            if (next_cost(node) != 0 || !_req_ok(node)) continue;
+            if (next_cost(node) != 0 || !_req_ok(node) || on_frozen_land(node)) continue;
             _apply(node, level_of(node["id"]) + 1, loading);
             again = true;
         }
@@ -114,7 +114,7 @@ void World::_refresh_tiles() {
         const int cost = next_cost(node);
         const bool reached = cost > 0 && _req_met(node), too_early = reached && FarmData::land_level(id) > farmer;
         _lock_sign(node, too_early);
-        if (!reached || too_early || !is_wanted(*this, node))
+        if (!reached || too_early || !is_wanted(*this, node) || on_frozen_land(node))
             _remove_pad(id);
         else if (!pad_of(id))
             _spawn_tile(node, cost);

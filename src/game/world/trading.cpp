@@ -62,6 +62,7 @@ Array World::_houses() const {
         const Producer *yard = vcast<Producer>(entry);
         if (!yard) continue;
         const Dictionary node = record::dictionary(node_by_id, yard->node_id);
+        if (on_frozen_land(node)) continue;
         houses.push_back(Array::make(yard->node_id, yard->kind, record::array(node, "costs")));
     }
     return houses;

@@ -88,7 +88,7 @@ Array TraderMarket::_sources(const String &kind) const {
 Array TraderMarket::available() const {
     Array kinds;
     for (const Variant &kind : GOODS())
-        if (!_sources(kind).is_empty()) kinds.push_back(kind);
+        if (is_made(kind)) kinds.push_back(kind);
     return kinds;
 }
 

@@ -46,7 +46,8 @@ bool TraderMarket::buy(int index) {
     if (index < 0 || index >= offers.size()) return false;
     Dictionary offer = offers[index];
     const String type = offer.get("type", "goods"), kind = offer["kind"];
-    const bool useless = (type == "tool" && tool_maxed(kind)) || (type == "goods" && _sources(kind).is_empty());
+    const bool useless = (type == "tool" && tool_maxed(kind)) || (type == "goods" && !is_made(kind)) ||
+                         (type == "helper" && world->on_frozen_land(FarmData::node(kind)));
     if (bool(offer["sold"]) || useless || !_pay(offer["price"])) return false;
     offer["sold"] = true;
     _hand_over(offer);
@@ -71,7 +72,7 @@ void TraderMarket::_hand_over(const Dictionary &offer) {
 }
 
 bool TraderMarket::buy_pack(const String &kind) {
-    if (_sources(kind).is_empty() || !_pay(pack_price(kind))) return false;
+    if (!is_made(kind) || !_pay(pack_price(kind))) return false;
     _send(kind, pack_qty(kind));
     emit_signal("changed");
     return true;
@@ -88,7 +89,7 @@ String TraderMarket::buy_extra(const String &type) {
 }
 
 bool TraderMarket::hire(const String &id, int price) {
-    if (!_pay(price)) return false;
+    if (world->on_frozen_land(FarmData::node(id)) || !_pay(price)) return false;
     world->hire_helper(id);
     world->buys++;
     world->hired_at[id] = clocks::uptime_s();

@@ -4,6 +4,7 @@
 #include "src/game/farm_hand.h"
 #include "src/game/item.h"
 #include "src/game/machine.h"
+#include "src/game/market.h"
 #include "src/game/money.h"
 #include "src/game/player.h"
 #include "src/game/producer.h"
@@ -15,6 +16,8 @@
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
+
+#include <set>
 
 class Land : public FarmTest {
 protected:
@@ -159,6 +162,50 @@ TEST_F(Land, a_foreclosure_pays_the_cash_of_every_station_and_what_lies_in_the_p
         EXPECT_EQ(world->money, before + lying + 700 + 900);
         EXPECT_FALSE(world->paid.has(id)) << "the first level of a new one would come almost free";
     }
+}
+
+TEST_F(Land, a_mortgage_lets_no_building_come_or_go) {
+    build(farm_with({{"barn_a", 4}, {"stall_milk", 1}, {"milk_hauler", 1}, {"truck", 1}, {"land_mill", 1}}, 1'000'000));
+    play(3);
+    world->pad_of("barn_a")->paid = 70;
+    const int64_t money = world->money;
+    const auto open_ways = [&] {
+        std::set<std::string> ways;
+        const auto note = [&](const char *way, bool is_open) {
+            if (is_open) ways.insert(way);
+        };
+        note("a pad", world->pad_of("barn_a"));
+        note("a new building", world->free_slot("dairy")[0] == Variant("dairy"));
+        note("a move in", world->move_lots("coop_a").has("dairy"));
+        note("a move out", !world->move_home("barn_a").is_empty() && !world->move_lots("barn_a").is_empty());
+        note("animals", world->have("a:milk") > 0 && world->room_for("a:milk") > 0);
+        note("a helper", std::ranges::any_of(world->market->helper_options(), [](const Variant &option) {
+                 return Array(option)[0] == Variant("milk_hauler");
+             }));
+        note("orders", [&] {
+            for (int i = 0; i < 50; i++) {
+                world->dock->arrive();
+                if (world->dock->order.has("milk")) return true;
+            }
+            return false;
+        }());
+        return ways;
+    };
+    const auto usual = open_ways();
+    EXPECT_EQ(usual.size(), 7u);
+    world->freeze_region("dairy", true);
+    EXPECT_EQ(open_ways(), std::set<std::string>());
+    EXPECT_TRUE(world->pad_of("land_mill") || world->level_of("land_mill")) << "the land beside it is for sale";
+
+    // Who has chosen before the bank came is refused, and pays nothing.
+    world->move_building("barn_a", "eggs", 0);
+    world->move_building("coop_a", "dairy", 0);
+    EXPECT_FALSE(world->loading || world->market->hire("milk_hauler", 100));
+    EXPECT_EQ(world->money, money);
+
+    world->freeze_region("dairy", false);
+    EXPECT_EQ(open_ways(), usual);
+    EXPECT_EQ(world->pad_of("barn_a")->paid, 70);
 }
 
 TEST_F(Land, no_road_lamp_stands_on_a_belt) {

@@ -69,12 +69,13 @@ TEST_F(Moves, no_kind_of_building_loses_goods_or_shifts_those_of_another) {
     world->save_now();
     const auto saved_piles = [&] { return Dictionary(Dictionary(save->data["state"])["piles"]); };
     const Dictionary before = saved_piles();
-    Dictionary after = before.duplicate();
+    Dictionary after = before.duplicate(), moves;
     int moved = 0;
     for (const String id : world->stations.keys()) {
         if (world->move_home(id).is_empty()) continue;
         world->move_building(id, moved++ % 2 ? "oil" : "ext3", 1);
         world->loading = false;
+        moves.merge(std::exchange(world->moves, Dictionary())); // the lot is free for the next one
         for (const Variant &key : before.keys())
             if (!saved_piles().has(key)) after.erase(key);
         for (const Variant &key : saved_piles().keys())
@@ -82,6 +83,7 @@ TEST_F(Moves, no_kind_of_building_loses_goods_or_shifts_those_of_another) {
     }
     ASSERT_GT(moved, 25);
     Dictionary(save->data["state"])["piles"] = after;
+    save->data["moves"] = moves;
     build(save->data.duplicate(true));
     EXPECT_EQ(goods_on_farm("egg"), eggs);
 }
@@ -98,6 +100,18 @@ TEST_F(Moves, free_slots_are_the_nearest_that_nothing_covers) {
     EXPECT_EQ(std::vector(taken.begin(), taken.begin() + 3), (std::vector<std::string>{"oil:0", "oil:1", "dairy:1"}));
 }
 
+TEST_F(Moves, a_lot_is_asked_for_again_when_it_is_taken) {
+    build(farm_with({{"land_oil", 1}, {"coop_b", 1}}));
+    const int chosen = world->move_lots("coop_b")["oil"];
+    ASSERT_TRUE(world->_add_extra_nodes(D({{"type", "homes"}, {"n", 1}, {"region", "oil"}, {"slot", chosen}})).size());
+    move("coop_b", "oil", chosen);
+    EXPECT_EQ(json(world->moves["coop_b"]), json(Array::make("oil", 1 - chosen)));
+
+    world->move_building("coop_a", "oil", chosen); // which is full
+    EXPECT_FALSE(world->loading || world->moves.has("coop_a"));
+    EXPECT_TRUE(play_until([&] { return shows("IT CAN'T MOVE THERE NOW"); }));
+}
+
 TEST_F(Moves, an_old_farm_with_four_slots_an_area_finds_room_for_everything) {
     Dictionary farm = farm_with({{"land_oil", 1}});
     const auto coop = [](int n, int slot) {
@@ -110,6 +124,12 @@ TEST_F(Moves, an_old_farm_with_four_slots_an_area_finds_room_for_everything) {
     EXPECT_EQ(place_of("x_coop_1"), Vector3(-42, 0, -26));
     EXPECT_EQ(place_of("x_coop_2"), Vector3(-54, 0, -26));
     EXPECT_EQ(place_of("coop_a"), Vector3(-18, 0, -26));
+
+    farm["bank"] =
+        D({{"loan", D({{"region", "dairy"}, {"installment", 9}, {"missed_n", 1}, {"frozen", true}, {"real", true}})}});
+    build(farm);
+    EXPECT_TRUE(world->is_frozen("dairy"));
+    EXPECT_NE(FarmData::node("coop_a")["region"], Variant("dairy"));
 }
 
 TEST_F(Moves, a_tap_picks_a_building_for_a_while) {
