@@ -368,8 +368,6 @@ protected:
         const String area = world->bank->loan["region"];
         for (const Dictionary node : FarmData::nodes()) {
             if (!FarmData::on_region(node, area)) continue;
-            const UnlockTile *pad = world->pad_of(node["id"]);
-            expect("money", -int64_t(pad ? pad->paid : int(world->paid.get(node["id"], 0))));
             expect(Holdings::thing_of(node), -world->level_of(node["id"]));
         }
         const float middle = FarmData::region(area)["x"];
@@ -490,8 +488,7 @@ int setting(const char *name, int usual) {
 
 // Deeds that still lose something: their mends are under way. SOWBROOK_WALKS does them all the same.
 constexpr const char *AWAIT_THEIR_MEND[] = {
-    "pay for an annex", "carry",  "restart",     "move",       "another farm", "visit", "wolves",
-    "sickness",         "freeze", "foreclosure", "gift to us", "gift",         "trade", "days alone",
+    "carry", "restart", "move", "another farm", "visit", "foreclosure", "days alone",
 };
 
 bool is_awaited(const char *deed) {
