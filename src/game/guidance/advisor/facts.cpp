@@ -25,7 +25,8 @@ String FarmAdvisor::_title_of(const String &id) const { return _node(id).get("ti
 
 Vector3 FarmAdvisor::_pad_of(const String &id) const {
     const Dictionary node = _node(id);
-    return node.is_empty() ? V3_INF : on_ground(node.get("pad", node.get("pos", Vector2())));
+    if (node.is_empty() || world->on_frozen_land(node)) return V3_INF;
+    return on_ground(node.get("pad", node.get("pos", Vector2())));
 }
 
 // ---- Goods

@@ -114,12 +114,12 @@ TEST_F(Building, what_the_market_sells_stands_at_once_and_is_the_same_after_a_re
 
 TEST_F(Building, a_purchase_is_counted_and_saved_at_once_and_leaves_nothing_in_the_next_pad) {
     Dictionary farm = farm_with({{"coop_b", 2}, {"stall_egg2", 1}, {"coop_a", 20}, {"coop_c", 20}}, 9000);
-    farm["paid"] = D({{"coop_b", 100}});
+    farm["paid"] = D({{"coop_b", 100}, {"x_homes_9", 40}, {"coop_a", 7}}); // an annex that is gone, and a top level
     build(farm);
     ASSERT_EQ(world->buy_tile("coop_b"), "");
     reload_unsaved();
     EXPECT_EQ(world->level_of("coop_b"), 3);
-    EXPECT_EQ(world->money, 9000 - 60);
+    EXPECT_EQ(world->money, 9000 + 47 - 60) << "what has no pad comes back once";
     EXPECT_EQ(world->pad_of("coop_b")->paid, 0);
 
     ASSERT_TRUE(world->pad_of("land_dairy"));
