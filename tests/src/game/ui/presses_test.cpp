@@ -280,3 +280,22 @@ TEST_F(ImpatientFingers, half_a_second_is_real_time_for_fingers_and_keys) {
         play(1);
     }
 }
+
+TEST_F(ImpatientFingers, a_price_that_changes_under_the_finger_is_not_paid) {
+    int presses = 0;
+    String price = "$5";
+    build();
+    hud()._open_panel("TEST", C_BLACK, fn(&hud(), [&] {
+                          hud()._row("ROW", "", C_BLACK, {{price, C_BLACK, fn(&hud(), [&] { presses++; })}});
+                      }));
+    play(1);
+    const Vector2 at = middle_of(find(price));
+    send(at, true);
+    find(price)->set_text("$500");
+    price = "$500";
+    send(at, false);
+    play(1);
+    EXPECT_EQ(presses, 0);
+    click(at, 1);
+    EXPECT_EQ(presses, 1);
+}
