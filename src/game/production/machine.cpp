@@ -157,7 +157,8 @@ void Machine::set_level(int l) {
     level = l;
     if (!input) return; // not built yet: _ready comes back here
     lv_label->set_text("LV" + itos(level));
-    for (const Variant &kind : recipe.keys()) in_zone->accepts[kind] = _held_cap();
+    for (const Variant &kind : recipe.keys()) // a pantry's van may have made more room
+        in_zone->accepts[kind] = std::max(_held_cap(), int(in_zone->accepts.get(kind, 0)));
 
     const bool wide = input_cap() > 20;
     const int cols = wide ? 3 : 2;

@@ -249,6 +249,17 @@ TEST_F(Building, van_and_belts_take_ingredients_through_a_factory_to_its_truck) 
     EXPECT_TRUE(play_until([&] { return dock->orders_done > 0; }, 120));
 }
 
+TEST_F(Building, an_upgrade_leaves_a_machine_the_room_that_its_pantry_van_has_made) {
+    build();
+    for (const char *id : {"diner_kitchen", "diner_bakery", "diner_pantry"}) grant(id, 3);
+    for (const char *id : {"diner_kitchen", "diner_bakery"}) {
+        const Dictionary room = world->station<Machine>(id)->in_zone->accepts;
+        const Dictionary before = room.duplicate();
+        grant(id, 4);
+        for (const Variant &kind : before.keys()) EXPECT_GE(int(room[kind]), int(before[kind])) << id;
+    }
+}
+
 TEST_F(Building, fast_orders_at_a_dock_earn_stars_that_pay_once) {
     build(farm_with({{"bread_factory", 1}, {"truck", 1}}));
     const auto orders_earned = [&](const char *station, int orders, float speed) {
