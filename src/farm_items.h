@@ -17,6 +17,7 @@
 using namespace godot;
 
 class ItemCore;
+class PileCore;
 
 // Draws all goods of a farm: resting ones by mesh and 12-unit band along x, moving ones by mesh.
 class ItemBatchCore : public Node3D {
@@ -73,6 +74,7 @@ public:
     float gait_phase = 0;
     bool rig_on = false;
     std::vector<Node3D *> legs;
+    const PileCore *home = nullptr; // where it was last taken from; only for comparing, for the pile may be gone
     // Written by the batcher only.
     ItemBatchCore::Batch *batch = nullptr;
     int32_t batch_index = -1;
@@ -229,6 +231,23 @@ public:
 
 protected:
     static void _bind_methods();
+};
+
+// Goods that lie in none of the piles which the farm's record keeps. There they count to the pile that they came from.
+struct UnderWay {
+    const PileCore *home; // one that isn't kept either: the trade box
+    String kind;
+    int n;
+};
+
+// Whoever has such goods: in his hands, on a belt or a truck, or made and not yet handed over.
+class Carrier {
+public:
+    virtual ~Carrier() = default;
+    virtual std::vector<UnderWay> under_way() const = 0;
+
+protected:
+    static std::vector<UnderWay> taken(const TypedArray<ItemCore> &goods); // each from its own home
 };
 
 // What somebody carries: own columns, a helper's back, a cart, and a herd led on ropes.

@@ -290,8 +290,6 @@ void HaulerBrain::finish_job() {
     owner->call(work_done, n);
 }
 
-static bool takes_back(const Ref<ZoneCore> &zone) { return zone.is_valid() && zone->active && zone->pile; }
-
 void HaulerBrain::unload_one() {
     StackCore *stack = owner->stack_core;
     for (const Variant &entry : kinds) {
@@ -313,14 +311,11 @@ void HaulerBrain::unload_one() {
 void HaulerBrain::wait_for_room() {
     wait_t += HANDLE_S;
     stuck_t += HANDLE_S;
-    if (stuck_t >= TAKE_BACK_S) { // nobody wants it: back to where it came from
+    if (stuck_t >= TAKE_BACK_S) { // nobody wants it: back to where it came from, even if that is closed by now
         dst->unbook(this);
         state = RETURN;
         timer = 0;
-        if (takes_back(src))
-            go(src->pos);
-        else
-            owner->path.clear();
+        go(src->pos);
     } else if (wait_t > TRY_ELSEWHERE_S) {
         wait_t = 0;
         Ref<ZoneCore> other = find_dst(true);
@@ -334,14 +329,9 @@ void HaulerBrain::wait_for_room() {
 
 void HaulerBrain::return_one() {
     ItemCore *it = owner->stack_core->take();
-    if (!it) {
-        rest();
-    } else if (takes_back(src)) {
-        src->pile->add(it, DROP_FLIGHT_S);
-        sound("worker_drop");
-    } else {
-        it->queue_free();
-    }
+    if (!it) return rest();
+    src->pile->add(it, DROP_FLIGHT_S);
+    sound("worker_drop");
 }
 
 void HaulerBrain::step(float dt) {

@@ -68,6 +68,7 @@ ItemCore *PileCore::take(const String &k) {
         if (!k.is_empty() && it->kind != k) continue;
         items.remove_at(i);
         counter(it->kind)--;
+        it->home = this;
         it->hide_on_rest = false;
         if (!it->is_visible()) it->set_visible(true);
         reflow();
@@ -99,4 +100,16 @@ void PileCore::reflow() {
         it->set_target(xf.xform(slot(i)));
     }
     _count_sign();
+}
+
+std::vector<UnderWay> Carrier::taken(const TypedArray<ItemCore> &goods) {
+    std::vector<UnderWay> loads;
+    for (int64_t i = 0; i < goods.size(); i++) {
+        const ItemCore *it = item_at(goods, i);
+        if (!loads.empty() && loads.back().home == it->home && loads.back().kind == it->kind)
+            loads.back().n++;
+        else
+            loads.push_back({it->home, it->kind, 1});
+    }
+    return loads;
 }

@@ -5,13 +5,14 @@
 using namespace godot;
 
 // A belt from a pile to a zone: its look; the core does the carrying. Source: goods/conveyor.cpp.
-class Conveyor : public ConveyorCore {
+class Conveyor : public ConveyorCore, public Carrier {
     GDCLASS(Conveyor, ConveyorCore)
 
 public:
     Array points; // Vector3 on the farm, in carrying order; set before it enters the tree
 
     void _ready() override;
+    std::vector<UnderWay> under_way() const override { return taken(items); }
 
 protected:
     static void _bind_methods() {}

@@ -14,7 +14,7 @@ class World;
 
 // The breakfast diner's tables: guests come, sit, wait for a plate from the kitchen, eat, pay and tip. It puts itself
 // where the diner is; what it shows hangs under the world. Source: selling/diner_tables.cpp.
-class DinerTables : public Node3D {
+class DinerTables : public Node3D, public Carrier {
     GDCLASS(DinerTables, Node3D)
 
 public:
@@ -46,6 +46,7 @@ public:
     void serve(int seat, Item *plate);
     Machine *kitchen_machine() const; // null when there is none
     Pile *kitchen_pile() const;       // the finished plates; null when there is no kitchen
+    std::vector<UnderWay> under_way() const override;
 
 protected:
     static void _bind_methods() {}

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <godot_cpp/classes/node3d.hpp>
-
-#include <vector>
+#include "src/farm_items.h"
 
 class CropField;
 class Pile;
@@ -11,7 +9,7 @@ using namespace godot;
 
 // A tractor that drives up and down a field, cuts what is ripe and throws it onto the pallet. Source:
 // production/harvester.cpp.
-class Harvester : public Node3D {
+class Harvester : public Node3D, public Carrier {
     GDCLASS(Harvester, Node3D)
 
 public:
@@ -32,6 +30,7 @@ public:
     void _ready() override;
     void _process(double delta) override;
     void _ship();
+    std::vector<UnderWay> under_way() const override;
 
 protected:
     static void _bind_methods();

@@ -13,7 +13,7 @@ using namespace godot;
 
 // A building that turns goods into other goods: they come in on its left and go out on its right. The core keeps the
 // recipe, the piles, the smoke and the time. Source: production/machine.cpp.
-class Machine : public MachineCore {
+class Machine : public MachineCore, public Carrier {
     GDCLASS(Machine, MachineCore)
 
 public:
@@ -46,6 +46,7 @@ public:
     Array missing() const; // kinds that it waits for
     bool has_input() const;
     void deliver_meat(const Vector3 &from); // everything pending flies to the output pile
+    std::vector<UnderWay> under_way() const override { return {{output, product, meat_pending}}; }
 
     void clear_need(); // takes the board down until the machine's next turn, as when it stands still
 

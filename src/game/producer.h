@@ -17,7 +17,7 @@ using namespace godot;
 
 // An animal yard, pond, apiary or orchard: makes one kind of goods and lays them into its tray. In its own frame the
 // house stands at the back (-z), the tray in front and the trough on the left. Sources: production/producer/.
-class Producer : public ProducerCore {
+class Producer : public ProducerCore, public Carrier {
     GDCLASS(Producer, ProducerCore)
 
 public:
@@ -50,6 +50,7 @@ public:
     void set_level(int l);
     void lose_level();
     void deliver_catch(const Vector3 &from); // everything pending flies to the tray
+    std::vector<UnderWay> under_way() const override { return {{tray, kind, catch_pending}}; }
 
     bool _eat();
     bool _bought_feed(); // it is not fed from the farm's fields

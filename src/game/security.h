@@ -64,7 +64,7 @@ protected:
 
 // Thieves, and what a farm has against them: the office, a post for every two areas, and guards. Only the countdown to
 // the next thief is saved. Sources: upkeep/security/.
-class FarmSecurity : public Node {
+class FarmSecurity : public Node, public Carrier {
     GDCLASS(FarmSecurity, Node)
 
 public:
@@ -109,6 +109,7 @@ public:
     Vector3 thief_target() const;     // his place if it is up to the player to stop him; else all infinite
     int64_t loss() const;             // the money that he would take now
     void chase_off(const String &by); // "player" or "guard"
+    std::vector<UnderWay> under_way() const override; // what he would still have to give back
 
     // --- follow.cpp: a friend's guards decide who may follow him
     Dictionary answers;      // token -> may he follow this player?

@@ -13,7 +13,7 @@ class World;
 
 // A market stall: goods on a counter, a price above it and a line of shoppers in front. The core decides who comes, who
 // is served and who gives up; this class shows it and takes the money. Source: selling/sell_counter.cpp.
-class SellCounter : public CounterCore {
+class SellCounter : public CounterCore, public Carrier {
     GDCLASS(SellCounter, CounterCore)
 
 public:
@@ -33,6 +33,7 @@ public:
     void _exit_tree() override;
     int unit_price() const; // of one good at this level, before any factor
     void set_level(int to);
+    std::vector<UnderWay> under_way() const override;
 
     // The core calls these.
     void give(Customer *front);                                                    // one good

@@ -12,7 +12,7 @@ class World;
 
 // Where traders' trucks come, wait for their order, pay and leave: the farm's depot, which asks for what the stalls
 // near it sell, or a factory's dock, which asks for its product and earns stars. Source: selling/truck_depot.cpp.
-class TruckDepot : public TruckCore {
+class TruckDepot : public TruckCore, public Carrier {
     GDCLASS(TruckDepot, TruckCore)
 
 public:
@@ -42,6 +42,7 @@ public:
 
     void _ready() override;
     int reward() const; // of the order, if it were complete now
+    std::vector<UnderWay> under_way() const override;
 
     // The core calls these.
     void arrive();

@@ -20,7 +20,7 @@ struct StaffDay;
 //   step_path(dt);
 //
 // Source: people/walker.cpp.
-class Walker : public WalkerCore {
+class Walker : public WalkerCore, public Carrier {
     GDCLASS(Walker, WalkerCore)
 
 public:
@@ -41,6 +41,7 @@ public:
     virtual void animate(float dt);
     void mark_pose() const { Mowstead::pose_mark(body_id); } // after turning joints by hand
     void show_load(bool shown);                              // the stack with the goods on it
+    std::vector<UnderWay> under_way() const override { return taken(stack->items); }
 
     // ---- staff
     String staff_id;      // "": not staff. Set before `make_staff`; the experience is World::staff[staff_id]

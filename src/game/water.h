@@ -95,6 +95,7 @@ public:
     void left_work() override;
     bool resting() const; // indoors, on a break
     int cans() const;
+    std::vector<UnderWay> under_way() const override { return {}; } // cans are no goods
 
 protected:
     static void _bind_methods() {}

@@ -44,7 +44,11 @@ bool Worker::can_break() { return brain->can_break(); }
 
 bool Worker::quiet() { return can_break() && stack->count() == 0 && field->alive_ratio() < BARE_FIELD; }
 
-Object *Worker::new_item() { return Item::spawn(kind, get_position() + Vector3(0, 0.3f, 0)); }
+Object *Worker::new_item() {
+    Item *good = Item::spawn(kind, get_position() + Vector3(0, 0.3f, 0));
+    good->home = pallet;
+    return good;
+}
 
 // ---- haulers
 

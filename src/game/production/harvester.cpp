@@ -86,6 +86,8 @@ void Harvester::_cut() {
     if (loads >= MOST_LOADS) _ship();
 }
 
+std::vector<UnderWay> Harvester::under_way() const { return {{pile, kind, loads}}; }
+
 // With a full pallet the loads wait; nothing is lost.
 void Harvester::_ship() {
     const int count = pile ? std::min(loads, pile->max_items - pile->count()) : 0;

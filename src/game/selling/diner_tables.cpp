@@ -189,6 +189,14 @@ void DinerTables::_player_serves() {
     }
 }
 
+// He pays when he has eaten up.
+std::vector<UnderWay> DinerTables::under_way() const {
+    std::vector<UnderWay> plates;
+    for (const Seat &seat : seats)
+        if (const Item *plate = seat.plate; plate && seat.eat_s > 0) plates.push_back({plate->home, plate->kind, 1});
+    return plates;
+}
+
 // ---- they pay and go
 
 static void walk_out(Customer &guest) {

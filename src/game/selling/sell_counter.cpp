@@ -88,10 +88,10 @@ void SellCounter::give(Customer *front) {
 
 void SellCounter::serve(Customer *front) {
     CustomerBrain &order = *front->order.ptr();
+    order.leaving = true; // first: his pay may have the farm saved, and what he holds is his now
     front->pop_text(vformat("+$%d", _pay(order.kind, order.want, order.vip, front->mood_mult())));
     Sfx::inst->play_at("sale", get_global_position(), get_instance_id());
 
-    order.leaving = true;
     front->show_bubble(false);
     const float lane = get_global_position().x + EXIT_LANE_X;
     front->walk_to({Vector3(lane, 0, front->get_position().z + 0.6f), Vector3(lane, 0, spawn_z + 2)});
@@ -125,6 +125,17 @@ void SellCounter::_lost() {
     if (lost_times.size() < LOSING_SALES) return;
     lost_times.clear();
     Sfx::inst->play("stall_losing");
+}
+
+// What those hold who have not paid yet.
+std::vector<UnderWay> SellCounter::under_way() const {
+    std::vector<UnderWay> all;
+    for (const Variant &entry : queue) {
+        const Customer *shopper = Object::cast_to<Customer>(entry);
+        if (shopper->order->leaving) continue;
+        for (const UnderWay &load : shopper->under_way()) all.push_back(load);
+    }
+    return all;
 }
 
 void SellCounter::settle_cash() {

@@ -226,6 +226,11 @@ int TruckDepot::_delivered_value() const {
     return value;
 }
 
+// What leaves is sold.
+std::vector<UnderWay> TruckDepot::under_way() const {
+    return state == WAIT ? taken(bed->items) : std::vector<UnderWay>();
+}
+
 void TruckDepot::_update_board() {
     PackedStringArray lines;
     for (const Need &need : need_list)
@@ -249,6 +254,7 @@ void TruckDepot::hurry() { Sfx::inst->play("truck_hurry"); }
 void TruckDepot::on_full() {
     const int pay = reward();
     const float speed = speed_mult();
+    _leave(); // first: what follows may have the farm saved, and the load is sold now
     cash->add_money(pay, get_global_position() + PAID_FROM, std::max(10, pay / 40));
     world->hud->fly_money(pay, get_global_position() + Vector3(0, 2, PARKED_Z));
     if (speed >= FAST.speed) _cheer();
@@ -260,7 +266,6 @@ void TruckDepot::on_full() {
     world->note_mood(speed, "truck");
     world->order_done(this, speed, pay);
     for (const Need &need : need_list) World::stat("ship:" + need.kind, need.n);
-    _leave();
 }
 
 void TruckDepot::_cheer() {
@@ -273,11 +278,11 @@ void TruckDepot::_cheer() {
 
 void TruckDepot::on_late() {
     const int pay = int(ANGRY_PAYS * _delivered_value());
+    _leave();
     if (pay > 0) cash->add_money(pay, get_global_position() + PAID_FROM, std::max(5, pay / 20));
     world->hud->toast(vip ? "VIP TRADER LEFT..." : "TRADER LEFT ANGRY!", Hud::TOAST_REFUSAL);
     Sfx::inst->play("alert_soft");
     world->note_mood(0, "angrytruck");
-    _leave();
 }
 
 void TruckDepot::_leave() {

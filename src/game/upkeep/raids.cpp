@@ -48,5 +48,5 @@ bool raids::snatch(Producer *yard, const Vector3 &to) {
 }
 
 void raids::give_back(Producer *yard, int count, const Vector3 &from) {
-    for (; count > 0 && !yard->tray->is_full(); count--) yard->tray->add(Item::spawn(yard->kind, from), GIVE_BACK_S);
+    for (; count > 0; count--) yard->tray->add(Item::spawn(yard->kind, from), GIVE_BACK_S);
 }

@@ -173,7 +173,6 @@ void World::move_building(const String &id, const String &region, int slot) {
     } else {
         moves[id] = Array::make(region, slot);
     }
-    feed_given.erase(id);
     UtilityFunctions::print(vformat("SOWBROOK moved %s to %s:%d", id, region, slot));
     _save();
     loading = true; // from here on the record is ahead of this world, which must not save over it

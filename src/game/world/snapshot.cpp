@@ -6,15 +6,20 @@
 #include "src/game/money.h"
 #include "src/game/pile.h"
 #include "src/game/player.h"
+#include "src/game/producer.h"
 #include "src/game/record.h"
+#include "src/game/schedule.h"
+#include "src/game/security.h"
 #include "src/game/stack_carrier.h"
 #include "src/game/zone.h"
 
-#include <unordered_set>
+#include <algorithm>
+#include <unordered_map>
 
 static constexpr float SETTLE_S = .05f;      // a restored good's flight to its slot
 static constexpr int BILLS_A_TILE = 30;      // restored cash is cut into so many
 static constexpr int MOST_IN_THE_BOX = 5000; // no farm gets there; a damaged count must not take all memory
+static constexpr int MOST_HEAPED_UP = 500;   // over a pile's limit; likewise
 
 String World::_pkey(const Vector3 &pos) {
     return vformat("%d,%d", int(std::round(10 * pos.x)), int(std::round(10 * pos.z)));
@@ -38,13 +43,49 @@ static bool is_truck_bed(const Ref<Zone> &zone) {
     return zone->group.begins_with("truck") || zone->group.begins_with("dock_");
 }
 
-static Dictionary goods_by_zone(const Array &zones) {
+static void ask(const Object *whom, std::vector<UnderWay> &loads) {
+    if (const auto *carrier = dynamic_cast<const Carrier *>(whom))
+        for (const UnderWay &load : carrier->under_way()) loads.push_back(load);
+}
+
+static std::vector<UnderWay> goods_under_way(const World &world) {
+    std::vector<UnderWay> loads;
+    for (const Held<Walker> &walker : world.schedule->roster) ask(walker, loads);
+    for (const auto &station : world.stations) {
+        const bool is_list = station.value().get_type() == Variant::ARRAY;
+        for (const Variant &part : is_list ? Array(station.value()) : Array::make(station.value()))
+            ask(vcast<Object>(part), loads);
+    }
+    ask(world.security, loads);
+    return loads;
+}
+
+using Counts = std::vector<PileCore::KindCount>;
+
+static void add(Counts &counts, const String &kind, int n) {
+    const auto known = std::ranges::find(counts, kind, &PileCore::KindCount::kind);
+    if (known != counts.end())
+        known->n += n;
+    else
+        counts.push_back({kind, n});
+}
+
+// What lies in a pile, and what is under way from there.
+static Dictionary goods_by_zone(const World &world) {
+    std::unordered_map<const PileCore *, Counts> stock; // several zones may share a pile
+    for (const Ref<Zone> zone : world.zones)
+        if (zone->pile && !is_truck_bed(zone)) stock.try_emplace(zone->pile, zone->pile->counts);
+    for (const UnderWay &load : goods_under_way(world)) {
+        const auto home = stock.find(load.home);
+        add(home != stock.end() ? home->second : stock[world.trade_pile], load.kind, load.n);
+    }
+
     Dictionary piles;
-    std::unordered_set<const PileCore *> counted; // several zones may share one
-    for (const Ref<Zone> zone : zones) {
-        if (!zone->pile || is_truck_bed(zone) || !counted.insert(zone->pile).second) continue;
+    for (const Ref<Zone> zone : world.zones) {
+        const auto pile = stock.extract(zone->pile);
+        if (pile.empty()) continue;
         Dictionary counts;
-        for (const PileCore::KindCount &goods : zone->pile->counts)
+        for (const PileCore::KindCount &goods : pile.mapped())
             if (goods.n > 0) counts[goods.kind] = goods.n;
         if (!counts.is_empty()) piles[World::_zkey(zone)] = counts;
     }
@@ -62,15 +103,25 @@ static Dictionary cash_by_place(const Array &tiles) {
     return cash;
 }
 
+// Products that the yards still owe for the feed that they have taken.
+static Dictionary fed_yards(const Array &producers) {
+    Dictionary fed;
+    for (const Variant &entry : producers)
+        if (const Producer *yard = vcast<Producer>(entry); yard && yard->fed > 0) fed[yard->node_id] = yard->fed;
+    return fed;
+}
+
 // Shares nothing with the living farm.
 Dictionary World::_snapshot() {
     Array carried;
     for (const Variant &item : player->stack_core->items) carried.push_back(vcast<ItemCore>(item)->kind);
     const Vector3 home = player->home_point();
-    return D({{"piles", goods_by_zone(zones)},
+    return D({{"piles", goods_by_zone(*this)},
+              {"heaped", true},
               {"cash", cash_by_place(cash_tiles)},
               {"carry", carried},
               {"feed_given", feed_given.duplicate(true)},
+              {"fed", fed_yards(producers)},
               {"px", home.x},
               {"pz", home.z}});
 }
@@ -87,11 +138,11 @@ static void lay(PileCore *pile, const String &kind) {
     pile->add(Item::spawn(kind, pile->slot_global(pile->count())), SETTLE_S);
 }
 
-static void fill(PileCore *pile, const Dictionary &counts, PileCore *box) {
+static void fill(PileCore *pile, int most, const Dictionary &counts, PileCore *box) {
     for (const Variant &saved : counts.keys()) {
         const String kind = todays_kind(saved);
         int left = kind.is_empty() ? 0 : record::count(counts, saved);
-        for (; left > 0 && !pile->is_full(); left--) lay(pile, kind);
+        for (; left > 0 && pile->count() < most; left--) lay(pile, kind);
         for (; left > 0 && box->count() < MOST_IN_THE_BOX; left--) lay(box, kind);
     }
 }
@@ -109,7 +160,9 @@ static String saved_key(const Dictionary &saved, const Ref<Zone> &zone) {
 void World::_restore_pile(const Ref<Zone> &zone, Dictionary saved) {
     if (!zone->pile) return;
     const String key = saved_key(saved, zone);
-    fill(zone->pile, record::dictionary(saved, key), trade_pile);
+    // What was under way comes on top of a full pile. Older records don't have it, and their surplus goes to the box.
+    const bool heaped = record::flag(record::dictionary(built_from, "state"), "heaped");
+    fill(zone->pile, zone->pile->max_items + (heaped ? MOST_HEAPED_UP : 0), record::dictionary(saved, key), trade_pile);
     saved.erase(key);
 }
 
@@ -137,6 +190,11 @@ static void restore_load(Player *player, const Array &saved, PileCore *box) {
 void World::_restore_state(const Dictionary &state) {
     if (state.is_empty()) return;
     restore_cash(cash_tiles, record::dictionary(state, "cash").duplicate());
+    for (const Variant &entry : producers) {
+        Producer *yard = vcast<Producer>(entry);
+        yard->fed = record::count(record::dictionary(state, "fed"), yard->node_id, 0, 0,
+                                  Producer::PER_FEED().get(yard->kind, 0));
+    }
 
     const Vector3 landing = player->get_position();
     const Rect2 &land = player->home_rect;

@@ -348,12 +348,14 @@ TEST_F(HaulerTest, nobody_wants_the_load) {
     EXPECT_EQ(other->pile->count(), 5);
     EXPECT_EQ(count_of(take_asked(), "work_done 5"), 1);
 
-    // Both ends close while it carries: the goods are gone, the hauler is not.
+    // Both ends close while it carries.
     other->pile->drop("egg", 5);
+    const int eggs = yard->pile->count();
     for (int i = 0; i < 200 && brain->state != HaulerBrain::UNLOAD; i++) brain->step(0.1f);
     for (const Variant &zone : zones) Ref<ZoneCore>(zone)->active = false;
     run(brain, 15);
     EXPECT_EQ(brain->owner->stack_core->count(), 0);
+    EXPECT_EQ(yard->pile->count(), eggs);
     EXPECT_EQ(brain->state, HaulerBrain::REST);
 }
 

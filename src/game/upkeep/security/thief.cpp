@@ -146,6 +146,11 @@ void FarmSecurity::_getaway() {
     UtilityFunctions::print("SOWBROOK thief got away cash=", cash, " items=", stolen);
 }
 
+std::vector<UnderWay> FarmSecurity::under_way() const {
+    if (!thief || thief->running_off || !thief_house) return {};
+    return {{thief_house->tray, thief_house->kind, stolen}};
+}
+
 void FarmSecurity::chase_off(const String &by) {
     if (!thief || thief->running_off) return;
     _run_off(CHASED, FLEES_M_S);

@@ -112,16 +112,13 @@ TEST_F(FarmRecord, a_grown_farm_is_the_same_after_a_reload) {
     world->dock->orders_done = 4;
     ASSERT_FALSE(world->docks.is_empty());
     vcast<TruckDepot>(world->docks[0])->fast_orders = 9;
-    const int goods = goods_on_farm() - [&] {
-        int on_trucks = 0;
-        for (const Array &list : {world->depots, world->docks})
-            for (const Variant &stop : list) on_trucks += vcast<TruckDepot>(stop)->zone->pile->count();
-        return on_trucks;
-    }();
     const int capacity = world->player->stack_core->capacity;
     const float speed = world->player->speed;
     const int64_t mission_progress = Dictionary(world->missions->list[0])["have"];
     const Dictionary before = saved();
+    int goods = world->player->stack_core->count();
+    for (const Dictionary pile : Dictionary(Dictionary(before["state"])["piles"]).values())
+        for (const int count : pile.values()) goods += count;
 
     reload();
     EXPECT_EQ(int64_t(Dictionary(world->missions->list[0])["have"]), mission_progress);
@@ -158,7 +155,7 @@ TEST_F(FarmRecord, cash_in_the_air_is_saved_as_money) {
     EXPECT_EQ(cash_lying(), 0);
 }
 
-TEST_F(FarmRecord, what_no_longer_fits_waits_in_the_trade_box) {
+TEST_F(FarmRecord, what_no_longer_fits_on_an_older_farm_waits_in_the_trade_box) {
     build();
     step();
     auto box_shows = [&] { return vcast<Node3D>(world->trade_box_nodes[0])->is_visible(); };
@@ -167,8 +164,11 @@ TEST_F(FarmRecord, what_no_longer_fits_waits_in_the_trade_box) {
     stock(zone("field_corn", "take")->pile, "corn", places + 12);
     carry("egg", world->player->stack_core->total_cap() + 2);
 
+    EXPECT_EQ(reload()->trade_pile->count(), 2) << "today's farms heap it up";
     for (int starts = 0; starts < 2; starts++) {
-        reload();
+        world->save_now();
+        Dictionary(save->data["state"]).erase("heaped");
+        build(save->data.duplicate(true));
         EXPECT_EQ(zone("field_corn", "take")->pile->count(), places);
         EXPECT_EQ(world->trade_pile->count_kind("corn"), 12);
         EXPECT_EQ(world->trade_pile->count_kind("egg"), 2);
