@@ -11,6 +11,7 @@
 #include "src/game/money.h"
 #include "src/game/producer.h"
 #include "src/game/record.h"
+#include "src/game/security.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/world.h"
 #include "src/game/zone.h"
@@ -32,6 +33,7 @@ public:
         for (const String kind : farm.trade_in.keys()) add(kind, "on its way in", record::count(farm.trade_in, kind));
         for (const Ref<Zone> zone : farm.zones) names[zone->pile] = zone->group;
         for (Node *node : all_below(&farm)) add_load_of(node);
+        for (const UnderWay &load : farm.security->under_way()) add(load.kind, "thief's sack", load.n);
     }
     void add(const String &thing, const String &holder, int64_t n) {
         if (n != 0) things[text(thing)][text(holder)] += n;
@@ -68,10 +70,16 @@ private:
         for (const Variant &item : items)
             if (const String &kind = vcast<ItemCore>(item)->kind; FarmData::PRICE().has(kind)) add(kind, holder, 1);
     }
+    static bool is_sold(const PileCore *bed) { // on a truck that leaves
+        const Node *truck = bed->get_parent();
+        const auto *stop = truck ? Object::cast_to<TruckCore>(truck->get_parent()) : nullptr;
+        return stop && stop->state == TruckCore::LEAVE;
+    }
     // Who has paid owns what he carries; a friend's figure only shows it.
     void add_load_of(Node *node) {
         if (const auto *tile = Object::cast_to<CashTile>(node)) add("money", "cash on the ground", tile->total());
-        if (const auto *pile = Object::cast_to<PileCore>(node)) add_goods(pile->items, "pile of " + names[pile]);
+        if (const auto *pile = Object::cast_to<PileCore>(node); pile && !is_sold(pile))
+            add_goods(pile->items, "pile of " + names[pile]);
         if (const auto *belt = Object::cast_to<ConveyorCore>(node)) add_goods(belt->items, "belt");
         if (const auto *walker = Object::cast_to<WalkerCore>(node)) {
             const auto *shopper = Object::cast_to<Customer>(node);

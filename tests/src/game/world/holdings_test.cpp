@@ -239,9 +239,6 @@ protected:
         if (!home && lots.is_empty()) return false;
         const String area = home ? String() : String(any(lots.keys()));
         EXPECT_FALSE(world->is_frozen(area)) << "the bank would take " << text_of(id) << " too";
-        const auto *yard = world->station<Producer>(id);
-        if (yard && yard->trough)
-            expected[text_of(yard->feed_kind())].most += yard->trough->max_items; // its first feed
         world->move_building(id, area, home ? -1 : int(lots[area]));
         rebuild();
         return true;
@@ -376,6 +373,9 @@ protected:
             if (zone->pile && std::abs(zone->pos.x - middle) <= 12)
                 for (const PileCore::KindCount &goods : zone->pile->counts)
                     expected[text_of(goods.kind)].least -= goods.n;
+        for (const auto &[thing, holders] : count().things) // it may have come from there
+            for (const auto &[holder, n] : holders)
+                if (FarmData::PRICE().has(thing.c_str()) && !holder.starts_with("pile")) expected[thing].least -= n;
         world->bank->loan = Dictionary();
         world->freeze_region(area, false);
         world->foreclose(area);
