@@ -504,6 +504,7 @@ TEST_P(RandomWalk, loses_and_finds_nothing) {
         if (is_awaited(deed.name)) continue;
         expected.clear();
         others = Change();
+        world->_refresh_tiles(); // what comes for free with the last deed
         Holdings before = count();
         const uint64_t world_before = world->get_instance_id();
         const int64_t rewards_before = rewards();
