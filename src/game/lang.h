@@ -35,7 +35,7 @@ public:
     // "SOLD {#} {}": the literals "SOLD ", " " and "", between them a number and a text.
     struct Pattern {
         std::vector<String> literals;
-        std::vector<bool> is_text;
+        std::vector<char32_t> places; // '#': a number, '}': a text, '@': a house or a herd
         String translation;
         int64_t literal_length = 0;
     };
@@ -45,7 +45,8 @@ public:
     String _tr(const String &text) const;
     String _find(const String &text) const;
     String _match(const String &text, const std::vector<Pattern> &compiled) const; // empty: none fits
-    static String _isolate(const String &text);
+    String _tr_place(const String &text, char32_t place) const;
+    static String _isolate(const String &text); // numbers and Latin names keep their own reading order inside Arabic
 
     std::vector<Pattern> patterns, late; // in the order in which they are tried
     mutable Dictionary memo, missing;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <godot_cpp/classes/reg_ex.hpp>
 #include <godot_cpp/classes/style_box_flat.hpp>
 #include <godot_cpp/classes/texture2d.hpp>
 #include <godot_cpp/classes/theme.hpp>
@@ -12,6 +11,5 @@ struct UIShared {
     godot::Ref<godot::StyleBoxFlat> focus; // of all buttons
     godot::Dictionary icons;               // name: texture, nil when there is none
     godot::Ref<godot::Texture2D> knob;     // of all sliders
-    godot::Ref<godot::RegEx> ltr_runs;
 };
 extern UIShared *ui_shared;

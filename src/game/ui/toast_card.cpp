@@ -86,19 +86,6 @@ PanelContainer *UI::toast_card(int kind, const Variant &icon, const String &text
 }
 
 String UI::ltr(const String &text) {
-    static constexpr char32_t OPEN = 0x2066, CLOSE = 0x2069; // left-to-right isolate
-    if (!Lang::arabic() || text.is_empty()) return text;
-    Ref<RegEx> &runs = ui_shared->ltr_runs;
-    if (runs.is_null()) // amounts, and names of one or more words
-        runs = RegEx::create_from_string("[-+]?\\$?[0-9][0-9.,:/KMBH%]*\\$?"
-                                         "|[A-Za-z][A-Za-z0-9'._&-]*(?: [A-Za-z0-9][A-Za-z0-9'._&-]*)*");
-    const String bare = text.replace(String::chr(OPEN), "").replace(String::chr(CLOSE), "");
-    String isolated;
-    int64_t done = 0;
-    for (const Ref<RegExMatch> run : runs->search_all(bare)) {
-        isolated += bare.substr(done, run->get_start() - done);
-        isolated += String::chr(OPEN) + run->get_string() + String::chr(CLOSE);
-        done = run->get_end();
-    }
-    return isolated + bare.substr(done);
+    if (!Lang::arabic()) return text;
+    return Lang::_isolate(text.replace(String::chr(0x2066), "").replace(String::chr(0x2069), ""));
 }

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr std::u32string_view DIGITS = U"0123456789";
 constexpr std::u32string_view SIGNS = U"-+$";
 constexpr std::u32string_view IN_NUMBERS = U"0123456789.,:/KMBH";       // after the first digit
+constexpr std::u32string_view IN_NAMES = U"'._&-";                      // between two letters or digits
 constexpr std::u32string_view NUMBER_PLACE = U"-+$0123456789.,:%/KMBH"; // what {#} takes
 constexpr std::u32string_view PLAIN = U"-+$0123456789.,:%/KMBH ";
 
@@ -25,14 +25,16 @@ constexpr int64_t MEMO_SIZE = 3001;
 constexpr int64_t LONGEST_PATTERN_TEXT = 400;
 
 bool is_latin(char32_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
+bool is_digit(char32_t c) { return c >= '0' && c <= '9'; }
+bool in_word(char32_t c) { return is_latin(c) || is_digit(c); }
 bool holds_latin(const String &text) { return std::ranges::any_of(text.view(), is_latin); }
 
 // Fills the places from the given one on; numbers as long, texts as short as the rest allows.
 bool fill_places(const Lang::Pattern &pattern, std::u32string_view text, size_t place, size_t at,
                  std::vector<std::u32string_view> &values) {
-    if (place == pattern.is_text.size()) return at == text.size();
+    if (place == pattern.places.size()) return at == text.size();
     const std::u32string_view next = pattern.literals[place + 1].view();
-    const bool is_last = place + 1 == pattern.is_text.size();
+    const bool is_last = place + 1 == pattern.places.size(), is_number = pattern.places[place] == '#';
     const auto ends_at = [&](size_t end) {
         if (text.compare(end, next.size(), next) != 0) return false;
         values[place] = text.substr(at, end - at);
@@ -40,20 +42,28 @@ bool fill_places(const Lang::Pattern &pattern, std::u32string_view text, size_t 
     };
 
     const size_t limit =
-        std::min(text.size(), pattern.is_text[place] ? text.find(U'\n', at) : text.find_first_not_of(NUMBER_PLACE, at));
+        std::min(text.size(), is_number ? text.find_first_not_of(NUMBER_PLACE, at) : text.find(U'\n', at));
     if (limit <= at) return false;
     if (is_last) { // the text's end says where
         const size_t end = text.size() - std::min(text.size(), next.size());
         return end > at && end <= limit && ends_at(end);
     }
-    if (pattern.is_text[place]) {
-        for (size_t end = text.find(next, at + 1); end <= limit; end = text.find(next, end + 1))
+    if (is_number) {
+        for (size_t end = limit; end > at; end--)
             if (ends_at(end)) return true;
     } else {
-        for (size_t end = limit; end > at; end--)
+        for (size_t end = text.find(next, at + 1); end <= limit; end = text.find(next, end + 1))
             if (ends_at(end)) return true;
     }
     return false;
+}
+
+// "{0 minute/two minutes/minutes}": Arabic counts with the plural from 3 to 10 only, and one and two are words.
+String counted(const String &number, const String &forms) {
+    const PackedStringArray noun = forms.split("/");
+    const int64_t n = number.is_valid_int() ? number.to_int() : 0;
+    if (n == 1 || n == 2) return noun[n - 1];
+    return number + " " + noun[n >= 3 && n <= 10 ? 2 : 0];
 }
 
 // "{1} … {0}" with the values in their places.
@@ -61,10 +71,15 @@ String fill_in(const String &translation, const std::vector<String> &values) {
     String result;
     const std::u32string_view text = translation.view();
     for (size_t at = 0; at < text.size();) {
-        const size_t place = std::min(text.find(U'{', at), text.size());
+        const size_t place = std::min(text.find(U'{', at), text.size()),
+                     end = std::min(text.find(U'}', at), text.size());
         result += translation.substr(int64_t(at), int64_t(place - at));
-        if (place < text.size()) result += values[text[place + 1] - U'0'];
-        at = place + 3;
+        if (place < text.size()) {
+            const String &value = values[text[place + 1] - U'0'];
+            const String noun = translation.substr(int64_t(place + 3), int64_t(end - place - 3));
+            result += end == place + 2 ? value : counted(value, noun);
+        }
+        at = end + 1;
     }
     return result;
 }
@@ -179,9 +194,8 @@ std::vector<Lang::Pattern> Lang::_compile(const Array &pairs) {
         for (int64_t p = 0; p < pieces.size(); p++) {
             String literal = pieces[p];
             if (p > 0) {
-                const bool is_text = literal.begins_with("}");
-                pattern.is_text.push_back(is_text);
-                literal = literal.substr(is_text ? 1 : 2);
+                pattern.places.push_back(literal[0]);
+                literal = literal.substr(literal.begins_with("}") ? 1 : 2);
             }
             pattern.literal_length += literal.length();
             pattern.literals.push_back(literal);
@@ -239,34 +253,60 @@ String Lang::_match(const String &text, const std::vector<Pattern> &compiled) co
         if (text.length() < pattern.literal_length || !text.begins_with(pattern.literals.front()) ||
             !text.ends_with(pattern.literals.back()))
             continue;
-        found.resize(pattern.is_text.size());
+        found.resize(pattern.places.size());
         if (!fill_places(pattern, text.view(), 0, size_t(pattern.literals.front().length()), found)) continue;
 
         std::vector<String> values;
         for (size_t i = 0; i < found.size(); i++) {
             const String value = text.substr(found[i].data() - text.ptr(), int64_t(found[i].size()));
-            values.push_back(pattern.is_text[i] ? _tr(value) : value);
+            values.push_back(_tr_place(value, pattern.places[i]));
         }
         return fill_in(pattern.translation, values);
     }
     return {};
 }
 
-// Numbers keep their own reading order inside Arabic.
+String Lang::_tr_place(const String &text, char32_t place) const {
+    if (place == '#') return text;
+    const Variant *own = place == '@' ? WORDS().find("@" + text) : nullptr;
+    return own ? String(*own) : _tr(text);
+}
+
+// Where the amount ends that begins here: "-$1.2M", "85%". Its start: there is none.
+static size_t amount_end(std::u32string_view text, size_t start) {
+    const size_t digit = std::min(text.find_first_not_of(SIGNS, start), text.size());
+    if (digit == text.size() || !is_digit(text[digit])) return start;
+    const size_t end = std::min(text.find_first_not_of(IN_NUMBERS, digit), text.size());
+    return end < text.size() && (text[end] == U'%' || text[end] == U'$') ? end + 1 : end;
+}
+
+// The same for a name of one or more words: "ANN2", "MR. B".
+static size_t name_end(std::u32string_view text, size_t start) {
+    size_t end = start;
+    for (size_t at = start; at < text.size(); at++) {
+        const bool next_word = text[at] == U' ' && at + 1 < text.size() && in_word(text[at + 1]);
+        if (in_word(text[at]))
+            end = at + 1;
+        else if (at == start || !(next_word || IN_NAMES.find(text[at]) != std::u32string_view::npos))
+            break;
+    }
+    return end;
+}
+
 String Lang::_isolate(const String &text) {
-    String result;
     const std::u32string_view view = text.view();
+    String result;
     size_t copied = 0;
-    for (size_t digit = view.find_first_of(DIGITS); digit != std::u32string_view::npos;
-         digit = view.find_first_of(DIGITS, copied)) {
-        size_t start = digit;
-        while (start > copied && SIGNS.find(view[start - 1]) != std::u32string_view::npos) start--;
-        size_t end = std::min(view.find_first_not_of(IN_NUMBERS, digit), view.size());
-        if (end < view.size() && view[end] == U'%') end++;
-        result += text.substr(int64_t(copied), int64_t(start - copied));
-        result += String::chr(LEFT_TO_RIGHT_ISOLATE) + text.substr(int64_t(start), int64_t(end - start)) +
-                  String::chr(POP_ISOLATE);
-        copied = end;
+    for (size_t at = 0; at < view.size();) {
+        size_t end = amount_end(view, at);
+        if (end == at || (end < view.size() && is_latin(view[end]))) end = std::max(end, name_end(view, at));
+        if (end > at) {
+            result += text.substr(int64_t(copied), int64_t(at - copied));
+            result += String::chr(LEFT_TO_RIGHT_ISOLATE) + text.substr(int64_t(at), int64_t(end - at)) +
+                      String::chr(POP_ISOLATE);
+            copied = end;
+        }
+        at = std::max(end, at + 1);
     }
     return copied ? result + text.substr(int64_t(copied)) : text;
 }

@@ -347,6 +347,18 @@ const TextPair WORDS_DATA[] = {
     {"CASH CASES!", "شنط فلوس!"},
 
     // Houses that are called after what they make: the goods' bare name would read odd in these.
+    {"@MAYO", "مصنع المايونيز"},
+    {"@COOKIES", "مصنع الكوكيز"},
+    {"@DONUTS", "مصنع الدونتس"},
+    {"@CAKES", "مصنع الكيك"},
+    {"@ICE CREAM", "مصنع الآيس كريم"},
+    {"@CHEESE", "معمل الجبنة"},
+    {"@BURGERS", "محل البرجر"},
+    {"@CHICKENS", "الفراخ"},
+    {"@COWS", "البقر"},
+    {"@CALVES", "العجول"},
+    {"@HENS", "الفراخ الحية"},
+    {"@SHEEP", "الغنم"},
     {"BAKERY FACTORY BUILT!", "المخبز اتبنى!"},
     {"MAYO FACTORY BUILT!", "مصنع المايونيز اتبنى!"},
     {"COOKIES FACTORY BUILT!", "مصنع الكوكيز اتبنى!"},

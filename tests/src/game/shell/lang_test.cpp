@@ -41,19 +41,19 @@ TEST_F(LangTest, TextsAreFoundWholeThenByPatternThenPieceByPiece) {
         {"PLAY", "العب"},
         {"  PLAY ", "  العب "},
         {"PLAY\nMENU", "العب\nالقايمة"},
-        {"ZORP", "ZORP"},
+        {"ZORP", "[ZORP]"},
         {"MORTGAGED\nPAY THE BANK", "مرهونة\nادفع للبنك"},
         {"★ = ITS OWN REGION   ORANGE = WHERE IT IS NOW   GREY = LOCKED OR FULL",
          "★ = منطقته الأصلية   البرتقالي = مكانه دلوقتي   الرمادي = مقفولة أو مليانة"},
         // Patterns: numbers stay, texts are translated, the longer literal text wins.
         {"SOLD 5 EGGS +$120", "بعت [5] بيض [+$120]"},
         {"FARM 85% BUILT", "تم بناء [85%] من المزرعة"},
-        {"YOU WERE AWAY 3H 12M", "كنت غائبًا [3] ساعة و[12] دقيقة"},
+        {"YOU WERE AWAY 3H 12M", "كنت غائبًا [3] ساعات و[12] دقيقة"},
         {"NEXT BOX IN 5:04", "الصندوق الجاي بعد [5:04]"},
         {"LV 12  MY FARM 34%", "ليفل [12]  مزرعتي [34%]"},
         {"COOP\nYOU HAVE 3", "عشة الفراخ\nعندك [3]"},
-        {"GIFT MILK TO ALI", "هدية لبن لـ ALI"},
-        {"ALI: SOLD 12 GRILLED_FISH", "ALI: بيع [12] سمك مشوي"},
+        {"GIFT MILK TO ALI", "هدية لبن لـ [ALI]"},
+        {"ALI: SOLD 12 GRILLED_FISH", "[ALI]: بيع [12] سمك مشوي"},
         {"MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE EGG STALL CLOSER",
          "العمال ما حلوهاش، الطريق طويل: قرّب كشك البيض"},
         {"18 STARS: FARM KING OUTFIT   36 STARS: GOLDEN FARMER",
@@ -67,9 +67,21 @@ TEST_F(LangTest, TextsAreFoundWholeThenByPatternThenPieceByPiece) {
         {"EGGS x12", "بيض ×[12]"},
         {"FARM 2 · SHARED MAP · DESERT", "مزرعة [2] · خريطة مشتركة · صحرا"},
         {"FASTER SHOES +8%!", "جزمة أسرع [+8%]!"}, // not "FASTER {}!"
+        // Names keep their digits, and leave the sentence its dots.
+        {"ANN2 JOINED", "[ANN2] دخل"},
+        {"JOINING 2MR. BEE...", "داخلين عند [2MR. BEE]..."},
+        // Nouns after numbers, and houses that are called after their good.
+        {"1 MIN AGO", "من دقيقة"},
+        {"2 MIN AGO", "من دقيقتين"},
+        {"3 MIN AGO", "من [3] دقايق"},
+        {"10 MIN AGO", "من [10] دقايق"},
+        {"11 MIN AGO", "من [11] دقيقة"},
+        {"COOKIES FASTER!", "مصنع الكوكيز أسرع!"},
+        {"BURGERS IS SHORT OF MEAT", "محل البرجر: ناقص لحمة"},
+        {"THE VET NEEDS MILK FOR THE CALVES", "البيطري محتاج لبن لعلاج العجول"},
         // Numbers alone, and signs that don't belong to one.
-        {"x2", "x[2]"},
-        {"II", "II"},
+        {"x2", "[x2]"},
+        {"II", "[II]"},
         {"+- 5K", "+- [5K]"},
         {"--7.5%%", "[--7.5%]%"},
     };
@@ -84,10 +96,18 @@ TEST_F(LangTest, EveryRowIsSound) {
         return found;
     };
     const auto numbered = [](const String &english) {
-        String result = english.replace("{#}", "{}");
+        String result = english.replace("{#}", "{}").replace("{@}", "{}");
         for (int64_t i = 0, at = result.find("{}"); at >= 0; at = result.find("{}"), i++)
             result = result.left(at + 1) + String::num_int64(i) + result.substr(at + 1);
         return result;
+    };
+    const auto without_nouns = [](String arabic) { // of the places that count
+        for (int64_t at = arabic.find("{"); at >= 0; at = arabic.find("{", at + 1)) {
+            const int64_t end = arabic.find("}", at);
+            EXPECT_TRUE(end == at + 2 || arabic.substr(at, end - at).count("/") == 2);
+            arabic = arabic.left(at + 2) + arabic.substr(end);
+        }
+        return arabic;
     };
     const auto holds = [](const String &text, char32_t first, char32_t last) {
         return std::ranges::any_of(text.view(), [&](char32_t c) { return c >= first && c <= last; });
@@ -98,7 +118,7 @@ TEST_F(LangTest, EveryRowIsSound) {
         SCOPED_TRACE(text_of(english));
         EXPECT_TRUE(keys.insert(text_of(english)).second) << "twice";
         EXPECT_EQ(holds(arabic, 0x0620, 0x064A), holds(english, 'A', 'Z')) << "no Arabic";
-        EXPECT_EQ(places(numbered(english)), places(arabic));
+        EXPECT_EQ(places(numbered(english)), places(without_nouns(arabic)));
         EXPECT_EQ(english.ends_with(" "), arabic.ends_with(" "));
     };
     const Array words = Lang::WORDS().keys();
@@ -187,5 +207,5 @@ TEST_F(LangTest, ManyAndEndlessTextsDoNoHarm) {
     EXPECT_EQ(translated("SELL 5 EGGS"), "بيع [5] بيض");
 
     const String endless = "A" + String("!").repeat(200000); // each "!" is a piece of its own
-    EXPECT_EQ(Lang::t(endless), endless);
+    EXPECT_EQ(Lang::_inst()->_tr(endless), endless);
 }
