@@ -54,11 +54,13 @@ protected:
             farm_with({{"bread_factory_belt", 2}, {"mayo_factory_belt", 2}, {"security", 1}}),
             farm_with({{"diner_waiter", 2}, {"diner_pantry", 2}, {"worker_homes", TOP}, {"canteen", TOP}}),
         };
-        World::stage = 10 * below(12); // levels more
+        World::stage = 10 * below(12);  // levels more
+        World::max_all = seed % 9 == 0; // beyond the usual run: it takes half a minute
         build(farms[seed % std::size(farms)]);
+        World::max_all = false;
         net->coop->set_process(false); // no reward for the time together
+        if (const auto *kitchen = world->station<Machine>("diner_kitchen")) stock(kitchen->output, "breakfast", 40);
         meet_bob();
-        live_on(5);
     }
     void live_on(double seconds) { play(seconds, .1); }
 
@@ -213,9 +215,16 @@ protected:
         }
         return true;
     }
+    bool customers_pay() {
+        for (const Variant &tile : world->cash_tiles) {
+            const int amount = below(500);
+            vcast<CashTile>(tile)->add_quiet(amount, 50);
+            expect("money", amount);
+        }
+        return true;
+    }
     bool collect_cash() {
-        if (world->cash_mult != 1) return false;
-        return world->collect_all() > 0;
+        return world->cash_mult == 1 && world->collect_all() > 0; // else a perk adds to it
     }
 
     // ---- The farm is built anew
@@ -240,6 +249,7 @@ protected:
         const String area = home ? String() : String(any(lots.keys()));
         EXPECT_FALSE(world->is_frozen(area)) << "the bank would take " << text_of(id) << " too";
         world->move_building(id, area, home ? -1 : int(lots[area]));
+        if (!world->loading) return true; // there is no place for it now
         rebuild();
         return true;
     }
@@ -359,23 +369,28 @@ protected:
         world->freeze_region(world->bank->loan["region"], true);
         return true;
     }
-    // As the bank does when its last chance has passed. What is carried may belong to either side.
+    static bool is_truck_bed(const Ref<Zone> &zone) {
+        return zone->group.begins_with("truck") || zone->group.begins_with("dock_");
+    }
+    // As the bank does when its last chance has passed. What is under way may belong to either side.
     bool lose_an_area() {
         if (!world->bank->active()) return false;
         const String area = world->bank->loan["region"];
-        for (const Dictionary node : FarmData::nodes()) {
-            if (!FarmData::on_region(node, area)) continue;
-            expect(Holdings::thing_of(node), -world->level_of(node["id"]));
-        }
+        for (const Dictionary node : FarmData::nodes())
+            if (FarmData::on_region(node, area)) expect(Holdings::thing_of(node), -world->level_of(node["id"]));
+
+        constexpr float HALF_AREA_M = 12;
         const float middle = FarmData::region(area)["x"];
-        others.least = 0;
+        std::set<const PileCore *> safe;
         for (const Ref<Zone> zone : world->zones)
-            if (zone->pile && std::abs(zone->pos.x - middle) <= 12)
-                for (const PileCore::KindCount &goods : zone->pile->counts)
-                    expected[text_of(goods.kind)].least -= goods.n;
-        for (const auto &[thing, holders] : count().things) // it may have come from there
-            for (const auto &[holder, n] : holders)
-                if (FarmData::PRICE().has(thing.c_str()) && !holder.starts_with("pile")) expected[thing].least -= n;
+            if (zone->pile && std::abs(zone->pos.x - middle) > HALF_AREA_M && !is_truck_bed(zone))
+                safe.insert(zone->pile);
+        for (const auto &[thing, holders] : count().things)
+            if (FarmData::PRICE().has(thing.c_str()))
+                for (const auto &[holder, n] : holders) expected[thing].least -= n;
+        for (const PileCore *pile : safe)
+            for (const PileCore::KindCount &goods : pile->counts) expected[text_of(goods.kind)].least += goods.n;
+
         world->bank->loan = Dictionary();
         world->freeze_region(area, false);
         world->foreclose(area);
@@ -464,6 +479,7 @@ const std::vector<RandomWalk::Deed> RandomWalk::DEEDS = {
     {"pay for an annex", &RandomWalk::pay_for_an_annex},
     {"market", &RandomWalk::buy_from_the_trader},
     {"carry", &RandomWalk::carry_on},
+    {"customers pay", &RandomWalk::customers_pay},
     {"collect", &RandomWalk::collect_cash},
     {"restart", &RandomWalk::restart},
     {"move", &RandomWalk::move_a_building},
@@ -486,10 +502,26 @@ int setting(const char *name, int usual) {
     return asked ? std::atoi(asked) : usual;
 }
 
+using FullFarm = FarmTest;
+
+TEST_F(FullFarm, loses_nothing_at_a_restart) {
+    build(farm_with({}, 1000), {"--maxfarm", "--calm"});
+    play(60, .1);
+    set_switches({});
+    const auto worth = [this] {
+        double sum = 0;
+        for (const auto &[thing, holders] : Holdings(*world).things)
+            for (const auto &[holder, n] : holders)
+                sum += double(n) * (thing == "money" ? 1 : double(FarmData::PRICE().get(thing.c_str(), 0)));
+        return int64_t(sum);
+    };
+    const int64_t before = worth();
+    reload();
+    EXPECT_EQ(worth(), before);
+}
+
 // Deeds that still lose something: their mends are under way. SOWBROOK_WALKS does them all the same.
-constexpr const char *AWAIT_THEIR_MEND[] = {
-    "carry", "restart", "move", "another farm", "visit", "foreclosure", "days alone",
-};
+constexpr const char *AWAIT_THEIR_MEND[] = {"another farm", "days alone"};
 
 bool is_awaited(const char *deed) {
     return !std::getenv("SOWBROOK_WALKS") &&
@@ -499,7 +531,7 @@ bool is_awaited(const char *deed) {
 TEST_P(RandomWalk, loses_and_finds_nothing) {
     constexpr int STEPS = 40;
     for (int step = 1; step <= STEPS; step++) {
-        live_on(below(3));
+        live_on(below(8) ? below(3) : 20);
         const Deed deed = any(DEEDS);
         if (is_awaited(deed.name)) continue;
         expected.clear();
@@ -522,7 +554,8 @@ TEST_P(RandomWalk, loses_and_finds_nothing) {
     }
 }
 
-// SOWBROOK_WALKS=... makes about an hour of it. A number always gives the same walk: --gtest_filter='*RandomWalk*/7'
+// SOWBROOK_WALKS=2000 makes about an hour of it. A number always gives the same walk: SOWBROOK_WALKS=36 and
+// --gtest_filter='*RandomWalk*/36' repeat that one.
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomWalk, testing::Range(1, setting("SOWBROOK_WALKS", 8) + 1),
                          testing::PrintToStringParamName());
 
