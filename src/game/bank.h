@@ -52,6 +52,8 @@ public:
     static float return_grace(); // seconds of play
     static float take_after();   // seconds of play
 
+    void after_away(double away_s); // a time without play: it costs no fees, and ends in a grace
+
     Dictionary to_save() const;
     void load_from(const Dictionary &saved);
 
@@ -63,7 +65,7 @@ protected:
 private:
     double play_clock_s = 0;
     float since_step_s = 0;
-    double loaded_at = 0; // unix time
+    double back_at = 0; // unix time: the end of the last absence
     bool welcomed = false, warned = false;
 
     int64_t _count(const char *key) const { return loan.get(key, 0); }
@@ -86,5 +88,4 @@ private:
     void _commit();
     void _clear_late();
     void _set_frozen(bool on);
-    void _after_away();
 };

@@ -152,9 +152,9 @@ public:
 
     // arrival.cpp: pay for the time away, and the tutorial
     static constexpr int OFFLINE_MAX = 28800; // s
+    double played_until = 0;                  // unix time of the last frame of play; the record's "saved_at"
     Tutorial *tutorial = nullptr;             // while one runs
     String tut = "done";                      // or "pending"
-    void _offline_check(const Dictionary &farm);
     void _after_cine(float delay_s, const Callable &then); // the delay starts when no cinematic runs
     void start_tutorial();
     void tutorial_done();
@@ -499,7 +499,9 @@ private:
     void _load_orders(const Dictionary &farm);
 
     // arrival.cpp
-    void _arrive_home(const Dictionary &farm);
+    void _arrive_home();
+    void _end_absence(); // if there was one
+    void _pay_for(int64_t away_s);
 
     // money.cpp
     float cash_credit = 0;    // bills that may still be picked up this frame

@@ -178,6 +178,11 @@ bool FarmTest::play_until(const std::function<bool()> &holds, double limit_s) {
     return holds();
 }
 
+void FarmTest::pass(double seconds) {
+    engine::skip_time(seconds);
+    world->played_until += seconds;
+}
+
 // ---- The player and the goods
 
 void FarmTest::put_player(const Vector3 &at) {

@@ -5,7 +5,6 @@
 #include "src/game/hud.h"
 #include "src/game/player.h"
 #include "src/game/record.h"
-#include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/tips.h"
 #include "src/game/world.h"
@@ -272,7 +271,7 @@ void FarmBank::_book_installment() {
     _add("missed_n", 1);
     if (_seconds("missed_at") < 0) {
         const double due_at = _seconds("start") + double(DAY) * double(_count("paid_n") + _count("missed_n"));
-        loan["missed_at"] = MAX(due_at, loaded_at); // days away cost no fees
+        loan["missed_at"] = MAX(due_at, back_at); // days away cost no fees
     }
     if (!in_grace()) _freeze_for_debt();
     Sfx::inst->play("alert_loss");
@@ -340,7 +339,7 @@ static bool adds_up(const Dictionary &loan) {
 void FarmBank::load_from(const Dictionary &saved) {
     play_clock_s = record::number(saved, "clock");
     loan = record::dictionary(saved, "loan").duplicate();
-    loaded_at = now();
+    back_at = now();
     if (active() && !adds_up(loan)) {
         UtilityFunctions::push_error("SOWBROOK bad bank loan: dropped");
         loan = Dictionary();
@@ -358,18 +357,17 @@ void FarmBank::load_from(const Dictionary &saved) {
                       {"real", true}}),
                    true);
     loan.merge(D({{"start", now()}, {"missed_at", -1.0}})); // only where they are missing
-    if (!world->visiting) _after_away();
     if (loan.get("frozen", false)) world->freeze_region(loan["region"], true);
 }
 
-void FarmBank::_after_away() {
-    const double saved_at = record::number(Save::inst->data, "saved_at");
-    const double away_s = World::debug_away >= 0 ? World::debug_away : saved_at > 0 ? now() - saved_at : 0;
-    if (away_s <= 0) return;
+void FarmBank::after_away(double away_s) {
+    if (!active()) return;
+    back_at = now();
     if (_seconds("missed_at") >= 0) loan["missed_at"] = _seconds("missed_at") + away_s; // time away is never late
 
     const bool owes = _count("missed_n") > 0 || _fallen_due() > 0;
     if (!owes || away_s < MIN(LONG_ABSENCE_S, DAY * LONG_ABSENCE_DAYS)) return;
     loan["grace"] = MAX(_seconds("grace"), double(return_grace()));
+    welcomed = false;
     UtilityFunctions::print(vformat("SOWBROOK bank back after %ds: grace %ds", int64_t(away_s), int(return_grace())));
 }

@@ -1,12 +1,12 @@
 #include "src/game/world.h"
 
+#include "src/game/bank.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/cinematic.h"
 #include "src/game/clocks.h"
 #include "src/game/hud.h"
 #include "src/game/main.h"
 #include "src/game/player.h"
-#include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/tutorial.h"
@@ -19,31 +19,32 @@ static constexpr float OFFLINE_SHARE = .3f;                             // of wh
 static constexpr float GUESSED_RATE = .4f, GUESSED_RATE_A_LEVEL = .15f; // money a second, before any was measured
 static constexpr int COLLECT_BUZZ_MS = 100;
 
-void World::_arrive_home(const Dictionary &farm) {
+void World::_arrive_home() {
     if (fresh) tut = "pending";
     cinematic->intro(fresh);
     if (std::exchange(debug_tut, false) || (tut == "pending" && !Main::autoplay))
         _after_cine(TUTORIAL_DELAY_S, Callable(this, "start_tutorial"));
-    _offline_check(farm);
+    if (debug_away >= 0) played_until = clocks::date_s() - std::exchange(debug_away, -1);
+    _end_absence();
 }
 
 // ---- The time away
-
-static int64_t seconds_since_saving(const Dictionary &farm) {
-    const int64_t saved_at = record::whole(farm, "saved_at");
-    return saved_at > 0 ? clocks::whole_date_s() - saved_at : 0;
-}
 
 static void ring_the_till() {
     Sfx::inst->play("money_in");
     Sfx::inst->buzz(COLLECT_BUZZ_MS);
 }
 
-void World::_offline_check(const Dictionary &farm) {
-    if (Save::all_args().has("--calm")) return;
-    const int64_t away_s = debug_away >= 0 ? std::exchange(debug_away, -1) : seconds_since_saving(farm);
-    if (away_s < LEAST_AWAY_S || total_levels() < LEAST_LEVELS || Main::autoplay) return;
+// A farm stands still while the game is closed, and just so while the computer sleeps or the game is paused.
+void World::_end_absence() {
+    const double now = clocks::date_s(), away_s = now - std::exchange(played_until, now);
+    if (away_s < LEAST_AWAY_S) return;
+    bank->after_away(away_s);
+    _pay_for(int64_t(away_s));
+}
 
+void World::_pay_for(int64_t away_s) {
+    if (total_levels() < LEAST_LEVELS || Main::autoplay || Save::all_args().has("--calm")) return;
     const int64_t paid_s = MIN(away_s, int64_t(OFFLINE_MAX));
     const float rate = earn_rate > 0 ? earn_rate : GUESSED_RATE + GUESSED_RATE_A_LEVEL * float(total_levels());
     const auto earned = int64_t(float(paid_s) * rate * OFFLINE_SHARE);

@@ -254,7 +254,7 @@ void World::_load_trade(const Dictionary &farm) {
     hud->show_perks(this);
 }
 
-void World::_finish_ready(const Dictionary &farm) {
+void World::_finish_ready(const Dictionary &) {
     hud->set_gold(gold_eggs);
     if (!visiting) _settle_trades(); // before anything can save
 
@@ -270,7 +270,7 @@ void World::_finish_ready(const Dictionary &farm) {
     if (visiting) {
         _visit_start();
     } else {
-        _arrive_home(farm);
+        _arrive_home();
         add_child(shared_map = made_for<SharedMap>(this));
     }
     Net::inst->world_ready(this);

@@ -36,6 +36,7 @@ void World::_process(double delta) {
 }
 
 void World::_play(float dt) {
+    _end_absence(); // before the bank's turn
     const Vector3 at = player->get_position();
     _harvest(at);
     if (is_due(transfer_timer, dt, TRANSFER_EVERY_S)) _transfers(at);

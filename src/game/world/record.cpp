@@ -99,7 +99,7 @@ Dictionary World::_to_record() {
         {"lots", LOTS_LAYOUT},
         {"tools", tools},
         {"staff", staff},
-        {"saved_at", clocks::whole_date_s()},
+        {"saved_at", int64_t(played_until)},
         {"earn_rate", earn_rate},
         {"earn_slow", earn_slow},
         {"outfit", outfit},
@@ -163,6 +163,8 @@ void World::_load_counters(const Dictionary &farm) {
     money = record::whole(farm, "money");
     gold_eggs = record::count(farm, "gold_eggs");
     won = record::flag(farm, "won");
+    const double saved_at = record::number(farm, "saved_at");
+    played_until = saved_at > 0 ? saved_at : clocks::date_s();
     paid = record::counts(farm, "paid");
     escrow = record::dictionaries(farm, "escrow").duplicate(true);
     trade_in = record::counts(farm, "trade_in");

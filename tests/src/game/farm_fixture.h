@@ -41,6 +41,7 @@ protected:
     void step(double seconds = FRAME_S);
     void play(double seconds, double frame_s = FRAME_S);
     bool play_until(const std::function<bool()> &holds, double limit_s = 10); // false: it never did
+    void pass(double seconds); // on the clocks alone; the farm takes it for play, not for an absence
 
     void put_player(const Vector3 &at); // with the camera and the view
     void put_player_at(const String &node_id);

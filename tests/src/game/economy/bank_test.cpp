@@ -21,7 +21,7 @@ protected:
         world->money = 0;
     }
     void stay(double seconds) { // with the game open
-        engine::skip_time(seconds);
+        pass(seconds);
         play(.6);
     }
     void be_away(double seconds) {
@@ -114,6 +114,22 @@ TEST_F(Bank, days_away_cost_no_fees_and_end_in_a_grace_of_ten_minutes_of_play) {
     be_away(2 * DAY_S);
     EXPECT_EQ(of_loan("fees"), fees);
     EXPECT_FALSE(mill_works()) << "a grace doesn't thaw";
+}
+
+TEST_F(Bank, takes_a_closed_lid_for_days_away) {
+    borrow_on_the_mill();
+    for (int lid = 0; lid < 2; lid++) {
+        world->earn_rate = 1e-6f; // no pay for that time, which the bank would take
+        engine::skip_time(1.25 * DAY_S);
+        play(.6);
+        EXPECT_EQ(of_loan("missed_n"), lid + 1);
+        EXPECT_TRUE(mill_works());
+        EXPECT_TRUE(play_until([&] { return shows("PAY WITHIN 10 MIN"); }, 20));
+        let_the_bank_wait(590);
+    }
+    EXPECT_EQ(of_loan("fees"), std::llround(double(installment) / 10));
+    let_the_bank_wait(20);
+    EXPECT_FALSE(mill_works());
 }
 
 TEST_F(Bank, takes_the_area_after_half_an_hour_of_play_on_the_seventh_day) {

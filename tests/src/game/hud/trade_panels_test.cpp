@@ -1,6 +1,5 @@
 #include "tests/src/game/farm_fixture.h"
 
-#include "engine/core/clocks.h"
 #include "src/game/bank.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
@@ -138,7 +137,7 @@ TEST_F(TradePanels, the_bank_shows_the_loan_and_each_button_takes_what_it_says) 
     Hud *hud = world->hud;
     const auto days_pass_without_money = [&](int days) {
         world->money = 0;
-        engine::skip_time(days * 86400.0);
+        pass(days * 86400.0);
         play(1.1);
         world->money = 100'000;
     };
@@ -220,7 +219,7 @@ TEST_F(TradePanels, every_text_of_market_bank_and_pads_has_its_arabic) {
 
     ASSERT_TRUE(world->bank->take("mill"));
     world->money = 0;
-    engine::skip_time(2 * 86400.0);
+    pass(2 * 86400.0);
     world->bank->_process(1);
     world->hud->_show_bank();
     read_the_card();

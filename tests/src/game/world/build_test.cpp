@@ -1,3 +1,4 @@
+#include "engine/core/clocks.h"
 #include "src/game/cinematic.h"
 #include "src/game/hud.h"
 #include "src/game/missions.h"
@@ -123,6 +124,31 @@ TEST_F(WorldBuild, pay_for_the_time_away) {
     }
     const int64_t money = world->money;
     EXPECT_EQ(reload()->money, money); // and only once
+}
+
+TEST_F(WorldBuild, a_closed_lid_and_a_long_pause_are_time_away) {
+    Dictionary farm = farm_with({{"coop_a", 2}});
+    farm["earn_rate"] = 1;
+    for (const bool paused : {false, true}) {
+        build(farm.duplicate(true));
+        const int64_t money = (play(5), world->money);
+        tree->set_pause(paused);
+        engine::skip_time(3600);
+        if (paused) play(5);
+        world->save_now();
+        EXPECT_NEAR(double(reload_unsaved()->money - money), 1080, 3) << "closed before it was played on";
+
+        tree->set_pause(paused);
+        engine::skip_time(3600);
+        const int64_t before = world->money;
+        tree->set_pause(false);
+        step();
+        EXPECT_NEAR(double(world->money + world->cash_in_flight() - before), 1080, 3);
+        EXPECT_TRUE(play_until([&] { return shows("WELCOME BACK!"); }));
+        world->hud->_clear_overlay();
+        play(30, .25);
+        EXPECT_FALSE(shows("WELCOME BACK!")) << "it is paid once";
+    }
 }
 
 TEST_F(WorldBuild, the_time_away_is_counted_from_the_last_save_and_paid_in_64_bits) {
