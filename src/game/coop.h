@@ -26,7 +26,7 @@ public:
     // (week).
     static Dictionary s();
     static int num(const String &key);
-    static int today();   // local days since 1970
+    static int today();   // local days since 1970; a flight takes none back
     static int week_id(); // a week begins on Monday
     void _day_check();    // starts a new day or week, if it is one
 

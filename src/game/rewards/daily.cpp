@@ -4,6 +4,7 @@
 #include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/cinematic.h"
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
@@ -73,6 +74,11 @@ int FarmDaily::days_between(const String &a, const String &b) {
     return from && to ? int(std::lround(double(*to - *from) / DAY_S)) : NO_DATE;
 }
 
+static bool is_over(const String &date) {
+    const String today = FarmDaily::today();
+    return date != today && clocks::is_day_over(FarmDaily::days_between(date, today));
+}
+
 String FarmDaily::day_text(int index) {
     const Dictionary day = CALENDAR()[index];
     PackedStringArray lines;
@@ -101,8 +107,8 @@ void FarmDaily::_tick(double delta) {
     if (!Rewards::counts_now(world) || (check_timer -= float(Rewards::real_seconds(delta))) > 0) return;
     check_timer = CHECK_EVERY_S;
     if (!active()) return;
-    if (tday != today()) _new_tasks();
-    if (can_claim() && offered_on != today()) _offer_calendar();
+    if (is_over(tday)) _new_tasks();
+    if (can_claim() && is_over(offered_on)) _offer_calendar();
 }
 
 // Only in a quiet moment; the next check tries again.
@@ -116,7 +122,7 @@ void FarmDaily::_offer_calendar() {
 
 // ---- The calendar
 
-bool FarmDaily::can_claim() const { return active() && last != today(); }
+bool FarmDaily::can_claim() const { return active() && is_over(last); }
 
 String FarmDaily::claim() {
     if (!can_claim()) return "";
@@ -199,7 +205,7 @@ int FarmDaily::done_count() const {
 void FarmDaily::event(const String &type, const String &kind, int64_t n) {
     for (Dictionary task : tasks) {
         // The date is asked last: every sale comes through here.
-        if (!Rewards::is_open_for(task, type, kind) || tday != today() || !active()) continue;
+        if (!Rewards::is_open_for(task, type, kind) || is_over(tday) || !active()) continue;
         if (Rewards::advance(task, n)) _pay_task(task);
         world->hud->refresh_goals();
     }

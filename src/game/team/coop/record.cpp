@@ -1,10 +1,9 @@
 #include "src/game/record.h"
 
+#include "src/game/clocks.h"
 #include "src/game/coop.h"
 #include "src/game/farm_data.h"
 #include "src/game/save.h"
-
-#include <godot_cpp/classes/time.hpp>
 
 static constexpr int64_t DAY_S = 86400;
 static constexpr int FIRST_DAY_AFTER_MONDAY = 3; // 1970 began on a Thursday
@@ -25,9 +24,9 @@ int FarmCoop::_count_up(const String &key) {
 }
 
 int FarmCoop::today() {
-    const Time *time = Time::get_singleton();
-    const int64_t ahead_s = int64_t(time->get_time_zone_from_system().get("bias", 0)) * 60;
-    return int((int64_t(time->get_unix_time_from_system()) + ahead_s) / DAY_S);
+    const int64_t ahead_s = int64_t(Time::get_singleton()->get_time_zone_from_system().get("bias", 0)) * 60;
+    const int date = int((clocks::whole_date_s() + ahead_s) / DAY_S), noted = num("day");
+    return clocks::is_day_over(date - noted) ? date : noted;
 }
 
 int FarmCoop::week_id() { return (today() + FIRST_DAY_AFTER_MONDAY) / 7; }

@@ -240,6 +240,24 @@ TEST_F(Rewards, daily_tasks_and_their_chest_pay_once_and_come_anew_the_next_day)
     EXPECT_FALSE(world->daily->chest);
 }
 
+TEST_F(Rewards, an_earlier_date_begins_no_day_unless_the_clock_was_wrong) {
+    start(farm_with({{"coop_a", 4}}), {});
+    const Array tasks = Array::make(task("gold", 2, 400));
+    const auto claimed_on = [&](const String &date) {
+        world->daily->last = world->daily->tday = date;
+        world->daily->tasks = tasks.duplicate(true);
+        play(5);
+    };
+    claimed_on(days_ago(-1)); // in Tokyo; it is London now
+    EXPECT_EQ(text_of(world->daily->claim()), "");
+    EXPECT_EQ(json(world->daily->tasks), json(tasks));
+    EXPECT_EQ(paid_by([&] { world->daily->event("gold", "", 2); }), 400);
+
+    claimed_on(days_ago(-365));
+    EXPECT_EQ(world->daily->tasks.size(), 3);
+    EXPECT_NE(text_of(world->daily->claim()), "");
+}
+
 // ---- The album
 
 TEST_F(Rewards, a_full_page_pays_once) {

@@ -121,6 +121,21 @@ TEST_F(TeamRewards, a_trade_pays_a_twentieth_of_its_fair_price_ten_times_a_day) 
     EXPECT_EQ(bonus(1, 80), 4);
 }
 
+TEST_F(TeamRewards, a_flight_from_monday_into_sunday_keeps_the_new_week) {
+    build();
+    while (FarmCoop::week_id() == (FarmCoop::today() + 4) / 7) pass(86400); // to a Sunday
+    const int sunday = FarmCoop::today();
+    const auto counted_on = [&](int day) {
+        FarmCoop::s().merge(D({{"day", day}, {"gifts", 4}}), true);
+        week().merge(D({{"id", (day + 3) / 7}, {"done", true}}), true);
+        coop()._day_check();
+        return FarmCoop::num("gifts") == 4 && FarmCoop::week_done();
+    };
+    EXPECT_TRUE(counted_on(sunday + 1));
+    EXPECT_FALSE(counted_on(sunday + 365)) << "by a clock that was wrong";
+    EXPECT_FALSE(counted_on(sunday - 7));
+}
+
 TEST_F(TeamRewards, the_host_fixes_quotas_once_and_counts_never_go_down) {
     meet("map");
     coop().on_sold("egg", 40);
