@@ -37,8 +37,10 @@ public:
     static int room(const String &kind);
 
     static void take(const String &kind, int n); // as many as there are
-    static void put(const String &kind, int n);  // what finds no room waits for it
-    static void cash(int64_t amount);            // negative: takes
+    // To the own farm with this id; to the one that is played when it names none, or one that has been deleted.
+    static void put(const String &kind, int n, const String &farm_id = ""); // what finds no room waits for it
+    static void cash(int64_t amount, const String &farm_id = "");           // negative: takes
+    static bool is_resting(const String &farm_id);                          // an own farm, while another is played
 
     static void escrow_add(const Dictionary &offer); // its stake comes back at the next load, unless it is done by then
     static bool in_escrow(const String &id);         // false also when the player has changed to another farm

@@ -144,16 +144,31 @@ void TradeHome::take(const String &kind, int n) {
     store(herds);
 }
 
-void TradeHome::put(const String &kind, int n) {
+bool TradeHome::is_resting(const String &farm_id) {
+    const int index = Save::inst->farm_index(farm_id);
+    return index >= 0 && index != Save::inst->active;
+}
+
+static Dictionary resting_farm(const String &id) {
+    return record::dictionary(Save::inst->farms[Save::inst->farm_index(id)], "farm");
+}
+
+void TradeHome::put(const String &kind, int n, const String &farm_id) {
+    if (is_resting(farm_id)) return waiting::add(part_of(resting_farm(farm_id), "trade_in"), kind, n);
     if (n <= 0 || done_live([=](World &world) { world.receive(kind, n); })) return;
     Herds herds = saved_herds(kind); // goods have none
     waiting::add(part_of(farm(), "trade_in"), kind, herds.put(n));
     store(herds);
 }
 
-void TradeHome::cash(int64_t amount) {
+static void add_money(Dictionary farm, int64_t amount) {
+    farm["money"] = CLAMP(record::whole(farm, "money") + amount, int64_t(0), record::MOST);
+}
+
+void TradeHome::cash(int64_t amount, const String &farm_id) {
+    if (is_resting(farm_id)) return add_money(resting_farm(farm_id), amount);
     if (done_live([=](World &world) { world.trade_money(amount); })) return;
-    farm()["money"] = CLAMP(money() + amount, int64_t(0), record::MOST);
+    add_money(farm(), amount);
 }
 
 void TradeHome::escrow_add(const Dictionary &offer) {

@@ -14,12 +14,16 @@ static constexpr int CHORES_A_SECOND = 10;
 namespace dealing {
 
 Cargo Cargo::in(const Dictionary &fields) {
-    return {record::text(fields, "kind"), record::count(fields, "n"), record::whole(fields, "money")};
+    return {record::text(fields, "kind"), record::count(fields, "n"), record::whole(fields, "money"),
+            record::text(fields, "farm")};
 }
 
-Dictionary Cargo::fields() const { return D({{"kind", kind}, {"n", n}, {"money", money}}); }
+Dictionary Cargo::fields() const { return D({{"kind", kind}, {"n", n}, {"money", money}, {"farm", farm}}); }
 
-bool Cargo::is_at_home() const { return TradeHome::money() >= money && (n == 0 || TradeHome::have(kind) >= n); }
+bool Cargo::is_at_home() const {
+    if (TradeHome::is_resting(farm)) return false;
+    return TradeHome::money() >= money && (n == 0 || TradeHome::have(kind) >= n);
+}
 
 void Cargo::leave_home() const {
     if (!kind.is_empty()) TradeHome::take(kind, n);
@@ -27,13 +31,20 @@ void Cargo::leave_home() const {
 }
 
 void Cargo::come_home() const {
-    if (World::tradeable(kind)) TradeHome::put(kind, n);
-    if (money != 0) TradeHome::cash(money);
+    if (World::tradeable(kind)) TradeHome::put(kind, n, farm);
+    if (money != 0) TradeHome::cash(money, farm);
 }
 
 int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
 
-int64_t age_s(const Dictionary &of) { return unix_now() - record::whole(of, "at", unix_now()); }
+String home_id() { return Save::inst->farm_id(-1); }
+
+static int64_t age_s(const Dictionary &of) { return unix_now() - record::whole(of, "at", unix_now()); }
+
+int64_t waited_s(Dictionary open) {
+    if (age_s(open) <= 0) open["at"] = unix_now();
+    return age_s(open);
+}
 
 String with_truck(const String &news, float truck_s) { return truck_s > 0 ? news + "\nA TRUCK IS ON THE WAY" : news; }
 
@@ -42,11 +53,18 @@ Dictionary open_with(const Dictionary &table, const String &id, const String &to
     return !token.is_empty() && record::text(open, "tok") == token ? open : Dictionary();
 }
 
+String with_farm(const String &news, const String &farm) {
+    if (!TradeHome::is_resting(farm)) return news;
+    const Dictionary slot = Save::inst->farms[Save::inst->farm_index(farm)];
+    return news + "\n" + vformat("IT WAITS ON %s", record::text(slot, "name"));
+}
+
 bool may_repeat_answer() { return TradeHome::is_saved() || TradeHome::save(); }
 
 void keep_in_doubt(const Dictionary &open, const Cargo &stake, const char *question) {
-    Dictionary doubt = stake.fields();
-    doubt.merge(D({{"tok", record::text(open, "tok")}, {"question", question}, {"deal", open}}));
+    Dictionary doubt = stake.fields(), deal = open.duplicate();
+    deal["at"] = unix_now();
+    doubt.merge(D({{"tok", record::text(open, "tok")}, {"question", question}, {"deal", deal}}));
     Save::inst->net_doubt[record::text(open, "id")] = doubt;
 }
 

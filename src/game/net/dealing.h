@@ -9,25 +9,29 @@ namespace dealing {
 constexpr int LONGEST_ID = 64, LONGEST_REASON = 80;
 constexpr float NO_TRUCK = -1, ROUTES_TIME = 0; // in place of a travel time
 constexpr const char *NO_DEAL = "TRADE FAILED", *NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
-constexpr int64_t DAY_S = 86400, DOUBT_LASTS_S = 30 * DAY_S; // since the deal was made
-constexpr int64_t ANSWER_KEPT_S = DOUBT_LASTS_S + DAY_S;     // longer than anybody asks
+constexpr int64_t DAY_S = 86400, DOUBT_LASTS_S = 30 * DAY_S; // since the stake came back
+constexpr int64_t ANSWER_KEPT_S = DOUBT_LASTS_S + 4 * DAY_S; // longer than anybody asks
 
 // What one side puts at stake, and the other gets.
 struct Cargo {
     String kind; // "": money
     int n = 0;
     int64_t money = 0;
+    String farm; // the own one that gave it, or gets it; "": the one that is played
 
     static Cargo in(const Dictionary &fields);
-    Dictionary fields() const; // "kind", "n" and "money"
+    Dictionary fields() const;
     bool is_at_home() const;
     void leave_home() const;
     void come_home() const;
 };
 
-int64_t unix_now();                  // whole seconds
-int64_t age_s(const Dictionary &of); // since its "at"
+int64_t unix_now(); // whole seconds
+String home_id();   // of the farm that is played
+// Since the record's "at". One that lies ahead, after a clock was set back, becomes today's: no wait is endless.
+int64_t waited_s(Dictionary open);
 String with_truck(const String &news, float truck_s);
+String with_farm(const String &news, const String &farm); // where it waits, if that isn't the one that is played
 
 // The record under this id in a table of the session or the save file, if it is one with this player; else empty.
 Dictionary open_with(const Dictionary &table, const String &id, const String &token);

@@ -37,8 +37,9 @@ static String what_of(const Dictionary &gift) {
 }
 
 static Cargo cargo_of(const Dictionary &gift) {
-    const String kind = record::text(gift, "kind");
-    return kind == Net::GIFT_CASH() ? Cargo{"", 0, record::whole(gift, "n")} : Cargo{kind, record::count(gift, "n")};
+    const String kind = record::text(gift, "kind"), farm = record::text(gift, "farm");
+    return kind == Net::GIFT_CASH() ? Cargo{"", 0, record::whole(gift, "n"), farm}
+                                    : Cargo{kind, record::count(gift, "n"), 0, farm};
 }
 
 // ---- The giver
@@ -57,8 +58,13 @@ String Net::gift(int peer, const String &kind, int64_t n) {
     if (kind != GIFT_CASH() && TradeHome::have(kind) < n) return "YOU DON'T HAVE ENOUGH";
 
     const String id = "g" + _new_id();
-    const Dictionary open =
-        D({{"id", id}, {"kind", kind}, {"n", n}, {"tok", tok_of(peer)}, {"who", name_of(peer)}, {"at", unix_now()}});
+    const Dictionary open = D({{"id", id},
+                               {"kind", kind},
+                               {"n", n},
+                               {"tok", tok_of(peer)},
+                               {"who", name_of(peer)},
+                               {"farm", home_id()},
+                               {"at", unix_now()}});
     {
         const TradeHome::Deal deal;
         cargo_of(open).leave_home();
@@ -122,10 +128,10 @@ void Net::_gift_back(const String &id) {
 void Net::_expire_gifts() {
     for (const String id : Save::inst->net_gift.keys()) {
         const Dictionary open = record::dictionary(Save::inst->net_gift, id);
-        if (age_s(open) <= COMES_BACK_AFTER_S) continue;
+        if (waited_s(open) <= COMES_BACK_AFTER_S) continue;
         keep_in_doubt(open, cargo_of(open), "gift");
         _gift_back(id);
-        _note("A GIFT COULD NOT BE DELIVERED AND CAME BACK");
+        _note(with_farm("A GIFT COULD NOT BE DELIVERED AND CAME BACK", cargo_of(open).farm));
     }
 }
 
@@ -156,8 +162,10 @@ void Net::_got_gift(int peer, const Dictionary &message) {
     {
         const TradeHome::Deal deal;
         answered[GIFT_BOOKED + id] = unix_now();
-        truck_s = _ship(id, peer, false, cargo_of(message), ROUTES_TIME);
-        if (truck_s < 0) cargo_of(message).come_home();
+        Cargo cargo = cargo_of(message);
+        cargo.farm = home_id();
+        truck_s = _ship(id, peer, false, cargo, ROUTES_TIME);
+        if (truck_s < 0) cargo.come_home();
     }
     if (TradeHome::is_saved()) confirm(truck_s);
     _trade_note(id, with_truck(vformat("%s SENT YOU A GIFT: %s", name_of(peer), what_of(message)), truck_s));

@@ -176,7 +176,10 @@ void Net::_process(double delta) {
     if (!test_arg.is_empty() || voice_test) _test_tick(dt);
     _ship_tick(); // trucks drive on when the room is gone
     if (state == JOINED && _silent(HOST) > HOST_GONE_AFTER_S) _lost_host(false);
-    if (online()) _online_tick(dt);
+    if (online())
+        _online_tick(dt);
+    else if (_is_due(misc_t, dt, MISC_EVERY_S))
+        _expire_trades();
 }
 
 void Net::_online_tick(float dt) {

@@ -25,21 +25,21 @@ namespace {
 
 // Of a record or a message. "side" is the offerer's on both machines.
 struct Terms {
-    String id, side, kind;
+    String id, side, kind, farm; // the last only of an own record
     int n;
     int64_t price;
 
     explicit Terms(const Dictionary &of)
         : id(record::text(of, "id")), side(record::text(of, "side")), kind(record::text(of, "kind")),
-          n(record::count(of, "n")), price(record::whole(of, "price", 0, -1)) {}
+          farm(record::text(of, "farm")), n(record::count(of, "n")), price(record::whole(of, "price", 0, -1)) {}
 
     bool offerer_buys() const { return side == "buy"; }
     bool is_sound() const {
         const bool has_amounts = n >= 1 && n <= Net::max_count(kind) && price >= 0;
         return (side == "buy" || side == "sell") && has_amounts && World::tradeable(kind);
     }
-    Cargo goods() const { return {kind, n}; }
-    Cargo money() const { return {"", 0, price}; }
+    Cargo goods() const { return {kind, n, 0, farm}; }
+    Cargo money() const { return {"", 0, price, farm}; }
     Cargo offerers_stake() const { return offerer_buys() ? money() : goods(); }
     Cargo receivers_stake() const { return offerer_buys() ? goods() : money(); }
     Dictionary fields() const { return D({{"id", id}, {"side", side}, {"kind", kind}, {"n", n}, {"price", price}}); }
@@ -68,7 +68,8 @@ float Net::_fetch(const String &id, int peer, const Cargo &cargo, float truck_s)
 void Net::_tell_trade(const Dictionary &trade, int peer, bool bought, float truck_s) {
     const Terms terms(trade);
     const String what = gift_what(terms.kind, terms.n);
-    _trade_note(terms.id, with_truck(vformat(bought ? "BOUGHT %s!" : "SOLD %s!", what), truck_s));
+    const String news = vformat(bought ? "BOUGHT %s!" : "SOLD %s!", what);
+    _trade_note(terms.id, with_farm(with_truck(news, truck_s), terms.farm));
     activity(vformat(bought ? "BOUGHT %s FROM %s" : "SOLD %s TO %s", what, name_of(peer)), 1, tok_of(peer));
 }
 
@@ -93,7 +94,7 @@ String Net::offer(int peer, const String &side, const String &kind, int n, int64
 
     terms.id = _new_id();
     Dictionary open = terms.fields();
-    open.merge(D({{"peer", peer}, {"tok", tok_of(peer)}, {"t", OFFER_LASTS_S}}));
+    open.merge(D({{"peer", peer}, {"tok", tok_of(peer)}, {"farm", home_id()}, {"t", OFFER_LASTS_S}}));
     offers_out[terms.id] = open;
     {
         const TradeHome::Deal deal;
@@ -230,7 +231,8 @@ String Net::answer(const String &id, bool yes) {
 bool Net::_put_at_stake(const Dictionary &offer) {
     const Terms terms(offer);
     Dictionary accepted_trade = terms.fields();
-    accepted_trade.merge(D({{"tok", tok_of(offer["from"])}, {"who", offer["who"]}, {"at", unix_now()}}));
+    accepted_trade.merge(
+        D({{"tok", tok_of(offer["from"])}, {"who", offer["who"]}, {"farm", home_id()}, {"at", unix_now()}}));
     {
         const TradeHome::Deal deal;
         terms.receivers_stake().leave_home();
@@ -284,12 +286,13 @@ void Net::_resend_awaits() {
 // ---- Endings
 
 void Net::_expire_trades() {
+    if (!world || world->loading) return; // he would miss the news
     for (const String id : Save::inst->net_await.keys()) {
         const Dictionary open = record::dictionary(Save::inst->net_await, id);
-        if (age_s(open) <= AWAIT_LASTS_S) continue;
+        if (waited_s(open) <= AWAIT_LASTS_S) continue;
         keep_in_doubt(open, Terms(open).receivers_stake(), "accept");
         _await_refund(id);
-        _note("OPEN TRADES CANCELLED, ITEMS RETURNED");
+        _note(with_farm("OPEN TRADES CANCELLED, ITEMS RETURNED", Terms(open).farm));
     }
     Dictionary done = Save::inst->net_done;
     const int64_t today_s = unix_now();

@@ -94,7 +94,7 @@ void Net::_deliver(const String &id) {
         cargo.come_home();
     }
     const String what = cargo.kind.is_empty() ? gift_what(GIFT_CASH(), cargo.money) : gift_what(cargo.kind, cargo.n);
-    emit_signal("urgent", vformat("THE TRUCK BROUGHT %s", what));
+    emit_signal("urgent", with_farm(vformat("THE TRUCK BROUGHT %s", what), cargo.farm));
     _test_log(vformat("ship delivered %s %s money=%d", id, what, TradeHome::money()));
 }
 

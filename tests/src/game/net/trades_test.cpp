@@ -1,5 +1,6 @@
 #include "tests/src/game/net/trading_fixture.h"
 
+#include "engine/core/clocks.h"
 #include "src/game/callable_helpers.h"
 
 #include <godot_cpp/classes/time.hpp>
@@ -281,11 +282,62 @@ TEST_F(Trades, what_came_back_leaves_again_if_he_had_settled) {
     }
 }
 
+TEST_F(Trades, a_stake_comes_back_by_the_clock_also_when_he_is_alone_and_it_was_ahead) {
+    open();
+    accept_from(bob, "a", "buy", "honey", 4, 30);
+    EXPECT_EQ(text_of(net->gift(bob, "$", 100)), "");
+    for (const Dictionary &table : {save->net_await, save->net_gift})
+        for (Dictionary stake : table.values()) stake["at"] = unix_now() + 365 * DAY_S;
+    net->leave();
+    play(2.5);
+    EXPECT_EQ(owned(), "$900 16h 0e");
+    for (const auto &[wait_s, left] : {std::pair(1801, "$900 20h 0e"), {3 * DAY_S, "$1000 20h 0e"}}) {
+        engine::skip_time(double(wait_s));
+        play(2.5);
+        EXPECT_EQ(owned(), left);
+    }
+    EXPECT_EQ(save->net_doubt.size(), 2) << "he may have settled";
+}
+
+TEST_F(Trades, what_arrives_late_goes_to_the_farm_that_it_is_for) {
+    for (const bool is_deleted : {false, true}) {
+        SCOPED_TRACE(is_deleted);
+        open("map");
+        accept_from(bob, "a", "buy", "honey", 4, 30);
+        EXPECT_EQ(text_of(net->gift(bob, "$", 100)), "");
+        receive(bob, "gift", gift("g", "egg", 7)); // on the road
+        const std::string file = read("user/save.json");
+        net->leave();
+        write("user/save.json", file); // he was killed instead,
+        save->load_data();
+        world->loading = true;
+        const String first = save->farm_id(-1);
+        ASSERT_TRUE(save->new_farm()); // and begins another farm
+        if (is_deleted) save->delete_farm(save->farm_index(first));
+        build(farm_with({{"stall_egg", 1}}, 10))->set_process_mode(Node::PROCESS_MODE_DISABLED);
+        engine::skip_time(3.0 * DAY_S + 1);
+        play(2.5);
+        EXPECT_EQ(owned(), is_deleted ? "$110 4h 7e" : "$10 0h 0e");
+        EXPECT_EQ(noted("THE TRUCK BROUGHT 7 EGG\nIT WAITS ON FARM 1"), !is_deleted);
+        if (is_deleted) return;
+
+        world->loading = true;
+        save->select_farm(0);
+        World::debug_away = 0; // no pay for that time
+        reload_unsaved();
+        EXPECT_EQ(owned(), "$1000 20h 7e");
+        world->loading = true;
+        save->delete_farm(1);
+        for (Dictionary *table : {&save->net_doubt, &save->net_done}) table->clear();
+        notes.clear();
+    }
+}
+
 TEST_F(Trades, answers_are_kept_longer_than_anybody_asks) {
     open();
     const String gift_id = wait_in_vain();
     Dictionary(Dictionary(save->net_doubt["a"])["deal"])["at"] = unix_now() - 30 * DAY_S - 1;
-    const int64_t old = unix_now() - 32 * DAY_S, recent = unix_now() - 30 * DAY_S - 1;
+    const int64_t old = unix_now() - 35 * DAY_S, recent = unix_now() - 30 * DAY_S - 1;
     save->net_done = D({{"old", old}, {"new", recent}, {"r:old", old}, {"r:new", recent}});
     play(2.5);
     EXPECT_EQ(json(save->net_doubt.keys()), json(Array::make(gift_id)));
