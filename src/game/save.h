@@ -39,7 +39,8 @@ public:
     String net_tok; // tells this device from others
     int64_t net_nudge_at = 0;
     Dictionary net_last, net_done, net_await, net_ship, net_gift, net_doubt, coop; // kept as they are
-    int open_deals = 0; // while there are any, save_data() writes nothing: see TradeHome::Deal
+    bool is_taken = false; // another copy of the game plays on this file, so nothing is written
+    int open_deals = 0;    // while there are any, save_data() writes nothing: see TradeHome::Deal
 
     Save();
     ~Save() override;
@@ -73,6 +74,9 @@ protected:
     static void _bind_methods();
 
 private:
+    int lock = -1; // file descriptor
+
+    bool take_file();
     void read_settings(const Dictionary &file);
     void read_farms(const Dictionary &file);
     Dictionary to_file();

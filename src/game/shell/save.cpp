@@ -8,7 +8,13 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 Save *Save::inst = nullptr;
 
@@ -17,7 +23,10 @@ void Save::_bind_methods() { ADD_SIGNAL(MethodInfo("not_saved")); }
 Save::Save() { inst = this; }
 Save::~Save() {
     if (inst == this) inst = nullptr;
+    if (lock >= 0) close(lock);
 }
+
+static Variant read_file(const String &path);
 
 // ---- Start and end
 
@@ -35,7 +44,11 @@ void Save::_ready() {
     const Array args = all_args();
     for (const String arg : args)
         if (arg.begins_with("--save=")) path = vformat("user://save_%s.json", arg.trim_prefix("--save="));
-    load_data();
+    is_taken = !take_file();
+    if (is_taken)
+        read_settings(read_file(path)); // to say so in the player's language
+    else
+        load_data();
 
     String language = !lang.is_empty() ? lang : OS::get_singleton()->get_locale_language() == "ar" ? "ar" : "en";
     for (const String arg : args) {
@@ -44,6 +57,19 @@ void Save::_ready() {
     }
     Lang::current() = language;
     Lang::setup();
+}
+
+// False: another copy of the game has it. The system takes the lock back however that one ends; one that is just
+// closing gets a moment. In a folder where no file can be made nothing can be overwritten either.
+bool Save::take_file() {
+    constexpr int TRIES = 20, PAUSE_MS = 100;
+    const String name = ProjectSettings::get_singleton()->globalize_path(path + ".lock");
+    lock = open(name.utf8().get_data(), O_RDONLY | O_CREAT | O_CLOEXEC, 0644);
+    for (int i = 0; i < TRIES; i++) {
+        if (lock < 0 || flock(lock, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) return true;
+        OS::get_singleton()->delay_msec(PAUSE_MS);
+    }
+    return false;
 }
 
 void Save::_exit_tree() { Lang::shutdown(); }
@@ -236,6 +262,7 @@ static bool replace_file(const String &path, const String &text) {
 }
 
 bool Save::save_data() {
+    if (is_taken) return false;
     if (open_deals > 0) return true;
     if (farms.is_empty()) {
         add_farm(farm_name(1), "", Dictionary());

@@ -578,6 +578,7 @@ const TextPair WORDS_DATA[] = {
     {"A GIFT IS WAITING FOR YOU", "فيه هدية مستنياك"},
     {"GAME SAVED!", "اللعبة اتحفظت!"},
     {"GAME NOT SAVED", "اللعبة ما اتحفظتش"},
+    {"THE GAME IS ALREADY OPEN", "اللعبة مفتوحة خلاص"},
     {"SAVED!", "اتحفظت!"},
 
     // Buttons and short words that many screens use.

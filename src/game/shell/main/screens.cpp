@@ -10,13 +10,17 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/base_button.hpp>
+#include <godot_cpp/classes/center_container.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 void Main::_bind_methods() {
     ClassDB::bind_method(D_METHOD("_start"), &Main::_start);
@@ -27,6 +31,24 @@ void Main::_bind_methods() {
     ClassDB::bind_method(D_METHOD("_fit_ui"), &Main::_fit_ui);
     ClassDB::bind_method(D_METHOD("_maximize"), &Main::_maximize);
     ClassDB::bind_static_method("Main", D_METHOD("ui_base", "win"), &Main::ui_base);
+}
+
+// On the screen, for whoever started the game by a click. It ends by itself: perhaps nobody sees it.
+static void say_it_is_open(Main *main) {
+    constexpr double TIME_TO_READ_S = 6;
+    UtilityFunctions::print("SOWBROOK is already open on ", Save::inst->path);
+    CanvasLayer *layer = memnew(CanvasLayer);
+    main->host->add_child(layer);
+    CenterContainer *middle = memnew(CenterContainer);
+    middle->set_anchors_preset(Control::PRESET_FULL_RECT);
+    middle->set_theme(UI::theme());
+    layer->add_child(middle);
+    VBoxContainer *column = memnew(VBoxContainer);
+    column->add_theme_constant_override("separation", 40);
+    column->add_child(Menu::logo(1));
+    column->add_child(UI::label("THE GAME IS ALREADY OPEN", 44, C_WHITE, 10));
+    middle->add_child(column);
+    after(main, TIME_TO_READ_S, [main] { main->get_tree()->quit(1); });
 }
 
 void Main::_ready() {
@@ -55,7 +77,9 @@ void Main::_ready() {
 
     get_tree()->get_root()->connect("size_changed", Callable(this, "_fit_ui"));
     _fit_ui();
-    if (plays)
+    if (Save::inst->is_taken)
+        say_it_is_open(this);
+    else if (plays)
         _start();
     else
         _show_menu();

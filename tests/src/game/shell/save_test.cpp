@@ -168,6 +168,24 @@ TEST_F(SaveTest, the_newest_whole_file_counts) {
     }
 }
 
+TEST_F(SaveTest, only_the_first_copy_of_the_game_writes) {
+    const auto start = [&](const std::vector<std::string> &switches = {}) {
+        set_switches(switches);
+        return open_save();
+    };
+    Save *first = start(), *second = start(), *on_another_file = start({"--save=b"}), *nowhere = start({"--save=no/b"});
+    int money = 1;
+    for (Save *save : {first, second, on_another_file, nowhere}) {
+        EXPECT_EQ(save->is_taken, save == second);
+        save->data["money"] = money++;
+        errors_of([&] { EXPECT_EQ(save->save_data(), save == first || save == on_another_file); });
+    }
+    for (Save *save : {second, first}) memdelete(save);
+    Save *next = start();
+    EXPECT_FALSE(next->is_taken);
+    EXPECT_EQ(int(next->data["money"]), 1);
+}
+
 TEST_F(SaveTest, a_failed_save_says_so_and_keeps_the_old_one) {
     const auto save = load();
     save->data["money"] = 1;
