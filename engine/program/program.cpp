@@ -225,6 +225,7 @@ int Program::run() {
         tree->_finish();
         crash_hook = nullptr;
         events.reset();
+        monitors().main_loop = nullptr;
         memdelete(tree);
         if (phone) memdelete(phone);
         stop_extensions();

@@ -1,10 +1,15 @@
 #include "engine/program/window_display.h"
 
+#include "engine/core/monitors.h"
 #include "engine/render/gl_context.h"
 
 #include <godot_cpp/classes/image.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <dlfcn.h>
 #include <string>
 
@@ -16,13 +21,29 @@ namespace {
 
 constexpr Uint32 SYSTEMS = SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER;
 
-// By itself the X library ends the program at a request that fails, as one does where the graphics driver is missing:
-// nothing would be saved, and nobody told why. The call that made the request reports the failure well enough.
-void outlive_failed_x_requests() {
-    using Handler = int (*)(void *connection, void *error);
+template <typename... Arguments> void set_x_handler(const char *setter, int (*handler)(Arguments...)) {
     static void *library = dlopen("libX11.so.6", RTLD_NOW); // stays: the window library finds this same one
-    if (void *set_handler = library ? dlsym(library, "XSetErrorHandler") : nullptr)
-        reinterpret_cast<Handler (*)(Handler)>(set_handler)([](void *, void *) { return 0; });
+    if (void *set = library ? dlsym(library, setter) : nullptr)
+        reinterpret_cast<decltype(handler) (*)(decltype(handler))>(set)(handler);
+}
+
+// The display has gone, as it does at a log-out. The call that noticed it must not return, and no other may follow: all
+// that is left to do is what a closed window asks for.
+[[noreturn]] void end_without_display() {
+    auto *tree = Object::cast_to<SceneTree>(monitors().main_loop);
+    if (tree && tree->get_root()) tree->_request_close();
+    std::fflush(nullptr);
+    std::_Exit(0);
+}
+
+// By itself the X library ends the program, and nothing would be saved, nor anybody told why: when the display has
+// gone, and at a request that fails, as one does where the graphics driver is missing. The call that made such a
+// request reports the failure well enough.
+void handle_x_errors() {
+    set_x_handler(
+        "XSetErrorHandler", +[](void *, void *) { return 0; });
+    set_x_handler(
+        "XSetIOErrorHandler", +[](void *) -> int { end_without_display(); });
 }
 
 } // namespace
@@ -33,7 +54,7 @@ std::unique_ptr<WindowDisplay> WindowDisplay::open(const String &title, const Ve
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
-    outlive_failed_x_requests();
+    handle_x_errors();
     const bool started = SDL_Init(SYSTEMS) == 0;
     // Without a display it falls back to drivers that show nothing.
     const std::string driver = started ? SDL_GetCurrentVideoDriver() : "";

@@ -143,6 +143,37 @@ TEST_F(FarmRun, a_kill_keeps_what_was_bought) {
     expect_it_back(farm);
 }
 
+TEST_F(FarmRun, a_second_start_says_that_the_game_is_open_and_ends) {
+    const pid_t first = start(600 * MINUTE, "--headless", "--play --autoplay");
+    EXPECT_TRUE(says("SOWBROOK bought ", 1));
+    const std::string second =
+        "cd " + home.string() + " && XDG_DATA_HOME=$PWD " + launch + " --headless --fixed-fps 20 >second.txt 2>&1";
+    EXPECT_EQ(WEXITSTATUS(std::system(second.c_str())), 1);
+    EXPECT_EQ(count(read("second.txt"), "SOWBROOK is already open"), 1) << read("second.txt");
+    kill(first, SIGKILL);
+    waitpid(first, nullptr, 0);
+    ASSERT_NO_FATAL_FAILURE(run(MINUTE / 2, "--headless", "--play"));
+    EXPECT_EQ(logged("SOWBROOK is already open"), 0);
+}
+
+// As at a log-out, where the display ends before the programs that show something on it.
+TEST_F(FarmRun, a_lost_display_keeps_the_farm) {
+    if (std::system("command -v Xvfb >/dev/null") != 0) GTEST_SKIP() << "there is no Xvfb";
+    const std::string screen = "exec Xvfb -displayfd 1 -nolisten tcp >" + (home / "display").string() + " 2>/dev/null";
+    const pid_t display = fork();
+    if (!display) _exit(execl("/bin/sh", "sh", "-c", screen.c_str(), nullptr));
+    while (read("display").empty() && waitpid(display, nullptr, WNOHANG) == 0) usleep(10'000);
+    launch = "env SDL_VIDEODRIVER=x11 DISPLAY=:" + std::to_string(std::atoi(read("display").c_str())) + " " + launch;
+    const pid_t game = start(600 * MINUTE, "--resolution 320x180", "--play --autoplay");
+    EXPECT_TRUE(says("SOWBROOK bought ", 1)) << log();
+
+    const auto before = fs::last_write_time(home / "Sowbrook/save.json");
+    kill(display, SIGKILL);
+    for (const pid_t process : {display, game}) waitpid(process, nullptr, 0);
+    EXPECT_GT(fs::last_write_time(home / "Sowbrook/save.json"), before) << log();
+    EXPECT_FALSE(saved_farm().is_empty());
+}
+
 TEST_F(FarmRun, a_crash_is_in_the_reports_at_the_next_start) {
     const pid_t game = start(60 * MINUTE, "--headless", "--play --autoplay");
     EXPECT_TRUE(says("SOWBROOK bought ", 1));
