@@ -1,6 +1,5 @@
 // A random walk over everything that moves money, goods and levels, with the sum of them before and after each deed.
 
-#include "engine/core/clocks.h"
 #include "src/game/bank.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
@@ -411,7 +410,7 @@ protected:
         constexpr double FOUR_DAYS_S = 4 * 86400;
         net->leave();
         world->set_process_mode(Node::PROCESS_MODE_DISABLED);
-        engine::skip_time(FOUR_DAYS_S);
+        pass(FOUR_DAYS_S);
         live_on(5);
         world->set_process_mode(Node::PROCESS_MODE_PAUSABLE);
         const Holdings all = count();
@@ -521,7 +520,7 @@ TEST_F(FullFarm, loses_nothing_at_a_restart) {
 }
 
 // Deeds that still lose something: their mends are under way. SOWBROOK_WALKS does them all the same.
-constexpr const char *AWAIT_THEIR_MEND[] = {"another farm", "days alone"};
+constexpr const char *AWAIT_THEIR_MEND[] = {"another farm"};
 
 bool is_awaited(const char *deed) {
     return !std::getenv("SOWBROOK_WALKS") &&
