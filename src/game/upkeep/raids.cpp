@@ -5,6 +5,7 @@
 #include "src/game/places.h"
 #include "src/game/posing.h"
 #include "src/game/producer.h"
+#include "src/game/world.h"
 
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -17,6 +18,8 @@ static constexpr float TURN_RATE = 10; // a second
 bool raids::caught(const Node3D *raider, const Node3D *player) {
     return ground_distance(raider->get_position(), player->get_position()) < CAUGHT_WITHIN_M;
 }
+
+bool raids::may_rob(const Producer *yard) { return !yard->world->_region_frozen_at(yard->get_position().x); }
 
 Label3D *raids::make_warning(Node3D *farm) {
     Label3D *warning = Models::label("!", 110, Color("ff5252"), Vector3(), farm, true, 20);
@@ -40,7 +43,7 @@ void raids::run(Node3D *beast, const Vector3 &way, float speed, float dt, float 
 }
 
 bool raids::snatch(Producer *yard, const Vector3 &to) {
-    ItemCore *good = yard->tray->take();
+    ItemCore *good = may_rob(yard) ? yard->tray->take() : nullptr;
     if (!good) return false;
     good->fly_to(to, SNATCH_S);
     yard->get_tree()->create_timer(SNATCH_S)->connect("timeout", Callable(good, "queue_free"));

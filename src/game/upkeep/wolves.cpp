@@ -107,7 +107,7 @@ std::vector<Producer *> FarmWolves::_prey_houses() const {
     std::vector<Producer *> houses;
     for (const Variant &entry : world->producers) {
         Producer *yard = vcast<Producer>(entry);
-        if (!yard || yard->animal_count() < 1) continue;
+        if (!yard || yard->animal_count() < 1 || !raids::may_rob(yard)) continue;
         if (std::ranges::any_of(PREY, [yard](const char *kind) { return yard->kind == kind; })) houses.push_back(yard);
     }
     return houses;
@@ -189,7 +189,7 @@ Vector3 FarmWolves::_prowl(Wolf &wolf, float dt) {
 
 // No house loses its last level.
 void FarmWolves::_take_animal(Producer *house) {
-    if (lost >= max_loss() || house->level < 2) return;
+    if (lost >= max_loss() || house->level < 2 || !raids::may_rob(house)) return;
     house->lose_level();
     world->level_lost(house);
     lost++;

@@ -252,9 +252,11 @@ void World::freeze_region(const String &id, bool on) {
 
 bool World::is_frozen(const String &id) const { return frozen_regions.has(id); }
 
-// A plot is bought from the land beside it.
+// Or has taken: a barn that was moved away before would ask for its stall there. A plot is bought from the land beside
+// it, for which it is enough that he can walk there.
 bool World::on_frozen_land(const Dictionary &node) const {
-    return node["kind"] != Variant("land") && is_frozen(node["region"]);
+    const Variant area = node["region"];
+    return !open_regions.has(area) || (node["kind"] != Variant("land") && is_frozen(area));
 }
 
 bool World::_region_frozen_at(float x) const {

@@ -85,13 +85,16 @@ int World::room_for(const String &kind) const {
 // ---- Leaving and arriving
 
 void World::_store(const Herds &herds) {
+    bool any = false;
     for (const Herds::Yard &yard : herds.yards) {
         if (yard.level == yard.level_before) continue;
         levels[yard.id] = yard.level;
         station<Producer>(yard.id)->set_level(yard.level);
-        _refresh_tiles();
-        _update_progress();
+        any = true;
     }
+    if (!any) return;
+    _refresh_tiles(); // once, so that what comes back from several pads is told as one sum
+    _update_progress();
 }
 
 void World::give_away(const String &kind, int n) {

@@ -164,6 +164,20 @@ TEST_F(Land, a_foreclosure_pays_the_cash_of_every_station_and_what_lies_in_the_p
     }
 }
 
+TEST_F(Land, a_foreclosure_takes_what_stands_there_and_leaves_nothing_for_sale) {
+    Dictionary farm = farm_with({{"barn_a", 2}, {"stall_milk", 1}, {"coop_b", 2}, {"land_mill", 1}});
+    farm["lots"] = 2;
+    farm["moves"] = D({{"barn_a", Array::make("mill", 0)}, {"coop_b", Array::make("dairy", 0)}});
+    build(farm);
+    world->foreclose("dairy");
+    reload_unsaved();
+    EXPECT_EQ(world->level_of("barn_a"), 2) << "it was moved away in time";
+    EXPECT_EQ(world->level_of("coop_b"), 0);
+    EXPECT_TRUE(world->pad_of("coop_b")) << "where it was first built";
+    for (const String id : world->pads.keys())
+        EXPECT_TRUE(world->open_regions.has(FarmData::node(id)["region"])) << text_of(id) << " is out of reach";
+}
+
 TEST_F(Land, a_mortgage_lets_no_building_come_or_go) {
     build(farm_with({{"barn_a", 4}, {"stall_milk", 1}, {"milk_hauler", 1}, {"truck", 1}, {"land_mill", 1}}, 1'000'000));
     play(3);
