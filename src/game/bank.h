@@ -67,6 +67,7 @@ private:
     float since_step_s = 0;
     double back_at = 0; // unix time: the end of the last absence
     bool welcomed = false, warned = false;
+    String taken; // the area that was lost, until the farm without it stands and can say so
 
     int64_t _count(const char *key) const { return loan.get(key, 0); }
     double _seconds(const char *key) const { return loan.get(key, 0.0); }

@@ -230,6 +230,8 @@ void FarmBank::_set_frozen(bool on) {
 void FarmBank::_process(double delta) {
     if (world->visiting) return; // a friend's debts are settled on his own machine
     play_clock_s += delta;
+    if (const String lost = std::exchange(taken, ""); !lost.is_empty())
+        world->hud->toast(vformat("THE BANK TOOK %s!", FarmData::region(lost).get("title", "")), Hud::TOAST_REFUSAL);
     if (!active()) return;
     if (in_grace()) loan["grace"] = MAX(0.0, _seconds("grace") - delta);
     since_step_s += float(delta);
@@ -313,17 +315,20 @@ void FarmBank::_count_down(float step_s) {
 
 // The world saves and builds itself anew, with another bank: nobody is left to hear "changed".
 void FarmBank::_foreclose() {
-    const String area = loan["region"], title = _title();
+    taken = loan["region"];
     _set_frozen(false);
     loan = Dictionary();
-    world->hud->toast(vformat("THE BANK TOOK %s!", title), Hud::TOAST_REFUSAL);
     Sfx::inst->play("alert_loss");
-    world->foreclose(area);
+    world->foreclose(taken);
 }
 
 // --- The saved record
 
-Dictionary FarmBank::to_save() const { return D({{"clock", play_clock_s}, {"loan", loan.duplicate()}}); }
+Dictionary FarmBank::to_save() const {
+    Dictionary saved = D({{"clock", play_clock_s}, {"loan", loan.duplicate()}});
+    if (!taken.is_empty()) saved["taken"] = taken;
+    return saved;
+}
 
 static bool adds_up(const Dictionary &loan) {
     constexpr double MOST_MONEY = 1e15;
@@ -338,6 +343,7 @@ static bool adds_up(const Dictionary &loan) {
 
 void FarmBank::load_from(const Dictionary &saved) {
     play_clock_s = record::number(saved, "clock");
+    if (const String lost = record::text(saved, "taken"); can_be_pledged(lost)) taken = lost;
     loan = record::dictionary(saved, "loan").duplicate();
     back_at = now();
     if (active() && !adds_up(loan)) {

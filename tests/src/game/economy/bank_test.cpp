@@ -146,7 +146,10 @@ TEST_F(Bank, takes_the_area_after_half_an_hour_of_play_on_the_seventh_day) {
 
     let_the_bank_wait(10);
     ASSERT_TRUE(play_until([&] { return world && !world->loading && !world->open_regions.has("mill"); }));
-    reload_unsaved();
+    EXPECT_TRUE(play_until([&] { return shows("THE BANK TOOK"); }, 1)) << "on the farm that he sees now";
+    reload();
+    play(1);
+    EXPECT_FALSE(shows("THE BANK TOOK")) << "once";
     EXPECT_FALSE(bank().active());
     EXPECT_FALSE(world->stations.has("flour_mill") || world->is_frozen("mill"));
     EXPECT_EQ(world->level_of("land_mill"), 0);
