@@ -519,20 +519,11 @@ TEST_F(FullFarm, loses_nothing_at_a_restart) {
     EXPECT_EQ(worth(), before);
 }
 
-// Deeds that still lose something: their mends are under way. SOWBROOK_WALKS does them all the same.
-constexpr const char *AWAIT_THEIR_MEND[] = {"another farm"};
-
-bool is_awaited(const char *deed) {
-    return !std::getenv("SOWBROOK_WALKS") &&
-           std::ranges::any_of(AWAIT_THEIR_MEND, [&](const String awaited) { return awaited == deed; });
-}
-
 TEST_P(RandomWalk, loses_and_finds_nothing) {
     constexpr int STEPS = 40;
     for (int step = 1; step <= STEPS; step++) {
         live_on(below(8) ? below(3) : 20);
         const Deed deed = any(DEEDS);
-        if (is_awaited(deed.name)) continue;
         expected.clear();
         others = Change();
         world->_refresh_tiles(); // what comes for free with the last deed
