@@ -276,13 +276,20 @@ void TruckDepot::_cheer() {
     rise->tween_callback(Callable(label, "queue_free"));
 }
 
+// The bank may have stopped the only yard for it since he ordered: that is nobody's delay.
 void TruckDepot::on_late() {
-    const int pay = int(ANGRY_PAYS * _delivered_value());
+    const bool in_vain = std::ranges::any_of(need_list, [this](const Need &need) {
+        return bed->count_kind(need.kind) < need.n && !world->market->is_made(need.kind);
+    });
+    const int pay = int((in_vain ? 1 : ANGRY_PAYS) * _delivered_value());
     _leave();
     if (pay > 0) cash->add_money(pay, get_global_position() + PAID_FROM, std::max(5, pay / 20));
-    world->hud->toast(vip ? "VIP TRADER LEFT..." : "TRADER LEFT ANGRY!", Hud::TOAST_REFUSAL);
+    world->hud->toast(vip       ? "VIP TRADER LEFT..."
+                      : in_vain ? "TRADER LEFT..."
+                                : "TRADER LEFT ANGRY!",
+                      Hud::TOAST_REFUSAL);
     Sfx::inst->play("alert_soft");
-    world->note_mood(0, "angrytruck");
+    if (!in_vain) world->note_mood(0, "angrytruck");
 }
 
 void TruckDepot::_leave() {

@@ -442,6 +442,7 @@ const TextPair WORDS_DATA[] = {
 
     // Visitors: traders, foxes, finds.
     {"TRADER LEFT ANGRY!", "التاجر مشي زعلان!"},
+    {"TRADER LEFT...", "التاجر مشي..."},
     {"VIP TRADER LEFT...", "التاجر المميز مشي..."},
     {"RUSH HOUR!", "ساعة الزحمة!"},
     {"A FOX! CHASE IT!", "تعلب! اجري وراه!"},
