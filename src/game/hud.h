@@ -96,6 +96,9 @@ public:
     void refresh_goals();      // if it is GOALS, and as soon as no finger is on it
     bool overlay_free() const; // no panel, sheet or card is open
     void _clear_overlay();     // closes whichever is
+    // Can the player read this part of the HUD now? Whatever wants to be read or answered has a clock that runs only
+    // then. Null: what hangs on the farm, under the panels.
+    bool can_be_read(const Control *part = nullptr) const;
 
     // Several sources write these. _clear_overlay() puts all but `world` and `panel_fill` back.
     World *world = nullptr;
@@ -323,6 +326,16 @@ public:
 
     // ---- Messages
 
+    // hud/messages/attention.cpp: can_be_read(), and who has to wait for it.
+    static void player_is_there();             // he has touched something, or walks
+    static double idle_s();                    // since then
+    bool may_interrupt() const;                // a card may open by itself: it would hide nothing
+    void open_when_free(const Callable &card); // now or later
+
+private:
+    void _run_while_read(const Control *card, Tween *clock) const;
+
+public:
     // hud/messages/toast_lane.cpp: short notices under the top bar, one at a time.
     VBoxContainer *lane = nullptr; // its cards, the newest first
     float lane_width = 0;          // that is free for a card
@@ -356,7 +369,7 @@ private:
     std::vector<Rect2> _lane_obstacles() const;
     void _place_lane();
 
-    // hud/messages/deck.cpp: the edges of the cards that wait behind a toast or a question.
+    // hud/messages/deck.cpp: the edges of the cards that wait behind a toast or a question, and the questions' clocks.
     CardDeck *lane_deck = nullptr, *prompt_deck = nullptr;
 
     void _deck_tick();
@@ -373,17 +386,19 @@ private:
         String title, body;
     };
     std::vector<Note> notes; // that wait
-    bool note_showing = false;
+    Held<Control> note;      // the one that shows
+    Ref<Tween> note_visit;   // its way in and out
     Label *med_title = nullptr, *med_body = nullptr, *med_time = nullptr;
     Button *med_button = nullptr;
     ObjectID med_building_id;
 
     void _next_note();
+    void _note_tick();
     void _build_med_card();
     void _write_med_card(const Dictionary &need);
 
 public:
-    // hud/messages/prompts.cpp: questions, in a dock above the minimap. One shows; the time of the others stands still.
+    // hud/messages/prompts.cpp: questions, in a dock above the minimap. One shows, also over a panel.
     VBoxContainer *prompt_box = nullptr;
     Dictionary prompts; // key: card
 

@@ -50,6 +50,7 @@ static void forget_switches() {
     BotActions::step = BotActions::moves_done = 0;
     World::visit_peer = 0;
     World::reset_switches();
+    Hud::player_is_there();
     Engine::get_singleton()->set_time_scale(1);
 }
 
@@ -149,6 +150,11 @@ World *FarmTest::reload() {
 }
 
 World *FarmTest::reload_unsaved() {
+    Hud::player_is_there();
+    return build_saved();
+}
+
+World *FarmTest::build_saved() {
     tear_down_farm();
     save->load_data();
     return build_current();
@@ -166,7 +172,7 @@ void FarmTest::step(double seconds) {
     if (real_s < seconds) clock->set_time_scale(speed);
     if (!wants_reload) return;
     memdelete(std::exchange(world, nullptr)); // as the shell does: it may save once more
-    reload_unsaved();
+    build_saved();
 }
 
 void FarmTest::play(double seconds, double frame_s) {

@@ -69,7 +69,7 @@ static bool tutorial_comes_first(const World *world) {
 }
 
 void FarmTips::_process(double delta) {
-    if (!world || world->visiting || !world->hud->is_visible()) return; // hidden: a camera flight
+    if (!world || world->visiting || !world->hud->can_be_read()) return;
     const float dt = float(delta / MAX(0.01, Engine::get_singleton()->get_time_scale()));
     watch_time -= dt;
     if (watch_time <= 0) _watch();

@@ -56,14 +56,20 @@ void Hud::_ready() {
     Save::inst->connect("not_saved", fn(this, [this] { toast("GAME NOT SAVED", TOAST_REFUSAL); }));
 }
 
+// By whatever moves him: a bot or a script counts too, but not the friend whom he follows.
+static bool is_steered(const World *farm) { return farm && !farm->following && farm->player->move_dir != Vector2(); }
+
 void Hud::_process(double delta) {
     const float dt = float(delta);
     clock += dt;
+    if (is_steered(world)) player_is_there();
     _bank_tick(dt);
     _info_tick(dt);
     _friends_tick(dt);
     _room_tick(dt);
     _link_tick();
+    if (prompt_box) _prompt_stack();
+    _note_tick();
     _lane_tick(dt); // after those that may have moved something in its way
     _keyboard_fit();
     _market_tick();

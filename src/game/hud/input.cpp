@@ -13,6 +13,7 @@ bool Hud::is_finger(const InputEvent *event) {
 }
 
 void Hud::_input(const Ref<InputEvent> &event) {
+    player_is_there();
     if (!is_finger(event.ptr())) return;
     finger_down = event->is_pressed();
     if (finger_down || !refresh_pending) return;

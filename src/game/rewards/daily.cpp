@@ -3,7 +3,6 @@
 #include "src/game/achievements.h"
 #include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
-#include "src/game/cinematic.h"
 #include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/gifts.h"
@@ -113,8 +112,7 @@ void FarmDaily::_tick(double delta) {
 
 // Only in a quiet moment; the next check tries again.
 void FarmDaily::_offer_calendar() {
-    if (Main::autoplay || world->tutorial || !world->hud->overlay_free()) return;
-    if (world->cinematic && world->cinematic->active) return;
+    if (Main::autoplay || world->tutorial || !world->hud->may_interrupt()) return;
     offered_on = today();
     Sfx::inst->play("ui_open");
     world->hud->show_goals_tab("DAILY");

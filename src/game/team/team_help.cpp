@@ -37,7 +37,7 @@ void TeamHelp::_process(double delta) {
     if ((timer -= float(delta)) > 0) return;
     timer = LOOK_EVERY_S;
     const Net &net = *Net::inst;
-    if (!net.in_game() || net.away() || world->visiting || world->hud->prompts.has(PROMPT_ID)) return;
+    if (!net.in_game() || net.away() || world->visiting || !world->hud->may_interrupt()) return;
     for (const int peer : net.roster.keys())
         if (peer != net.my_id() && net.can_trade_with(peer) && !net.lost(peer) && _suggest_for(peer)) return;
 }

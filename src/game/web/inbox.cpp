@@ -52,7 +52,7 @@ void FarmInbox::_process(double delta) {
     if (Reports::inst && std::exchange(Reports::inst->inbox_due, false)) poll_wait = 0;
     if ((poll_wait -= delta) <= 0) _poll();
     if (board_wait > 0 && (board_wait -= delta) <= 0) ask_board();
-    if (board_show && world->hud->overlay_free()) {
+    if (board_show && world->hud->may_interrupt()) {
         board_show = false;
         world->hud->show_board("TODAY");
     }

@@ -39,6 +39,7 @@ static void ring_the_till() {
 void World::_end_absence() {
     const double now = clocks::date_s(), away_s = now - std::exchange(played_until, now);
     if (away_s < LEAST_AWAY_S) return;
+    Hud::player_is_there(); // who else has ended it?
     bank->after_away(away_s);
     _pay_for(int64_t(away_s));
 }
@@ -52,10 +53,11 @@ void World::_pay_for(int64_t away_s) {
 
     UtilityFunctions::print("SOWBROOK offline away=", away_s, " rate=", String::num(rate, 2), " paid=", earned);
     gain(earned, player->get_global_position() + Vector3(0, 3, 0)); // whether or not he presses the button
-    after(this, WELCOME_DELAY_S, [this, paid_s, earned] {
+    const auto welcome = [this, paid_s, earned] {
         Sfx::inst->play("welcome_back");
         hud->show_offline(paid_s, earned, fn(this, ring_the_till));
-    });
+    };
+    after(this, WELCOME_DELAY_S, [this, welcome] { hud->open_when_free(fn(this, welcome)); });
 }
 
 // ---- The tutorial

@@ -134,5 +134,5 @@ void World::_victory() {
         const float x = chance::within(VICTORY_SPREAD_M), z = chance::within(VICTORY_SPREAD_M);
         _burst(player->get_global_position() + Vector3(x, 2, z), Color(VICTORY_COLORS[i % std::size(VICTORY_COLORS)]));
     }
-    after(this, VICTORY_CARD_AFTER_S, [this] { hud->show_victory(); });
+    after(this, VICTORY_CARD_AFTER_S, [this] { hud->open_when_free(callable_mp(hud, &Hud::show_victory)); });
 }

@@ -168,7 +168,7 @@ void World::_trade_friend() {
 
 void World::_friend_has_left() {
     friend_left = true;
-    hud->toast("YOUR FRIEND LEFT", Hud::TOAST_WARNING);
+    hud->toast_now("YOUR FRIEND LEFT", Hud::TOAST_WARNING); // there is no time to wait its turn
     after(this, HOME_AFTER_S, [this] { leave_visit(); });
 }
 

@@ -62,5 +62,6 @@ private:
 
     void start_shell(const std::vector<std::string> &switches);
     World *build_current();
+    World *build_saved();
     void tear_down_farm();
 };

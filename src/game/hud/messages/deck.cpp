@@ -51,10 +51,8 @@ void Hud::_deck_tick() {
     if (!lane_deck) lane_deck = CardDeck::behind(lane);
     const LaneCard *shown = lane->get_modulate().a > 0 ? _timed_card() : nullptr; // no edges behind nothing
     lane_deck->follow(shown ? shown->content() : nullptr, int(lane_queue.size()));
-    if (prompt_box) _prompt_stack();
 }
 
-// A question's time runs only while it can be seen.
 void Hud::_prompt_stack() {
     if (!prompt_deck) prompt_deck = CardDeck::behind(prompt_box);
     Control *top = nullptr;
@@ -62,25 +60,23 @@ void Hud::_prompt_stack() {
     for (int i = 0; i < prompt_box->get_child_count(); i++) {
         Control *card = static_cast<Control *>(prompt_box->get_child(i));
         if (card->is_queued_for_deletion()) continue;
-        Tween *countdown = vcast<Tween>(card->get_meta("tw"));
         card->set_visible(!top);
-        if (top) {
-            if (countdown->is_valid()) countdown->pause();
+        if (top)
             hidden++;
-        } else {
-            if (countdown->is_valid()) countdown->play();
+        else
             top = card;
-        }
     }
     prompt_deck->follow(top, hidden);
     _raise_dock(top);
+    for (const Variant &card : prompts.values())
+        _run_while_read(vcast<Control>(card), vcast<Tween>(vcast<Control>(card)->get_meta("tw")));
 }
 
-// Questions lie under an open panel, but over the players' sheets: those ask some themselves, and an offer comes while
-// one trades. Who wants to join has a card of his own in FRIENDS.
+// Somebody waits for the answer, so questions lie over an open panel. Only the pause card keeps them back; and who
+// wants to join has a card of his own in FRIENDS.
 void Hud::_raise_dock(const Control *question) {
-    const bool over =
-        question && (room_peer != 0 || (friends_open && !String(prompts.find_key(question)).begins_with(JOIN_PROMPT)));
+    const bool has_own_card = friends_open && String(prompts.find_key(question)).begins_with(JOIN_PROMPT);
+    const bool over = question && !pause_open && !has_own_card;
     if (over == (prompt_box->get_index() > overlay->get_index())) return;
     for (Control *part : std::initializer_list<Control *>{prompt_box, prompt_deck})
         root->move_child(part, overlay->get_index());

@@ -39,7 +39,7 @@ void Hud::notify_gift(const Dictionary &gift, const String &title, const String 
 
 void Hud::notify_pic(const Ref<Texture2D> &picture, const String &title, const String &body) {
     if (notes.size() < NOTES_WAITING) notes.push_back({picture, title, body});
-    if (!note_showing) _next_note();
+    if (!note) _next_note();
 }
 
 // The title wraps. The body makes the card wider, and wraps only where the screen ends.
@@ -59,14 +59,15 @@ static PanelContainer *note_card(const NoteLook &look, const Ref<Texture2D> &pic
 }
 
 void Hud::_next_note() {
-    note_showing = !notes.empty();
-    if (!note_showing) return;
-    const Note note = notes.front();
+    note = nullptr;
+    if (notes.empty()) return;
+    const Note told = notes.front();
     notes.erase(notes.begin());
     const NoteLook &look = _compact() ? UPRIGHT_NOTE : WIDE_NOTE;
     const Vector2 screen = root->get_size();
     PanelContainer *card =
-        put(root, note_card(look, note.picture, UI::ltr(Lang::t(note.title)), UI::ltr(Lang::t(note.body)), screen.x));
+        put(root, note_card(look, told.picture, UI::ltr(Lang::t(told.title)), UI::ltr(Lang::t(told.body)), screen.x));
+    note = card;
     card->reset_size();
     const float below_screen = screen.y + 20;
     card->set_position(Vector2((screen.x - card->get_size().x) / 2, below_screen));
@@ -81,7 +82,7 @@ void Hud::_next_note() {
         card->set_position(Vector2(card->get_position().x, Math::move_toward(card->get_position().y, rest(), step)));
     });
 
-    const Ref<Tween> visit = card->create_tween();
+    const Ref<Tween> visit = note_visit = card->create_tween();
     visit->tween_property(card, "position:y", rest(), 0.35)->set_trans(Tween::TRANS_BACK)->set_ease(Tween::EASE_OUT);
     visit->tween_method(give_way, 0, 1, notes.empty() ? NOTE_STAY_S : look.hurried_s);
     visit->tween_property(card, "position:y", below_screen, 0.3)
@@ -91,6 +92,10 @@ void Hud::_next_note() {
         card->queue_free();
         _next_note();
     }));
+}
+
+void Hud::_note_tick() {
+    if (note) _run_while_read(note, note_visit.ptr());
 }
 
 // ---- The vet's card

@@ -133,9 +133,9 @@ void Hud::lane_drop(ObjectID card) {
 }
 
 void Hud::_lane_tick(float dt) {
-    if (!is_visible()) return; // what is said during a camera flight is read after it
-    for (int i = 0; i < lane->get_child_count(); i++) static_cast<LaneCard *>(lane->get_child(i))->age(dt);
-    if (!lane_queue.empty() && !_timed_card()) {
+    const bool is_read = can_be_read(lane); // what is said during a camera flight is read after it
+    for (int i = 0; is_read && i < lane->get_child_count(); i++) static_cast<LaneCard *>(lane->get_child(i))->age(dt);
+    if (is_read && !lane_queue.empty() && !_timed_card()) {
         const Waiting next = lane_queue.front();
         lane_queue.erase(lane_queue.begin());
         if (next.card)

@@ -163,8 +163,9 @@ void FarmServices::buy_med(Node3D *node) {
 
 void FarmServices::_await_medicine(Node3D *node, float real_dt) {
     Dictionary med = _open_prescription(node);
-    if (!med["shown"]) return;
-    med["left"] = double(med["left"]) - real_dt;
+    if (!med["shown"] || !world->hud->can_be_read()) return;
+    // Who has touched nothing for as long as that wasn't there, and has all his time when he comes back.
+    med["left"] = Hud::idle_s() < TIME_TO_BUY_S ? double(med["left"]) - real_dt : TIME_TO_BUY_S;
     if (double(med["left"]) <= 0) _died(Object::cast_to<Producer>(node));
 }
 

@@ -105,6 +105,8 @@ TEST_F(Bank, days_away_cost_no_fees_and_end_in_a_grace_of_ten_minutes_of_play) {
     EXPECT_EQ(of_loan("missed_n"), 2);
     const int64_t fees = of_loan("fees");
     EXPECT_EQ(fees, std::llround(double(installment) / 10));
+    play(16); // the card with the pay for the time away lies over the farm
+    EXPECT_TRUE(press("COLLECT"));
     EXPECT_TRUE(play_until([&] { return shows("PAY WITHIN 10 MIN"); }, 20));
     let_the_bank_wait(570);
     EXPECT_TRUE(mill_works());

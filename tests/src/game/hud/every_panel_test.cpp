@@ -85,6 +85,12 @@ protected:
             for (const Variant &dialog : root->find_children("*", "FileDialog", true, false))
                 vcast<Window>(dialog)->hide(); // the choice of a photo
             play(1, 0.25);
+            for (Button *no : visible_in<Button>(hud().prompt_box)) { // a question lies over the panel
+                if (!Array::make("NO", "DECLINE", "LATER", "BACK").has(no->get_text())) continue;
+                tap_at(middle_of(no));
+                play(1, 0.25);
+                break;
+            }
             for (const char *text :
                  {"CLOSE", "RESUME", "KEEP PLAYING", "GREAT!", "NEXT BOX", "OPEN!", "COLLECT", "BACK"}) {
                 if (hud().overlay_free() || !button(text)) continue;

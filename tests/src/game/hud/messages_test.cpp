@@ -1,6 +1,9 @@
+#include "engine/core/clocks.h"
 #include "src/game/joystick.h"
 #include "tests/src/game/hud/bare_hud.h"
 
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/panel_container.hpp>
 
 using Notes = BareHudTest;
@@ -112,6 +115,9 @@ protected:
     void ask(const std::string &key, const PromptOptions &options = {}) {
         hud->_prompt(key.c_str(), key.c_str(), "YES", "NO", noting(key + " yes"), noting(key + " no"), options);
     }
+    static void touch_anything() {
+        Input::get_singleton()->parse_input_event(Ref<InputEvent>(memnew(InputEventMouseMotion)));
+    }
     void press_answer(const String &text) { button_in(hud->prompt_box, text)->emit_signal("pressed"); }
 };
 
@@ -129,6 +135,60 @@ TEST_F(Prompts, the_time_of_a_hidden_question_stands_still) {
     play(0.4);
     EXPECT_EQ(happened, (Texts{"urgent yes", "first no"}));
     EXPECT_EQ(texts_in(hud->prompt_box), Texts{"last"});
+}
+
+TEST_F(Prompts, whatever_wants_to_be_read_waits_until_it_can_be) {
+    const struct {
+        const char *when;
+        std::function<void()> begins, ends;
+    } cases[] = {
+        {"a flight hides the HUD", [&] { hud->hide(); }, [&] { hud->show(); }},
+        {"nobody is there", [] { engine::skip_time(601); }, [&] { touch_anything(); }},
+    };
+    for (const auto &[when, begins, ends] : cases) {
+        happened.clear();
+        ask("q");
+        play(15);
+        begins();
+        hud->toast("TOAST");
+        hud->notify("dog", "NOTE", "BODY");
+        play(30);
+        EXPECT_EQ(happened, Texts()) << when;
+        ends();
+        play(1);
+        EXPECT_TRUE(label_in(hud->root, "TOAST") && label_in(hud->root, "NOTE")) << when;
+        play(3);
+        EXPECT_EQ(happened, Texts()) << when;
+        play(2);
+        EXPECT_EQ(happened, Texts{"q no"}) << when;
+        EXPECT_FALSE(label_in(hud->root, "TOAST") || label_in(hud->root, "NOTE")) << when;
+    }
+}
+
+TEST_F(Prompts, a_question_lies_over_a_panel_and_waits_under_the_pause_card) {
+    hud->set_process_mode(Node::PROCESS_MODE_ALWAYS); // as on a farm
+    ask("q");
+    hud->_show_pause();
+    play(30);
+    EXPECT_LT(hud->prompt_box->get_index(), hud->overlay->get_index());
+    hud->_clear_overlay();
+    step();
+    hud->show_inbox("NEWS", "TEXT", "");
+    play(19);
+    EXPECT_EQ(happened, Texts());
+    EXPECT_GT(hud->prompt_box->get_index(), hud->overlay->get_index());
+    play(2);
+    EXPECT_EQ(happened, Texts{"q no"});
+}
+
+TEST_F(Prompts, no_card_opens_by_itself_while_a_question_waits) {
+    ask("q");
+    hud->open_when_free(noting("card"));
+    play(2);
+    EXPECT_EQ(happened, Texts());
+    press_answer("YES");
+    play(1);
+    EXPECT_EQ(happened, (Texts{"q yes", "card"}));
 }
 
 TEST_F(Prompts, a_question_that_is_replaced_or_closed_never_answers) {

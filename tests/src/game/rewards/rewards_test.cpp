@@ -207,6 +207,10 @@ TEST_F(Rewards, the_calendar_opens_by_itself_once_and_only_when_the_farm_has_gro
     play(7);
     EXPECT_FALSE(world->hud->goals_open) << "it never pushes another card away";
     world->hud->_clear_overlay();
+    world->hud->ask("q", "LEAVE THE GAME?", "YES", Callable());
+    play(7);
+    EXPECT_FALSE(world->hud->goals_open) << "nor lies over a question";
+    world->hud->_close_prompt("q");
     EXPECT_TRUE(play_until([&] { return shows("CLAIM!"); }, 3));
     EXPECT_EQ(world->daily->tasks.size(), 3);
     world->hud->_clear_overlay();

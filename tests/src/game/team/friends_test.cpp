@@ -5,6 +5,7 @@
 #include "src/game/hotspot.h"
 #include "src/game/save.h"
 #include "src/game/shared_map.h"
+#include "src/game/team_ui.h"
 #include "src/game/trade_home.h"
 #include "src/game/world.h"
 #include "tests/src/game/room_fixture.h"
@@ -135,6 +136,19 @@ TEST_F(Friends, the_question_whether_to_leave_can_be_answered_over_the_sheet) {
     answer("LEAVE");
     EXPECT_TRUE(!net->in_game() && hud().overlay_free());
     EXPECT_LT(hud().prompt_box->get_index(), hud().overlay->get_index());
+}
+
+TEST_F(Friends, an_offer_is_answered_over_the_chat_in_which_it_was_agreed) {
+    host_room();
+    const int bob = admit("BOB");
+    stock_up("cheese", 4);
+    hud().team_ui->show_chat("");
+    play(ENTRANCE_S);
+    receive(bob, "offer", D({{"id", "o"}, {"side", "buy"}, {"kind", "cheese"}, {"n", 2}, {"price", 5}}));
+    play(ENTRANCE_S);
+    answer("ACCEPT");
+    EXPECT_FALSE(sent(bob, "accept").is_empty());
+    EXPECT_FALSE(hud().overlay_free());
 }
 
 TEST_F(Friends, a_host_who_stops_hands_over_or_ends_the_game) {

@@ -137,6 +137,8 @@ TEST_F(WorldBuild, a_closed_lid_and_a_long_pause_are_time_away) {
         if (paused) play(5);
         world->save_now();
         EXPECT_NEAR(double(reload_unsaved()->money - money), 1080, 3) << "closed before it was played on";
+        EXPECT_TRUE(play_until([&] { return shows("WELCOME BACK!"); }));
+        world->hud->_clear_overlay();
 
         tree->set_pause(paused);
         engine::skip_time(3600);
