@@ -97,7 +97,8 @@ private:
     void _changed() { emit_signal("changed"); }
     void _note(const String &text) { emit_signal("note", text); }
     void _feed(const String &line);
-    std::array<Dictionary *, 13> _peer_tables(); // all that are kept by peer id
+    std::array<Dictionary *, 14> _peer_tables(); // all that are kept by peer id
+    void _ask_again();                           // on a farm built anew: what the player has not answered
     void _end(const String &why);                // without a goodbye; `why` becomes the error
     void _reset();
 
@@ -263,13 +264,14 @@ public:
     void rejoin_last();
 
 private:
-    float listen_until = 0; // a host who is alone looks out for his room at another address so long
-    int listen_for = 0;     // and joins it if it has that many players
+    bool rejoin_asked = false; // the player has not answered yet
+    float listen_until = 0;    // a host who is alone looks out for his room at another address so long
+    int listen_for = 0;        // and joins it if it has that many players
 
     void _remember();
     void _forget_last();
     void _launch_rejoin();
-    void _offer_rejoin(bool as_host);
+    void _offer_rejoin();
     void _rejoin(const String &room_id, const String &address, const String &name);
     void _host_again();
     void _listen(float seconds, int least_players);
@@ -484,10 +486,13 @@ private:
     String visit_asked;                          // the token of him whose answer is due
     float visit_asked_at = 0, visit_sent_at = 0; // first, and last
 
+    Dictionary follow_asked_by; // peer -> true: he waits for this player's answer
+
     void _reset_visits();
     void _forget_visits_of(int peer); // who has left
     void _send_farm_req(int peer);
     void _resend_farm_req();
+    void _got_follow_request(int peer);
     void _got_follow_answer(int peer, bool ok, const String &why);
     bool _answers_visit(int peer); // true once
     void _got_farm(int peer, const Dictionary &message);

@@ -101,7 +101,7 @@ const Net::Message *Net::_message(const String &type) {
         {"plot_req",  RELAYED,   [](L l) { l.net._got_plot_req(); }},
         {"farm_req",  RELAYED,   [](L l) { l.net._got_farm_req(l.peer); }},
         {"farm",      RELAYED,   [](L l) { l.net._got_farm(l.peer, l.fields); }},
-        {"fol_ask",   RELAYED,   [](L l) { l.net.emit_signal("follow_asked", l.peer); }, URGENT},
+        {"fol_ask",   RELAYED,   [](L l) { l.net._got_follow_request(l.peer); }, URGENT},
         {"fol_ok",    RELAYED,   follow_answer, URGENT},
         {"fol_no",    RELAYED,   follow_answer, URGENT},
         // the team's weekly goal, and the web service

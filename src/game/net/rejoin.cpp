@@ -54,23 +54,28 @@ void Net::_launch_rejoin() {
     if (age < 0 || age > FORGOTTEN_AFTER_S || record::flag(last, "phone") || farm < 0) return _forget_last();
     if (farm != Save::inst->active) return play_farm(farm, fn(this, [this] { _launch_rejoin(); }));
 
-    const bool was_host = record::flag(last, "host");
-    if (age >= UNASKED_WITHIN_S) return _offer_rejoin(was_host);
-    if (!was_host) return rejoin_last();
+    if (age >= UNASKED_WITHIN_S) return _offer_rejoin();
+    if (!record::flag(last, "host")) return rejoin_last();
     _host_again();
     if (is_host()) _note("HOSTING YOUR GAME AGAIN");
 }
 
-void Net::_offer_rejoin(bool as_host) {
+void Net::_offer_rejoin() {
     if (!world || !world->hud) return;
-    const Callable no = fn(this, [this] {
-        if (state == OFF) _forget_last();
-    });
-    if (as_host)
-        world->hud->ask("rejoin", "HOST YOUR GAME AGAIN?", "HOST AGAIN", fn(this, [this] { _host_again(); }), no);
+    rejoin_asked = true;
+    const auto on_answer = [this](void (Net::*act)()) {
+        return fn(this, [this, act] {
+            rejoin_asked = false;
+            if (state == OFF) (this->*act)();
+        });
+    };
+    const Callable no = on_answer(&Net::_forget_last);
+    const Dictionary last = Save::inst->net_last;
+    if (record::flag(last, "host"))
+        world->hud->ask("rejoin", "HOST YOUR GAME AGAIN?", "HOST AGAIN", on_answer(&Net::_host_again), no);
     else
-        world->hud->ask("rejoin", vformat("REJOIN %s'S GAME?", record::text(Save::inst->net_last, "n", "?")), "REJOIN",
-                        fn(this, [this] { rejoin_last(); }), no);
+        world->hud->ask("rejoin", vformat("REJOIN %s'S GAME?", record::text(last, "n", "?")), "REJOIN",
+                        on_answer(&Net::rejoin_last), no);
 }
 
 void Net::rejoin_last() {

@@ -162,6 +162,18 @@ void Net::world_ready(World *farm) {
         if (!std::exchange(rejoin_checked, true)) _launch_rejoin();
     }
     _autostart();
+    _ask_again();
+}
+
+void Net::_ask_again() {
+    for (const int peer : pending.keys())
+        emit_signal("join_requested", peer, record::text(record::dictionary(pending, peer), "n"));
+    for (const Variant &offer : offers_in.values()) emit_signal("offer_received", offer);
+    if (away()) return;
+    for (const int peer : follow_asked_by.keys()) emit_signal("follow_asked", peer);
+    const Dictionary &last = Save::inst->net_last;
+    if (rejoin_asked && state == OFF && record::text(last, "farm", Save::inst->farm_id(-1)) == Save::inst->farm_id(-1))
+        _offer_rejoin();
 }
 
 // ---- The frame
@@ -212,9 +224,9 @@ void Net::_end(const String &why) {
     _reset();
 }
 
-std::array<Dictionary *, 13> Net::_peer_tables() {
-    return {&roster,  &accepted,  &lost_until, &heard,  &hold_until, &rtt,        &lat,
-            &samples, &pos_dirty, &plots,      &events, &unseen,     &chat_bucket};
+std::array<Dictionary *, 14> Net::_peer_tables() {
+    return {&roster,  &accepted,  &lost_until, &heard,  &hold_until, &rtt,         &lat,
+            &samples, &pos_dirty, &plots,      &events, &unseen,     &chat_bucket, &follow_asked_by};
 }
 
 void Net::_reset() {

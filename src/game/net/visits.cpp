@@ -34,7 +34,13 @@ void Net::_forget_visits_of(int peer) {
 
 void Net::ask_follow(int peer) { _send(peer, "fol_ask", Dictionary()); }
 
+void Net::_got_follow_request(int peer) {
+    follow_asked_by[peer] = true;
+    emit_signal("follow_asked", peer);
+}
+
 void Net::answer_follow(int peer, bool ok, const String &why) {
+    follow_asked_by.erase(peer);
     _send(peer, ok ? "fol_ok" : "fol_no", D({{"why", why}}));
 }
 

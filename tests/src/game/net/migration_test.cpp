@@ -1,5 +1,6 @@
 #include "tests/src/game/room_fixture.h"
 
+#include "src/game/hud.h"
 #include "src/game/record.h"
 
 #include <godot_cpp/classes/time.hpp>
@@ -239,8 +240,11 @@ TEST_F(Rejoin, a_member_goes_straight_back) {
 TEST_F(Rejoin, after_a_while_the_player_is_asked) {
     start_after(400, true);
     EXPECT_EQ(net->state, Net::OFF);
+    reload(); // as after a look at the menu
     ASSERT_TRUE(press("HOST AGAIN"));
     EXPECT_TRUE(net->is_host() && net->shared_map() && net->sess == ROOM_ID);
+    reload();
+    EXPECT_TRUE(world->hud->prompts.is_empty());
 }
 
 TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {

@@ -310,6 +310,34 @@ TEST_F(Friends, guards_ask_once_and_keep_out_while_the_owner_is_home) {
     EXPECT_EQ(sent(cat, "farm").size(), 1);
 }
 
+TEST_F(Friends, a_farm_built_anew_asks_what_is_still_open) {
+    open();
+    world->levels["guards"] = 1;
+    world->security->set_hired(1);
+    receive(bob, "offer", D({{"id", "o"}, {"side", "buy"}, {"kind", "egg"}, {"n", 1}, {"price", 5}}));
+    receive(bob, "fol_ask");
+    const int eve = knock("EVE");
+    const auto asked = [&] {
+        String keys;
+        for (const String key : world->hud->prompts.keys()) keys += key + " ";
+        return text_of(keys);
+    };
+    visit_bob();
+    EXPECT_EQ(asked(), "join_4 o ") << "he answers for his own guards at home";
+    World::visit_peer = 0;
+    save->end_visit();
+    reload_unsaved();
+    EXPECT_EQ(asked(), "join_4 o fol_2 ");
+    for (const char *answer : {"ACCEPT", "ACCEPT", "ALLOW"}) {
+        step();
+        EXPECT_TRUE(press(answer)) << answer;
+    }
+    EXPECT_TRUE(net->roster.has(eve));
+    EXPECT_EQ(sent(bob, "fol_ok").size(), 1);
+    reload_unsaved();
+    EXPECT_EQ(asked(), "");
+}
+
 TEST_F(Friends, a_question_that_got_lost_can_be_asked_again) {
     open();
     stands(bob, Vector3(), HOST);
