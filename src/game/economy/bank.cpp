@@ -251,13 +251,13 @@ void FarmBank::_step(float step_s) {
         emit_signal("changed");
         return;
     }
+    _charge_fees(); // what follows names the sum
     if (in_grace()) {
         _welcome_back();
     } else if (!frozen) {
         _freeze_for_debt();
         _commit();
     }
-    _charge_fees();
     _count_down(step_s);
 }
 
@@ -285,13 +285,14 @@ void FarmBank::_freeze_for_debt() {
     _set_frozen(true);
 }
 
+// The warnings wait until they can be read, for they name the time that is left.
 void FarmBank::_welcome_back() {
-    if (std::exchange(welcomed, true)) return;
-    world->tips->alert(
-        loan.get("frozen", false)
-            ? vformat("WELCOME BACK! THE BANK WANTS $%d\n%s STAYS FROZEN UNTIL YOU PAY", overdue(), _title())
-            : vformat("WELCOME BACK! THE BANK WANTS $%d\nPAY WITHIN %d MIN OR %s FREEZES", overdue(),
-                      minutes_left(_seconds("grace")), _title()));
+    if (welcomed || !world->hud->can_be_read()) return;
+    welcomed = true;
+    const String wanted = "WELCOME BACK! THE BANK WANTS $" + Hud::fmt(overdue());
+    world->tips->alert(loan.get("frozen", false) ? vformat("%s\n%s STAYS FROZEN UNTIL YOU PAY", wanted, _title())
+                                                 : vformat("%s\nPAY WITHIN %d MIN OR %s FREEZES", wanted,
+                                                           minutes_left(_seconds("grace")), _title()));
 }
 
 void FarmBank::_charge_fees() {
@@ -305,15 +306,18 @@ void FarmBank::_charge_fees() {
 
 void FarmBank::_count_down(float step_s) {
     if (last_chance_in() <= 0 && !in_grace()) {
-        if (!std::exchange(warned, true))
-            world->tips->alert(vformat("LAST CHANCE! THE BANK WANTS $%d\nPAY WITHIN %d MIN OR IT TAKES %s", overdue(),
-                                       minutes_left(take_after() - _seconds("take_play")), _title()));
+        if (!warned && world->hud->can_be_read()) {
+            warned = true;
+            world->tips->alert(vformat("LAST CHANCE! THE BANK WANTS $%s\nPAY WITHIN %d MIN OR IT TAKES %s",
+                                       Hud::fmt(overdue()), minutes_left(take_after() - _seconds("take_play")),
+                                       _title()));
+        }
         loan["take_play"] = _seconds("take_play") + step_s;
     }
     if (_seconds("take_play") >= take_after()) _foreclose();
 }
 
-// The world saves and builds itself anew, with another bank: nobody is left to hear "changed".
+// The world saves and builds itself anew, with another bank: nobody is left to hear "changed", and that one tells.
 void FarmBank::_foreclose() {
     taken = loan["region"];
     _set_frozen(false);

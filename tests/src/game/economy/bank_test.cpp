@@ -108,6 +108,7 @@ TEST_F(Bank, days_away_cost_no_fees_and_end_in_a_grace_of_ten_minutes_of_play) {
     play(16); // the card with the pay for the time away lies over the farm
     EXPECT_TRUE(press("COLLECT"));
     EXPECT_TRUE(play_until([&] { return shows("PAY WITHIN 10 MIN"); }, 20));
+    EXPECT_TRUE(shows("THE BANK WANTS $" + Hud::fmt(bank().overdue())));
     let_the_bank_wait(570);
     EXPECT_TRUE(mill_works());
     let_the_bank_wait(30);
