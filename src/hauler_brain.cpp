@@ -264,7 +264,7 @@ bool HaulerBrain::take_job(ZoneCore *to, const String &good, int room) {
 void HaulerBrain::load_one() {
     StackCore *stack = owner->stack_core;
     int space = dst->room(kind) - (dst->booked(kind, this) + stack->count_kind(kind));
-    int there = src->pile->count_kind(kind) - src->booked(kind, this);
+    int there = src->active ? src->pile->count_kind(kind) - src->booked(kind, this) : 0;
     if (space >= 1 && !stack->is_full() && there > keep_back(kind)) {
         if (ItemCore *it = src->pile->take(kind)) {
             stack->add(it);

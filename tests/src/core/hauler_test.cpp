@@ -304,6 +304,12 @@ TEST_F(HaulerTest, loads_while_others_act) {
     run_to(HaulerBrain::CHOOSE);
     EXPECT_EQ(count_of(take_asked(), "work_done 7"), 1);
     EXPECT_EQ(field->pile->count(), 13);
+
+    stall->pile->drop("corn", 90);
+    run_to(HaulerBrain::LOAD);
+    field->active = false; // the bank has stopped it
+    run_to(HaulerBrain::REST);
+    EXPECT_EQ(field->pile->count(), 13);
 }
 
 TEST_F(HaulerTest, walks_along_the_road) {
