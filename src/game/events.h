@@ -1,8 +1,7 @@
 #pragma once
 
+#include "src/farm_items.h"
 #include "src/game/held.h"
-
-#include <godot_cpp/classes/node3d.hpp>
 
 namespace godot {
 class Label3D;
@@ -14,7 +13,7 @@ using namespace godot;
 
 // Four things that happen now and then, each on its own countdown: rush hour, a golden egg, a fox, a VIP truck. Nothing
 // of it is saved, and nothing happens on a friend's farm. Times are seconds. Source: economy/events.cpp.
-class FarmEvents : public Node {
+class FarmEvents : public Node, public Carrier {
     GDCLASS(FarmEvents, Node)
 
 public:
@@ -38,6 +37,7 @@ public:
     Vector3 fox_target() const;       // all infinite: no fox that could still be chased
     void chase_fox(const String &by); // "dog", or "" for the player
     void _spawn_fox();
+    std::vector<UnderWay> under_way() const override; // what the fox would still have to give back
 
 protected:
     static void _bind_methods() {}

@@ -21,7 +21,7 @@ void hover(Label3D *warning, const Node3D *raider, float height, bool shown);
 // An animal's step along `way`, and never beyond its end. Its first child is its body, which hops.
 void run(Node3D *beast, const Vector3 &way, float speed, float dt, float hop);
 
-bool snatch(Producer *yard, const Vector3 &to);                 // the tray's topmost good flies off; false: none there
-void give_back(Producer *yard, int count, const Vector3 &from); // as many as the tray has room for
+bool snatch(Producer *yard, const Vector3 &to); // the tray's topmost good flies off; false: none there
+void give_back(Producer *yard, int count, const Vector3 &from);
 
 } // namespace raids

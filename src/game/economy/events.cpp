@@ -190,16 +190,21 @@ void FarmEvents::_fox_runs(float dt) {
     if (fox_state == COMING && way.length() < .3f) fox_state = STEALING;
 }
 
+std::vector<UnderWay> FarmEvents::under_way() const {
+    if (!_fox_threatens() || !raided) return {};
+    return {{raided->tray, raided->kind, stolen}};
+}
+
 Vector3 FarmEvents::fox_target() const { return _fox_threatens() ? fox->get_global_position() : V3_INF; }
 
 void FarmEvents::chase_fox(const String &by) {
     if (!_fox_threatens()) return;
     fox_state = CHASED;
-    world->mission_event("fox", "", 1);
     const Vector3 at = fox->get_position();
     const int reward = FOX_REWARD + REWARD_AN_EGG * stolen;
     if (raided) raids::give_back(raided, stolen, at + Vector3(0, .6f, 0));
     world->gain(reward, at + Vector3(0, .8f, 0));
+    world->mission_event("fox", "", 1); // after all is given back: it may have the farm saved
     if (by == "dog") {
         Sfx::inst->play_at("dog_bark", at);
         world->hud->notify("dog", "YOUR DOG CHASED THE FOX AWAY!",

@@ -1,6 +1,7 @@
 #include "src/game/world.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/events.h"
 #include "src/game/farm_data.h"
 #include "src/game/item.h"
 #include "src/game/money.h"
@@ -43,9 +44,10 @@ static bool is_truck_bed(const Ref<Zone> &zone) {
     return zone->group.begins_with("truck") || zone->group.begins_with("dock_");
 }
 
-static void ask(const Object *whom, std::vector<UnderWay> &loads) {
-    if (const auto *carrier = dynamic_cast<const Carrier *>(whom))
-        for (const UnderWay &load : carrier->under_way()) loads.push_back(load);
+static void ask(const Carrier *whom, std::vector<UnderWay> &loads) {
+    if (!whom) return;
+    for (const UnderWay &load : whom->under_way())
+        if (load.n > 0) loads.push_back(load);
 }
 
 static std::vector<UnderWay> goods_under_way(const World &world) {
@@ -54,9 +56,10 @@ static std::vector<UnderWay> goods_under_way(const World &world) {
     for (const auto &station : world.stations) {
         const bool is_list = station.value().get_type() == Variant::ARRAY;
         for (const Variant &part : is_list ? Array(station.value()) : Array::make(station.value()))
-            ask(vcast<Object>(part), loads);
+            ask(dynamic_cast<const Carrier *>(vcast<Object>(part)), loads);
     }
     ask(world.security, loads);
+    ask(world.events, loads);
     return loads;
 }
 

@@ -4,6 +4,7 @@
 #include "src/game/customer.h"
 #include "src/game/dev/tally.h"
 #include "src/game/diner.h"
+#include "src/game/events.h"
 #include "src/game/farm_data.h"
 #include "src/game/ghost.h"
 #include "src/game/harvester.h"
@@ -34,6 +35,7 @@ public:
         for (const Ref<Zone> zone : farm.zones) names[zone->pile] = zone->group;
         for (Node *node : all_below(&farm)) add_load_of(node);
         for (const UnderWay &load : farm.security->under_way()) add(load.kind, "thief's sack", load.n);
+        for (const UnderWay &load : farm.events->under_way()) add(load.kind, "fox", load.n);
     }
     void add(const String &thing, const String &holder, int64_t n) {
         if (n != 0) things[text(thing)][text(holder)] += n;

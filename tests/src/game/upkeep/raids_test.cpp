@@ -1,3 +1,4 @@
+#include "src/game/events.h"
 #include "src/game/player.h"
 #include "src/game/producer.h"
 #include "src/game/raids.h"
@@ -91,6 +92,16 @@ TEST_F(Raids, the_player_chases_a_thief_and_gets_the_goods_back) {
     EXPECT_EQ(coop->tray->count(), 12);
     put_player(OUT_OF_THE_WAY);
     EXPECT_TRUE(wait_for([&] { return !security->thief; }));
+}
+
+TEST_F(Raids, a_restart_brings_back_what_thief_and_fox_could_still_be_made_to_give_back) {
+    build_with({{"land_food", 1}, {"coop_b", 1}});
+    const int eggs = lure_thief()->tray->count();
+    security->stolen = 3;
+    world->events->_spawn_fox(); // it goes where most eggs are, too
+    world->events->stolen = 4;
+    reload();
+    EXPECT_EQ(world->station<Producer>("coop_a")->tray->count(), eggs + 7);
 }
 
 TEST_F(Raids, a_guard_stops_the_thief_in_sight_and_out_of_it) {

@@ -1,3 +1,4 @@
+#include "src/game/achievements.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/conveyor.h"
 #include "src/game/customer.h"
@@ -138,16 +139,29 @@ TEST_F(GoodsUnderWay, are_at_home_after_a_restart_whoever_had_them) {
 }
 
 TEST_F(GoodsUnderWay, stay_away_once_they_are_sold) {
-    build(all_carriers());
-    step();
-    const int breads = goods_on_farm("bread"), milk = goods_on_farm("milk");
-    Customer *happy = shopper("stall_milk", 3);
-    happy->order->want = 3;
-    world->station<SellCounter>("stall_milk")->serve(happy);
-    truck("bread_factory_dock", output("bread_factory"), "bread", 3)->on_full();
-    reload();
-    EXPECT_EQ(goods_on_farm("milk"), milk);
-    EXPECT_EQ(goods_on_farm("bread"), breads);
+    const struct {
+        const char *kind, *goal; // its star has the farm saved in the middle of the sale
+        int one_short;
+        std::function<void()> sell;
+    } sales[] = {
+        {"milk", "sell", 99,
+         [&] {
+             Customer *happy = shopper("stall_milk", 3);
+             happy->order->want = 3;
+             world->station<SellCounter>("stall_milk")->serve(happy);
+         }},
+        {"bread", "order", 4, [&] { truck("bread_factory_dock", output("bread_factory"), "bread", 3)->on_full(); }},
+    };
+    for (const auto &row : sales) {
+        build(all_carriers());
+        step();
+        const int goods = goods_on_farm(row.kind);
+        world->achievements->counts[row.goal] = row.one_short;
+        row.sell();
+        reload_unsaved();
+        EXPECT_EQ(world->achievements->tier(row.goal), 1);
+        EXPECT_EQ(goods_on_farm(row.kind), goods) << row.kind;
+    }
 }
 
 TEST_F(GoodsUnderWay, follow_a_moved_building_and_come_home_from_a_visit) {
