@@ -83,6 +83,7 @@ TEST_F(Raids, the_player_chases_a_thief_and_gets_the_goods_back) {
     build_with({{"land_food", 1}});
     const Producer *coop = lure_thief();
     ASSERT_TRUE(wait_for([&] { return security->stolen == 3; }));
+    coop->tray->max_items = coop->tray->count(); // it is full without them
     world->earn_rate = 0;
     world->money = 100000;
     world->player->set_position(security->thief->get_position() + Vector3(1.5f, 0, 0));
