@@ -12,7 +12,7 @@ class World;
 
 using namespace godot;
 
-// A pad on the ground that takes the player's money while he stands on it, and so buys the next level of one node.
+// A pad on the ground that buys the next level of one node with the money of a player who stands there to pay.
 // Paid in full, it emits "completed"(tile) and frees itself. Sources: world/unlock_tile.cpp and unlock_tile_icons.cpp.
 class UnlockTile : public Node3D {
     GDCLASS(UnlockTile, Node3D)
@@ -37,7 +37,7 @@ public:
     float half() const;           // of its square's side
     int remaining() const { return cost - paid; }
 
-    void on_stand(World *world, float dt); // each frame
+    void on_stand(World *world, float dt); // each frame that he pays
     void on_leave();
     void _complete(); // who buys it outright sets `paid` first
     void _update();   // shows `paid`

@@ -197,13 +197,14 @@ public:
     void _refresh_tiles();
     String _tile_title(const Dictionary &node, int level) const;
 
-    // pads.cpp: paying into the pad under the player
-    Array tile_list;        // the values of `pads`; emptied when one comes or goes
-    bool tile_hold = false; // no pad takes money until the player has left `hold_at`
-    Vector3 hold_at;
+    // pads.cpp: a pad takes money only from a player who walked onto it to pay
+    Array tile_list;              // the values of `pads`; emptied when one comes or goes
     float slot_check_time = -100; // s of the tick clock
     Dictionary hired_at;          // kind of hire -> s of the tick clock
     void _tile_tick(const Vector3 &pos, float dt);
+    UnlockTile *pad_at(const Vector3 &p); // null: none
+    int64_t price_at(const Vector3 &p);   // what the pad there still asks; 0: none
+    bool pays_into(const UnlockTile *pad) const;
     String buy_tile(const String &id);
     String hire_tile_at(const Vector3 &p) const; // node id; "": no hire pad there
     bool land_waits(const UnlockTile *pad);      // new land, while there is still room on the old
@@ -305,7 +306,7 @@ public:
     void _open_region(const String &id, bool instant);
     void _update_fences(bool instant);
     void travel_to(const String &id);
-    void travel_to_point(const Vector3 &pos, const String &text);
+    void travel_to_point(const Vector3 &pos, const String &text, int64_t told_price = 0); // of the pad there
     void _focus(const Vector3 &pos, float secs);
     void freeze_region(const String &id, bool on);
     bool is_frozen(const String &id) const;
@@ -362,7 +363,8 @@ public:
     Vector3 _compute_guide();
     Vector3 _tut_target(const String &kind);
     UnlockTile *_best_tile();
-    Dictionary next_step(); // {text, at, and hire with price | med | saving}; empty: no advice
+    static String with_price(const String &text, int64_t price); // 0: the text alone
+    Dictionary next_step(); // {text, at, price if named, and hire | med | saving}; empty: no advice
 
     // perks.cpp: outfit, boosts, charm and weather as the multipliers that the stations read
     float animal_mult = 1, cash_mult = 1;
@@ -518,7 +520,8 @@ private:
 
     // pads.cpp
     PackedVector3Array tile_squares; // x, half a side and z of each of `tile_list`
-    uint64_t stood_tile = 0;         // instance id
+    uint64_t walked_onto = 0;        // instance id of the pad that he came to pay; 0: he has left it
+    void _walk_onto(const UnlockTile *pad);
     bool room_free = false;
 
     // buying.cpp

@@ -204,6 +204,14 @@ void FarmTest::put_player_at(const String &node_id) {
     put_player(Vector3(middle.x, 0, MIN(middle.z + IN_FRONT_M, 2.5f)));
 }
 
+void FarmTest::walk_player_to(const Vector3 &at) {
+    put_player(at + Vector3(0, 0, 2.2f));
+    step();
+    World::debug_walk = Vector2(0, -1);
+    play_until([&] { return world->player->get_position().z < at.z + 0.4f; }, 1); // he glides on a little
+    World::debug_walk = Vector2(INFINITY, INFINITY);
+}
+
 void FarmTest::carry(const String &kind, int n) {
     for (int i = 0; i < n; i++) world->player->stack_core->add(Item::spawn(kind, world->player->get_position()));
 }

@@ -68,7 +68,7 @@ static void friend_comes(Hud &hud) {
 
 // clang-format off
 static constexpr struct { const char *key, *title, *fix, *icon; } SAMPLE_ALERTS[] = {
-    { "tip", "ANIMALS CAN GET SICK - THERE IS NO PHARMACY YET", "BUILD THE PHARMACY IN SERVICES ($500)", "medicine" },
+    { "tip", "ANIMALS CAN GET SICK - THERE IS NO PHARMACY YET", "BUILD THE PHARMACY IN SERVICES", "medicine" },
     { "m:x", "CHEESE FACTORY IS SHORT OF MILK",                 "UPGRADE THE COWS (MORE MILK)",          "milk" },
     { "v",   "SICK ANIMALS (2) - THEY DIE WITHOUT MEDICINE",    "BUY THE MEDICINE ON THE PHARMACY CARD", "medicine" },
 };

@@ -80,10 +80,10 @@ void Hud::_take_next_step() {
     } else if (!next_hire.is_empty()) {
         const bool hired = world->market->hire(next_hire, int(next_price));
         if (!hired) refusal = world->market->can_pay(next_price) ? "NOT AVAILABLE" : "NOT ENOUGH MONEY";
-    } else if (const String pad = world->hire_tile_at(next_at); !pad.is_empty()) {
+    } else if (const String pad = world->hire_tile_at(next_at); next_price > 0 && !pad.is_empty()) {
         refusal = world->buy_tile(pad);
     } else {
-        world->travel_to_point(next_at, next_button->get_text());
+        world->travel_to_point(next_at, next_button->get_text(), next_price);
     }
     if (!refusal.is_empty()) toast(refusal, TOAST_WARNING);
 }

@@ -64,10 +64,7 @@ void World::_on_tile_done(UnlockTile *pad) {
     buys++;
     slot_check_time = LONG_AGO_S;
 
-    // The pad frees itself. The next one often stands on the same spot, and must not take the player by surprise.
-    tile_hold = true;
-    hold_at = pad->get_position();
-    pads.erase(id);
+    pads.erase(id); // it frees itself
     paid.erase(id);
     tile_list.clear();
     _burst(pad->get_global_position() + Vector3(0, .5f, 0), Color("ffd54f"));

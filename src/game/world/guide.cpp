@@ -184,24 +184,27 @@ void World::_update_guide(float dt) {
 // ---- the line of advice
 
 // The marks keep the price readable inside Arabic.
-static String with_price(const String &text, int64_t price) {
+String World::with_price(const String &text, int64_t price) {
+    if (price == 0) return text;
     return text + "   " + String::chr(0x2066) + "$" + Hud::fmt(price) + String::chr(0x2069);
 }
 
 // Empty when the player can do nothing about it now.
-static Dictionary advice_on(const World &world, const Dictionary &alert) {
+static Dictionary advice_on(World &world, const Dictionary &alert) {
     const Array fixes = alert.get("fixes", Array());
     const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);
     const Vector3 here = world.player->get_position();
     if (fix.has("hire")) {
         if (world.hire_waits(fix["hire"])) return Dictionary();
-        const String text = with_price(Lang::t(fix["text"]).get_slice(" - ", 0), fix["price"]);
+        const String text = World::with_price(Lang::t(fix["text"]).get_slice(" - ", 0), fix["price"]);
         return D({{"text", text}, {"at", here}, {"hire", fix["hire"]}, {"price", fix["price"]}});
     }
     if (fix.has("med")) return D({{"text", Lang::t(fix["text"])}, {"at", here}, {"med", true}});
     const Vector3 at = alert.get("at", V3_INF);
-    const String deed = alert.get("fix", "");
-    return is_set(at) && !deed.is_empty() ? D({{"text", Lang::t(deed)}, {"at", at}}) : Dictionary();
+    const String deed = Lang::t(alert.get("fix", ""));
+    if (!is_set(at) || deed.is_empty()) return Dictionary();
+    const int64_t price = world.price_at(at);
+    return D({{"text", World::with_price(deed, price)}, {"at", at}, {"price", price}});
 }
 
 static String describe(const UnlockTile &pad) {
@@ -211,7 +214,7 @@ static String describe(const UnlockTile &pad) {
     for (const Dictionary area : FarmData::REGIONS())
         if (std::abs(pad.get_global_position().x - float(area["x"])) <= AREA_REACH_M)
             where = " - " + Lang::t(MiniMap::short_name(area["id"]));
-    return with_price(String(" ").join(words) + where, pad.remaining());
+    return World::with_price(String(" ").join(words) + where, pad.remaining());
 }
 
 Dictionary World::next_step() {
@@ -223,5 +226,5 @@ Dictionary World::next_step() {
     const bool saving = !pad;
     if (saving && !bank->active()) pad = cheapest_pad(*this, [](const UnlockTile &) { return true; });
     if (!pad || ground_distance(place_of(pad), player->get_position()) <= ADVICE_BEYOND_M) return Dictionary();
-    return D({{"saving", saving}, {"text", describe(*pad)}, {"at", place_of(pad)}});
+    return D({{"saving", saving}, {"text", describe(*pad)}, {"at", place_of(pad)}, {"price", pad->remaining()}});
 }

@@ -19,6 +19,7 @@
 #include "src/game/sfx.h"
 #include "src/game/supply.h"
 #include "src/game/truck_depot.h"
+#include "src/game/unlock_tile.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/interval_tweener.hpp>
@@ -187,9 +188,12 @@ void World::travel_to(const String &id) {
     arrive(this, Vector3(middle_of(id), 0, PATH_Z), FarmData::region(id)["title"]);
 }
 
-void World::travel_to_point(const Vector3 &pos, const String &text) {
+// Onto a pad whose price he was told and can pay, it counts as his own steps.
+void World::travel_to_point(const Vector3 &pos, const String &text, int64_t told_price) {
     arrive(this, pos, text);
     travel_point = pos;
+    const UnlockTile *pad = pad_at(pos);
+    if (pad && pad->remaining() <= std::min(told_price, money)) _walk_onto(pad);
 }
 
 void World::_focus(const Vector3 &pos, float secs) {

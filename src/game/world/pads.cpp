@@ -4,10 +4,11 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/clocks.h"
+#include "src/game/player.h"
 #include "src/game/unlock_tile.h"
 #include "src/mowstead.h"
 
-static constexpr float HOLD_REACH = 1.6f, HIRE_PAD_REACH = 1.5f; // metres
+static constexpr float HIRE_PAD_REACH = 1.5f; // metres
 static constexpr double SLOT_CHECK_EVERY_S = 30, HIRE_ADVICE_RESTS_S = 120;
 static constexpr const char *HIRE_KINDS[] = {"hauler", "workers", "crew", "guards", "waterman", "waiter", "carrier"};
 
@@ -20,21 +21,32 @@ static PackedVector3Array squares_of(const Array &pads) {
     return squares;
 }
 
-void World::_tile_tick(const Vector3 &pos, float dt) {
+UnlockTile *World::pad_at(const Vector3 &p) {
     if (tile_list.size() != pads.size() || tile_squares.size() != pads.size()) {
         tile_list = pads.values();
         tile_squares = squares_of(tile_list);
     }
-    const int index = Mowstead::square_at(tile_squares, pos);
-    UnlockTile *pad = index < 0 ? nullptr : vcast<UnlockTile>(tile_list[index]);
-    const uint64_t pad_id = pad ? pad->get_instance_id() : 0;
-    if (pad_id != stood_tile) {
-        if (UnlockTile *left = Object::cast_to<UnlockTile>(ObjectDB::get_instance(stood_tile))) left->on_leave();
-        stood_tile = pad_id;
-    }
-    if (tile_hold && hold_at.distance_to(pos) <= HOLD_REACH) return;
-    tile_hold = false;
-    if (pad) pad->on_stand(this, dt);
+    const int index = Mowstead::square_at(tile_squares, p);
+    return index < 0 ? nullptr : vcast<UnlockTile>(tile_list[index]);
+}
+
+int64_t World::price_at(const Vector3 &p) {
+    const UnlockTile *pad = pad_at(p);
+    return pad ? pad->remaining() : 0;
+}
+
+bool World::pays_into(const UnlockTile *pad) const { return pad && pad->get_instance_id() == walked_onto; }
+
+void World::_walk_onto(const UnlockTile *pad) {
+    if (UnlockTile *left = Object::cast_to<UnlockTile>(ObjectDB::get_instance(walked_onto))) left->on_leave();
+    walked_onto = pad ? pad->get_instance_id() : 0;
+}
+
+// Who was put, pushed or led onto a pad, or had it come up under him, owes it nothing until he has been off it.
+void World::_tile_tick(const Vector3 &pos, float dt) {
+    UnlockTile *pad = pad_at(pos);
+    if (!pays_into(pad)) _walk_onto(pad_at(player->walked_from()) != pad ? pad : nullptr);
+    if (pays_into(pad)) pad->on_stand(this, dt);
 }
 
 String World::buy_tile(const String &id) {

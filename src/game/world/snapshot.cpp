@@ -201,9 +201,7 @@ void World::_restore_state(const Dictionary &state) {
 
     const Vector3 landing = player->get_position();
     const Rect2 &land = player->home_rect;
-    hold_at = Vector3(float(record::number(state, "px", landing.x, x_min(), x_max())), 0,
-                      float(record::number(state, "pz", landing.z, land.position.y, land.get_end().y)));
-    tile_hold = true; // he may have left off on a pad
-    player->set_position(hold_at);
+    player->set_position(Vector3(float(record::number(state, "px", landing.x, x_min(), x_max())), 0,
+                                 float(record::number(state, "pz", landing.z, land.position.y, land.get_end().y))));
     if (!visiting) restore_load(player, record::array(state, "carry"), trade_pile);
 }

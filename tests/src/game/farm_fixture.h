@@ -45,6 +45,7 @@ protected:
 
     void put_player(const Vector3 &at); // with the camera and the view
     void put_player_at(const String &node_id);
+    void walk_player_to(const Vector3 &at); // by his own steps, from just before it: on a pad he pays
     void carry(const String &kind, int n);
     static void stock(PileCore *pile, const String &kind, int n);
     void buy(const String &node_id, int levels = 1);               // on its pad, with money that is given for it

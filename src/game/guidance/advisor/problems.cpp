@@ -134,7 +134,7 @@ void FarmAdvisor::_scan_services(Found &found) {
     if (!sick.empty()) found.push_back({"v", sick_yards(sick, services->has_pharmacy(), _pad_of(PHARMACY))});
     if (!services->has_pharmacy() && world->money >= PHARMACY_TIP_FROM && world->levels.has("coop_b"))
         found.push_back({"tip", plain("ANIMALS CAN GET SICK - THERE IS NO PHARMACY YET",
-                                      fix_at("BUILD THE PHARMACY IN SERVICES ($500)", _pad_of(PHARMACY)), "medicine")});
+                                      fix_at("BUILD THE PHARMACY IN SERVICES", _pad_of(PHARMACY)), "medicine")});
 }
 
 // ---- The staff's day

@@ -100,13 +100,13 @@ static void close_or_tell(Hud *hud, const String &refusal) {
         hud->toast(refusal, Hud::TOAST_WARNING);
 }
 
-static void go_there(Hud *hud, const String &text, const Vector3 &at) {
+static void go_there(Hud *hud, const String &text, const Vector3 &at, int64_t told_price) {
     hud->_clear_overlay();
     if (text.begins_with("HIRE")) {
         hud->market_tab = "MORE";
         hud->_show_market();
     } else {
-        hud->world->travel_to_point(at, Lang::t(text));
+        hud->world->travel_to_point(at, Lang::t(text), told_price);
     }
 }
 
@@ -144,7 +144,9 @@ static ButtonSpec fix_button(Hud *hud, const Dictionary &fix) {
     if (!is_set(at)) return {};
     if (const String pad = world->hire_tile_at(at); !pad.is_empty())
         return priced(world->pad_of(pad)->remaining(), on_farm, [=] { close_or_tell(hud, world->buy_tile(pad)); });
-    return {"GO", Color("1e88e5"), fn(hud, [hud, text = String(fix["text"]), at] { go_there(hud, text, at); })};
+    return {"GO", Color("1e88e5"), fn(hud, [hud, text = String(fix["text"]), at, price = world->price_at(at)] {
+                go_there(hud, text, at, price);
+            })};
 }
 
 // ---- The panel
@@ -156,8 +158,9 @@ static void add_arrow(Button *go) {
 
 static HBoxContainer *fix_row(Hud *hud, const Dictionary &fix) {
     HBoxContainer *row = hbox(8);
-    put(row, wide(wrapped(ready_label(Lang::t(fix["text"]), 21, DONE_INK()))));
     const ButtonSpec spec = fix_button(hud, fix);
+    const int64_t price = spec.text == "GO" ? hud->world->price_at(fix["at"]) : 0;
+    put(row, wide(wrapped(ready_label(World::with_price(Lang::t(fix["text"]), price), 21, DONE_INK()))));
     if (spec.text.is_empty()) return row;
     Button *button = put(row, middle(wired(UI::button(spec.text, spec.color, 24, Vector2(120, 60)), spec)));
     if (spec.text == "GO") add_arrow(button);

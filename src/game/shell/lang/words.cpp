@@ -525,7 +525,7 @@ const TextPair WORDS_DATA[] = {
     {"BUILD A PLUMBER IN SERVICES SO HELP COMES FASTER", "ابني محل سباك في الخدمات عشان المساعدة توصل أسرع"},
     {"BUILD APPLIANCE REPAIR IN SERVICES SO HELP COMES FASTER", "ابني محل تصليح أجهزة في الخدمات عشان المساعدة توصل أسرع"},
     {"ANIMALS CAN GET SICK - THERE IS NO PHARMACY YET", "الحيوانات ممكن تعيا - ولسه مفيش صيدلية"},
-    {"BUILD THE PHARMACY IN SERVICES ($500)", "ابني الصيدلية في الخدمات ($500)"},
+    {"BUILD THE PHARMACY IN SERVICES", "ابني الصيدلية في الخدمات"},
     {"WORKERS ARE TIRED - THEY HAVE NOWHERE TO SLEEP", "العمال تعبانين - مفيش مكان يناموا فيه"},
     {"BUILD THE WORKERS' HOMES BY THE FARMHOUSE (RESTED WORKERS ARE FASTER)", "ابني بيوت العمال جنب بيت المزرعة (العامل المرتاح أسرع)"},
     {"THE WORKERS HAVE NOWHERE TO EAT LUNCH TOGETHER", "العمال مالهمش مكان يتغدوا فيه سوا"},

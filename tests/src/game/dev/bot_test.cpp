@@ -102,7 +102,8 @@ TEST_F(Bot, steps_off_a_pad_that_has_come_up_under_its_feet) {
     build(farm, {"--autoplay"});
     world->pad_of("coop_a")->cost = 1;
     world->money = 1;
-    EXPECT_TRUE(play_until([&] { return world->level_of("coop_a") == 1; }, 6));
+    play(6, 0.1); // with strides as long as those of the endurance test
+    EXPECT_EQ(world->level_of("coop_a"), 1);
 }
 
 TEST_F(Bot, travels_home_from_the_service_land) {

@@ -171,8 +171,8 @@ TEST_F(Adviser, a_leak_at_the_homes_asks_for_a_plumber_and_a_second_one_for_anot
 TEST_F(Adviser, a_pharmacy_is_advised_and_sick_hens_get_their_medicine) {
     build(farm_with({{"coop_b", 1}, {"svc_vet_1", 1}}, 5000));
     EXPECT_EQ(wait_for("tip", 35), "ANIMALS CAN GET SICK - THERE IS NO PHARMACY YET");
-    expect_taken_to("BUILD THE PHARMACY", pad("svc_pharmacy_1"));
-    buy("svc_pharmacy_1");
+    expect_taken_to("BUILD THE PHARMACY IN SERVICES   ", pad("svc_pharmacy_1"));
+    EXPECT_TRUE(play_until([&] { return world->level_of("svc_pharmacy_1") == 1; }, 3)) << "he was told the price";
 
     Producer *coop = world->station<Producer>("coop_a");
     world->services->sick_gap = 0;

@@ -379,6 +379,7 @@ TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first)
     const Vector3 advised = hud().next_at;
     tap_at(middle_of(hud().next_button));
     EXPECT_LT(ground_distance(world->player->get_position(), advised), 2.5f);
+    EXPECT_TRUE(play_until([&] { return world->buys > 0; }, 3)) << "the button named the price";
 
     tap("MENU");
     play(1);

@@ -33,8 +33,7 @@ TEST_F(Guide, leads_a_new_player_who_only_follows_the_arrow_through_the_tutorial
     ASSERT_TRUE(play_until([&] { return world->tutorial; }, 30));
     const Vector3 road(0, 0, 3);
     for (int errand = 0; errand < 250 && (world->tutorial || world->stat_total("sold:egg") == 0); errand++) {
-        // He steps off a pad that he has just bought, and goes to the road when nothing is pointed at.
-        put_player(is_set(world->guide_at) && !world->tile_hold ? world->guide_at : road);
+        is_set(world->guide_at) ? walk_player_to(world->guide_at) : put_player(road);
         play(2);
     }
     EXPECT_EQ(world->tutorial, nullptr);

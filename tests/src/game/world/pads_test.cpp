@@ -1,4 +1,5 @@
 #include "src/game/lang.h"
+#include "src/game/player.h"
 #include "src/game/ui.h"
 #include "src/game/unlock_tile.h"
 #include "tests/src/game/farm_fixture.h"
@@ -52,17 +53,101 @@ TEST_F(Pads, take_nothing_from_who_walks_across_and_no_more_than_he_has) {
     EXPECT_EQ(loose_pad(500, -3)->remaining(), 500);
 }
 
+TEST_F(Pads, take_money_only_from_a_player_who_walked_onto_them_to_pay) {
+    build(farm_with({{"coop_a", 1}}, 2'000'000));
+    play(3); // the money of the first star
+    UnlockTile *pad = world->pad_of("coop_a");
+    pad->cost = 1'000'000;
+    const Vector3 at = pad->get_position(), before_it = at + Vector3(0, 0, 2);
+    const auto pays = [&] {
+        const int64_t money = world->money;
+        play(0.5);
+        return world->money < money;
+    };
+    const struct {
+        const char *how;
+        std::function<void()> get_there;
+        bool to_pay;
+    } cases[] = {
+        {"on foot", [&] { walk_player_to(at); }, true},
+        {"by the map", [&] { world->travel_to_point(at, "HERE"); }, false},
+        {"told its price", [&] { world->travel_to_point(at, "HERE", pad->remaining()); }, true},
+        {"told a lower price", [&] { world->travel_to_point(at, "HERE", pad->remaining() - 1); }, false},
+        {"behind a friend",
+         [&] {
+             world->following = true;
+             walk_player_to(at);
+             world->following = false;
+         },
+         false},
+        {"pushed off by a new building",
+         [&] {
+             world->player->solids.push_back(Rect2(before_it.x - 3, before_it.z - 0.5f, 6, 4));
+             play(0.1);
+             world->player->solids.pop_back();
+         },
+         false},
+        {"it came up there",
+         [&] {
+             pad->set_position(at + Vector3(0, 0, 20));
+             world->tile_list.clear();
+             put_player(at);
+             step();
+             pad->set_position(at);
+             world->tile_list.clear();
+         },
+         false},
+    };
+    for (const auto &row : cases) {
+        SCOPED_TRACE(row.how);
+        world->money = 2'000'000;
+        pad->paid = 0;
+        put_player(before_it);
+        step();
+        row.get_there();
+        EXPECT_EQ(world->pad_at(world->player->get_position()), pad);
+        EXPECT_EQ(pays(), row.to_pay);
+        if (row.to_pay) continue;
+        walk_player_to(at);
+        EXPECT_TRUE(pays()) << "he has been off it and come back";
+    }
+    put_player(at);
+    reload();
+    EXPECT_TRUE(world->pad_at(world->player->get_position()));
+    EXPECT_FALSE(pays()) << "after a restart";
+}
+
 TEST_F(Pads, the_next_level_waits_until_the_player_has_stepped_off) {
-    build(farm_with({{"coop_a", 1}}, 1000));
-    const Vector3 at = world->pad_of("coop_a")->get_position();
-    put_player(at);
-    ASSERT_TRUE(play_until([&] { return world->level_of("coop_a") == 2; }, 3));
-    play(2);
-    EXPECT_EQ(world->pad_of("coop_a")->paid, 0);
-    put_player(at + Vector3(0, 0, 2));
-    step();
-    put_player(at);
-    EXPECT_TRUE(play_until([&] { return world->level_of("coop_a") == 3; }, 3));
+    build(farm_with({{"coop_a", 1}}, 100'000));
+    for (const Vector3 &corner : {Vector3(), Vector3(1.2f, 0, 1.2f)}) {
+        const int next = world->level_of("coop_a") + 1;
+        const Vector3 middle = world->pad_of("coop_a")->get_position(), at = middle + corner;
+        walk_player_to(middle);
+        play(0.1);
+        put_player(at);
+        ASSERT_TRUE(play_until([&] { return world->level_of("coop_a") == next; }, 3));
+        play(2);
+        buy("stack"); // elsewhere
+        play(2);
+        EXPECT_EQ(world->pad_at(at), world->pad_of("coop_a"));
+        EXPECT_EQ(world->level_of("coop_a"), next);
+        EXPECT_EQ(world->pad_of("coop_a")->paid, 0);
+    }
+}
+
+TEST_F(Pads, take_money_as_it_comes_in_from_a_player_who_waits) {
+    build(farm_with());
+    play(3);
+    world->money = 0;
+    UnlockTile *pad = world->pad_of("coop_a");
+    pad->cost = 100;
+    walk_player_to(pad->get_position());
+    for (const int sum : {40, 60}) {
+        EXPECT_FALSE(pad->done);
+        world->money = sum;
+        play(2);
+    }
+    EXPECT_EQ(world->level_of("coop_a"), 1);
 }
 
 TEST_F(Pads, bought_outright_they_cost_the_rest_and_a_refusal_nothing) {
