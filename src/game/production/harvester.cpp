@@ -82,7 +82,9 @@ void Harvester::_cut() {
     const Vector3 reel_at = get_position() - body->get_basis().get_column(2) * REEL_AHEAD;
     const int plants = field->collect_at(reel_at, REEL_REACH, MOST_CUT_A_STEP);
     carry += int(std::lround(float(plants) * (1 + YIELD_A_LEVEL * float(level - 1))));
-    for (; carry >= per_load && loads < MOST_LOADS; loads++) carry -= per_load;
+    // What a start has heaped on the pallet waits there in its place, or each start would add as much again.
+    const int heaped = pile ? std::max(0, pile->count() - pile->max_items) : 0;
+    for (; carry >= per_load && loads + heaped < MOST_LOADS; loads++) carry -= per_load;
     if (loads >= MOST_LOADS) _ship();
 }
 

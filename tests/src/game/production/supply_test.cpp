@@ -82,6 +82,12 @@ TEST_F(Supply, a_full_pallet_loses_no_harvest) {
     EXPECT_GT(waiting, 10);
     play(0.3);
     EXPECT_GE(tractor->pile->count(), std::min(waiting - 9, 45));
+
+    // A start has laid ten loads on top. It would do so again if as many waited by the next one.
+    stock(tractor->pile, tractor->kind, 45 + 10 - tractor->pile->count());
+    tractor->loads = 0;
+    play(5);
+    EXPECT_EQ(tractor->loads, 0);
 }
 
 TEST_F(Supply, a_van_comes_at_its_interval_and_brings_only_what_has_room) {
