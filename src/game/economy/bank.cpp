@@ -9,6 +9,7 @@
 #include "src/game/tips.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <cmath>
@@ -227,13 +228,16 @@ void FarmBank::_set_frozen(bool on) {
 
 // --- What the bank does by itself
 
+// Its clocks stand still while nobody is there to pay. An open panel covers the tips, not the toasts.
+static bool is_watched(const World *world) { return world->hud->can_be_read(world->hud->lane); }
+
 void FarmBank::_process(double delta) {
     if (world->visiting) return; // a friend's debts are settled on his own machine
     play_clock_s += delta;
     if (const String lost = std::exchange(taken, ""); !lost.is_empty())
         world->hud->toast(vformat("THE BANK TOOK %s!", FarmData::region(lost).get("title", "")), Hud::TOAST_REFUSAL);
     if (!active()) return;
-    if (in_grace()) loan["grace"] = MAX(0.0, _seconds("grace") - delta);
+    if (in_grace() && is_watched(world)) loan["grace"] = MAX(0.0, _seconds("grace") - delta);
     since_step_s += float(delta);
     if (since_step_s >= STEP_S) _step(std::exchange(since_step_s, 0.0f));
 }
@@ -312,7 +316,7 @@ void FarmBank::_count_down(float step_s) {
                                        Hud::fmt(overdue()), minutes_left(take_after() - _seconds("take_play")),
                                        _title()));
         }
-        loan["take_play"] = _seconds("take_play") + step_s;
+        if (warned && is_watched(world)) loan["take_play"] = _seconds("take_play") + step_s;
     }
     if (_seconds("take_play") >= take_after()) _foreclose();
 }

@@ -60,11 +60,13 @@ void Save::_ready() {
 }
 
 // False: another copy of the game has it. The system takes the lock back however that one ends; one that is just
-// closing gets a moment. In a folder where no file can be made nothing can be overwritten either.
+// closing gets a moment. In a folder where no file can be made nothing can be overwritten either. On some network
+// folders only a file that may be written can be locked, and another user's lock can only be read.
 bool Save::take_file() {
     constexpr int TRIES = 20, PAUSE_MS = 100;
     const String name = ProjectSettings::get_singleton()->globalize_path(path + ".lock");
-    lock = open(name.utf8().get_data(), O_RDONLY | O_CREAT | O_CLOEXEC, 0644);
+    lock = open(name.utf8().get_data(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+    if (lock < 0) lock = open(name.utf8().get_data(), O_RDONLY | O_CLOEXEC);
     for (int i = 0; i < TRIES; i++) {
         if (lock < 0 || flock(lock, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) return true;
         OS::get_singleton()->delay_msec(PAUSE_MS);

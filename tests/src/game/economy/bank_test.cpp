@@ -32,6 +32,7 @@ protected:
         world->hud->_clear_overlay(); // the pay for the time away is left lying
         world->money = money;
         play(.6);
+        EXPECT_TRUE(play_until([&] { return world->hud->can_be_read(); }, 9)) << "after the flight over the farm";
     }
     void let_the_bank_wait(double seconds_of_play) { bank()._process(seconds_of_play); }
     bool mill_works() const {
@@ -157,6 +158,26 @@ TEST_F(Bank, takes_the_area_after_half_an_hour_of_play_on_the_seventh_day) {
     EXPECT_FALSE(world->stations.has("flour_mill") || world->is_frozen("mill"));
     EXPECT_EQ(world->level_of("land_mill"), 0);
     EXPECT_EQ(world->level_of("barn_b"), 1);
+}
+
+TEST_F(Bank, neither_the_grace_nor_the_last_chance_runs_out_while_nobody_is_there) {
+    borrow_on_the_mill();
+    stay(6.5 * DAY_S);
+    let_the_bank_wait(60); // of the last chance
+    const double used_s = of_loan("take_play");
+    for (const double grace_s : {0.0, 300.0}) {
+        SCOPED_TRACE(grace_s);
+        bank().loan["grace"] = grace_s;
+        engine::skip_time(700); // without any input
+        let_the_bank_wait(9999);
+        ASSERT_TRUE(bank().active());
+        EXPECT_EQ(of_loan("take_play"), used_s);
+        EXPECT_EQ(of_loan("grace"), grace_s);
+    }
+    bank().loan["grace"] = 0.0;
+    Hud::player_is_there();
+    let_the_bank_wait(9999);
+    EXPECT_FALSE(bank().active());
 }
 
 TEST_F(Bank, paying_the_late_days_takes_back_the_last_chance) {
