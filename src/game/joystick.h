@@ -27,7 +27,7 @@ public:
     float radius = 105;
     Dictionary touches;   // finger: place
     float pinch_ref = 0;  // distance of two fingers at the last zoom
-    bool pinched = false; // the finger that came last was not alone
+    bool pinched = false; // the finger that came last was not alone, nor did the other steer
 
     void enable(bool on);
     bool may_steer() const; // also by keys: who reads or types doesn't

@@ -137,7 +137,7 @@ void Joystick::_pinch(const Ref<InputEvent> &event) {
     if (const auto *touch = Object::cast_to<InputEventScreenTouch>(event.ptr())) {
         if (touch->is_pressed()) {
             touches[touch->get_index()] = touch->get_position();
-            pinched = touches.size() > 1;
+            pinched = touches.size() > 1 && dir == Vector2();
         } else {
             touches.erase(touch->get_index());
         }

@@ -62,9 +62,11 @@ void Presses::tell_apart(Control *control, const Variant &by) { control->set_met
 
 // ---- What a button says
 
+static bool is_digit(char32_t letter) { return letter >= U'0' && letter <= U'9'; }
+
 static void read(uint32_t &words, const String &text, bool with_numbers) {
     for (int64_t i = 0; i < text.length(); i++)
-        if (const char32_t letter = text[i]; with_numbers || letter < U'0' || letter > U'9')
+        if (const char32_t letter = text[i]; with_numbers || !is_digit(letter))
             words = (words ^ uint32_t(letter)) * 16777619;
 }
 
@@ -79,11 +81,17 @@ static void each_label(const Node *box, int depth, const std::function<void(cons
     }
 }
 
-// The first text that is more than an initial. What follows it may change as the farm works.
+static int count_letters(const String &text) {
+    int letters = 0;
+    for (int64_t i = 0; i < text.length(); i++) letters += !is_digit(text[i]);
+    return letters;
+}
+
+// The first text that is more than an initial or a number. What follows it may change as the farm works.
 static String title_of(const Node *row) {
     String title;
     each_label(row, ROW_DEPTH, [&](const String &text) {
-        if (title.is_empty() && text.length() > 1) title = text;
+        if (title.is_empty() && count_letters(text) > 1) title = text;
     });
     return title;
 }
@@ -143,10 +151,10 @@ bool Presses::Sight::has_scrolled(const Sight &before) const {
     return list_size != Vector2() && !way.is_zero_approx();
 }
 
-// A panel that is filled anew has its layout only in the next frame: one look may miss it.
+// It may have been away for a moment, as when its card is filled anew and comes in again.
 const Presses::Sight *Presses::_find(const Sight &seen_now) const {
     for (const Sight &sight : sights)
-        if (sight.last_ms >= look_before_ms && sight.is_same(seen_now)) return &sight;
+        if (sight.is_same(seen_now)) return &sight;
     return nullptr;
 }
 

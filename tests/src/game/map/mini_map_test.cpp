@@ -78,8 +78,13 @@ TEST_F(Minimap, neither_a_swipe_nor_a_pinch_is_a_tap) {
         touch(at, false, 0);
         EXPECT_EQ(world->player->get_position(), stood) << text_of(other);
     }
-    tap_at(at);
-    EXPECT_NE(world->player->get_position(), stood);
+    const Vector2 stick(360, 900);
+    touch(stick, true, 0);
+    drag_to(stick + Vector2(80, 0));
+    touch(at, true, 1);
+    const Vector3 walked = world->player->get_position();
+    touch(at, false, 1);
+    EXPECT_GT(world->player->get_position().distance_to(walked), 5) << "a tap of the hand that doesn't steer";
 }
 
 TEST_F(Minimap, on_a_shared_map_the_chip_shows_the_plots_and_a_tap_travels_to_one) {

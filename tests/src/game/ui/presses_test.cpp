@@ -178,6 +178,33 @@ TEST_F(ImpatientFingers, ten_quick_taps_on_buy_buy_ten) {
     EXPECT_EQ(world->boosts->count("cash") - before, 10);
 }
 
+// Its row is called by words, not by the number in it.
+TEST_F(ImpatientFingers, an_amount_is_stepped_down_by_quick_taps) {
+    int amount = 12;
+    build();
+    hud()._open_panel("TEST", C_BLACK, fn(&hud(), [&] {
+                          const Callable step_down = fn(&hud(), [&] {
+                              amount--;
+                              hud().refresh_panel();
+                          });
+                          hud()._row(itos(amount), "AMOUNT", C_BLACK, {{"-1", C_BLACK, step_down}});
+                      }));
+    play(1);
+    click(middle_of(find("-1")), 10);
+    EXPECT_EQ(amount, 2);
+}
+
+// The card comes in again with each tab.
+TEST_F(ImpatientFingers, who_has_turned_to_another_tab_can_close_the_card_at_once) {
+    build();
+    hud()._show_market();
+    play(1);
+    const Vector2 close = middle_of(find("CLOSE"));
+    click(middle_of(find("BUY")), 1, 0.3);
+    click(close, 1);
+    EXPECT_TRUE(hud().overlay_free());
+}
+
 // Twice a second, and with another row before it from then on: that one was not there to be seen.
 TEST_F(ImpatientFingers, a_panel_with_news_stays_alive_but_a_row_that_moved_is_new) {
     int presses = 0, rows = 1;
