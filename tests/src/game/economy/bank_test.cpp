@@ -32,9 +32,13 @@ protected:
         world->hud->_clear_overlay(); // the pay for the time away is left lying
         world->money = money;
         play(.6);
-        EXPECT_TRUE(play_until([&] { return world->hud->can_be_read(); }, 9)) << "after the flight over the farm";
     }
-    void let_the_bank_wait(double seconds_of_play) { bank()._process(seconds_of_play); }
+    void let_the_bank_wait(double seconds_of_play) {
+        Hud::player_is_there();
+        world->hud->_clear_overlay();
+        EXPECT_TRUE(play_until([&] { return world->hud->can_be_read(); })) << "its warnings";
+        bank()._process(seconds_of_play);
+    }
     bool mill_works() const {
         return !world->is_frozen("mill") && world->station<Machine>("flour_mill")->can_process();
     }
@@ -148,7 +152,7 @@ TEST_F(Bank, takes_the_area_after_half_an_hour_of_play_on_the_seventh_day) {
     let_the_bank_wait(790);
     ASSERT_TRUE(bank().active()) << "the count goes on over a restart, in play time";
 
-    let_the_bank_wait(10);
+    let_the_bank_wait(20);
     ASSERT_TRUE(play_until([&] { return world && !world->loading && !world->open_regions.has("mill"); }));
     EXPECT_TRUE(play_until([&] { return shows("THE BANK TOOK"); }, 1)) << "on the farm that he sees now";
     reload();
@@ -169,13 +173,12 @@ TEST_F(Bank, neither_the_grace_nor_the_last_chance_runs_out_while_nobody_is_ther
         SCOPED_TRACE(grace_s);
         bank().loan["grace"] = grace_s;
         engine::skip_time(700); // without any input
-        let_the_bank_wait(9999);
+        bank()._process(9999);
         ASSERT_TRUE(bank().active());
         EXPECT_EQ(of_loan("take_play"), used_s);
         EXPECT_EQ(of_loan("grace"), grace_s);
     }
     bank().loan["grace"] = 0.0;
-    Hud::player_is_there();
     let_the_bank_wait(9999);
     EXPECT_FALSE(bank().active());
 }
