@@ -298,6 +298,10 @@ String Lang::_isolate(const String &text) {
     String result;
     size_t copied = 0;
     for (size_t at = 0; at < view.size();) {
+        if (view[at] == U'%') { // of "%s", which is filled later
+            at += 2;
+            continue;
+        }
         size_t end = amount_end(view, at);
         if (end == at || (end < view.size() && is_latin(view[end]))) end = std::max(end, name_end(view, at));
         if (end > at) {

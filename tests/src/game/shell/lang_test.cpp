@@ -70,6 +70,7 @@ TEST_F(LangTest, TextsAreFoundWholeThenByPatternThenPieceByPiece) {
         // Names keep their digits, and leave the sentence its dots.
         {"ANN2 JOINED", "[ANN2] دخل"},
         {"JOINING 2MR. BEE...", "داخلين عند [2MR. BEE]..."},
+        {"NEXT: %s AT LEVEL %d", "الجاي: %s عند ليفل %d"},
         // Nouns after numbers, and houses that are called after their good.
         {"1 MIN AGO", "من دقيقة"},
         {"2 MIN AGO", "من دقيقتين"},
