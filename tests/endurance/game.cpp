@@ -1,5 +1,6 @@
 #include "tests/endurance/game.h"
 
+#include "source_dir.h"
 #include "src/game/record.h"
 
 #include <godot_cpp/classes/json.hpp>

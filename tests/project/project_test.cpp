@@ -1,6 +1,8 @@
 // What the game loads by name from project/. A missing or misspelt entry makes no error there: a button stays empty,
 // nights stay dark, the microphone is refused. So each is demanded here.
 
+#include "source_dir.h"
+
 #include <gtest/gtest.h>
 
 #include <ft2build.h>

@@ -1,5 +1,7 @@
 #include "tests/run/game_run.h"
 
+#include "source_dir.h"
+
 #include <godot_cpp/classes/json.hpp>
 
 #include <csignal>

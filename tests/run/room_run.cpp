@@ -1,5 +1,6 @@
 #include "tests/run/room_run.h"
 
+#include "source_dir.h"
 #include "tests/run/game_run.h"
 
 #include <godot_cpp/classes/json.hpp>

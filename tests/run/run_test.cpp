@@ -1,5 +1,6 @@
 // What the program shows, and the folder that is handed to a friend.
 
+#include "source_dir.h"
 #include "tests/run/game_run.h"
 
 #include <godot_cpp/classes/image.hpp>

@@ -1,5 +1,6 @@
 // Real copies write to each other, get each other's photos and hear each other.
 
+#include "source_dir.h"
 #include "tests/run/room_run.h"
 
 namespace {

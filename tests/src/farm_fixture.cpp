@@ -2,6 +2,7 @@
 
 #include "engine/core/clocks.h"
 #include "engine/core/log.h"
+#include "source_dir.h"
 #include "src/game/auto_quality.h"
 #include "src/game/avatars.h"
 #include "src/game/bank.h"
@@ -38,6 +39,10 @@ static const char *const LOG = "farm.log";
 static constexpr int SEED = 7; // a failure shall come again
 static constexpr double LONGEST_FRAME_S = 8.0 / 60;
 static const Vector2i PHONE(720, 1560);
+
+void use_project_files(const std::filesystem::path &user) {
+    engine::set_project_folders(SOWBROOK_SOURCE_DIR "/project", user);
+}
 
 // What a run of the program starts with.
 static void forget_switches() {

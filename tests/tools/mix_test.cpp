@@ -2,6 +2,7 @@
 
 #include "engine/audio/wav.h"
 #include "engine/program/program.h"
+#include "source_dir.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/save.h"
 #include "src/game/sfx.h"

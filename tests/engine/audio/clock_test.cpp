@@ -2,6 +2,7 @@
 
 #include "engine/core/monitors.h"
 #include "engine/core/service.h"
+#include "source_dir.h"
 
 #include <godot_cpp/classes/audio_effect_capture.hpp>
 #include <godot_cpp/classes/audio_effect_low_pass_filter.hpp>

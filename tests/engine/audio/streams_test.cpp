@@ -1,3 +1,4 @@
+#include "source_dir.h"
 #include "tests/engine/audio/sound_fixture.h"
 
 #include <godot_cpp/classes/audio_stream_generator.hpp>

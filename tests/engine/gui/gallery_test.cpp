@@ -1,3 +1,4 @@
+#include "source_dir.h"
 #include "tests/engine/gui/gui_fixture.h"
 
 #include <godot_cpp/classes/center_container.hpp>

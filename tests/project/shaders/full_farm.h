@@ -1,5 +1,6 @@
 #pragma once
 
+#include "source_dir.h"
 #include "tests/engine/render/stage.h"
 
 #include <godot_cpp/classes/array_mesh.hpp>

@@ -4,6 +4,7 @@
 #include "engine/core/startup.h"
 #include "engine/render/gl_context.h"
 #include "engine/scene/frame_hooks.h"
+#include "source_dir.h"
 #include "src/game/hotspot.h"
 #include "src/game/net.h"
 #include "src/game/save.h"

@@ -16,7 +16,10 @@
 
 #include <godot_cpp/classes/json.hpp>
 
-// The game's classes in a tree without a window, with the real project's files and a data folder of its own.
+// The real project's files, and a data folder beside them.
+void use_project_files(const std::filesystem::path &user);
+
+// The game's classes in a tree without a window, with the project's files and a data folder of its own.
 class GameTest : public SceneTest {
 protected:
     void SetUp() override {
@@ -28,7 +31,7 @@ protected:
         engine::get_default_font(); // these two stay for ever
         engine::world_glyphs().get_page(0);
         SceneTest::SetUp();
-        engine::set_project_folders(SOWBROOK_SOURCE_DIR "/project", folder / "user");
+        use_project_files(folder / "user");
     }
     void TearDown() override {
         set_switches({});

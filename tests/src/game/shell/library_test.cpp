@@ -1,6 +1,7 @@
 // A method that is called by a name which nobody has bound does nothing, and nobody is told. So these tests read the
 // game's sources for such names and ask the classes that they will meet.
 
+#include "source_dir.h"
 #include "tests/src/game/game_fixture.h"
 
 #include <filesystem>

@@ -2,6 +2,7 @@
 
 #include "engine/audio/offline.h"
 #include "engine/audio/wav.h"
+#include "source_dir.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/world.h"
 #include "tests/src/game/game_fixture.h"
