@@ -104,6 +104,7 @@ public:
     void pay(int64_t amount, const Vector3 &to);    // the caller has looked at `money`
     bool spend_quiet(int64_t amount);               // false: too little, or a friend's farm
     void mission_event(const String &type, const String &kind, int64_t amount);
+    void news(const String &text, int toast_kind = 0, const char *sound = nullptr); // of the farm, for its owner alone
     void save_now();
     int level_of(const String &id) const { return levels.get(id, 0); }
     template <typename T> T *station(const String &id) const { // null: not built, gone, or something else
@@ -495,6 +496,7 @@ private:
     enum LoadTime { BEFORE_JOINING, WITH_THE_PERKS, WHEN_ALL_STANDS };
     struct Kept; // a companion's part of the record
     Dictionary _to_record();
+    Dictionary _players(const Dictionary &farm) const; // the record that tells what he has: on a visit not that farm's
     void _load_companions(const Dictionary &farm, LoadTime now);
     void _load_moves_and_extras(const Dictionary &farm);
     void _load_counters(const Dictionary &farm);

@@ -38,6 +38,13 @@ void World::mission_event(const String &type, const String &kind, int64_t amount
     missions_dirty = true;
 }
 
+// A friend hears his farm's news at home, and his guest would take them for his own.
+void World::news(const String &text, int toast_kind, const char *sound) {
+    if (visiting) return;
+    hud->toast(text, toast_kind);
+    if (sound) Sfx::inst->play(sound);
+}
+
 void World::_pay_mission(const Dictionary &mission) {
     const int64_t reward = mission["reward"];
     gain(reward, player->get_global_position() + Vector3(0, 2.5f, 0));

@@ -64,6 +64,8 @@ std::span<const World::Kept> World::Kept::all() {
     return ROWS;
 }
 
+Dictionary World::_players(const Dictionary &farm) const { return visiting ? Save::inst->own_farm() : farm; }
+
 void World::_load_companions(const Dictionary &farm, LoadTime now) {
     for (const Kept &row : Kept::all())
         if (row.when == now) row.restore(*this, record::dictionary(farm, row.key).duplicate(true));
