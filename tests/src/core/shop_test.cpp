@@ -128,6 +128,18 @@ TEST_F(CounterTest, serves_the_front_customer_one_good_at_a_time) {
     EXPECT_FLOAT_EQ(shop->take_time(), 0.136f);
 }
 
+TEST_F(CounterTest, who_sees_his_good_on_the_stall_calms_down) {
+    FarmCounter *shop = counter({"egg", "milk"}, "egg", 9);
+    shop->spawn_t = 1e9f;
+    shop->add_customer("egg", 2, shop->slot(0))->walk_to({shop->slot(0)}); // still on his way
+    for (const auto &[kind, later_s] : {std::pair{"egg", 40.f}, {"milk", 50.f}}) {
+        FarmWalker *customer = shop->add_customer(kind, 1, shop->slot(1));
+        customer->customer()->wait = 50;
+        run(shop, 10, 0.05f);
+        EXPECT_NEAR(customer->customer()->wait, later_s, .2f) << kind;
+    }
+}
+
 TEST_F(CounterTest, patience_ends_and_orders_change) {
     const struct {
         const char *what;

@@ -302,6 +302,8 @@ TEST_F(Rewards, every_checklist_can_be_finished_and_pays_once) {
     start(farm_with(), {"--nodaily", "--maxfarm"});
     const Array areas = world->rgoals->shown();
     ASSERT_GE(areas.size(), 15);
+    for (const auto &[area, wanted] : {std::pair{"food", 1}, {"dairy", 0}})
+        EXPECT_EQ(json(world->rgoals->items(area)).find("TRUCK ORDERS") != std::string::npos, wanted) << area;
     for (const Variant &entry : world->counters)
         for (const String kind : vcast<SellCounter>(entry)->products) world->rgoals->on_sell(kind, 60);
     for (const Variant &dock : world->docks)
@@ -422,6 +424,7 @@ TEST_F(Rewards, the_gift_clock_still_runs_after_a_thousand_hours_and_stands_in_a
     EXPECT_TRUE(shows("0:01"));
     play(1);
     EXPECT_EQ(boxes(), 1);
+    EXPECT_GT(world->gifts->seconds_to_next(), 1190);
     EXPECT_TRUE(shows("OPEN!"));
     EXPECT_NEAR(world->gifts->clock, 3.6e6 + 3.5, 0.3);
 }

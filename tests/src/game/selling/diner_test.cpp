@@ -44,10 +44,14 @@ TEST_F(Diner, is_paid_and_tipped_by_the_mood_of_a_guest_whom_the_player_serves) 
     const struct {
         float waited_s;
         bool vip;
-        int total;
+        int charm, total;
         const char *text;
-    } cases[] = {{0, false, 525, "+$525\nTIP $105"}, {35, true, 970, "+$970\nTIP $88"}, {70, false, 168, "+$168"}};
+    } cases[] = {{0, false, 0, 525, "+$525\nTIP $105"},
+                 {35, true, 0, 970, "+$970\nTIP $88"},
+                 {70, false, 0, 168, "+$168"},
+                 {0, false, 50, 630, "+$630\nTIP $126"}};
     for (const auto &meal : cases) {
+        world->charm_total = meal.charm;
         await_guests(1);
         const int seat = std::ranges::min(diner->waiting());
         Customer *guest = diner->seats[seat].guest;

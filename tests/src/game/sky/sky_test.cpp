@@ -159,6 +159,10 @@ TEST_F(SkyTest, lightning_leaves_gold_where_the_player_can_walk) {
     build_at(60);
     for (const Vector3 &stands : {Vector3(11, 0, 5), Vector3(6, 0, -14), Vector3(-72, 0, 0)}) {
         put_player(stands);
+        world->visiting = true;
+        sky->_lightning();
+        EXPECT_TRUE(sky->bonuses.empty()) << "a guest would never be paid";
+        world->visiting = false;
         for (int i = 0; i < 30; i++) sky->_lightning();
         EXPECT_GT(sky->bonuses.size(), 20u);
         for (const FarmSky::Bonus &bonus : sky->bonuses) {

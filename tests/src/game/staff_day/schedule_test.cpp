@@ -2,6 +2,7 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/player.h"
+#include "src/game/producer.h"
 #include "src/game/qahwagi.h"
 #include "src/game/staff.h"
 #include "src/game/zone.h"
@@ -162,6 +163,30 @@ TEST_F(Schedule, a_coffee_without_cover_is_owed_and_taken_late) {
     EXPECT_TRUE(first->cover);
     EXPECT_TRUE(reaches(second, AT_POST, 7));
     EXPECT_FALSE(first->cover);
+}
+
+TEST_F(Schedule, who_covers_for_one_mate_is_not_covered_by_the_next) {
+    build_places({{"worker_homes", 1}, {"ahwa", 1}});
+    std::vector<Drudge *> team;
+    for (int i = 0; i < 3; i++) team.push_back(hire(vformat("mill#%d", i), Vector3(100, 0, 0)));
+    set_clock(136);
+    ASSERT_TRUE(play_until([&] { return std::ranges::any_of(team, &Drudge::cover); }, 3));
+    play(1);
+    EXPECT_EQ(std::ranges::count_if(team, [](const Drudge *drudge) { return drudge->is(AT_POST); }), 2);
+}
+
+TEST_F(Schedule, a_feeder_eats_when_the_animals_have_theirs) {
+    for (const bool fed : {false, true}) {
+        build(farm_with({{"coop_a", 1}, {"corn_feeder", 1}, {"worker_homes", 1}, {"canteen", 1}}));
+        play(.2);
+        const auto feeder = std::ranges::find_if(world->schedule->roster, [](Walker *w) { return vcast<Hauler>(w); });
+        ASSERT_NE(feeder, world->schedule->roster.end());
+        PileCore *trough = world->station<Producer>("coop_a")->trough;
+        fed ? stock(trough, "corn", trough->max_items) : trough->drop("corn", trough->count());
+        world->sky->t = LUNCH;
+        play(8);
+        EXPECT_EQ((*feeder)->sched_state->trip != AT_POST, fed);
+    }
 }
 
 TEST_F(Schedule, without_a_mate_he_puts_off_his_coffee_while_there_is_work) {

@@ -1,10 +1,12 @@
 #include "src/farm_fields.h"
 #include "src/game/achievements.h"
 #include "src/game/boosts.h"
+#include "src/game/coop.h"
 #include "src/game/decor.h"
 #include "src/game/hud.h"
 #include "src/game/pet.h"
 #include "src/game/player.h"
+#include "src/game/record.h"
 #include "src/game/sell_counter.h"
 #include "src/game/sky.h"
 #include "src/game/unlock_tile.h"
@@ -130,6 +132,10 @@ TEST_F(Shop, what_money_cannot_buy) {
     world->money = 0;
     EXPECT_EQ(text_of(world->buy_outfit("king")), "");
     EXPECT_EQ(text_of(world->outfit), "king");
+
+    record::dictionary(FarmCoop::s(), "un")["statue"] = "2026-05-01";
+    EXPECT_EQ(text_of(world->buy_decor("friends")), "");
+    EXPECT_EQ(text_of(world->buy_decor("friends")), "YOU HAVE IT ALREADY");
 }
 
 TEST_F(Shop, a_full_lawn_takes_no_money) {
