@@ -65,6 +65,7 @@ public:
     float dark = 0;                    // 0 by day, 1 at night
     float wet = 0;                     // the ground, 0 to 1
     Ref<StandardMaterial3D> lamp_glow; // the glass of all lamps
+    static void make_spring_noon();    // in the shaders, for the title
 
     // --- scenery.cpp: what falls from the sky, round the player, and the lamps along the road
     CPUParticles3D *rain = nullptr, *snow = nullptr, *leaves = nullptr;
@@ -84,7 +85,6 @@ public:
 
 protected:
     static void _bind_methods() {}
-    void _notification(int what);
 
 private:
     void _day_tick(double dt);

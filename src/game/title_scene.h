@@ -32,6 +32,8 @@ public:
     ~TitleScene() override;
     static TitleScene *ensure(Node *host);
     static TextureRect *backdrop(Node *host); // a new one each time, the caller adds it
+    static void freeze();                     // its last picture stays, and the farm behind it gets its own light
+    static bool is_drawn();
     static void release();
 
     void _ready() override;

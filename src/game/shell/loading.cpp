@@ -206,6 +206,7 @@ void Loading::_process(double delta) {
         next = total;
         if (shown < .99f) break;
         state = FADING;
+        TitleScene::freeze();
         Ref<Tween> fade = create_tween();
         fade->tween_property(root, "modulate:a", 0, .35);
         fade->tween_callback(fn(this, [] { TitleScene::release(); }));

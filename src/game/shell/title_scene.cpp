@@ -4,6 +4,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/producer.h"
+#include "src/game/sky.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -54,7 +55,11 @@ static void fit_to(TitleScene *scene, const Viewport *shown_in) {
 }
 
 TitleScene *TitleScene::ensure(Node *host) {
-    if (current) return current;
+    if (!is_drawn()) FarmSky::make_spring_noon();
+    if (current) {
+        current->set_update_mode(UPDATE_ALWAYS);
+        return current;
+    }
     current = memnew(TitleScene);
     current->set_use_own_world_3d(true);
     current->set_process_mode(PROCESS_MODE_ALWAYS);
@@ -75,6 +80,12 @@ TextureRect *TitleScene::backdrop(Node *host) {
     rect->set_stretch_mode(TextureRect::STRETCH_SCALE);
     rect->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
     return rect;
+}
+
+bool TitleScene::is_drawn() { return current && current->get_update_mode() == UPDATE_ALWAYS; }
+
+void TitleScene::freeze() {
+    if (current) current->set_update_mode(UPDATE_DISABLED);
 }
 
 void TitleScene::release() {

@@ -3,6 +3,7 @@
 #include "src/game/chance.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/sfx.h"
+#include "src/game/title_scene.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/cpu_particles3d.hpp>
@@ -64,15 +65,14 @@ static void push_hour(float dark, float cloud) {
 static void push_year(const std::array<float, 4> &weights, float wet) {
     for (size_t i = 0; i < weights.size(); i++) set_global(LOOKS[i].weight, weights[i]);
     set_global("farm_wet", wet);
-    World::_wet_ground(wet > 0 || weights[FarmSky::WINTER] > 0);
 }
 
-// The menu uses the same shaders, under a sun of its own: it gets its spring noon back.
-void FarmSky::_notification(int what) {
-    if (what != NOTIFICATION_EXIT_TREE) return;
+// The title's picture uses the same shaders, under a sun of its own. As long as it is drawn they are not the farm's.
+void FarmSky::make_spring_noon() {
     push_grade({LOOKS[SPRING].tints.key, LOOKS[SPRING].tints.shade, rgb(DAY_BG)});
     push_hour(0, 0);
     push_year({1, 0, 0, 0}, 0);
+    World::_wet_ground(false);
 }
 
 void FarmSky::_apply() {
@@ -104,6 +104,7 @@ static Tints season_tints(const std::array<float, 4> &weights) {
 }
 
 void FarmSky::_grade(const Color &background) {
+    if (TitleScene::is_drawn()) return graded.fill(V3_INF);
     const Tints day = season_tints(blend);
     const std::array<Vector3, 3> grade = {
         day.key.lerp(TWILIGHT.key, .5f * twilight(dark)).lerp(NIGHT.key, dark),
@@ -122,11 +123,14 @@ void FarmSky::_ground_tick(float dt) {
     wet = share(raining() ? wet + intensity * dt / SOAKS_IN_S : wet - dt / DRIES_IN_S);
     leaves->set_emitting(blend[AUTUMN] > .5f);
     if ((push_in -= dt) > 0) return;
-    push_in = PUSH_EVERY_S;
+    push_in = TitleScene::is_drawn() ? 0 : PUSH_EVERY_S;
     _push_seasons();
 }
 
-void FarmSky::_push_seasons() { push_year(blend, wet); }
+void FarmSky::_push_seasons() {
+    World::_wet_ground(wet > 0 || blend[WINTER] > 0);
+    if (!TitleScene::is_drawn()) push_year(blend, wet);
+}
 
 void FarmSky::_sounds(float dt) {
     const float night_share = share(2 * (dark - .4f));

@@ -3,6 +3,7 @@
 #include "src/game/night_fx.h"
 #include "src/game/player.h"
 #include "src/game/sky.h"
+#include "src/game/title_scene.h"
 #include "tests/src/game/farm_fixture.h"
 
 #include <godot_cpp/classes/cpu_particles3d.hpp>
@@ -122,15 +123,25 @@ TEST_F(SkyTest, switches_beat_the_saved_clocks) {
     EXPECT_TRUE(sky->is_night() && sky->winter() && sky->snow->is_emitting());
 }
 
-TEST_F(SkyTest, the_menu_gets_no_winter_night_from_the_farm) {
+TEST_F(SkyTest, the_title_gets_no_winter_night_from_a_farm_that_plays_or_is_loaded_behind_it) {
     build_at(400, 3000);
-    EXPECT_TRUE(ground_is_wet());
-    world->remove_child(sky);
-    EXPECT_EQ(global("farm_snow"), 0);
-    EXPECT_EQ(Vector3(RenderingServer::get_singleton()->global_shader_parameter_get("farm_key")),
-              Vector3(1, .97f, .9f));
-    EXPECT_FALSE(ground_is_wet());
-    world->add_child(sky);
+    EXPECT_EQ(global("farm_night"), 1);
+    const auto is_spring_noon = [&] {
+        const Variant key = RenderingServer::get_singleton()->global_shader_parameter_get("farm_key");
+        return global("farm_snow") == 0 && global("farm_night") == 0 && Vector3(key) == Vector3(1, .97f, .9f);
+    };
+    TitleScene::ensure(root);
+    EXPECT_TRUE(is_spring_noon() && !ground_is_wet());
+    pass(1);
+    build_at(400, 3000);
+    pass(1);
+    EXPECT_TRUE(is_spring_noon());
+
+    TitleScene::freeze(); // it fades
+    pass(.25);
+    EXPECT_EQ(global("farm_snow"), 1);
+    EXPECT_EQ(global("farm_night"), 1);
+    TitleScene::release();
 }
 
 TEST_F(SkyTest, stars_and_fireflies_need_a_clear_night_and_fireflies_no_winter) {
