@@ -29,6 +29,7 @@ public:
     void _ready() override;
     void _process(double delta) override;
     void ask_board();
+    static String service(); // its address; "": this build knows none, nor does a switch
 
 protected:
     static void _bind_methods() {}

@@ -180,10 +180,12 @@ void Hud::_build_info_column() {
     put(info_column, _build_info_card())->set_h_size_flags(Control::SIZE_SHRINK_BEGIN);
     tasks_button = add_column_button(this, "", [this] { _show_tasks(!tasks_panel->is_visible()); });
     tasks_button->set_auto_translate(false);
-    add_column_button(this, "TOP 10", [this] {
-        if (world->inbox) world->inbox->ask_board();
-        show_board("RICHEST");
-    });
+    const bool has_inbox = World::visit_peer == 0 && !FarmInbox::service().is_empty();
+    if (has_inbox)
+        add_column_button(this, "TOP 10", [this] {
+            world->inbox->ask_board();
+            show_board("RICHEST");
+        });
     tasks_panel = put(info_column, info_plate());
     tasks_panel->hide();
     tasks_list = put(tasks_panel, vbox(2));

@@ -39,10 +39,11 @@ static String text_of(const Dictionary &item, const char *key) {
     return String(as_sent(item.get(key, ""))).left(LONGEST_TEXT);
 }
 
+String FarmInbox::service() { return switch_value("--inboxurl=", web_address("/api/inbox")); }
+
 void FarmInbox::_ready() {
-    const String own_url = switch_value("--inboxurl=", "");
-    url = own_url.is_empty() ? web_address("/api/inbox") : own_url;
-    if (!own_url.is_empty()) poll_wait = 2;
+    url = service();
+    if (url != web_address("/api/inbox")) poll_wait = 2;
     poll_req = add_request(this, PATIENCE_S, [this](const ServiceReply &reply) { _on_poll(reply); });
     ack_req = add_request(this, PATIENCE_S, [](const ServiceReply &) {}); // a lost one is repeated with the next poll
     board_req = add_request(this, PATIENCE_S, [this](const ServiceReply &reply) { _on_board(reply); });

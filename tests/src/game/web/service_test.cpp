@@ -196,13 +196,10 @@ TEST_F(Service, the_board_opens_once_and_tells_the_own_rank) {
     EXPECT_TRUE(shows("NEEDS AN INTERNET CONNECTION"));
 }
 
-TEST_F(Service, without_a_host_nothing_loads_for_ever) {
+TEST_F(Service, without_a_host_no_leaderboard_is_offered) {
     build();
-    start_reports();
-    play(4);
-    close_card();
-    EXPECT_TRUE(press("TOP 10"));
-    EXPECT_TRUE(shows("NEEDS AN INTERNET CONNECTION"));
+    EXPECT_TRUE(shows("TASKS"));
+    EXPECT_FALSE(shows("TOP 10"));
 }
 
 TEST_F(Service, a_ping_tells_of_the_farm_and_of_sound_guests) {
