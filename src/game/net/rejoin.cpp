@@ -44,38 +44,49 @@ void Net::_forget_last() {
 
 // ---- The next start
 
+// The farm that he played in the room; negative: it has been deleted.
+static int farm_of(const Dictionary &room) {
+    const String id = record::text(room, "farm");
+    return id.is_empty() ? Save::inst->active : Save::inst->farm_index(id);
+}
+
 void Net::_launch_rejoin() {
     const Dictionary last = Save::inst->net_last;
     if (last.is_empty() || state != OFF || !net_arg.is_empty()) return;
     const int64_t age = unix_now() - record::whole(last, "at");
-    const String farm_id = record::text(last, "farm");
-    const int farm = farm_id.is_empty() ? Save::inst->active : Save::inst->farm_index(farm_id);
     // A phone's network has ended with its game.
-    if (age < 0 || age > FORGOTTEN_AFTER_S || record::flag(last, "phone") || farm < 0) return _forget_last();
-    if (farm != Save::inst->active) return play_farm(farm, fn(this, [this] { _launch_rejoin(); }));
+    if (age < 0 || age > FORGOTTEN_AFTER_S || record::flag(last, "phone") || farm_of(last) < 0) return _forget_last();
 
-    if (age >= UNASKED_WITHIN_S) return _offer_rejoin();
+    if (age >= UNASKED_WITHIN_S || farm_of(last) != Save::inst->active) return _offer_rejoin();
     if (!record::flag(last, "host")) return rejoin_last();
     _host_again();
     if (is_host()) _note("HOSTING YOUR GAME AGAIN");
 }
 
+// He has chosen the farm that he plays now, so he is told when the room needs another one.
 void Net::_offer_rejoin() {
-    if (!world || !world->hud) return;
+    const Dictionary last = Save::inst->net_last;
+    const int farm = farm_of(last);
+    if (!world || !world->hud || farm < 0) return;
     rejoin_asked = true;
-    const auto on_answer = [this](void (Net::*act)()) {
+    const auto on_answer = [this](const std::function<void()> &act) {
         return fn(this, [this, act] {
             rejoin_asked = false;
-            if (state == OFF) (this->*act)();
+            if (state == OFF) act();
         });
     };
-    const Callable no = on_answer(&Net::_forget_last);
-    const Dictionary last = Save::inst->net_last;
+    const auto on_its_farm = [&](void (Net::*act)()) {
+        return on_answer([this, farm, act] { play_farm(farm, callable_mp(this, act)); });
+    };
+    const Callable no = on_answer([this] { _forget_last(); });
+    const String with =
+        farm == Save::inst->active ? String() : " WITH " + record::text(Save::inst->farms[farm], "name");
     if (record::flag(last, "host"))
-        world->hud->ask("rejoin", "HOST YOUR GAME AGAIN?", "HOST AGAIN", on_answer(&Net::_host_again), no);
+        world->hud->ask("rejoin", "HOST YOUR GAME AGAIN" + with + "?", "HOST AGAIN", on_its_farm(&Net::_host_again),
+                        no);
     else
-        world->hud->ask("rejoin", vformat("REJOIN %s'S GAME?", record::text(last, "n", "?")), "REJOIN",
-                        on_answer(&Net::rejoin_last), no);
+        world->hud->ask("rejoin", vformat("REJOIN %s'S GAME%s?", record::text(last, "n", "?"), with), "REJOIN",
+                        on_its_farm(&Net::rejoin_last), no);
 }
 
 void Net::rejoin_last() {

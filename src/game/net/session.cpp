@@ -171,9 +171,7 @@ void Net::_ask_again() {
     for (const Variant &offer : offers_in.values()) emit_signal("offer_received", offer);
     if (away()) return;
     for (const int peer : follow_asked_by.keys()) emit_signal("follow_asked", peer);
-    const Dictionary &last = Save::inst->net_last;
-    if (rejoin_asked && state == OFF && record::text(last, "farm", Save::inst->farm_id(-1)) == Save::inst->farm_id(-1))
-        _offer_rejoin();
+    if (rejoin_asked && state == OFF) _offer_rejoin();
 }
 
 // ---- The frame

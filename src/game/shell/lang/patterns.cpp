@@ -280,6 +280,8 @@ const TextPair PATTERNS_DATA[] = {
     {"{} IS THE NEW HOST", "\u200f{0} بقى صاحب اللعبة"},
     {"{} ENDED THE GAME", "\u200f{0} قفل اللعبة"},
     {"REJOIN {}'S GAME?", "ترجع للعبة {0}؟"},
+    {"REJOIN {}'S GAME WITH {}?", "ترجع للعبة {0} بـ {1}؟"},
+    {"HOST YOUR GAME AGAIN WITH {}?", "تفتح لعبتك تاني بـ {0}؟"},
     {"REJOINING {}'S GAME...", "راجعين للعبة {0}..."},
     {"LOST THE GAME WITH {}", "الاتصال بلعبة {0} قطع"},
     {"PING {#} MS", "بينج {0} مللي"},

@@ -265,15 +265,27 @@ TEST_F(Rejoin, a_host_to_whom_somebody_has_come_stays) {
     EXPECT_TRUE(net->is_host() && !net->searching);
 }
 
-TEST_F(Rejoin, the_farm_of_that_room_is_loaded_first) {
+class RejoinElsewhere : public Rejoin, public ::testing::WithParamInterface<const char *> {};
+
+TEST_P(RejoinElsewhere, who_has_chosen_another_farm_is_asked_before_he_gets_that_of_the_room) {
     save->data = farm_with({}, 777);
     save->save_data();
-    const String first = save->farm_id(-1);
+    const String rooms = save->farm_id(-1);
     ASSERT_TRUE(save->new_farm());
-    start_after(30, false, D({{"farm", first}}));
-    EXPECT_EQ(world->money, 777);
-    EXPECT_EQ(net->state, Net::RECONNECTING);
+    start_after(30, false, D({{"farm", rooms}}));
+    EXPECT_TRUE(shows("REJOIN ANN'S GAME WITH FARM 1?"));
+    EXPECT_NE(world->money, 777);
+    EXPECT_EQ(net->state, Net::OFF);
+
+    ASSERT_TRUE(press(GetParam()));
+    play(.5);
+    const bool returns = std::string(GetParam()) == "REJOIN";
+    EXPECT_EQ(save->farm_id(-1) == rooms, returns);
+    EXPECT_EQ(net->state, returns ? Net::RECONNECTING : Net::OFF);
+    EXPECT_EQ(save->net_last.is_empty(), !returns);
 }
+INSTANTIATE_TEST_SUITE_P(, RejoinElsewhere, ::testing::Values("REJOIN", "NO"),
+                         [](const auto &info) { return std::string(info.param); });
 
 struct Stale {
     const char *name;
