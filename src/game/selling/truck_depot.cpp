@@ -2,6 +2,7 @@
 
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
+#include "src/game/item.h"
 #include "src/game/market.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/money.h"
@@ -292,8 +293,20 @@ void TruckDepot::on_late() {
     if (!in_vain) world->note_mood(0, "angrytruck");
 }
 
+// On its legs an animal would run through the air after its place. Who has not climbed up yet leaps.
+static void seat_animals(const PileCore *bed) {
+    for (const Variant &entry : bed->items) {
+        Item *load = Object::cast_to<Item>(entry);
+        if (!load->animal) continue;
+        load->animal = false;
+        load->_show_rig(false);
+        if (load->is_processing()) load->fly_to(load->target, START_S);
+    }
+}
+
 void TruckDepot::_leave() {
     state = LEAVE;
+    seat_animals(bed);
     zone->active = false;
     zone->accepts.clear();
     for (Label3D *label : {board_label, timer_label, vip_label}) label->hide();

@@ -1,3 +1,4 @@
+#include "src/game/item.h"
 #include "src/game/money.h"
 #include "src/game/player.h"
 #include "src/game/truck_depot.h"
@@ -79,6 +80,24 @@ TEST_F(Trucks, pay_less_the_longer_they_have_waited) {
     EXPECT_EQ(depot->orders_done, 3);
     EXPECT_EQ(depot->fast_orders, 1);
     EXPECT_TRUE(play_until([&] { return shows("TRADER LEFT ANGRY!"); }));
+}
+
+TEST_F(Trucks, carry_the_animals_that_they_have_bought) {
+    open_dock();
+    await_truck();
+    depot->order = D({{"calf", 3}, {"hen", 3}});
+    depot->order_changed();
+    for (const char *kind : {"calf", "hen"}) stock(depot->bed, kind, 2);
+    play(3);
+    for (const char *kind : {"calf", "hen"}) // still on their way up
+        depot->bed->add(Item::spawn(kind, depot->zone->pos - Vector3(3, 0, 0)));
+    await_departure();
+    play(.5);
+    while (depot->state == TruckCore::LEAVE) {
+        for (int i = 0; i < depot->bed->count(); i++)
+            ASSERT_LT(item_at(depot->bed->items, i)->get_global_position().distance_to(depot->bed->slot_global(i)), 2);
+        step();
+    }
 }
 
 TEST_F(Trucks, are_not_angry_about_goods_that_the_bank_has_stopped) {
