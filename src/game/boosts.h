@@ -23,6 +23,7 @@ public:
     int price(const String &type) const;
     int count(const String &type) const;
     bool is_on(const String &type) const;
+    Array worn() const;      // those that run for the player himself
     Array hud_lines() const; // name and time of those that run, four lines at most
 
     bool buy(const String &type); // false: money is short

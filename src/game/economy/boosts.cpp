@@ -54,11 +54,14 @@ int Boosts::count(const String &type) const { return inv[type]; }
 
 bool Boosts::is_on(const String &type) const { return double(active[type]) > 0; }
 
+// On a friend's farm his own stand still at home, and his friend's work for the farm alone.
+Array Boosts::worn() const { return world->visiting ? Array() : active.keys(); }
+
 Array Boosts::hud_lines() const {
     Array lines;
-    for (const auto &running : active) {
-        const int left = int(std::ceil(double(running.value())));
-        lines.append(vformat("%s %d:%02d", name_of(running.key()), left / 60, left % 60));
+    for (const Variant &type : worn()) {
+        const int left = int(std::ceil(double(active[type])));
+        lines.append(vformat("%s %d:%02d", name_of(type), left / 60, left % 60));
     }
     if (lines.size() <= MOST_LINES) return lines;
     lines.resize(MOST_LINES - 1);
@@ -109,7 +112,7 @@ void Boosts::_process(double delta) {
 
 void Boosts::_end(const String &type) {
     active.erase(type);
-    world->hud->toast(name_of(type) + " ENDED");
+    world->news(name_of(type) + " ENDED");
     world->refresh_perks();
     emit_signal("changed");
 }

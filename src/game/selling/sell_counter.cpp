@@ -124,7 +124,7 @@ void SellCounter::_lost() {
     while (clock - lost_times.front() > LOSING_WITHIN_S) lost_times.pop_front();
     if (lost_times.size() < LOSING_SALES) return;
     lost_times.clear();
-    Sfx::inst->play("stall_losing");
+    if (!world || !world->visiting) Sfx::inst->play("stall_losing");
 }
 
 // What those hold who have not paid yet.

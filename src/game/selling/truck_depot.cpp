@@ -200,7 +200,7 @@ void TruckDepot::_parked() {
     if (vip) {
         PackedStringArray goods;
         for (const Need &need : need_list) goods.append(name_of(need.kind));
-        world->hud->toast(vformat("VIP TRUCK! %s", String(" + ").join(goods)));
+        world->news(vformat("VIP TRUCK! %s", String(" + ").join(goods)));
     }
     world->tips->show(vip ? "vip" : "truck");
 }
@@ -248,7 +248,9 @@ void TruckDepot::_update_board() {
     timer_label->set_modulate(band->color);
 }
 
-void TruckDepot::hurry() { Sfx::inst->play("truck_hurry"); }
+void TruckDepot::hurry() {
+    if (!world->visiting) Sfx::inst->play("truck_hurry");
+}
 
 // ---- it leaves
 
@@ -257,16 +259,17 @@ void TruckDepot::on_full() {
     const float speed = speed_mult();
     _leave(); // first: what follows may have the farm saved, and the load is sold now
     cash->add_money(pay, get_global_position() + PAID_FROM, std::max(10, pay / 40));
-    world->hud->fly_money(pay, get_global_position() + Vector3(0, 2, PARKED_Z));
     if (speed >= FAST.speed) _cheer();
+    orders_done++;
+    world->note_mood(speed, "truck");
+    for (const Need &need : need_list) World::stat("ship:" + need.kind, need.n);
+    if (world->visiting) return; // the friend is thanked on his own screen
+
+    world->hud->fly_money(pay, get_global_position() + Vector3(0, 2, PARKED_Z));
     if (speed < LATE.speed) world->hud->toast("SLOW...", Hud::TOAST_WARNING);
     if (vip) Sfx::inst->buzz(200);
     Sfx::inst->play(vip ? "jingle_star" : "jingle_small");
-
-    orders_done++;
-    world->note_mood(speed, "truck");
     world->order_done(this, speed, pay);
-    for (const Need &need : need_list) World::stat("ship:" + need.kind, need.n);
 }
 
 void TruckDepot::_cheer() {
@@ -285,11 +288,10 @@ void TruckDepot::on_late() {
     const int pay = int((in_vain ? 1 : ANGRY_PAYS) * _delivered_value());
     _leave();
     if (pay > 0) cash->add_money(pay, get_global_position() + PAID_FROM, std::max(5, pay / 20));
-    world->hud->toast(vip       ? "VIP TRADER LEFT..."
-                      : in_vain ? "TRADER LEFT..."
-                                : "TRADER LEFT ANGRY!",
-                      Hud::TOAST_REFUSAL);
-    Sfx::inst->play("alert_soft");
+    world->news(vip       ? "VIP TRADER LEFT..."
+                : in_vain ? "TRADER LEFT..."
+                          : "TRADER LEFT ANGRY!",
+                Hud::TOAST_REFUSAL, "alert_soft");
     if (!in_vain) world->note_mood(0, "angrytruck");
 }
 

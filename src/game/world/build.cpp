@@ -220,7 +220,7 @@ void World::_load_end(const Dictionary &farm) {
     _load_orders(farm);
     missions.instantiate();
     missions->world = this;
-    missions->load_from(record::array(farm, "missions").duplicate(true));
+    missions->load_from(record::array(_players(farm), "missions").duplicate(true));
     day = Time::get_singleton()->get_date_string_from_system();
 
     _grant_cheapest_levels(std::exchange(stage, 0));
@@ -262,7 +262,7 @@ void World::_finish_ready(const Dictionary &) {
     _after_levels();
     _refresh_tiles();
     _update_progress();
-    missions->ensure();
+    if (!visiting) missions->ensure(); // of what this farm can do
     rgoals->sync_owned();
     hud->set_missions(missions->list);
     _show_farm();

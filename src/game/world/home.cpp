@@ -3,6 +3,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/farm_measures.h"
 #include "src/game/farmhouse_model.h"
+#include "src/game/ghost.h"
 #include "src/game/hud.h"
 #include "src/game/lang.h"
 #include "src/game/models.h"
@@ -10,7 +11,7 @@
 #include "src/game/posing.h"
 #include "src/game/sfx.h"
 
-static constexpr float DISC_REACH_M = .7f, SITS_AFTER_S = .5f, SEAT_HEIGHT_M = .47f;
+static constexpr float DISC_REACH_M = .7f, SITS_AFTER_S = .5f, SEAT_HEIGHT_M = .47f, SEAT_REACH_M = .5f;
 static constexpr float BEFORE_PAD_M = 2.2f; // where the hint sets the player down: near the pad, not on it
 
 static MeshInstance3D *make_rest_disc(Node3D *farm, const Vector3 &at) {
@@ -38,6 +39,16 @@ void World::_build_house() {
     rest_disc = make_rest_disc(this, HOUSE_AT() + REST_PAD());
 }
 
+// By a friend: only who sits there comes so near.
+static bool is_taken(const World &world) {
+    const Vector3 seat = world.rest_chair->get_global_position();
+    for (const int peer : world.ghosts.keys())
+        if (const Ghost *friends = world.ghost_of(peer);
+            friends && ground_distance(friends->get_position(), seat) < SEAT_REACH_M)
+            return true;
+    return false;
+}
+
 void World::_house_tick(float dt) {
     const double now = posing::clock_s();
     if (in_view(HOUSE_AT() + REST_PAD(), 2))
@@ -47,7 +58,7 @@ void World::_house_tick(float dt) {
         posing::ease_pitch(rest_chair, 0, posing::ease_share(6, dt));
 
     const bool waits = ground_distance(player->get_position(), HOUSE_AT() + REST_PAD()) < DISC_REACH_M &&
-                       player->move_dir == Vector2() && player->stack->goods_count() == 0;
+                       player->move_dir == Vector2() && player->stack->goods_count() == 0 && !is_taken(*this);
     rest_wait = waits ? rest_wait + dt : 0;
     if (rest_wait <= SITS_AFTER_S) return;
     rest_wait = 0;

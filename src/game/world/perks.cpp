@@ -37,9 +37,10 @@ template <typename Known> static Array known_names(const Array &saved, const Kno
 
 void World::_load_perks(const Dictionary &farm) {
     _load_companions(farm, WITH_THE_PERKS);
-    tut = record::text(farm, "tut", "done");
-    tips->load_from(farm, farm.is_empty() || tut == "pending");
-    _load_belongings(farm);
+    const Dictionary own = _players(farm);
+    tut = record::text(own, "tut", "done");
+    tips->load_from(own, own.is_empty() || tut == "pending");
+    _load_belongings(own);
     _load_decor(farm);
     refresh_perks();
 }
@@ -67,16 +68,17 @@ static float factor(bool applies, float by) { return applies ? by : 1; }
 // What changes only with the outfit, or when a boost starts or ends.
 void World::refresh_perks() {
     const Dictionary bonus = record::dictionary(Wardrobe::OUTFITS()[outfit], "bonus");
-    player->speed_mult = (1 + float(bonus.get("speed", 0))) * factor(boosts->is_on("turbo"), TURBO_BOOST);
+    const Array worn = boosts->worn();
+    player->speed_mult = (1 + float(bonus.get("speed", 0))) * factor(worn.has("turbo"), TURBO_BOOST);
     cash_mult = (1 + float(bonus.get("cash", 0))) * factor(boosts->is_on("cash"), CASH_BOOST);
     animal_mult = factor(boosts->is_on("animals"), ANIMALS_BOOST);
     MachineCore::boost = factor(boosts->is_on("machines"), MACHINES_BOOST);
     WalkerCore::boost = factor(boosts->is_on("staff"), STAFF_BOOST);
     TruckDepot::tip_mult = factor(boosts->is_on("tips"), TIPS_BOOST);
 
-    const int places = int(bonus.get("cap", 0)) + (boosts->is_on("bag") ? BAG_PLACES : 0);
+    const int places = int(bonus.get("cap", 0)) + (worn.has("bag") ? BAG_PLACES : 0);
     player->stack_core->capacity += places - std::exchange(perk_cap, places); // tools have a share in it too
-    player->wear_boosts(boosts->active.keys());
+    player->wear_boosts(worn);
 }
 
 void World::_perk_tick(float dt) {

@@ -10,7 +10,6 @@
 #include "src/game/daily.h"
 #include "src/game/farm_data.h"
 #include "src/game/gifts.h"
-#include "src/game/market.h"
 #include "src/game/missions.h"
 #include "src/game/record.h"
 #include "src/game/region_goals.h"
@@ -25,22 +24,29 @@
 #include "src/game/unlock_tile.h"
 #include "src/game/wolves.h"
 
-static constexpr int LOTS_LAYOUT = 2; // of the slots behind the areas; a record without a number has the first
-static constexpr int MOST_SLOTS = 4;  // of an area, in any layout
-static constexpr int MOST_OWN_TOOL_LEVELS = 50; // far more than the market sells: beyond that the file is damaged
+static constexpr int LOTS_LAYOUT = 2;       // of the slots behind the areas; a record without a number has the first
+static constexpr int MOST_SLOTS = 4;        // of an area, in any layout
+static constexpr int MOST_TOOL_LEVELS = 50; // far more than the market sells: beyond that the file is damaged
 
 // ---- The companions keep their own part of the record
 
 struct World::Kept {
     enum Part { MAY_BE_SHARED, MADE_ANEW }; // what its to_save gives; the second needs no copy
+    enum Owner { FARM, PLAYER };            // whose it is on a visit: the friend's farm's, or the guest's
     const char *key;
     LoadTime when;
+    Owner owner;
     Part part;
     Dictionary (*save)(const World &);
     void (*restore)(World &, const Dictionary &);
 
-    template <auto companion> static Kept by(const char *key, LoadTime when, Part part = MAY_BE_SHARED) {
-        return {key, when, part, [](const World &world) { return (world.*companion)->to_save(); },
+    template <auto companion>
+    static Kept by(const char *key, LoadTime when, Owner owner = FARM, Part part = MAY_BE_SHARED) {
+        return {key,
+                when,
+                owner,
+                part,
+                [](const World &world) { return (world.*companion)->to_save(); },
                 [](World &world, const Dictionary &saved) { (world.*companion)->load_from(saved); }};
     }
     static std::span<const Kept> all();
@@ -48,16 +54,16 @@ struct World::Kept {
 
 std::span<const World::Kept> World::Kept::all() {
     static const Kept ROWS[] = {
-        by<&World::daily>("daily", BEFORE_JOINING),
-        by<&World::rgoals>("rgoals", BEFORE_JOINING),
-        by<&World::album>("album", BEFORE_JOINING),
-        by<&World::schedule>("sched", BEFORE_JOINING, MADE_ANEW),
-        by<&World::boosts>("boosts", WITH_THE_PERKS),
-        by<&World::gifts>("gifts", WITH_THE_PERKS),
+        by<&World::daily>("daily", BEFORE_JOINING, PLAYER),
+        by<&World::rgoals>("rgoals", BEFORE_JOINING, PLAYER),
+        by<&World::album>("album", BEFORE_JOINING, PLAYER),
+        by<&World::schedule>("sched", BEFORE_JOINING, FARM, MADE_ANEW),
+        by<&World::boosts>("boosts", WITH_THE_PERKS), // those that run there
+        by<&World::gifts>("gifts", WITH_THE_PERKS, PLAYER),
         by<&World::services>("services", WITH_THE_PERKS),
         by<&World::security>("security", WITH_THE_PERKS),
         by<&World::wolves>("wolves", WITH_THE_PERKS),
-        by<&World::achievements>("ach", WITH_THE_PERKS),
+        by<&World::achievements>("ach", WITH_THE_PERKS, PLAYER),
         by<&World::sky>("sky", WITH_THE_PERKS),
         by<&World::bank>("bank", WHEN_ALL_STANDS), // it may freeze an area with all that is on it
     };
@@ -67,8 +73,11 @@ std::span<const World::Kept> World::Kept::all() {
 Dictionary World::_players(const Dictionary &farm) const { return visiting ? Save::inst->own_farm() : farm; }
 
 void World::_load_companions(const Dictionary &farm, LoadTime now) {
-    for (const Kept &row : Kept::all())
-        if (row.when == now) row.restore(*this, record::dictionary(farm, row.key).duplicate(true));
+    for (const Kept &row : Kept::all()) {
+        if (row.when != now) continue;
+        const Dictionary from = row.owner == Kept::PLAYER ? _players(farm) : farm;
+        row.restore(*this, record::dictionary(from, row.key).duplicate(true));
+    }
 }
 
 // ---- Writing
@@ -162,19 +171,19 @@ void World::_load_moves_and_extras(const Dictionary &farm) {
 }
 
 void World::_load_counters(const Dictionary &farm) {
-    money = record::whole(farm, "money");
-    gold_eggs = record::count(farm, "gold_eggs");
+    const Dictionary own = _players(farm);
+    money = record::whole(own, "money");
+    gold_eggs = record::count(own, "gold_eggs");
     won = record::flag(farm, "won");
     const double saved_at = record::number(farm, "saved_at");
     played_until = saved_at > 0 ? saved_at : clocks::date_s();
     paid = record::counts(farm, "paid");
-    escrow = record::dictionaries(farm, "escrow").duplicate(true);
-    trade_in = record::counts(farm, "trade_in");
+    escrow = record::dictionaries(own, "escrow").duplicate(true);
+    trade_in = record::counts(own, "trade_in");
     if (schedule->ahwa) schedule->ahwa->cups = record::count(record::dictionary(farm, "sched"), "cups");
 
     for (const String tool : tools.keys()) {
-        const int on_sale = Array(TraderMarket::TOOLS()[tool])[3], most = visiting ? on_sale : MOST_OWN_TOOL_LEVELS;
-        const int owned = record::count(record::dictionary(farm, "tools"), tool, 0, 0, most);
+        const int owned = record::count(record::dictionary(own, "tools"), tool, 0, 0, MOST_TOOL_LEVELS);
         tools[tool] = owned;
         for (int level = 0; level < owned; level++) _apply_tool(tool);
     }

@@ -3,15 +3,11 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/ghost.h"
 #include "src/game/hud.h"
-#include "src/game/money.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
 #include "src/game/record.h"
-#include "src/game/save.h"
 #include "src/game/security.h"
 #include "src/game/shared_map.h"
-#include "src/game/trade_home.h"
-#include "src/game/wardrobe.h"
 
 static constexpr float GHOSTS_EVERY_S = .25f, HOME_AFTER_S = 1.5f;
 static constexpr Vector3 BESIDE_HIM(1.2f, 0, 1.2f), AT_HIS_HEEL(.8f, 0, 1.6f); // on the farm; in his body's frame
@@ -142,12 +138,8 @@ void World::snap_camera() {
 // ---- On a friend's farm
 
 void World::_visit_start() {
-    player->money_stack->sync(TradeHome::money());
-    hud->set_money(TradeHome::money());
     guide_arrow->set_visible(false);
     guide_pointer->set_visible(false);
-    const String own_outfit = record::text(Save::inst->own_farm(), "outfit");
-    player->set_look(Wardrobe::look(Wardrobe::OUTFITS().has(own_outfit) ? own_outfit : "farmer"));
     if (const auto him = Ghost::sample(record::array(Net::inst->samples, visit_peer), Net::now()))
         player->set_position(him->at + BESIDE_HIM);
     snap_camera();

@@ -197,10 +197,11 @@ static void show_saved(Button *button, bool in_place) {
 
 static HBoxContainer *help_and_save_row(Hud *hud) {
     HBoxContainer *row = hbox(16);
-    put(row, soft_button("HOW TO PLAY"))->connect("pressed", fn(hud, [hud] {
-                                                      hud->_clear_overlay();
-                                                      hud->world->start_tutorial();
-                                                  }));
+    if (!hud->visiting) // a guest could do none of its steps
+        put(row, soft_button("HOW TO PLAY"))->connect("pressed", fn(hud, [hud] {
+                                                          hud->_clear_overlay();
+                                                          hud->world->start_tutorial();
+                                                      }));
     Button *save = put(row, soft_button("SAVE GAME"));
     save->connect("pressed", fn(save, [hud, save] { show_saved(save, save_game(hud)); }));
     return row;

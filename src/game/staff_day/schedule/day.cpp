@@ -65,18 +65,15 @@ String FarmSchedule::status() const {
 }
 
 void FarmSchedule::_begin_phase(const String &next) {
-    const auto announce = [this](const char *text) {
-        if (!world->visiting) world->hud->toast(text);
-    };
     if (next == "sleep") {
-        announce("WORKERS GO HOME TO SLEEP - THE NIGHT SHIFT WORKS ON");
+        world->news("WORKERS GO HOME TO SLEEP - THE NIGHT SHIFT WORKS ON");
         sleep_prev = std::exchange(sleep_peak, 0);
     } else if (next == "lunch") {
-        announce("LUNCH WHISTLE!");
+        world->news("LUNCH WHISTLE!");
         Sfx::inst->play("lunch_whistle");
         lunch_prev = std::exchange(lunch_peak, 0);
     } else if (last_phase == "sleep") {
-        announce("RESTED WORKERS ARE FASTER!");
+        world->news("RESTED WORKERS ARE FASTER!");
     }
     last_phase = next;
 

@@ -1,17 +1,21 @@
 #include "tests/src/game/room_fixture.h"
 
+#include "src/farm_shop.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
 #include "src/game/ghost.h"
 #include "src/game/hud.h"
 #include "src/game/joystick.h"
+#include "src/game/missions.h"
 #include "src/game/pet.h"
 #include "src/game/player.h"
 #include "src/game/security.h"
 #include "src/game/shared_map.h"
 #include "src/game/trade_home.h"
+#include "src/game/truck_depot.h"
 #include "src/game/zone.h"
 
+#include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 
 namespace {
@@ -102,6 +106,54 @@ TEST_F(Friends, a_guest_keeps_his_own_money_and_clothes_and_leaves_no_trace_at_h
     EXPECT_EQ(text_of(Dictionary(sent(cat, "farm")[0])["f"]), home);
 }
 
+TEST_F(Friends, what_is_the_players_comes_from_his_own_farm_and_the_rest_from_the_one_he_stands_on) {
+    open();
+    world->buy_tool("shoes");
+    world->add_gold_eggs(3);
+    const float speed = world->player->speed;
+    const int capacity = world->player->stack->capacity;
+    const String task = Missions::text(world->missions->list[1]);
+
+    Dictionary bobs = farm_with({{"truck", 1}}, 5);
+    bobs.merge(D({{"gold_eggs", 77},
+                  {"tools", D({{"shoes", 6}, {"stack", 6}})},
+                  {"boosts", D({{"active", D({{"turbo", 99}, {"bag", 99}, {"crowd", 99}, {"cash", 1}})}})}}));
+    visit_bob(JSON::stringify(bobs));
+    play(.5);
+    EXPECT_EQ(text_of(world->hud->gold_label->get_text()), "3");
+    EXPECT_EQ(text_of(Missions::text(world->missions->list[1])), text_of(task));
+    EXPECT_EQ(world->player->speed * world->player->speed_mult, speed);
+    EXPECT_EQ(world->player->stack->capacity, capacity);
+    EXPECT_FALSE(shows("TURBO SHOES"));
+    EXPECT_EQ(CounterCore::spawn_mult, .5f) << "Bob's customers rush";
+
+    ASSERT_TRUE(play_until([&] { return world->dock->state == TruckCore::WAIT; }, 20));
+    world->dock->elapsed = 4 * world->dock->good_time;
+    forget_sent();
+    for (int i = 0; i < 20; i++) {
+        play(.2);
+        ASSERT_FALSE(shows("DOUBLE CASH") || shows("TRADER LEFT")) << "that is Bob's news";
+    }
+    EXPECT_NE(world->dock->state, TruckCore::WAIT);
+
+    world->hud->show_pause();
+    EXPECT_TRUE(shows("SAVE GAME"));
+    EXPECT_FALSE(shows("HOW TO PLAY"));
+}
+
+TEST_F(Friends, only_one_sits_in_the_chair) {
+    open();
+    const Vector3 seat = world->rest_chair->get_position(), pad = World::HOUSE_AT() + World::REST_PAD();
+    stands(bob, Vector3(seat.x, 0, seat.z), 0);
+    visit_bob();
+    for (const bool is_free : {false, true}) {
+        if (is_free) stands(bob, Vector3(), 0);
+        put_player(pad);
+        play(1);
+        EXPECT_EQ(world->player->chair != nullptr, is_free);
+    }
+}
+
 TEST_F(Friends, a_guest_arrives_inside_the_fence_that_his_friend_stands_at) {
     open();
     const Vector3 at_the_fence(world->player->home_rect.get_end().x, 0, -1);
@@ -183,7 +235,7 @@ TEST_F(Friends, a_hostile_record_builds_a_farm_of_bounded_size) {
     }));
     visit_bob(JSON::stringify(farm));
     play(3, .1);
-    EXPECT_EQ(json(world->tools), R"({"shoes":6,"stack":12})");
+    EXPECT_EQ(json(world->tools), R"({"shoes":0,"stack":0})") << "his own";
     EXPECT_TRUE(world->moves.is_empty());
     EXPECT_LE(world->extras.size(), 400);
     EXPECT_LE(world->decor.size(), 400);

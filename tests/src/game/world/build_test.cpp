@@ -93,7 +93,7 @@ TEST_F(WorldBuild, a_friends_farm_is_only_looked_at) {
         world->mission_event(mission["type"], mission["kind"], mission["goal"]);
     play(25, .1);
     EXPECT_EQ(json(world->missions->list), missions);
-    EXPECT_EQ(world->money, 900); // no rewards, and no pay for the time away
+    EXPECT_EQ(world->money, 5); // his own: no rewards, and no pay for the time away
     EXPECT_TRUE(world->pet_nodes.is_empty());
     EXPECT_FALSE(world->_save());
     memdelete(std::exchange(world, nullptr));
