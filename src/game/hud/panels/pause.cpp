@@ -224,6 +224,7 @@ void Hud::show_pause() {
 }
 
 void Hud::_show_pause() {
+    show(); // a new farm's first flight has hidden it, and stands still from now on
     VBoxContainer *card = _dim();
     pause_open = true;
     get_tree()->set_pause(true);

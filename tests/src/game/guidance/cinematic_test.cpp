@@ -68,6 +68,16 @@ TEST_F(Flights, a_tap_skips_but_not_in_the_first_moment) {
     EXPECT_TRUE(camera_is_home());
 }
 
+TEST_F(Flights, a_pause_in_the_long_intro_can_be_ended) {
+    flight->intro(true);
+    world->hud->show_pause();
+    play(1);
+    EXPECT_TRUE(world->hud->is_visible() && tree->is_paused());
+    EXPECT_TRUE(press("RESUME"));
+    fly_to_the_end();
+    EXPECT_TRUE(camera_is_home());
+}
+
 TEST_F(Flights, new_land_is_seen_and_its_things_pop_up_from_the_back) {
     Node3D *old = new_thing(240, -5);
     const String area = Dictionary(FarmData::REGIONS()[13])["id"];
