@@ -5,7 +5,6 @@
 #include "src/game/dev/way_round.h"
 #include "src/game/farm_data.h"
 #include "src/game/player.h"
-#include "src/game/unlock_tile.h"
 
 static constexpr float ROAD_Z = 1.2f;
 static constexpr float DROP_AFTER_S = 15; // with goods that nobody wants
@@ -14,10 +13,6 @@ static constexpr float STUCK_CHECK_EVERY_S = 2, STUCK_BELOW_M = .6f;
 static constexpr int DETOURS_BEFORE_JUMPING = 2;
 static constexpr float ARRIVED_M = .3f, WAYPOINT_REACHED_M = .6f, NEAR_ENOUGH_M = 1.5f;
 static constexpr float LEAST_INPUT = .05f;
-static constexpr float STEP_OFF_M = 2; // more than half of any pad
-
-// A pad that has come up under his feet takes nothing until he has been off it. Towards the road there is always room.
-static Vector3 off_the_pad(const Vector3 &pad) { return pad + Vector3(0, 0, pad.z < 0 ? STEP_OFF_M : -STEP_OFF_M); }
 
 Vector2 World::_bot_input() {
     const float dt = float(get_process_delta_time());
@@ -26,9 +21,6 @@ Vector2 World::_bot_input() {
     if (is_set(target) && _bot_travel(target)) return Vector2();
     if (!is_set(target)) target = _bot_wander(dt);
     if (!is_set(target)) return Vector2();
-    const UnlockTile *pad = pad_at(player->get_position());
-    const bool just_came = pad_at(player->walked_from()) != pad; // it will take his money later in this frame
-    if (pad && !just_came && !pays_into(pad) && pad_at(target) == pad) target = off_the_pad(pad->get_position());
 
     const Vector3 way = _bot_avoid(target, dt) - player->get_position();
     const Vector2 flat(way.x, way.z);
@@ -68,7 +60,7 @@ bool World::_bot_travel(const Vector3 &target) {
     return true;
 }
 
-// In a field the guide points nowhere: the harvest is wherever he goes.
+// In a field that is nearly bare the guide points nowhere: the harvest is wherever he goes.
 Vector3 World::_bot_wander(float dt) {
     const Vector3 at = player->get_position();
     for (const Variant &entry : fields.values()) {

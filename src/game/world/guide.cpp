@@ -6,13 +6,16 @@
 #include "src/game/crop_field.h"
 #include "src/game/events.h"
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/hud.h"
 #include "src/game/lang.h"
+#include "src/game/main.h"
 #include "src/game/mini_map.h"
 #include "src/game/money.h"
 #include "src/game/player.h"
 #include "src/game/posing.h"
 #include "src/game/security.h"
+#include "src/game/sell_counter.h"
 #include "src/game/tutorial.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/wolves.h"
@@ -25,17 +28,31 @@ constexpr float CASH_A_METRE = 3;           // what a longer way must bring
 constexpr int64_t CASH_WORTH_A_DETOUR = 80; // with goods on his back
 constexpr float LOAD_UP_TO = 0.7f;          // of his capacity, before he delivers
 constexpr float RIPE_SHARE = 0.08f;         // of a field's plants
-constexpr float PLANT_WITHIN_M = 6;
+constexpr float PLANT_WITHIN_M = 6, SAME_PLANT_M = 0.1f;
 constexpr double NEARLY_AFFORDABLE = 0.6;                         // of a pad's price
 constexpr double SAVING_FOR_LAND = 0.5, SMALL_BESIDE_LAND = 0.15; // of the cheapest land's price
 constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3, ADVICE_BEYOND_M = 3;
 constexpr float AREA_REACH_M = 12; // from its middle
+constexpr float STEP_OFF_M = 2;    // more than half of any pad
+constexpr float FROM_EDGE_M = 0.5f;
 
 // What is owed to the bank next is not there to be spent.
 static int64_t spare_money(const World &world) {
     const FarmBank *bank = world.bank;
     const int64_t owed = bank && bank->active() ? int64_t(bank->loan.get("installment", 0)) + bank->overdue() : 0;
     return std::max<int64_t>(0, world.money - owed);
+}
+
+static bool lies_apart(const Player &player, const Vector3 &at) {
+    return player.service_rect.grow(FROM_EDGE_M).has_point(Vector2(at.x, at.z)) && player.service_rect.has_area();
+}
+
+// To the service land, while it lies apart, he gets only over the farm's own map, as the bot does, or round the farm
+// on the shared one.
+static bool can_walk_to(const World &world, const Vector3 &at) {
+    const Player &player = *world.player;
+    if (Main::autoplay || player.map_rect.has_area()) return true;
+    return lies_apart(player, at) == lies_apart(player, player.get_position());
 }
 
 // The first of the cheapest among the pads that take money now and that `suits` lets through.
@@ -49,18 +66,22 @@ template <typename Suits> static UnlockTile *cheapest_pad(World &world, Suits su
     return cheapest;
 }
 
+enum class Way { ON_FOOT, BY_MAP };
+
 // Who has saved half the price of new land is shown only new buildings and small upgrades.
-UnlockTile *World::_best_tile() {
-    const int64_t spare = spare_money(*this);
+static UnlockTile *best_pad(World &world, Way way) {
+    const int64_t spare = spare_money(world);
     const UnlockTile *land =
-        cheapest_pad(*this, [](const UnlockTile &pad) { return pad.node["kind"] == Variant("land"); });
+        cheapest_pad(world, [](const UnlockTile &pad) { return pad.node["kind"] == Variant("land"); });
     const bool saving = land && double(spare) >= SAVING_FOR_LAND * land->remaining();
-    return cheapest_pad(*this, [&](const UnlockTile &pad) {
-        if (pad.remaining() > spare) return false;
+    return cheapest_pad(world, [&](const UnlockTile &pad) {
+        if (pad.remaining() > spare || (way == Way::ON_FOOT && !can_walk_to(world, pad.get_position()))) return false;
         if (!saving || pad.lvl == 0) return true;
         return pad.remaining() <= SMALL_BESIDE_LAND * land->remaining() && !bool(pad.node.get("extra", false));
     });
 }
+
+UnlockTile *World::_best_tile() { return best_pad(*this, Way::ON_FOOT); }
 
 // ---- the reasons to go somewhere. Each answers V3_INF when it has none.
 
@@ -112,44 +133,105 @@ static const CropField *ripe_field(const World &world) {
     return nullptr;
 }
 
-// Nowhere while he is harvesting already.
-static Vector3 plant_in(const CropField *field, const Vector3 &p) {
-    return !field || field->contains(p) ? V3_INF : field->random_alive(p, PLANT_WITHIN_M);
+static bool is_ripe_at(const CropField &field, const Vector3 &at) {
+    for (size_t cell = 0; cell < field.cell_xf.size(); cell++)
+        if (field.alive[cell] && ground_distance(field.cell_xf[cell].origin, at) < SAME_PLANT_M) return true;
+    return false;
 }
 
-static Vector3 pad_to_start_on(const World &world) {
+// The next one only when he has cut the last, so that he is led through the field.
+static Vector3 plant_in(const CropField *field, const World &world) {
+    if (!field) return V3_INF;
+    if (is_set(world.guide_at) && is_ripe_at(*field, world.guide_at)) return world.guide_at;
+    const Vector3 p = world.player->get_position();
+    const Vector2 start = field->rect.position, end = field->rect.get_end();
+    const Vector3 nearest(std::clamp(p.x, start.x, end.x), 0, std::clamp(p.z, start.y, end.y));
+    return field->random_alive(nearest, PLANT_WITHIN_M);
+}
+
+// A pad that has come up under his feet takes nothing until he has been off it. Towards the road there is always room.
+static Vector3 onto(const UnlockTile *pad, World &world) {
+    const Vector3 at = place_of(pad);
+    const Player &player = *world.player;
+    const bool just_came = world.pad_at(player.walked_from()) != pad; // it will take his money later in this frame
+    if (world.pad_at(player.get_position()) != pad || just_came || world.pays_into(pad)) return at;
+    return at + Vector3(0, 0, at.z < 0 ? STEP_OFF_M : -STEP_OFF_M);
+}
+
+// Where the blue button or an alert has led him to buy. The arrow doesn't call him away before it is paid.
+static const UnlockTile *pad_being_bought(World &world) {
+    const UnlockTile *pad = is_set(world.travel_point) ? world.pad_at(world.travel_point) : nullptr;
+    return world.pays_into(pad) && pad->remaining() <= world.money ? pad : nullptr;
+}
+
+static Vector3 pad_to_start_on(World &world) {
     const int64_t spare = spare_money(world);
     if (spare == 0) return V3_INF;
     for (const Variant &entry : world.pads.values()) {
         const UnlockTile *pad = vcast<UnlockTile>(entry);
-        if (pad && !pad->done && NEARLY_AFFORDABLE * pad->remaining() <= double(spare)) return place_of(pad);
+        if (!pad || pad->done || NEARLY_AFFORDABLE * pad->remaining() > double(spare)) continue;
+        if (can_walk_to(world, pad->get_position())) return onto(pad, world);
     }
     return V3_INF;
 }
 
-Vector3 World::_tut_target(const String &kind) {
-    if (kind == "pick") return plant_in(vcast<CropField>(fields.get("field_corn", Variant())), player->get_position());
-    if (kind == "upgrade") return place_of(_best_tile());
-    if (kind == "give")
-        for (const Ref<Zone> zone : zones)
-            if (zone->group == "stall_corn") return zone->pos;
-    if (kind == "cash")
-        for (const Variant &entry : cash_tiles)
-            if (const CashTile *tile = Object::cast_to<CashTile>(entry); tile->total() > 0) return place_of(tile);
+static Vector3 what_earns(const World &world, const Vector3 &p) {
+    if (const Vector3 at = cash_to_collect(world, p); is_set(at)) return at;
+    if (const Vector3 at = goods_to_move(world, p); is_set(at)) return at;
+    return plant_in(ripe_field(world), world);
+}
+
+// ---- the places of the tutorial's lessons
+
+static Vector3 feed_to_pick(const World &world) {
+    if (world.player->stack->is_full()) return V3_INF;
+    return plant_in(vcast<CropField>(world.fields.get("field_corn", Variant())), world);
+}
+
+static Vector3 feed_stall(const World &world) {
+    if (!world.player->stack->has_kind("corn")) return feed_to_pick(world); // it has gone into a trough on the way
+    for (const Ref<Zone> zone : world.zones)
+        if (zone->group == "stall_corn" && zone->room("corn") > 0) return zone->pos;
     return V3_INF;
 }
 
-Vector3 World::_compute_guide() {
-    const String lesson = tutorial ? tutorial->kind() : String();
-    if (!lesson.is_empty() && lesson != "wait") return _tut_target(lesson);
+static Vector3 takings(const World &world) {
+    for (const Variant &entry : world.cash_tiles)
+        if (const CashTile *tile = Object::cast_to<CashTile>(entry); tile->total() > 0) return place_of(tile);
+    const SellCounter *stall = world.station<SellCounter>("stall_corn");
+    return stall && stall->stocked() > 0 ? place_of(stall->cash) : V3_INF;
+}
 
-    const Vector3 p = player->get_position();
-    if (const Vector3 at = something_urgent(*this, p); is_set(at)) return at;
-    if (const UnlockTile *pad = _best_tile()) return place_of(pad);
-    if (const Vector3 at = cash_to_collect(*this, p); is_set(at)) return at;
-    if (const Vector3 at = goods_to_move(*this, p); is_set(at)) return at;
-    if (const CropField *field = ripe_field(*this)) return plant_in(field, p);
-    return pad_to_start_on(*this);
+static Vector3 first_coop(World &world) {
+    const UnlockTile *pad = world.pad_of("coop_a");
+    return pad && pad->remaining() <= world.money ? onto(pad, world) : what_earns(world, world.player->get_position());
+}
+
+Vector3 World::_tut_target(const String &kind) {
+    if (kind == "pick") return feed_to_pick(*this);
+    if (kind == "give") return feed_stall(*this);
+    if (kind == "cash") return takings(*this);
+    if (kind == "upgrade") return first_coop(*this);
+    return V3_INF;
+}
+
+// ---- the choice
+
+static Vector3 best_place(World &world) {
+    const String lesson = world.tutorial ? world.tutorial->kind() : String();
+    if (!lesson.is_empty() && lesson != "wait") return world._tut_target(lesson);
+
+    const Vector3 p = world.player->get_position();
+    if (const UnlockTile *pad = pad_being_bought(world)) return place_of(pad);
+    if (const Vector3 at = something_urgent(world, p); is_set(at)) return at;
+    if (const UnlockTile *pad = world._best_tile()) return onto(pad, world);
+    const Vector3 at = what_earns(world, p);
+    return is_set(at) ? at : pad_to_start_on(world);
+}
+
+Vector3 World::_compute_guide() {
+    const Vector3 at = best_place(*this);
+    return can_walk_to(*this, at) ? at : V3_INF;
 }
 
 Vector3 World::_guide_target() {
@@ -189,13 +271,14 @@ String World::with_price(const String &text, int64_t price) {
     return text + "   " + String::chr(0x2066) + "$" + Hud::fmt(price) + String::chr(0x2069);
 }
 
-// Empty when the player can do nothing about it now.
+// Empty when the player can do nothing about it now, or not pay for it.
 static Dictionary advice_on(World &world, const Dictionary &alert) {
     const Array fixes = alert.get("fixes", Array());
     const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);
     const Vector3 here = world.player->get_position();
+    const int64_t spare = spare_money(world);
     if (fix.has("hire")) {
-        if (world.hire_waits(fix["hire"])) return Dictionary();
+        if (world.hire_waits(fix["hire"]) || int64_t(fix["price"]) > spare) return Dictionary();
         const String text = World::with_price(Lang::t(fix["text"]).get_slice(" - ", 0), fix["price"]);
         return D({{"text", text}, {"at", here}, {"hire", fix["hire"]}, {"price", fix["price"]}});
     }
@@ -204,6 +287,7 @@ static Dictionary advice_on(World &world, const Dictionary &alert) {
     const String deed = Lang::t(alert.get("fix", ""));
     if (!is_set(at) || deed.is_empty()) return Dictionary();
     const int64_t price = world.price_at(at);
+    if (price > spare) return Dictionary();
     return D({{"text", World::with_price(deed, price)}, {"at", at}, {"price", price}});
 }
 
@@ -223,7 +307,11 @@ Dictionary World::next_step() {
         if (const Dictionary advice = advice_on(*this, alert); !advice.is_empty()) return advice;
 
     const UnlockTile *pad = _best_tile();
+    if (!pad) pad = best_pad(*this, Way::BY_MAP);
     const bool saving = !pad;
+    const Vector3 farm(0, 0, measures::MAIN_PATH.z);
+    if (saving && !can_walk_to(*this, farm)) // nothing earns money here
+        return D({{"text", Lang::t(vformat("GO TO %s", FarmData::region("eggs")["title"]))}, {"at", farm}});
     if (saving && !bank->active()) pad = cheapest_pad(*this, [](const UnlockTile &) { return true; });
     if (!pad || ground_distance(place_of(pad), player->get_position()) <= ADVICE_BEYOND_M) return Dictionary();
     return D({{"saving", saving}, {"text", describe(*pad)}, {"at", place_of(pad)}, {"price", pad->remaining()}});

@@ -120,6 +120,39 @@ TEST_F(Guide, keeps_the_banks_next_installment_out_of_what_can_be_spent) {
     EXPECT_EQ(best(), "barn_c");
 }
 
+TEST_F(Guide, points_only_where_he_can_walk_and_the_button_leads_to_the_service_land_and_home) {
+    build(farm_with({{"coop_a", 2}}));
+    put_player(Vector3(0, 0, 2));
+    offer(D({{"svc_carpenter_1", 400}, {"coop_b", 500}}));
+    world->money = 450;
+    EXPECT_TRUE(world->player->at_home(target()));
+    EXPECT_GT(target().x, -12);
+    Dictionary advice = world->next_step();
+    EXPECT_TRUE(String(advice["text"]).begins_with("CARPENTER")) << json(advice);
+    EXPECT_FALSE(advice["saving"]);
+
+    put_player(advice["at"]);
+    world->money = 50;
+    EXPECT_FALSE(is_set(target()));
+    advice = world->next_step();
+    EXPECT_EQ(text_of(advice["text"]), "GO TO EGG FARM");
+    EXPECT_GT(Vector3(advice["at"]).x, -12);
+    EXPECT_GT(reload()->player->get_position().x, -12) << "he begins at home";
+}
+
+TEST_F(Guide, leads_off_a_pad_that_has_come_up_under_his_feet) {
+    build();
+    play(1);
+    world->money = 25;
+    const UnlockTile *pad = world->pad_of("coop_a");
+    put_player(pad->get_position());
+    play(1);
+    EXPECT_FALSE(world->pad_at(target()));
+    put_player(target());
+    step();
+    EXPECT_EQ(target(), pad->get_position());
+}
+
 TEST_F(Guide, advises_on_an_alert_before_the_next_purchase) {
     build();
     put_player(Vector3(8, 0, 2));
@@ -133,6 +166,8 @@ TEST_F(Guide, advises_on_an_alert_before_the_next_purchase) {
 
     const Dictionary hire = D({{"hire", "feed"}, {"text", "HIRE A HELPER - EGG FARM"}, {"price", 300}});
     world->advisor->alerts = {D({{"fix", "NOWHERE"}}), D({{"fixes", Array::make(hire)}})};
+    EXPECT_FALSE(world->next_step().has("hire")) << "he can't pay for that yet";
+    world->money = 300;
     advice = world->next_step();
     EXPECT_EQ(int(advice["price"]), 300);
     EXPECT_TRUE(String(advice["text"]).begins_with("HIRE A HELPER   "));
