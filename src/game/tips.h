@@ -23,7 +23,8 @@ public:
     void _process(double delta) override;
 
     void show(const String &key);   // ask as often as you like
-    void alert(const String &text); // a warning: goes first, and may come again
+    void alert(const String &text); // a warning: goes first, even before the tutorial, and may come again
+    bool warns() const { return show_time > 0 && is_warning; }
     void _dismiss();
 
     Array to_save() const; // the record's "tips"
@@ -38,6 +39,7 @@ private:
     float show_time = 0; // the card still stays
     float gap_time = 2;  // to the next card
     float watch_time = 3;
+    bool is_warning = false; // the latest card
 
     void _watch();
     void _show_next();

@@ -9,8 +9,8 @@ class World;
 
 using namespace godot;
 
-// Walks a new player through his first minutes, on the HUD's card; a step ends when he has done the thing. Frees itself
-// after the last. guidance/tutorial.cpp
+// Walks a new player through his first minutes, on the HUD's card; a step ends when he has done the thing, or can't.
+// Frees itself after the last. guidance/tutorial.cpp
 class Tutorial : public Node {
     GDCLASS(Tutorial, Node)
 
@@ -25,7 +25,8 @@ public:
     void _process(double delta) override;
 
     String kind() const;           // "move", "pick", "give", "cash", "upgrade" or "wait"; "" after the last step
-    void note(const String &what); // he has done "give", "cash" or "upgrade", perhaps before he was told to
+    void note(const String &what); // he has done "give" or "cash", perhaps before he was told to
+    void show_card();              // again, when a warning has had its place
     void finish();
     void _skip();
 
@@ -36,8 +37,9 @@ private:
     Array steps = STEPS();
     Dictionary notes;
     Vector3 start_at;
-    float wait_time = 0; // seconds on this step
+    float wait_time = 0;    // seconds on this step
+    float nowhere_time = 0; // seconds that it can't be done
 
     bool _step_done() const;
-    void _show();
+    void _begin_step();
 };

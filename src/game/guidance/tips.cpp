@@ -4,6 +4,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/main.h"
+#include "src/game/tutorial.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -23,7 +24,7 @@ const Dictionary &FarmTips::TEXT() {
         {"gift",      "KEEP PLAYING TO EARN GIFT BOXES:\nTAP THE BOX UNDER MENU TO OPEN IT"},
         {"gold",      "KEEP YOUR GOLDEN EGGS: EACH EXTRA EGG\nSELLS FOR 10% MORE AT THE MARKET"},
         {"breakdown", "BROKEN HOUSES AND FACTORIES STOP\nUNTIL A SERVICE WORKER FIXES THEM"},
-        {"services",  "HIRE A CARPENTER, AN ELECTRICIAN AND A VET\nIN SERVICES (LAST SQUARE ON THE MAP)"},
+        {"services",  "HIRE A CARPENTER, AN ELECTRICIAN AND A VET\nIN SERVICES (FIRST SQUARE ON THE MAP)"},
         {"pharmacy",  "HUNGRY OR TIRED ANIMALS FALL ILL:\nTHE VET CALLS AND THE PHARMACY SELLS\n"
                       "THE MEDICINE - BUY IT IN TIME!"},
         {"bank",      "THE BANK LENDS MONEY ON LAND YOU OWN:\nIT TAKES AN INSTALLMENT EVERY DAY"},
@@ -63,6 +64,8 @@ void FarmTips::alert(const String &text) {
 
 void FarmTips::_dismiss() { show_time = MIN(show_time, 0.01f); }
 
+static bool is_alert(const String &key) { return key.begins_with("!"); }
+
 // Also one that is about to begin: it would take the card, and the tip would count as read. The bot never gets one.
 static bool tutorial_comes_first(const World *world) {
     return world->tutorial || (world->tut == "pending" && !Main::autoplay);
@@ -79,7 +82,8 @@ void FarmTips::_process(double delta) {
         return;
     }
     gap_time -= dt;
-    if (gap_time <= 0 && !queue.is_empty() && !tutorial_comes_first(world)) _show_next();
+    if (gap_time > 0 || queue.is_empty()) return;
+    if (is_alert(queue[0]) || !tutorial_comes_first(world)) _show_next();
 }
 
 // For the things that nobody announces.
@@ -95,7 +99,7 @@ void FarmTips::_watch() {
 
 void FarmTips::_show_next() {
     const String key = queue.pop_front();
-    const bool is_warning = key.begins_with("!");
+    is_warning = is_alert(key);
     if (!is_warning) seen[key] = true;
     UtilityFunctions::print("SOWBROOK tip ", key.left(40).replace("\n", " "));
     world->hud->tutorial(is_warning ? key.substr(1) : String(TEXT()[key]), 0, is_warning ? -1 : 0,
@@ -106,7 +110,10 @@ void FarmTips::_show_next() {
 
 void FarmTips::_take_card_away() {
     gap_time = GAP_S;
-    if (world->tutorial) return; // it has taken the card over
+    if (world->tutorial) { // it has taken a tip's card over, and left a warning's alone
+        if (is_warning) world->tutorial->show_card();
+        return;
+    }
     world->hud->tutorial("");
     world->hud->pulse_side_buttons(false);
 }

@@ -7,7 +7,8 @@
 #include "src/game/world.h"
 
 constexpr float WALKED_M = 2;
-constexpr float READING_S = 5; // of a step that asks for nothing
+constexpr float READING_S = 5;           // of a step that asks for nothing
+constexpr float PASSED_OVER_AFTER_S = 4; // of a step that can be done nowhere
 
 const Array &Tutorial::STEPS() {
     // clang-format off
@@ -15,7 +16,7 @@ const Array &Tutorial::STEPS() {
         Array::make("DRAG ANYWHERE TO WALK",                                           "move"),
         Array::make("WALK THROUGH THE CHICKEN FEED FIELD\nTO HARVEST IT",              "pick"),
         Array::make("CARRY THE FEED TO THE FEED STALL",                                "give"),
-        Array::make("CUSTOMERS PAY ON THE GREEN TILE:\nWALK OVER IT TO GRAB THE CASH", "cash"),
+        Array::make("CUSTOMERS PAY ON THE GREY TILE:\nWALK OVER IT TO GRAB THE CASH", "cash"),
         Array::make("STAND ON A PRICE TILE TO BUY A COOP",                             "upgrade"),
         Array::make("HENS ONLY LAY WHEN THEY EAT:\nKEEP FEED IN THE TROUGH BY THE COOP", "wait"),
         Array::make("THE BLUE ARROW ALWAYS SHOWS\nWHAT TO DO NEXT",                    "wait"),
@@ -37,7 +38,7 @@ void Tutorial::_ready() {
         for (const Variant &tip : FarmTips::TEXT().values()) steps.push_back(Array::make(tip, "wait"));
     }
     start_at = world->player->get_position();
-    _show();
+    _begin_step();
 }
 
 String Tutorial::kind() const { return step < steps.size() ? String(Array(steps[step])[1]) : String(); }
@@ -47,27 +48,34 @@ void Tutorial::note(const String &what) { notes[what] = true; }
 bool Tutorial::_step_done() const {
     const String wanted = kind();
     if (wanted == "move") return world->player->get_position().distance_to(start_at) > WALKED_M;
-    if (wanted == "pick") return world->player->stack->count() > 0 || notes.has("give");
     if (wanted == "wait") return wait_time >= READING_S;
-    return notes.has(wanted);
+    if (wanted == "pick" && world->player->stack->has_kind("corn")) return true;
+    if (wanted == "pick" || wanted == "give") return notes.has("give");
+    return wanted == "upgrade" ? world->level_of("coop_a") > 0 : notes.has(wanted);
 }
 
 void Tutorial::_process(double delta) {
-    if (step >= steps.size() || is_queued_for_deletion()) return;
+    if (step >= steps.size() || is_queued_for_deletion() || world->tips->warns()) return;
     wait_time += float(delta);
-    if (!_step_done()) return;
+    const bool has_place = kind() != "move" && kind() != "wait";
+    nowhere_time = has_place && !is_set(world->guide_at) ? nowhere_time + float(delta) : 0;
+    if (!_step_done() && nowhere_time < PASSED_OVER_AFTER_S) return;
     step++;
-    wait_time = 0;
+    wait_time = nowhere_time = 0;
     Sfx::inst->play("jingle_tut", 0, 0);
     if (step < steps.size())
-        _show();
+        _begin_step();
     else
         finish();
 }
 
-void Tutorial::_show() {
-    const String text = Array(steps[step])[0];
+void Tutorial::_begin_step() {
     UtilityFunctions::print("SOWBROOK tutorial step ", step + 1, "/", steps.size(), " ", kind());
+    if (!world->tips->warns()) show_card();
+}
+
+void Tutorial::show_card() {
+    const String text = Array(steps[step])[0];
     world->hud->show_hint(false);
     world->hud->tutorial(text, step, int(steps.size()), Callable(this, "_skip"));
     world->hud->pulse_side_buttons(text.begins_with("TAP MENU"));

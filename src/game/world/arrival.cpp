@@ -71,12 +71,10 @@ void World::_after_cine(float delay_s, const Callable &then) {
 }
 
 void World::start_tutorial() {
-    const bool knows_it = tut == "done";
-    if (tutorial) tutorial->finish();
-    tut = "pending";
+    if (tutorial) tutorial->queue_free(); // he wants it from the beginning
     tutorial = memnew(Tutorial);
     tutorial->world = this;
-    tutorial->replay = knows_it;
+    tutorial->replay = tut == "done"; // and it stays so: nobody has to finish it twice
     add_child(tutorial);
 }
 

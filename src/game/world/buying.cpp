@@ -11,7 +11,6 @@
 #include "src/game/sfx.h"
 #include "src/game/staff.h"
 #include "src/game/trade_home.h"
-#include "src/game/tutorial.h"
 #include "src/game/unlock_tile.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -77,7 +76,6 @@ void World::_on_tile_done(UnlockTile *pad) {
 
     mission_event("upgrade", "", 1);
     if (kind == "land") mission_event("land", "", 1);
-    if (tutorial) tutorial->note("upgrade");
     tell_friends(node, level);
     log_purchase(id, level, money);
     _update_progress();

@@ -71,8 +71,8 @@ TEST_F(FirstMinutes, the_tutorial_is_played_through_with_one_thumb_and_never_com
 }
 
 TEST_F(Guidance, what_was_done_before_its_step_counts_and_a_pause_stops_the_reading) {
-    build()->start_tutorial();
-    for (const char *deed : {"give", "cash", "upgrade"}) world->tutorial->note(deed);
+    build(farm_with({{"coop_a", 1}}))->start_tutorial();
+    for (const char *deed : {"give", "cash"}) world->tutorial->note(deed);
     play(1);
     EXPECT_TRUE(card_has("1/23")) << card(); // for somebody who has been through it, with all tips
     put_player(world->player->get_position() + Vector3(0, 0, 2.5f));
@@ -91,6 +91,33 @@ TEST_F(Guidance, what_was_done_before_its_step_counts_and_a_pause_stops_the_read
     step();
     EXPECT_EQ(world->tutorial, nullptr);
     EXPECT_EQ(text_of(world->tut), "done");
+}
+
+TEST_F(Guidance, a_step_that_cannot_be_done_is_passed_over) {
+    build(farm_with({{"coop_a", 1}}))->start_tutorial();
+    carry("cake", world->player->stack->total_cap()); // which nobody buys here
+    put_player(world->player->get_position() + Vector3(0, 0, 2.5f));
+    EXPECT_TRUE(play_until([&] { return card_has("6/23"); }, 15)) << card();
+}
+
+TEST_F(Guidance, a_look_into_how_to_play_ends_with_the_game_and_lets_the_banks_warnings_through) {
+    build(farm_with({{"coop_a", 1}}))->start_tutorial();
+    world->tips->alert("PAY THE BANK");
+    play(3);
+    EXPECT_TRUE(card_has("WARNING PAY THE BANK")) << card();
+    put_player(world->player->get_position() + Vector3(0, 0, 2.5f));
+    play(10);
+    EXPECT_TRUE(card_has("PAY THE BANK")) << card();
+    play(5);
+    EXPECT_TRUE(card_has("HOW TO PLAY")) << card();
+
+    world->start_tutorial();
+    play(1);
+    EXPECT_TRUE(card_has("1/23")) << card();
+    EXPECT_FALSE(shows("YOU'RE READY!"));
+    reload();
+    play(3);
+    EXPECT_EQ(world->tutorial, nullptr);
 }
 
 TEST_F(Guidance, every_step_and_tip_is_translated_and_keeps_its_own_line_breaks) {
