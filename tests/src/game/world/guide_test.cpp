@@ -1,7 +1,10 @@
 #include "src/game/advisor.h"
 #include "src/game/bank.h"
 #include "src/game/crop_field.h"
+#include "src/game/dev/way_round.h"
 #include "src/game/events.h"
+#include "src/game/hud.h"
+#include "src/game/joystick.h"
 #include "src/game/money.h"
 #include "src/game/player.h"
 #include "src/game/producer.h"
@@ -10,6 +13,8 @@
 #include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
 #include "tests/src/game/farm_fixture.h"
+
+#include <godot_cpp/classes/button.hpp>
 
 class Guide : public FarmTest {
 protected:
@@ -28,17 +33,63 @@ protected:
     }
 };
 
-TEST_F(Guide, leads_a_new_player_who_only_follows_the_arrow_through_the_tutorial_to_his_first_eggs) {
+// Knows nothing but the arrow and the blue button, and that one walks round what is in the way.
+class NewPlayer : public FarmTest {
+protected:
+    static constexpr double STEP_S = 0.1;
+    static constexpr double BUTTON_LOOKS_S = 1.5; // it looks once a second
+
+    Array detour;
+    Vector3 was_at;
+    double looks_in = 0, presses_in = 0;
+
+    void follow_the_arrow() {
+        const Player &player = *world->player;
+        const Vector3 at = player.get_position();
+        const bool is_told_to_walk = world->tutorial && world->tutorial->kind() == "move";
+        const Vector3 goal = is_told_to_walk ? Vector3() : world->guide_at;
+        if ((looks_in -= STEP_S) <= 0) {
+            const bool is_stuck =
+                is_set(goal) && ground_distance(at, was_at) < 0.5f && ground_distance(at, goal) > 1.5f;
+            detour = is_stuck ? way_round(player, goal) : detour;
+            was_at = at;
+            looks_in = 1.5;
+        }
+        while (!detour.is_empty() && ground_distance(at, detour[0]) < 0.6f) detour.pop_front();
+        const Vector3 way = (detour.is_empty() ? goal : Vector3(detour[0])) - at;
+        world->hud->joystick->dir = is_set(goal) ? Vector2(way.x, way.z).limit_length(1) : Vector2();
+    }
+
+    void press_the_blue_button() {
+        const Hud *hud = world->hud;
+        if ((presses_in -= STEP_S) > 0 || !has_button() || hud->next_saving) return;
+        hud->next_button->emit_signal("pressed");
+        detour.clear();
+        presses_in = 5;
+    }
+
+    bool has_button() const { return world->hud->next_button && world->hud->next_button->is_visible(); }
+    bool is_led() const {
+        const Player &player = *world->player;
+        const auto lies_apart = [&](const Vector3 &at) { return player.service_rect.has_point(Vector2(at.x, at.z)); };
+        if (is_set(world->guide_at)) return lies_apart(world->guide_at) == lies_apart(player.get_position());
+        return world->hud->tutorial_card || has_button();
+    }
+};
+
+TEST_F(NewPlayer, is_always_told_what_to_do_and_opens_two_areas_in_a_quarter_of_an_hour) {
     build(Dictionary(), {"--nodaily"});
     ASSERT_TRUE(play_until([&] { return world->tutorial; }, 30));
-    const Vector3 road(0, 0, 3);
-    for (int errand = 0; errand < 250 && (world->tutorial || world->stat_total("sold:egg") == 0); errand++) {
-        is_set(world->guide_at) ? walk_player_to(world->guide_at) : put_player(road);
-        play(2);
+    double lost_s = 0;
+    for (double t = 0; t < 900; t += STEP_S) {
+        follow_the_arrow();
+        press_the_blue_button();
+        step(STEP_S);
+        lost_s = is_led() ? 0 : lost_s + STEP_S;
+        ASSERT_LT(lost_s, BUTTON_LOOKS_S) << "after " << t << " s";
     }
-    EXPECT_EQ(world->tutorial, nullptr);
-    EXPECT_GT(world->stat_total("sold:egg"), 0);
-    EXPECT_GE(world->level_of("coop_a"), 1);
+    EXPECT_FALSE(world->tutorial);
+    EXPECT_TRUE(world->open_regions.has("dairy") && world->open_regions.has("mill"));
 }
 
 TEST_F(Guide, points_to_a_pad_before_cash_before_goods_before_the_field) {
