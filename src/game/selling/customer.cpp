@@ -139,6 +139,7 @@ void Customer::_add_crown() {
 // ---- the bubble
 
 void Customer::_make_bubble() {
+    // The camera looks down steeply: what stands nearer to it than the card hangs out below.
     bubble = order->bubble = parts::frame(this, Vector3(0, 2.75f, 0));
 
     card.instantiate();
@@ -159,11 +160,11 @@ void Customer::_make_bubble() {
     icon->set_name("Icon");
     icon->set_material_override(icon_mat());
     icon->set_scale(Vector3(1, 1, 1) * 0.55f);
-    icon->set_position(Vector3(-0.22f, -0.08f, 0.15f));
+    icon->set_position(Vector3(-0.26f, -0.12f, 0));
     icon->set_rotation(Vector3(deg(30), deg(20), 0));
     bubble->add_child(icon);
 
-    amount_label = Models::label("", 52, Color(1, 1, 1), Vector3(0.24f, 0, 0.2f), bubble, true, 10);
+    amount_label = Models::label("", 52, Color(1, 1, 1), Vector3(0.24f, 0, 0), bubble, true, 10);
     lay_over_bubble(amount_label);
 }
 

@@ -55,15 +55,17 @@ void SellCounter::_ready() {
 
 void SellCounter::_build_stock() {
     const bool alive = Item::ANIMALS().has(product); // animals stand side by side
-    stock = memnew(Pile);
+    Pile *pile = memnew(Pile);
+    stock = pile;
     stock->flat = alive;
     stock->cols = alive ? 2 : 4;
     stock->rows = 2;
     stock->spacing = alive ? Vector2(0.9f, 0.5f) : Vector2(0.62f, 0.48f);
     stock->layer_h = Models::ITEM_HEIGHT().get(product, 0.3);
     stock->show_max = stock->cols * stock->rows;
-    stock->sign_y = 2.5f;
     stock->set_position(Vector3(0.35f, 1.02f, -0.05f));
+    // Its count lies on it, beside the price: from higher up it would slide onto the money.
+    pile->sign = Models::label("", 44, Color(1, 1, 1), Vector3(0.75f, stock->sign_y, 0), stock, true, 10);
     add_child(stock);
 }
 
