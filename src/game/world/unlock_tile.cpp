@@ -19,6 +19,9 @@ static constexpr float STEP_S = 0.03f;
 static constexpr int STEPS = 40;          // to the full price
 static constexpr float SIDE = 2.4f;       // metres, at size 1
 static constexpr float FIRST_SIZE = 1.3f; // of a first build
+// On the pad's own back edge, and on the ground: from any height it would lie over the price of the pad behind.
+static constexpr Vector3 TITLE_AT(0, .1f, -1.18f);
+static constexpr float SECOND_LINE_SHRINKS = .75f, ICON_SIZE = .88f;
 
 static Vector3 uniform(float scale) { return Vector3(scale, scale, scale); }
 
@@ -67,7 +70,9 @@ static Node3D *plate_model(Node3D *icon) {
         {BOX, {SIDE + .2f, .06f, SIDE + .2f}, "fafafa", {0, .03f, 0}}, // rim
         {BOX, {SIDE, .08f, SIDE}, "8fcf73", {0, .04f, 0}},
     });
-    frame(plate, {0, .1f, -.25f})->add_child(icon);
+    Node3D *middle = frame(plate, {0, .1f, 0}); // between title and price
+    middle->set_scale(uniform(ICON_SIZE));
+    middle->add_child(icon);
     Node3D *bill = frame(plate, {-.62f, .1f, .78f});
     bill->set_scale({1.1f, 1, 1.1f});
     bill->add_child(Models::bill());
@@ -88,19 +93,15 @@ void UnlockTile::_add_labels() {
     const Color upgrade = Color("c5f542");
     price_label = Models::label("", 64, Color("ffffff"), {1.1f, .12f, .78f}, this, false, 14);
     price_label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_RIGHT);
-    title_label = Models::label("", 46, lvl == 0 ? Color("fff59d") : upgrade, {}, this, true, 14);
+    title_label = Models::label("", 46, lvl == 0 ? Color("fff59d") : upgrade, TITLE_AT, this, true, 14);
     set_title(title);
-    if (lvl > 0) Models::label("UP", 40, upgrade, {.75f, .12f, -.8f}, this, false, 12);
+    if (lvl > 0) Models::label("UP", 40, upgrade, {.75f, .12f, -.6f}, this, false, 12);
 }
 
 void UnlockTile::set_title(const String &t) {
     title = t;
     if (!title_label) return;
-    const bool several_lines = title.contains("\n"); // they grow upward, away from the icon
     title_label->set_text(title);
-    title_label->set_vertical_alignment(several_lines ? VERTICAL_ALIGNMENT_BOTTOM : VERTICAL_ALIGNMENT_CENTER);
-    // Low over the back edge: from higher up it would slide over the icon when the pad is near the camera.
-    title_label->set_position({0, several_lines ? .72f : 1.05f, -.9f});
     _size_title();
 }
 
@@ -111,9 +112,11 @@ void UnlockTile::fit_title(float room_m) {
 void UnlockTile::_size_title() {
     if (!title_label) return;
     float widest_px = 1;
-    for (const String &line : Lang::t(title).split("\n"))
+    const PackedStringArray lines = Lang::t(title).split("\n");
+    for (const String &line : lines)
         widest_px = std::max(widest_px, UI::text_width(line, title_label->get_font_size()));
-    title_label->set_scale(uniform(std::min(1.0f, title_room_m / (widest_px * title_label->get_pixel_size() * size))));
+    const float fits = title_room_m / (widest_px * title_label->get_pixel_size() * size);
+    title_label->set_scale(uniform(std::min(lines.size() > 1 ? SECOND_LINE_SHRINKS : 1, fits)));
 }
 
 void UnlockTile::_notification(int what) {

@@ -1,9 +1,11 @@
+#include "src/game/callable_helpers.h"
 #include "src/game/lang.h"
 #include "src/game/player.h"
 #include "src/game/ui.h"
 #include "src/game/unlock_tile.h"
 #include "tests/src/game/farm_fixture.h"
 
+#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 
 class Pads : public FarmTest {
@@ -14,6 +16,13 @@ protected:
         pad->setup(FarmData::node("coop_a"), 1, cost, "COOP", already_paid);
         world->add_child(pad);
         return pad;
+    }
+    static float title_width_m(const UnlockTile *pad) {
+        const Label3D *label = pad->title_label;
+        float px = 0;
+        for (const String &line : Lang::t(pad->title).split("\n"))
+            px = std::max(px, UI::text_width(line, label->get_font_size()));
+        return px * label->get_pixel_size() * label->get_scale().x * pad->size;
     }
     void stand_on(UnlockTile *pad, double seconds, double frame_s = 0.01) {
         for (double t = frame_s / 2; t < seconds; t += frame_s) pad->on_stand(world, float(frame_s));
@@ -182,17 +191,41 @@ TEST_F(Pads, only_those_that_hire_are_found_by_their_place) {
 TEST_F(Pads, titles_of_neighbours_stay_apart_in_both_languages) {
     build(farm_with({{"corn_workers", 1}, {"corn_feeder", 1}}));
     const UnlockTile *west = world->pad_of("corn_workers"), *east = world->pad_of("corn_feeder");
-    const auto width_m = [](const UnlockTile *pad) {
-        const Label3D *label = pad->title_label;
-        const float px = UI::text_width(Lang::t(pad->title), label->get_font_size());
-        return px * label->get_pixel_size() * label->get_scale().x * pad->size;
-    };
     for (const char *language : {"ar", "en"}) {
         Lang::apply(language);
         for (const UnlockTile *pad : {west, east})
-            EXPECT_LT(width_m(pad), east->get_position().x - west->get_position().x) << language;
+            EXPECT_LT(title_width_m(pad), east->get_position().x - west->get_position().x) << language;
     }
     EXPECT_EQ(world->pad_of("stack")->title_label->get_scale().x, 1) << "one with room keeps its size";
+}
+
+// Wherever he stands: a label that faces the camera hides the more ground behind it the further away it is.
+TEST_F(Pads, no_title_lies_over_the_price_of_another_pad) {
+    int pairs = 0;
+    for (const char *newest : {"coop_b", "coffee_grinder"}) {
+        build(farm_with({{newest, 2}}));
+        play(1); // the pads have come up
+        const Camera3D *camera = world->camera;
+        const Vector3 up = camera->get_global_basis().get_column(1);
+        for (const String id : world->pads.keys()) {
+            const UnlockTile *front = world->pad_of(id);
+            const Vector3 title = front->title_label->get_global_position();
+            for (const float before_m : {0, 4, 10}) {
+                put_player(front->get_position() + Vector3(0, 0, before_m));
+                const float top = camera->unproject_position(title + up * .23f * front->size).y;
+                for (const Variant &entry : world->pads.values()) {
+                    const UnlockTile *behind = vcast<UnlockTile>(entry);
+                    const Vector3 price = behind->price_label->get_global_position(), way = title - price;
+                    if (behind == front || way.z < 0 || way.z > 3) continue;
+                    if (way.x > title_width_m(front) / 2 || way.x < -3) continue; // beside it
+                    pairs++;
+                    EXPECT_GT(top, camera->unproject_position(price + Vector3(0, 0, .25f * behind->size)).y)
+                        << text_of(id) << " over " << text_of(behind->node["id"]) << " from " << before_m << " m";
+                }
+            }
+        }
+    }
+    EXPECT_GT(pairs, 5);
 }
 
 TEST_F(Pads, whatever_costs_money_has_an_icon) {
