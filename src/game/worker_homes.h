@@ -38,6 +38,7 @@ public:
     int capacity() const; // staff that it houses
     float rest_quality() const;
     Vector3 door() const;
+    Array way_in() const; // from the road through the door
 
     // FarmServices calls these by name.
     Array svc_trades() const;

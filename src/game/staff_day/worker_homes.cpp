@@ -1,5 +1,6 @@
 #include "src/game/worker_homes.h"
 
+#include "src/game/canteen.h"
 #include "src/game/home_models.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/posing.h"
@@ -27,6 +28,13 @@ const Vector3 &WorkerHomes::AT() {
 int WorkerHomes::beds() const { return BEDS_A_BUNK * HomeModels::bunks_for(level); }
 int WorkerHomes::capacity() const { return beds() * std::max(COMFORT_FROM_LEVEL, level); }
 Vector3 WorkerHomes::door() const { return at + Vector3(0, 0, FOOTPRINT.y / 2 * scale + 0.7f); }
+
+// A coop stands between the first home and the road: its people share the canteen's lane.
+Array WorkerHomes::way_in() const {
+    const Array &lane = Canteen::LANE();
+    if (at == AT()) return Array::make(lane[0], lane[1], door());
+    return Array::make(Vector3(door().x, 0, Vector3(lane[0]).z), door());
+}
 
 float WorkerHomes::rest_quality() const {
     const float room = std::clamp(float(capacity()) / float(std::max(1, sleepers)), WORST_CROWDING, 1.0f);

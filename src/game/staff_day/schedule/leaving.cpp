@@ -9,6 +9,7 @@
 
 // He finishes what he is doing, but not for longer than this.
 static constexpr float LUNCH_PATIENCE_S = 5, PATIENCE_S = 15;
+static constexpr float DROP_TOOLS_WITHIN_S = 3;     // of the whistle, not all at once
 static constexpr float LONE_COFFEE_PATIENCE_S = 40; // nobody covers for him, so he waits for a quiet moment
 static constexpr float DOOR_WIDTH_M = 0.5f;
 static constexpr float FULL_CANTEEN_M = 1000; // counts as further away than any that has a seat
@@ -54,6 +55,8 @@ static bool still_waits(float &waited_s, float dt, float patience_s) {
     return waited_s < patience_s;
 }
 
+static float drops_tools_after_s(const StaffDay &state) { return float(state.hash % 100) / 100 * DROP_TOOLS_WITHIN_S; }
+
 bool FarmSchedule::_try_leave(Walker *walker, float dt) {
     StaffDay &state = *walker->sched_state;
     const auto postpone = [&state] {
@@ -61,7 +64,8 @@ bool FarmSchedule::_try_leave(Walker *walker, float dt) {
         return false;
     };
     if (state.wanted == Break::LUNCH) { // everybody goes, nobody covers
-        if (!walker->can_break() && still_waits(state.waited_s, dt, LUNCH_PATIENCE_S)) return false;
+        const bool ready = walker->can_break() && state.waited_s >= drops_tools_after_s(state);
+        if (!ready && still_waits(state.waited_s, dt, LUNCH_PATIENCE_S)) return false;
         if (walker->cover) stop_covering(walker);
         _leave(walker);
         return true;
@@ -101,7 +105,7 @@ void FarmSchedule::_choose_place(Walker *walker) {
     const auto go = [&](StaffDay::Place place, Node3D *building, const Vector3 &to, const Array &lane) {
         state.place = place;
         state.building = building;
-        state.route.plan(walker, to, Array(), lane);
+        state.route.plan(walker, to, Array(), lane, state.seat < 0 ? Route::GOAL : Route::NONE);
     };
     state.building = nullptr; // his last one must not count him when the emptiest is looked for
 
@@ -113,7 +117,7 @@ void FarmSchedule::_choose_place(Walker *walker) {
     if (state.seat >= 0) return go(StaffDay::COFFEE_HOUSE, ahwa, ahwa->seat_pos(state.seat), Array());
 
     WorkerHomes *dorm = _pick_home();
-    go(StaffDay::HOME, dorm, dorm->door() + Vector3(chance::between(0, DOOR_WIDTH_M), 0, 0), Array());
+    go(StaffDay::HOME, dorm, dorm->door() + Vector3(chance::between(0, DOOR_WIDTH_M), 0, 0), dorm->way_in());
 }
 
 // How many are in it or on their way there.

@@ -7,12 +7,27 @@ static constexpr float ROAD_Z = 1.2f, VIEW_MARGIN_M = 4;
 static constexpr float LONGEST_WALK_M = 28; // along the road
 static constexpr float HIDDEN_PACE = 6;     // times his speed
 static constexpr float SHORTEST_HOP_S = 1.5f, LONGEST_HOP_S = 6;
+static constexpr float HOP_VARIES = 0.5f;      // by this share: all leave at the same whistle
 static constexpr float REAPPEAR_SCATTER_M = 3; // a crowd does not come out of one point
+static constexpr float ABREAST_M = .9f;        // to either side of a lane's middle
+static constexpr float NARROW_M = 2;           // round a door
+static constexpr float GOLDEN_SHARE = .61803f; // of its width, from one walker to the next
 
 static bool watched(const Vector3 &p) { return World::in_view(p, VIEW_MARGIN_M); }
 
 static Array or_road(const Array &points, float x) {
     return points.is_empty() ? Array::make(Vector3(x, 0, ROAD_Z)) : points.duplicate();
+}
+
+// Side by side, and never close behind the last one; only a door, or his post, has them all on one line.
+static float next_aside() {
+    static uint32_t walkers = 0;
+    return ABREAST_M * (2 * std::fmod(GOLDEN_SHARE * float(walkers++ % 1000), 1.0f) - 1);
+}
+
+static void step_aside(Array &points, const Vector3 &door, float aside) {
+    for (int i = 0; i < points.size(); i++)
+        if (door.distance_to(points[i]) > NARROW_M) points[i] = Vector3(points[i]) + Vector3(aside, 0, aside);
 }
 
 void Route::put(Walker *walker, const Vector3 &at) {
@@ -27,42 +42,62 @@ void Route::show(Walker *walker, bool shown) {
     walker->show_load(shown);
 }
 
-void Route::plan(Walker *walker, const Vector3 &to, const Array &out, const Array &in) {
+static float hop_s(const Walker *walker, const Vector3 &from, const Vector3 &to) {
+    const float way_s = from.distance_to(to) / (HIDDEN_PACE * walker->speed);
+    return std::clamp(way_s, SHORTEST_HOP_S, LONGEST_HOP_S) * (1 + chance::within(HOP_VARIES));
+}
+
+static float walk_s(const Walker *walker, Vector3 from, const Array &points) {
+    float way_m = 0;
+    for (const Vector3 to : points) way_m += std::exchange(from, to).distance_to(to);
+    return way_m / walker->speed;
+}
+
+void Route::plan(Walker *walker, const Vector3 &to, const Array &out, const Array &in, End behind_a_door) {
+    const Vector3 from = walker->get_position();
     goal = to;
+    indoors = watched(behind_a_door == GOAL ? from : goal) ? NONE : behind_a_door;
     hops = false;
     hidden_s = 0;
-    const Vector3 from = walker->get_position();
     if (!watched(from) && !watched(goal)) return put(walker, goal);
 
     Array points = or_road(out, from.x);
     entry = or_road(in, goal.x);
+    const float aside = next_aside();
+    step_aside(points, out.is_empty() ? from : Vector3(out.front()), aside);
+    step_aside(entry, in.is_empty() ? goal : Vector3(in.back()), aside);
     hops = Vector3(points.back()).distance_to(entry.front()) > LONGEST_WALK_M;
     if (!hops) {
         points.append_array(entry);
         points.append(goal);
     }
-    walker->walk_to(points);
+    if (indoors == NONE) return walker->walk_to(points);
+
+    hidden_s = walk_s(walker, from, points);
+    if (hops) hidden_s += hop_s(walker, points.back(), goal) + walk_s(walker, entry.front(), entry);
+    hops = false;
+    show(walker, false);
 }
 
 bool Route::follow(Walker *walker, float dt) {
     if (hidden_s > 0) {
         hidden_s -= dt;
-        if (hidden_s <= 0) reappear(walker);
-        return false;
+        if (hidden_s > 0) return false;
+        reappear(walker);
+        return indoors == GOAL;
     }
     walker->step_path(dt);
     if (!walker->arrived()) return false;
     if (!hops) return true;
 
     hops = false;
-    const float way_s = walker->get_position().distance_to(goal) / (HIDDEN_PACE * walker->speed);
-    hidden_s = std::clamp(way_s, SHORTEST_HOP_S, LONGEST_HOP_S);
+    hidden_s = hop_s(walker, walker->get_position(), goal);
     show(walker, false);
     return false;
 }
 
 void Route::reappear(Walker *walker) {
-    if (watched(goal)) {
+    if (watched(goal) && indoors != GOAL) {
         Vector3 start = entry.front();
         if (entry.size() == 1) start.x += chance::within(REAPPEAR_SCATTER_M);
         put(walker, start);

@@ -24,8 +24,12 @@ inline bool is_coffee(Break which) { return which == Break::MORNING_COFFEE || wh
 // The way to a rest place or back. Nobody walks what nobody sees: far stretches pass hidden. Source: route.cpp.
 class Route {
 public:
-    // He leaves by the points `out` and comes in by `in`; either may be empty, which is straight to or from the road.
-    void plan(Walker *walker, const Vector3 &to, const Array &out, const Array &in);
+    enum End { NONE, START, GOAL };
+
+    // He leaves by the points `out`, from a door, and comes in by `in`, through one; either may be empty, which is
+    // straight to or from the road.
+    // One end may lie indoors: unless the other is watched he passes the whole way hidden, in the time of the walk.
+    void plan(Walker *walker, const Vector3 &to, const Array &out, const Array &in, End indoors = NONE);
     bool follow(Walker *walker, float dt); // true: he is there
 
     static void put(Walker *walker, const Vector3 &at); // with his load, and standing still
@@ -34,6 +38,7 @@ public:
 private:
     Vector3 goal;
     Array entry;
+    End indoors = NONE;
     bool hops = false;  // when his path ends he goes on hidden
     float hidden_s = 0; // left of that
 

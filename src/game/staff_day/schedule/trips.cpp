@@ -99,16 +99,18 @@ void FarmSchedule::_free_seat(Walker *walker) {
 
 void FarmSchedule::_back(Walker *walker) {
     StaffDay &state = *walker->sched_state;
-    Array way_out; // somebody who is called back on his way there turns round where he is
-    if (const Canteen *hall = state.building_as<Canteen>(); hall && state.trip == StaffDay::STAYING) {
-        way_out = hall->way_in();
+    Array way_out;
+    if (state.trip == StaffDay::STAYING) { // who is called back on his way there turns round where he is
+        if (const Canteen *hall = state.building_as<Canteen>()) way_out = hall->way_in();
+        if (const WorkerHomes *dorm = state.building_as<WorkerHomes>()) way_out = dorm->way_in();
         way_out.reverse();
     }
+    const bool was_inside = state.is_inside();
     _free_seat(walker);
     Route::show(walker, true);
     show_badge(walker, true);
     state.trip = StaffDay::RETURNING;
-    state.route.plan(walker, state.post, way_out, Array());
+    state.route.plan(walker, state.post, way_out, Array(), was_inside ? Route::START : Route::NONE);
 }
 
 void FarmSchedule::_end(Walker *walker) {

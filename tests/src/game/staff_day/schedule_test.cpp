@@ -131,7 +131,7 @@ TEST_F(Schedule, a_full_canteen_feeds_the_rest_unseen_and_is_reported) {
     std::vector<Drudge *> staff;
     for (int i = 0; i < 15; i++) staff.push_back(hire(vformat("mill#%d", i), Vector3(100, 0, 0)));
     set_clock(LUNCH);
-    play(4);
+    play(5);
     EXPECT_EQ(schedule->canteen->guests(), 12);
     EXPECT_EQ(schedule->canteen->unseated, 3);
     EXPECT_TRUE(schedule->short_of("canteen"));
@@ -144,6 +144,29 @@ TEST_F(Schedule, a_full_canteen_feeds_the_rest_unseen_and_is_reported) {
     EXPECT_EQ(schedule->canteen->free_seats(), 1) << "a guest who is gone gives up his seat";
     play(10);
     EXPECT_EQ(std::ranges::count_if(staff, [](const Drudge *drudge) { return drudge->rest_mult < 1.15f; }), 3);
+}
+
+TEST_F(Schedule, of_a_far_crowd_only_those_with_a_seat_are_seen_on_their_way_to_lunch) {
+    build_places({{"worker_homes", 1}, {"canteen", 1}});
+    world->_focus(Vector3(6, 0, -22), 1000);
+    std::vector<Drudge *> staff;
+    for (int i = 0; i < 20; i++) staff.push_back(hire(vformat("mill#%d", i), Vector3(100, 0, 0)));
+    play(2);
+    set_clock(LUNCH);
+    size_t most_seen = 0;
+    std::vector<bool> has_eaten(staff.size());
+    const auto all_are_back = [&] {
+        size_t seen = 0, back = 0;
+        for (size_t i = 0; i < staff.size(); i++) {
+            seen += staff[i]->is_visible() && World::in_view(staff[i]->get_position(), 0);
+            if (staff[i]->is(STAYING)) has_eaten[i] = true;
+            back += has_eaten[i] && staff[i]->is(AT_POST) && staff[i]->is_visible();
+        }
+        most_seen = std::max(most_seen, seen);
+        return back == staff.size();
+    };
+    EXPECT_TRUE(play_until(all_are_back, 90));
+    EXPECT_EQ(most_seen, 12);
 }
 
 TEST_F(Schedule, a_coffee_without_cover_is_owed_and_taken_late) {
