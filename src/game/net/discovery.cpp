@@ -11,6 +11,7 @@ static constexpr int FIRST_SEARCH_PORT = 47822, LAST_SEARCH_PORT = 47832; // sev
 static constexpr int LAST_ANNOUNCED_PORT = 47824;
 static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6;
 static constexpr int DATAGRAMS_A_FRAME = 256; // a flood must not hold up the game
+static constexpr int MOST_ROOMS = 32;         // in the list, whoever makes up more of them
 static constexpr int WORD_LENGTH = 16, MOST_PLAYERS = 8;
 static const char *const QUESTION = "SB_FIND", *const ANSWER = "SB_HOST", *const LOOPBACK = "127.0.0.1";
 
@@ -107,6 +108,10 @@ void Net::_got_announcement(const String &text, const String &address) {
 
     const auto word = [&](int i, const String &usual) { return i < words.size() ? words[i].left(WORD_LENGTH) : usual; };
     const bool is_new = !found.has(address);
+    if (is_new && found.size() >= MOST_ROOMS) {
+        if (sess.is_empty() || word(4, "") != sess) return;
+        found.erase(found.keys().back()); // he is looking for this one
+    }
     found[address] = D({{"n", words[2].left(NAME_LENGTH)},
                         {"c", std::clamp<int64_t>(words[3].to_int(), 0, MOST_PLAYERS)},
                         {"s", word(4, "")},

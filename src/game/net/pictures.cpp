@@ -79,7 +79,7 @@ static PackedByteArray joined(const Dictionary &parts, int count) {
     return bytes;
 }
 
-// Photos stay on the disk for good, so only those are taken that somebody in the room wears.
+// Only those are taken that somebody in the room wears.
 void Net::_got_av_data(const Dictionary &chunk) {
     const String hash = record::text(chunk, "h");
     const int index = record::count(chunk, "i", -1, -1), count = record::count(chunk, "n");

@@ -11,9 +11,11 @@
 #include <godot_cpp/classes/hashing_context.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <algorithm>
 #include <cstring>
 
 static constexpr int HASH_DIGITS = 16;
+static constexpr int MOST_FILES = 100; // a friend can change his photo as often as he likes
 static constexpr int SMALLEST_FILE = 8, LARGEST_FILE = 40000, LARGEST_PNG = 24000; // bytes
 static constexpr int LARGEST_SIDE = 256, OWN_SIDE = 128;                           // pixels
 static constexpr int SMALLEST_PHOTO = 16, HALVED_FROM = 512; // pixels; halving is cheaper than the fine filter
@@ -156,9 +158,22 @@ Ref<Image> Avatars::decode(const PackedByteArray &bytes) {
     return error == OK && !image->is_empty() && image->get_size() == size ? image : nullptr;
 }
 
+// The newest stay, and the player's own. Who is met again sends his once more.
+static void make_room() {
+    std::vector<std::pair<uint64_t, String>> photos;
+    for (const String &file : DirAccess::get_files_at(Avatars::DIR()))
+        if ("u:" + file.get_basename() != Avatars::mine() && "u:" + file.get_basename() != Save::inst->avatar)
+            photos.emplace_back(FileAccess::get_modified_time(Avatars::DIR() + file), file);
+    if (photos.size() < MOST_FILES) return;
+    std::ranges::sort(photos);
+    photos.resize(photos.size() + 1 - MOST_FILES);
+    for (const auto &[written_at, file] : photos) DirAccess::remove_absolute(Avatars::DIR() + file);
+}
+
 bool Avatars::store(const String &hash, const PackedByteArray &bytes) {
     if (hash_of(bytes) != hash || decode(bytes).is_null()) return false;
     DirAccess::make_dir_recursive_absolute(DIR());
+    if (!has(hash)) make_room();
     // Under its name only when it is whole: a cut one would never be asked for again.
     const String path = path_of(hash), unfinished = path + ".tmp";
     const Ref<FileAccess> file = FileAccess::open(unfinished, FileAccess::WRITE);

@@ -27,14 +27,6 @@ void Hud::_listen_to_session() {
     Hotspot::inst->connect("changed", callable_mp(this, &Hud::_hotspot_changed));
 }
 
-void Hud::_net_changed() {
-    if (friends_open && !_typing() && _friends_moved()) _soft_refresh();
-    if (room_peer != 0) _fill_room();
-    for (const String key : prompts.keys())
-        if (key.begins_with(JOIN_PROMPT) && !Net::inst->pending.has(key.trim_prefix(JOIN_PROMPT).to_int()))
-            _close_prompt(key);
-}
-
 void Hud::_rekeyed(const Dictionary &new_ids) {
     room_peer = new_ids.get(room_peer, room_peer);
     trade_peer = new_ids.get(trade_peer, trade_peer);
@@ -87,7 +79,6 @@ void Hud::_on_friend_event(int peer, const String &text, int level) {
         Net::inst->seen_events(peer);
     else
         room_chips[peer] = true;
-    room_t = 0;
     if (level < TOAST_FROM_LEVEL || clock - friend_toast_at < FRIEND_TOAST_GAP_S) return;
     friend_toast_at = clock;
     _friend_toast(peer, text);

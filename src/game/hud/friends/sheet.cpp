@@ -10,7 +10,7 @@
 
 using namespace friends;
 
-static constexpr float LOOK_EVERY_S = 2;
+static constexpr float LOOK_EVERY_S = 2, LOOK_AFTER_NEWS_S = 0.1f;
 static constexpr int PING_STEP_MS = 20; // a smaller change is no reason to fill the sheet again
 
 // ---- Opening and closing
@@ -149,6 +149,15 @@ void Hud::_save_name() {
 }
 
 // ---- Keeping it up to date
+
+// However much news arrives, and from whomever, the sheets and chips are filled a few times a second.
+void Hud::_net_changed() {
+    friends_tick_t = std::max(friends_tick_t, LOOK_EVERY_S - LOOK_AFTER_NEWS_S);
+    room_t = std::min(room_t, LOOK_AFTER_NEWS_S);
+    for (const String key : prompts.keys())
+        if (key.begins_with(JOIN_PROMPT) && !Net::inst->pending.has(key.trim_prefix(JOIN_PROMPT).to_int()))
+            _close_prompt(key);
+}
 
 void Hud::_friends_tick(float dt) {
     if (!friends_open || (friends_tick_t += dt) < LOOK_EVERY_S || _typing()) return;

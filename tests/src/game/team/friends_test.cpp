@@ -117,6 +117,20 @@ TEST_F(Friends, joins_by_address_and_searches_again_after_a_refusal) {
     EXPECT_FALSE(net->searching);
 }
 
+TEST_F(Friends, the_sheet_is_filled_a_few_times_a_second_however_much_one_says) {
+    host_room();
+    const int eve = admit("EVE");
+    open();
+    std::set<uint64_t> rows;
+    for (int i = 0; i < 300; i++) {
+        receive(eve, "act", D({{"t", vformat("BOUGHT %d EGGS", i)}, {"l", 1}}));
+        if (i % 10 == 0) step(); // a second in all
+        rows.insert(hud().panel_body->get_child(0)->get_instance_id());
+    }
+    EXPECT_GT(rows.size(), 3);
+    EXPECT_LE(rows.size(), 12);
+}
+
 TEST_F(Friends, a_phone_on_a_friends_network_joins_his_game_once) {
     Hotspot::inst->state = Hotspot::JOINED;
     Hotspot::inst->gateway = "192.168.43.1";

@@ -67,6 +67,22 @@ TEST_F(UiAvatarsTest, OnlySmallPicturesAreTaken) {
     EXPECT_FALSE(Avatars::store("0123456789abcdef", bytes));
 }
 
+TEST_F(UiAvatarsTest, TheNewestHundredPhotosAreKeptAndTheOwn) {
+    PackedByteArray bytes = png(16, 16);
+    const auto photo = [&](int i) { return bytes.resize(1000 + i), Avatars::hash_of(bytes); };
+    const String own = photo(0);
+    Save::inst->avatar = "u:" + own;
+    for (int i = 0; i < 150; i++) {
+        ASSERT_TRUE(Avatars::store(photo(i), bytes));
+        const auto path = folder / "user/avatars" / text_of(photo(i) + ".img");
+        last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(999 - i));
+    }
+    EXPECT_TRUE(Avatars::has(own));
+    EXPECT_FALSE(Avatars::has(photo(49)));
+    EXPECT_TRUE(Avatars::has(photo(50)));
+    EXPECT_EQ(DirAccess::get_files_at(Avatars::DIR()).size(), 101);
+}
+
 TEST_F(UiAvatarsTest, OnlyHashesBecomeFileNames) {
     static constexpr struct {
         const char *hash;
