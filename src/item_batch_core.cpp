@@ -57,24 +57,29 @@ ItemBatchCore::Batch *ItemBatchCore::make(const Ref<Mesh> &mesh, const AABB &bou
     return batch;
 }
 
-// Appends the item; true when the buffer grew, which clears all its instances.
-static bool append(ItemBatchCore::Batch &batch, ItemCore *item) {
-    int count = int(batch.items.size());
-    bool full = count >= batch.mm->get_instance_count();
-    if (full) batch.mm->set_instance_count(batch.mm->get_instance_count() * 2);
-    batch.items.push_back(item);
-    batch.mm->set_visible_instance_count(count + 1);
-    if (count == 0) batch.node->set_visible(true);
-    item->mesh_node->set_visible(false);
-    return full;
+static void draw_in_place(ItemBatchCore::Batch &batch, size_t index) {
+    batch.mm->set_instance_transform(int(index), batch.items[index]->get_global_transform());
 }
 
-// Fills the gap with the last item; answers the one that moved, if any.
+static void append(ItemBatchCore::Batch &batch, ItemCore *item) {
+    const size_t count = batch.items.size();
+    const bool full = int(count) >= batch.mm->get_instance_count();
+    if (full) batch.mm->set_instance_count(batch.mm->get_instance_count() * 2); // clears all its instances
+    batch.items.push_back(item);
+    for (size_t i = full ? 0 : count; i <= count; i++) draw_in_place(batch, i);
+    batch.mm->set_visible_instance_count(int(count) + 1);
+    if (count == 0) batch.node->set_visible(true);
+    item->mesh_node->set_visible(false);
+}
+
+// Fills the gap with the last item; answers the one that moved, if any. It is drawn there at once: a good may be
+// removed when this frame's push() is over.
 static ItemCore *drop(ItemBatchCore::Batch &batch, int index) {
     ItemCore *last = batch.items.back();
     ItemCore *moved = index + 1 < int(batch.items.size()) ? last : nullptr;
     batch.items[size_t(index)] = last;
     batch.items.pop_back();
+    if (moved) draw_in_place(batch, size_t(index));
     batch.mm->set_visible_instance_count(int(batch.items.size()));
     if (batch.items.empty()) batch.node->set_visible(false);
     return moved;
@@ -95,19 +100,13 @@ void ItemBatchCore::add(ItemCore *item) {
     if (!inst || item->batch || !item->is_inside_tree()) return;
     remove_moving(item);
     Ref<Mesh> mesh = item->mesh_node->get_mesh();
-    Transform3D place = item->get_global_transform();
-    int32_t band = int32_t(std::floor(place.origin.x / BAND));
+    int32_t band = int32_t(std::floor(item->get_global_position().x / BAND));
     Batch *&batch = inst->resting[mesh->get_instance_id()][band];
     if (!batch) batch = inst->make(mesh, band_bounds(band));
     item->batch = batch;
     item->batch_index = int32_t(batch->items.size());
     item->batch_owner = inst->get_instance_id();
-    if (append(*batch, item)) {
-        for (size_t i = 0; i < batch->items.size(); i++)
-            batch->mm->set_instance_transform(int(i), batch->items[i]->get_global_transform());
-    } else {
-        batch->mm->set_instance_transform(item->batch_index, place);
-    }
+    append(*batch, item);
 }
 
 void ItemBatchCore::remove(ItemCore *item) {
@@ -119,10 +118,7 @@ void ItemBatchCore::remove(ItemCore *item) {
     item->mesh_node->set_visible(true);
     if (!ObjectDB::get_instance(owner)) return; // the world and its batches are gone
     int index = item->batch_index;
-    if (ItemCore *moved = drop(*batch, index)) {
-        moved->batch_index = index;
-        batch->mm->set_instance_transform(index, moved->get_global_transform());
-    }
+    if (ItemCore *moved = drop(*batch, index)) moved->batch_index = index;
 }
 
 void ItemBatchCore::add_moving(ItemCore *item) {
@@ -133,7 +129,7 @@ void ItemBatchCore::add_moving(ItemCore *item) {
     item->moving = batch;
     item->moving_index = int32_t(batch->items.size());
     item->moving_owner = inst->get_instance_id();
-    append(*batch, item); // push() writes all its instances, also after it grew
+    append(*batch, item);
 }
 
 void ItemBatchCore::remove_moving(ItemCore *item) {
@@ -152,8 +148,7 @@ void ItemBatchCore::remove_moving(ItemCore *item) {
 void ItemBatchCore::push() {
     for (auto &entry : moving) {
         Batch &batch = *entry.second;
-        for (size_t i = 0; i < batch.items.size(); i++)
-            batch.mm->set_instance_transform(int(i), batch.items[i]->get_global_transform());
+        for (size_t i = 0; i < batch.items.size(); i++) draw_in_place(batch, i);
     }
 }
 

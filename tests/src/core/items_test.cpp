@@ -16,8 +16,12 @@ protected:
         frame();
         return item;
     }
-    // Every batch draws exactly its goods, each at its place.
     static void expect_sound(ItemBatchCore *batches) {
+        batches->push();
+        expect_in_place(batches);
+    }
+    // Every batch draws exactly its goods, each at its place.
+    static void expect_in_place(ItemBatchCore *batches) {
         auto check = [](const ItemBatchCore::Batch &batch, bool rests) {
             EXPECT_EQ(batch.mm->get_visible_instance_count(), int(batch.items.size()));
             EXPECT_EQ(batch.node->is_visible(), !batch.items.empty());
@@ -28,7 +32,6 @@ protected:
                 EXPECT_EQ(batch.mm->get_instance_transform(i), item->get_global_transform());
             }
         };
-        batches->push();
         for (auto &mesh : batches->resting)
             for (auto &band : mesh.second) check(*band.second, true);
         for (auto &mesh : batches->moving) check(*mesh.second, false);
@@ -103,6 +106,20 @@ TEST_F(ItemsTest, hidden_goods_are_drawn_nowhere_and_come_back) {
     frame();
     EXPECT_EQ(drawn(milk), "rest");
     expect_sound(batches);
+}
+
+TEST_F(ItemsTest, a_good_that_goes_after_the_last_push_leaves_the_others_where_they_fly) {
+    ItemBatchCore *batches = batcher();
+    FarmItem *eggs[3];
+    for (FarmItem *&egg : eggs) {
+        egg = resting("egg", Vector3(float(&egg - eggs) * 11, 0, 0));
+        egg->fly_to(egg->get_global_position() + Vector3(2, 0, 0));
+    }
+    frame(0.1);
+    expect_sound(batches);
+    memdelete(eggs[0]);
+    EXPECT_EQ(drawn(eggs[2]), "move");
+    expect_in_place(batches);
 }
 
 TEST_F(ItemsTest, batches_grow_shrink_and_stay_dense) {
