@@ -2,6 +2,7 @@
 
 #include "engine/core/service.h"
 #include "engine/core/startup.h"
+#include "engine/core/system.h"
 #include "engine/core/text_format.h"
 
 #include <godot_cpp/classes/file_access.hpp>
@@ -27,9 +28,8 @@ Project &project() {
 }
 
 std::string usual_user_data() {
-    const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
-    if (data && *data == '/') return std::string(data) + "/Sowbrook";
-    return std::string(home && *home ? home : "/tmp") + "/.local/share/Sowbrook";
+    const char *data = std::getenv("XDG_DATA_HOME");
+    return (data && *data == '/' ? data : home_folder() + "/.local/share") + "/Sowbrook";
 }
 
 std::string without_slash(std::string folder) {

@@ -12,6 +12,7 @@
 
 #include <cmath>
 #include <fstream>
+#include <pwd.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <thread>
@@ -73,6 +74,13 @@ int64_t memory_entry(const char *name) { // /proc/meminfo counts in KiB
 void set_command_line(const std::vector<std::string> &arguments, const std::vector<std::string> &user_arguments,
                       bool exported) {
     command_line() = {arguments, user_arguments, exported};
+}
+
+std::string home_folder() {
+    const std::string told = environment("HOME");
+    if (told.starts_with('/')) return told;
+    const passwd *user = getpwuid(getuid());
+    return user && user->pw_dir ? user->pw_dir : "";
 }
 
 } // namespace engine
@@ -228,7 +236,7 @@ String OS::get_system_dir(SystemDir dir, bool /* shared_storage */) const {
         {"XDG_PICTURES_DIR", "Pictures"},  {"XDG_MUSIC_DIR", "Music"},
     };
     ERR_FAIL_INDEX_V(int(dir), int(std::size(NAMES)), String());
-    const std::string home = environment("HOME");
+    const std::string home = home_folder();
     std::string settings = environment("XDG_CONFIG_HOME");
     if (settings.empty()) settings = home + "/.config";
     std::string folder = entry_of(settings + "/user-dirs.dirs", NAMES[dir][0], '=');

@@ -1,5 +1,6 @@
 #include "engine/core/names.h"
 #include "engine/core/startup.h"
+#include "engine/core/system.h"
 #include "engine/gui/system_file_dialog.h"
 
 #include <godot_cpp/classes/button.hpp>
@@ -126,7 +127,7 @@ void FileDialog::_open() {
     browser = std::make_unique<Browser>();
     String start = current_dir;
     if (start.is_empty()) start = OS::get_singleton()->get_system_dir(OS::SYSTEM_DIR_PICTURES);
-    if (!DirAccess::dir_exists_absolute(start)) start = OS::get_singleton()->get_environment("HOME");
+    if (!DirAccess::dir_exists_absolute(start)) start = engine::home_folder().c_str();
     if (!DirAccess::dir_exists_absolute(start)) start = "/";
     start = String(engine::system_path(start).c_str());
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/extension.h"
 #include "engine/core/log.h"
+#include "engine/core/project_settings.h"
 #include "engine/core/resource_formats.h"
 
 #include <godot_cpp/classes/crypto.hpp>
@@ -18,6 +19,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <csignal>
+#include <pwd.h>
 #include <thread>
 
 using namespace godot;
@@ -256,6 +258,37 @@ TEST_F(Files, CommandLineAndFeatures) {
     EXPECT_GT(os->get_static_memory_usage(), 1 << 16);
     EXPECT_FALSE(os->get_executable_path().is_empty());
     EXPECT_EQ(os->shell_open("--version"), ERR_INVALID_PARAMETER);
+}
+
+// What the system knows of the user.
+const char *known_home = nullptr;
+extern "C" passwd *getpwuid(uid_t) {
+    static passwd user;
+    user.pw_dir = const_cast<char *>(known_home);
+    return known_home ? &user : nullptr;
+}
+
+TEST_F(Files, a_player_s_folder_is_his_own_also_without_a_word_in_the_environment) {
+    const char *const usual_home = std::getenv("HOME"), *const usual_data = std::getenv("XDG_DATA_HOME");
+    const std::string home = usual_home ? usual_home : "", data = usual_data ? usual_data : "";
+    const struct {
+        const char *data, *home, *known, *folder;
+    } cases[] = {
+        {"/data", "/home/a", "/home/b", "/data/Sowbrook"},
+        {"data", "/home/a", "/home/b", "/home/a/.local/share/Sowbrook"},
+        {"", "", "/home/b", "/home/b/.local/share/Sowbrook"},
+        {"", "a", "/home/b", "/home/b/.local/share/Sowbrook"},
+        {"", "", nullptr, "/.local/share/Sowbrook"}, // nobody but the system's owner can write there
+    };
+    for (const auto &c : cases) {
+        setenv("XDG_DATA_HOME", c.data, true);
+        setenv("HOME", c.home, true);
+        known_home = c.known;
+        engine::set_project_folders(folder / "project", "");
+        EXPECT_EQ(OS::get_singleton()->get_user_data_dir(), String(c.folder));
+    }
+    setenv("HOME", home.c_str(), true);
+    setenv("XDG_DATA_HOME", data.c_str(), true);
 }
 
 TEST_F(Files, HashesAndRandomBytes) {
