@@ -13,6 +13,7 @@
 
 #include <cerrno>
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/file.h>
 #include <unistd.h>
 
@@ -26,6 +27,7 @@ Save::~Save() {
     if (lock >= 0) close(lock);
 }
 
+static String file_behind(const String &path);
 static Variant read_file(const String &path);
 
 // ---- Start and end
@@ -64,7 +66,7 @@ void Save::_ready() {
 // folders only a file that may be written can be locked, and another user's lock can only be read.
 bool Save::take_file() {
     constexpr int TRIES = 20, PAUSE_MS = 100;
-    const String name = ProjectSettings::get_singleton()->globalize_path(path + ".lock");
+    const String name = ProjectSettings::get_singleton()->globalize_path(file_behind(path) + ".lock");
     lock = open(name.utf8().get_data(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
     if (lock < 0) lock = open(name.utf8().get_data(), O_RDONLY | O_CLOEXEC);
     for (int i = 0; i < TRIES; i++) {
@@ -149,6 +151,21 @@ static Dictionary record_in(const Dictionary &file, const char *key) {
     return value.get_type() == Variant::DICTIONARY ? Dictionary(value) : Dictionary();
 }
 
+// A player may keep his farms elsewhere and leave a link here: what it leads to is the file, even while there is none,
+// and the others lie beside that. A link to a device or a folder is not followed.
+static String file_behind(const String &path) {
+    constexpr int MOST_LINKS = 40;
+    namespace fs = std::filesystem;
+    fs::path file = ProjectSettings::get_singleton()->globalize_path(path).utf8().get_data();
+    std::error_code fault;
+    int links = 0;
+    for (; links < MOST_LINKS && fs::is_symlink(file, fault); links++)
+        file = file.parent_path() / fs::read_symlink(file, fault);
+    const fs::file_status there = fs::symlink_status(file, fault);
+    const bool is_file = !fs::exists(there) || fs::is_regular_file(there);
+    return links > 0 && is_file ? String::utf8(file.c_str()) : path;
+}
+
 // Nil unless the whole file can be understood.
 static Variant read_file(const String &path) {
     Ref<FileAccess> file = FileAccess::open(path, FileAccess::READ);
@@ -160,6 +177,7 @@ static Variant read_file(const String &path) {
 }
 
 void Save::load_data() {
+    const String path = file_behind(this->path);
     // The game was killed when the new text was whole but not yet in place.
     if (!FileAccess::file_exists(path) && !read_file(path + ".tmp").is_null())
         DirAccess::rename_absolute(path + ".tmp", path);
@@ -272,7 +290,7 @@ bool Save::save_data() {
     }
     Dictionary slot = farms[active];
     slot["farm"] = own_farm(); // a friend's farm is never written
-    const bool saved = replace_file(path, JSON::stringify(to_file()));
+    const bool saved = replace_file(file_behind(path), JSON::stringify(to_file()));
     if (!saved) emit_signal("not_saved");
     return saved;
 }

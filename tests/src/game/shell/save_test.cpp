@@ -147,25 +147,33 @@ TEST_F(SaveTest, the_newest_whole_file_counts) {
         {"nothing left", half, half, "", 0, true},
         {"first start", "", "", "", 0, false},
     };
-    for (const auto &c : cases) {
-        std::filesystem::remove_all(folder / "user");
-        for (const auto &[name, text] : {std::pair("user/save.json", c.file), std::pair("user/save.json.bak", c.backup),
-                                         std::pair("user/save.json.tmp", c.temporary)})
-            if (!text.empty()) write(name, text);
-        const auto save = load();
-        EXPECT_EQ(int(save->data.get("money", 0)), c.money) << c.what;
-        EXPECT_EQ(save->farms.size(), c.money ? 1 : 0) << c.what;
-        EXPECT_EQ(errors.find("unreadable: kept as .corrupt") != errors.npos, c.damaged) << c.what;
-        EXPECT_EQ(errors.find("save restored from") != errors.npos, c.money == 1) << c.what;
-        EXPECT_EQ(read("user/save.json.corrupt"), c.damaged ? c.file : "") << c.what;
+    for (const bool linked : {false, true})
+        for (const auto &c : cases) {
+            SCOPED_TRACE(c.what + std::string(linked ? " behind a link" : ""));
+            const std::string name = linked ? "elsewhere/farms.json" : "user/save.json";
+            const std::filesystem::path here = folder / "user/save.json";
+            for (const char *used : {"user", "elsewhere"}) {
+                std::filesystem::remove_all(folder / used);
+                std::filesystem::create_directories(folder / used);
+            }
+            if (linked) std::filesystem::create_symlink("../" + name, here);
+            for (const auto &[end, text] :
+                 {std::pair("", c.file), std::pair(".bak", c.backup), std::pair(".tmp", c.temporary)})
+                if (!text.empty()) write(name + end, text);
+            const auto save = load();
+            EXPECT_EQ(int(save->data.get("money", 0)), c.money);
+            EXPECT_EQ(save->farms.size(), c.money ? 1 : 0);
+            EXPECT_EQ(errors.find("unreadable: kept as .corrupt") != errors.npos, c.damaged);
+            EXPECT_EQ(errors.find("save restored from") != errors.npos, c.money == 1);
+            EXPECT_EQ(read(name + ".corrupt"), c.damaged ? c.file : "");
 
-        // The next save must not push the last good file out.
-        std::filesystem::create_directories(folder / "user");
-        save->data["money"] = 5;
-        EXPECT_TRUE(save->save_data()) << c.what;
-        EXPECT_EQ(int(load()->data["money"]), 5) << c.what;
-        EXPECT_EQ(read("user/save.json.bak"), c.money == 2 ? two : c.backup) << c.what;
-    }
+            // The next save must not push the last good file out.
+            save->data["money"] = 5;
+            EXPECT_TRUE(save->save_data());
+            EXPECT_EQ(int(load()->data["money"]), 5);
+            EXPECT_EQ(read(name + ".bak"), c.money == 2 ? two : c.backup);
+            EXPECT_EQ(std::filesystem::is_symlink(here), linked);
+        }
 }
 
 TEST_F(SaveTest, only_the_first_copy_of_the_game_writes) {
@@ -173,14 +181,17 @@ TEST_F(SaveTest, only_the_first_copy_of_the_game_writes) {
         set_switches(switches);
         return open_save();
     };
-    Save *first = start(), *second = start(), *on_another_file = start({"--save=b"}), *nowhere = start({"--save=no/b"});
+    std::filesystem::create_directories(folder / "user");
+    std::filesystem::create_symlink("save.json", folder / "user/save_link.json");
+    Save *first = start(), *second = start(), *by_a_link = start({"--save=link"});
+    Save *on_another_file = start({"--save=b"}), *nowhere = start({"--save=no/b"});
     int money = 1;
-    for (Save *save : {first, second, on_another_file, nowhere}) {
-        EXPECT_EQ(save->is_taken, save == second);
+    for (Save *save : {first, second, by_a_link, on_another_file, nowhere}) {
+        EXPECT_EQ(save->is_taken, save == second || save == by_a_link);
         save->data["money"] = money++;
         errors_of([&] { EXPECT_EQ(save->save_data(), save == first || save == on_another_file); });
     }
-    for (Save *save : {second, first}) memdelete(save);
+    for (Save *save : {by_a_link, second, first}) memdelete(save);
     Save *next = start();
     EXPECT_FALSE(next->is_taken);
     EXPECT_EQ(int(next->data["money"]), 1);
