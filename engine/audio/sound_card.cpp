@@ -187,10 +187,10 @@ void SoundCard::keep_devices() {
     const auto is_lost = [](unsigned device) {
         return device && SDL_GetAudioDeviceStatus(device) == SDL_AUDIO_STOPPED;
     };
-    int known = available ? SDL_GetNumAudioDevices(0) : 0;
     std::unique_lock lock(guard);
     while (!ending) {
-        // A pulled plug or a new headset is noticed within a second. Without a sound system there is nothing to notice.
+        // A pulled plug, a new headset or a sound server that is back is noticed within a second. Without a sound
+        // system there is nothing to notice.
         const auto called = [this] { return ending || microphone_changed; };
         if (available)
             wake.wait_for(lock, 1s, called);
@@ -199,10 +199,8 @@ void SoundCard::keep_devices() {
         microphone_changed = false;
         if (ending) break;
         lock.unlock();
-        const int count = SDL_GetNumAudioDevices(0);
         if (is_lost(output)) close(output);
-        if (!output && count > 0 && count != known) open_output();
-        known = output ? 0 : count;
+        if (!output && SDL_GetNumAudioDevices(0) > 0) open_output();
         const bool wanted = microphone->is_wanted();
         if (!wanted || is_lost(input)) close(input);
         if (wanted && !input) open_input();
