@@ -79,18 +79,25 @@ protected:
         return nodes;
     }
 
+    // It may lie over what closes the panel, or under the panel, and another one may follow.
+    bool refuse_question() {
+        for (Button *no : visible_in<Button>(hud().prompt_box)) {
+            if (!Array::make("NO", "DECLINE", "LATER", "BACK").has(no->get_text())) continue;
+            touch(middle_of(no), true);
+            const bool reached = root->gui_get_hovered_control() == no;
+            touch(reached ? middle_of(no) : Vector2(), false);
+            if (reached) return true;
+        }
+        return false;
+    }
+
     // As a player would: by a button that says so, or by opening the boxes that wait.
     bool close_by_hand() {
         for (int tries = 0; tries < 30 && !hud().overlay_free(); tries++) {
             for (const Variant &dialog : root->find_children("*", "FileDialog", true, false))
                 vcast<Window>(dialog)->hide(); // the choice of a photo
             play(1, 0.25);
-            for (Button *no : visible_in<Button>(hud().prompt_box)) { // a question lies over the panel
-                if (!Array::make("NO", "DECLINE", "LATER", "BACK").has(no->get_text())) continue;
-                tap_at(middle_of(no));
-                play(1, 0.25);
-                break;
-            }
+            if (refuse_question()) continue;
             for (const char *text :
                  {"CLOSE", "RESUME", "KEEP PLAYING", "GREAT!", "NEXT BOX", "OPEN!", "COLLECT", "BACK"}) {
                 if (hud().overlay_free() || !button(text)) continue;
