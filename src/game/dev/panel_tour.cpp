@@ -74,9 +74,12 @@ static void gift_opened(Hud &hud) {
     hud._gift_opened(D({{"gold", 5}, {"items", goods}, {"cash", 123456}}));
 }
 
+// Of a building that has been moved, so that the panel shows all its lines.
 static void move_panel(Hud &hud) {
+    hud.world->moves[MOVED_NODE] = Array::make("eggs", 0);
     hud.show_move(MOVED_NODE, hud.world);
     hud._show_move(hud.world);
+    hud.world->moves.erase(MOVED_NODE);
 }
 
 static void leaderboard(Hud &hud) {

@@ -12,6 +12,7 @@ using namespace friends;
 
 static constexpr float BANNER_WIDTH = 680, BANNER_HEIGHT = 132;
 static constexpr float DISC = 44;
+static constexpr const char *WALK_ALONE = "WALK ALONE";
 static constexpr double TURN_S = 1;
 static constexpr float CONNECTED_AGAIN_S = 1.5f;
 
@@ -32,6 +33,12 @@ static HBoxContainer *visit_title(const String &name) {
     put(row, untranslated(UI::label(title, UI::fitting_size(title, BANNER_WIDTH - 100, 28, 18), C_WHITE, 6)));
     mirror_in_arabic(row);
     return row;
+}
+
+// A button gives its icon only what the text leaves. `widest` is the longest that it will say.
+static float width_with_icon(const String &widest, int font) {
+    constexpr float MARGINS = 40, ICON_AND_GAP = 1.6f; // of the font's size
+    return UI::text_width(Lang::t(widest), font) + ICON_AND_GAP * float(font) + MARGINS;
 }
 
 static Button *banner_button(const ButtonSpec &spec, const char *icon, int font, const Vector2 &size) {
@@ -60,9 +67,10 @@ void Hud::show_visit(const String &name, const Callable &on_home, const Callable
 
     const Callable toggle = fn(this, [this, on_follow] { on_follow.call(!following); });
     HBoxContainer *actions = put(rows, hbox(10, BoxContainer::ALIGNMENT_CENTER));
-    put(actions, banner_button({"TRADE", TRADE, on_trade}, nullptr, 26, Vector2(190, 72)));
-    follow_button = put(actions, banner_button({"FOLLOW", VISIT, toggle}, "friends", 24, Vector2(220, 72)));
-    put(actions, banner_button({"BACK HOME", PLAIN, on_home}, "home", 24, Vector2(210, 72)));
+    const auto size = [](const char *widest) { return Vector2(width_with_icon(widest, 24), 72); };
+    put(actions, wide(banner_button({"TRADE", TRADE, on_trade}, nullptr, 24, size("TRADE"))));
+    follow_button = put(actions, banner_button({"FOLLOW", VISIT, toggle}, "friends", 24, size(WALK_ALONE)));
+    put(actions, banner_button({"BACK HOME", PLAIN, on_home}, "home", 24, size("BACK HOME")));
     mirror_in_arabic(actions);
 
     visit_banner = plate(padded(UI::flat(VISIT_FILL(), 28, UI::CREAM(), 4, 8), 16, 8, 8), rows);
@@ -75,13 +83,14 @@ void Hud::show_visit(const String &name, const Callable &on_home, const Callable
 
 void Hud::set_follow(bool on) {
     following = on;
-    if (follow_button) follow_button->set_text(on ? "WALK ALONE" : "FOLLOW");
+    if (follow_button) follow_button->set_text(on ? WALK_ALONE : "FOLLOW");
 
     const bool needs_own_button = on && !world->visiting;
     if (needs_own_button && !stop_follow_button) {
-        const Vector2 size(300, 76);
+        const char *text = "STOP FOLLOWING";
+        const Vector2 size(width_with_icon(text, 26), 76);
         const Callable stop = fn(this, [this] { world->set_follow(false); });
-        stop_follow_button = banner_button({"STOP FOLLOWING", STOP, stop}, "friends", 26, size);
+        stop_follow_button = banner_button({text, STOP, stop}, "friends", 26, size);
         dock(stop_follow_button, zoom_button->get_offset(SIDE_LEFT) + zoom_button->get_size().x - size.x,
              _map_bottom() + MAP_HEIGHT + 14, size);
         _add_control(stop_follow_button);

@@ -23,7 +23,7 @@ static Callable move_to(Hud *hud, const String &id, const String &area, int slot
 static Button *area_button(const String &area, bool is_home, bool stands_here, const Callable &move) {
     const String name = (is_home ? String(U"★ ") : String()) + Lang::t(MiniMap::short_name(area));
     const ButtonSpec spec = {name, Color(stands_here ? "ef6c00" : "43a047"), move, !move.is_valid()};
-    Button *button = wide(wired(UI::button(spec.text, spec.color, 22, Vector2(184, 64)), spec));
+    Button *button = wide(wired(UI::button(spec.text, spec.color, 20, Vector2(136, 64)), spec));
     button->set_auto_translate(false);
     const Color grey(stands_here ? "ffb74d" : "cfd8dc");
     set_disabled_look(button, grey, grey.darkened(0.2f), 4, stands_here ? C_WHITE : Color("90a4ae"));
@@ -38,7 +38,7 @@ static void fill_move(Hud *hud, const String &id) {
 
     hud->_note("TAP A REGION: THE HOUSE GOES ON A BACK LOT THERE, BEHIND THE OTHERS. IT KEEPS ITS LEVEL.", NOTE_INK(),
                23);
-    GridContainer *areas = put(hud->panel_body, grid(3, 8, 8));
+    GridContainer *areas = put(hud->panel_body, grid(4, 8, 8));
     for (const Dictionary region : FarmData::REGIONS()) {
         const String area = region["id"];
         if (area == "service") continue;
