@@ -24,8 +24,9 @@
 using namespace parts;
 
 static constexpr Paint GRASS = measures::GRASS_PAINT, PATH = "dd9a5c";
-static constexpr float VERGE_M = 2;         // of scenery beyond the outermost areas
-static constexpr float HORIZON_M = 120;     // of bare meadow round that: the landing flight must not see its edge
+static constexpr float VERGE_M = 2;     // of scenery beyond the outermost areas
+static constexpr float HORIZON_M = 120; // of bare meadow round that: the landing flight must not see its edge
+static constexpr float BALES_Z = 17.9f;
 static constexpr float PROP_REACH_M = 1.5f; // of a tree or a bale, from its middle
 static constexpr float TUFTS_A_METRE = 40;  // tried along the strip
 static constexpr float TUFT_BAND_M = 24;    // drawn in one piece, and only while it is in view
@@ -260,9 +261,11 @@ static void dress_meadow(Node3D *farm, const Strip &strip) {
         put(farm, Models::baked("flower" + bloom.to_html(), builder, false), chance::between(strip.lo, strip.hi),
             chance::between(9, 19));
     }
-    for (int i = 0; i < int(strip.width() / 15); i++)
-        put(farm, Models::baked("hay", Models::fn_node(Models::hay_bale)), chance::between(strip.lo, strip.hi),
-            chance::between(10, 18), chance::between(0, TAU));
+    // Where two areas meet by the road nobody walks or drives, and no decoration reaches as far.
+    for (const Dictionary area : FarmData::REGIONS()) {
+        const float x = float(area["x"]) + measures::HALF_AREA_M;
+        put(farm, Models::baked("hay", Models::fn_node(Models::hay_bale)), x, BALES_Z, x); // each turned otherwise
+    }
     put(farm, Models::baked("scarecrow", Models::fn_node(Models::scarecrow), true, true), -7.75f, -19);
     put(farm, Models::baked("barrel", Models::fn_node(Models::barrel), true, true), -11, -13.5f);
 }

@@ -83,7 +83,7 @@ static Site site_of(Node3D *node) {
     }
     const Vector3 p = node->get_global_position();
     if (Object::cast_to<Producer>(node)) return {p + Vector3(0, 4.4f, -1), p + Vector3(1.7f, 0, 2.1f)};
-    return {p + Vector3(0, 4.4f, 0), p + Vector3(1, 0, 2.05f)}; // clear of the eaves
+    return {p + Vector3(0, 5.4f, 1), p + Vector3(1, 0, 2.05f)}; // before a mill's sails; clear of the eaves
 }
 
 Vector3 FarmServices::_anchor(Node3D *node) { return site_of(node).marker; }
