@@ -28,8 +28,9 @@ static constexpr struct Gauge {
     const char *color;
     int font_size;
     float seen_within_m;
-} CALM_GAUGE{"b3e5fc", 26, 18}, LOW_GAUGE{"ffb74d", 48, 18}, DRY_GAUGE{"ff5252", 60, 45};
+} CALM_GAUGE{"4fc3f7", 26, 18}, LOW_GAUGE{"ffb74d", 48, 18}, DRY_GAUGE{"ff5252", 60, 45};
 constexpr float GAUGE_Y = 1.15f;
+constexpr int SNOW_OUTLINE = 12; // with less, small letters can't be read on it
 
 // clang-format off
 static const struct Consumer {
@@ -236,7 +237,7 @@ void FarmWater::_show(Dictionary tank) {
     label->set_text(left <= 0 ? String("NO WATER") : vformat("WATER %d%%", percent));
     label->set_modulate(Color(gauge.color));
     label->set_font_size(gauge.font_size);
-    label->set_outline_size(gauge.font_size / 4);
+    label->set_outline_size(MAX(gauge.font_size / 4, SNOW_OUTLINE));
     label->set_visibility_range_end(gauge.seen_within_m);
 }
 
