@@ -198,14 +198,14 @@ void open_panel(Hud &hud, const String &name) {
 }
 
 // Panels and the market wait for the check that fills them.
-double panel_delay_s() { return Save::all_args().has("--perktest") ? 5 : 1.5; }
+double panel_delay_s() { return switched_on("--perktest") ? 5 : 1.5; }
 
 void open_panel_later(World &farm, const Argument &given) {
     after(&farm, panel_delay_s(), [&farm, given] { open_panel(*farm.hud, given.value); });
 }
 
 void open_market_later(World &farm, const Argument &) {
-    after(&farm, Save::all_args().has("--mtest") ? 4 : 1, [&farm] { farm.hud->_show_market(); });
+    after(&farm, switched_on("--mtest") ? 4 : 1, [&farm] { farm.hud->_show_market(); });
 }
 
 void take_tour(World &farm, const Argument &given) {
@@ -269,8 +269,8 @@ void schedule(const FarmSwitch &row, World &farm, const Argument &given) {
 
 } // namespace
 
-void print_farm_switches() {
-    for (const FarmSwitch &row : SWITCHES) print_switch(row.name, row.help);
+void list_farm_switches(std::vector<SwitchHelp> &list) {
+    for (const FarmSwitch &row : SWITCHES) list.push_back({row.name, row.help});
 }
 
 // What is still to come when its farm goes never happens.
@@ -282,7 +282,7 @@ void Main::_world_built(uint64_t world_id) {
         for (const FarmSwitch &row : SWITCHES)
             if (given.name == row.name) schedule(row, *farm, given);
     }
-    if (Save::all_args().has("--panel=PICKSWITCH") && !switched_farm)
+    if (switch_value("--panel=") == "PICKSWITCH" && !switched_farm)
         after(farm, panel_delay_s(), [this] { _pick_switch_test(); });
     if (!btest.is_empty()) after(farm, 2, [this, farm] { _bank_test(farm); });
 }

@@ -2,13 +2,15 @@
 
 #include <godot_cpp/variant/variant.hpp>
 
+#include <vector>
+
 using namespace godot;
 
 class Main;
 class World;
 
-// What the tables of switches share: switches.cpp acts at the start, farm_switches.cpp on every farm that stands,
-// net/session.cpp on the session.
+// Every switch is a row of a table: switches.cpp acts at the start, farm_switches.cpp on every farm that stands,
+// net/session.cpp on the session. The first also lists those that are read where they act.
 
 // One argument, split behind its "=".
 struct Argument {
@@ -25,6 +27,12 @@ struct Argument {
     PackedStringArray list() const { return value.split(",", false); }
 };
 
-void print_switch(const char *name, const char *help);
-void print_farm_switches();
-void print_session_switches();
+// For reading one where it acts. An error when it is no row: the help would not tell of it.
+bool switched_on(const char *name);                                    // "--calm"
+String switch_value(const char *name, const String &usual = String()); // "--wolves="; a later one counts
+
+struct SwitchHelp {
+    const char *name, *help;
+};
+void list_farm_switches(std::vector<SwitchHelp> &list);
+void list_session_switches(std::vector<SwitchHelp> &list);

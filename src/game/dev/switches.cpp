@@ -36,7 +36,7 @@ struct Given : Argument {
 struct Switch {
     const char *name; // with "=" when it takes a value
     const char *help;
-    void (*act)(const Given &);
+    void (*act)(const Given &) = nullptr; // none: it is read where it acts
 };
 
 void set_shot_size(const Given &given) {
@@ -147,19 +147,74 @@ const Switch SWITCHES[] = {
     {"--moves",      "what moves in a frame, after 25 s",                   later<&Main::_moves, 25>},
     {"--noproc=",    "classes that shall not process, with commas",         [](auto &g) { g.main->_noproc(g.list()); }},
     {"--perfx=",     "after 45 s switch off: shadow,labels,people,hud...",  experiment_later},
+
+    {"--save=",      "play on save_NAME.json in the data folder"},
+    {"--lang=",      "en or ar, for this run"},
+    {"--trmiss",     "log every text without a translation"},
+    {"--showfarms",  "open the menu's list of farms"},
+    {"--tasks",      "open the list of tasks"},
+    {"--zoomtest",   "press the magnifier every 4 s"},
+    {"--calm",       "no pay for the time away"},
+    {"--nodaily",    "neither calendar nor leaderboard come by themselves"},
+    {"--thief",      "thieves come soon, and often"},
+    {"--wolves=",    "seconds until the wolves come"},
+    {"--watermen=",  "so many water carriers at most"},
+
+    {"--uitest",     "play the screens of a room without one"},
+    {"--chattest",   "a private chat among them"},
+    {"--hosttools",  "the host's tools among them"},
+    {"--helptest",   "a made-up friend needs flour"},
+    {"--cooptest",   "always with an active teammate, and rewards come quickly"},
+    {"--cooptest=",  "the same in a room of so many, 2 to 4"},
+    {"--foltest",    "ask the host for leave to follow him, then walk to his gate"},
+    {"--folanswer=", "what the guard answers to that: yes or no"},
+    {"--hotspottest=", "host, or join the network of --hotspotcode=, after 4 s"},
+    {"--hotspotcode=", "the text of its code"},
+
+    {"--inboxurl=",  "another address for inbox and leaderboard"},
+    {"--reporturl=", "another address for error reports"},
+    {"--pingurl=",   "another address for the farm's figures"},
+    {"--reportnow",  "send the error reports after 3 s"},
+    {"--reporttest", "make an error to report"},
+    {"--updurl=",    "another address for the update check"},
+    {"--fakever=",   "the version that it compares"},
 };
 // clang-format on
 
+const std::vector<SwitchHelp> &all_switches() {
+    static const std::vector<SwitchHelp> all = [] {
+        std::vector<SwitchHelp> list;
+        for (const Switch &row : SWITCHES) list.push_back({row.name, row.help});
+        list_farm_switches(list);
+        list_session_switches(list);
+        return list;
+    }();
+    return all;
+}
+
 void print_switches(const Given &given) {
-    for (const Switch &row : SWITCHES) print_switch(row.name, row.help);
-    print_farm_switches();
-    print_session_switches();
+    for (const auto &[name, help] : all_switches()) UtilityFunctions::print(vformat("  %-14s %s", name, help));
     given.main->get_tree()->quit();
+}
+
+bool is_listed(const String &name) {
+    return std::ranges::any_of(all_switches(), [&](const SwitchHelp &row) { return name == row.name; });
 }
 
 } // namespace
 
-void print_switch(const char *name, const char *help) { UtilityFunctions::print(vformat("  %-14s %s", name, help)); }
+bool switched_on(const char *name) {
+    ERR_FAIL_COND_V_MSG(!is_listed(name), false, vformat("%s is in no table of switches.", name));
+    return Save::all_args().has(name);
+}
+
+String switch_value(const char *name, const String &usual) {
+    ERR_FAIL_COND_V_MSG(!is_listed(name), usual, vformat("%s is in no table of switches.", name));
+    String value = usual;
+    for (const String arg : Save::all_args())
+        if (arg.begins_with(name)) value = arg.trim_prefix(name);
+    return value;
+}
 
 bool Main::autoplay = false;
 
@@ -170,7 +225,7 @@ bool Main::_read_switches(const Array &args) {
     for (const String arg : args) {
         const Given given{Argument(arg), this, plays};
         for (const Switch &row : SWITCHES)
-            if (given.name == row.name) row.act(given);
+            if (row.act && given.name == row.name) row.act(given);
     }
     return plays;
 }

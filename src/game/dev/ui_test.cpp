@@ -4,6 +4,7 @@
 #include "src/game/advisor.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/clocks.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/hud/friends/room_chips.h"
@@ -17,8 +18,6 @@
 
 static constexpr int FRIEND = 99;
 static const char *const FRIEND_NAME = "NOOR", *const FRIEND_TOKEN = "t99", *const HIS_NEWS = "BUILT THE DAIRY FARM!";
-
-static bool switched_on(const char *name) { return Save::all_args().has(name); }
 
 static void toasts(Hud &hud) {
     hud.toast("GAME SAVED!", Hud::TOAST_SUCCESS);

@@ -1,4 +1,5 @@
 #include "src/game/callable_helpers.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/hud/messages/lane_card.h"
@@ -193,10 +194,9 @@ void Hud::_build_layers() {
 }
 
 void Hud::_read_switches() {
-    const Array switches = Save::all_args();
-    if (switches.has("--uitest")) callable_mp(this, &Hud::_ui_test).call_deferred();
-    if (switches.has("--tasks")) after(this, TASKS_SWITCH_S, [this] { _show_tasks(true); });
-    if (!switches.has("--zoomtest")) return;
+    if (switched_on("--uitest")) callable_mp(this, &Hud::_ui_test).call_deferred();
+    if (switched_on("--tasks")) after(this, TASKS_SWITCH_S, [this] { _show_tasks(true); });
+    if (!switched_on("--zoomtest")) return;
     Timer *timer = memnew(Timer);
     timer->set_wait_time(ZOOM_SWITCH_EVERY_S);
     timer->set_autostart(true);

@@ -58,11 +58,8 @@ void Hotspot::_ready() {
         plugin->connect("network_failed", callable_mp(this, &Hotspot::_on_failed));
         plugin->connect("network_lost", callable_mp(this, &Hotspot::_on_lost));
     }
-    for (const String arg : Save::all_args()) {
-        const Argument given(arg);
-        if (given.name == "--hotspottest=") test_mode = given.value;
-        if (given.name == "--hotspotcode=") test_code = given.value;
-    }
+    test_mode = switch_value("--hotspottest=");
+    test_code = switch_value("--hotspotcode=");
     if (!test_mode.is_empty()) after(this, TEST_AFTER_S, [this] { _run_test(); });
 }
 

@@ -105,9 +105,8 @@ const Switch SWITCHES[] = {
 
 } // namespace
 
-void print_session_switches() {
-    for (const Switch &row : SWITCHES) print_switch(row.name, row.help);
-    print_switch("--hotspottest=", "host, or join the network of --hotspotcode=TEXT, after four seconds");
+void list_session_switches(std::vector<SwitchHelp> &list) {
+    for (const Switch &row : SWITCHES) list.push_back({row.name, row.help});
 }
 
 void Net::_read_switches() {

@@ -4,6 +4,7 @@
 #include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/clocks.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/farm_data.h"
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
@@ -11,7 +12,6 @@
 #include "src/game/missions.h"
 #include "src/game/record.h"
 #include "src/game/rewards/shared.h"
-#include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/ui.h"
 #include "src/game/world.h"
@@ -96,7 +96,7 @@ String FarmDaily::task_text(const Dictionary &task) {
 // ---- The check for a new day
 
 void FarmDaily::_ready() {
-    if (Save::all_args().has("--nodaily")) return;
+    if (switched_on("--nodaily")) return;
     Mowstead::slow_add_native(this, [](Node *node, double elapsed) { static_cast<FarmDaily *>(node)->_tick(elapsed); });
 }
 

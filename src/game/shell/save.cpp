@@ -1,5 +1,6 @@
 #include "src/game/save.h"
 
+#include "src/game/dev/switch_table.h"
 #include "src/game/farm_data.h"
 #include "src/game/lang.h"
 
@@ -43,9 +44,7 @@ Array Save::all_args() {
 }
 
 void Save::_ready() {
-    const Array args = all_args();
-    for (const String arg : args)
-        if (arg.begins_with("--save=")) path = vformat("user://save_%s.json", arg.trim_prefix("--save="));
+    if (const String name = switch_value("--save="); !name.is_empty()) path = vformat("user://save_%s.json", name);
     is_taken = !take_file();
     if (is_taken)
         read_settings(read_file(path)); // to say so in the player's language
@@ -53,11 +52,8 @@ void Save::_ready() {
         load_data();
 
     String language = !lang.is_empty() ? lang : OS::get_singleton()->get_locale_language() == "ar" ? "ar" : "en";
-    for (const String arg : args) {
-        if (arg.begins_with("--lang=")) language = arg.trim_prefix("--lang="); // for this run
-        if (arg == "--trmiss") Lang::log_missing = true;
-    }
-    Lang::current() = language;
+    Lang::current() = switch_value("--lang=", language); // for this run
+    if (switched_on("--trmiss")) Lang::log_missing = true;
     Lang::setup();
 }
 

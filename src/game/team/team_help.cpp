@@ -1,11 +1,11 @@
 #include "src/game/team_help.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/net.h"
 #include "src/game/record.h"
-#include "src/game/save.h"
 #include "src/game/trade_home.h"
 #include "src/game/world.h"
 
@@ -19,7 +19,7 @@ static constexpr int SAMPLE_STOCK = 34;
 static constexpr double SAMPLE_SUGGESTION_S = 4, SAMPLE_SALE_S = 7;
 
 void TeamHelp::_ready() {
-    if (!Save::all_args().has("--helptest")) return;
+    if (!switched_on("--helptest")) return;
     const Need sample = {"", "SARA", "flour"};
     after(this, SAMPLE_SUGGESTION_S, [this, sample] {
         world->hud->_clear_overlay();

@@ -2,6 +2,7 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/chance.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/hud.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/models/kit/viewer_table.h"
@@ -9,7 +10,6 @@
 #include "src/game/producer.h"
 #include "src/game/raids.h"
 #include "src/game/record.h"
-#include "src/game/save.h"
 #include "src/game/security.h"
 #include "src/game/sfx.h"
 #include "src/game/world.h"
@@ -60,8 +60,7 @@ Node3D *FarmWolves::wolf_model() { return Models::baked("wolf", Models::fn_node(
 
 void FarmWolves::load_from(const Dictionary &saved) {
     t_next = float(record::number(saved, "t_next", FIRST_RAID_S, 0, FIRST_RAID_S));
-    for (const String arg : Save::all_args())
-        if (arg.begins_with("--wolves=")) t_next = float(arg.get_slice("=", 1).to_float());
+    if (const String wait_s = switch_value("--wolves="); !wait_s.is_empty()) t_next = float(wait_s.to_float());
 }
 
 Dictionary FarmWolves::to_save() const {

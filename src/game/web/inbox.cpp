@@ -1,6 +1,7 @@
 #include "src/game/inbox.h"
 
 #include "src/game/clocks.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/farm_data.h"
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
@@ -192,6 +193,6 @@ void FarmInbox::_on_board(const ServiceReply &reply) {
     board = reply.ok() ? reply.object() : Dictionary();
     board_busy = false;
     board_wait = 0;
-    if (!std::exchange(board_answered, true)) board_show = !board.is_empty() && !Save::all_args().has("--nodaily");
+    if (!std::exchange(board_answered, true)) board_show = !board.is_empty() && !switched_on("--nodaily");
     world->hud->board_news();
 }

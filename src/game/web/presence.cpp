@@ -2,6 +2,7 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/clocks.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/farm_data.h"
 #include "src/game/net.h"
 #include "src/game/record.h"
@@ -52,16 +53,15 @@ void Reports::_ready() {
 }
 
 void Reports::_read_switches() {
-    const Array args = Save::all_args();
-    const String own_url = switch_value("--reporturl=", ""), own_ping_url = switch_value("--pingurl=", "");
+    const String own_url = switch_value("--reporturl="), own_ping_url = switch_value("--pingurl=");
+    const bool sends_now = switched_on("--reportnow"), makes_one = switched_on("--reporttest");
     url = own_url.is_empty() ? URL() : own_url;
     ping_url = own_ping_url.is_empty() ? web_address("/api/ping") : own_ping_url;
     if (!own_ping_url.is_empty()) ping_wait = 1;
-    if (args.has("--reportnow")) upload_wait = 3;
-    if (args.has("--reporttest"))
-        after(this, 2, [] { UtilityFunctions::push_error("REPORT TEST: this is a test error"); });
-    const bool is_wanted = args.has("--reportnow") || args.has("--reporttest") || !own_url.is_empty();
-    if (!args.is_empty() && !is_wanted) upload_wait = INFINITY; // a developer's errors are his own
+    if (sends_now) upload_wait = 3;
+    if (makes_one) after(this, 2, [] { UtilityFunctions::push_error("REPORT TEST: this is a test error"); });
+    const bool is_wanted = sends_now || makes_one || !own_url.is_empty();
+    if (!Save::all_args().is_empty() && !is_wanted) upload_wait = INFINITY; // a developer's errors are his own
 }
 
 static bool runs_out(double &wait_s, double delta, double again_s) {

@@ -47,13 +47,6 @@ Dictionary parsed_object(const String &json) {
     return is_object ? Dictionary(parser->get_data()) : Dictionary();
 }
 
-String switch_value(const String &name, const String &usual) {
-    String value = usual;
-    for (const String arg : Save::all_args())
-        if (arg.begins_with(name)) value = arg.trim_prefix(name);
-    return value;
-}
-
 String game_version(const String &usual) {
     return ProjectSettings::get_singleton()->get_setting("application/config/version", usual);
 }

@@ -25,6 +25,5 @@ bool is_idle(const HTTPRequest *request);
 bool post(HTTPRequest *request, const String &url, const Dictionary &body);
 
 Dictionary parsed_object(const String &json);
-String switch_value(const String &name, const String &usual); // name: "--inboxurl="
 String game_version(const String &usual = String());
 Dictionary about_device(const String &device); // "device", "os", "model", "locale"

@@ -1,5 +1,6 @@
 #include "src/game/updater.h"
 
+#include "src/game/dev/switch_table.h"
 #include "src/game/web/service_request.h"
 #include "src/game/web_service.h"
 

@@ -4,10 +4,10 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/cinematic.h"
 #include "src/game/clocks.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/hud.h"
 #include "src/game/main.h"
 #include "src/game/player.h"
-#include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/tutorial.h"
 
@@ -45,7 +45,7 @@ void World::_end_absence() {
 }
 
 void World::_pay_for(int64_t away_s) {
-    if (total_levels() < LEAST_LEVELS || Main::autoplay || Save::all_args().has("--calm")) return;
+    if (total_levels() < LEAST_LEVELS || Main::autoplay || switched_on("--calm")) return;
     const int64_t paid_s = MIN(away_s, int64_t(OFFLINE_MAX));
     const float rate = earn_rate > 0 ? earn_rate : GUESSED_RATE + GUESSED_RATE_A_LEVEL * float(total_levels());
     const auto earned = int64_t(float(paid_s) * rate * OFFLINE_SHARE);

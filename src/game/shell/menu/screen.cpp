@@ -1,4 +1,5 @@
 #include "src/game/callable_helpers.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/hud.h"
 #include "src/game/menu.h"
 #include "src/game/save.h"
@@ -65,7 +66,7 @@ void Menu::_ready() {
     _fill_card();
 
     Save::inst->connect("not_saved", fn(this, [this] { toast(get_parent(), 3, "GAME NOT SAVED"); }));
-    if (Save::all_args().has("--showfarms")) call_deferred("_show_farms");
+    if (switched_on("--showfarms")) call_deferred("_show_farms");
     Updater *updater = memnew(Updater);
     updater->connect("found", fn_args(this, [this](const Variant **arguments, int) {
                          const Dictionary info = *arguments[0];

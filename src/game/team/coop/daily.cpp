@@ -1,4 +1,5 @@
 #include "src/game/coop.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
 #include "src/game/net.h"
@@ -25,12 +26,11 @@ static constexpr float CASH_FROM_M = 2.5f; // above the player
 // ---- The clock
 
 void FarmCoop::_ready() {
-    for (const String argument : Save::all_args()) {
-        if (argument != "--cooptest" && !argument.begins_with("--cooptest=")) continue;
-        test_mode = true;
-        test_room = int(std::clamp<int64_t>(argument.get_slice("=", 1).to_int(), SMALLEST_ROOM, LARGEST_ROOM));
-        UtilityFunctions::print("COOPTEST on, room of ", test_room);
-    }
+    const String room = switch_value("--cooptest=");
+    test_mode = switched_on("--cooptest") || !room.is_empty();
+    if (!test_mode) return;
+    test_room = int(std::clamp<int64_t>(room.to_int(), SMALLEST_ROOM, LARGEST_ROOM));
+    UtilityFunctions::print("COOPTEST on, room of ", test_room);
 }
 
 // In real seconds: a faster game earns no more.

@@ -1,11 +1,11 @@
 #include "src/game/security.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/ghost.h"
 #include "src/game/hud.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
-#include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/shared_map.h"
 #include "src/game/ui.h"
@@ -15,13 +15,12 @@ static constexpr float ASK_AGAIN_AFTER_S = 20; // the question may have gone wit
 static constexpr float SENT_HOME_AFTER_S = 2;
 static constexpr float KEPT_OFF_M = .6f, GUARD_INSIDE_M = 1, GUARD_SEEN_FROM_M = 10, GUARD_WALKS_FROM_M = .8f;
 static constexpr float GUARD_M_S = 6, WARN_EVERY_S = 4;
-static const char *const ANSWER_SWITCH = "--folanswer=";
 
 void FarmSecurity::_listen() {
     Net::inst->connect("follow_asked", callable_mp(this, &FarmSecurity::_on_follow_asked));
     Net::inst->connect("follow_answer", callable_mp(this, &FarmSecurity::_on_follow_answer));
     Net::inst->connect("rekeyed", callable_mp(this, &FarmSecurity::_on_rekeyed));
-    if (Save::all_args().has("--foltest")) _fol_test();
+    if (switched_on("--foltest")) _fol_test();
 }
 
 // ---- The one who asks
@@ -75,10 +74,9 @@ void FarmSecurity::_decide(const String &token, bool ok) {
 void FarmSecurity::_on_follow_asked(int peer) {
     const String token = Net::inst->tok_of(peer), name = Net::inst->name_of(peer);
     if (answers.has(token) || hired == 0) return Net::inst->answer_follow(peer, !barred(peer), "");
-    for (const String arg : Save::all_args()) {
-        if (!arg.begins_with(ANSWER_SWITCH)) continue;
-        UtilityFunctions::print("FOLTEST answered ", arg.ends_with("yes"));
-        return _decide(token, arg.ends_with("yes"));
+    if (const String answer = switch_value("--folanswer="); !answer.is_empty()) {
+        UtilityFunctions::print("FOLTEST answered ", answer == "yes");
+        return _decide(token, answer == "yes");
     }
 
     const auto keep_out = [this, token, name] {

@@ -1,9 +1,9 @@
 #include "src/game/security.h"
 
+#include "src/game/dev/switch_table.h"
 #include "src/game/farm_data.h"
 #include "src/game/models.h"
 #include "src/game/record.h"
-#include "src/game/save.h"
 #include "src/game/sky.h"
 #include "src/game/world.h"
 
@@ -32,7 +32,7 @@ void FarmSecurity::_process(double delta) {
 
 void FarmSecurity::load_from(const Dictionary &saved) {
     t_next = float(record::number(saved, "t_next", FIRST_THIEF_S, 0, FIRST_THIEF_S));
-    if (Save::all_args().has("--thief")) t_next = FIRST_TEST_THIEF_S;
+    if (switched_on("--thief")) t_next = FIRST_TEST_THIEF_S;
 }
 
 Dictionary FarmSecurity::to_save() const { return D({{"t_next", t_next}}); }

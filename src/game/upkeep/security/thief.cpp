@@ -2,13 +2,13 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/chance.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/models.h"
 #include "src/game/player.h"
 #include "src/game/producer.h"
 #include "src/game/raids.h"
-#include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/world.h"
 
@@ -57,7 +57,7 @@ int64_t FarmSecurity::loss() const {
 void FarmSecurity::_thief_tick(float dt) {
     if (!thief) {
         if (!_thieves_on() || (t_next -= dt) > 0) return;
-        t_next = Save::all_args().has("--thief") ? TEST_PEACE_S : chance::between(LEAST_PEACE_S, MOST_PEACE_S);
+        t_next = switched_on("--thief") ? TEST_PEACE_S : chance::between(LEAST_PEACE_S, MOST_PEACE_S);
         return _spawn_thief();
     }
     if (thief->running_off) {

@@ -1,11 +1,11 @@
 #include "src/game/ahwa.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/dev/switch_table.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/machine.h"
 #include "src/game/models.h"
 #include "src/game/producer.h"
-#include "src/game/save.h"
 #include "src/game/water.h"
 #include "src/game/world.h"
 #include "src/water_tank.h"
@@ -270,9 +270,7 @@ Dictionary FarmWater::pick(const Vector3 &from, float cans) const {
 }
 
 void FarmWater::add_worker(const String &staff_id, const Vector3 &pos) {
-    const String cap_switch = "--watermen=";
-    for (const String arg : Save::all_args())
-        if (arg.begins_with(cap_switch) && workers.size() >= arg.trim_prefix(cap_switch).to_int()) return;
+    if (const String most = switch_value("--watermen="); !most.is_empty() && workers.size() >= most.to_int()) return;
     WaterWorker *carrier = memnew(WaterWorker);
     carrier->manager = this;
     carrier->staff_id = staff_id;
