@@ -114,14 +114,19 @@ TEST_F(FarmRecord, a_grown_farm_is_the_same_after_a_reload) {
     vcast<TruckDepot>(world->docks[0])->fast_orders = 9;
     const int capacity = world->player->stack_core->capacity;
     const float speed = world->player->speed;
-    const int64_t mission_progress = Dictionary(world->missions->list[0])["have"];
+    const auto progress = [&] { // of the first that still runs: a mission that is done isn't kept
+        for (const Dictionary mission : world->missions->list)
+            if (!bool(mission.get("done", false))) return int64_t(mission["have"]);
+        return int64_t(-1);
+    };
+    const int64_t mission_progress = progress();
     const Dictionary before = saved();
     int goods = world->player->stack_core->count();
     for (const Dictionary pile : Dictionary(Dictionary(before["state"])["piles"]).values())
         for (const int count : pile.values()) goods += count;
 
     reload();
-    EXPECT_EQ(int64_t(Dictionary(world->missions->list[0])["have"]), mission_progress);
+    EXPECT_EQ(progress(), mission_progress);
     const Dictionary after = saved();
     for (const String key : before.keys())
         if (key != "state" && key != "missions") {
