@@ -96,6 +96,7 @@ void HaulerBrain::set_zones(const Array &v) {
 void HaulerBrain::set_dst_group(const String &v) {
     dst_group = v;
     dst_names.clear();
+    for (const String &name : dst_group.split("|")) dst_names.push_back(name);
     seen_count = -1;
 }
 
@@ -113,8 +114,6 @@ bool HaulerBrain::serves(const ZoneCore *zone) const {
 void HaulerBrain::refresh() {
     static const String take = "take";
     if (zones.size() == seen_count) return;
-    if (dst_names.empty())
-        for (const String &name : dst_group.split("|")) dst_names.push_back(name);
     if (seen_count < 0 || seen_count > zones.size()) {
         for (std::vector<ZoneCore *> *list : {&serving, &sources, &troughs, &processors}) list->clear();
         seen_count = 0;

@@ -12,11 +12,13 @@
 
 class Producer;
 class World;
+class ZoneCore;
 
 using namespace godot;
 
-// Looks over the farm every two seconds and tells what holds it back, why, and what would help. A problem has to last a
-// while before it becomes an alert. Nothing of it is saved. Its sources are in guidance/advisor/.
+// Looks over the farm every two seconds, and at once when something was bought, and tells what holds it back, why, and
+// what would help. A problem has to last a while before it becomes an alert. Nothing of it is saved. Its sources are in
+// guidance/advisor/.
 //
 // An alert: {"key", "title", "icon", "why": goods from the short one back to the root, "fixes": at most three, and the
 // first one's "fix" (text) and "at"}.
@@ -38,7 +40,8 @@ public:
 
     void _ready() override;
     void _process(double delta) override;
-    void _scan();
+    static constexpr double SCAN_EVERY_S = 2;
+    void _scan(double since_last_s = SCAN_EVERY_S);
     void postpone_scan(float seconds) { scan_timer = seconds; }
 
     // causes.cpp: why goods are short at a site. {"why", "fixes"}
@@ -46,7 +49,8 @@ public:
     Array _feed_fixes(Producer *yard);
 
     // fixes.cpp: one remedy each; empty when it does not apply.
-    Dictionary _buy_fix(const String &kind) const;
+    Dictionary _buy_fix(const String &kind, const String &site) const;
+    Dictionary _fix_by_hand(const String &kind, const String &site, const String &title) const;
     Dictionary _fix_haul(const String &kind, const String &site) const;
     Dictionary _hire_fix(const String &kind, const String &site) const;
     Dictionary _fix_make(const String &kind) const;
@@ -78,8 +82,8 @@ private:
 
     void _make(const Problem &problem);
     void _notice_purchases(const Found &found);
-    void _build_due(const Found &found);
-    void _forget(const Found &found);
+    void _build_due(const Found &found, double since_last_s);
+    void _forget(const Found &found, double since_last_s);
 
     // problems.cpp: what is looked for, in this order.
     Found _find_problems();
@@ -92,8 +96,9 @@ private:
 
     // causes.cpp
     void _carry_fixes(const String &kind, const String &site, Array &out);
-    String _climb(const String &kind, Array &why, Array &carried);
+    String _climb(String &site, Array &why, Array &carried);
     void _add_hungry_maker(Producer *yard, Array &carried);
+    Array _by_use(const Array &fixes) const;
 
     // fixes.cpp
     struct HandsWatch {
@@ -102,9 +107,13 @@ private:
         double asked_at = 0;
     };
     std::map<String, HandsWatch> hands_watch; // by "kind|site"
-    Dictionary asked_more_at;                 // kind: when it was first found short
+    struct Shortage {
+        double began_at, asked_at;
+    };
+    std::map<String, Shortage> shortages; // by kind
 
     Dictionary _fix_extra(const String &kind) const;
+    int64_t _price_of(const Dictionary &fix) const;
 
     // facts.cpp
     struct Sample {
@@ -118,9 +127,13 @@ private:
     Dictionary _node(const String &id) const;
     String _title_of(const String &id) const;
     std::vector<Vector3> _troughs(const String &kind) const; // that take it
-    int _makers_of(const String &kind) const;
+    bool _is_worked(const Dictionary &field) const;
+    int _makers_of(const String &kind) const; // that need no player
     String _maker(const String &kind) const;
     String _upgrade_of(const Dictionary &node) const;
     bool _plant_is_full(const Array &extra) const;
     int _hands_on(const String &kind, const String &site) const;
+    const ZoneCore *_entrance(const String &kind, const String &site) const; // where it is given; null: nowhere
+    bool _is_brought(const String &kind, const ZoneCore *to) const;
+    bool _road_is_long(const String &kind, const String &site) const;
 };

@@ -72,14 +72,24 @@ Vector3 World::house_spot(int pet_index) {
     return HOUSE_AT() + Vector3(spots[pet_index % spots.size()]);
 }
 
+// "COOP NO. 2": several are called so, and the first one is not meant.
+static String numbered_title(const Dictionary &node) {
+    int number = 1;
+    for (const Dictionary other : FarmData::nodes()) {
+        if (other["id"] == node["id"]) break;
+        number += other["title"] == node["title"];
+    }
+    return number == 1 ? String(node["title"]) : vformat("%s NO. %d", node["title"], number);
+}
+
 // What a plot that can't be bought yet is waiting for.
 static String waiting_hint(const World *world, const Dictionary &plot) {
     for (const String need : Array(plot["req"])) {
         const String id = need.get_slice("@", 0);
         const int level = need.contains("@") ? int(need.get_slice("@", 1).to_int()) : 1;
         if (world->level_of(id) < level)
-            return vformat("NO FREE LAND: %s OPENS AFTER %s LEVEL %d", plot["title"], FarmData::node(id)["title"],
-                           level);
+            return vformat("NO FREE LAND: %s OPENS AFTER %s LEVEL %d", plot["title"],
+                           numbered_title(FarmData::node(id)), level);
     }
     return Lang::t(plot["title"]) + ": " + vformat(Lang::t("OPENS AT LEVEL %d"), FarmData::land_level(plot["id"]));
 }

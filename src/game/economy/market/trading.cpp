@@ -36,6 +36,7 @@ bool TraderMarket::can_pay(int64_t price) const { return price <= world->money; 
 bool TraderMarket::_pay(int64_t price) {
     if (!can_pay(price)) return false;
     world->pay(price, by_player(world, Vector3(0, 2, 0)));
+    world->buys++;
     Sfx::inst->play("money_out");
     return true;
 }
@@ -91,7 +92,6 @@ String TraderMarket::buy_extra(const String &type) {
 bool TraderMarket::hire(const String &id, int price) {
     if (world->on_frozen_land(FarmData::node(id)) || !_pay(price)) return false;
     world->hire_helper(id);
-    world->buys++;
     world->hired_at[id] = clocks::uptime_s();
     world->hud->toast("HELPER HIRED!", Hud::TOAST_SUCCESS);
     emit_signal("changed");

@@ -25,9 +25,9 @@ void FarmAdvisor::_carry_fixes(const String &kind, const String &site, Array &ou
 }
 
 // From the short good to the machine that makes it, to what that one lacks, and so on; a hungry yard is the end of the
-// chain. Answers the good at its root.
-String FarmAdvisor::_climb(const String &kind, Array &why, Array &carried) {
-    String root = kind;
+// chain. Answers the good at its root; `site` becomes the place that lacks it.
+String FarmAdvisor::_climb(String &site, Array &why, Array &carried) {
+    String root = why[0];
     for (int step = 0; step < CHAIN_STEPS; step++) {
         const String maker = _maker(root);
         if (Producer *yard = world->station<Producer>(maker); yard && yard->trough && yard->hunger > PECKISH_S)
@@ -36,6 +36,7 @@ String FarmAdvisor::_climb(const String &kind, Array &why, Array &carried) {
         const Array lacking = machine ? machine->missing() : Array();
         if (lacking.is_empty() || why.has(lacking[0])) break;
         root = lacking[0];
+        site = maker;
         why.push_back(root);
         _carry_fixes(root, maker, carried);
     }
@@ -65,37 +66,57 @@ static void merge(Array &fixes, const Dictionary &fix) {
         fixes.push_back(fix);
 }
 
+// What the player can do now comes before what he has to save for, and before what is only a remark.
+Array FarmAdvisor::_by_use(const Array &fixes) const {
+    Array now, later;
+    for (const Dictionary fix : fixes) {
+        const bool is_deed = fix.has("buy") || fix.has("hire") || fix.has("extra") || is_set(fix.get("at", V3_INF));
+        (is_deed && _price_of(fix) <= world->money ? now : later).push_back(fix);
+    }
+    now.append_array(later);
+    return now.slice(0, MOST_FIXES);
+}
+
 Dictionary FarmAdvisor::_analyze(const String &kind, const String &site) {
-    Array why = Array::make(kind), carried, fixes;
+    Array why = Array::make(kind), carried;
     _carry_fixes(kind, site, carried);
-    const String root = _climb(kind, why, carried);
+    String lacks_it = site;
+    const String root = _climb(lacks_it, why, carried);
 
     const bool is_scarce = _stock_of(root) < ENOUGH_STOCK;
-    const Dictionary supply = is_scarce ? _fix_more(root) : fix_at(goods_name(root) + " READY - THE HELPERS ARE ON IT");
-    if (is_scarce) put_last(fixes, _buy_fix(kind));
-    if (is_scarce && fixes.is_empty()) put_last(fixes, _buy_fix(root));
-
-    Array best = carried.slice(0, MOST_FIXES - 1 - fixes.size()); // one place is kept for the supply
-    if (is_scarce || best.is_empty()) best.push_back(supply);
+    Array best = carried.slice(0, MOST_FIXES - 1), fixes; // one place is kept for the supply
+    if (is_scarce) best.push_back(_fix_more(root));
+    put_last(best, _fix_by_hand(root, lacks_it, _title_of(lacks_it)));
+    if (is_scarce) { // a pack is soon gone, so what lasts comes before it
+        const Dictionary pack = _buy_fix(kind, site);
+        put_last(best, pack.is_empty() && root != kind ? _buy_fix(root, lacks_it) : pack);
+    }
+    if (best.is_empty()) best.push_back(fix_at(goods_name(root) + " READY - THE HELPERS ARE ON IT"));
     for (const Dictionary fix : best) merge(fixes, fix);
-    return D({{"why", why}, {"fixes", fixes}});
+    return D({{"why", why}, {"fixes", _by_use(fixes)}});
 }
 
 Array FarmAdvisor::_feed_fixes(Producer *yard) {
     const String feed = yard->feed_kind();
-    Dictionary remedy = _fix_feed(yard);
+    const Dictionary remedy = _fix_feed(yard);
     const bool only_a_remark = String(remedy["text"]) == HELPERS_TOO_SLOW; // it yields to anything that can be done
-    if (!only_a_remark && !is_set(remedy["at"])) remedy["at"] = yard->get_global_position();
-    if (yard->_bought_feed()) return Array::make(remedy);
-
     Array fixes;
-    if (_stock_of(feed) < ENOUGH_STOCK) put_last(fixes, _buy_fix(feed));
-    if (_hands_failed(feed, TROUGHS)) {
-        fixes.push_back(only_a_remark ? _next_cause(feed, TROUGHS) : remedy);
-        return fixes;
+    if (yard->_bought_feed()) {
+        fixes.push_back(remedy);
+    } else {
+        const bool hands_failed = _hands_failed(feed, TROUGHS);
+        const Dictionary hire = hands_failed ? Dictionary() : _hire_fix(feed, TROUGHS);
+        put_first(fixes, hire);
+        if (!only_a_remark || (!hands_failed && hire.is_empty()))
+            fixes.push_back(remedy);
+        else if (hands_failed)
+            fixes.push_back(_next_cause(feed, TROUGHS));
+        put_last(fixes, _fix_by_hand(feed, yard->node_id + "_feed", _title_of(yard->node_id)));
+        if (_stock_of(feed) < ENOUGH_STOCK) put_last(fixes, _buy_fix(feed, yard->node_id));
+        fixes = _by_use(fixes);
     }
-    const Dictionary hire = _hire_fix(feed, TROUGHS);
-    put_first(fixes, hire);
-    if (hire.is_empty() || !only_a_remark) fixes.push_back(remedy);
+    for (Dictionary fix : fixes) // where the animals are, if nowhere else
+        if (fix["text"] != Variant(HELPERS_TOO_SLOW) && !is_set(fix.get("at", V3_INF)))
+            fix["at"] = yard->get_global_position();
     return fixes;
 }

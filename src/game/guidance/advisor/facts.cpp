@@ -5,11 +5,14 @@
 #include "src/game/machine.h"
 #include "src/game/market.h"
 #include "src/game/producer.h"
+#include "src/game/schedule.h"
+#include "src/game/staff.h"
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
 constexpr double SAMPLE_EVERY_S = 30, RATE_NEEDS_S = 60;
 constexpr size_t SAMPLES_KEPT = 5;
+constexpr float LONG_ROAD_M = 60;
 
 double FarmAdvisor::_now() { return clocks::uptime_s(); }
 
@@ -34,7 +37,7 @@ Vector3 FarmAdvisor::_pad_of(const String &id) const {
 int FarmAdvisor::_stock_of(const String &kind) const {
     int stock = 0;
     for (const Variant &entry : world->zones)
-        if (const ZoneCore *zone = vcast<ZoneCore>(entry); zone->pile && zone->mode == "take")
+        if (const ZoneCore *zone = vcast<ZoneCore>(entry); zone->pile && zone->active && zone->mode == "take")
             stock += zone->pile->count_kind(kind);
     return stock;
 }
@@ -64,11 +67,17 @@ double FarmAdvisor::_per_min(const String &stat) const {
 
 // ---- Makers
 
+bool FarmAdvisor::_is_worked(const Dictionary &field) const {
+    for (const Dictionary node : FarmData::nodes()) // workers or a harvester
+        if (node.get("field", "") == field["id"] && world->level_of(node["id"]) > 0) return true;
+    return false;
+}
+
 int FarmAdvisor::_makers_of(const String &kind) const {
     int makers = 0;
-    for (const String id : world->stations.keys()) {
-        const Dictionary node = _node(id);
-        makers += made_by(node) == kind && String(node.get("kind", "")) != "hauler";
+    for (const Dictionary node : FarmData::nodes()) {
+        if (!makes(node, kind) || !world->stations.has(node["id"]) || world->on_frozen_land(node)) continue;
+        makers += String(node["kind"]) != "field" || _is_worked(node);
     }
     return makers;
 }
@@ -77,7 +86,7 @@ int FarmAdvisor::_makers_of(const String &kind) const {
 String FarmAdvisor::_maker(const String &kind) const {
     String first;
     for (const Dictionary node : FarmData::nodes()) {
-        if (made_by(node) != kind) continue;
+        if (!makes(node, kind)) continue;
         const String id = node["id"];
         Node *station = world->station<Node>(id);
         if (!station) continue;
@@ -89,11 +98,12 @@ String FarmAdvisor::_maker(const String &kind) const {
     return first;
 }
 
-// A field yields more through its workers.
+// A field yields more through its workers, who may still have to be hired.
 String FarmAdvisor::_upgrade_of(const Dictionary &node) const {
     if (String(node["kind"]) != "field") return world->next_cost(node) > 0 ? String(node["id"]) : String();
     for (const Dictionary crew : FarmData::nodes())
-        if (String(crew["kind"]) == "workers" && crew["field"] == node["id"] && world->next_cost(crew) > 0)
+        if (String(crew["kind"]) == "workers" && crew["field"] == node["id"] && world->next_cost(crew) > 0 &&
+            world->_req_ok(crew))
             return crew["id"];
     return String();
 }
@@ -110,6 +120,33 @@ bool FarmAdvisor::_plant_is_full(const Array &extra) const {
 }
 
 // ---- Carriers
+
+const ZoneCore *FarmAdvisor::_entrance(const String &kind, const String &site) const {
+    for (const Variant &entry : world->zones)
+        if (const ZoneCore *zone = vcast<ZoneCore>(entry);
+            zone->active && zone->mode == "give" && zone->group == site && zone->accepts.has(kind))
+            return zone;
+    return nullptr;
+}
+
+// By a helper who is at work now, not asleep or at his coffee.
+bool FarmAdvisor::_is_brought(const String &kind, const ZoneCore *to) const {
+    for (int i = 0; i < world->get_child_count(); i++)
+        if (const Hauler *helper = Object::cast_to<Hauler>(world->get_child(i));
+            helper && helper->kinds.has(kind) && helper->brain->serves(to) && FarmSchedule::at_work(helper))
+            return true;
+    return false;
+}
+
+// For the troughs it is the farthest one that counts.
+bool FarmAdvisor::_road_is_long(const String &kind, const String &site) const {
+    const Node3D *maker = world->station<Node3D>(_maker(kind)), *station = world->station<Node3D>(site);
+    if (!maker) return false;
+    const Vector3 from = maker->get_global_position();
+    if (station) return from.distance_to(station->get_global_position()) > LONG_ROAD_M;
+    return site == TROUGHS &&
+           std::ranges::any_of(_troughs(kind), [&](const Vector3 &at) { return from.distance_to(at) > LONG_ROAD_M; });
+}
 
 int FarmAdvisor::_hands_on(const String &kind, const String &site) const {
     int hands = 0;

@@ -1,8 +1,12 @@
 #include "src/game/advisor.h"
+#include "src/game/callable_helpers.h"
+#include "src/game/crop_field.h"
 #include "src/game/guidance/advisor/records.h"
 #include "src/game/market.h"
+#include "src/game/player.h"
 #include "src/game/producer.h"
 #include "src/game/schedule.h"
+#include "src/game/sell_counter.h"
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
@@ -10,8 +14,7 @@ constexpr int HELPERS_A_JOB = 3, HELPERS_A_TROUGH = 2; // with more than these, 
 constexpr int STAFF_A_BED = 2;                         // likewise
 constexpr double WATCH_LAPSES_S = 60;                  // a job that nobody asked about for so long starts afresh
 constexpr double HANDS_TRIAL_S = 180;                  // new carriers get that long to catch up
-constexpr double MAKERS_TRIAL_S = 300;                 // and the makers that long
-constexpr float LONG_ROAD_M = 60;
+constexpr double MAKERS_TRIAL_S = 300;                 // and the makers that long, unless all was well for as long
 
 // ---- Carrying
 
@@ -35,7 +38,9 @@ Dictionary FarmAdvisor::_fix_haul(const String &kind, const String &site) const 
         if (!serves(node, kind, site)) continue;
         const String id = node["id"], title = node["title"];
         if (world->level_of(id) == 0) {
-            if (world->_req_ok(node)) return fix_at("HIRE THE " + title, _pad_of(id));
+            const bool is_made = _makers_of(kind) > 0 && _per_min("made:" + kind) != 0;
+            const bool has_work = is_made || _stock_of(kind) >= ENOUGH_STOCK;
+            if (has_work && world->_req_ok(node)) return fix_at("HIRE THE " + title, _pad_of(id));
         } else if (_stock_of(kind) >= ENOUGH_STOCK && world->next_cost(node) > 0) {
             return fix_at(vformat("UPGRADE THE %s - THE GOODS ARE WAITING", title), _pad_of(id));
         }
@@ -54,40 +59,62 @@ Dictionary FarmAdvisor::_hire_fix(const String &kind, const String &site) const 
         if (!serves(node, kind, site)) continue;
         const int most = MAX(HELPERS_A_JOB, site == TROUGHS ? HELPERS_A_TROUGH * int(_troughs(kind).size()) : 0);
         if (int(option[OPTION_COUNT]) > most || world->hire_waits(option[OPTION_ID])) break;
-        return D({{"text", vformat("HIRE ONE MORE %s - THE ROAD IS LONG", node["title"])},
+        const char *reason = _road_is_long(kind, site) ? "THE ROAD IS LONG" : "THE GOODS ARE WAITING";
+        return D({{"text", vformat("HIRE ONE MORE %s - %s", node["title"], reason)},
                   {"hire", option[OPTION_ID]},
                   {"price", option[OPTION_PRICE]}});
     }
     return Dictionary();
 }
 
-// For the troughs it is the farthest one that counts.
 Dictionary FarmAdvisor::_next_cause(const String &kind, const String &site) const {
-    const String maker_id = _maker(kind);
-    const Node3D *maker = world->station<Node3D>(maker_id);
-    if (!maker) return _fix_make(kind);
-    const Vector3 from = maker->get_global_position();
-    float road_m = 0;
-    if (const Node3D *station = world->station<Node3D>(site))
-        road_m = from.distance_to(station->get_global_position());
-    else if (site == TROUGHS)
-        for (const Vector3 &trough : _troughs(kind)) road_m = MAX(road_m, from.distance_to(trough));
-    if (road_m <= LONG_ROAD_M) return _fix_make(kind);
-    return fix_at(vformat("MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE %s CLOSER", _title_of(maker_id)), from);
+    if (!_road_is_long(kind, site)) return _fix_make(kind);
+    const String maker = _maker(kind);
+    return fix_at(vformat("MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE %s CLOSER", _title_of(maker)),
+                  world->station<Node3D>(maker)->get_global_position());
+}
+
+// Where no helper is at work the player is: he takes it from the fullest tray, or cuts what nobody else does.
+Dictionary FarmAdvisor::_fix_by_hand(const String &kind, const String &site, const String &title) const {
+    const ZoneCore *to = _entrance(kind, site);
+    if (!to) return Dictionary();
+    Vector3 from = V3_INF;
+    if (_stock_of(kind) >= ENOUGH_STOCK) {
+        if (_is_brought(kind, to)) return Dictionary();
+        int most = 0;
+        for (const Variant &entry : world->market->_sources(kind)) {
+            const ZoneCore *tray = vcast<ZoneCore>(entry);
+            if (tray->pile->count_kind(kind) <= most) continue;
+            most = tray->pile->count_kind(kind);
+            from = tray->pos;
+        }
+    } else {
+        for (const String id : world->fields.keys())
+            if (const CropField *field = vcast<CropField>(world->fields[id]);
+                field->crop == kind && field->alive_ratio() > 0 && !_is_worked(_node(id)))
+                from = field->random_alive();
+    }
+    if (!is_set(from)) return Dictionary();
+    return fix_at(vformat("CARRY THE %s TO THE %s", goods_name(kind), title),
+                  world->player->stack->count_kind(kind) > 0 ? to->pos : from);
 }
 
 // ---- Buying and making
 
-Dictionary FarmAdvisor::_buy_fix(const String &kind) const {
-    if (world->market->_sources(kind).is_empty()) return Dictionary();
+int64_t FarmAdvisor::_price_of(const Dictionary &fix) const {
+    if (fix.has("buy")) return TraderMarket::pack_price(fix["buy"]);
+    if (fix.has("extra")) return world->market->extra_price(fix["extra"]);
+    return fix.has("hire") ? int64_t(fix["price"]) : world->price_at(fix["at"]);
+}
+
+// Not for customers who pay less than the market asks.
+Dictionary FarmAdvisor::_buy_fix(const String &kind, const String &site) const {
+    const SellCounter *stall = world->station<SellCounter>(site);
+    const bool pays = !stall || stall->unit_price() * TraderMarket::pack_qty(kind) > TraderMarket::pack_price(kind);
+    if (!pays || world->market->_sources(kind).is_empty()) return Dictionary();
     Dictionary fix = fix_at(vformat("BUY %d %s AT THE MARKET NOW", TraderMarket::pack_qty(kind), goods_name(kind)));
     fix["buy"] = kind;
     return fix;
-}
-
-static bool makes(const Dictionary &node, const String &kind) {
-    static const Array sorts = Array::make("producer", "machine", "factory", "field", "restaurant");
-    return made_by(node) == kind && sorts.has(node["kind"]);
 }
 
 // Upgrade the least of its makers, else build one more, else buy one more at the market.
@@ -107,8 +134,10 @@ Dictionary FarmAdvisor::_fix_make(const String &kind) const {
             least_level = level;
         }
     }
-    if (!upgrade.is_empty())
-        return fix_at(vformat("UPGRADE THE %s (MORE %s)", _title_of(upgrade), goods_name(kind)), _pad_of(upgrade));
+    if (!upgrade.is_empty()) {
+        const char *deed = world->level_of(upgrade) == 0 ? "HIRE" : "UPGRADE"; // a field's first workers
+        return fix_at(vformat("%s THE %s (MORE %s)", deed, _title_of(upgrade), goods_name(kind)), _pad_of(upgrade));
+    }
     if (!unbuilt.is_empty()) return fix_at("BUILD ANOTHER " + _title_of(unbuilt), _pad_of(unbuilt));
     if (const Dictionary extra = _fix_extra(kind); !extra.is_empty()) return extra;
     return fix_at(is_made ? "MAKE MORE " + goods_name(kind) : TraderMarket::opens_with(kind));
@@ -126,12 +155,16 @@ Dictionary FarmAdvisor::_fix_extra(const String &kind) const {
     return Dictionary();
 }
 
-// Waiting is the advice as long as something is being made, until that has proved too little.
+// Waiting is the advice as long as something is being made, until that has proved too little: somebody still wants it.
+// What is sold can't tell, for that is never more than is made.
 Dictionary FarmAdvisor::_fix_more(const String &kind) {
-    if (!asked_more_at.has(kind)) asked_more_at[kind] = _now();
-    const double made = _per_min("made:" + kind);
-    const bool falls_behind = _now() - double(asked_more_at[kind]) >= MAKERS_TRIAL_S && _per_min("sold:" + kind) > made;
-    if (_makers_of(kind) == 0 || made == 0 || falls_behind) return _fix_make(kind);
+    const double now = _now();
+    const auto [entry, is_new] = shortages.try_emplace(kind);
+    Shortage &shortage = entry->second;
+    if (is_new || now - shortage.asked_at > MAKERS_TRIAL_S) shortage.began_at = now;
+    shortage.asked_at = now;
+    const bool falls_behind = now - shortage.began_at >= MAKERS_TRIAL_S;
+    if (_makers_of(kind) == 0 || _per_min("made:" + kind) == 0 || falls_behind) return _fix_make(kind);
     return fix_at(vformat("MORE %s ON THE WAY - NOTHING TO BUILD", goods_name(kind)));
 }
 
@@ -142,7 +175,10 @@ Dictionary FarmAdvisor::_fix_feed(Producer *yard) {
     for (const Dictionary node : FarmData::nodes()) {
         if (!serves(node, feed, TROUGHS) || String(node["dst"]) != TROUGHS) continue;
         const String id = node["id"], title = node["title"];
-        if (world->level_of(id) == 0) return fix_at("HIRE THE " + title, _pad_of(id));
+        if (world->level_of(id) == 0) {
+            if (feed_waits || _makers_of(feed) > 0) return fix_at("HIRE THE " + title, _pad_of(id));
+            continue;
+        }
         if (feed_waits && world->next_cost(node) > 0)
             return fix_at(vformat("UPGRADE THE %s - THE FEED IS WAITING", title), _pad_of(id));
     }

@@ -12,6 +12,7 @@
 #include "src/game/services.h"
 #include "src/game/water.h"
 #include "src/game/world.h"
+#include "src/game/zone.h"
 
 constexpr int OUTPUT_LOW = 2;           // a machine with that many products ready is not missed yet
 constexpr int CROWD = 3;                // customers at an empty stall
@@ -78,7 +79,8 @@ void FarmAdvisor::_scan_stations(Found &found) {
         } else if (const SellCounter *stall = Object::cast_to<SellCounter>(station)) {
             if (!disappoints(world, stall)) continue;
             const String title = vformat("CUSTOMERS WAITING: NO %s ON THE STALL", goods_name(stall->product));
-            found.push_back({"s:" + id, shortage(this, title, stall->product, id)});
+            const Ref<Zone> zone = stall->get_meta("zone", Variant()); // all stalls of a good share its group
+            found.push_back({"s:" + id, shortage(this, title, stall->product, zone.is_valid() ? zone->group : id)});
         } else if (Producer *yard = Object::cast_to<Producer>(station);
                    yard && yard->trough && yard->hunger > HUNGRY_S) {
             // The first hungry yard speaks for all that get the same feed in the same way.

@@ -8,7 +8,6 @@
 
 #include <deque>
 
-constexpr double SCAN_EVERY_S = 2;
 constexpr double REBUILD_AFTER_S = 10; // of a shown alert
 constexpr double LINGER_S = 20;        // so that an alert does not flicker with its problem
 constexpr uint64_t BUILD_BUDGET_US = 5000;
@@ -34,19 +33,17 @@ void FarmAdvisor::_ready() {
 void FarmAdvisor::_process(double delta) {
     if (!world || world->visiting || !world->market) return; // the market comes last, when the farm stands
     scan_timer -= float(delta);
-    if (scan_timer > 0) return;
-    scan_timer = SCAN_EVERY_S;
-    _scan();
+    const bool is_due = scan_timer <= 0;
+    if (is_due) scan_timer = SCAN_EVERY_S;
+    if (is_due || seen_purchases != world->buys) _scan(is_due ? SCAN_EVERY_S : 0);
 }
 
-void FarmAdvisor::_scan() {
+void FarmAdvisor::_scan(double since_last_s) {
     _rate_sample();
     const Found found = _find_problems();
     _notice_purchases(found);
-    _build_due(found);
-    for (const String kind : asked_more_at.keys())
-        if (_stock_of(kind) >= ENOUGH_STOCK) asked_more_at.erase(kind);
-    _forget(found);
+    _build_due(found, since_last_s);
+    _forget(found, since_last_s);
     alerts = shown.values();
     if (world->hud) world->hud->set_alerts(int(alerts.size()));
 }
@@ -58,20 +55,27 @@ void FarmAdvisor::_make(const Problem &problem) {
     made_at[problem.key] = _now();
 }
 
-// A purchase may have made any advice stale, and new land wants its guards at once.
+static bool holds(const auto &found, const String &key) {
+    return std::ranges::any_of(found, [&](const auto &problem) { return problem.key == key; });
+}
+
+// A purchase may have made any advice stale, also that of an alert which only lingers, and new land wants its guards at
+// once.
 void FarmAdvisor::_notice_purchases(const Found &found) {
     if (seen_purchases == world->buys) return;
     seen_purchases = world->buys;
     made_at.clear();
+    for (const String key : shown.keys())
+        if (!holds(found, key)) shown.erase(key);
     for (const Problem &problem : found)
         if (problem.key == "guards") _make(problem);
 }
 
 // New alerts come before old ones. What the budget leaves over waits for the next scan.
-void FarmAdvisor::_build_due(const Found &found) {
+void FarmAdvisor::_build_due(const Found &found, double since_last_s) {
     std::deque<const Problem *> due;
     for (const Problem &problem : found) {
-        const double age_s = double(ages.get(problem.key, 0.0)) + SCAN_EVERY_S;
+        const double age_s = double(ages.get(problem.key, 0.0)) + since_last_s;
         ages[problem.key] = age_s;
         absences.erase(problem.key);
         if (age_s < double(AFTER()[sort_of(problem.key)])) continue;
@@ -87,12 +91,13 @@ void FarmAdvisor::_build_due(const Found &found) {
     }
 }
 
-void FarmAdvisor::_forget(const Found &found) {
+void FarmAdvisor::_forget(const Found &found, double since_last_s) {
     for (const String key : ages.keys()) {
-        if (std::ranges::find(found, key, &Problem::key) != found.end()) continue;
-        const double absent_s = double(absences.get(key, 0.0)) + SCAN_EVERY_S;
+        if (holds(found, key)) continue;
+        const double absent_s = double(absences.get(key, 0.0)) + since_last_s;
         absences[key] = absent_s;
-        if (shown.has(key) && absent_s < LINGER_S) continue;
+        const bool has_lasted = shown.has(key) || double(ages[key]) >= double(AFTER()[sort_of(key)]);
+        if (has_lasted && absent_s < LINGER_S) continue;
         for (Dictionary *table : {&ages, &absences, &shown, &made_at}) table->erase(key);
     }
 }

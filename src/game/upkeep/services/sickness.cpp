@@ -149,6 +149,7 @@ void FarmServices::buy_med(Node3D *node) {
     if (med.is_empty() || !has_pharmacy() || world->money < int64_t(med["price"])) return;
     world->pay(med["price"], _anchor(node));
     med["bought"] = true;
+    world->buys++;
     Dictionary job = jobs[node];
     if (ServiceWorker *vet = vcast<ServiceWorker>(job["worker"]))
         vet->treat(TREATMENT_S);

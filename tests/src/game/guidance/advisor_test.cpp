@@ -1,7 +1,9 @@
 #include "engine/core/clocks.h"
 #include "src/game/advisor.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/hud.h"
+#include "src/game/item.h"
 #include "src/game/lang.h"
 #include "src/game/machine.h"
 #include "src/game/market.h"
@@ -11,6 +13,7 @@
 #include "src/game/security.h"
 #include "src/game/sell_counter.h"
 #include "src/game/services.h"
+#include "src/game/staff_day/schedule/staff_day.h"
 #include "src/game/water.h"
 #include "src/game/worker_homes.h"
 #include "src/game/zone.h"
@@ -120,18 +123,60 @@ TEST_F(Adviser, hungry_hens_get_a_helper_who_feeds_them) {
     starved("coop_a");
     starved("coop_b");
     EXPECT_EQ(wait_for("h:corn:0", 90), "COOP: THE ANIMALS ARE HUNGRY");
-    EXPECT_EQ(fixes_of("h:").back(), "HIRE THE FEED HELPER");
+    EXPECT_EQ(fixes_of("h:")[0], "HIRE THE FEED HELPER");
     EXPECT_TRUE(world->advisor->needs().has("corn"));
     expect_bought("HIRE THE FEED HELPER");
     EXPECT_EQ(world->level_of("corn_feeder"), 1);
     EXPECT_TRUE(play_until([&] { return alert("h:").is_empty(); }, 120));
 }
 
+TEST_F(Adviser, on_a_new_farm_the_player_is_told_what_he_can_do_himself) {
+    build(farm_with({{"coop_a", 1}}));
+    const Ref<Zone> tray = world->station<Producer>("coop_a")->take_zone;
+    stock(tray->pile, "egg", 24);
+    EXPECT_EQ(wait_for("s:stall_egg", 90), "CUSTOMERS WAITING: NO EGGS ON THE STALL");
+    EXPECT_EQ(fixes_of("s:stall_egg"), Texts{"CARRY THE EGGS TO THE EGG STALL"});
+    EXPECT_EQ(text_of(world->next_step()["text"]), "CARRY THE EGGS TO THE EGG STALL");
+    expect_taken_to("CARRY THE EGGS", tray->pos);
+    EXPECT_TRUE(play_until([&] { return world->player->stack->count_kind("egg") > 0; })) << "GO leads onto the tray";
+
+    // Feed from the market costs more than it sells for, and a seller has nothing to sell while nobody cuts it.
+    const Texts workers_and_hands{"HIRE THE WORKERS (MORE CHICKEN FEED)", "CARRY THE CHICKEN FEED TO THE FEED STALL"};
+    world->money = 40;
+    EXPECT_EQ(advice("corn", "stall_corn"), workers_and_hands);
+    world->money = 39;
+    EXPECT_EQ(advice("corn", "stall_corn"), Texts(workers_and_hands.rbegin(), workers_and_hands.rend()));
+    buy("corn_workers");
+    EXPECT_EQ(advice("corn", "stall_corn")[0], "HIRE THE FEED SELLER");
+
+    build(); // no hens yet, and so nobody for hire
+    EXPECT_EQ(advice("corn", "stall_corn")[0], "CARRY THE CHICKEN FEED TO THE FEED STALL");
+}
+
+TEST_F(Adviser, says_that_the_helpers_are_on_it_only_while_one_is_at_work) {
+    build(farm_with({{"egg_hauler", 3}, {"worker_homes", 1}}));
+    const auto sell_out = [&] {
+        for (const char *stall : {"stall_egg", "stall_egg2"})
+            while (ItemCore *egg = world->station<SellCounter>(stall)->stock->take("egg")) egg->queue_free();
+    };
+    for (int s = 0; s < 40; s++, sell_out()) play(1, 0.1);
+    stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 6);
+    world->hired_at["egg_hauler"] = clocks::uptime_s() + 60; // one more was hired already
+    scan_for(60);
+    for (const char *stall : {"s:stall_egg", "s:stall_egg2"}) // they serve both
+        EXPECT_EQ(fixes_of(stall), Texts{"EGGS READY - THE HELPERS ARE ON IT"}) << stall;
+
+    for (Walker *helper : world->schedule->roster) helper->sched_state->trip = StaffDay::STAYING;
+    scan_for(12);
+    for (const char *stall : {"s:stall_egg", "s:stall_egg2"})
+        EXPECT_EQ(fixes_of(stall), Texts{"CARRY THE EGGS TO THE EGG STALL"}) << stall;
+}
+
 TEST_F(Adviser, an_idle_mill_gets_wheat_from_the_market) {
     build(farm_with({{"flour_mill", 1}}, RICH));
     EXPECT_EQ(wait_for("m:flour_mill", 70), "FLOUR MILL IS SHORT OF WHEAT");
     ASSERT_EQ(fixes_of("m:").size(), 3u);
-    EXPECT_EQ(fixes_of("m:")[1], "HIRE THE MILL HELPER");
+    EXPECT_EQ(fixes_of("m:")[0], "HIRE THE WORKERS (MORE WHEAT)"); // without them a mill helper has nothing to bring
     const int wheat = goods_on_farm("wheat");
     expect_bought("BUY 20 WHEAT");
     EXPECT_EQ(goods_on_farm("wheat") - wheat, 20);
@@ -187,6 +232,8 @@ TEST_F(Adviser, a_pharmacy_is_advised_and_sick_hens_get_their_medicine) {
     play(0.5);
     EXPECT_TRUE(press("BUY  $"));
     EXPECT_FALSE(world->services->waiting_med(coop));
+    play(0.3);
+    EXPECT_TRUE(alert("v").is_empty());
 }
 
 TEST_F(Adviser, homes_canteen_and_guards_are_advised_in_turn_when_the_money_is_nearly_there) {
@@ -214,6 +261,9 @@ TEST_F(Adviser, homes_canteen_and_guards_are_advised_in_turn_when_the_money_is_n
               text_of(vformat("NOT ENOUGH GUARDS 0/%d - THIEVES GET IN", world->security->needed())));
     expect_bought(vformat("HIRE %d MORE GUARDS", world->security->needed()));
     EXPECT_EQ(world->security->hired, 1);
+    buy("guards", world->security->needed() - 1);
+    play(0.3);
+    EXPECT_TRUE(alert("guards").is_empty()) << "none is missing any more, so he is not sent there";
 }
 
 TEST_F(Adviser, crowded_homes_and_canteens_lead_to_their_upgrades) {
@@ -282,9 +332,9 @@ TEST_F(Adviser, a_problem_must_last_without_a_break_and_its_alert_lingers) {
 TEST_F(Adviser, carriers_come_first_and_the_makers_only_when_more_carriers_did_not_help) {
     build(farm_with({{"stall_egg2", 1}}, RICH));
     stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 6);
-    EXPECT_EQ(advice("egg", "stall_egg"), Texts{"HIRE THE EGG HELPER"});
+    EXPECT_EQ(advice("egg", "stall_egg"), (Texts{"HIRE THE EGG HELPER", "CARRY THE EGGS TO THE EGG STALL"}));
     buy("egg_hauler");
-    const Texts more_hands{"HIRE ONE MORE EGG HELPER - THE ROAD IS LONG",
+    const Texts more_hands{"HIRE ONE MORE EGG HELPER - THE GOODS ARE WAITING",
                            "UPGRADE THE EGG HELPER - THE GOODS ARE WAITING"};
     for (int s = 0; s < 180; s += 30, engine::skip_time(30)) EXPECT_EQ(advice("egg", "stall_egg"), more_hands) << s;
     EXPECT_EQ(advice("egg", "stall_egg"), Texts{"UPGRADE THE COOP (MORE EGGS)"});
@@ -323,11 +373,27 @@ TEST_F(Adviser, advises_no_further_helper_when_two_share_every_bed) {
 TEST_F(Adviser, follows_a_shortage_up_the_chain_and_stops_saying_wait_when_nothing_is_made) {
     build(farm_with({{"stall_bread", 1}}, RICH));
     EXPECT_EQ(json(world->advisor->_analyze("bread", "stall_bread")["why"]), R"(["bread","flour","wheat"])");
-    const std::string buy_bread = text_of(vformat("BUY %d BREAD AT THE MARKET NOW", TraderMarket::pack_qty("bread")));
     EXPECT_EQ(advice("bread", "stall_bread"),
-              (Texts{buy_bread, "HIRE THE BREAD SELLER", "MORE WHEAT ON THE WAY - NOTHING TO BUILD"}));
-    scan_for(64);
-    EXPECT_EQ(advice("bread", "stall_bread").back(), "UPGRADE THE WORKERS (MORE WHEAT)");
+              (Texts{"HIRE THE BREAD SELLER", "HIRE THE WORKERS (MORE WHEAT)", "CARRY THE WHEAT TO THE FLOUR MILL"}));
+    buy("wheat_workers");
+    const std::string buy_wheat = text_of(vformat("BUY %d WHEAT AT THE MARKET NOW", TraderMarket::pack_qty("wheat")));
+    EXPECT_EQ(advice("bread", "stall_bread"), (Texts{"HIRE THE BREAD SELLER", "HIRE THE MILL HELPER", buy_wheat}));
+    scan_for(64); // nothing was made in that time
+    EXPECT_EQ(advice("bread", "stall_bread"), (Texts{"UPGRADE THE WORKERS (MORE WHEAT)", buy_wheat}));
+}
+
+TEST_F(Adviser, what_stays_short_is_on_its_way_for_five_minutes_and_then_more_of_it_must_be_made) {
+    build(farm_with({{"stall_orange", 1}}, RICH));
+    const auto supply = [&] { return text_of(world->advisor->_fix_more("orange")["text"]); };
+    for (int s = 0; s < 300; s += 20) {
+        EXPECT_EQ(supply(), "MORE ORANGES ON THE WAY - NOTHING TO BUILD") << s;
+        Item::spawn("orange", Vector3()); // all that is made is sold
+        World::stat("sold:orange", 1);
+        scan_for(20);
+    }
+    EXPECT_EQ(supply(), "UPGRADE THE ORANGE ORCHARD (MORE ORANGES)");
+    engine::skip_time(301);
+    EXPECT_EQ(supply(), "MORE ORANGES ON THE WAY - NOTHING TO BUILD") << "all was well in between";
 }
 
 TEST_F(Adviser, offers_a_second_plant_only_when_nothing_can_be_upgraded_and_the_first_is_busy) {

@@ -284,7 +284,7 @@ TEST_F(Farmhouse, who_stands_on_the_disc_with_empty_hands_sits_down) {
 
 TEST_F(Farmhouse, the_land_hint_says_what_the_next_plot_waits_for) {
     build();
-    EXPECT_TRUE(world->land_hint(true).contains("OPENS AFTER")) << text_of(world->land_hint(false));
+    EXPECT_TRUE(world->land_hint(true).contains("OPENS AFTER COOP NO. 2 LEVEL 2")) << text_of(world->land_hint(false));
 
     const Dictionary plot = FarmData::node("land_dairy");
     Dictionary needs = farm_with({{"land_dairy", 1}})["levels"];
