@@ -313,11 +313,15 @@ bool Save::started(const Dictionary &record) {
 }
 
 float Save::built(const Dictionary &record) {
-    int64_t all = 0;
-    for (const Variant &node : FarmData::nodes()) all += Array(Dictionary(node).get("costs")).size();
-    double owned = 0;
-    for (const auto &level : record_in(record, "levels")) owned += double(level.value());
-    return float(CLAMP(owned / double(MAX(all, int64_t(1))), 0.0, 1.0));
+    const Dictionary levels = record_in(record, "levels");
+    double all = 0, owned = 0;
+    for (const Dictionary node : FarmData::nodes()) {
+        if (node.get("extra", false)) continue; // another farm's, which was loaded last
+        const double most = double(Array(node["costs"]).size());
+        all += most;
+        owned += CLAMP(double(levels.get(node["id"], 0)), 0.0, most);
+    }
+    return float(owned / MAX(all, 1.0));
 }
 
 String Save::farm_id(int index) {

@@ -374,6 +374,9 @@ TEST_F(SaveTest, share_of_the_catalogue) {
     EXPECT_TRUE(Save::started(record));
     levels["more"] = 1000;
     EXPECT_EQ(Save::built(record), 1);
+    FarmData::add_extra(D({{"type", "coop"}, {"region", "dairy"}, {"slot", 0}, {"n", 1}}));
+    EXPECT_EQ(Save::built(record), 1) << "another farm has built more";
+    FarmData::clear_extras();
 }
 
 TEST_F(SaveTest, start_with_switches_and_language) {
