@@ -26,6 +26,7 @@ public:
     static const Array &ROWS();       // z of the lawn's rows
     static int price(const String &id, int owned);
     static int charm_of(const Array &placed);
+    static String charm_text(const String &id, int charm); // what one more adds to a lawn with that charm
     static Vector3 free_spot(const Lawn &lawn, float x, const String &id); // infinite when there is none
     static bool _clear(const Lawn &lawn, const Vector3 &at, const Array &blocked, float radius); // blocked: every x
 

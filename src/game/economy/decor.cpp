@@ -62,6 +62,11 @@ int Decor::charm_of(const Array &placed) {
     return MIN(charm, MOST_CHARM);
 }
 
+String Decor::charm_text(const String &id, int charm) {
+    const int added = MIN(int(Dictionary(TYPES()[id])["charm"]), MOST_CHARM - charm);
+    return added > 0 ? vformat("+%d CHARM", added) : String("FOR THE LOOKS");
+}
+
 // People queue in front of a counter, and its goods lie beside it.
 static Array blocked_by_buildings(const Lawn &lawn) {
     Array blocked;

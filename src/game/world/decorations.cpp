@@ -32,13 +32,14 @@ String World::buy_decor(const String &type) {
     const Vector3 spot = Decor::free_spot(lawn, player->get_position().x, type);
     if (!is_set(spot)) return land_hint(true);
 
+    const String adds = Decor::charm_text(type, charm());
     _spend(price);
     decor.push_back(D({{"type", type}, {"x", spot.x}, {"z", spot.z}}));
     _place_decor(decor.back(), true);
     charm_total = Decor::charm_of(decor);
     mission_event("decor", "", 1);
     _focus(spot, ADMIRE_S);
-    _bought(vformat("%s! +%d CHARM", entry["name"], entry["charm"]));
+    _bought(vformat("%s! %s", entry["name"], adds));
     return "";
 }
 

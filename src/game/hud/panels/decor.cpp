@@ -19,7 +19,8 @@ static Callable buy(Hud *hud, const String &id) {
 
 static void add_priced_row(Hud *hud, const String &id, const Dictionary &type) {
     const int owned = hud->world->decor_count(id);
-    const String about = vformat("+%d CHARM%s", type["charm"], owned > 0 ? vformat("   YOU HAVE %d", owned) : String());
+    String about = Decor::charm_text(id, hud->world->charm());
+    if (owned > 0) about += vformat("   YOU HAVE %d", owned);
     hud->_row(type["name"], about, NOTE_INK(), {{"$" + Hud::fmt(Decor::price(id, owned)), GREEN, buy(hud, id)}},
               Hud::_decor_icon(id));
 }
@@ -28,8 +29,8 @@ static void add_reward_row(Hud *hud, const String &id, const Dictionary &type) {
     const bool earned = Net::inst->coop->unlocked(type["coop"]), built = hud->world->decor_count(id) > 0;
     const ButtonSpec button = earned && !built ? ButtonSpec{"FREE", GREEN, buy(hud, id)}
                                                : ButtonSpec{built ? "BUILT" : "LOCKED", GREY, Callable(), true};
-    const String about =
-        vformat("+%d CHARM\n%s", type["charm"], earned ? "CO-OP REWARD" : "CO-OP ONLY: SEE GOALS > CO-OP");
+    const String adds = built ? vformat("+%d CHARM", type["charm"]) : Decor::charm_text(id, hud->world->charm());
+    const String about = adds + (earned ? "\nCO-OP REWARD" : "\nCO-OP ONLY: SEE GOALS > CO-OP");
     hud->_row(type["name"], about, NOTE_INK(), {button}, Hud::_decor_icon(id));
 }
 

@@ -125,6 +125,7 @@ const TextPair PATTERNS_DATA[] = {
     {"+{#} CHARM", "\u200f+{0} جمال"},
     {"+{#} CHARM   YOU HAVE {#}", "\u200f+{0} جمال   عندك {1}"},
     {"{}! +{#} CHARM", "\u200f{0}! +{1} جمال"},
+    {"{}! FOR THE LOOKS", "{0}! للمنظر بس"},
     {"STARS {#} / {#}", "نجوم {0} من {1}"},
     {"18 STARS: FARM KING OUTFIT   36 STARS: GOLDEN FARMER", "18 نجمة: لبس ملك المزرعة   36 نجمة: المزارع الذهبي"},
     {"GOLDEN EGGS x{#}", "بيض دهب ×{0}"},

@@ -807,6 +807,7 @@ const TextPair WORDS_DATA[] = {
 
     // Decorations.
     {"DECORATIONS", "الزينة"},
+    {"FOR THE LOOKS", "للمنظر بس"},
     {"BUILT ON THE CUSTOMERS' LAWN NEAR YOU", "بتتبني على نجيلة الزباين جنبك"},
     {"FLOWER BED", "حوض ورد"},
     {"PARK BENCH", "كنبة جنينة"},

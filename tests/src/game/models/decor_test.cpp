@@ -33,9 +33,11 @@ TEST_F(DecorTest, charm_has_a_limit) {
     EXPECT_TRUE(Dictionary(list[3]).is_empty()) << "records are saved as they were";
     for (int i = 0; i < 4; i++) list.push_back(placed("gazebo"));
     EXPECT_EQ(Decor::charm_of(list), 49);
+    EXPECT_EQ(text_of(Decor::charm_text("gazebo", 49)), "+1 CHARM");
     list.push_back(placed("bench"));
     list.push_back(placed("bench"));
     EXPECT_EQ(Decor::charm_of(list), 50);
+    EXPECT_EQ(text_of(Decor::charm_text("gazebo", 50)), "FOR THE LOOKS");
 }
 
 TEST_F(DecorTest, the_nearest_free_spot_on_the_lawn) {
