@@ -37,7 +37,7 @@ public:
     Array _sources(const String &kind) const; // the active zones where the farm puts this good out
     bool is_made(const String &kind) const { return !_sources(kind).is_empty(); }
     Array available() const;             // goods that can be delivered
-    int stock(const String &kind) const; // carried, and lying at the sources
+    int stock(const String &kind) const; // carried, in the trade box, and lying at the sources
     Array sellable() const;
     int sell_price(const String &kind) const; // of one
 

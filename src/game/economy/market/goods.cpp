@@ -1,6 +1,7 @@
 #include "src/game/market.h"
 
 #include "src/game/farm_data.h"
+#include "src/game/pile.h"
 #include "src/game/player.h"
 #include "src/game/sell_counter.h"
 #include "src/game/stack_carrier.h"
@@ -93,7 +94,7 @@ Array TraderMarket::available() const {
 }
 
 int TraderMarket::stock(const String &kind) const {
-    int count = world->player->stack->count_kind(kind);
+    int count = world->player->stack->count_kind(kind) + world->trade_pile->count_kind(kind);
     for (const Variant &zone : _sources(kind)) count += Object::cast_to<ZoneCore>(zone)->pile->count_kind(kind);
     return count;
 }

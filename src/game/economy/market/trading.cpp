@@ -8,6 +8,7 @@
 #include "src/game/hud.h"
 #include "src/game/item.h"
 #include "src/game/models/kit/parts.h"
+#include "src/game/pile.h"
 #include "src/game/player.h"
 #include "src/game/sfx.h"
 #include "src/game/stack_carrier.h"
@@ -158,6 +159,7 @@ int64_t TraderMarket::sell(const String &kind, int n) {
         for (; sold < n && holder->count_kind(kind) > 0; sold++) _vanish(holder->take(kind), away);
     };
     sell_from(world->player->stack);
+    sell_from(world->trade_pile);
     for (const Variant &zone : _sources(kind)) sell_from(Object::cast_to<ZoneCore>(zone)->pile);
     if (sold == 0) return 0;
 
@@ -165,7 +167,7 @@ int64_t TraderMarket::sell(const String &kind, int n) {
     world->gain(total, by_player(world, Vector3(0, 2.5f, 0)));
     Sfx::inst->play("money_in");
     for (int i = CLAMP(sold / GOODS_A_MOOD, 1, MOST_MOODS); i > 0; i--) world->note_mood(SOLD_OFF_MOOD, "market");
-    world->hud->toast(vformat("SOLD %d %s +$%d", sold, name_of(kind), total), Hud::TOAST_SUCCESS);
+    world->hud->toast(vformat("SOLD %d %s +$%s", sold, name_of(kind), Hud::fmt(total)), Hud::TOAST_SUCCESS);
     emit_signal("changed");
     return total;
 }

@@ -110,6 +110,16 @@ TEST_F(Market, a_pack_goes_to_the_emptiest_tray_and_is_saved_while_the_van_drive
     EXPECT_GE(goods_on_farm("egg") + world->trade_pile->count(), 23);
 }
 
+TEST_F(Market, what_lies_in_the_trade_box_can_be_sold_too) {
+    build(farm_with({{"coop_a", 1}}));
+    stock(tray("coop_a"), "egg", 48 - tray("coop_a")->count());
+    world->receive("egg", 34);
+    ASSERT_EQ(market().stock("egg"), 82);
+    market().sell("egg", 82);
+    EXPECT_EQ(world->money, 82 * market().sell_price("egg"));
+    EXPECT_EQ(world->trade_pile->count() + tray("coop_a")->count(), 0);
+}
+
 TEST_F(Market, a_sale_takes_what_is_carried_first_and_no_more_than_asked) {
     build(farm_with({{"coop_b", 1}}));
     carry("egg", 6);
