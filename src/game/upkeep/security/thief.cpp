@@ -116,10 +116,14 @@ void FarmSecurity::_send_thief(const Post &post) {
     thief->walk_to(Array::make(Vector3(x, 0, THROUGH_TREES_Z), Vector3(goal.x, 0, std::min(goal.z, TURNS_IN_Z)), goal));
 }
 
+// So long after he began, however long the turns are.
+static int grabs_until(float steal_t) { return int(std::min(steal_t, STEALS_S) / GOOD_EVERY_S); }
+
 void FarmSecurity::_steal(float dt) {
+    const int before = grabs_until(steal_t);
     steal_t += dt;
-    const bool grabs = thief_house && std::fmod(steal_t, GOOD_EVERY_S) < dt;
-    if (grabs && raids::snatch(thief_house, thief->get_position() + Vector3(0, 1.2f, .3f))) {
+    for (int i = before; i < grabs_until(steal_t) && thief_house; i++) {
+        if (!raids::snatch(thief_house, thief->get_position() + Vector3(0, 1.2f, .3f))) continue;
         stolen++;
         Sfx::inst->play_at("fox_steal", thief->get_position());
     }
@@ -138,9 +142,9 @@ void FarmSecurity::_getaway() {
     const int64_t cash = std::max<int64_t>(loss(), 0);
     world->money -= cash;
     world->player->money_stack->sync(world->money);
-    world->hud->toast(stolen > 0
-                          ? vformat("A THIEF STOLE $%d AND %d GOODS! HIRE GUARDS AT THE SECURITY OFFICE", cash, stolen)
-                          : vformat("A THIEF STOLE $%d! HIRE GUARDS AT THE SECURITY OFFICE", cash),
+    world->hud->toast(stolen > 0 ? vformat("A THIEF STOLE $%s AND %d GOODS! HIRE GUARDS AT THE SECURITY OFFICE",
+                                           Hud::fmt(cash), stolen)
+                                 : vformat("A THIEF STOLE $%s! HIRE GUARDS AT THE SECURITY OFFICE", Hud::fmt(cash)),
                       Hud::TOAST_REFUSAL);
     world->mission_event("thief", "", 1);
     UtilityFunctions::print("SOWBROOK thief got away cash=", cash, " items=", stolen);
@@ -162,7 +166,7 @@ void FarmSecurity::chase_off(const String &by) {
     } else {
         const int64_t reward = std::max(LEAST_REWARD, loss() / LOSS_TO_REWARD);
         world->gain(reward, sack);
-        world->hud->toast(vformat("THIEF CHASED! +$%d", reward), Hud::TOAST_SUCCESS);
+        world->hud->toast("THIEF CHASED! +$" + Hud::fmt(reward), Hud::TOAST_SUCCESS);
         Sfx::inst->play("jingle_small");
     }
     UtilityFunctions::print("SOWBROOK thief chased by ", by);

@@ -73,8 +73,8 @@ TEST_F(Raids, a_thief_whom_nobody_stops_leaves_with_goods_and_money) {
     ASSERT_TRUE(wait_for([&] { return security->thief_state == FarmSecurity::ESCAPING; }));
     EXPECT_TRUE(logged("thief got away cash=200"));
     EXPECT_EQ(world->money, 1800);
-    EXPECT_LE(security->stolen, 8);
-    EXPECT_EQ(coop->tray->count(), 12 - security->stolen);
+    EXPECT_EQ(security->stolen, 7);
+    EXPECT_EQ(coop->tray->count(), 5);
     EXPECT_FALSE(is_set(security->thief_target()));
     EXPECT_TRUE(wait_for([&] { return !security->thief; }));
 }
