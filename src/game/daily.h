@@ -34,6 +34,7 @@ public:
     String claim(); // answers what was paid; a gift box speaks for itself
     int done_count() const;
     void event(const String &type, const String &kind, int64_t n);
+    void replace_lost(); // tasks that the farm can't finish any more
 
     void _ready() override;
     Dictionary to_save() const;
@@ -50,6 +51,7 @@ private:
     void _offer_calendar();
     PackedStringArray _pay_day(int index);
     Array _candidates(int levels) const;
+    Dictionary _new_task() const; // of a type that today's tasks lack
     void _new_tasks();
     void _pay_task(const Dictionary &task);
 };

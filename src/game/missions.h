@@ -18,6 +18,7 @@ public:
 
     void load_from(const Variant &saved); // keeps the sound, unfinished ones
     void ensure();                        // drops the finished ones and fills up to three
+    void replace_lost();                  // those that the farm can't finish any more
     // Advances the missions of that type; answers those that it has finished.
     Array event(const String &type, const String &kind, int64_t n);
     static String text(const Dictionary &mission);

@@ -62,13 +62,7 @@ int Achievements::max_stars() { return TIERS * int(std::size(ROWS)); }
 
 int64_t Achievements::goal(const Array &row, int t) { return Array(row[GOALS])[std::min(t, TIERS - 1)]; }
 
-String Achievements::goal_text(const Array &row, int t) {
-    const int64_t n = goal(row, t);
-    const String number = n >= 1'000'000 ? vformat("%dM", n / 1'000'000)
-                          : n >= 10'000  ? vformat("%dK", n / 1000)
-                                         : String::num_int64(n);
-    return vformat(String(row[TEXT]), number);
-}
+String Achievements::goal_text(const Array &row, int t) { return vformat(String(row[TEXT]), Hud::fmt(goal(row, t))); }
 
 int Achievements::stars() const {
     int sum = bonus;
@@ -101,7 +95,7 @@ void Achievements::_pay(const Array &row, int t) {
     const int64_t amount = reward(t);
     const String reached = goal_text(row, t);
     Rewards::pay(world, amount, Rewards::SMALL_FROM);
-    String text = vformat("ACHIEVEMENT! %s +$%d", reached, amount);
+    String text = vformat("ACHIEVEMENT! %s +$%s", reached, Hud::fmt(amount));
     if (t == TIERS - 1) text += " + " + world->boosts->give_random();
     world->hud->toast(text, Hud::TOAST_SUCCESS);
     Net::inst->activity("ACHIEVEMENT: " + reached, 2);

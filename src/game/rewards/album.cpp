@@ -68,7 +68,7 @@ String FarmAlbum::name_of(const String &id) {
     if (ANIMAL().has(id)) return ANIMAL()[id];
     if (RARE().has(id)) return RARE()[id];
     if (id.begins_with("p_")) return Dictionary(Wardrobe::PETS()[id.substr(2)]).get("name", id.to_upper());
-    return TraderMarket::NAMES().get(id, Rewards::name_of_good(id));
+    return TraderMarket::name_of(id);
 }
 
 int FarmAlbum::total() {
@@ -108,7 +108,7 @@ void FarmAlbum::_pay_page(int page) {
     Rewards::pay(world, reward, Rewards::BIG_FROM);
     world->achievements->add_bonus(1);
     world->gifts->award("album", 0, true);
-    world->hud->toast(vformat("ALBUM PAGE DONE: %s +$%d + 1 STAR", title(page), reward), Hud::TOAST_SUCCESS);
+    world->hud->toast(vformat("ALBUM PAGE DONE: %s +$%s + 1 STAR", title(page), Hud::fmt(reward)), Hud::TOAST_SUCCESS);
     Sfx::inst->play("jingle_big");
     UtilityFunctions::print("SOWBROOK album page ", title(page), " +", reward);
     world->save_now();

@@ -145,7 +145,7 @@ PackedStringArray FarmDaily::_pay_day(int index) {
     if (day.has("cash")) {
         const int64_t amount = world->scaled_reward(DAY_BASE + DAY_BASE_PER_LEVEL * world->total_levels(), day["cash"]);
         Rewards::pay(world, amount, Rewards::BIG_FROM);
-        paid.append(vformat("+$%d", amount));
+        paid.append("+$" + Hud::fmt(amount));
     }
     for (int n = day["boost"]; n > 0; n--) paid.append(world->boosts->give_random());
     if (day.has("gold")) {
@@ -171,29 +171,48 @@ Array FarmDaily::_candidates(int levels) const {
         const int64_t fives = std::llround(SELL_MINUTES * income / int(FarmData::PRICE()[kind]) / 5);
         all.append(new_task("sell", std::clamp<int64_t>(fives * 5, LEAST_TO_SELL, MOST_TO_SELL), kind));
     }
-    all.append(new_task("happy", HAPPY_CUSTOMERS.at(levels)));
-    all.append(new_task("upgrade", UPGRADES.at(levels)));
-    all.append(new_task("earn", Rewards::to_tens(std::max(LEAST_TO_EARN, EARN_MINUTES * income))));
-    if (world->dock || !world->docks.is_empty()) all.append(new_task("order", ORDERS.at(levels)));
-    if (!world->producers.is_empty()) all.append(new_task("gold", EGGS_TO_FIND));
+    const int64_t money = Rewards::to_tens(std::max(LEAST_TO_EARN, EARN_MINUTES * income));
+    for (const Dictionary &task :
+         {new_task("happy", HAPPY_CUSTOMERS.at(levels)), new_task("upgrade", UPGRADES.at(levels)),
+          new_task("earn", money), new_task("order", ORDERS.at(levels)), new_task("gold", EGGS_TO_FIND)})
+        if (Rewards::can_be_done(world, task)) all.append(task);
     return all;
 }
 
-void FarmDaily::_new_tasks() {
+Dictionary FarmDaily::_new_task() const {
     const int levels = std::min(world->total_levels(), MOST_LEVELS);
+    Array all = _candidates(levels);
+    all.shuffle();
+    const auto is_new = [this](const Dictionary &task) {
+        return std::none_of(tasks.begin(), tasks.end(),
+                            [&](const Dictionary &other) { return other["type"] == task["type"]; });
+    };
+    const auto found = std::find_if(all.begin(), all.end(), is_new);
+    Dictionary task = found != all.end() ? *found : all.front();
+    task["done"] = false;
+    task["reward"] = world->scaled_reward(TASK_BASE + TASK_BASE_PER_LEVEL * levels, TASK_MINUTES);
+    return task;
+}
+
+void FarmDaily::_new_tasks() {
     tday = today();
     chest = false;
-    tasks = _candidates(levels);
-    tasks.shuffle();
-    tasks.resize(TASKS_A_DAY);
+    tasks.clear();
+    while (tasks.size() < TASKS_A_DAY) tasks.append(_new_task());
     Array texts;
-    for (Dictionary task : tasks) {
-        task["done"] = false;
-        task["reward"] = world->scaled_reward(TASK_BASE + TASK_BASE_PER_LEVEL * levels, TASK_MINUTES);
-        texts.append(task_text(task));
-    }
+    for (const Dictionary task : tasks) texts.append(task_text(task));
     UtilityFunctions::print("SOWBROOK daily tasks ", texts);
     world->hud->refresh_goals();
+}
+
+void FarmDaily::replace_lost() {
+    for (int64_t i = 0; i < tasks.size(); i++) {
+        const Dictionary task = tasks[i];
+        if (bool(task["done"]) || Rewards::can_be_done(world, task)) continue;
+        tasks.remove_at(i);
+        tasks.insert(i, _new_task());
+        world->hud->refresh_goals();
+    }
 }
 
 int FarmDaily::done_count() const {
@@ -212,7 +231,7 @@ void FarmDaily::event(const String &type, const String &kind, int64_t n) {
 void FarmDaily::_pay_task(const Dictionary &task) {
     const int64_t reward = task["reward"];
     Rewards::pay(world, reward, Rewards::SMALL_FROM);
-    world->hud->notify_pic(UI::icon("gift"), "DAILY TASK DONE!", vformat("+$%d", reward));
+    world->hud->notify_pic(UI::icon("gift"), "DAILY TASK DONE!", "+$" + Hud::fmt(reward));
     Sfx::inst->play("jingle_mission");
     if (chest || done_count() < tasks.size()) return;
     chest = true;

@@ -3,6 +3,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
+#include "src/game/market.h"
 #include "src/game/rewards/shared.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/world.h"
@@ -43,12 +44,12 @@ Array Missions::_candidates(int levels) const {
     Array all;
     for (const Variant &kind : Rewards::goods_on_sale(world))
         all.append(new_task("sell", sell_goal(kind, size, income), kind));
-    all.append(
-        new_task("happy", std::min<int64_t>(MOST_HAPPY, std::llround(HAPPY_A_SIZE * size)) + between(0, HAPPY_SPREAD)));
-    all.append(new_task("earn", Rewards::to_tens(std::max(EARN_A_SIZE_SQUARED * size * size, EARN_MINUTES * income))));
-    all.append(new_task("upgrade", between(LEAST_UPGRADES, MOST_UPGRADES)));
-    if (world->dock || !world->docks.is_empty()) all.append(new_task("order", between(1, MOST_ORDERS)));
-    if (!world->producers.is_empty()) all.append(new_task("gold", 1));
+    const int64_t happy = std::min<int64_t>(MOST_HAPPY, std::llround(HAPPY_A_SIZE * size)) + between(0, HAPPY_SPREAD),
+                  money = Rewards::to_tens(std::max(EARN_A_SIZE_SQUARED * size * size, EARN_MINUTES * income));
+    for (const Dictionary &task : {new_task("happy", happy), new_task("earn", money),
+                                   new_task("upgrade", between(LEAST_UPGRADES, MOST_UPGRADES)),
+                                   new_task("order", between(1, MOST_ORDERS)), new_task("gold", 1)})
+        if (Rewards::can_be_done(world, task)) all.append(task);
     all.shuffle();
     if (_land_near()) all.push_front(new_task("land", 1));
     return all;
@@ -89,6 +90,18 @@ void Missions::ensure() {
     while (list.size() < AT_ONCE) list.append(_make());
 }
 
+void Missions::replace_lost() {
+    bool any = false;
+    for (int64_t i = 0; i < list.size(); i++) {
+        const Dictionary mission = list[i];
+        if (bool(mission["done"]) || Rewards::can_be_done(world, mission)) continue;
+        list.remove_at(i); // first, so that it doesn't stand in the way of one of its kind
+        list.insert(i, _make());
+        any = true;
+    }
+    if (any) world->hud->set_missions(list);
+}
+
 Array Missions::event(const String &type, const String &kind, int64_t n) {
     Array finished;
     for (Dictionary mission : list)
@@ -99,7 +112,7 @@ Array Missions::event(const String &type, const String &kind, int64_t n) {
 String Missions::text(const Dictionary &mission) {
     const String type = mission["type"];
     const int64_t goal = mission["goal"];
-    if (type == "sell") return vformat("SELL %s %s", Hud::fmt(goal), Rewards::name_of_good(mission["kind"]));
+    if (type == "sell") return vformat("SELL %s %s", Hud::fmt(goal), TraderMarket::name_of(mission["kind"]));
     if (type == "happy") return vformat("%d HAPPY CUSTOMERS", goal);
     if (type == "earn") return vformat("COLLECT $%s", Hud::fmt(goal));
     if (type == "upgrade") return vformat("BUY %d UPGRADES", goal);

@@ -7,6 +7,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
+#include "src/game/market.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
 #include "src/game/record.h"
@@ -97,7 +98,7 @@ Array RegionGoals::items(const String &area) const {
     };
     if (const int n = std::min(int(nodes.size()), MOST_BUILDINGS)) add(vformat("BUILD %d BUILDINGS", n), built, n);
     if (const String kind = sell_kind(area); !kind.is_empty())
-        add(vformat("SELL %d %s", sell_goal(kind), Rewards::name_of_good(kind)), list["sold"], sell_goal(kind));
+        add(vformat("SELL %d %s", sell_goal(kind), TraderMarket::name_of(kind)), list["sold"], sell_goal(kind));
     if (has_dock) add(vformat("FINISH %d TRUCK ORDERS", ORDERS), list["orders"], ORDERS);
     if (can_grow) add(vformat("A BUILDING AT LV%d", LEVEL), top_level, LEVEL);
     return all;
@@ -114,7 +115,8 @@ bool RegionGoals::is_done(const String &area) const { return Dictionary(lists[ar
 Array RegionGoals::shown() const {
     std::vector<String> areas;
     for (const String area : lists.keys())
-        if (is_done(area) || !buildings(area).is_empty()) areas.push_back(area); // new land asks for nothing
+        if (is_done(area) || (world->open_regions.has(area) && !buildings(area).is_empty()))
+            areas.push_back(area); // new land asks for nothing, nor does what the bank took
     const auto rank = [this](const String &area) {
         return std::pair(is_done(area), -int64_t(Dictionary(lists[area]).get("at", 0)));
     };
@@ -159,7 +161,7 @@ void RegionGoals::celebrate(const String &area) {
     Rewards::pay(world, bonus, Rewards::BIG_FROM);
     Hud *hud = world->hud;
     hud->notify_pic(hud->region_icon(area), vformat("%s IS OPEN!", title_of(area)),
-                    vformat("GRAND OPENING +$%d", bonus));
+                    "GRAND OPENING +$" + Hud::fmt(bonus));
     Sfx::inst->play("ui_open");
     Sfx::inst->buzz(BUZZ_MS);
     if (!items(area).is_empty()) after(hud, HINT_AFTER_S, [hud] { hud->toast("NEW AREA GOALS: SEE GOALS > AREA"); });
@@ -218,7 +220,8 @@ void RegionGoals::_complete(const String &area) {
     Rewards::pay(world, reward, Rewards::BIG_FROM);
     world->achievements->add_bonus(1);
     world->gifts->award("region", 0, true);
-    world->hud->toast(vformat("%s CHECKLIST DONE! +$%d + 1 STAR", title_of(area), reward), Hud::TOAST_SUCCESS);
+    world->hud->toast(vformat("%s CHECKLIST DONE! +$%s + 1 STAR", title_of(area), Hud::fmt(reward)),
+                      Hud::TOAST_SUCCESS);
     world->_burst(world->player->get_global_position() + Vector3(0, Rewards::SMALL_FROM, 0), Color(ROCKET_COLORS[0]));
     Sfx::inst->play("jingle_big");
     UtilityFunctions::print("SOWBROOK region checklist ", area, " +", reward);

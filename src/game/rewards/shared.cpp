@@ -3,6 +3,7 @@
 #include "src/farm_shop.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
+#include "src/game/market.h"
 #include "src/game/missions.h"
 #include "src/game/player.h"
 #include "src/game/record.h"
@@ -27,15 +28,46 @@ double Rewards::real_seconds(double elapsed) {
 
 int64_t Rewards::to_tens(double amount) { return std::llround(amount / 10) * 10; }
 
-String Rewards::name_of_good(const String &kind) { return kind.replace("_", " ").to_upper(); }
-
-Array Rewards::goods_on_sale(World *world) {
+Array Rewards::goods_on_sale(const World *world) {
     Array goods;
-    for (const Variant &entry : world->counters)
-        if (const CounterCore *counter = vcast<CounterCore>(entry))
-            for (const Variant &kind : counter->products)
-                if (FarmData::PRICE().has(kind) && !goods.has(kind)) goods.append(kind);
+    for (const Variant &entry : world->counters) {
+        const CounterCore *counter = vcast<CounterCore>(entry);
+        if (!counter || world->_region_frozen_at(counter->get_global_position().x)) continue;
+        for (const Variant &kind : counter->products)
+            if (!goods.has(kind) && world->market->is_made(kind)) goods.append(kind);
+    }
     return goods;
+}
+
+// What can be bought now, level after level. Guards and water workers come only when the farm is short of them.
+static int64_t levels_for_sale(const World *world, bool only_land) {
+    int64_t levels = 0;
+    for (const Dictionary node : FarmData::nodes()) {
+        const Variant kind = node["kind"];
+        if (only_land ? kind != "land" : kind == "guards" || kind == "waterman") continue;
+        if (world->next_cost(node) > 0 && world->_req_ok(node) && !world->on_frozen_land(node))
+            levels += Array(node["costs"]).size() - world->level_of(node["id"]);
+    }
+    return levels;
+}
+
+static bool has_truck_at_work(const World *world) {
+    const auto works = [&](const Variant &yard) {
+        return !world->_region_frozen_at(vcast<Node3D>(yard)->get_global_position().x);
+    };
+    return std::any_of(world->depots.begin(), world->depots.end(), works) ||
+           std::any_of(world->docks.begin(), world->docks.end(), works);
+}
+
+// The first stall can't be lost: there are always customers, and they always pay.
+bool Rewards::can_be_done(const World *world, const Dictionary &task) {
+    const String type = task["type"];
+    if (type == "sell") return goods_on_sale(world).has(task["kind"]);
+    if (type == "upgrade") return levels_for_sale(world, false) >= int64_t(task["goal"]) - int64_t(task["have"]);
+    if (type == "land") return levels_for_sale(world, true) > 0;
+    if (type == "order") return has_truck_at_work(world);
+    if (type == "gold") return !world->producers.is_empty();
+    return true;
 }
 
 Dictionary Rewards::new_task(const char *type, int64_t goal, const String &kind) {

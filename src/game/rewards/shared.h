@@ -17,11 +17,12 @@ void pay(World *world, int64_t amount, float from_height);
 bool counts_now(World *world);       // the player's own farm, and it is running
 double real_seconds(double elapsed); // whatever the speed of the game
 int64_t to_tens(double amount);
-String name_of_good(const String &kind);
-Array goods_on_sale(World *world); // each once, in the order of the counters; only those with a price
+// Each once, in the order of the counters: what the farm makes now, at the stalls that the bank leaves open.
+Array goods_on_sale(const World *world);
 
 // Missions and daily tasks are both {type, kind, goal, have, done}.
 Dictionary new_task(const char *type, int64_t goal, const String &kind = String());
+bool can_be_done(const World *world, const Dictionary &task); // as the farm stands now
 bool is_open_for(const Dictionary &task, const String &type, const String &kind);
 bool advance(Dictionary &task, int64_t n); // true: that finished it
 Array saved_tasks(const Variant &saved);   // copies of the sound ones

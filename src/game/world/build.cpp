@@ -259,7 +259,6 @@ void World::_finish_ready(const Dictionary &) {
     if (!visiting) _settle_trades(); // before anything can save
 
     loading = false;
-    _after_levels();
     _refresh_tiles();
     _update_progress();
     if (!visiting) missions->ensure(); // of what this farm can do

@@ -2,11 +2,13 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/canteen_models.h"
+#include "src/game/daily.h"
 #include "src/game/economy/deposits.h"
 #include "src/game/farm_data.h"
 #include "src/game/home_models.h"
 #include "src/game/hud.h"
 #include "src/game/machine.h"
+#include "src/game/missions.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/security.h"
 #include "src/game/unlock_tile.h"
@@ -60,7 +62,6 @@ void World::_auto_free() {
         }
     }
     if (!any || loading) return;
-    _after_levels(); // a helper from the market carries as much as he will after a reload
     _update_progress();
     if (farmer_level() > farmer_before) _level_up(); // some land is only reached with what the market sells
 }
@@ -101,12 +102,13 @@ static void settle_pads(World &world) {
     }
     if (back == 0) return;
     world.trade_money(back); // it is no income
-    world.hud->toast(vformat("$%d CAME BACK FROM A TILE", back));
+    world.hud->toast(vformat("$%s CAME BACK FROM A TILE", Hud::fmt(back)));
 }
 
 void World::_refresh_tiles() {
     if (loading) return; // free levels would be applied now, and again when the build reaches them
     _auto_free();
+    _after_levels();
     settle_pads(*this);
     const int farmer = farmer_level();
     for (const Dictionary node : FarmData::nodes()) {
@@ -121,6 +123,9 @@ void World::_refresh_tiles() {
     }
     keep_titles_apart(pads);
     _mark_lots();
+    if (visiting) return;
+    missions->replace_lost();
+    daily->replace_lost();
 }
 
 UnlockTile *World::pad_of(const String &id) const { return vcast<UnlockTile>(pads[id]); }

@@ -2,6 +2,7 @@
 
 #include "src/game/pile.h"
 #include "src/game/producer.h"
+#include "src/game/sell_counter.h"
 #include "src/game/trade_home.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
@@ -103,6 +104,9 @@ TEST_F(HomeFarm, animals_leave_the_fullest_yard_and_come_to_the_emptiest) {
     EXPECT_EQ(world->station<Producer>("coop_a")->level, 19);
     EXPECT_EQ(world->pad_of("coop_a")->cost, world->next_cost(FarmData::node("coop_a")));
     EXPECT_EQ(world->pad_of("coop_a")->paid, 5);
+    EXPECT_GT(double(SellCounter::level_bonus()["egg"]), 1);
+    TradeHome::take("a:egg", 30);
+    EXPECT_EQ(double(SellCounter::level_bonus()["egg"]), 1) << "the better eggs came from them";
 }
 
 TEST_F(HomeFarm, keeps_what_was_paid_for_the_next_animal_when_one_comes_or_goes) {
