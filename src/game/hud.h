@@ -157,9 +157,8 @@ public:
     VBoxContainer *tasks_list = nullptr;
     bool rtl = false; // the column is laid out for Arabic
 
-    static String _short(int64_t value); // for small buttons: 9999, 10.0K, 2.5M
-    void _show_tasks(bool on);           // hides itself after a while
-    void _info_dir();                    // after the language has changed
+    void _show_tasks(bool on); // hides itself after a while
+    void _info_dir();          // after the language has changed
 
 private:
     int64_t shown_money = -1;

@@ -57,7 +57,6 @@ public:
     void _show_farms();
     void _show_update(const Dictionary &info);
     PanelContainer *_farm_row(int i);
-    static String _short(int64_t n); // money: "1.5M"
 
 protected:
     static void _bind_methods();

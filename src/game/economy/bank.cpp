@@ -149,7 +149,7 @@ bool FarmBank::take(const String &area) {
         welcomed = warned = false; // an earlier loan's warnings don't count for this one
         world->gain(amount, above_player(world));
         Sfx::inst->play("money_in");
-        world->hud->toast(vformat("LOAN $%d! PAY $%d A DAY", amount, installment));
+        world->hud->toast(vformat("LOAN $%s! PAY $%s A DAY", Hud::fmt(amount), Hud::fmt(installment)));
         _commit();
         return true;
     }
@@ -270,7 +270,7 @@ void FarmBank::_book_installment() {
     const int64_t installment = _count("installment");
     if (_count("missed_n") == 0 && _pay(installment)) {
         _add("paid_n", 1);
-        world->hud->toast(vformat("BANK TOOK TODAY'S $%d", installment));
+        world->hud->toast("BANK TOOK TODAY'S $" + Hud::fmt(installment));
         _after_payment();
         return;
     }

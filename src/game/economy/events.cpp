@@ -4,6 +4,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/chance.h"
 #include "src/game/hud.h"
+#include "src/game/market.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
@@ -208,9 +209,9 @@ void FarmEvents::chase_fox(const String &by) {
     if (by == "dog") {
         Sfx::inst->play_at("dog_bark", at);
         world->hud->notify("dog", "YOUR DOG CHASED THE FOX AWAY!",
-                           vformat(stolen ? "+$%d  EGGS SAVED" : "+$%d", reward));
+                           vformat(stolen ? "+$%s  EGGS SAVED" : "+$%s", Hud::fmt(reward)));
     } else {
-        world->hud->toast(vformat("FOX CHASED! +$%d", reward), Hud::TOAST_SUCCESS);
+        world->hud->toast("FOX CHASED! +$" + Hud::fmt(reward), Hud::TOAST_SUCCESS);
     }
     cheer();
 }
@@ -238,6 +239,6 @@ void FarmEvents::_vip(float dt) {
     TruckDepot *dock = docks[size_t(chance::index(std::ssize(docks)))];
     dock->vip_next = true;
     dock->t = std::min(dock->t, VIP_COMES_WITHIN_S);
-    world->hud->toast(vformat("VIP TRUCK COMING TO %s!", String(dock->kinds[0]).replace("_", " ").to_upper()));
+    world->hud->toast(vformat("VIP TRUCK COMING TO %s!", TraderMarket::name_of(dock->kinds[0])));
     Sfx::inst->play("vip_announce");
 }

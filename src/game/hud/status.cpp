@@ -23,14 +23,10 @@ constexpr double TASKS_STAY_S = 12;
 
 // ---- Numbers
 
+// Each unit begins where the one below it would be rounded up to 1000.
 String Hud::fmt(int64_t value) {
-    if (value >= 1'000'000'000) return vformat("%.2fB", double(value) / 1e9);
-    if (value >= 1'000'000) return vformat("%.2fM", double(value) / 1e6);
-    return _short(value);
-}
-
-String Hud::_short(int64_t value) {
-    if (value >= 1'000'000) return vformat("%.1fM", double(value) / 1e6);
+    if (value >= 999'995'000) return vformat("%.2fB", double(value) / 1e9);
+    if (value >= 999'950) return vformat("%.2fM", double(value) / 1e6);
     if (value >= 10'000) return vformat("%.1fK", double(value) / 1e3);
     return String::num_int64(value);
 }

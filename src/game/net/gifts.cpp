@@ -5,6 +5,7 @@
 
 #include "src/game/coop.h"
 #include "src/game/farm_data.h"
+#include "src/game/hud.h"
 #include "src/game/net/dealing.h"
 #include "src/game/save.h"
 #include "src/game/trade_home.h"
@@ -24,7 +25,7 @@ const String &Net::GIFT_CASH() {
 }
 
 String Net::gift_what(const String &kind, int64_t n) {
-    return kind == GIFT_CASH() ? vformat("$%d", n) : vformat("%d %s", n, World::trade_name(kind));
+    return kind == GIFT_CASH() ? "$" + Hud::fmt(n) : vformat("%d %s", n, World::trade_name(kind));
 }
 
 static bool is_sound(const String &kind, int64_t n) {

@@ -175,7 +175,7 @@ void Net::sold(const String &kind, int n) {
 }
 
 void Net::_tell_sales() {
-    for (const String kind : sales.keys()) activity(vformat("SOLD %d %s", sales[kind], kind.to_upper()), 0);
+    for (const String kind : sales.keys()) activity(vformat("SOLD %d %s", sales[kind], World::trade_name(kind)), 0);
     sales.clear();
 }
 

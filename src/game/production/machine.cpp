@@ -5,6 +5,7 @@
 #include "src/game/chance.h"
 #include "src/game/grill_cook.h"
 #include "src/game/item.h"
+#include "src/game/market.h"
 #include "src/game/models.h"
 #include "src/game/pile.h"
 #include "src/game/poultry_butcher.h"
@@ -229,7 +230,7 @@ Array Machine::missing() const {
 
 static String need_text(const Array &kinds, bool either_will_do) {
     PackedStringArray names;
-    for (const String kind : kinds) names.append(kind.replace("_", " ").to_upper());
+    for (const String kind : kinds) names.append(TraderMarket::name_of(kind));
     const String plus = " + ";
     if (names.size() <= 2) return "NEED " + (either_will_do ? String(" OR ") : plus).join(names);
     return "NEED\n" + plus.join(names.slice(0, 2)) + "\n+ " + plus.join(names.slice(2));

@@ -2,6 +2,7 @@
 #include "src/game/chance.h"
 #include "src/game/diner.h"
 #include "src/game/farm_data.h"
+#include "src/game/hud.h"
 #include "src/game/machine.h"
 #include "src/game/models.h"
 #include "src/game/money.h"
@@ -215,7 +216,7 @@ void DinerTables::_pay(int index) {
     const int tip = int(std::lround(price * (mood >= 1 ? TIP_HAPPY : mood >= 0.7f ? TIP_CONTENT : 0)));
     const int total = price + tip;
     cash->add_money(total, guest.get_global_position() + Vector3(0, 0.5f, 0), std::max(1, total / 6));
-    guest.pop_text(tip > 0 ? vformat("+$%d\nTIP $%d", total, tip) : vformat("+$%d", total));
+    guest.pop_text("+$" + Hud::fmt(total) + (tip > 0 ? "\nTIP $" + Hud::fmt(tip) : String()));
     Sfx::inst->play_at("sale", seat.table, get_instance_id());
     if (tip > 0) {
         Tip &left = tips[index / SEATS_A_TABLE];

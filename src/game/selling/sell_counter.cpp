@@ -1,6 +1,7 @@
 #include "src/game/sell_counter.h"
 
 #include "src/game/customer.h"
+#include "src/game/hud.h"
 #include "src/game/item.h"
 #include "src/game/models.h"
 #include "src/game/money.h"
@@ -78,7 +79,7 @@ int SellCounter::unit_price() const { return int(std::lround(base_price * (1 + P
 
 void SellCounter::set_level(int to) {
     level = to;
-    price_label->set_text(vformat("$%d", unit_price()));
+    price_label->set_text("$" + Hud::fmt(unit_price()));
 }
 
 // ---- selling
@@ -91,7 +92,7 @@ void SellCounter::give(Customer *front) {
 void SellCounter::serve(Customer *front) {
     CustomerBrain &order = *front->order.ptr();
     order.leaving = true; // first: his pay may have the farm saved, and what he holds is his now
-    front->pop_text(vformat("+$%d", _pay(order.kind, order.want, order.vip, front->mood_mult())));
+    front->pop_text("+$" + Hud::fmt(_pay(order.kind, order.want, order.vip, front->mood_mult())));
     Sfx::inst->play_at("sale", get_global_position(), get_instance_id());
 
     front->show_bubble(false);

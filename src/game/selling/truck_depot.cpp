@@ -55,7 +55,6 @@ bool TruckDepot::night = false;
 float TruckDepot::tip_mult = 1;
 
 static int between(int least, int most) { return int(UtilityFunctions::randi_range(least, most)); }
-static String name_of(const String &kind) { return kind.to_upper().replace("_", " "); }
 static int base_price(const String &kind) { return FarmData::PRICE().get(kind, 0); }
 
 void TruckDepot::_bind_methods() {
@@ -199,7 +198,7 @@ void TruckDepot::_parked() {
     Sfx::inst->play_at("toot", get_global_position());
     if (vip) {
         PackedStringArray goods;
-        for (const Need &need : need_list) goods.append(name_of(need.kind));
+        for (const Need &need : need_list) goods.append(TraderMarket::name_of(need.kind));
         world->news(vformat("VIP TRUCK! %s", String(" + ").join(goods)));
     }
     world->tips->show(vip ? "vip" : "truck");
@@ -235,14 +234,15 @@ std::vector<UnderWay> TruckDepot::under_way() const {
 void TruckDepot::_update_board() {
     PackedStringArray lines;
     for (const Need &need : need_list)
-        lines.append(vformat("%s %d/%d", name_of(need.kind), std::min(bed->count_kind(need.kind), need.n), need.n));
+        lines.append(vformat("%s %d/%d", TraderMarket::name_of(need.kind), std::min(bed->count_kind(need.kind), need.n),
+                             need.n));
     const String board = String("\n").join(lines);
     if (board != board_label->get_text()) board_label->set_text(board);
 
     const Band *band = BANDS;
     while (speed_mult() < band->speed) band++;
     const int left_s = std::max(0, int(std::ceil(band->ends * good_time - elapsed)));
-    const String timer = vformat("$%d   %d:%02d", reward(), left_s / 60, left_s % 60);
+    const String timer = vformat("$%s   %d:%02d", Hud::fmt(reward()), left_s / 60, left_s % 60);
     if (timer == timer_label->get_text()) return;
     timer_label->set_text(timer);
     timer_label->set_modulate(band->color);

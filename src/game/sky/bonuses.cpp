@@ -65,9 +65,9 @@ void FarmSky::_grab(size_t index, const String &by) {
     const int64_t amount = PAYS + int64_t(PAYS_A_LEVEL) * world->total_levels();
     world->gain(amount, node->get_global_position() + Vector3(0, .6f, 0));
     if (by == "pig")
-        world->hud->notify("pig", "YOUR PIG FOUND LIGHTNING GOLD!", vformat("+$%d", amount));
+        world->hud->notify("pig", "YOUR PIG FOUND LIGHTNING GOLD!", "+$" + Hud::fmt(amount));
     else
-        world->hud->toast(vformat("LIGHTNING GOLD! +$%d", amount), Hud::TOAST_SUCCESS);
+        world->hud->toast("LIGHTNING GOLD! +$" + Hud::fmt(amount), Hud::TOAST_SUCCESS);
     world->mission_event("lightning", "", 1);
     Sfx::inst->play("jingle_small");
     node->queue_free();

@@ -82,7 +82,8 @@ static VBoxContainer *sliders_of(HSlider *amount, HSlider *price) {
     const Callable write = fn(body, [=] {
         const int64_t n = int64_t(amount->get_value()), each = price ? int64_t(price->get_value()) : 0;
         amount_line->set_text(vformat("AMOUNT: %d", n));
-        if (price) price_line->set_text(vformat(String(U"PRICE: $%d EACH · $%d IN ALL"), each, n * each));
+        if (price)
+            price_line->set_text(vformat(String(U"PRICE: $%s EACH · $%s IN ALL"), Hud::fmt(each), Hud::fmt(n * each)));
     });
     amount->connect("value_changed", write);
     if (price) price->connect("value_changed", write);

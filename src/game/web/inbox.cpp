@@ -141,7 +141,7 @@ std::optional<String> FarmInbox::_take(const Dictionary &item) {
     }
     if (group == "goods" && World::tradeable(kind) && TradeHome::room(kind) >= n) {
         TradeHome::put(kind, n);
-        return vformat("%d × %s", n, Lang::t(kind.replace("_", " ").to_upper()));
+        return vformat("%d × %s", n, Lang::t(World::trade_name(kind)));
     }
     const Dictionary node = FarmData::node(kind);
     if (group == "helper" && world->level_of(kind) > 0 && node["kind"] == "hauler" && !world->on_frozen_land(node)) {

@@ -37,12 +37,11 @@ void World::_build_truck(const Dictionary &node) {
 
 static void award_star(World &world, TruckDepot *depot, int64_t bonus) {
     const Vector3 at = depot->get_global_position();
-    const String product = depot->kinds[0];
+    const String product = TraderMarket::name_of(depot->kinds[0]);
     world._show_stars(depot, true);
     world.gain(bonus, at + Vector3(0, 2, -14.35f)); // from the factory
-    world.hud->toast(
-        vformat("%s %d STAR%s! +$%d", product.to_upper(), depot->stars, depot->stars > 1 ? "S" : "", bonus),
-        Hud::TOAST_SUCCESS);
+    world.hud->toast(vformat("%s %d STAR%s! +$%s", product, depot->stars, depot->stars > 1 ? "S" : "", Hud::fmt(bonus)),
+                     Hud::TOAST_SUCCESS);
     Sfx::inst->play("jingle_star");
     Sfx::inst->buzz(160);
     world._burst(Vector3(at.x, 3, -7.2f), Color(STAR_LIT));

@@ -50,7 +50,7 @@ void World::_pay_mission(const Dictionary &mission) {
     gain(reward, player->get_global_position() + Vector3(0, 2.5f, 0));
     flow_other -= reward; // where gain() has filed it
     flow_missions += reward;
-    hud->toast(vformat("MISSION DONE! +$%d", reward), Hud::TOAST_SUCCESS);
+    hud->toast("MISSION DONE! +$" + Hud::fmt(reward), Hud::TOAST_SUCCESS);
     UtilityFunctions::print("SOWBROOK mission ", Missions::text(mission), " +", reward);
     Sfx::inst->play("jingle_mission");
     Sfx::inst->buzz(MISSION_BUZZ_MS);

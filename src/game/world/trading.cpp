@@ -6,6 +6,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/item.h"
+#include "src/game/market.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/money.h"
 #include "src/game/net.h"
@@ -33,7 +34,7 @@ bool World::tradeable(const String &kind) {
 
 String World::trade_name(const String &kind) {
     if (kind.begins_with(ANIMAL_PREFIX)) return ANIMAL_NAMES().get(kind.trim_prefix(ANIMAL_PREFIX), "ANIMALS");
-    return kind.replace("_", " ").to_upper();
+    return TraderMarket::name_of(kind);
 }
 
 // ---- What the farm has and can take

@@ -45,14 +45,14 @@ void Hud::_ask_join(int peer, const String &name) {
 void Hud::_ask_offer(const Dictionary &offer) {
     const String id = offer["id"], kind = offer["kind"];
     const char *pattern =
-        offer["side"] == Variant("buy") ? "%s WANTS TO BUY %s FROM YOU FOR $%d" : "%s OFFERS YOU %s FOR $%d";
+        offer["side"] == Variant("buy") ? "%s WANTS TO BUY %s FROM YOU FOR $%s" : "%s OFFERS YOU %s FOR $%s";
     const Callable accept = fn(this, [this, id] {
         const String refusal = Net::inst->answer(id, true);
         if (!refusal.is_empty()) toast(refusal, TOAST_WARNING);
     });
-    _prompt(id, vformat(pattern, offer["who"], Net::gift_what(kind, offer["n"]), offer["price"]), "ACCEPT", "NO",
+    _prompt(id, vformat(pattern, offer["who"], Net::gift_what(kind, offer["n"]), fmt(offer["price"])), "ACCEPT", "NO",
             accept, fn(this, [id] { Net::inst->answer(id, false); }),
-            {.icon = _trade_icon(kind), .sub = vformat("FAIR PRICE ABOUT $%d", _fair_price(kind, offer["n"]))});
+            {.icon = _trade_icon(kind), .sub = "FAIR PRICE ABOUT $" + fmt(_fair_price(kind, offer["n"]))});
 }
 
 // ---- Toasts

@@ -39,7 +39,8 @@ static int stock(const Hud &hud, const String &kind) {
     return is_selling(hud) ? TradeHome::have(kind) : TradeHome::room(kind);
 }
 
-static String fair_text(const Hud &hud) { return itos(Hud::_fair_price(hud.trade_kind, int(hud.trade_amount))); }
+static int64_t fair_price(const Hud &hud) { return Hud::_fair_price(hud.trade_kind, int(hud.trade_amount)); }
+static String fair_text(const Hud &hud) { return itos(fair_price(hud)); } // as he would type it
 
 static void limit_amount(Hud &hud, int64_t wanted) {
     hud._set_trade_amount(wanted, std::min(stock(hud, hud.trade_kind), Net::max_count(hud.trade_kind)));
@@ -87,7 +88,7 @@ static void add_kind(Hud &hud, GridContainer *tiles, const String &kind, int cou
     put(tile, picture_box(Hud::_trade_icon(kind), Vector2(0, 70)));
     centred_line(tile, World::trade_name(kind), 23, Hud::SH_INK());
     centred_line(tile, stock_line(hud, kind, count), 17, NOTE_INK());
-    centred_line(tile, vformat("$%d EACH", Hud::_fair_price(kind, 1)), 17, DONE_INK());
+    centred_line(tile, vformat("$%s EACH", Hud::fmt(Hud::_fair_price(kind, 1))), 17, DONE_INK());
 }
 
 static void add_list(Hud &hud, const String &name) {
@@ -153,7 +154,7 @@ static void add_composer(Hud &hud, const String &name) {
     line(offer, vformat(is_selling(hud) ? "SELL %s TO %s" : "BUY %s FROM %s", World::trade_name(hud.trade_kind), name),
          28, Hud::SH_INK());
     put(offer, amount_row(hud));
-    line(offer, vformat("PRICE (FAIR PRICE ABOUT $%s)", fair_text(hud)), 21, NOTE_INK());
+    line(offer, vformat("PRICE (FAIR PRICE ABOUT $%s)", Hud::fmt(fair_price(hud))), 21, NOTE_INK());
     const Callable typed = fn_text(&hud, [&hud](const String &text) { hud.trade_amount_text = text; });
     put(offer, Hud::_line_edit(hud.trade_amount_text, "$", true, typed))->set_max_length(PRICE_DIGITS);
 
@@ -187,9 +188,10 @@ static void add_header(Hud &hud, const String &name) {
 static void add_waiting_offers(Hud &hud) {
     for (const Dictionary offer : Net::inst->pending_offers()) {
         if (int(offer["peer"]) != hud.trade_peer) continue;
-        const char *pattern = offer["side"] == Variant("buy") ? "WAITING: BUY %s FOR $%d" : "WAITING: SELL %s FOR $%d";
+        const char *pattern = offer["side"] == Variant("buy") ? "WAITING: BUY %s FOR $%s" : "WAITING: SELL %s FOR $%s";
         line(card(hud, {WAITING.fill, Color("ffcc80")}),
-             vformat(pattern, Net::gift_what(offer["kind"], offer["n"]), offer["price"]), 22, Color("8a4b12"));
+             vformat(pattern, Net::gift_what(offer["kind"], offer["n"]), Hud::fmt(offer["price"])), 22,
+             Color("8a4b12"));
     }
 }
 

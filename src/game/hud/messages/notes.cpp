@@ -123,7 +123,7 @@ void Hud::_build_med_card() {
 
 static String med_offer(const Dictionary &need) {
     if (!need["pharmacy"]) return Lang::t("BUILD A PHARMACY IN SERVICES");
-    return Lang::t(need["afford"] ? "BUY" : "NOT ENOUGH MONEY") + "  " + UI::ltr("$" + Hud::_short(need["price"]));
+    return Lang::t(need["afford"] ? "BUY" : "NOT ENOUGH MONEY") + "  " + UI::ltr("$" + Hud::fmt(need["price"]));
 }
 
 void Hud::_write_med_card(const Dictionary &need) {

@@ -116,7 +116,7 @@ static ButtonSpec fix_button(Hud *hud, const Dictionary &fix) {
     TraderMarket *market = world->market;
     const Color at_market("f9a825"), on_farm("43a047");
     const auto priced = [hud](int64_t price, const Color &color, const std::function<void()> &action) {
-        return ButtonSpec{"$" + Hud::_short(price), color, fn(hud, action)};
+        return ButtonSpec{"$" + Hud::fmt(price), color, fn(hud, action)};
     };
     if (fix.has("buy")) {
         const String kind = fix["buy"];

@@ -94,7 +94,7 @@ static void fill_packs(Hud *hud, TraderMarket *market, Control *list) {
         const int qty = TraderMarket::pack_qty(kind), price = TraderMarket::pack_price(kind);
         const String title = vformat("%d %s", qty, TraderMarket::name_of(kind));
         if (available.has(kind))
-            Hud::_market_row(list, title, vformat("$%d EACH", price / qty), NOTE_INK(),
+            Hud::_market_row(list, title, vformat("$%s EACH", Hud::fmt(price / qty)), NOTE_INK(),
                              hud->_price_button(price, [=] { return market->buy_pack(kind); }), Hud::_item_icon(kind));
         else
             Hud::_market_row(list, title, TraderMarket::opens_with(kind), Color(GREY), greyed("LOCKED"),
@@ -108,7 +108,7 @@ static void add_golden_eggs(Hud *hud, TraderMarket *market, Control *list) {
     const ButtonSpec sell{"SELL $" + Hud::fmt(world->gold_eggs_value(eggs)), Color("ffa000"),
                           fn(hud, [=] { market->sell_gold_eggs(eggs); })};
     Hud::_market_row(list, vformat("GOLDEN EGGS x%d", eggs),
-                     vformat(eggs > 0 ? "$%d +10%% PER EXTRA EGG" : "YOUR PIG FINDS THEM ($%d EACH)", each),
+                     vformat(eggs > 0 ? "$%s +10%% PER EXTRA EGG" : "YOUR PIG FINDS THEM ($%s EACH)", Hud::fmt(each)),
                      Color("e65100"), eggs > 0 ? sell : greyed("NONE"), Hud::_egg_icon());
 }
 
@@ -123,9 +123,9 @@ static void fill_sales(Hud *hud, TraderMarket *market, Control *list) {
         const Callable sell = fn(hud, [=] {
             if (market->sell(kind, stock) == 0) hud->_fill_market(); // a helper was quicker
         });
-        Hud::_market_row(list, vformat("%s x%d", TraderMarket::name_of(kind), stock), vformat("$%d EACH", each),
-                         NOTE_INK(), {"SELL $" + Hud::fmt(int64_t(each) * stock), Color("ef6c00"), sell},
-                         Hud::_item_icon(kind));
+        Hud::_market_row(list, vformat("%s x%d", TraderMarket::name_of(kind), stock),
+                         vformat("$%s EACH", Hud::fmt(each)), NOTE_INK(),
+                         {"SELL $" + Hud::fmt(int64_t(each) * stock), Color("ef6c00"), sell}, Hud::_item_icon(kind));
     }
 }
 

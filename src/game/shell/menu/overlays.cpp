@@ -1,6 +1,7 @@
 // What opens over the whole menu: the list of farms and the notice of a new version.
 
 #include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
 #include "src/game/lang.h"
 #include "src/game/menu.h"
 #include "src/game/net.h"
@@ -60,13 +61,6 @@ static Label *wrapped(Label *label) {
 
 // ---- Farms
 
-String Menu::_short(int64_t n) {
-    if (n >= 1'000'000'000) return vformat("%.1fB", double(n) / 1e9);
-    if (n >= 1'000'000) return vformat("%.1fM", double(n) / 1e6);
-    if (n >= 1'000) return vformat("%.1fK", double(n) / 1e3);
-    return String::num_int64(n);
-}
-
 static bool is_in_game() { return Net::inst && Net::inst->in_game(); }
 
 void Menu::_show_farms() {
@@ -114,7 +108,7 @@ static VBoxContainer *farm_summary(const Dictionary &entry) {
     const float built = Save::built(farm);
     String state = "NEW";
     if (Save::started(farm))
-        state = vformat("%d%%  •  $%s", int(std::round(double(built) * 100)), Menu::_short(farm.get("money", 0)));
+        state = vformat("%d%%  •  $%s", int(std::round(double(built) * 100)), Hud::fmt(farm.get("money", 0)));
     texts->add_child(left_label(state, 24, Color("c5e1a5"), 0));
     texts->add_child(Menu::bar(built, 14, false));
     return texts;

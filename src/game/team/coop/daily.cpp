@@ -198,7 +198,7 @@ void FarmCoop::_first_today(World *farm) {
     Sfx::inst->play("jingle_mission");
     farm->hud->notify_pic(
         Hud::_trophy_icon(), "TEAM BONUS OF THE DAY!",
-        vformat("+$%d + 1 GOLDEN EGG\nTEAM STREAK: %d DAYS (x%s)", cash, streak, _mul_text(streak_mul())));
+        vformat("+$%s + 1 GOLDEN EGG\nTEAM STREAK: %d DAYS (x%s)", Hud::fmt(cash), streak, _mul_text(streak_mul())));
     Net::inst->activity(vformat("PLAYED TOGETHER %d DAYS", streak));
     UtilityFunctions::print("SOWBROOK coop daily +", cash, " streak ", streak);
 }

@@ -54,7 +54,7 @@ static void celebrate(Hud &hud, const FarmCoop::Milestone &milestone, int64_t ca
     const String unlock = *milestone.unlock ? vformat("\nUNLOCKED: %s", milestone.unlock_name) : String();
     Sfx::inst->play("jingle_big");
     Sfx::inst->buzz(MILESTONE_BUZZ_MS);
-    hud.notify_pic(Hud::_trophy_icon(), title, vformat("+$%d + 3 GOLDEN EGGS", cash) + unlock);
+    hud.notify_pic(Hud::_trophy_icon(), title, vformat("+$%s + 3 GOLDEN EGGS", Hud::fmt(cash)) + unlock);
     hud.refresh_goals();
     Net::inst->activity(title, 2);
     UtilityFunctions::print("SOWBROOK coop milestone ", milestone.key, " +", cash, " ", milestone.unlock);
@@ -101,7 +101,7 @@ void FarmCoop::on_trade(const String &kind, int n, int64_t value) {
 
     const int nth = _count_up("trades");
     TradeHome::cash(bonus);
-    _say(vformat("TEAM TRADE BONUS +$%d (%d / %d TODAY)", bonus, nth, TRADE_DAY));
+    _say(vformat("TEAM TRADE BONUS +$%s (%d / %d TODAY)", Hud::fmt(bonus), nth, TRADE_DAY));
     UtilityFunctions::print("SOWBROOK coop trade bonus +", bonus, " (", nth, "/", TRADE_DAY, ")");
 }
 

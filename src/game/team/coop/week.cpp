@@ -110,7 +110,8 @@ void FarmCoop::_week_claim(World *farm) {
     _pay(farm, cash, WEEKLY.eggs);
     Sfx::inst->play("jingle_big");
     Sfx::inst->buzz(DONE_BUZZ_MS);
-    farm->hud->notify_pic(Hud::_item_icon(goal["k"]), "WEEKLY TEAM GOAL DONE!", vformat("+$%d + 5 GOLDEN EGGS", cash));
+    farm->hud->notify_pic(Hud::_item_icon(goal["k"]), "WEEKLY TEAM GOAL DONE!",
+                          vformat("+$%s + 5 GOLDEN EGGS", Hud::fmt(cash)));
     Net::inst->activity("WEEKLY TEAM GOAL DONE!", 2);
     UtilityFunctions::print("SOWBROOK coop weekly ", goal, " +", cash);
 }

@@ -93,7 +93,7 @@ protected:
     void expect_bought(const String &fix) {
         const int64_t before = world->money;
         const String price = press_fix(fix);
-        EXPECT_EQ(text_of(price), text_of("$" + Hud::_short(before - world->money))) << text_of(fix);
+        EXPECT_EQ(text_of(price), text_of("$" + Hud::fmt(before - world->money))) << text_of(fix);
     }
 
     void expect_taken_to(const String &fix, const Vector3 &place) {

@@ -13,15 +13,13 @@ static Dictionary mission(int have, int goal) {
 TEST_F(Status, large_numbers_are_shortened) {
     const struct {
         int64_t value;
-        const char *usual, *on_buttons;
+        const char *text;
     } cases[] = {
-        {-50'000, "-50000", "-50000"},   {9999, "9999", "9999"},       {10'000, "10.0K", "10.0K"},
-        {999'999, "1000.0K", "1000.0K"}, {1'234'567, "1.23M", "1.2M"}, {2'500'000'000, "2.50B", "2500.0M"},
+        {-50'000, "-50000"},      {9999, "9999"},         {10'000, "10.0K"},
+        {999'949, "999.9K"},      {999'950, "1.00M"},     {1'234'567, "1.23M"},
+        {999'994'999, "999.99M"}, {999'995'000, "1.00B"}, {2'500'000'000, "2.50B"},
     };
-    for (const auto &[value, usual, on_buttons] : cases) {
-        EXPECT_EQ(text_of(Hud::fmt(value)), usual);
-        EXPECT_EQ(text_of(Hud::_short(value)), on_buttons);
-    }
+    for (const auto &[value, text] : cases) EXPECT_EQ(text_of(Hud::fmt(value)), text);
 }
 
 TEST_F(Status, the_money_chip_pops_only_when_money_has_grown) {

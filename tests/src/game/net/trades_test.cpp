@@ -85,7 +85,7 @@ TEST_F(Trades, the_offerer_settles_once_however_often_he_is_asked) {
         restart();
     }
     EXPECT_EQ(std::ranges::count(notes, "SOLD 5 HONEY!"), 1);
-    EXPECT_TRUE(noted("BOUGHT 50 EGG!"));
+    EXPECT_TRUE(noted("BOUGHT 50 EGGS!"));
 }
 
 TEST_F(Trades, the_offerers_stake_comes_back_whichever_way_it_fails) {
@@ -318,7 +318,7 @@ TEST_F(Trades, what_arrives_late_goes_to_the_farm_that_it_is_for) {
         engine::skip_time(3.0 * DAY_S + 1);
         play(2.5);
         EXPECT_EQ(owned(), is_deleted ? "$110 4h 7e" : "$10 0h 0e");
-        EXPECT_EQ(noted("THE TRUCK BROUGHT 7 EGG\nIT WAITS ON FARM 1"), !is_deleted);
+        EXPECT_EQ(noted("THE TRUCK BROUGHT 7 EGGS\nIT WAITS ON FARM 1"), !is_deleted);
         if (is_deleted) return;
 
         world->loading = true;
@@ -448,7 +448,7 @@ TEST_F(Trucks, bring_their_cargo_once_whatever_ends_the_trip) {
     }
     reload_unsaved();
     EXPECT_EQ(TradeHome::have("egg"), eggs);
-    EXPECT_TRUE(noted("THE TRUCK BROUGHT 5 EGG"));
+    EXPECT_TRUE(noted("THE TRUCK BROUGHT 5 EGGS"));
 }
 
 TEST_F(Trucks, run_from_seller_to_buyer_and_are_shown_to_the_others) {

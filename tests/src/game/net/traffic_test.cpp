@@ -174,7 +174,7 @@ TEST_F(Traffic, the_status_goes_out_when_it_changes_and_sales_are_summed_up) {
     net->sold("egg", 5);
     net->sold("egg", 7);
     play(5.1);
-    EXPECT_TRUE(sent(HOST, "act").has(D({{"t", "SOLD 12 EGG"}, {"l", 0}, {"w", ""}})));
+    EXPECT_TRUE(sent(HOST, "act").has(D({{"t", "SOLD 12 EGGS"}, {"l", 0}, {"w", ""}})));
 }
 
 TEST_F(Traffic, a_visitor_tells_of_his_own_farm_and_not_of_the_one_he_is_on) {

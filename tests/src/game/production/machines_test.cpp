@@ -56,9 +56,9 @@ TEST_F(Machines, the_board_says_what_is_missing) {
         const char *board;
     } cases[] = {
         {D({{"grilled_fish", 1}}), {}, "NEED GRILLED FISH"},
-        {D({{"flour", 1}, {"egg", 1}}), {}, "NEED FLOUR + EGG"},
-        {D({{"flour", 1}, {"egg", 1}, {"milk", 1}, {"oil", 1}}), {}, "NEED\nFLOUR + EGG\n+ MILK + OIL"},
-        {D({{"apple", 2}, {"orange", 2}}), juices(), "NEED APPLE OR ORANGE"},
+        {D({{"flour", 1}, {"egg", 1}}), {}, "NEED FLOUR + EGGS"},
+        {D({{"flour", 1}, {"egg", 1}, {"milk", 1}, {"oil", 1}}), {}, "NEED\nFLOUR + EGGS\n+ MILK + OIL"},
+        {D({{"apple", 2}, {"orange", 2}}), juices(), "NEED APPLES OR ORANGES"},
     };
     for (const auto &row : cases) {
         Machine *made = machine("bread", row.recipe, WATCHED, row.flavors);

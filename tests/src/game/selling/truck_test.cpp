@@ -1,4 +1,5 @@
 #include "src/game/item.h"
+#include "src/game/market.h"
 #include "src/game/money.h"
 #include "src/game/player.h"
 #include "src/game/truck_depot.h"
@@ -38,7 +39,8 @@ TEST_F(Trucks, come_take_their_order_from_the_player_pay_and_leave) {
     int worth = 0;
     for (const TruckCore::Need &need : std::vector(depot->need_list)) {
         EXPECT_TRUE(6 <= need.n && need.n <= 10) << need.n;
-        EXPECT_TRUE(depot->board_label->get_text().contains(vformat("%s 0/%d", need.kind.to_upper(), need.n)));
+        EXPECT_TRUE(
+            depot->board_label->get_text().contains(vformat("%s 0/%d", TraderMarket::name_of(need.kind), need.n)));
         worth += need.n * int(FarmData::PRICE()[need.kind]);
         carry(need.kind, need.n + 1);
     }

@@ -1,6 +1,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/lang.h"
 #include "src/game/loading.h"
+#include "src/game/market.h"
 #include "src/game/ui.h"
 #include "src/game/wardrobe.h"
 #include "tests/engine/scene/scene_fixture.h"
@@ -168,7 +169,7 @@ TEST_F(LangTest, EveryNameOfTheFarmStaysWholeInItsSentences) {
     for (const auto extra : FarmData::EXTRAS()) check(Array(extra.value())[0], {"%s BUILT!"});
     for (const Dictionary area : FarmData::REGIONS()) check(area["title"], {"%s  2/5"});
     for (const auto good : FarmData::PRICE())
-        check(String(good.key()).to_upper(), {"5 %s", "%s 1/5", "%s x5", "SOLD 5 %s", "NEED %s + EGG"});
+        check(TraderMarket::name_of(good.key()), {"5 %s", "%s 1/5", "%s x5", "SOLD 5 %s", "NEED %s + EGGS"});
 }
 
 TEST_F(LangTest, ControlsAskTheServerAndHearOfAnotherLanguage) {

@@ -152,7 +152,7 @@ TEST_F(MenuTest, farms) {
     open();
     EXPECT_TRUE(says("FARM 1  •  0%"));
     press("MY FARMS");
-    EXPECT_TRUE(says("0%  •  $1.2M"));
+    EXPECT_TRUE(says("0%  •  $1.23M"));
     EXPECT_TRUE(says("NEW"));
     EXPECT_FALSE(button("CONTINUE")); // the keyboard can't reach it either
     press("PLAY", 1);
@@ -178,20 +178,6 @@ TEST_F(MenuTest, farms) {
     press("CLOSE");
     EXPECT_FALSE(menu->overlay);
     EXPECT_TRUE(button("PLAY"));
-}
-
-TEST_F(MenuTest, short_money) {
-    const struct {
-        int64_t money;
-        const char *text;
-    } cases[] = {{0, "0"},
-                 {999, "999"},
-                 {1000, "1.0K"},
-                 {999'999, "1000.0K"},
-                 {1'500'000, "1.5M"},
-                 {2'000'000'000, "2.0B"},
-                 {-5000, "-5000"}};
-    for (const auto &c : cases) EXPECT_EQ(text_of(Menu::_short(c.money)), c.text);
 }
 
 TEST_F(MenuTest, a_new_version) {
