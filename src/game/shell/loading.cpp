@@ -206,10 +206,12 @@ void Loading::_process(double delta) {
         next = total;
         if (shown < .99f) break;
         state = FADING;
-        TitleScene::freeze();
+        if (open == this) TitleScene::freeze(); // else the next farm's screen lies over this one, with the same picture
         Ref<Tween> fade = create_tween();
         fade->tween_property(root, "modulate:a", 0, .35);
-        fade->tween_callback(fn(this, [] { TitleScene::release(); }));
+        fade->tween_callback(fn(this, [this] {
+            if (open == this) TitleScene::release();
+        }));
         fade->tween_callback(Callable(this, "queue_free"));
         break;
     }

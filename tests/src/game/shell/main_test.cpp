@@ -7,6 +7,7 @@
 #include "src/game/menu.h"
 #include "src/game/net.h"
 #include "src/game/sfx.h"
+#include "src/game/title_scene.h"
 #include "src/game/ui.h"
 #include "tests/src/game/farm_caches.h"
 #include "tests/src/game/game_fixture.h"
@@ -128,6 +129,20 @@ TEST_F(MainTest, visits) {
         EXPECT_EQ(int(save->data["money"]), money) << name;
         EXPECT_EQ(int(save->own_farm()["money"]), 1) << name;
     }
+}
+
+// As when a friend leaves while his guest arrives.
+TEST_F(MainTest, a_farm_left_before_its_loading_screen_has_faded_leaves_the_next_one_its_picture) {
+    start({"--play"});
+    ASSERT_TRUE(await_world());
+    main->screen->emit_signal("go_reload");
+    ASSERT_TRUE(play_until([&] { return loadings() == 2; }));
+    ASSERT_TRUE(play_until([&] { return loadings() == 1; }));
+    EXPECT_TRUE(TitleScene::is_drawn());
+    ASSERT_TRUE(play_until([&] { return loadings() == 0; }));
+    EXPECT_FALSE(TitleScene::current);
+    main->screen->emit_signal("go_menu");
+    frame();
 }
 
 // The game stands still in a pause, the shell doesn't.
