@@ -105,10 +105,10 @@ void FarmSky::_day_tick(double dt) {
     if (night == is_night()) return;
     night = is_night();
     if (night) {
-        world->hud->toast("NIGHT MARKET! FEWER CUSTOMERS AND TRUCKS, +50% PRICES");
+        world->news("NIGHT MARKET! FEWER CUSTOMERS AND TRUCKS, +50% PRICES");
         Sfx::inst->play("dusk");
     } else {
-        world->hud->toast("GOOD MORNING!");
+        world->news("GOOD MORNING!");
         if (!winter()) Sfx::inst->play("rooster");
         world->mission_event("night", "", 1);
     }
@@ -140,7 +140,7 @@ void FarmSky::_start_weather(const String &kind) {
     weather_left = chance::between(shower->least_s, shower->most_s);
     bolt_in = FIRST_BOLT_S;
     (raining() ? rain : snow)->set_emitting(true);
-    world->hud->toast(shower->news, shower->toast);
+    world->news(shower->news, shower->toast);
 }
 
 // The last drops of rain fall while the intensity fades.
@@ -148,14 +148,14 @@ void FarmSky::_end_weather() {
     weather = "clear";
     clear_left = chance::between(160, 280);
     snow->set_emitting(false);
-    world->hud->toast("THE SKY IS CLEAR");
+    world->news("THE SKY IS CLEAR");
 }
 
 void FarmSky::_season_tick(float dt) {
     season_t += dt;
     if (season_idx != season()) {
         season_idx = season();
-        world->hud->toast(YEAR[season_idx].news);
+        world->news(YEAR[season_idx].news);
         Sfx::inst->play(YEAR[season_idx].sound);
         if (winter() && raining()) weather_left = 0;
     }
@@ -166,6 +166,8 @@ void FarmSky::_season_tick(float dt) {
 float FarmSky::crop_mult() const { return YEAR[season()].crop_mult; }
 
 String FarmSky::status() const {
+    const String name = Lang::t(YEAR[season()].name);
+    if (world && world->visiting) return name; // the rest is what its owner gains by it
     PackedStringArray notes;
     if (is_night())
         notes.push_back(Lang::t("NIGHT: +50% PRICES"));
@@ -176,8 +178,6 @@ String FarmSky::status() const {
     if (const Shower *shower = shower_of(weather)) notes.push_back(Lang::t(shower->status));
     const String staff = world && world->schedule ? world->schedule->status() : String();
     if (!staff.is_empty()) notes.push_back(Lang::t(staff));
-
-    const String name = Lang::t(YEAR[season()].name);
     return notes.is_empty() ? name : name + "\n" + String("  ").join(notes);
 }
 

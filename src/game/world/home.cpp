@@ -39,8 +39,9 @@ void World::_build_house() {
     rest_disc = make_rest_disc(this, HOUSE_AT() + REST_PAD());
 }
 
-// By a friend: only who sits there comes so near.
+// By a friend: only who sits there comes so near. Nobody keeps the owner out of his own chair.
 static bool is_taken(const World &world) {
+    if (!world.visiting) return false;
     const Vector3 seat = world.rest_chair->get_global_position();
     for (const int peer : world.ghosts.keys())
         if (const Ghost *friends = world.ghost_of(peer);

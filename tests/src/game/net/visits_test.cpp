@@ -11,6 +11,7 @@
 #include "src/game/player.h"
 #include "src/game/security.h"
 #include "src/game/shared_map.h"
+#include "src/game/sky.h"
 #include "src/game/trade_home.h"
 #include "src/game/truck_depot.h"
 #include "src/game/zone.h"
@@ -129,11 +130,12 @@ TEST_F(Friends, what_is_the_players_comes_from_his_own_farm_and_the_rest_from_th
 
     ASSERT_TRUE(play_until([&] { return world->dock->state == TruckCore::WAIT; }, 20));
     world->dock->elapsed = 4 * world->dock->good_time;
-    forget_sent();
+    world->sky->t = FarmSky::DUSK_S - 1;
     for (int i = 0; i < 20; i++) {
         play(.2);
-        ASSERT_FALSE(shows("DOUBLE CASH") || shows("TRADER LEFT")) << "that is Bob's news";
+        ASSERT_FALSE(shows("DOUBLE CASH") || shows("TRADER LEFT") || shows("+50% PRICES")) << "that is Bob's news";
     }
+    EXPECT_TRUE(world->sky->is_night());
     EXPECT_NE(world->dock->state, TruckCore::WAIT);
 
     world->hud->show_pause();
@@ -141,9 +143,14 @@ TEST_F(Friends, what_is_the_players_comes_from_his_own_farm_and_the_rest_from_th
     EXPECT_FALSE(shows("HOW TO PLAY"));
 }
 
-TEST_F(Friends, only_one_sits_in_the_chair) {
+TEST_F(Friends, a_guest_finds_the_chair_taken_in_which_his_friend_rests_and_no_guest_keeps_the_owner_out) {
     open();
     const Vector3 seat = world->rest_chair->get_position(), pad = World::HOUSE_AT() + World::REST_PAD();
+    stands(bob, Vector3(seat.x, 0, seat.z), net->my_id());
+    put_player(pad);
+    play(1);
+    EXPECT_TRUE(world->player->chair);
+
     stands(bob, Vector3(seat.x, 0, seat.z), 0);
     visit_bob();
     for (const bool is_free : {false, true}) {
