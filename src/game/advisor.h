@@ -93,6 +93,7 @@ private:
     void _scan_guards(Found &found);
     void _scan_water(Found &found);
     void _scan_mood(Found &found);
+    void _scan_land(Found &found);
 
     // causes.cpp
     void _carry_fixes(const String &kind, const String &site, Array &out);

@@ -5,11 +5,13 @@
 #include "src/game/guidance/advisor/records.h"
 #include "src/game/home_models.h"
 #include "src/game/machine.h"
+#include "src/game/market.h"
 #include "src/game/producer.h"
 #include "src/game/schedule.h"
 #include "src/game/security.h"
 #include "src/game/sell_counter.h"
 #include "src/game/services.h"
+#include "src/game/unlock_tile.h"
 #include "src/game/water.h"
 #include "src/game/world.h"
 #include "src/game/zone.h"
@@ -56,6 +58,7 @@ FarmAdvisor::Found FarmAdvisor::_find_problems() {
     _scan_services(found);
     _scan_day(found);
     _scan_mood(found);
+    _scan_land(found);
     return found;
 }
 
@@ -231,4 +234,34 @@ void FarmAdvisor::_scan_mood(Found &found) {
     if (mood < 0 || mood >= UNHAPPY_BELOW) return;
     found.push_back({"mood", plain(vformat("CUSTOMERS ARE UNHAPPY (%d%%)", int(mood * 100)),
                                    fix_at("THEY WAIT TOO LONG: KEEP THE STALLS FULL AND HIRE MORE SELLERS"))});
+}
+
+// ---- Land that waits for the farmer's level
+
+static Dictionary next_land(const World *world) {
+    for (const Dictionary node : FarmData::nodes())
+        if (node["kind"] == Variant("land") && world->level_of(node["id"]) == 0) return node;
+    return Dictionary();
+}
+
+// Every level counts alike, and those of a new yard are the cheapest. While some pad is cheaper still, the arrow leads
+// there.
+void FarmAdvisor::_scan_land(Found &found) {
+    const Dictionary plot = next_land(world);
+    const int opens_at = plot.is_empty() ? 0 : FarmData::land_level(plot["id"]);
+    if (world->farmer_level() >= opens_at || world->free_slot("eggs").is_empty()) return;
+    int64_t least = world->money;
+    for (const Variant &entry : world->pads.values())
+        if (const UnlockTile *pad = vcast<UnlockTile>(entry)) least = MIN(least, pad->remaining());
+    String cheapest;
+    for (const String type : world->market->build_types()) {
+        const int64_t price = world->market->extra_price(type);
+        if (Array(FarmData::EXTRAS()[type])[EXTRA_KIND] != Variant("producer") || price > least) continue;
+        least = price;
+        cheapest = type;
+    }
+    if (cheapest.is_empty()) return;
+    Dictionary build = fix_at("BUILD ANOTHER " + String(Array(FarmData::EXTRAS()[cheapest])[EXTRA_TITLE]));
+    build["extra"] = cheapest;
+    found.push_back({"land", plain(vformat("%s OPENS AT LEVEL %d", plot["title"], opens_at), build)});
 }

@@ -29,6 +29,7 @@ const TextPair PATTERNS_DATA[] = {
     {"PRICE: ${#} EACH · ${#} IN ALL", "السعر: ${0} للواحدة · ${1} للكل"},
     {"BUY {#} {} AT THE MARKET NOW", "اشتري {0} {1} من السوق دلوقتي"},
     {"OPENS AT LEVEL {#}", "تفتح عند ليفل {0}"},
+    {"{} OPENS AT LEVEL {#}", "\u200f{0} بتفتح عند ليفل {1}"},
     {"OPENS WITH {}", "بتفتح مع {0}"},
     {"{#}% OFF", "خصم {0}%"},
     {"+1 {}", "\u200f{0} +1"},

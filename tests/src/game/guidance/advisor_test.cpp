@@ -14,6 +14,7 @@
 #include "src/game/sell_counter.h"
 #include "src/game/services.h"
 #include "src/game/staff_day/schedule/staff_day.h"
+#include "src/game/unlock_tile.h"
 #include "src/game/water.h"
 #include "src/game/worker_homes.h"
 #include "src/game/zone.h"
@@ -304,6 +305,17 @@ TEST_F(Adviser, the_coffee_house_asks_for_coffee_and_the_cause_is_the_beans) {
     EXPECT_EQ(json(alert("coffee")["why"]), R"(["coffee","bean"])");
     expect_bought("HIRE THE AHWA HELPER");
     EXPECT_EQ(world->level_of("ahwa_helper"), 1);
+}
+
+TEST_F(Adviser, land_that_waits_for_a_higher_level_gets_the_cheapest_levels_there_are) {
+    build(farm_with({{"land_food", 1}}, RICH));
+    const int before = world->total_levels();
+    for (const Variant &pad : world->pads.values()) vcast<UnlockTile>(pad)->cost += 1000; // the cheap ones are bought
+    scan_for(22);
+    EXPECT_EQ(wait_for("land", 0), text_of(vformat("%s OPENS AT LEVEL %d", FarmData::node("land_oil")["title"],
+                                                   FarmData::land_level("land_oil"))));
+    expect_bought("BUILD ANOTHER COOP");
+    EXPECT_EQ(world->total_levels(), before + 1);
 }
 
 // ---- When an alert comes and goes
