@@ -68,8 +68,8 @@ vec3 strewn_meadow(vec3 colour, vec4 thing, float pixel_m) {
 	colour *= mix(vec3(1.0), thing.w > 0.5 ? vec3(1.6, 1.4, 1.3) : vec3(0.52, 0.68, 0.7), blades);
 
 	vec2 askew = thing.xy + (thing.w - 0.5) * thing.yx;
-	float leaf = covered(length(askew) - 0.055, pixel_m) * step(thing.z, 0.16 * farm_autumn - 0.001);
-	return mix(colour, mix(vec3(0.5, 0.09, 0.02), vec3(0.85, 0.36, 0.03), 6.0 * thing.z), leaf);
+	float leaf = covered(length(askew) - 0.055, pixel_m) * step(thing.z, 0.2 * farm_autumn - 0.001);
+	return mix(colour, mix(vec3(0.5, 0.09, 0.02), vec3(0.85, 0.36, 0.03), 5.0 * thing.z), leaf);
 }
 
 // Pale where people walk, darker toward the grass, with a pebble here and there

@@ -17,7 +17,7 @@ vec3 grass_season(vec3 colour, float bleach) {
 	float bright = brightness(colour);
 	colour = mix(colour, bright * mix(vec3(0.9, 1.45, 0.52), vec3(1.55, 1.7, 0.44), bleach), 0.5);
 	colour *= vec3(1.0) + vec3(0.2, 0.02, -0.15) * farm_summer + vec3(0.36, -0.06, 0.0) * farm_dusk;
-	return mix(colour, bright * mix(vec3(0.88, 1.08, 0.24), vec3(1.72, 1.1, 0.18), bleach), 0.9 * farm_autumn);
+	return mix(colour, bright * mix(vec3(0.78, 1.12, 0.26), vec3(1.46, 1.15, 0.14), bleach), 0.9 * farm_autumn);
 }
 
 // By night the ground is as blue as the sky, and what stands on it keeps its colours.

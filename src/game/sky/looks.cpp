@@ -23,6 +23,7 @@ struct Tints {
     Vector3 key, shade;
 };
 static constexpr Tints TWILIGHT{{1.08f, .86f, .68f}, {.75f, .45f, .9f}}, NIGHT{{.8f, .88f, 1.1f}, {.4f, .45f, .9f}};
+static constexpr Vector3 AFTERGLOW(1.25f, .88f, 1.3f);
 
 struct SeasonLook {
     Tints tints;
@@ -37,7 +38,10 @@ static constexpr SeasonLook LOOKS[] = {
 };
 
 static float share(float x) { return std::clamp(x, 0.0f, 1.0f); }
-static float twilight(float dark) { return share(1 - 2 * std::abs(dark - .5f)); }
+// Gold gives way to blue late and quickly, through violet: on grass the two of them make grey.
+static float nightfall(float dark) { return share(4 * (dark - .6f)); }
+static float twilight(float dark) { return std::min(share(2 * dark), 1 - nightfall(dark)); }
+static float afterglow(float dark) { return share(1 - 6 * std::abs(dark - .72f)); }
 static Vector3 rgb(const Color &color) { return Vector3(color.r, color.g, color.b); }
 
 // Night falls within 30 s, and lifts over 60 s round the turn of the clock.
@@ -58,7 +62,7 @@ static void push_grade(const std::array<Vector3, 3> &grade) {
 
 static void push_hour(float dark, float cloud) {
     set_global("farm_dusk", twilight(dark) * (1 - .7f * cloud));
-    set_global("farm_night", share(2 * dark - 1));
+    set_global("farm_night", nightfall(dark));
     set_global("farm_cloud", cloud * (1 - dark));
 }
 
@@ -84,7 +88,7 @@ void FarmSky::_apply() {
 
     const float shine = Math::lerp(.92f, .13f, dark) * Math::lerp(1.0f, .6f, intensity);
     sun->set_param(Light3D::PARAM_ENERGY, shine + 1.4f * flash);
-    sun->set_color(mixed(mixed("ffe9c8", "ffa86e", .6f * twilight(dark)), "a9c1ff", share(1.4f * dark - .4f)));
+    sun->set_color(mixed(mixed("ffe9c8", "ffa86e", .6f * twilight(dark)), "a9c1ff", nightfall(dark)));
     sun->set_param(Light3D::PARAM_SHADOW_OPACITY, Math::lerp(.62f, .25f, std::max(dark, intensity)));
     _grade(background);
 
@@ -106,9 +110,11 @@ static Tints season_tints(const std::array<float, 4> &weights) {
 void FarmSky::_grade(const Color &background) {
     if (TitleScene::is_drawn()) return graded.fill(V3_INF);
     const Tints day = season_tints(blend);
+    const Vector3 glow =
+        Vector3(1, 1, 1).lerp(AFTERGLOW, afterglow(dark) * (1 - blend[WINTER])); // snow would turn pink
     const std::array<Vector3, 3> grade = {
-        day.key.lerp(TWILIGHT.key, .5f * twilight(dark)).lerp(NIGHT.key, dark),
-        day.shade.lerp(TWILIGHT.shade, .6f * twilight(dark)).lerp(NIGHT.shade, dark),
+        day.key.lerp(TWILIGHT.key, .5f * twilight(dark)).lerp(NIGHT.key, dark) * glow,
+        day.shade.lerp(TWILIGHT.shade, .6f * twilight(dark)).lerp(NIGHT.shade, dark) * glow,
         rgb(background) * Math::lerp(1.0f, .5f, dark),
     };
     float change = 0;
