@@ -3,6 +3,7 @@
 #include "src/game/map_chunks.h"
 
 #include <godot_cpp/classes/random_number_generator.hpp>
+#include <godot_cpp/classes/shader_material.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 
 #include <functional>
@@ -60,7 +61,9 @@ private:
     Color night_glow;
     Ref<StandardMaterial3D> mist_mat; // null: the theme has neither spray nor smoke
     Color mist_by_day;
-    Ref<Mesh> pool_light; // of a street lamp, or of lava
+    Ref<ShaderMaterial> sand_mat; // null: the ground is no sand
+    Color sand_by_day;
+    Ref<Mesh> pool_light; // of a street lamp, a fire, or of lava
     MapChunks *prop_chunks = nullptr, *mound_chunks = nullptr, *glow_chunks = nullptr, *light_chunks = nullptr;
 
     static const Theme &_theme(const String &theme_id);
@@ -76,6 +79,7 @@ private:
     // --- mountains.cpp, desert.cpp, city.cpp, volcano.cpp
     void _mountains();
     void _desert();
+    void _camps();
     void _city();
     void _street_lamps();
     void _sidewalks();

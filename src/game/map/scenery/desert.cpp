@@ -9,6 +9,10 @@ static constexpr Paint SANDSTONE = "c9955c";
 static constexpr int CARAVANS = 16, CAMELS_A_CARAVAN = 3;
 static constexpr float CAMELS_APART_M = 3.4f;
 static constexpr float OASIS_EAST_M = 40; // of the map
+static constexpr int CAMP_SITES = 170;
+static constexpr int64_t CAMP_SEED = 5; // they take no draw of the theme's
+static constexpr float FIRELIGHT_M = 6.5f, LIGHT_Y = .02f;
+static constexpr Color FIRELIGHT(1, .62f, .14f, 1);
 
 // clang-format off
 // Two ridges that run out into the sand. The ground paints them.
@@ -80,6 +84,25 @@ static Node3D *camel() {
     return beast;
 }
 
+// A tent and a fireplace, toward the camera.
+static Node3D *camp() {
+    Node3D *site = model({
+        {CYL, {0, 2.3, 1.9},  "b5473a", {0, .95, -1.6},  4, {0, QUARTER / 2, 0}},
+        {CYL, {0, .86, .71},  "e8a93c", {0, 1.6, -1.6},  4, {0, QUARTER / 2, 0}},
+        {BOX, {.7, 1, .1},    "4a2a26", {0, .45, -.36},  {-.7, 0, 0}},            // its door
+        {BOX, {1.7, .04, .9}, "2f7d8c", {-1.9, .03, .9}, {0, .5, 0}},             // rug
+    });
+    ring(3, [&](int, float angle) { add(site, {{CYL, {.09, .09, 1}, "5b3a24", {0, .12, 1.4}, 5, {QUARTER, angle, 0}}}); });
+    return site;
+}
+
+static Node3D *flames() {
+    return model({
+        {CYL, {0, .34, 1.1}, "ff7a1e", {0, .65, 1.4}, 6},
+        {CYL, {0, .2, .7},   "ffe27a", {0, .5, 1.45}, 6},
+    });
+}
+
 static Node3D *oasis() {
     Node3D *pond = model({
         {CYL, {9, 9.4, .2}, "d6c48d", {0, .05, 0}, 20},
@@ -90,8 +113,26 @@ static Node3D *oasis() {
 }
 // clang-format on
 
-static const ViewerRow rows[] = {{"map_cactus", cactus}, {"map_camel", camel}, {"map_oasis", oasis}};
+static const ViewerRow rows[] = {
+    {"map_cactus", cactus}, {"map_camel", camel}, {"map_camp", camp}, {"map_oasis", oasis}};
 static ViewerTable viewer(rows);
+
+// Travellers beside the road, where no dune lies. By night their fires are all the light that there is.
+void MapScenery::_camps() {
+    const Ref<Mesh> site = mesh("map_camp", camp), fire = mesh("map_flames", flames);
+    pool_light = _pool_of_light(FIRELIGHT_M, LIGHT_Y, FIRELIGHT);
+    const Ref<RandomNumberGenerator> of_theme = std::exchange(rng, mdl::make_rng(CAMP_SEED));
+    for (int i = 0; i < CAMP_SITES; i++) {
+        const Vector3 at = _spot({5, 11});
+        const MapPart next{site, map_place(at, rng->randf_range(-.4f, .4f))};
+        const auto buries = [&](const MapPart &dune) { return dune.footprint().intersects(next.footprint()); };
+        if (std::ranges::any_of(mounds, buries)) continue;
+        props = parts_outside(props, next.footprint());
+        props.push_back(next);
+        for (const Ref<Mesh> &light : {pool_light, fire}) lights.push_back({light, next.place});
+    }
+    rng = of_theme;
+}
 
 void MapScenery::_desert() {
     // clang-format off
@@ -106,7 +147,7 @@ void MapScenery::_desert() {
         {"map_palm",      palm,                               130, {4, 20},   {.8, 1.3}},
         {"map_cactus",    cactus,                             130, {2, 18},   {.7, 1.2}},
         {"map_barrel",    barrel_cactus,                      260, {1.5, 18}, {.8, 1.4}, FACETED},
-        {"map_dry_grass", dry_grass,                          600, {1, 20},   {.8, 1.5}},
+        {"map_dry_grass", dry_grass,                          500, {1, 20},   {.8, 1.5}},
         {"map_rock1s",    [] { return _rock(1, SANDSTONE); }, 300, {1, 20},   {.4, 1},   FACETED},
     });
     // clang-format on
@@ -121,4 +162,5 @@ void MapScenery::_desert() {
     const MapPart water{mesh("map_oasis", oasis), map_place(pond)};
     for (MapParts *around_it : {&props, &mounds}) *around_it = parts_outside(*around_it, water.footprint());
     props.push_back(water);
+    _camps();
 }

@@ -14,7 +14,8 @@ static constexpr float HORIZON_M = 280;    // of ground round the ring road
 static constexpr float GROUND_Y = -.05f;   // under the farms' own
 static constexpr float LIGHTS_ALPHA = .7f; // in the dead of night
 static constexpr Color GLOW_DAY(.85f, .85f, .85f), MOONLIGHT(.42f, .52f, .72f);
-static constexpr Color MOUND_TINT(1, .95f, .86f); // on the ground's colour
+static constexpr Color MOUND_TINT(1, .85f, .68f); // on the ground's colour
+static constexpr float SAND_BY_NIGHT = .78f;      // of its brightness: the dunes keep theirs, and the fires shine
 static constexpr int64_t ROADSIDE_SEED = 3;
 
 struct MapScenery::Theme {
@@ -90,6 +91,8 @@ void MapScenery::_lay_ground(const Theme &look) {
     const Vector3 middle = on_ground(INSIDE().get_center()) + Vector3(0, GROUND_Y, 0);
     const Ref<ShaderMaterial> soil = World::ground_mat(look.ground, look.soil != Theme::GRASS);
     if (look.soil >= Theme::STONE) soil->set_shader_parameter("sandy", 0.0);
+    if (look.soil == Theme::SAND) sand_mat = soil;
+    sand_by_day = look.ground;
     MeshInstance3D *ground = Models::mi(plane, look.ground, middle, this, false);
     ground->set_material_override(soil);
     ground->set_layer_mask(World::GROUND_LAYER);
@@ -151,6 +154,8 @@ void MapScenery::tint(float dark) {
     glow_mat->set_albedo(GLOW_DAY.lerp(night_glow, dark));
     halo_mat->set_albedo(Color(1, 1, 1, lamplight));
     light_chunks->set_visible(lamplight > 0);
+    if (sand_mat.is_valid())
+        sand_mat->set_shader_parameter("base_color", times(sand_by_day, Math::lerp(1.0f, SAND_BY_NIGHT, dark)));
     if (mist_mat.is_valid()) mist_mat->set_albedo(mist_by_day.lerp(mist_by_day * MOONLIGHT, dark));
 }
 
