@@ -1,6 +1,7 @@
 #include "tests/src/game/room_fixture.h"
 
 #include "src/farm_shop.h"
+#include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
 #include "src/game/ghost.h"
@@ -100,6 +101,7 @@ TEST_F(Friends, a_guest_keeps_his_own_money_and_clothes_and_leaves_no_trace_at_h
     EXPECT_TRUE(world->has_ghost(bob));
     EXPECT_EQ(world->level_of("coop_a"), 4);
     EXPECT_EQ(TradeHome::money(), 1000);
+    EXPECT_EQ(text_of(world->outfit), "captain");
     EXPECT_FALSE(shows("MY FARM"));
     EXPECT_EQ(json(save->own_farm()), home);
 
@@ -118,7 +120,7 @@ TEST_F(Friends, what_is_the_players_comes_from_his_own_farm_and_the_rest_from_th
     Dictionary bobs = farm_with({{"truck", 1}}, 5);
     bobs.merge(D({{"gold_eggs", 77},
                   {"tools", D({{"shoes", 6}, {"stack", 6}})},
-                  {"boosts", D({{"active", D({{"turbo", 99}, {"bag", 99}, {"crowd", 99}, {"cash", 1}})}})}}));
+                  {"boosts", D({{"active", D({{"turbo", 99}, {"bag", 99}, {"crowd", 99}, {"cash", 99}})}})}}));
     visit_bob(JSON::stringify(bobs));
     play(.5);
     EXPECT_EQ(text_of(world->hud->gold_label->get_text()), "3");
@@ -130,12 +132,16 @@ TEST_F(Friends, what_is_the_players_comes_from_his_own_farm_and_the_rest_from_th
 
     ASSERT_TRUE(play_until([&] { return world->dock->state == TruckCore::WAIT; }, 20));
     world->dock->elapsed = 4 * world->dock->good_time;
+    world->boosts->active["cash"] = 1;
     world->sky->t = FarmSky::DUSK_S - 1;
     for (int i = 0; i < 20; i++) {
         play(.2);
         ASSERT_FALSE(shows("DOUBLE CASH") || shows("TRADER LEFT") || shows("+50% PRICES")) << "that is Bob's news";
     }
-    EXPECT_TRUE(world->sky->is_night());
+    EXPECT_TRUE(world->sky->is_night() && !world->boosts->is_on("cash"));
+    forget_sent();
+    world->dock->on_full();
+    EXPECT_TRUE(sent(cat, "act").is_empty()) << "Cat hears that the guest has filled Bob's truck";
     EXPECT_NE(world->dock->state, TruckCore::WAIT);
 
     world->hud->show_pause();

@@ -194,6 +194,11 @@ TEST_F(Service, the_board_opens_once_and_tells_the_own_rank) {
     EXPECT_TRUE(press("TOP 10"));
     exchange(unused);
     EXPECT_TRUE(shows("NEEDS AN INTERNET CONNECTION"));
+
+    save->begin_visit(farm_with());
+    World::visit_peer = 2;
+    build(save->data);
+    EXPECT_FALSE(shows("TOP 10")) << "a guest's farm has no inbox to ask";
 }
 
 TEST_F(Service, without_a_host_no_leaderboard_is_offered) {
