@@ -19,6 +19,11 @@ constexpr int GAME_CHANNEL = 1;
 constexpr uint8_t FAREWELL = 'F';
 constexpr int FAREWELLS = 3; // one may get lost
 
+// Whom the host has told nothing may be anybody, and whom he has told one thing may have been refused. A long message
+// costs time to read, and theirs needn't be read.
+constexpr int TOLD_TO_STRANGERS = 1;
+constexpr size_t LONGEST_OF_STRANGERS = 4096;
+
 constexpr int DATAGRAMS_A_POLL = 20000; // a flood must not hold up the frame for ever
 constexpr uint32_t FETCHING_MS = 50;    // nor must a peer who writes as fast as the game can read
 constexpr int FAILURES_A_POLL = 256;    // sends to a network that is gone; each ends one round of the host's service
@@ -158,8 +163,8 @@ void ENetMultiplayerPeer::free_packet() {
 
 // ---- links
 
-const ENetMultiplayerPeer::Link *ENetMultiplayerPeer::find(int64_t id) const {
-    for (const Link &link : links)
+ENetMultiplayerPeer::Link *ENetMultiplayerPeer::find(int64_t id) {
+    for (Link &link : links)
         if (link.id == id) return &link;
     return nullptr;
 }
@@ -171,8 +176,8 @@ const ENetMultiplayerPeer::Link *ENetMultiplayerPeer::find(const _ENetPeer *peer
 }
 
 Ref<ENetPacketPeer> ENetMultiplayerPeer::get_peer(int64_t id) const {
-    const Link *link = find(id);
-    return link ? link->peer : Ref<ENetPacketPeer>();
+    const auto link = std::ranges::find(links, id, &Link::id);
+    return link != links.end() ? link->peer : Ref<ENetPacketPeer>();
 }
 
 PackedInt32Array ENetMultiplayerPeer::_get_peers() const {
@@ -233,8 +238,12 @@ bool ENetMultiplayerPeer::end_link(_ENetPeer *peer, _Event &event) {
 
 // ---- traffic
 
+bool ENetMultiplayerPeer::is_heard(const Link &link, size_t size) const {
+    return !is_server || link.told > TOLD_TO_STRANGERS || size <= LONGEST_OF_STRANGERS;
+}
+
 Error ENetMultiplayerPeer::_send(int64_t id, int64_t channel, TransferMode mode, const void *data, size_t size) {
-    const Link *link = find(id);
+    Link *link = find(id);
     if (!link) return ERR_DOES_NOT_EXIST;
     ENetPeer *peer = link->peer->peer;
     if (channel < 0 || channel + GAME_CHANNEL >= int64_t(peer->channelCount)) return ERR_INVALID_PARAMETER;
@@ -244,7 +253,10 @@ Error ENetMultiplayerPeer::_send(int64_t id, int64_t channel, TransferMode mode,
                                                               : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT;
     ENetPacket *message = enet_packet_create(data, size, flags);
     if (!message) return ERR_OUT_OF_MEMORY;
-    if (enet_peer_send(peer, uint8_t(channel + GAME_CHANNEL), message) == 0) return OK;
+    if (enet_peer_send(peer, uint8_t(channel + GAME_CHANNEL), message) == 0) {
+        link->told++;
+        return OK;
+    }
     enet_packet_destroy(message);
     return ERR_CONNECTION_ERROR;
 }
@@ -301,7 +313,7 @@ bool ENetMultiplayerPeer::_take_event(_Event &event) {
         case ENET_EVENT_TYPE_RECEIVE: {
             packet = happened.packet;
             const Link *link = find(happened.peer);
-            if (link && happened.channelID >= GAME_CHANNEL) {
+            if (link && happened.channelID >= GAME_CHANNEL && is_heard(*link, packet->dataLength)) {
                 event = {_Event::MESSAGE, link->id, packet->data, packet->dataLength};
                 return true;
             }

@@ -110,6 +110,24 @@ TEST_F(NetTest, ValuesArriveWithTypeAndOrder) {
     EXPECT_EQ(member["away"].get_type(), Variant::BOOL);
 }
 
+TEST_F(NetTest, AStrangersLongMessagesAreNotRead) {
+    connect();
+    const auto is_heard = [&](int64_t size) {
+        Dictionary fields;
+        fields["text"] = String("x").repeat(size);
+        guest.call(1, "_m", "long", fields);
+        guest.call(1, "_m", "last", Dictionary());
+        EXPECT_TRUE(until([&] { return host.count("_m last"); }, [&] { poll(); }));
+        return host.take().size() == 2;
+    };
+    EXPECT_TRUE(is_heard(1000));
+    EXPECT_FALSE(is_heard(100'000));
+    host.net->rpc_id(guest_id(), "_m", "refused", Dictionary());
+    EXPECT_FALSE(is_heard(100'000));
+    host.net->rpc_id(guest_id(), "_m", "welcome", Dictionary());
+    EXPECT_TRUE(is_heard(100'000));
+}
+
 // Who closes hears nothing more; the far end gets the last words first, even when all arrives in one poll.
 TEST_F(NetTest, LastWordsComeBeforeTheLoss) {
     for (const bool host_leaves : {true, false}) {
@@ -456,6 +474,8 @@ TEST_F(NetTest, UnevenFramesLoseNothing) {
         guest.call(1, "_m", "step", Dictionary());
         uneven_frame();
     }
+    for (const char *news : {"welcome", "roster"})
+        host.net->rpc_id(guest_id(), "_m", news, Dictionary()); // no stranger
     Dictionary farm;
     farm["json"] = String("{farm}  ").repeat(1 << 17);
     guest.call(1, "_m", "farm", farm);

@@ -17,6 +17,7 @@ class ENetMultiplayerPeer : public MultiplayerPeer {
     struct Link {
         int64_t id;
         Ref<ENetPacketPeer> peer;
+        int told = 0; // messages
     };
     struct Leaving { // told to go, not gone yet
         _ENetPeer *peer;
@@ -40,7 +41,8 @@ class ENetMultiplayerPeer : public MultiplayerPeer {
     void say_farewell();
     void destroy_host();
     void free_packet();
-    const Link *find(int64_t id) const;
+    Link *find(int64_t id);
+    bool is_heard(const Link &link, size_t size) const;
     const Link *find(const _ENetPeer *peer) const;
     bool next_from_host(void *event);
     bool begin_link(_ENetPeer *peer, uint32_t id, _Event &event);
