@@ -433,6 +433,7 @@ public:
 
 private:
     Dictionary gift_sent_at; // by id
+    Array gifts_in;          // of this frame, each with its giver's token
 
     void _send_gift(int peer, const String &id);
     void _resend_gifts();
@@ -441,6 +442,7 @@ private:
     void _gift_back(const String &id);
     void _expire_gifts();
     void _got_gift(int peer, const Dictionary &message);
+    void _book_gifts();
 
     // --- trucks.cpp: on a shared map, trades and gifts travel by road.
 public:

@@ -1,5 +1,6 @@
 #include "tests/src/game/room_fixture.h"
 
+#include "engine/core/main_thread.h"
 #include "engine/net/remote_call.h"
 #include "src/game/callable_helpers.h"
 
@@ -200,6 +201,7 @@ void RoomTest::receive(int peer, const String &type, const Dictionary &fields) {
         receive_call(peer, "_m", Array::make(type, fields));
     else
         receive(HOST, "via", D({{"f", peer}, {"t", type}, {"d", fields}}));
+    if (type == "gift") engine::flush_deferred();
 }
 
 void RoomTest::tell_status(int peer, const Dictionary &status) {

@@ -3,6 +3,7 @@
 
 #include "src/game/net.h"
 
+#include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
@@ -142,34 +143,50 @@ void Net::_got_gift(int peer, const Dictionary &message) {
     const String id = record::text(message, "id"), kind = record::text(message, "kind");
     const int64_t n = record::whole(message, "n");
     if (id.is_empty() || id.length() > LONGEST_ID) return;
-    const auto confirm = [&](float truck_s) { _send(peer, "gift_ok", D({{"id", id}, {"sh", truck_s}})); };
     const auto refuse = [&](const char *why) { _send(peer, "gift_no", D({{"id", id}, {"why", why}})); };
 
-    Dictionary answered = Save::inst->net_done;
+    const Dictionary answered = Save::inst->net_done;
     if (answered.has(GIFT_BOOKED + id)) {
-        if (may_repeat_answer()) confirm(NO_TRUCK);
+        if (may_repeat_answer()) _send(peer, "gift_ok", D({{"id", id}, {"sh", NO_TRUCK}}));
         return;
     }
     if (answered.has(GIFT_REFUSED + id)) return refuse(NO_PLACE); // there may be room now, but he has it back
     if (!is_sound(kind, n)) return refuse(WRONG_AMOUNT);
     if (!_take_chore(peer)) return; // it comes again
-    if (kind != GIFT_CASH() && TradeHome::room(kind) < n) {
-        answered[GIFT_REFUSED + id] = unix_now();
-        Save::inst->save_data();
-        return refuse(NO_PLACE);
-    }
+    gifts_in.push_back(D({{"id", id}, {"kind", kind}, {"n", n}, {"tok", tok_of(peer)}}));
+    if (gifts_in.size() == 1) fn(this, [this] { _book_gifts(); }).call_deferred();
+}
 
-    float truck_s;
+// All of a frame with one write of the file, and then their givers are told.
+void Net::_book_gifts() {
+    Dictionary answered = Save::inst->net_done, trips; // id -> seconds
+    const Array gifts = std::exchange(gifts_in, Array());
     {
         const TradeHome::Deal deal;
-        answered[GIFT_BOOKED + id] = unix_now();
-        Cargo cargo = cargo_of(message);
-        cargo.farm = home_id();
-        truck_s = _ship(id, peer, false, cargo, ROUTES_TIME);
-        if (truck_s < 0) cargo.come_home();
+        for (const Dictionary gift : gifts) {
+            const String id = gift["id"], kind = gift["kind"];
+            const int peer = _key_of_tok(gift["tok"]);
+            if (!peer || answered.has(GIFT_BOOKED + id) || answered.has(GIFT_REFUSED + id)) continue; // it comes again
+            const bool has_room = kind == GIFT_CASH() || TradeHome::room(kind) >= int(gift["n"]);
+            answered[(has_room ? GIFT_BOOKED : GIFT_REFUSED) + id] = unix_now();
+            if (!has_room) continue;
+            Cargo cargo = cargo_of(gift);
+            cargo.farm = home_id();
+            trips[id] = _ship(id, peer, false, cargo, ROUTES_TIME);
+            if (float(trips[id]) < 0) cargo.come_home();
+        }
     }
-    if (TradeHome::is_saved()) confirm(truck_s);
-    _trade_note(id, with_truck(vformat("%s SENT YOU A GIFT: %s", name_of(peer), what_of(message)), truck_s));
-    activity(vformat("GOT A GIFT FROM %s", name_of(peer)), 1, tok_of(peer));
-    _test_log(vformat("gift got %s %d %s truck=%s", id, n, kind, truck_s));
+    for (const Dictionary gift : gifts) {
+        const String id = gift["id"];
+        const int peer = _key_of_tok(gift["tok"]);
+        if (peer && answered.has(GIFT_REFUSED + id)) _send(peer, "gift_no", D({{"id", id}, {"why", NO_PLACE}}));
+        if (!trips.has(id)) continue;
+        const float truck_s = trips[id];
+        trips.erase(id); // he may have sent it twice
+        if (TradeHome::is_saved()) _send(peer, "gift_ok", D({{"id", id}, {"sh", truck_s}}));
+        const String what = what_of(gift);
+        _trade_note(id, with_truck(vformat("%s SENT YOU A GIFT: %s", name_of(peer), what), truck_s));
+        activity(vformat("GOT A GIFT FROM %s", name_of(peer)), 1, tok_of(peer));
+        _test_log(vformat("gift got %s %s truck=%s", id, what, truck_s));
+    }
 }

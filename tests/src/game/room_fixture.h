@@ -47,7 +47,7 @@ protected:
     Dictionary roster_message(const std::vector<std::pair<int, String>> &players, const String &mode = "sep") const;
     int link_id() const; // the own peer id on the link that is open
 
-    // At once. What another client says comes through the host.
+    // At once, even gifts, which wait for the frame's end. What another client says comes through the host.
     void receive(int peer, const String &type, const Dictionary &fields = {});
     void receive_call(int link, const char *method, const Array &arguments);
     void receive_bytes(int link, const std::string &bytes);

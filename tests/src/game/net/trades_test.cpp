@@ -413,6 +413,22 @@ TEST_F(Gifts, every_repeat_gets_the_first_answer) {
     }
 }
 
+TEST_F(Trades, gifts_of_one_frame_are_written_down_together) {
+    open();
+    const auto receive_three = [&] {
+        for (const char *id : {"a", "b", "c"}) receive_call(bob, "_m", Array::make("gift", gift(id, "$", 5)));
+        step();
+        return sent(bob, "gift_ok").size();
+    };
+    let_saves_fail(true);
+    EXPECT_EQ(receive_three(), 0) << "nothing is confirmed that a restart would take back";
+    const std::string errors = take_errors();
+    EXPECT_EQ(errors.find("save write failed"), errors.rfind("save write failed")) << errors;
+    let_saves_fail(false);
+    EXPECT_EQ(receive_three(), 3);
+    EXPECT_EQ(owned(), "$1015 20h 0e");
+}
+
 TEST_F(Gifts, of_a_wrong_size_are_refused) {
     open();
     for (const Dictionary &wrong : {gift("a", "$", -5), gift("b", "$", 100'000'001), gift("c", "egg", 51),
