@@ -139,6 +139,8 @@ public:
     void search(bool on);
     static Array local_ips(); // best first
     static String local_ip();
+    // Shows the host at `address` that one knows the token, and the other way round, and tells a listener nothing.
+    static String place_proof(const String &word, const String &address, const String &nonce, const String &token);
 
 private:
     Ref<PacketPeerUDP> disc_sock, find_sock; // the host's, the searcher's
@@ -149,6 +151,8 @@ private:
     void _announce(float dt);
     void _look_for_rooms(float dt);
     void _got_announcement(const String &text, const String &address);
+    void _ask_for_place(const String &address); // whether the host there knows this player from his room
+    void _got_place_question(const String &text);
     String _hello() const;
 
     // --- joining.cpp: opening a room, entering one, and who is let in. Texts answered are refusals, "" is success.
@@ -163,9 +167,9 @@ public:
 
 private:
     static constexpr int PROTOCOL = 6;
-    Dictionary admitted;  // token -> the address of his machine, for all let in since hosting began
+    Dictionary admitted;  // token -> where this host saw him last ("": nowhere yet), for all who were let into the room
     Dictionary accepted;  // peers whose admission is complete: all links that may speak and are spoken to
-    bool kept_id = false; // the room carries on under an older id, whose members may be unknown here
+    Dictionary strangers; // on the host: peer -> since when his link has said nothing
 
     bool _open_server();
     bool _open_client(const String &address);
@@ -174,6 +178,10 @@ private:
     Dictionary _hello_msg(bool reconnecting) const;
     void _got_join_request(int peer, const Dictionary &message);
     bool _is_borrowed(const String &token, const String &address) const;
+    int _calls_from(const String &address, const Dictionary &peers) const;
+    void _meet(int stranger); // his link has come
+    void _turn_away(int stranger);
+    void _tend_strangers();
     String _refusal(int peer, const String &token) const;
     void _accept(int peer, const Dictionary &request);
     void _welcome(int peer);
@@ -264,9 +272,11 @@ public:
     void rejoin_last();
 
 private:
-    bool rejoin_asked = false; // the player has not answered yet
-    float listen_until = 0;    // a host who is alone looks out for his room at another address so long
-    int listen_for = 0;        // and joins it if it has that many players
+    bool rejoin_asked = false;    // the player has not answered yet
+    float listen_until = 0;       // a host who is alone looks out for his room at another address so long
+    int listen_for = 0;           // and joins it if it has that many players
+    String place_nonce, place_at; // of his question for it, and the address that has answered rightly
+    float place_asked_at = 0;
 
     void _remember();
     void _forget_last();

@@ -1,10 +1,11 @@
-// A member who is no copy of the game at all.
+// Players who are no copies of the game at all.
 
 #include "tests/run/room_run.h"
 #include "tests/src/game/garbage.h"
 
 #include <godot_cpp/classes/e_net_multiplayer_peer.hpp>
 #include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/packet_peer_udp.hpp>
 
 #include <sstream>
 #include <thread>
@@ -13,7 +14,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int PORT = 47820, CHANNELS = 4, HOST = 1;
+constexpr int PORT = 47820, SEARCH_PORT = 47822, CHANNELS = 4, HOST = 1;
 constexpr int CALLS = 20'000, CALLS_A_BURST = 200;
 constexpr int CALLS_AHEAD = 2000;           // of what the host has read: enough that he never has a break
 constexpr int64_t COUNTED = 77'000'000'000; // a ping of this and the number of calls so far
@@ -113,6 +114,73 @@ TEST_F(RoomRun, a_member_who_talks_garbage_stops_nobody_and_changes_no_farm) {
     EXPECT_EQ(bob.count("NET lost") + ann.count("NET peer left"), 0);
     EXPECT_TRUE(come_together({&ann, &bob}));
     EXPECT_EQ(belongings_of(ann) + belongings_of(bob), before);
+}
+
+// Knows no more than everybody on the network: the host's address and the room's id. He holds as many links as he can,
+// talks at length on the first, asks to come back in on the second, and announces the room as his own.
+class Stranger {
+    static constexpr int LINKS = 7;
+    struct Line {
+        Ref<ENetMultiplayerPeer> link;
+        bool has_spoken;
+    } lines[LINKS];
+
+    static void say(const Line &line, const char *type, const Dictionary &fields) {
+        const std::string bytes = Garbage::call("_m", Array::make(type, fields));
+        line.link->_send(HOST, 0, MultiplayerPeer::TRANSFER_MODE_RELIABLE, bytes.data(), bytes.size());
+    }
+
+public:
+    void run(const std::string &address, const String &room) {
+        const Ref<PacketPeerUDP> crier = memnew(PacketPeerUDP);
+        crier->set_dest_address(address.c_str(), SEARCH_PORT);
+        Dictionary request, speech;
+        request.merge(Dictionary(JSON::parse_string(R"({"n":"EVE","tok":"eve","re":true})")));
+        request["proto"] = 6;
+        request["sess"] = room;
+        Array words;
+        words.resize(500'000);
+        speech["words"] = words;
+        while (true) {
+            for (Line &line : lines) {
+                if (line.link.is_null() || !line.link->_is_open()) {
+                    line = {memnew(ENetMultiplayerPeer), false};
+                    line.link->create_client(address.c_str(), PORT, CHANNELS);
+                }
+                line.link->_begin_poll();
+                for (MultiplayerPeer::_Event event; line.link->_take_event(event);) {
+                }
+                if (line.link->_get_peers().is_empty() || line.has_spoken) continue;
+                line.has_spoken = true;
+                if (&line == &lines[0]) say(line, "st", speech);
+                if (&line == &lines[1]) say(line, "join_req", request);
+            }
+            crier->put_packet(("SB_HOST|6|EVE|3|" + room + "|sep|").to_utf8_buffer());
+            std::this_thread::sleep_for(20ms);
+        }
+    }
+};
+
+TEST_F(RoomRun, a_stranger_neither_gets_in_nor_keeps_anybody_out_nor_lures_the_host_away) {
+    ASSERT_TRUE(open_room({"ANN", "BOB"}));
+    Copy &ann = copies[0], &bob = copies[1], &eve = add("EVE"), &cat = start("CAT");
+    const String room = ann.state()["sess"];
+    ASSERT_TRUE(cat.has_farm());
+    bob.freeze(); // he must not take over while a busy machine starts her game
+    ann.kill();
+    run_on(eve, [&] { Stranger().run(ann.address, room); });
+    ann.start();
+    ASSERT_TRUE(ann.says("NOTE HOSTING YOUR GAME AGAIN"));
+    ASSERT_TRUE(wait_until([&] { return !Array(ann.state()["pending"]).is_empty(); }));
+    bob.thaw();
+    ASSERT_TRUE(come_together({&ann, &bob}));
+
+    cat.order("join " + ann.address);
+    ASSERT_TRUE(wait_until([&] { return Array(ann.state()["pending"]).size() > 1; }));
+    ann.order("admit CAT");
+    ASSERT_TRUE(come_together({&ann, &bob, &cat}));
+    EXPECT_TRUE(ann.member("EVE").is_empty());
+    EXPECT_EQ(ann.count("NET the room goes on"), 0);
 }
 
 } // namespace

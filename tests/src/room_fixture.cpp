@@ -121,8 +121,9 @@ void RoomTest::on_call(const Call &call) {
 
 void RoomTest::host_room(const String &mode) { ASSERT_EQ(text_of(net->host("", mode, "")), ""); }
 
-int RoomTest::link(int peer) {
+int RoomTest::link(int peer, const String &machine) {
     if (!peer) peer = next_peer++;
+    machines[peer] = machine;
     open_wire().links.insert(peer);
     open_wire().arrive(MultiplayerPeer::_Event::CONNECTED, peer);
     net->get_multiplayer()->poll();
@@ -130,8 +131,7 @@ int RoomTest::link(int peer) {
 }
 
 int RoomTest::knock(const String &name, const Dictionary &instead, const String &machine) {
-    const int peer = link();
-    machines[peer] = machine.is_empty() ? "machine of " + name : machine;
+    const int peer = link(0, machine.is_empty() ? "machine of " + name : machine);
     Dictionary request =
         D({{"n", name}, {"proto", PROTOCOL}, {"tok", token_of(name)}, {"ip", vformat("10.0.0.%d", peer)}});
     request.merge(instead, true);

@@ -4,6 +4,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/save.h"
 
+#include <godot_cpp/classes/hashing_context.hpp>
 #include <godot_cpp/classes/ip.hpp>
 
 static constexpr int HOST_PORT = 47821;
@@ -14,6 +15,8 @@ static constexpr int DATAGRAMS_A_FRAME = 256; // a flood must not hold up the ga
 static constexpr int MOST_ROOMS = 32;         // in the list, whoever makes up more of them
 static constexpr int WORD_LENGTH = 16, MOST_PLAYERS = 8;
 static const char *const QUESTION = "SB_FIND", *const ANSWER = "SB_HOST", *const LOOPBACK = "127.0.0.1";
+static const char *const PLACE_QUESTION = "SB_MINE", *const PLACE_ANSWER = "SB_YOURS";
+static constexpr int LONGEST_QUESTION = 200, PLACE_QUESTIONS_A_FRAME = 8; // each costs some hashes
 
 // ---- Addresses
 
@@ -69,9 +72,14 @@ String Net::_hello() const {
 }
 
 void Net::_announce(float dt) {
-    for (int i = 0; i < DATAGRAMS_A_FRAME && disc_sock->get_available_packet_count() > 0; i++)
-        if (disc_sock->get_packet() == String(QUESTION).to_utf8_buffer())
+    int place_questions = 0;
+    for (int i = 0; i < DATAGRAMS_A_FRAME && disc_sock->get_available_packet_count() > 0; i++) {
+        const PackedByteArray packet = disc_sock->get_packet();
+        if (packet == String(QUESTION).to_utf8_buffer())
             send(disc_sock, _hello(), disc_sock->get_packet_ip(), disc_sock->get_packet_port());
+        else if (packet.size() <= LONGEST_QUESTION && place_questions++ < PLACE_QUESTIONS_A_FRAME)
+            _got_place_question(packet.get_string_from_utf8());
+    }
     if (_is_due(bcast_t, dt, ANNOUNCE_EVERY_S)) broadcast(disc_sock, _hello(), FIRST_SEARCH_PORT, LAST_ANNOUNCED_PORT);
 }
 
@@ -103,6 +111,9 @@ void Net::_look_for_rooms(float dt) {
 
 void Net::_got_announcement(const String &text, const String &address) {
     const PackedStringArray words = text.split("|");
+    if (listen_until > 0 && words.size() == 2 && words[0] == PLACE_ANSWER &&
+        words[1] == place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token()))
+        place_at = address;
     if (words.size() < 4 || words[0] != ANSWER || words[1].to_int() != PROTOCOL) return;
     if (is_host() && is_own_address(address)) return;
 
@@ -127,4 +138,34 @@ void Net::_got_announcement(const String &text, const String &address) {
         }).call_deferred();
     }
     if (is_new) _changed();
+}
+
+// ---- Whose room it is
+
+// The address is in it, so that nobody can pass a question on and the answer off as his own.
+String Net::place_proof(const String &word, const String &address, const String &nonce, const String &token) {
+    Ref<HashingContext> hash;
+    hash.instantiate();
+    hash->start(HashingContext::HASH_SHA256);
+    hash->update(vformat("%s|%s|%s|%s", word, address, nonce, token).to_utf8_buffer());
+    return hash->finish().hex_encode();
+}
+
+void Net::_ask_for_place(const String &address) {
+    place_asked_at = now();
+    const String proof = place_proof(PLACE_QUESTION, address, place_nonce, Save::inst->token());
+    if (find_sock.is_valid())
+        send(find_sock, vformat("%s|%s|%s|%s", PLACE_QUESTION, address, place_nonce, proof), address, HOST_PORT);
+}
+
+void Net::_got_place_question(const String &text) {
+    const PackedStringArray words = text.split("|");
+    if (words.size() != 4 || words[0] != PLACE_QUESTION || !is_own_address(words[1])) return;
+    for (const String token : admitted.keys()) {
+        if (banned.has(token) || token == Save::inst->token()) continue;
+        if (words[3] != place_proof(PLACE_QUESTION, words[1], words[2], token)) continue;
+        const String proof = place_proof(PLACE_ANSWER, words[1], words[2], token);
+        return send(disc_sock, vformat("%s|%s", PLACE_ANSWER, proof), disc_sock->get_packet_ip(),
+                    disc_sock->get_packet_port());
+    }
 }

@@ -8,6 +8,9 @@
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
+static constexpr float ADMITTED_WITHIN_S = 12; // the host player may be asked about who comes back
+static constexpr float SILENT_FOR_S = 5;       // an honest copy knocks as soon as it is linked
+static constexpr int SILENT_AN_ADDRESS = 2, WAITING_AN_ADDRESS = 4;
 static constexpr int REASON_LENGTH = 80;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
 
@@ -23,7 +26,7 @@ bool Net::_open_server() {
     get_multiplayer()->set_multiplayer_peer(server);
     state = HOSTING;
     error = "";
-    for (Dictionary *table : {&accepted, &pending, &lost_until, &said_bye}) table->clear();
+    for (Dictionary *table : {&accepted, &pending, &strangers, &lost_until, &said_bye}) table->clear();
     host_ip = local_ip();
     host_name = Save::inst->name;
     _start_announcing();
@@ -32,15 +35,17 @@ bool Net::_open_server() {
 
 String Net::host(const String &room_id, const String &room_mode, const String &room_theme) {
     const String id = room_id, wanted_mode = room_mode, wanted_theme = room_theme; // they may be our own members
+    const Dictionary last = Save::inst->net_last;
     leave();
     if (!_open_server()) return error;
 
     _set_room(wanted_mode, wanted_theme);
-    kept_id = !id.is_empty();
-    sess = kept_id ? id : vformat("%08x", UtilityFunctions::randi());
+    sess = id.is_empty() ? vformat("%08x", UtilityFunctions::randi()) : id;
     self_id = HOST;
     _merge_mine();
     if (shared_map()) member(HOST)["slot"] = 0;
+    if (!id.is_empty() && record::text(last, "sess") == id) // the id is broadcast, so it lets nobody in
+        for (const Variant &token : record::array(last, "toks")) admitted[token] = "";
     admitted[Save::inst->token()] = host_ip;
 
     UtilityFunctions::print("NET hosting ", host_ip, " session ", sess, " mode ", mode, " theme ", theme);
@@ -85,7 +90,7 @@ Dictionary Net::_hello_msg(bool reconnecting) const {
 
 void Net::_on_connected() {
     if (state == RECONNECTING)
-        rc_deadline = now() + RC_ANSWER_WITHIN_S;
+        rc_deadline = now() + ADMITTED_WITHIN_S;
     else
         state = AWAITING_ADMISSION;
     _send(HOST, "join_req", _hello_msg(state == RECONNECTING));
@@ -140,9 +145,34 @@ int Net::_key_of_tok(const String &token) const {
     return 0;
 }
 
-// A player may come back from a new address, but not from the machine of another who has been let in.
+void Net::_meet(int stranger) {
+    strangers[stranger] = now();
+    if (_calls_from(transport.address_of(stranger), strangers) > SILENT_AN_ADDRESS) _turn_away(stranger);
+}
+
+// At once, whether his end agrees or not.
+void Net::_turn_away(int stranger) {
+    strangers.erase(stranger);
+    get_multiplayer()->get_multiplayer_peer()->disconnect_peer(stranger, true);
+}
+
+// Who says nothing holds a link that a friend may need.
+void Net::_tend_strangers() {
+    for (const int peer : strangers.keys())
+        if (now() - float(strangers[peer]) > SILENT_FOR_S) _turn_away(peer);
+}
+
+int Net::_calls_from(const String &address, const Dictionary &peers) const {
+    int links = 0;
+    for (const int peer : peers.keys()) links += !address.is_empty() && transport.address_of(peer) == address;
+    return links;
+}
+
+// Whether he was seen elsewhere, and somebody else where he calls from now. An address may change its owner, and two
+// may share one, so that alone refuses nobody.
 bool Net::_is_borrowed(const String &token, const String &address) const {
-    return !address.is_empty() && admitted.get(token, address) != Variant(address) && admitted.values().has(address);
+    const String seen_at = admitted.get(token, "");
+    return !address.is_empty() && !seen_at.is_empty() && seen_at != address && admitted.values().has(address);
 }
 
 // Every member knows the others' tokens and a client chooses his peer id himself, so neither may push out somebody
@@ -152,21 +182,23 @@ String Net::_refusal(int peer, const String &token) const {
     const int holder = _key_of_tok(token);
     if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
     if (holder && !lost(holder)) return DECLINED; // who really returns tries again, and by then he is missed
-    if (_is_borrowed(token, transport.address_of(peer))) return DECLINED;
+    const String address = transport.address_of(peer);
+    if (_is_borrowed(token, address) && (address == host_ip || _calls_from(address, accepted))) return DECLINED;
     if (roster.has(peer) && holder != peer) return DECLINED;
     return _full() && !holder ? _full_why() : String();
 }
 
 void Net::_got_join_request(int peer, const Dictionary &message) {
-    if (pending.has(peer)) return;
+    if (!strangers.erase(peer)) return; // he has his answer, or waits for it
     if (record::count(message, "proto") != PROTOCOL) return decline_join(peer, "DIFFERENT GAME VERSION");
     const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
     if (const String why = _refusal(peer, token); !why.is_empty()) return decline_join(peer, why);
 
     const Dictionary request =
         D({{"n", name}, {"tok", token}, {"ip", record::text(message, "ip").left(ADDRESS_LENGTH)}});
-    // The room's id is broadcast. It only counts where the tokens of those who return can't be known.
-    if (admitted.has(token) || (kept_id && record::text(message, "sess") == sess)) return _accept(peer, request);
+    const String address = transport.address_of(peer);
+    if (admitted.has(token) && !_is_borrowed(token, address)) return _accept(peer, request);
+    if (_calls_from(address, pending) >= WAITING_AN_ADDRESS) return decline_join(peer, DECLINED);
 
     pending[peer] = request;
     emit_signal("join_requested", peer, name);
@@ -208,6 +240,7 @@ void Net::_accept(int peer, const Dictionary &request) {
     accepted[peer] = true;
     admitted[token] = transport.address_of(peer);
     heard[peer] = now();
+    _remember();
     _welcome(peer);
 
     if (!old_id) _feed(vformat("%s JOINED", name));

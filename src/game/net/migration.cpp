@@ -108,7 +108,6 @@ void Net::_take_over() {
     if (!planned) _listen(GIVE_UP_AFTER_S, WITH_COMPANY); // it may be he who was cut off
     rc_busy = planned = false;
     rc_addr = "";
-    kept_id = true;
 
     Dictionary new_ids = D({{self_id, HOST}});
     while (roster.has(HOST) && roster.has(new_ids.get(HOST, HOST)))
@@ -118,7 +117,7 @@ void Net::_take_over() {
     member(HOST)["mu"] = false; // nobody could let him talk again
     admitted.clear();
     for (const int peer : roster.keys()) {
-        admitted[tok_of(peer)] = record::text(member(peer), "ip");
+        admitted[tok_of(peer)] = peer == HOST ? host_ip : String();
         member(peer)["away"] = peer != HOST;
         if (peer != HOST) lost_until[peer] = now() + KEEP_PLACE_S;
     }
@@ -159,7 +158,7 @@ String Net::hand_over(int peer, bool stay) {
 // He is a member like the others now, with all that he knows of them, but without a link.
 void Net::_stop_hosting() {
     _close_peer(true);
-    for (Dictionary *table : {&accepted, &pending, &lost_until}) table->clear();
+    for (Dictionary *table : {&accepted, &pending, &strangers, &admitted, &lost_until}) table->clear();
     listen_until = 0;
     state = JOINED;
 }
@@ -215,6 +214,7 @@ void Net::_member_dropped(int peer) {
 }
 
 void Net::_tend_members() {
+    _tend_strangers();
     if (planned) return;
     for (const int peer : lost_until.keys())
         if (now() > float(lost_until.get(peer, INFINITY))) _remove_member(peer);

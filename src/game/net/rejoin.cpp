@@ -8,25 +8,32 @@
 #include "src/game/save.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/classes/crypto.hpp>
 #include <godot_cpp/classes/time.hpp>
 
 static constexpr int64_t UNASKED_WITHIN_S = 300, FORGOTTEN_AFTER_S = 7200; // since the record was written
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
-static constexpr float LISTEN_S = 5;
+static constexpr float LISTEN_S = 5, ASK_AGAIN_AFTER_S = 0.5f;
+static constexpr int NONCE_BYTES = 16;
 
 static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
 
 // ---- The record
 
-// The farm's regular saving keeps it fresh in the file. Only a new room can't wait for that.
+// The farm's regular saving keeps it fresh in the file. Only a new room or guest can't wait for that.
 void Net::_remember() {
     if (!online()) return;
     Save *save = Save::inst;
-    const bool is_new =
-        record::text(save->net_last, "sess") != sess || record::flag(save->net_last, "host") != is_host();
+    Array guests; // who may come in unasked when he hosts the room again
+    for (const Variant &token : admitted.keys())
+        if (!banned.has(token)) guests.push_back(token);
+    const bool is_new = record::text(save->net_last, "sess") != sess ||
+                        record::flag(save->net_last, "host") != is_host() ||
+                        record::array(save->net_last, "toks") != guests;
     save->net_last = D({{"ip", is_host() ? local_ip() : host_ip},
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},
+                        {"toks", guests},
                         {"at", unix_now()},
                         {"host", is_host()},
                         {"sip", sip},
@@ -118,11 +125,17 @@ void Net::_host_again() {
 void Net::_listen(float seconds, int least_players) {
     listen_until = now() + seconds;
     listen_for = least_players;
+    Ref<Crypto> crypto;
+    crypto.instantiate();
+    place_nonce = crypto->generate_random_bytes(NONCE_BYTES).hex_encode();
+    place_at = "";
+    place_asked_at = 0;
     found.clear(); // who announced it before may have given it up since
     search(true);
 }
 
-// He joins the other one, unless somebody has come to him.
+// He joins the other one, unless somebody has come to him. Anybody can announce his room's id, so he hosts on until
+// that host has proved that he knows him.
 void Net::_look_for_own_room() {
     if (listen_until <= 0) return;
     if (now() > listen_until || !accepted.is_empty()) {
@@ -130,9 +143,14 @@ void Net::_look_for_own_room() {
         return search(false);
     }
     if (!searching) search(true); // a sheet that closes ends the search
+    const bool asks = now() - place_asked_at > ASK_AGAIN_AFTER_S;
     for (const String address : found.keys()) {
         const Dictionary room = found[address];
         if (record::text(room, "s") != sess || record::count(room, "c") < listen_for) continue;
+        if (address != place_at) {
+            if (asks) _ask_for_place(address);
+            continue;
+        }
         UtilityFunctions::print("NET the room goes on at ", address);
         _stop_hosting();
         return _rejoin(room["s"], address, room["n"]);

@@ -241,7 +241,7 @@ void Net::_reset() {
     planned = rc_busy = false;
     listen_until = 0;
     for (Dictionary *table : _peer_tables()) table->clear();
-    for (Dictionary *table : {&pending, &admitted, &sales}) table->clear();
+    for (Dictionary *table : {&pending, &strangers, &admitted, &sales}) table->clear();
     _reset_chat();
     _reset_pictures();
     voice->reset();

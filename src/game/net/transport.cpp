@@ -6,7 +6,8 @@
 #include <godot_cpp/classes/e_net_multiplayer_peer.hpp>
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
-static constexpr int PORT = 47820, MOST_CLIENTS = 7, CHANNELS = 4;
+static constexpr int PORT = 47820, CHANNELS = 4;
+static constexpr int MOST_LINKS = 16; // of seven members, and of those who knock
 // A player whose game stands still while it builds a farm keeps his link.
 static constexpr int TIMEOUT_LIMIT = 32, TIMEOUT_LEAST_MS = 12000, TIMEOUT_MOST_MS = 30000;
 static constexpr float UNLINK_AFTER_S = 0.5f;
@@ -33,7 +34,7 @@ static constexpr struct {
 static Ref<MultiplayerPeer> open_server() {
     Ref<ENetMultiplayerPeer> server;
     server.instantiate();
-    if (server->create_server(PORT, MOST_CLIENTS, CHANNELS) != OK) server.unref();
+    if (server->create_server(PORT, MOST_LINKS, CHANNELS) != OK) server.unref();
     return server;
 }
 
@@ -109,11 +110,13 @@ void Net::_on_peer_connected(int peer) {
     UtilityFunctions::print("NET peer connected ", peer);
     const Ref<ENetMultiplayerPeer> enet = enet_of(this);
     if (enet.is_valid()) enet->get_peer(peer)->set_timeout(TIMEOUT_LIMIT, TIMEOUT_LEAST_MS, TIMEOUT_MOST_MS);
+    if (is_host()) _meet(peer);
 }
 
 void Net::_on_peer_disconnected(int peer) {
     UtilityFunctions::print("NET peer left ", peer);
     pending.erase(peer);
+    strangers.erase(peer);
     if (accepted.erase(peer) && is_host()) _member_dropped(peer);
     _changed();
 }

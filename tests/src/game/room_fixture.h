@@ -32,7 +32,7 @@ protected:
 
     // As the host. Newcomers get the peer ids 2, 3 and so on.
     void host_room(const String &mode = "sep");
-    int link(int peer = 0); // on which nobody has spoken yet
+    int link(int peer = 0, const String &machine = ""); // on which nobody has spoken yet
     // Asks to be let in. `instead`: other fields; `machine`: the address that he calls from, if not his own.
     int knock(const String &name, const Dictionary &instead = {}, const String &machine = "");
     int admit(const String &name); // knocks, is let in, and tells his status

@@ -75,15 +75,39 @@ TEST_F(Joining, eight_who_are_here_fill_a_room_of_separate_farms) {
     EXPECT_TRUE(net->roster.has(admit("H")));
 }
 
-TEST_F(Joining, the_rooms_id_lets_in_only_where_it_was_kept) {
+TEST_F(Joining, a_reopened_room_lets_in_unasked_only_who_was_in_it_a_moment_before_the_host_was_killed) {
+    build();
     host_room();
     const String id = net->sess;
+    const Dictionary with_id = D({{"sess", id}}); // anybody can hear it
     EXPECT_EQ(id.length(), 8);
-    EXPECT_TRUE(net->pending.has(knock("LISTENER", D({{"sess", id}}))));
+    EXPECT_TRUE(net->pending.has(knock("LISTENER", with_id)));
+    net->kick(admit("EVE"));
+    admit("BOB");
 
-    net->host(id, "sep", "");
-    EXPECT_TRUE(net->roster.has(knock("BOB", D({{"sess", id}}))));
-    EXPECT_TRUE(net->pending.has(knock("STRANGER")));
+    for (int kill = 0; kill < 2; kill++) { // the second time before anybody is back
+        const std::string file = read("user/save.json");
+        net->leave();
+        write("user/save.json", file);
+        save->load_data();
+        net->host(id, "sep", "");
+    }
+    EXPECT_TRUE(net->pending.has(knock("LISTENER", with_id)));
+    EXPECT_FALSE(record::array(save->net_last, "toks").has(token_of("EVE")));
+    EXPECT_TRUE(net->roster.has(knock("BOB")));
+}
+
+TEST_F(Joining, links_that_say_nothing_end_and_one_machine_holds_only_two) {
+    host_room();
+    const int waiting = knock("CAT", {}, "a machine"), first = link(0, "a machine"), second = link(0, "a machine");
+    EXPECT_FALSE(is_linked(link(0, "a machine")));
+    const int elsewhere = link(0, "another");
+    EXPECT_TRUE(is_linked(first) && is_linked(second) && is_linked(elsewhere));
+    play(8);
+    EXPECT_FALSE(is_linked(first) || is_linked(second) || is_linked(elsewhere));
+    EXPECT_TRUE(is_linked(waiting) && net->pending.has(waiting));
+    for (const char *name : {"A", "B", "C"}) knock(name, {}, "a machine");
+    EXPECT_EQ(refusal_of(knock("EVE", {}, "a machine")), "DECLINED") << "nor do questions keep the others out";
 }
 
 TEST_F(Joining, who_returns_gets_his_place_unasked_and_his_old_link_ends) {
@@ -119,7 +143,7 @@ TEST_F(Joining, a_member_cannot_take_anothers_place) {
     EXPECT_EQ(refusal_of(knock("EVE", as_bob)), "DECLINED") << "while he is lost";
     net->kick(eve);
     play(65, .1);
-    EXPECT_EQ(refusal_of(knock("EVE", as_bob)), "DECLINED") << "when both have gone";
+    EXPECT_TRUE(net->pending.has(knock("EVE", as_bob))) << "her address may be his by now: the host player is asked";
     EXPECT_TRUE(net->roster.has(knock("BOB", {}, "10.0.0.77"))) << "his phone has got a new address";
 }
 

@@ -7,7 +7,47 @@
 
 namespace {
 
-class Migration : public RoomTest {
+// Another machine announces a room. Its socket and the session's are real ones, on the loopback only.
+class TwoHosts : public RoomTest {
+protected:
+    static constexpr int HOSTS_PORT = 47821;
+    static const char *const OTHER;
+    enum Answer { SILENT, ECHO, FOR_ANOTHER_ADDRESS, PROOF };
+    Ref<PacketPeerUDP> other = memnew(PacketPeerUDP);
+
+    void SetUp() override {
+        RoomTest::SetUp();
+        ASSERT_EQ(other->bind(HOSTS_PORT, OTHER), OK);
+        net->transport.socket = [](int first_port, int) {
+            Ref<PacketPeerUDP> socket;
+            if (first_port == HOSTS_PORT) return socket; // no announcements
+            socket.instantiate();                        // and no leave to broadcast
+            socket->bind(0, "127.0.0.1");
+            return socket;
+        };
+    }
+    void announce(const String &room_id, int players, Answer answer = PROOF) {
+        net->found[OTHER] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}});
+        for (int i = 0; i < 10; i++) {
+            play(.1);
+            while (other->get_available_packet_count() > 0) reply(other->get_packet().get_string_from_utf8(), answer);
+        }
+    }
+
+private:
+    void reply(const String &question, Answer answer) {
+        const PackedStringArray words = question.split("|");
+        if (words.size() != 4 || answer == SILENT) return;
+        EXPECT_FALSE(question.contains(save->token()));
+        const String address = answer == PROOF ? OTHER : "127.0.0.1";
+        const String proof = answer == ECHO ? words[3] : Net::place_proof("SB_YOURS", address, words[2], save->token());
+        other->set_dest_address(other->get_packet_ip(), other->get_packet_port());
+        other->put_packet(("SB_YOURS|" + proof).to_utf8_buffer());
+    }
+};
+const char *const TwoHosts::OTHER = "127.0.0.9";
+
+class Migration : public TwoHosts {
 protected:
     static constexpr int BOB = 2, CAT = 3;
 
@@ -18,10 +58,6 @@ protected:
         message.merge(D({{"succ", is_me ? link_id() : BOB}, {"sip", is_me ? "10.0.0.2" : "10.0.0.3"}}));
         receive(HOST, "roster", message);
         dialled.clear();
-    }
-    void announce(const String &room_id, int players) {
-        net->found["10.0.0.9"] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}});
-        play(.5);
     }
     int id_of(const String &name) const { return net->_key_of_tok(token_of(name)); }
 };
@@ -57,7 +93,7 @@ TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_and_a_refusal_ends
     pick_up();
     receive(HOST, "join_no");
     play(1.2);
-    EXPECT_EQ(dialled, (std::vector<String>{"10.0.0.1", "10.0.0.9"}));
+    EXPECT_EQ(dialled, (std::vector<String>{"10.0.0.1", OTHER}));
     EXPECT_TRUE(net->state == Net::RECONNECTING && net->roster.size() == 4);
 }
 
@@ -79,6 +115,38 @@ TEST_F(Migration, the_successor_takes_over_and_keeps_everybodys_place_for_a_minu
     play(13, .1);
     EXPECT_EQ(net->room(), Array::make(ann));
     EXPECT_TRUE(noted("BOB LEFT"));
+}
+
+TEST_F(Migration, the_successor_knows_the_others_by_their_tokens_wherever_they_come_from) {
+    join_with_successor(true);
+    unlink(HOST);
+    ASSERT_TRUE(play_until([&] { return net->is_host(); }, 11));
+    EXPECT_TRUE(net->pending.has(knock("STRANGER", D({{"sess", ROOM_ID}}))));
+    for (const char *name : {"BOB", "CAT"}) EXPECT_TRUE(net->roster.has(knock(name, {}, "the router"))) << name;
+    EXPECT_EQ(net->roster.size(), 4);
+}
+
+TEST_F(Migration, a_host_tells_only_who_was_in_his_room_that_it_is_theirs) {
+    int port = HOSTS_PORT;
+    net->transport.socket = [&](int first_port, int) {
+        const Ref<PacketPeerUDP> socket = memnew(PacketPeerUDP);
+        while (first_port == HOSTS_PORT && !socket->is_bound()) socket->bind(++port, "127.0.0.1");
+        return socket;
+    };
+    host_room();
+    unlink(admit("BOB"));
+    net->kick(admit("EVE"));
+    const auto is_answered = [&](const String &address, const String &token) {
+        const String proof = Net::place_proof("SB_MINE", address, "x", token);
+        other->set_dest_address("127.0.0.1", port);
+        other->put_packet(vformat("SB_MINE|%s|x|%s", address, proof).to_utf8_buffer());
+        play(.1);
+        return other->get_packet().get_string_from_utf8() ==
+               "SB_YOURS|" + Net::place_proof("SB_YOURS", address, "x", token);
+    };
+    EXPECT_TRUE(is_answered("127.0.0.1", token_of("BOB")));
+    EXPECT_FALSE(is_answered("127.0.0.9", token_of("BOB"))) << "the question was for somebody else";
+    for (const char *name : {"EVE", "STRANGER"}) EXPECT_FALSE(is_answered("127.0.0.1", token_of(name))) << name;
 }
 
 TEST_F(Migration, a_member_who_was_muted_may_talk_once_he_is_the_host) {
@@ -104,9 +172,13 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
     play(1);
     announce("another", 3);
     ASSERT_TRUE(net->is_host()) << "not while somebody is with him, nor for old news or another room";
+    for (const Answer answer : {SILENT, ECHO, FOR_ANOTHER_ADDRESS}) {
+        announce(id, 1, answer);
+        ASSERT_TRUE(net->is_host() && net->roster.size() == 3) << "anybody can announce the room's id: " << answer;
+    }
 
     announce(id, 1);
-    ASSERT_EQ(dialled, std::vector<String>{"10.0.0.9"});
+    ASSERT_EQ(dialled, std::vector<String>{OTHER});
     pick_up();
     receive(HOST, "join_ok", roster_message({{link_id(), ""}, {HOST, "BOB"}, {9, "CAT"}}));
     EXPECT_TRUE(net->state == Net::JOINED && net->name_of(HOST) == "BOB" && !net->searching);
@@ -120,7 +192,7 @@ TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
     announce(ROOM_ID, 1);
     ASSERT_TRUE(net->is_host()) << "a former host who is alone comes to him";
     announce(ROOM_ID, 3);
-    EXPECT_TRUE(net->state == Net::RECONNECTING && dialled.back() == "10.0.0.9");
+    EXPECT_TRUE(net->state == Net::RECONNECTING && dialled.back() == OTHER);
 }
 
 TEST_F(Migration, a_member_follows_the_room_and_keeps_what_he_knows_of_everybody) {
@@ -195,7 +267,7 @@ TEST_F(Migration, who_says_goodbye_leaves_at_once) {
 
 // ---- The next start
 
-class Rejoin : public RoomTest {
+class Rejoin : public TwoHosts {
 protected:
     void start_after(int64_t seconds, bool as_host, const Dictionary &instead = {}) {
         const int64_t now = int64_t(Time::get_singleton()->get_unix_time_from_system());
@@ -250,18 +322,17 @@ TEST_F(Rejoin, after_a_while_the_player_is_asked) {
 TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {
     start_after(30, true);
     ASSERT_TRUE(net->is_host());
-    net->found["10.0.0.9"] = D({{"n", "CAT"}, {"c", 1}, {"s", "another"}});
-    play(1);
-    net->found["10.0.0.3"] = D({{"n", "BOB"}, {"c", 1}, {"s", ROOM_ID}});
-    play(1);
-    EXPECT_EQ(dialled, std::vector<String>{"10.0.0.3"});
+    announce("another", 1);
+    announce(ROOM_ID, 1, ECHO);
+    EXPECT_TRUE(net->is_host() && dialled.empty());
+    announce(ROOM_ID, 1);
+    EXPECT_EQ(dialled, std::vector<String>{OTHER});
 }
 
 TEST_F(Rejoin, a_host_to_whom_somebody_has_come_stays) {
     start_after(30, true);
-    knock("CAT", D({{"sess", ROOM_ID}}));
-    net->found["10.0.0.3"] = D({{"n", "BOB"}, {"c", 1}, {"s", ROOM_ID}});
-    play(1);
+    admit("CAT");
+    announce(ROOM_ID, 1);
     EXPECT_TRUE(net->is_host() && !net->searching);
 }
 
