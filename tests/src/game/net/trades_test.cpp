@@ -422,8 +422,8 @@ TEST_F(Trades, gifts_of_one_frame_are_written_down_together) {
     };
     let_saves_fail(true);
     EXPECT_EQ(receive_three(), 0) << "nothing is confirmed that a restart would take back";
-    const std::string errors = take_errors();
-    EXPECT_EQ(errors.find("save write failed"), errors.rfind("save write failed")) << errors;
+    const std::string errors = take_errors(); // a line for each try to write
+    EXPECT_EQ(std::ranges::count(errors, '\n'), 1) << errors;
     let_saves_fail(false);
     EXPECT_EQ(receive_three(), 3);
     EXPECT_EQ(owned(), "$1015 20h 0e");
