@@ -7,6 +7,7 @@
 #include "src/game/lang.h"
 #include "src/game/machine.h"
 #include "src/game/net.h"
+#include "src/game/player.h"
 #include "src/game/sell_counter.h"
 #include "src/game/sfx.h"
 #include "src/game/staff.h"
@@ -55,6 +56,17 @@ static void retitle_served_pad(const World &world, const Dictionary &helper) {
     if (UnlockTile *pad = world.pad_of(station)) pad->set_title(world._tile_title(pad->node, world.level_of(station)));
 }
 
+// Whoever stands where it has just gone up comes out before it, where he is seen and can walk on.
+static void step_before(Player &player, const Rect2 &ground, int64_t first_new_solid) {
+    Vector3 at = player.get_position();
+    if (!ground.has_point(Vector2(at.x, at.z))) return;
+    for (const Rect2 solid : player.solids.slice(first_new_solid)) {
+        const Vector2 start = solid.position, end = solid.get_end();
+        if (solid.intersects(ground) && start.x < at.x && at.x < end.x) at.z = std::max(at.z, end.y);
+    }
+    player.set_position(at);
+}
+
 void World::_on_tile_done(UnlockTile *pad) {
     const TradeHome::Deal deal; // one write, whatever stars and gifts the purchase brings
     const Dictionary node = pad->node;
@@ -68,7 +80,10 @@ void World::_on_tile_done(UnlockTile *pad) {
     tile_list.clear();
     _burst(pad->get_global_position() + Vector3(0, .5f, 0), Color("ffd54f"));
 
+    const Vector2 half(pad->half(), pad->half()), middle(pad->get_position().x, pad->get_position().z);
+    const int64_t solids = player->solids.size();
     _apply(node, level, false);
+    step_before(*player, Rect2(middle - half, 2 * half), solids);
     _after_levels();
     if (farmer_level() > farmer_before) _level_up();
     if (kind == "hauler") retitle_served_pad(*this, node);

@@ -126,6 +126,21 @@ TEST_F(Pads, take_money_only_from_a_player_who_walked_onto_them_to_pay) {
     EXPECT_FALSE(pays()) << "after a restart";
 }
 
+TEST_F(Pads, who_pays_on_a_building_s_own_ground_comes_out_before_it_and_walks_on) {
+    build(farm_with({{"land_burger", 1}}, 1'000'000'000));
+    const Vector3 middle = world->pad_of("burger_joint")->get_position();
+    walk_player_to(middle);
+    play(.3);                                    // until he stands
+    put_player(middle + Vector3(.5f, 0, -1.5f)); // the pad reaches further back than the walls
+    ASSERT_TRUE(play_until([&] { return world->level_of("burger_joint") == 1; }, 5));
+    play(.2);
+    const Vector3 came_out = world->player->get_position();
+    EXPECT_GT(came_out.z, middle.z + 1.2f);
+    World::debug_walk = Vector2(0, 1);
+    play(.5);
+    EXPECT_GT(world->player->get_position().z, came_out.z + 1.5f);
+}
+
 TEST_F(Pads, the_next_level_waits_until_the_player_has_stepped_off) {
     build(farm_with({{"coop_a", 1}}, 100'000));
     for (const Vector3 &corner : {Vector3(), Vector3(1.2f, 0, 1.2f)}) {
