@@ -33,9 +33,12 @@ public:
     static void _window(Node3D *parent, float width, float height, bool shutters, bool dressed, int flower);
 
     // models/farmhouse/porch.cpp
-    static Node3D *build();
+    static Node3D *build();      // the whole house
+    static Node3D *open_porch(); // without the porch's roof
+    static Node3D *porch_roof();
     static Node3D *chair();
     static void _porch(Node3D *root);
+    static void _porch_roof(Node3D *root);
     static void _front_door(Node3D *root);
     static void _rail(Node3D *parent, const Vector3 &pos, float length, bool along_z, const Color &color);
 

@@ -406,7 +406,7 @@ public:
     void _place_decor(const Dictionary &placed, bool pop);
 
     // home.cpp: the farmhouse and its rocking chair
-    Node3D *rest_chair = nullptr;
+    Node3D *rest_chair = nullptr, *porch_roof = nullptr; // above it
     MeshInstance3D *rest_disc = nullptr;
     void _build_house();
     void _house_tick(float dt);

@@ -6,7 +6,7 @@
 #include "src/game/ghost.h"
 #include "src/game/hud.h"
 #include "src/game/lang.h"
-#include "src/game/models.h"
+#include "src/game/models/kit/parts.h"
 #include "src/game/player.h"
 #include "src/game/posing.h"
 #include "src/game/sfx.h"
@@ -24,9 +24,11 @@ static MeshInstance3D *make_rest_disc(Node3D *farm, const Vector3 &at) {
 }
 
 void World::_build_house() {
-    Node3D *house = Models::flatten(FarmhouseModel::build(), "house_farmer");
+    Node3D *house = Models::flatten(FarmhouseModel::open_porch(), "house_farmer");
     house->set_position(HOUSE_AT());
     add_child(house);
+    porch_roof = parts::frame(house, {}); // its mesh is hidden and shown by the culling too
+    porch_roof->add_child(Models::flatten(FarmhouseModel::porch_roof(), "house_farmer_porch_roof"));
 
     rest_chair = memnew(Node3D);
     rest_chair->set_position(HOUSE_AT() + FarmhouseModel::CHAIR_POS());
@@ -54,12 +56,14 @@ void World::_house_tick(float dt) {
     const double now = posing::clock_s();
     if (in_view(HOUSE_AT() + REST_PAD(), 2))
         rest_disc->set_scale(Vector3(1, 1, 1) * (1 + .06f * float(std::sin(3 * now))));
+    const bool taken = is_taken(*this);
+    porch_roof->set_visible(!player->chair && !taken); // who rests under it is seen
     if (player->chair) return posing::ease_pitch(rest_chair, .09f * float(std::sin(1.7 * now)));
     if (!Math::is_zero_approx(rest_chair->get_rotation().x))
         posing::ease_pitch(rest_chair, 0, posing::ease_share(6, dt));
 
     const bool waits = ground_distance(player->get_position(), HOUSE_AT() + REST_PAD()) < DISC_REACH_M &&
-                       player->move_dir == Vector2() && player->stack->goods_count() == 0 && !is_taken(*this);
+                       player->move_dir == Vector2() && player->stack->goods_count() == 0 && !taken;
     rest_wait = waits ? rest_wait + dt : 0;
     if (rest_wait <= SITS_AFTER_S) return;
     rest_wait = 0;

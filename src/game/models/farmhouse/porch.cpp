@@ -12,6 +12,18 @@ using namespace parts;
 static constexpr float WIDTH = 5.8f, BACK = 1.5f, FRONT = 3.1f; // of the porch's floor; its top is at y 0.4
 
 Node3D *FarmhouseModel::build() {
+    Node3D *root = open_porch();
+    _porch_roof(root);
+    return root;
+}
+
+Node3D *FarmhouseModel::porch_roof() {
+    Node3D *root = memnew(Node3D);
+    _porch_roof(root);
+    return root;
+}
+
+Node3D *FarmhouseModel::open_porch() {
     Node3D *root = memnew(Node3D);
     _body(root);
     _roof(root);
@@ -83,7 +95,7 @@ static void add_posts(Node3D *root, const Paint &trim) {
 }
 
 // Leans on the wall: three rows of shingles with staggered joints.
-static void add_porch_roof(Node3D *root, const Color &color) {
+static void add_shingles(Node3D *root, const Color &color) {
     constexpr float LENGTH = 6.1f;
     const float pitch = std::atan2(.21f, 1.75f), slant = 1.75f / std::cos(pitch);
     for (int k = 0; k < 3; k++) {
@@ -134,15 +146,18 @@ void FarmhouseModel::_porch(Node3D *root) {
     _rail(root, Vector3(1.105, 0, 3), .89f, false, TRIM());
     _rail(root, Vector3(2.185, 0, 3), 1.27f, false, TRIM());
     for (float s : SIDES) _rail(root, Vector3(s * 2.82f, 0, 2.3), 1.4f, true, TRIM());
-    add(root, BOX, Vector3(5.9, .18, .16), TRIM(), Vector3(0, 2.56, 3));
-    add_porch_roof(root, ROOF());
+    add_porch_things(root, WOOD());
+}
+
+void FarmhouseModel::_porch_roof(Node3D *root) {
+    add_shingles(root, ROOF());
     add(root, {
+        {BOX, {5.9, .18, .16}, TRIM(), {0, 2.56, 3}},
         {BOX, {6.1, .09, .08}, TRIM(), {0, 2.64, 3.25}},
         {CYL, {.05, .05, 6.1}, "aab3b8", {0, 2.58, 3.31}, 6, {0, 0, QUARTER}},
         {BOX, {6.1, .1, .1}, darker(ROOF(), .35f), {0, 2.92, 1.54}},
     });
     Buildings::gable(_pivot(root, Vector3(0, 2.73, 3.05), QUARTER), Vector3(), .5f, 1.6f, .5f, ROOF(), TRIM(), 2, .12f);
-    add_porch_things(root, WOOD());
 }
 
 void FarmhouseModel::_front_door(Node3D *root) {

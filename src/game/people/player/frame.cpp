@@ -13,6 +13,7 @@ static constexpr float SPEED_M_S = 6;
 static constexpr int LOAD = 14, LOAD_SHOWN = 8;
 static constexpr float STEER_RATE = 16, STACK_RATE = 12, SIT_RATE = 10; // per second
 static constexpr float COLUMN_M = 0.62f;                                // width of a column of goods
+static constexpr Vector3 MONEY_BESIDE_CHAIR(.75f, 0, 0);
 static constexpr float GET_UP_PUSH = 0.2f, GET_UP_STEP_M = 0.7f, HIP_HEIGHT_M = 0.72f;
 static constexpr float JUMP_M = 3; // between two frames: somebody has put him elsewhere
 
@@ -75,8 +76,10 @@ void Player::_notice_jump() {
     money_stack->catch_up();
 }
 
-// Goods and money each ride in the middle of his back, or side by side when he has both.
+// Goods and money each ride in the middle of his back, or side by side when he has both. While he rests, the money
+// stands on the floor.
 void Player::_place_stacks(float dt) {
+    if (chair) return;
     const bool both = !money_stack->items.is_empty() && stack->goods_count() > 0;
     stack->set_side(both ? -COLUMN_M / 2 : 0);
     const Vector3 beside(both ? float(stack->cols()) * COLUMN_M / 2 : 0, stack->base.y, stack->base.z);
@@ -102,6 +105,9 @@ void Player::sit_on(Node3D *seat, float seat_height) {
     chair = seat;
     seat_y = seat_height;
     velocity = Vector3();
+    money_stack->set_as_top_level(true);
+    money_stack->set_global_position(seat->to_global(MONEY_BESIDE_CHAIR));
+    money_stack->base = Vector3();
 }
 
 void Player::_sitting(float dt) {
@@ -129,6 +135,8 @@ void Player::_stand_up() {
     const Vector3 seat = chair->get_global_position(), away = chair->get_global_basis().get_column(2);
     set_position(Vector3(seat.x, 0, seat.z) + Vector3(away.x, 0, away.z).normalized() * GET_UP_STEP_M);
     chair = nullptr;
+    money_stack->set_as_top_level(false);
+    money_stack->set_transform(Transform3D());
     model->set_position(Vector3());
     ease_pitch(model, 0);
 }
