@@ -185,6 +185,7 @@ public:
 
     void show_minimap(World *farm);
     static float _map_w() { return 570; }
+    Rect2 _map_place() const;                       // on the screen, with ZOOM at its right
     void _add_above_map(Button *button, float gap); // in the middle of the screen; its text is set translated
     void _update_next(float dt);
 
@@ -397,7 +398,7 @@ private:
     void _write_med_card(const Dictionary &need);
 
 public:
-    // hud/messages/prompts.cpp: questions, in a dock above the minimap. One shows, also over a panel.
+    // hud/messages/prompts.cpp: questions, in a dock above or beside the minimap. One shows, also over a panel.
     VBoxContainer *prompt_box = nullptr;
     Dictionary prompts; // key: card
 
@@ -408,7 +409,8 @@ public:
     void _prompt(const String &key, const String &text, const String &yes, const String &no, const Callable &on_yes,
                  const Callable &on_no, const PromptOptions &options = PromptOptions());
     void _close_prompt(const String &key);
-    float _dock_y() const; // from the screen's lower edge to the dock's
+    float _dock_y(float width) const; // from the screen's lower edge to a dock of that width
+    void _place_dock();
 
     // hud/messages/cards.cpp: welcome back, and the card of the tutorial and the tips.
     Control *tutorial_card = nullptr;
@@ -423,7 +425,8 @@ private:
     Callable tutorial_next;
 
     void _build_tutorial_card();
-    void _place_cards(); // the vet's and the tutorial's keep clear of what lies below them
+    float _card_left(float width) const; // on the screen
+    void _place_cards();                 // the vet's and the tutorial's keep clear of what lies below them
     float _clear_top(const Control *card, float wanted) const;
 
 public:

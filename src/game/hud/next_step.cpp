@@ -7,17 +7,22 @@
 #include "src/game/services.h"
 #include "src/game/world.h"
 
-static constexpr float MAP_LEFT = -344; // from the middle of the screen: ZOOM stands at its right
+static constexpr float MAP_HALF = 344; // of its width, with ZOOM at its right
 static constexpr float LOOK_EVERY_S = 1;
 static constexpr float ABOVE_MAP = 12, TEXT_WIDTH = 560;
 static constexpr int LARGEST_TEXT = 23, SMALLEST_TEXT = 14;
 static constexpr float SAVING_ALPHA = 0.6f;
 
+Rect2 Hud::_map_place() const {
+    const Vector2 screen = root->get_size();
+    return Rect2(screen.x / 2 - MAP_HALF, screen.y - _map_bottom() - MAP_HEIGHT, 2 * MAP_HALF, MAP_HEIGHT);
+}
+
 void Hud::show_minimap(World *farm) {
     MiniMap *map = memnew(MiniMap);
     map->world = farm;
     map->set_anchors_preset(Control::PRESET_CENTER_BOTTOM);
-    map->set_position(Vector2(MAP_LEFT, -(_map_bottom() + MAP_HEIGHT)));
+    map->set_position(Vector2(-MAP_HALF, -(_map_bottom() + MAP_HEIGHT)));
     map->set_size(Vector2(_map_w(), MAP_HEIGHT));
     _add_control(map);
     Presses::watch(map);

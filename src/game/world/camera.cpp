@@ -16,7 +16,9 @@
 #include <godot_cpp/classes/viewport.hpp>
 
 static constexpr float FOLLOW_RATE = 6, FOCUS_RATE = 3, ZOOM_RATE = 8; // per second
-static constexpr float LOOK_AHEAD_M = 1.5f; // the player stands below the middle of the screen
+// How far beyond the player the camera looks. On an upright screen he stands below the middle; on a wide one above it,
+// or the minimap would cover the stall that he serves and its queue.
+static constexpr float BEYOND_HIM_UPRIGHT_M = 1.5f, BEYOND_HIM_WIDE_M = -1.3f;
 static constexpr float LONGEST_RAY_M = 80, LEVEL_RAY = 0.05f;
 static constexpr float TALL_THINGS_M = 4; // what stands this far beyond the far edge still reaches into the picture
 
@@ -34,7 +36,9 @@ void World::_update_camera(float dt) {
     }
     cam_target = cam_target.lerp(target, posing::ease_share(focus_time > 0 ? FOCUS_RATE : FOLLOW_RATE, dt));
     zoom = posing::eased(zoom, ZOOMS()[Save::inst->zoom], posing::ease_share(ZOOM_RATE, dt));
-    camera->set_position(cam_target + (CAM_OFFSET() - Vector3(0, 0, LOOK_AHEAD_M)) * (zoom * debug_zoom));
+    const bool wide = camera->get_keep_aspect_mode() == Camera3D::KEEP_HEIGHT;
+    const Vector3 beyond_him(0, 0, wide ? BEYOND_HIM_WIDE_M : BEYOND_HIM_UPRIGHT_M);
+    camera->set_position(cam_target + (CAM_OFFSET() - beyond_him) * (zoom * debug_zoom));
 }
 
 void World::zoom_step(int by) {

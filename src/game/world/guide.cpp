@@ -22,6 +22,8 @@
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
+#include <godot_cpp/classes/camera3d.hpp>
+
 constexpr float CHOOSE_EVERY_S = 0.2f;
 constexpr float FOX_WITHIN_M = 24, WOLF_WITHIN_M = 24, THIEF_WITHIN_M = 40, GOLD_EGG_WITHIN_M = 16;
 constexpr float CASH_A_METRE = 3;           // what a longer way must bring
@@ -35,6 +37,8 @@ constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3, ADVICE_BEYOND_M = 3
 constexpr float AREA_REACH_M = 12; // from its middle
 constexpr float STEP_OFF_M = 2;    // more than half of any pad
 constexpr float FROM_EDGE_M = 0.5f;
+constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; // with some air
+constexpr float HEAD_M = 1.8f, LOAD_HALF_M = 1.1f;                              // of the player: height, half the width
 
 // What is owed to the bank next is not there to be spent.
 static int64_t spare_money(const World &world) {
@@ -246,6 +250,26 @@ Vector3 World::_guide_target() {
 
 // ---- showing it
 
+// Over a place at the upper edge of the picture, the arrow comes down on the screen until it is whole.
+static Vector3 lowered_into_view(const Camera3D *camera, const Vector3 &hover) {
+    const Plane upper_edge = Array(camera->get_frustum())[3];
+    const Vector3 screen_up = camera->get_basis().get_column(1);
+    const float cut_m = upper_edge.distance_to(hover + Vector3(0, ARROW_HEIGHT_M, 0));
+    if (cut_m <= 0) return hover;
+    return hover - screen_up * std::min(cut_m / screen_up.dot(upper_edge.normal), hover.y / screen_up.y);
+}
+
+// How far from him the pointer lies: on the far side of him, where he and his load would hide it from the camera, so
+// much further. An upright view looks at him more steeply, and shows it beside a usual load.
+static float pointer_way(const World &world, const Vector3 &toward) {
+    const Player &player = *world.player;
+    const Vector3 camera = world.camera->get_position() - player.get_position();
+    if (world.camera->get_keep_aspect_mode() != Camera3D::KEEP_HEIGHT || toward.z >= 0) return POINTER_AT_M;
+    const float top = std::max({HEAD_M, player.stack->top_global().y, player.money_stack->top_global().y});
+    const float hidden_m = top * camera.z / std::max(camera.y - top, 1.f) + POINTER_HALF_M;
+    return std::max(POINTER_AT_M, std::min(hidden_m / -toward.z, LOAD_HALF_M / std::abs(toward.x)));
+}
+
 void World::_update_guide(float dt) {
     guide_time += dt;
     const Vector3 at = _guide_target(), p = player->get_position();
@@ -255,11 +279,12 @@ void World::_update_guide(float dt) {
     if (!is_set(at)) return;
 
     const Vector3 hover = at + Vector3(0, 2.4f + 0.25f * std::sin(5 * guide_time), 0);
-    guide_arrow->set_position(guide_arrow->get_position().lerp(hover, posing::ease_share(10, dt)));
+    guide_arrow->set_position(
+        guide_arrow->get_position().lerp(lowered_into_view(camera, hover), posing::ease_share(10, dt)));
     posing::ease_yaw(guide_arrow, 2 * guide_time);
     if (away <= POINTER_BEYOND_M) return;
     const Vector3 toward = Vector3(at.x - p.x, 0, at.z - p.z) / away;
-    guide_pointer->set_position(p + toward * 1.25f + Vector3(0, 0.08f, 0));
+    guide_pointer->set_position(p + toward * std::min(pointer_way(*this, toward), away) + Vector3(0, 0.08f, 0));
     posing::ease_yaw(guide_pointer, posing::yaw_toward(toward));
 }
 

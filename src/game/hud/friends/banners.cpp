@@ -74,7 +74,7 @@ void Hud::show_visit(const String &name, const Callable &on_home, const Callable
     mirror_in_arabic(actions);
 
     visit_banner = plate(padded(UI::flat(VISIT_FILL(), 28, UI::CREAM(), 4, 8), 16, 8, 8), rows);
-    dock(visit_banner, -BANNER_WIDTH / 2, _dock_y(), Vector2(BANNER_WIDTH, BANNER_HEIGHT));
+    dock(visit_banner, -BANNER_WIDTH / 2, _dock_y(BANNER_WIDTH), Vector2(BANNER_WIDTH, BANNER_HEIGHT));
     _add_control(visit_banner);
     _layout_side();
 }

@@ -102,7 +102,8 @@ void Hud::_fill_room_bar() {
 void Hud::_fit_room_bar() {
     if (!room_bar->is_visible()) return;
     const Vector2 needed = room_bar->get_combined_minimum_size();
-    const float floor = _compact() ? root->get_size().y - _dock_y() : root->get_size().y - _map_bottom();
+    const float floor =
+        _compact() ? root->get_size().y - _dock_y(root->get_size().x) : root->get_size().y - _map_bottom();
     const float scale = std::clamp((floor - AIR_BELOW - room_bar->get_position().y) / needed.y, SMALLEST_SCALE, 1.f);
     if (scale == room_bar->get_scale().y) return;
     room_bar->set_pivot_offset(Vector2(needed.x, 0));

@@ -18,7 +18,6 @@
 static constexpr float LEFT = -200, RIGHT = -16; // of the column, from the screen's right edge
 static constexpr float BUTTON_HEIGHT = 66, BUTTON_STEP = 74;
 static constexpr float CHIP_HEIGHT = 76, CALM_CHIP_HEIGHT = 64, CHIP_GAP = 10;
-static constexpr float VISIT_BANNER_HEIGHT = 142;
 static constexpr float SLIDE = 80;
 static constexpr double SLIDE_S = 0.22, FADE_S = 0.15, SLIDE_APART_S = 0.04, PULSE_S = 0.35;
 static constexpr float PULSE_SCALE = 1.12f;
@@ -162,10 +161,7 @@ void Hud::_layout_side() {
     if (right_column) right_column->set_offset(SIDE_TOP, menu_open ? under_menu : under_chips);
 
     if (visit_banner) visit_banner->set_visible(side_shown);
-    if (!prompt_box) return;
-    const float dock = _dock_y() + (visit_banner ? VISIT_BANNER_HEIGHT : 0);
-    prompt_box->set_offset(SIDE_TOP, -dock);
-    prompt_box->set_offset(SIDE_BOTTOM, -dock);
+    _place_dock();
 }
 
 // ---- What is looked at four times a second

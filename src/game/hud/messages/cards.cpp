@@ -7,13 +7,13 @@
 
 constexpr float TUTORIAL_ABOVE_BOTTOM = 600; // its upper edge
 constexpr float BELOW_PLAYER_AT = 0.6f;      // of the screen's height, at the least
-constexpr float WIDE_TUTORIAL_AT = 0.68f;    // of a wide screen's height: below the player and his pointer
-constexpr float TUTORIAL_TEXT_WIDTH = 624;
+constexpr float TUTORIAL_TEXT_WIDTH = 624, TUTORIAL_LEAST_WIDTH = 400;
 constexpr int TUTORIAL_FONT = 32, TUTORIAL_LEAST_FONT = 24;
 constexpr float MED_BOTTOM_AT = 0.86f; // of the screen's height
 constexpr float CARD_GAP = 12;
-constexpr float TUTORIAL_FRAME = 36;   // both sides of the text together
-constexpr float CHIP_TOOLS_WIDTH = 56; // they hang to the left of the room bar
+constexpr float LEAST_MARGIN = 8, WIDE_MARGIN = 16; // at a wide screen's left edge
+constexpr float TUTORIAL_FRAME = 36;                // both sides of the text together
+constexpr float CHIP_TOOLS_WIDTH = 56;              // they hang to the left of the room bar
 
 // ---- Welcome back
 
@@ -81,18 +81,32 @@ void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
     UI::pop(tutorial_card, 1.06f);
 }
 
-// ---- Their places above the minimap
+// ---- Their places above the minimap, or beside it
+
+// What tells or asks something stands in the middle of an upright screen. A wide one has room beside the player, where
+// it covers neither him nor what he works with.
+float Hud::_card_left(float width) const {
+    const Vector2 screen = root->get_size();
+    if (screen.x <= screen.y) return (screen.x - width) / 2;
+    return std::clamp((_map_place().position.x - width) / 2, LEAST_MARGIN, WIDE_MARGIN);
+}
 
 // The upper edge for a card that wants to lie there: raised over each thing in its way. A card gives way to those
 // that stand before it in the list, a note to all of them.
 float Hud::_clear_top(const Control *card, float wanted) const {
-    const Control *const from_below[] = {zoom_button, next_button, move_panel, prompt_box, med_card, tutorial_card};
+    const Vector2 size = card->get_size();
+    const float left = _card_left(size.x);
+    const auto raise_over = [&](const Rect2 &part) {
+        const bool in_its_way = part.position.x < left + size.x && left < part.get_end().x &&
+                                wanted < part.get_end().y && wanted + size.y > part.position.y - CARD_GAP;
+        if (in_its_way) wanted = part.position.y - CARD_GAP - size.y;
+    };
+    raise_over(_map_place());
+    const Control *const from_below[] = {next_button, move_panel, visit_banner, prompt_box, med_card, tutorial_card};
     for (const Control *part : from_below) {
         if (part == card) break;
-        if (!part || !part->is_visible() || part->get_size().y <= 0) continue;
-        const float top = part->get_position().y, bottom = top + part->get_size().y;
-        if (wanted < bottom && wanted + card->get_size().y > top - CARD_GAP)
-            wanted = top - CARD_GAP - card->get_size().y;
+        if (part && part->is_visible() && part->get_size().y > 0)
+            raise_over(Rect2(part->get_position(), part->get_size()));
     }
     return wanted;
 }
@@ -105,21 +119,25 @@ static float right_limit(const Hud &hud, float top) {
 }
 
 void Hud::_place_cards() {
+    _place_dock();
     const Vector2 screen = root->get_size();
+    const bool is_wide = screen.x > screen.y;
+    const float floor = screen.y - _map_bottom();
     if (med_card && med_card->is_visible()) {
         med_card->reset_size();
         const Vector2 size = med_card->get_size();
-        med_card->set_position(
-            Vector2((screen.x - size.x) / 2, _clear_top(med_card, MED_BOTTOM_AT * screen.y - size.y)));
+        const float bottom = is_wide ? floor : MED_BOTTOM_AT * screen.y;
+        med_card->set_position(Vector2(_card_left(size.x), _clear_top(med_card, bottom - size.y)));
     }
     if (!tutorial_card) return;
-    const float wanted = screen.x > screen.y ? WIDE_TUTORIAL_AT * screen.y
-                                             : MAX(screen.y - TUTORIAL_ABOVE_BOTTOM, BELOW_PLAYER_AT * screen.y);
-    const float right = right_limit(*this, _clear_top(tutorial_card, wanted)) - CARD_GAP;
-    const float width = MIN(TUTORIAL_TEXT_WIDTH, right - CARD_GAP - TUTORIAL_FRAME);
+    const float upright_top = MAX(screen.y - TUTORIAL_ABOVE_BOTTOM, BELOW_PLAYER_AT * screen.y);
+    float room = is_wide ? _map_place().position.x - 2 * LEAST_MARGIN
+                         : right_limit(*this, _clear_top(tutorial_card, upright_top)) - 2 * CARD_GAP;
+    if (is_wide && room < TUTORIAL_LEAST_WIDTH) room = screen.x; // it stands above the minimap
+    const float width = MIN(TUTORIAL_TEXT_WIDTH, room - TUTORIAL_FRAME);
     if (width != tutorial_text->get_custom_minimum_size().x) fit_text(tutorial_text, width);
     tutorial_card->reset_size();
-    const float across = tutorial_card->get_size().x;
-    tutorial_card->set_position(
-        Vector2(MIN((screen.x - across) / 2, right - across), _clear_top(tutorial_card, wanted)));
+    const Vector2 size = tutorial_card->get_size();
+    const float top = _clear_top(tutorial_card, is_wide ? floor - size.y : upright_top);
+    tutorial_card->set_position(Vector2(MIN(_card_left(size.x), room + CARD_GAP - size.x), top));
 }

@@ -11,10 +11,30 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 
 constexpr double ANSWER_WITHIN_S = 20;
-constexpr float PROMPT_WIDTH = 640, BUTTON_HEIGHT = 76;
+constexpr float PROMPT_WIDTH = 640, BUTTON_HEIGHT = 76, DOCK_GAP = 10;
 
-// Above the minimap and the line of the next step.
-float Hud::_dock_y() const { return _map_bottom() + MAP_HEIGHT + 14 + 76 + 12; }
+// Beside the minimap where there is room, else above it and the line of the next step.
+float Hud::_dock_y(float width) const {
+    const bool beside = _card_left(width) + width <= _map_place().position.x;
+    return _map_bottom() + (beside ? 0 : MAP_HEIGHT + 14 + 76 + 12);
+}
+
+// The banner of a visit, and the questions above it.
+void Hud::_place_dock() {
+    float above = 0;
+    for (Control *part : std::initializer_list<Control *>{visit_banner, prompt_box}) {
+        if (!part) continue;
+        const float width = part->get_offset(SIDE_RIGHT) - part->get_offset(SIDE_LEFT),
+                    height = part->get_offset(SIDE_BOTTOM) - part->get_offset(SIDE_TOP),
+                    left = _card_left(width) - root->get_size().x / 2;
+        above = std::max(above, _dock_y(width));
+        part->set_offset(SIDE_LEFT, left);
+        part->set_offset(SIDE_RIGHT, left + width);
+        part->set_offset(SIDE_TOP, -above - height);
+        part->set_offset(SIDE_BOTTOM, -above);
+        above += height + DOCK_GAP;
+    }
+}
 
 void Hud::_net_ui() {
     if (prompt_box) return;

@@ -66,9 +66,11 @@ TEST_F(Cards, question_vet_tip_and_note_at_once_do_not_cover_each_other) {
         const Control *note = label_in(hud->root, "NOTE");
         while (note->get_parent() != hud->root) note = note->get_parent_control();
         const Control *from_above[] = {note, hud->tutorial_card, hud->med_card, hud->prompt_box, hud->zoom_button};
-        for (int i = 1; i < 5; i++)
+        const bool beside_map = screen.x > screen.y;
+        for (int i = 1; i < (beside_map ? 4 : 5); i++)
             EXPECT_LE(from_above[i - 1]->get_global_rect().get_end().y, from_above[i]->get_position().y)
                 << screen.x << " " << i;
+        EXPECT_EQ(hud->prompt_box->get_global_rect().get_end().x <= hud->_map_place().position.x, beside_map);
         play(3);
     }
 }

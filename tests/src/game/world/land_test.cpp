@@ -2,6 +2,7 @@
 #include "src/game/conveyor.h"
 #include "src/game/diner.h"
 #include "src/game/farm_hand.h"
+#include "src/game/hud.h"
 #include "src/game/item.h"
 #include "src/game/machine.h"
 #include "src/game/market.h"
@@ -16,6 +17,8 @@
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
+#include <godot_cpp/classes/panel_container.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 
 #include <set>
 
@@ -262,6 +265,42 @@ TEST_F(Land, the_camera_fits_the_shape_of_the_window) {
     EXPECT_EQ(world->camera->get_keep_aspect_mode(), Camera3D::KEEP_HEIGHT);
 }
 
+TEST_F(Land, in_a_wide_window_no_card_covers_the_player_what_he_works_with_or_the_first_of_a_queue) {
+    build(farm_with({{"coop_a", 1}, {"stall_egg", 1}}));
+    Hud &hud = *world->hud;
+    const Vector3 serves_at = zone("stall_egg", "give")->pos;
+    const Vector3 first_shopper = world->station<SellCounter>("stall_egg")->slot(0);
+    put_player(serves_at);
+    for (const int width : {1667, 2000, 2222, 2917}) { // 4:3, 16:10, 16:9, 21:9
+        SCOPED_TRACE(width);
+        root->set_size(Vector2i(width, 1250));
+        hud.ask("q", "LEAVE THE GAME?", "YES", Callable());
+        hud.set_med(D({{"name", "VITAMINS"},
+                       {"animals", "HENS"},
+                       {"cause", "HUNGER"},
+                       {"price", 10},
+                       {"pharmacy", true},
+                       {"afford", true},
+                       {"left", 60},
+                       {"more", 0}}));
+        hud.tutorial("TWO\nLINES");
+        play(1);
+        const Vector3 worked_with[] = {serves_at,
+                                       serves_at + Vector3(0, 1.8f, 0),
+                                       serves_at + Vector3(-1.2f, 0, 3),
+                                       serves_at + Vector3(1.2f, 0, 3),
+                                       first_shopper,
+                                       first_shopper + Vector3(0, 1.8f, 0)};
+        for (const Control *card : std::initializer_list<Control *>{hud.prompt_box, hud.med_card, hud.tutorial_card})
+            for (const Vector3 &point : worked_with)
+                EXPECT_FALSE(card->get_global_rect().has_point(world->camera->unproject_position(point)))
+                    << point.x << " " << point.y << " " << point.z;
+        for (const Vector3 &point : worked_with)
+            EXPECT_LT(world->camera->unproject_position(point).y, hud._map_place().position.y);
+        EXPECT_LT(world->camera->unproject_position(serves_at).y, 1250 / 2);
+    }
+}
+
 using Farmhouse = FarmTest;
 
 TEST_F(Farmhouse, who_stands_on_the_disc_with_empty_hands_sits_down) {
@@ -275,10 +314,16 @@ TEST_F(Farmhouse, who_stands_on_the_disc_with_empty_hands_sits_down) {
     EXPECT_FALSE(world->player->chair);
     play(.3);
     EXPECT_EQ(world->player->chair, world->rest_chair);
+    world->player->money_stack->sync(1'000'000'000);
+    play(1);
+    EXPECT_FALSE(world->porch_roof->is_visible());
+    EXPECT_LT(world->player->money_stack->top_global().y, 2.6f) << "it would stick out of the roof";
 
     World::debug_walk = Vector2(-1, 0);
     play(2);
     EXPECT_FALSE(world->player->chair);
+    EXPECT_TRUE(world->porch_roof->is_visible());
+    EXPECT_LT(ground_distance(world->player->money_stack->top_global(), world->player->get_position()), 1);
     EXPECT_NEAR(world->rest_chair->get_rotation().x, 0, .001);
 }
 
