@@ -16,6 +16,7 @@
 #include "src/game/posing.h"
 #include "src/game/security.h"
 #include "src/game/sell_counter.h"
+#include "src/game/services.h"
 #include "src/game/tutorial.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/wolves.h"
@@ -128,6 +129,33 @@ static Vector3 goods_to_move(const World &world, const Vector3 &p) {
     return take.is_valid() ? take->pos : give.is_valid() ? give->pos : V3_INF;
 }
 
+static const Zone *zone_at(const World &world, const Vector3 &at) {
+    for (const Variant &entry : world.zones)
+        if (const Zone *zone = vcast<Zone>(entry); zone->active && zone->pos == at) return zone;
+    return nullptr;
+}
+
+enum class Asked { BY_ANYBODY, WHERE_HE_WAS_LED };
+
+// What an alert asks him to carry, so that the arrow and the blue button say the same. He loads all that he can.
+static Vector3 goods_asked_for(const World &world, const Vector3 &p, Asked asked) {
+    const StackCarrier *load = world.player->stack;
+    for (const Dictionary alert : world.advisor->alerts) {
+        const Array fixes = alert.get("fixes", Array());
+        const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);
+        const String kind = fix.get("carry", "");
+        const Zone *from = kind.is_empty() ? nullptr : zone_at(world, fix["from"]);
+        const Zone *to = from ? zone_at(world, fix["to"]) : nullptr;
+        if (!to || to->room(kind) == 0) continue;
+        const bool was_led = world.travel_point == from->pos || world.travel_point == to->pos;
+        if (asked == Asked::WHERE_HE_WAS_LED && !was_led) continue;
+        const bool has_some = load->has_kind(kind), can_load = !load->is_full() && from->pile->count_kind(kind) > 0;
+        if (can_load && (!has_some || from->has_point(p))) return from->pos;
+        if (has_some) return to->pos;
+    }
+    return V3_INF;
+}
+
 static const CropField *ripe_field(const World &world) {
     if (world.player->stack->is_full()) return nullptr;
     for (const Variant &entry : world.fields.values()) {
@@ -180,6 +208,7 @@ static Vector3 pad_to_start_on(World &world) {
 }
 
 static Vector3 what_earns(const World &world, const Vector3 &p) {
+    if (const Vector3 at = goods_asked_for(world, p, Asked::BY_ANYBODY); is_set(at)) return at;
     if (const Vector3 at = cash_to_collect(world, p); is_set(at)) return at;
     if (const Vector3 at = goods_to_move(world, p); is_set(at)) return at;
     return plant_in(ripe_field(world), world);
@@ -228,6 +257,7 @@ static Vector3 best_place(World &world) {
     const Vector3 p = world.player->get_position();
     if (const UnlockTile *pad = pad_being_bought(world)) return place_of(pad);
     if (const Vector3 at = something_urgent(world, p); is_set(at)) return at;
+    if (const Vector3 at = goods_asked_for(world, p, Asked::WHERE_HE_WAS_LED); is_set(at)) return at;
     if (const UnlockTile *pad = world._best_tile()) return onto(pad, world);
     const Vector3 at = what_earns(world, p);
     return is_set(at) ? at : pad_to_start_on(world);
@@ -296,6 +326,13 @@ String World::with_price(const String &text, int64_t price) {
     return text + "   " + String::chr(0x2066) + "$" + Hud::fmt(price) + String::chr(0x2069);
 }
 
+// Of one that he has seen the vet's card tells everything.
+static bool has_unseen_prescription(const FarmServices &services) {
+    for (const Dictionary job : services.jobs.values())
+        if (!Dictionary(job.get("med", Dictionary())).get("shown", true)) return true;
+    return false;
+}
+
 // Empty when the player can do nothing about it now, or not pay for it.
 static Dictionary advice_on(World &world, const Dictionary &alert) {
     const Array fixes = alert.get("fixes", Array());
@@ -307,7 +344,10 @@ static Dictionary advice_on(World &world, const Dictionary &alert) {
         const String text = World::with_price(Lang::t(fix["text"]).get_slice(" - ", 0), fix["price"]);
         return D({{"text", text}, {"at", here}, {"hire", fix["hire"]}, {"price", fix["price"]}});
     }
-    if (fix.has("med")) return D({{"text", Lang::t(fix["text"])}, {"at", here}, {"med", true}});
+    if (fix.has("med")) {
+        if (!has_unseen_prescription(*world.services)) return Dictionary();
+        return D({{"text", Lang::t(fix["text"])}, {"at", here}, {"med", true}});
+    }
     const Vector3 at = alert.get("at", V3_INF);
     const String deed = Lang::t(alert.get("fix", ""));
     if (!is_set(at) || deed.is_empty()) return Dictionary();

@@ -192,6 +192,7 @@ void World::travel_to(const String &id) {
 void World::travel_to_point(const Vector3 &pos, const String &text, int64_t told_price) {
     arrive(this, pos, text);
     travel_point = pos;
+    guide_refresh = 0; // the arrow must not call him away from there
     const UnlockTile *pad = pad_at(pos);
     if (pad && pad->remaining() <= std::min(told_price, money)) _walk_onto(pad);
 }

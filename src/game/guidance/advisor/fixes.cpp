@@ -95,8 +95,10 @@ Dictionary FarmAdvisor::_fix_by_hand(const String &kind, const String &site, con
                 from = field->random_alive();
     }
     if (!is_set(from)) return Dictionary();
-    return fix_at(vformat("CARRY THE %s TO THE %s", goods_name(kind), title),
-                  world->player->stack->count_kind(kind) > 0 ? to->pos : from);
+    Dictionary fix = fix_at(vformat("CARRY THE %s TO THE %s", goods_name(kind), title),
+                            world->player->stack->count_kind(kind) > 0 ? to->pos : from);
+    fix.merge(D({{"carry", kind}, {"from", from}, {"to", to->pos}}));
+    return fix;
 }
 
 // ---- Buying and making

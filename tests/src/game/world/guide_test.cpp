@@ -130,6 +130,27 @@ TEST_F(Guide, points_to_a_fox_or_a_golden_egg_only_from_nearby) {
     EXPECT_FALSE(draws_from(events->fox_target(), 25));
 }
 
+TEST_F(Guide, leads_with_the_goods_that_an_alert_asks_for) {
+    build(farm_with({{"coop_a", 1}, {"stall_egg", 1}}));
+    const Producer *coop = world->station<Producer>("coop_a");
+    const Vector3 tray = coop->take_zone->pos, stall = zone("stall_egg", "give")->pos;
+    const Dictionary carry_eggs = D({{"text", "CARRY"}, {"carry", "egg"}, {"from", tray}, {"to", stall}});
+    world->advisor->alerts = {D({{"fixes", Array::make(carry_eggs)}})};
+    world->station<SellCounter>("stall_corn")->cash->add_quiet(80, 10);
+    stock(coop->tray, "egg", 10);
+    put_player(Vector3(0, 0, 2));
+    EXPECT_EQ(target(), tray) << "before cash";
+    carry("egg", 2);
+    EXPECT_EQ(target(), stall);
+    put_player(tray);
+    EXPECT_EQ(target(), tray) << "he has room for more";
+
+    world->money = 1000;
+    EXPECT_EQ(target(), world->_best_tile()->get_global_position());
+    world->travel_to_point(tray, "CARRY");
+    EXPECT_EQ(target(), tray) << "the button has led him there to carry";
+}
+
 TEST_F(Guide, lets_him_load_most_of_what_he_can_carry_before_he_delivers) {
     build(farm_with({{"coop_a", 1}, {"stall_egg", 1}}));
     put_player(Vector3(0, 0, 2));
@@ -216,7 +237,9 @@ TEST_F(Guide, advises_on_an_alert_before_the_next_purchase) {
     EXPECT_TRUE(world->next_step().is_empty()) << "he is there";
 
     const Dictionary hire = D({{"hire", "feed"}, {"text", "HIRE A HELPER - EGG FARM"}, {"price", 300}});
-    world->advisor->alerts = {D({{"fix", "NOWHERE"}}), D({{"fixes", Array::make(hire)}})};
+    const Dictionary med = D({{"med", true}, {"text", "BUY THE MEDICINE NOW"}}); // nobody is ill any more
+    world->advisor->alerts = {D({{"fix", "NOWHERE"}}), D({{"fixes", Array::make(med)}}),
+                              D({{"fixes", Array::make(hire)}})};
     EXPECT_FALSE(world->next_step().has("hire")) << "he can't pay for that yet";
     world->money = 300;
     advice = world->next_step();
