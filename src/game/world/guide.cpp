@@ -367,16 +367,19 @@ static String describe(const UnlockTile &pad) {
 }
 
 Dictionary World::next_step() {
-    if (tutorial || visiting) return Dictionary();
+    const Vector3 farm(0, 0, measures::MAIN_PATH.z);
+    const Dictionary home =
+        D({{"text", Lang::t(vformat("GO TO %s", FarmData::region("eggs")["title"]))}, {"at", farm}});
+    const bool is_on_farm = can_walk_to(*this, farm); // elsewhere nothing earns money, and there are no lessons
+    if (visiting) return Dictionary();
+    if (tutorial) return is_on_farm ? Dictionary() : home;
     for (const Variant &alert : advisor->alerts)
         if (const Dictionary advice = advice_on(*this, alert); !advice.is_empty()) return advice;
 
     const UnlockTile *pad = _best_tile();
     if (!pad) pad = best_pad(*this, Way::BY_MAP);
     const bool saving = !pad;
-    const Vector3 farm(0, 0, measures::MAIN_PATH.z);
-    if (saving && !can_walk_to(*this, farm)) // nothing earns money here
-        return D({{"text", Lang::t(vformat("GO TO %s", FarmData::region("eggs")["title"]))}, {"at", farm}});
+    if (saving && !is_on_farm) return home;
     if (saving && !bank->active()) pad = cheapest_pad(*this, [](const UnlockTile &) { return true; });
     if (!pad || ground_distance(place_of(pad), player->get_position()) <= ADVICE_BEYOND_M) return Dictionary();
     return D({{"saving", saving}, {"text", describe(*pad)}, {"at", place_of(pad)}, {"price", pad->remaining()}});
