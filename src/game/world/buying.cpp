@@ -85,12 +85,12 @@ void World::_on_tile_done(UnlockTile *pad) {
     _apply(node, level, false);
     step_before(*player, Rect2(middle - half, 2 * half), solids);
     _after_levels();
+    mission_event("upgrade", "", 1); // before the pads are looked at: a task with nothing left to buy makes way then
+    if (kind == "land") mission_event("land", "", 1);
     if (farmer_level() > farmer_before) _level_up();
     if (kind == "hauler") retitle_served_pad(*this, node);
     Sfx::inst->buzz(40);
 
-    mission_event("upgrade", "", 1);
-    if (kind == "land") mission_event("land", "", 1);
     tell_friends(node, level);
     log_purchase(id, level, money);
     _update_progress();

@@ -194,6 +194,17 @@ TEST_F(Rewards, land_within_reach_is_the_first_mission) {
     EXPECT_NE(text_of(Missions::text(world->missions->list[1])), "BUY NEW LAND");
 }
 
+TEST_F(Rewards, the_last_land_for_sale_counts_also_when_buying_it_raises_the_farmer) {
+    start(farm_with({{"coop_a", 20}, {"coop_b", 20}, {"stall_egg2", 1}}));
+    ASSERT_TRUE(world->pad_of("land_dairy"));
+    world->missions->list = Array::make(task("land", 1, 70));
+    const int farmer = world->farmer_level(), next = FarmData::points_for(farmer + 1);
+    world->levels["others"] = next - world->total_levels() - 1;
+    buy("land_dairy");
+    EXPECT_EQ(world->farmer_level(), farmer + 1);
+    EXPECT_TRUE(logged("mission BUY NEW LAND +70"));
+}
+
 // ---- Boosts
 
 TEST_F(Rewards, a_boost_is_bought_extended_kept_over_a_reload_and_ends) {
