@@ -405,6 +405,10 @@ TEST_F(Rewards, a_bought_area_has_its_grand_opening_and_becomes_the_current_list
     reload();
     EXPECT_EQ(text_of(world->rgoals->current()), "dairy");
     EXPECT_EQ(int(Array(world->rgoals->items("dairy")[1])[1]), 7);
+
+    world->foreclose("dairy");
+    reload_unsaved();
+    EXPECT_EQ(text_of(world->rgoals->current()), "mill") << "what the bank took asks for nothing";
 }
 
 // ---- Gift boxes
