@@ -167,10 +167,12 @@ TEST_F(FarmRun, a_lost_display_keeps_the_farm) {
     const pid_t game = start(600 * MINUTE, "--resolution 320x180", "--play --autoplay");
     EXPECT_TRUE(says("SOWBROOK bought ", 1)) << log();
 
-    const auto before = fs::last_write_time(home / "Sowbrook/save.json");
+    const fs::path save = home / "Sowbrook/save.json";
+    while (!fs::exists(save) && waitpid(game, nullptr, WNOHANG) == 0) usleep(10'000); // the purchase is saved next
+    const auto before = fs::last_write_time(save);
     kill(display, SIGKILL);
     for (const pid_t process : {display, game}) waitpid(process, nullptr, 0);
-    EXPECT_GT(fs::last_write_time(home / "Sowbrook/save.json"), before) << log();
+    EXPECT_GT(fs::last_write_time(save), before) << log();
     EXPECT_FALSE(saved_farm().is_empty());
 }
 

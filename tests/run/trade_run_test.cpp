@@ -66,9 +66,9 @@ TEST_P(Friends, trade_and_give_at_home_and_on_a_visit) {
     for (const char *order : {"offer BOB sell egg 40 20", "offer BOB buy a:egg 3 100", "gift BOB $ 7"})
         EXPECT_EQ(ann().order(order), Variant("")) << order;
     EXPECT_EQ(bob().order("gift ANN corn 50"), Variant(""));
-    for (const char *news : {"BOUGHT 40 EGG!", "SOLD 3 CHICKENS!", "ANN SENT YOU A GIFT: $7"})
+    for (const char *news : {"BOUGHT 40 EGGS!", "SOLD 3 CHICKENS!", "ANN SENT YOU A GIFT: $7"})
         EXPECT_TRUE(bob().says(news)) << news;
-    EXPECT_TRUE(ann().says("BOB SENT YOU A GIFT: 50 CORN"));
+    EXPECT_TRUE(ann().says("BOB SENT YOU A GIFT: 50 CHICKEN FEED"));
     EXPECT_EQ(ann().count("A TRUCK IS ON THE WAY"), has_map() ? 3 : 0);
 
     bob().order("home");

@@ -5,19 +5,25 @@
 
 #include <godot_cpp/classes/time.hpp>
 
+#include <unistd.h>
+
 namespace {
 
 // Another machine announces a room. Its socket and the session's are real ones, on the loopback only.
 class TwoHosts : public RoomTest {
 protected:
     static constexpr int HOSTS_PORT = 47821;
-    static const char *const OTHER;
+    // An address of its own for each run: other tests have theirs at the same time.
+    static String OTHER() {
+        const int run = getpid();
+        return vformat("127.%d.%d.%d", 1 + (run >> 16 & 63), run >> 8 & 255, run & 255);
+    }
     enum Answer { SILENT, ECHO, FOR_ANOTHER_ADDRESS, PROOF };
     Ref<PacketPeerUDP> other = memnew(PacketPeerUDP);
 
     void SetUp() override {
         RoomTest::SetUp();
-        ASSERT_EQ(other->bind(HOSTS_PORT, OTHER), OK);
+        ASSERT_EQ(other->bind(HOSTS_PORT, OTHER()), OK);
         net->transport.socket = [](int first_port, int) {
             Ref<PacketPeerUDP> socket;
             if (first_port == HOSTS_PORT) return socket; // no announcements
@@ -27,7 +33,7 @@ protected:
         };
     }
     void announce(const String &room_id, int players, Answer answer = PROOF) {
-        net->found[OTHER] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}});
+        net->found[OTHER()] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}});
         for (int i = 0; i < 10; i++) {
             play(.1);
             while (other->get_available_packet_count() > 0) reply(other->get_packet().get_string_from_utf8(), answer);
@@ -39,13 +45,12 @@ private:
         const PackedStringArray words = question.split("|");
         if (words.size() != 4 || answer == SILENT) return;
         EXPECT_FALSE(question.contains(save->token()));
-        const String address = answer == PROOF ? OTHER : "127.0.0.1";
+        const String address = answer == PROOF ? OTHER() : String("127.0.0.1");
         const String proof = answer == ECHO ? words[3] : Net::place_proof("SB_YOURS", address, words[2], save->token());
         other->set_dest_address(other->get_packet_ip(), other->get_packet_port());
         other->put_packet(("SB_YOURS|" + proof).to_utf8_buffer());
     }
 };
-const char *const TwoHosts::OTHER = "127.0.0.9";
 
 class Migration : public TwoHosts {
 protected:
@@ -93,7 +98,7 @@ TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_and_a_refusal_ends
     pick_up();
     receive(HOST, "join_no");
     play(1.2);
-    EXPECT_EQ(dialled, (std::vector<String>{"10.0.0.1", OTHER}));
+    EXPECT_EQ(dialled, (std::vector<String>{"10.0.0.1", OTHER()}));
     EXPECT_TRUE(net->state == Net::RECONNECTING && net->roster.size() == 4);
 }
 
@@ -178,7 +183,7 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
     }
 
     announce(id, 1);
-    ASSERT_EQ(dialled, std::vector<String>{OTHER});
+    ASSERT_EQ(dialled, std::vector<String>{OTHER()});
     pick_up();
     receive(HOST, "join_ok", roster_message({{link_id(), ""}, {HOST, "BOB"}, {9, "CAT"}}));
     EXPECT_TRUE(net->state == Net::JOINED && net->name_of(HOST) == "BOB" && !net->searching);
@@ -192,7 +197,7 @@ TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
     announce(ROOM_ID, 1);
     ASSERT_TRUE(net->is_host()) << "a former host who is alone comes to him";
     announce(ROOM_ID, 3);
-    EXPECT_TRUE(net->state == Net::RECONNECTING && dialled.back() == OTHER);
+    EXPECT_TRUE(net->state == Net::RECONNECTING && dialled.back() == OTHER());
 }
 
 TEST_F(Migration, a_member_follows_the_room_and_keeps_what_he_knows_of_everybody) {
@@ -326,7 +331,7 @@ TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {
     announce(ROOM_ID, 1, ECHO);
     EXPECT_TRUE(net->is_host() && dialled.empty());
     announce(ROOM_ID, 1);
-    EXPECT_EQ(dialled, std::vector<String>{OTHER});
+    EXPECT_EQ(dialled, std::vector<String>{OTHER()});
 }
 
 TEST_F(Rejoin, a_host_to_whom_somebody_has_come_stays) {
