@@ -40,6 +40,7 @@ public:
     Array map_solids;                             // of the other farms
 
     bool at_home(const Vector3 &p = V3_INF) const; // without a point: is he himself?
+    bool is_apart(const Vector3 &p) const;         // on the service land, while that can't be walked to
     Vector3 home_point() const;                    // where he belongs on his own farm
 
     // player/gear.cpp: his outfit, and what the running boosts put on him

@@ -74,7 +74,7 @@ private:
 
 Array way_round(const Player &player, const Vector3 &target) {
     const Vector2 from(player.get_position().x, player.get_position().z), to(target.x, target.z);
-    const Rect2 &land = player.service_rect.has_point(from) ? player.service_rect : player.home_rect;
+    const Rect2 &land = player.is_apart(player.get_position()) ? player.service_rect : player.home_rect;
     const float west = MAX(MIN(from.x, to.x) - SIDE_ROOM_M, land.position.x);
     const float east = MIN(MAX(from.x, to.x) + SIDE_ROOM_M, land.get_end().x);
     if (east <= west) return Array();

@@ -18,8 +18,7 @@ static constexpr int PAYS = 60, PAYS_A_LEVEL = 20;
 static Vector3 place_for_gold(const Player *player) {
     const Vector3 at = player->get_position();
     const Vector2 here(at.x, at.z);
-    const bool on_island = player->service_rect.grow(FROM_EDGE_M).has_point(here) && player->service_rect.has_area();
-    const Rect2 land = (on_island ? player->service_rect : player->home_rect).grow(-FROM_EDGE_M);
+    const Rect2 land = (player->is_apart(at) ? player->service_rect : player->home_rect).grow(-FROM_EDGE_M);
     const Vector2 front(land.get_end().x, std::min(land.get_end().y, FRONT_Z));
     for (int i = 0; i < TRIES; i++) {
         const Vector2 place = (here + Vector2(chance::within(6), chance::between(-5, 3))).max(land.position).min(front);

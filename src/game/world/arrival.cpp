@@ -71,9 +71,8 @@ void World::_after_cine(float delay_s, const Callable &then) {
 }
 
 void World::start_tutorial() {
-    const Vector3 at = player->get_position();
-    if (player->service_rect.has_point(Vector2(at.x, at.z))) travel_to("eggs"); // the lessons are there
-    if (tutorial) tutorial->queue_free();                                       // he wants it from the beginning
+    if (player->is_apart(player->get_position())) travel_to("eggs"); // the lessons are there
+    if (tutorial) tutorial->queue_free();                            // he wants it from the beginning
     tutorial = memnew(Tutorial);
     tutorial->world = this;
     tutorial->replay = tut == "done"; // and it stays so: nobody has to finish it twice

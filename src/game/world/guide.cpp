@@ -35,9 +35,8 @@ constexpr float PLANT_WITHIN_M = 6, SAME_PLANT_M = 0.1f;
 constexpr double NEARLY_AFFORDABLE = 0.6;                         // of a pad's price
 constexpr double SAVING_FOR_LAND = 0.5, SMALL_BESIDE_LAND = 0.15; // of the cheapest land's price
 constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3, ADVICE_BEYOND_M = 3;
-constexpr float AREA_REACH_M = 12; // from its middle
-constexpr float STEP_OFF_M = 2;    // more than half of any pad
-constexpr float FROM_EDGE_M = 0.5f;
+constexpr float AREA_REACH_M = 12;                                              // from its middle
+constexpr float STEP_OFF_M = 2;                                                 // more than half of any pad
 constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; // with some air
 constexpr float HEAD_M = 1.8f, LOAD_HALF_M = 1.1f;                              // of the player: height, half the width
 
@@ -48,16 +47,12 @@ static int64_t spare_money(const World &world) {
     return std::max<int64_t>(0, world.money - owed);
 }
 
-static bool lies_apart(const Player &player, const Vector3 &at) {
-    return player.service_rect.grow(FROM_EDGE_M).has_point(Vector2(at.x, at.z)) && player.service_rect.has_area();
-}
-
 // To the service land, while it lies apart, he gets only over the farm's own map, as the bot does, or round the farm
 // on the shared one.
 static bool can_walk_to(const World &world, const Vector3 &at) {
     const Player &player = *world.player;
     if (Main::autoplay || player.map_rect.has_area()) return true;
-    return lies_apart(player, at) == lies_apart(player, player.get_position());
+    return player.is_apart(at) == player.is_apart(player.get_position());
 }
 
 // The first of the cheapest among the pads that take money now and that `suits` lets through.

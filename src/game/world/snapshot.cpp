@@ -204,6 +204,6 @@ void World::_restore_state(const Dictionary &state) {
     const Vector3 left_at(float(record::number(state, "px", landing.x, x_min(), x_max())), 0,
                           float(record::number(state, "pz", landing.z, land.position.y, land.get_end().y)));
     // Nothing on the service land tells the way home while it lies apart.
-    if (!player->service_rect.has_point(Vector2(left_at.x, left_at.z))) player->set_position(left_at);
+    if (!player->is_apart(left_at)) player->set_position(left_at);
     if (!visiting) restore_load(player, record::array(state, "carry"), trade_pile);
 }

@@ -25,8 +25,10 @@ static Vector3 pushed_out(const Rect2 &solid, const Vector3 &p) {
 
 bool Player::at_home(const Vector3 &p) const {
     const Vector3 asked = is_set(p) ? p : get_position();
-    return holds(home_rect, asked) || holds(service_rect, asked);
+    return holds(home_rect, asked) || is_apart(asked);
 }
+
+bool Player::is_apart(const Vector3 &p) const { return holds(service_rect, p); }
 
 Vector3 Player::home_point() const { return at_home() || !is_set(home_pos) ? get_position() : home_pos; }
 

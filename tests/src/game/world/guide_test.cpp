@@ -211,7 +211,7 @@ TEST_F(Guide, points_only_where_he_can_walk_and_the_button_leads_to_the_service_
     EXPECT_GT(Vector3(advice["at"]).x, -12);
     world->start_tutorial();
     EXPECT_GT(world->player->get_position().x, -12) << "the lessons are at home";
-    put_player(Vector3(-80, 0, 2));
+    put_player(Vector3(world->player->service_rect.get_end().x, 0, 2)); // against its fence
     EXPECT_EQ(text_of(world->next_step()["text"]), "GO TO EGG FARM");
     EXPECT_GT(reload()->player->get_position().x, -12) << "he begins at home";
 }
