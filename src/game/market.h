@@ -36,6 +36,8 @@ public:
 
     Array _sources(const String &kind) const; // the active zones where the farm puts this good out
     bool is_made(const String &kind) const { return !_sources(kind).is_empty(); }
+    // Each once, in the order of the stalls: what the farm makes now and sells at those that the bank leaves open.
+    Array on_sale(float x = 0, float within_m = INFINITY) const;
     Array available() const;             // goods that can be delivered
     int stock(const String &kind) const; // carried, in the trade box, and lying at the sources
     Array sellable() const;

@@ -6,6 +6,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/item.h"
+#include "src/game/market.h"
 #include "src/game/net.h"
 #include "src/game/notifications.h"
 #include "src/game/player.h"
@@ -61,7 +62,7 @@ String FarmGifts::reason(const Dictionary &box) {
     return String(REASONS()[box.get("why", "time")]).replace("{#}", String::num_int64(box["at"]));
 }
 
-Array FarmGifts::products() const { return Rewards::goods_on_sale(world); }
+Array FarmGifts::products() const { return world->market->on_sale(); }
 
 int64_t FarmGifts::value(int tier) const {
     const int t = known_tier(tier);

@@ -1,6 +1,5 @@
 #include "src/game/rewards/shared.h"
 
-#include "src/farm_shop.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 #include "src/game/market.h"
@@ -28,17 +27,6 @@ double Rewards::real_seconds(double elapsed) {
 
 int64_t Rewards::to_tens(double amount) { return std::llround(amount / 10) * 10; }
 
-Array Rewards::goods_on_sale(const World *world) {
-    Array goods;
-    for (const Variant &entry : world->counters) {
-        const CounterCore *counter = vcast<CounterCore>(entry);
-        if (!counter || world->_region_frozen_at(counter->get_global_position().x)) continue;
-        for (const Variant &kind : counter->products)
-            if (!goods.has(kind) && world->market->is_made(kind)) goods.append(kind);
-    }
-    return goods;
-}
-
 // What can be bought now, level after level. Guards and water workers come only when the farm is short of them.
 static int64_t levels_for_sale(const World *world, bool only_land) {
     int64_t levels = 0;
@@ -62,7 +50,7 @@ static bool has_truck_at_work(const World *world) {
 // The first stall can't be lost: there are always customers, and they always pay.
 bool Rewards::can_be_done(const World *world, const Dictionary &task) {
     const String type = task["type"];
-    if (type == "sell") return goods_on_sale(world).has(task["kind"]);
+    if (type == "sell") return world->market->on_sale().has(task["kind"]);
     if (type == "upgrade") return levels_for_sale(world, false) >= int64_t(task["goal"]) - int64_t(task["have"]);
     if (type == "land") return levels_for_sale(world, true) > 0;
     if (type == "order") return has_truck_at_work(world);

@@ -17,8 +17,6 @@ void pay(World *world, int64_t amount, float from_height);
 bool counts_now(World *world);       // the player's own farm, and it is running
 double real_seconds(double elapsed); // whatever the speed of the game
 int64_t to_tens(double amount);
-// Each once, in the order of the counters: what the farm makes now, at the stalls that the bank leaves open.
-Array goods_on_sale(const World *world);
 
 // Missions and daily tasks are both {type, kind, goal, have, done}.
 Dictionary new_task(const char *type, int64_t goal, const String &kind = String());

@@ -160,23 +160,11 @@ void TruckDepot::_order_for_dock() {
     if (!second.is_empty()) order[second] = SECOND_MORE_A_LEVEL * level + SECOND_GOOD;
 }
 
-// Only what the farm makes now: an area that the bank has stopped may be the only one with cows.
-static Array goods_on_sale(const World *world, float x, float within) {
-    Array goods;
-    for (const Variant &entry : world->counters) {
-        const SellCounter *counter = Object::cast_to<SellCounter>(entry);
-        if (std::abs(counter->get_global_position().x - x) > within) continue;
-        for (const Variant &kind : counter->products)
-            if (!goods.has(kind) && world->market->is_made(kind)) goods.append(kind);
-    }
-    return goods;
-}
-
 // A few of the goods that are sold nearby; their amounts grow with the first orders.
 void TruckDepot::_order_for_farm() {
     const float x = get_global_position().x;
-    Array goods = goods_on_sale(world, x, STALLS_WITHIN_M);
-    if (goods.is_empty()) goods = goods_on_sale(world, x, INFINITY);
+    Array goods = world->market->on_sale(x, STALLS_WITHIN_M);
+    if (goods.is_empty()) goods = world->market->on_sale();
     goods.shuffle();
     const int lines = std::min(int(goods.size()), between(1, FARM_MOST_LINES));
     for (int i = 0; i < lines; i++)

@@ -86,6 +86,18 @@ Array TraderMarket::_sources(const String &kind) const {
     return sources;
 }
 
+Array TraderMarket::on_sale(float x, float within_m) const {
+    Array kinds;
+    for (const Variant &entry : world->counters) {
+        const SellCounter *stall = Object::cast_to<SellCounter>(entry);
+        const float at = stall->get_global_position().x;
+        if (std::abs(at - x) > within_m || world->_region_frozen_at(at)) continue;
+        for (const Variant &kind : stall->products)
+            if (!kinds.has(kind) && is_made(kind)) kinds.append(kind);
+    }
+    return kinds;
+}
+
 Array TraderMarket::available() const {
     Array kinds;
     for (const Variant &kind : GOODS())
