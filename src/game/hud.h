@@ -134,6 +134,7 @@ public:
 
 private:
     void _safe_insets();
+    void _move_to_insets(); // the screen has been turned
     void _build_root();
     void _build_top_buttons();
     void _build_zoom_button();
@@ -588,9 +589,11 @@ public:
     void _fill_players();
 
     // hud/friends/lobby.cpp: the ways into a game.
-    String lobby_text; // the address, as typed
+    String lobby_text;                   // the address, as typed
+    VBoxContainer *games_list = nullptr; // null: the page isn't open
 
     void _fill_lobby();
+    void _fill_games();
     void _fill_no_internet();
 
     // hud/friends/pick.cpp: which farm to bring, and what kind of room to open.

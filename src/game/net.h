@@ -61,7 +61,7 @@ public:
 
     Net();
     ~Net() override;
-    static float now(); // seconds since the program started
+    static float now(); // seconds that the game has run
     bool online() const { return state == HOSTING || state == JOINED; }
     bool in_game() const { return online() || state == RECONNECTING; }
     bool is_host() const { return state == HOSTING; }
@@ -87,7 +87,7 @@ private:
     Held<World> world;
     int self_id = 0;
     float connect_t = 0, ping_t = 0, misc_t = 0, sales_t = 0; // countdowns, seconds
-    float last_frame = 0, paused_at = 0;
+    float paused_at = 0;
     bool autostarted = false, rejoin_checked = false;
 
     void _read_switches();

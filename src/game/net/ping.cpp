@@ -95,6 +95,7 @@ void Net::_got_hold(int peer, const Dictionary &message) {
 
 // While this game stood still it could hear nobody.
 void Net::_forgive_stall() {
+    static float last_frame = 0;
     const float before = std::exchange(last_frame, now()), gap = last_frame - before;
     if (before <= 0 || gap <= STALL_S) return;
     const auto shifted = [&](float time) { return std::min(time + gap, last_frame); };
