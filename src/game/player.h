@@ -38,10 +38,12 @@ public:
     Vector3 home_pos = V3_INF;                    // where he left his land
     Array solids;                                 // of Rect2: builders append their footprints
     Array map_solids;                             // of the other farms
+    Array closed_plots;                           // Rect2 of those on the map whose guards keep him out
 
     bool at_home(const Vector3 &p = V3_INF) const; // without a point: is he himself?
     bool is_apart(const Vector3 &p) const;         // on the service land, while that can't be walked to
     Vector3 home_point() const;                    // where he belongs on his own farm
+    Vector3 ground_near(const Vector3 &p) const;   // p, or where a fence, a wall or a guard stops who wants to be there
 
     // player/gear.cpp: his outfit, and what the running boosts put on him
     std::map<String, std::vector<Held<Node3D>>> boost_gear;
@@ -67,6 +69,8 @@ private:
     Vector3 _step_to(Vector3 wanted);
     Vector3 _map_step(const Vector3 &wanted) const;
     bool _walkable(const Vector3 &p) const;
+    Vector3 _nearest_land(const Vector3 &p) const;
+    Vector3 _beside_solids(Vector3 p) const;
 
     std::vector<Held<Node3D>> _make_gear(const String &id);
     Node3D *_floating(const String &id) const;

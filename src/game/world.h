@@ -306,6 +306,7 @@ public:
     void _end_covers_at(float east);
     void _open_region(const String &id, bool instant);
     void _update_fences(bool instant);
+    void set_down(const Vector3 &at); // whoever gets anywhere but on his feet; he follows nobody any more
     void travel_to(const String &id);
     void travel_to_point(const Vector3 &pos, const String &text, int64_t told_price = 0); // of the pad there
     void _focus(const Vector3 &pos, float secs);
