@@ -135,7 +135,7 @@ public:
     bool fresh = false;           // the record was empty
     static Dictionary staff;      // staff id -> work points; the walkers count in it
     void _ready() override;
-    bool build_step(); // the next stages, once a frame; true: the farm stands
+    bool build_step(); // the next stage, or part of it; true: the farm stands
     float build_frac() const;
 
     // frame.cpp: the heartbeat
