@@ -8,6 +8,7 @@
 #include <ifaddrs.h>
 #include <net/if.h>
 #include <netinet/in.h>
+#include <unistd.h>
 
 namespace engine {
 
@@ -48,6 +49,20 @@ void IP::_bind_methods() { ClassDB::bind_method(D_METHOD("get_local_addresses"),
 
 IP *IP::get_singleton() { return engine::Service<IP>::get(); }
 
+// The address from which this machine would speak to another network; "" when there is no way to one. Nothing is sent.
+static String way_out() {
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(9);
+    address.sin_addr.s_addr = htonl(0xc0000201); // 192.0.2.1 belongs to nobody
+    socklen_t size = sizeof address;
+    auto *generic = reinterpret_cast<sockaddr *>(&address);
+    const int probe = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    const bool found = connect(probe, generic, size) == 0 && getsockname(probe, generic, &size) == 0;
+    if (probe >= 0) close(probe);
+    return found ? engine::ipv4_text(address.sin_addr.s_addr) : String();
+}
+
 PackedStringArray IP::get_local_addresses() const {
     PackedStringArray addresses;
     ifaddrs *interfaces = nullptr;
@@ -64,6 +79,11 @@ PackedStringArray IP::get_local_addresses() const {
         if (inet_ntop(family, address, text, sizeof text)) addresses.push_back(text);
     }
     freeifaddrs(interfaces);
+    if (const int64_t first = addresses.find(way_out()); first > 0) {
+        const String address = addresses[first];
+        addresses.remove_at(first);
+        addresses.insert(0, address);
+    }
     return addresses;
 }
 

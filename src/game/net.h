@@ -137,8 +137,9 @@ public:
     bool searching = false;
 
     void search(bool on);
-    static Array local_ips(); // best first
-    static String local_ip();
+    static Array local_ips();                                 // that of the way out of this machine first
+    static String local_ip(const String &towards = String()); // in the network of that address
+    String own_address() const;                               // where the others reach this player
     // Shows the host at `address` that one knows the token, and the other way round, and tells a listener nothing.
     static String place_proof(const String &word, const String &address, const String &nonce, const String &token);
 
@@ -151,7 +152,7 @@ private:
     void _announce(float dt);
     void _look_for_rooms(float dt);
     void _got_announcement(const String &text, const String &address);
-    void _ask_for_place(const String &address); // whether the host there knows this player from his room
+    void _ask_for_places(); // whether the hosts who announce this player's room know him from it
     void _got_place_question(const String &text);
     String _hello() const;
 
@@ -170,6 +171,7 @@ private:
     Dictionary admitted;  // token -> where this host saw him last ("": nowhere yet), for all who were let into the room
     Dictionary accepted;  // peers whose admission is complete: all links that may speak and are spoken to
     Dictionary strangers; // on the host: peer -> since when his link has said nothing
+    bool has_new_token = false; // since the last one was also the host's
 
     bool _open_server();
     bool _open_client(const String &address);
@@ -195,6 +197,7 @@ public:
 
     static const String &MODE_SEPARATE();
     static const String &MODE_SHARED();
+    static int most_players(const String &room_mode);
     bool shared_map() const;
     int slot_of(int peer) const;                     // -1: none
     Dictionary map_slots() const;                    // slot -> peer
@@ -205,6 +208,7 @@ public:
 private:
     Callable on_world; // waits for the next own farm
     String slots_sig;
+    Dictionary former; // tokens of those who have left while he was a member
 
     static Dictionary _base_entry(const String &token, int colour);
     bool _is_away(int peer) const;
@@ -272,10 +276,11 @@ public:
     void rejoin_last();
 
 private:
-    bool rejoin_asked = false;    // the player has not answered yet
-    float listen_until = 0;       // a host who is alone looks out for his room at another address so long
-    int listen_for = 0;           // and joins it if it has that many players
-    String place_nonce, place_at; // of his question for it, and the address that has answered rightly
+    bool rejoin_asked = false; // the player has not answered yet
+    float listen_until = 0;    // a host who is alone looks out for his room at another address so long
+    int listen_for = 0;        // and joins it if it has that many players
+    String place_nonce;        // of his question for it
+    Dictionary proven;         // addresses that have answered it rightly
     float place_asked_at = 0;
 
     void _remember();
@@ -285,6 +290,9 @@ private:
     void _rejoin(const String &room_id, const String &address, const String &name);
     void _host_again();
     void _listen(float seconds, int least_players);
+    bool _seeks_own_room() const { return state == RECONNECTING || listen_until > 0; }
+    void _seek_own_room();
+    Array _own_rooms() const; // where it is announced by somebody who knows him from it
     void _look_for_own_room();
 
     // --- positions.cpp: where everybody walks.

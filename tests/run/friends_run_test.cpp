@@ -24,6 +24,7 @@ TEST_F(RoomRun, one_opens_a_room_in_friends_and_another_finds_it_asks_and_is_let
     ASSERT_TRUE(open_friends(ann));
     ASSERT_TRUE(tap_until(ann, "HOST A GAME", "WHICH FARM DO YOU BRING?"));
     ASSERT_TRUE(tap_until(ann, "HOST THE GAME", "STOP HOSTING"));
+    EXPECT_TRUE(shows(ann, "YOU ARE HOSTING · ADDRESS: " + ann.address));
 
     ASSERT_TRUE(open_friends(bob));
     ASSERT_TRUE(wait_until([&] { return shows(bob, "ANN"); }));

@@ -173,6 +173,7 @@ TEST_F(RoomRun, nobody_gets_in_with_another_players_token) {
 TEST_F(RoomRun, the_room_is_handed_over_to_stay_and_to_leave) {
     ASSERT_TRUE(open_room({"ANN", "BOB", "CAT"}, "", "map"));
     Copy &ann = copies[0], &bob = copies[1], &cat = copies[2];
+    EXPECT_EQ(text(bob.member("CAT"), "ip"), cat.address);
     EXPECT_EQ(ann.order("handover CAT"), Variant(""));
     ASSERT_TRUE(come_together({&cat, &ann, &bob}));
     EXPECT_EQ(number(bob.member("ANN"), "slot"), 2);

@@ -131,9 +131,9 @@ int RoomTest::link(int peer, const String &machine) {
 }
 
 int RoomTest::knock(const String &name, const Dictionary &instead, const String &machine) {
-    const int peer = link(0, machine.is_empty() ? "machine of " + name : machine);
-    Dictionary request =
-        D({{"n", name}, {"proto", PROTOCOL}, {"tok", token_of(name)}, {"ip", vformat("10.0.0.%d", peer)}});
+    const int home = homes.try_emplace(name, int(homes.size()) + 2).first->second;
+    const int peer = link(0, machine.is_empty() ? vformat("10.0.0.%d", home) : machine);
+    Dictionary request = D({{"n", name}, {"proto", PROTOCOL}, {"tok", token_of(name)}, {"ip", "192.168.122.1"}});
     request.merge(instead, true);
     receive(peer, "join_req", request);
     return peer;

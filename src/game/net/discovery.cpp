@@ -2,6 +2,7 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
+#include "src/game/record.h"
 #include "src/game/save.h"
 
 #include <godot_cpp/classes/hashing_context.hpp>
@@ -10,10 +11,10 @@
 static constexpr int HOST_PORT = 47821;
 static constexpr int FIRST_SEARCH_PORT = 47822, LAST_SEARCH_PORT = 47832; // several copies may search on one machine
 static constexpr int LAST_ANNOUNCED_PORT = 47824;
-static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6;
+static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6, ASK_FOR_PLACE_EVERY_S = 0.5f;
 static constexpr int DATAGRAMS_A_FRAME = 256; // a flood must not hold up the game
 static constexpr int MOST_ROOMS = 32;         // in the list, whoever makes up more of them
-static constexpr int WORD_LENGTH = 16, MOST_PLAYERS = 8;
+static constexpr int WORD_LENGTH = 16;
 static const char *const QUESTION = "SB_FIND", *const ANSWER = "SB_HOST", *const LOOPBACK = "127.0.0.1";
 static const char *const PLACE_QUESTION = "SB_MINE", *const PLACE_ANSWER = "SB_YOURS";
 static constexpr int LONGEST_QUESTION = 200, PLACE_QUESTIONS_A_FRAME = 8; // each costs some hashes
@@ -23,18 +24,36 @@ static constexpr int LONGEST_QUESTION = 200, PLACE_QUESTIONS_A_FRAME = 8; // eac
 Array Net::local_ips() {
     const PackedStringArray all = IP::get_singleton()->get_local_addresses();
     Array kept;
-    for (const char *range : {"192.168.", "10.", "172."})
-        for (const String &address : all)
+    for (const String &address : all)
+        for (const char *range : {"192.168.", "10.", "172."})
             if (address.begins_with(range) && address.count(".") == 3 && !kept.has(address)) kept.push_back(address);
     return kept;
 }
 
-String Net::local_ip() {
-    const Array addresses = local_ips();
-    return addresses.is_empty() ? String(LOOPBACK) : String(addresses.front());
+static uint32_t number_of(const String &address) {
+    uint32_t number = 0;
+    for (const String &part : address.split(".")) number = number << 8 | (uint32_t(part.to_int()) & 0xff);
+    return number;
 }
 
-static bool is_own_address(const String &address) { return address == LOOPBACK || Net::local_ips().has(address); }
+// A machine may have an address for its virtual ones, too. In one network the leading bits are the same.
+String Net::local_ip(const String &towards) {
+    const Array addresses = local_ips();
+    String best = addresses.is_empty() ? String(LOOPBACK) : String(addresses.front());
+    const auto distance = [&](const String &address) { return number_of(address) ^ number_of(towards); };
+    for (const String address : addresses)
+        if (!towards.is_empty() && distance(address) < distance(best)) best = address;
+    return best;
+}
+
+String Net::own_address() const {
+    if (!is_host()) return local_ip(host_ip);
+    return local_ip(accepted.is_empty() ? String() : transport.address_of(accepted.keys().front()));
+}
+
+static bool is_own_address(const String &address) {
+    return address == LOOPBACK || IP::get_singleton()->get_local_addresses().has(address);
+}
 
 // The general broadcast leaves by one interface only, so each network gets its own too.
 static Array broadcast_targets() {
@@ -85,10 +104,11 @@ void Net::_announce(float dt) {
 
 // ---- The searcher
 
+// A sheet that closes doesn't end the session's own search.
 void Net::search(bool on) {
-    searching = on;
-    if (!on) find_sock.unref();
-    if (!on || find_sock.is_valid()) return;
+    searching = on || _seeks_own_room();
+    if (!searching) find_sock.unref();
+    if (!searching || find_sock.is_valid()) return;
     find_sock = transport.socket(FIRST_SEARCH_PORT, LAST_SEARCH_PORT);
     find_t = 0;
 }
@@ -107,13 +127,17 @@ void Net::_look_for_rooms(float dt) {
         const String text = socket->get_packet().get_string_from_utf8();
         _got_announcement(text, socket->get_packet_ip());
     }
+    if (_seeks_own_room() && now() - place_asked_at > ASK_FOR_PLACE_EVERY_S) _ask_for_places();
 }
 
 void Net::_got_announcement(const String &text, const String &address) {
     const PackedStringArray words = text.split("|");
-    if (listen_until > 0 && words.size() == 2 && words[0] == PLACE_ANSWER &&
-        words[1] == place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token()))
-        place_at = address;
+    if (_seeks_own_room() && words.size() == 2 && words[0] == PLACE_ANSWER && !proven.has(address) &&
+        words[1] == place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token())) {
+        proven[address] = true;
+        rc_wait = 0; // the next try is his
+        rc_tries = 0;
+    }
     if (words.size() < 4 || words[0] != ANSWER || words[1].to_int() != PROTOCOL) return;
     if (is_host() && is_own_address(address)) return;
 
@@ -124,7 +148,7 @@ void Net::_got_announcement(const String &text, const String &address) {
         found.erase(found.keys().back()); // he is looking for this one
     }
     found[address] = D({{"n", words[2].left(NAME_LENGTH)},
-                        {"c", std::clamp<int64_t>(words[3].to_int(), 0, MOST_PLAYERS)},
+                        {"c", std::clamp<int64_t>(words[3].to_int(), 0, most_players(MODE_SEPARATE()))},
                         {"s", word(4, "")},
                         {"t", now()},
                         {"mode", word(5, MODE_SEPARATE())},
@@ -151,17 +175,21 @@ String Net::place_proof(const String &word, const String &address, const String 
     return hash->finish().hex_encode();
 }
 
-void Net::_ask_for_place(const String &address) {
+void Net::_ask_for_places() {
     place_asked_at = now();
-    const String proof = place_proof(PLACE_QUESTION, address, place_nonce, Save::inst->token());
-    if (find_sock.is_valid())
+    for (const String address : found.keys()) {
+        if (record::text(found[address], "s") != sess || proven.has(address)) continue;
+        const String proof = place_proof(PLACE_QUESTION, address, place_nonce, Save::inst->token());
         send(find_sock, vformat("%s|%s|%s|%s", PLACE_QUESTION, address, place_nonce, proof), address, HOST_PORT);
+    }
 }
 
 void Net::_got_place_question(const String &text) {
     const PackedStringArray words = text.split("|");
     if (words.size() != 4 || words[0] != PLACE_QUESTION || !is_own_address(words[1])) return;
-    for (const String token : admitted.keys()) {
+    Dictionary known = admitted.duplicate();
+    known.merge(former);
+    for (const String token : known.keys()) {
         if (banned.has(token) || token == Save::inst->token()) continue;
         if (words[3] != place_proof(PLACE_QUESTION, words[1], words[2], token)) continue;
         const String proof = place_proof(PLACE_ANSWER, words[1], words[2], token);

@@ -13,6 +13,7 @@ static constexpr float SILENT_FOR_S = 5;       // an honest copy knocks as soon 
 static constexpr int SILENT_AN_ADDRESS = 2, WAITING_AN_ADDRESS = 4;
 static constexpr int REASON_LENGTH = 80;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
+static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF THE HOST'S"; // he who hears it makes a new one
 
 // ---- Opening a room
 
@@ -85,7 +86,7 @@ Dictionary Net::_hello_msg(bool reconnecting) const {
               {"tok", Save::inst->token()},
               {"sess", sess},
               {"re", reconnecting},
-              {"ip", local_ip()}});
+              {"ip", own_address()}});
 }
 
 void Net::_on_connected() {
@@ -104,8 +105,21 @@ void Net::_on_failed() {
         _end(NO_CONNECTION);
 }
 
+// A copied save has brought its token along. Partners in open deals know the player by his.
+static bool renew_token() {
+    Save *save = Save::inst;
+    for (const Dictionary &open : {save->net_await, save->net_gift, save->net_doubt})
+        if (!open.is_empty()) return false;
+    save->net_tok = "";
+    return save->save_data();
+}
+
 void Net::_refused(const String &why) {
     if (state == RECONNECTING) return _rc_fail();
+    const bool may_knock_again = why == SAME_TOKEN && !has_new_token && renew_token();
+    has_new_token |= may_knock_again;
+    if (may_knock_again)
+        return fn(this, [this] { join(host_ip); }).call_deferred(); // it closes the link that is delivering this
     const String reason = why.is_empty() ? String(DECLINED) : why.left(REASON_LENGTH);
     _end(reason);
     _note(reason);
@@ -181,6 +195,7 @@ String Net::_refusal(int peer, const String &token) const {
     if (banned.has(token)) return "THE HOST REMOVED YOU FROM THIS GAME";
     const int holder = _key_of_tok(token);
     if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
+    if (holder == HOST) return SAME_TOKEN;
     if (holder && !lost(holder)) return DECLINED; // who really returns tries again, and by then he is missed
     const String address = transport.address_of(peer);
     if (_is_borrowed(token, address) && (address == host_ip || _calls_from(address, accepted))) return DECLINED;
@@ -194,9 +209,8 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
     const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
     if (const String why = _refusal(peer, token); !why.is_empty()) return decline_join(peer, why);
 
-    const Dictionary request =
-        D({{"n", name}, {"tok", token}, {"ip", record::text(message, "ip").left(ADDRESS_LENGTH)}});
     const String address = transport.address_of(peer);
+    const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", address}});
     if (admitted.has(token) && !_is_borrowed(token, address)) return _accept(peer, request);
     if (_calls_from(address, pending) >= WAITING_AN_ADDRESS) return decline_join(peer, DECLINED);
 

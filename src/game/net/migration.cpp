@@ -26,7 +26,7 @@ void Net::_start_reconnecting(float wait_s, float limit_s) {
     rc_busy = false;
     rc_wait = wait_s;
     rc_limit = limit_s;
-    search(true); // the room may turn up at another address
+    _seek_own_room(); // it may turn up at another address
 }
 
 void Net::_lost_host(bool by_plan) {
@@ -55,16 +55,18 @@ void Net::_rc_tick(float dt) {
     }
 }
 
+// Whoever is tried learns his token: those whom the room has named, and who has proved that he knows it.
 Array Net::_rc_targets() const {
     const float elapsed = now() - rc_start;
+    const bool old_host_too = !planned || elapsed > OLD_HOST_AFTER_S; // he announces the room a moment longer
     Array targets;
     const auto add = [&](const String &address) {
         if (!address.is_empty() && !targets.has(address)) targets.push_back(address);
     };
+    for (const String address : _own_rooms())
+        if (old_host_too || address != host_ip) add(address);
     if (planned) add(sip);
-    if (!planned || elapsed > OLD_HOST_AFTER_S) add(host_ip);
-    for (const String address : found.keys())
-        if (!sess.is_empty() && record::text(found[address], "s") == sess) add(address);
+    if (old_host_too) add(host_ip);
     if (elapsed > SUCCESSOR_AFTER_S && !_is_successor()) add(sip);
     return targets;
 }

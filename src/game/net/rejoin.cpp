@@ -13,7 +13,7 @@
 
 static constexpr int64_t UNASKED_WITHIN_S = 300, FORGOTTEN_AFTER_S = 7200; // since the record was written
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
-static constexpr float LISTEN_S = 5, ASK_AGAIN_AFTER_S = 0.5f;
+static constexpr float LISTEN_S = 5;
 static constexpr int NONCE_BYTES = 16;
 
 static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
@@ -125,32 +125,37 @@ void Net::_host_again() {
 void Net::_listen(float seconds, int least_players) {
     listen_until = now() + seconds;
     listen_for = least_players;
+    _seek_own_room();
+}
+
+void Net::_seek_own_room() {
     Ref<Crypto> crypto;
     crypto.instantiate();
     place_nonce = crypto->generate_random_bytes(NONCE_BYTES).hex_encode();
-    place_at = "";
     place_asked_at = 0;
+    proven.clear();
     found.clear(); // who announced it before may have given it up since
     search(true);
 }
 
-// He joins the other one, unless somebody has come to him. Anybody can announce his room's id, so he hosts on until
-// that host has proved that he knows him.
+// Anybody can announce the room's id.
+Array Net::_own_rooms() const {
+    Array addresses;
+    for (const String address : proven.keys())
+        if (record::text(record::dictionary(found, address), "s") == sess) addresses.push_back(address);
+    return addresses;
+}
+
+// He joins the other one, unless somebody has come to him.
 void Net::_look_for_own_room() {
     if (listen_until <= 0) return;
     if (now() > listen_until || !accepted.is_empty()) {
         listen_until = 0;
         return search(false);
     }
-    if (!searching) search(true); // a sheet that closes ends the search
-    const bool asks = now() - place_asked_at > ASK_AGAIN_AFTER_S;
-    for (const String address : found.keys()) {
+    for (const String address : _own_rooms()) {
         const Dictionary room = found[address];
-        if (record::text(room, "s") != sess || record::count(room, "c") < listen_for) continue;
-        if (address != place_at) {
-            if (asks) _ask_for_place(address);
-            continue;
-        }
+        if (record::count(room, "c") < listen_for) continue;
         UtilityFunctions::print("NET the room goes on at ", address);
         _stop_hosting();
         return _rejoin(room["s"], address, room["n"]);

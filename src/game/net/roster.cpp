@@ -9,7 +9,7 @@
 
 #include <bitset>
 
-static constexpr int MOST_PLAYERS = 8, MAP_SLOTS = 4;
+static constexpr int MAP_SLOTS = 4;
 static constexpr int COLOURS = 64; // also the most entries: members who are away keep theirs
 static constexpr float PLOT_AFTER_NEW_SLOTS_S = 0.5f;
 
@@ -39,9 +39,11 @@ int Net::_live_count() const {
     return count;
 }
 
-bool Net::_full() const {
-    if (mode == MODE_SHARED()) return roster.size() >= MAP_SLOTS;
-    return _live_count() >= MOST_PLAYERS || roster.size() >= COLOURS;
+int Net::most_players(const String &room_mode) { return room_mode == MODE_SHARED() ? MAP_SLOTS : 8; }
+
+bool Net::_full() const { // on a shared map the places of those who are away stay theirs
+    return (mode == MODE_SHARED() ? int(roster.size()) : _live_count()) >= most_players(mode) ||
+           roster.size() >= COLOURS;
 }
 
 String Net::_full_why() const { return mode == MODE_SHARED() ? "THIS SHARED MAP IS FULL (4 FARMS)" : "GAME IS FULL"; }
@@ -218,6 +220,7 @@ void Net::_apply_roster(const Dictionary &message) {
     Dictionary new_ids;
     for (const int peer : roster.keys()) {
         const int listed = ids.get(tok_of(peer), 0);
+        if (!listed && former.size() < COLOURS) former[tok_of(peer)] = true; // he may look for the room later
         if (!listed) _forget(peer);
         if (listed && listed != peer) new_ids[peer] = listed;
     }

@@ -233,15 +233,16 @@ void Net::_reset() {
     _reset_visits();
     _close_offers_in();
     _close_peer(true);
-    if (state == RECONNECTING || listen_until > 0) search(false); // nobody asked for these searches
+    const bool sought = _seeks_own_room();
 
     state = OFF;
     self_id = succ = 0;
     sess = sip = rc_addr = "";
     planned = rc_busy = false;
     listen_until = 0;
+    if (sought) search(false); // the player has not asked for it
     for (Dictionary *table : _peer_tables()) table->clear();
-    for (Dictionary *table : {&pending, &strangers, &admitted, &sales}) table->clear();
+    for (Dictionary *table : {&pending, &strangers, &admitted, &former, &sales}) table->clear();
     _reset_chat();
     _reset_pictures();
     voice->reset();

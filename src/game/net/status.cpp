@@ -107,7 +107,7 @@ bool Net::away() const { return !world || world->visiting || World::visit_peer !
 Dictionary Net::_status() {
     Dictionary status;
     status["n"] = Save::inst->name.left(NAME_LENGTH);
-    status["ip"] = local_ip();
+    status["ip"] = own_address();
     status["av"] = Avatars::mine();
     status["ac"] = coop->active();
     status["bd"] = coop->badge() ? 1 : 0;
@@ -156,6 +156,7 @@ void Net::_got_status(int from, const Dictionary &status) {
     if (peer == self_id || !roster.has(peer)) return;
     Dictionary entry = member(peer);
     entry.merge(checked(status), true);
+    if (is_host()) entry["ip"] = transport.address_of(peer); // where he really is
     entry["rev"] = record::whole(entry, "rev") + 1;
     if (is_host()) _pass_status_on(peer);
 }

@@ -30,7 +30,7 @@ protected:
     void TearDown() override;
     static String token_of(const String &name) { return "tok_" + name; }
 
-    // As the host. Newcomers get the peer ids 2, 3 and so on.
+    // As the host. Newcomers get the peer ids 2, 3 and so on, and call from 10.0.0.2, 10.0.0.3 and so on.
     void host_room(const String &mode = "sep");
     int link(int peer = 0, const String &machine = ""); // on which nobody has spoken yet
     // Asks to be let in. `instead`: other fields; `machine`: the address that he calls from, if not his own.
@@ -69,6 +69,7 @@ private:
     Ref<MultiplayerPeer> wire;
     std::vector<Call> calls;
     std::map<int, String> machines; // by link
+    std::map<String, int> homes;    // name -> the last number of his machine's address
     int next_peer = 2, next_own_id = 100;
 
     Wire &open_wire() const;

@@ -13,7 +13,8 @@ protected:
 public:
     static IP *get_singleton();
 
-    PackedStringArray get_local_addresses() const; // of all interfaces that are up, read anew on each call
+    // Of all interfaces that are up, read anew on each call; first that of the way out of this machine.
+    PackedStringArray get_local_addresses() const;
 };
 
 } // namespace godot

@@ -93,7 +93,8 @@ void Hud::_room_card() {
         const bool first = lines->get_child_count() == 0;
         line(lines, text, first ? 28 : 22, first ? SH_INK() : NOTE_INK());
     }
-    if (Net::inst->is_host()) line(lines, String(U"YOU ARE HOSTING · ADDRESS: ") + Net::local_ip(), 20, SH_MUTED());
+    if (Net::inst->is_host())
+        line(lines, String(U"YOU ARE HOSTING · ADDRESS: ") + Net::inst->own_address(), 20, SH_MUTED());
 }
 
 // ---- The others

@@ -42,7 +42,7 @@ static ButtonSpec join_button(Hud &hud, const String &address) {
 static void add_game(Hud &hud, const String &address, const Dictionary &game) {
     const String name = record::text(game, "n"), mode = record::text(game, "mode");
     const int players = record::count(game, "c");
-    const bool shared = mode == Net::MODE_SHARED(), full = shared && players >= SharedMap::SLOTS;
+    const bool shared = mode == Net::MODE_SHARED(), full = players >= Net::most_players(mode);
     const String theme = shared ? String(SharedMap::THEME_NAMES().get(record::text(game, "theme"), "")) : String();
 
     String about = vformat(String(U"%d PLAYERS · %s\n"), players, address) + Hud::_mode_name(mode);

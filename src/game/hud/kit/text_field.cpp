@@ -5,6 +5,21 @@
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
+// As it would be typed on an English keyboard: Arabic and Persian digits and points count, and so does what was copied
+// from a message with its invisible marks of direction.
+static String plain_number(const String &typed) {
+    String plain;
+    for (int i = 0; i < typed.length(); i++) {
+        const char32_t c = typed[i];
+        const bool is_mark = c == 0x61c || c == 0xfeff || (c >= 0x200b && c <= 0x200f) ||
+                             (c >= 0x202a && c <= 0x202e) || (c >= 0x2060 && c <= 0x2069);
+        if (is_mark) continue;
+        const char32_t zero = c >= 0x6f0 && c <= 0x6f9 ? 0x6f0 : 0x660;
+        plain += String::chr(c >= zero && c < zero + 10 ? '0' + (c - zero) : c == 0x66b ? '.' : c);
+    }
+    return plain;
+}
+
 LineEdit *Hud::_line_edit(const String &text, const String &placeholder, bool numeric, const Callable &on_change) {
     LineEdit *edit = memnew(LineEdit);
     edit->set_text(text);
@@ -16,7 +31,8 @@ LineEdit *Hud::_line_edit(const String &text, const String &placeholder, bool nu
     edit->add_theme_color_override("font_color", Color("263238"));
     edit->add_theme_color_override("font_placeholder_color", Color("90a4ae"));
     edit->set_virtual_keyboard_type(numeric ? LineEdit::KEYBOARD_TYPE_NUMBER : LineEdit::KEYBOARD_TYPE_DEFAULT);
-    if (on_change.is_valid()) edit->connect("text_changed", on_change);
+    const Callable on_number = fn_text(edit, [on_change](const String &typed) { on_change.call(plain_number(typed)); });
+    if (on_change.is_valid()) edit->connect("text_changed", numeric ? on_number : on_change);
     return edit;
 }
 

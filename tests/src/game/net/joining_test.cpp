@@ -47,7 +47,7 @@ TEST_F(Joining, who_is_refused_hears_why_and_loses_his_link) {
     };
     expect_refusal("OLD", D({{"proto", 5}}), "DIFFERENT GAME VERSION");
     expect_refusal("EVE", {}, "THE HOST REMOVED YOU FROM THIS GAME");
-    expect_refusal("COPIED SAVE", D({{"tok", save->token()}}), "DECLINED");
+    expect_refusal("COPIED SAVE", D({{"tok", save->token()}}), "YOUR GAME IS A COPY OF THE HOST'S");
     expect_refusal("NOBODY", D({{"tok", 7}}), "DECLINED");
     EXPECT_EQ(net->roster.keys(), Array::make(HOST));
 
@@ -145,6 +145,32 @@ TEST_F(Joining, a_member_cannot_take_anothers_place) {
     play(65, .1);
     EXPECT_TRUE(net->pending.has(knock("EVE", as_bob))) << "her address may be his by now: the host player is asked";
     EXPECT_TRUE(net->roster.has(knock("BOB", {}, "10.0.0.77"))) << "his phone has got a new address";
+}
+
+TEST_F(Joining, who_plays_a_copy_of_the_hosts_save_gets_a_token_of_his_own_once) {
+    const Dictionary refusal = D({{"why", "YOUR GAME IS A COPY OF THE HOST'S"}});
+    const String hosts = save->token();
+    const auto knock_as_copy = [&] {
+        net->join("10.0.0.1");
+        pick_up();
+        receive(HOST, "join_no", refusal);
+        step();
+        return text_of(save->token());
+    };
+    save->net_await["t"] = Dictionary();
+    EXPECT_EQ(knock_as_copy(), text_of(hosts)) << "his partner knows him by it";
+    EXPECT_EQ(text_of(net->error), text_of(refusal["why"]));
+
+    save->net_await.clear();
+    const std::string own = knock_as_copy();
+    EXPECT_NE(own, text_of(hosts));
+    save->load_data();
+    EXPECT_EQ(text_of(save->token()), own);
+    pick_up();
+    EXPECT_EQ(text_of(record::text(sent(HOST, "join_req").back(), "tok")), own);
+    receive(HOST, "join_no", refusal);
+    step();
+    EXPECT_TRUE(net->state == Net::OFF && text_of(save->token()) == own) << "a host can't have it changed for ever";
 }
 
 TEST_F(Joining, a_client_learns_why_it_did_not_work) {

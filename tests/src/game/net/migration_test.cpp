@@ -93,12 +93,16 @@ TEST_F(Migration, a_silent_host_is_tried_then_his_successor_too_and_at_last_it_i
 TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_and_a_refusal_ends_only_the_try) {
     join_with_successor(false);
     unlink(HOST);
-    net->found["10.0.0.8"] = D({{"s", "another"}});
+    for (const Answer answer : {SILENT, ECHO, FOR_ANOTHER_ADDRESS}) announce(ROOM_ID, 1, answer);
+    play(5);
+    ASSERT_GE(dialled.size(), 2);
+    for (const String &address : dialled)
+        ASSERT_EQ(text_of(address), "10.0.0.1") << "anybody can announce the room's id, and would learn his token";
     announce(ROOM_ID, 1);
+    ASSERT_TRUE(play_until([&] { return dialled.back() == OTHER(); }, 4.5)) << "as soon as a try may end";
     pick_up();
     receive(HOST, "join_no");
-    play(1.2);
-    EXPECT_EQ(dialled, (std::vector<String>{"10.0.0.1", OTHER()}));
+    play(.1);
     EXPECT_TRUE(net->state == Net::RECONNECTING && net->roster.size() == 4);
 }
 
@@ -138,9 +142,6 @@ TEST_F(Migration, a_host_tells_only_who_was_in_his_room_that_it_is_theirs) {
         while (first_port == HOSTS_PORT && !socket->is_bound()) socket->bind(++port, "127.0.0.1");
         return socket;
     };
-    host_room();
-    unlink(admit("BOB"));
-    net->kick(admit("EVE"));
     const auto is_answered = [&](const String &address, const String &token) {
         const String proof = Net::place_proof("SB_MINE", address, "x", token);
         other->set_dest_address("127.0.0.1", port);
@@ -149,9 +150,19 @@ TEST_F(Migration, a_host_tells_only_who_was_in_his_room_that_it_is_theirs) {
         return other->get_packet().get_string_from_utf8() ==
                "SB_YOURS|" + Net::place_proof("SB_YOURS", address, "x", token);
     };
+    host_room();
+    unlink(admit("BOB"));
+    net->kick(admit("EVE"));
     EXPECT_TRUE(is_answered("127.0.0.1", token_of("BOB")));
     EXPECT_FALSE(is_answered("127.0.0.9", token_of("BOB"))) << "the question was for somebody else";
     for (const char *name : {"EVE", "STRANGER"}) EXPECT_FALSE(is_answered("127.0.0.1", token_of(name))) << name;
+
+    join_room({"DAN"});
+    receive(HOST, "roster", roster_message({{HOST, "ANN"}, {link_id(), ""}})); // DAN was cut off for long
+    receive(HOST, "migrate", D({{"peer", link_id()}, {"ip", "10.0.0.2"}, {"n", "ME"}}));
+    step();
+    for (const char *name : {"ANN", "DAN"}) EXPECT_TRUE(is_answered("127.0.0.1", token_of(name))) << name;
+    EXPECT_TRUE(net->pending.has(knock("DAN"))) << "but the host player is asked";
 }
 
 TEST_F(Migration, a_member_who_was_muted_may_talk_once_he_is_the_host) {
@@ -241,11 +252,13 @@ TEST_F(Migration, the_room_goes_only_to_somebody_who_is_here) {
     EXPECT_EQ(int(Dictionary(sent(dan, "roster").back())["succ"]), bob);
     unlink(bob);
     EXPECT_EQ(int(Dictionary(sent(dan, "roster").back())["succ"]), cat);
-    tell_status(cat, D({{"ip", ""}}));
+    const auto address_of = std::exchange(net->transport.address_of, [](int) { return String(); });
+    tell_status(cat, D({{"ip", "192.168.122.1"}}));
     play(2.1);
     const Array rosters = sent(dan, "roster");
     EXPECT_TRUE(rosters.size() == 1 && record::count(rosters.back(), "succ") == dan) << "nobody could reach CAT";
-    tell_status(cat, D({{"ip", "10.0.0.3"}}));
+    net->transport.address_of = address_of;
+    tell_status(cat, {});
     silent = {cat};
     play(5);
     for (const int gone : {bob, cat, HOST, 99})
