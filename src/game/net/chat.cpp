@@ -10,9 +10,6 @@
 
 #include <godot_cpp/classes/time.hpp>
 
-#include <algorithm>
-#include <vector>
-
 static constexpr int KEPT_LINES = 100, LINES_FOR_NEWCOMER = 50, KEPT_EVENTS = 20;
 static constexpr int RAW_LENGTH = 400, TEXT_LENGTH = 200, ID_LENGTH = 40, AVATAR_LENGTH = 24; // characters
 static constexpr double BURST_LINES = 5, LINE_EVERY_S = 1.2;
@@ -173,31 +170,48 @@ void Net::_add_chat(const Dictionary &line, bool incoming) {
 
 static Array last_of(const Array &all, int64_t count) { return all.slice(std::max<int64_t>(0, all.size() - count)); }
 
-// Lines of one second keep their order.
-static void sort_by_time(Array &lines) {
-    std::vector<Dictionary> sorted;
-    for (const Dictionary line : lines) sorted.push_back(line);
-    std::ranges::stable_sort(sorted, {}, time_of);
-    lines.clear();
-    for (const Dictionary &line : sorted) lines.push_back(line);
+// The host's order counts, for everybody's clock differs. A line that his history lacks, as a private one, stays behind
+// the one that it followed.
+static Array in_hosts_order(const Array &log, const Array &history_ids) {
+    Dictionary groups; // id in the history -> that line and those behind it
+    Variant leader = "";
+    for (const Dictionary line : log) {
+        if (history_ids.has(line["id"])) leader = line["id"];
+        Array group = groups.get(leader, Array());
+        group.push_back(line);
+        groups[leader] = group;
+    }
+    Array sorted = groups.get("", Array());
+    for (const Variant &id : history_ids) {
+        sorted.append_array(groups.get(id, Array()));
+        groups.erase(id); // he may name it twice
+    }
+    return sorted;
 }
 
 void Net::_send_chat_hist(int peer) {
     _send(peer, "chat_hist", D({{"l", last_of(chat_lines(""), LINES_FOR_NEWCOMER)}}));
 }
 
-// Who comes back has missed lines; to a newcomer they are old ones.
+// Who comes back has missed what follows the first line that he knows; to a newcomer all are old ones.
 void Net::_got_chat_hist(const Dictionary &message) {
     if (message.get("l", Variant()).get_type() != Variant::ARRAY) return;
     const Array entries = last_of(message["l"], LINES_FOR_NEWCOMER);
-    const int64_t known_until = chat_log.is_empty() ? 0 : time_of(chat_log.back());
+    const bool is_newcomer = chat_log.is_empty();
+    bool found_known = false;
     int missed = 0;
+    Array ids;
     for (const Variant &entry : entries) {
-        if (entry.get_type() != Variant::DICTIONARY || !_got_chat(entry, false)) continue;
-        if (time_of(entry) > known_until && record::text(entry, "k") != Save::inst->token()) missed++;
+        if (entry.get_type() != Variant::DICTIONARY) continue;
+        const String id = record::text(entry, "id").left(ID_LENGTH);
+        if (_got_chat(entry, false))
+            missed += record::text(entry, "k") != Save::inst->token();
+        else if (chat_ids.has(id) && !std::exchange(found_known, true))
+            missed = 0;
+        ids.push_back(id);
     }
-    sort_by_time(chat_log);
-    if (known_until > 0) unread += missed;
+    chat_log = in_hosts_order(chat_log, ids);
+    if (!is_newcomer) unread += missed;
     chat_hist_lines = int(entries.size());
     emit_signal("chat_changed");
     _test_log(vformat("chat history %d lines, %d new, kept %d", entries.size(), missed, chat_log.size()));

@@ -88,7 +88,7 @@ TEST_F(Chat, what_was_said_before_is_read_for_a_newcomer_and_unread_for_one_who_
     EXPECT_EQ(texts(""), "b a");
     EXPECT_EQ(net->unread_total(), 0);
 
-    receive(HOST, "chat_hist", D({{"l", Array::make(first[0], line_of("ANN", "c", 20), line_of("ANN", "old", 5))}}));
+    receive(HOST, "chat_hist", D({{"l", Array::make(line_of("ANN", "old", 5), first[0], line_of("ANN", "c", 20))}}));
     EXPECT_EQ(texts(""), "old b a c");
     EXPECT_EQ(net->unread, 1);
 
@@ -96,6 +96,25 @@ TEST_F(Chat, what_was_said_before_is_read_for_a_newcomer_and_unread_for_one_who_
     EXPECT_EQ(net->chat_log.size(), 100);
     net->leave();
     EXPECT_EQ(net->chat_log.size() + net->unread_total(), 0);
+}
+
+TEST_F(Chat, after_a_lost_link_the_hosts_order_counts_whatever_the_clocks_say) {
+    for (const int64_t hosts_clock : {int64_t(1000), int64_t(99'000'000'000)}) {
+        SCOPED_TRACE(hosts_clock);
+        join_room({"BOB"});
+        Dictionary a = line_of("ANN", "a", hosts_clock), b = line_of("BOB", "b", hosts_clock + 1);
+        receive(HOST, "chat", a);
+        net->say("mine", "", "");
+        Dictionary mine = Dictionary(net->chat_log.back()).duplicate();
+        mine["at"] = hosts_clock;
+        net->say("psst", "", token_of("BOB"));
+        net->chat_seen("");
+        receive(HOST, "chat_hist", D({{"l", Array::make(a, mine, b, line_of("ANN", "c", hosts_clock + 1), a)}}));
+        EXPECT_EQ(texts(""), "a mine b c");
+        EXPECT_EQ(text_of(String(Dictionary(net->chat_log[2])["t"])), "psst");
+        EXPECT_EQ(net->unread, 2);
+        net->leave();
+    }
 }
 
 TEST_F(Chat, a_friends_deeds_become_news_unless_they_are_small_or_about_oneself) {
