@@ -6,4 +6,7 @@ namespace engine {
 // for.
 void skip_time(double seconds);
 
+// Puts the date so far ahead of the true one, as somebody who sets the device's clock (negative: behind). Ticks go on.
+void set_clock_ahead(double seconds);
+
 } // namespace engine

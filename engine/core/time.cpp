@@ -8,9 +8,11 @@
 #include <cmath>
 #include <ctime>
 
-static std::atomic<int64_t> skipped_ns = 0;
+static std::atomic<int64_t> skipped_ns = 0, date_ahead_ns = 0;
 
 void engine::skip_time(double seconds) { skipped_ns += std::llround(std::max(seconds, 0.0) * 1e9); }
+
+void engine::set_clock_ahead(double seconds) { date_ahead_ns = std::llround(seconds * 1e9); }
 
 namespace godot {
 
@@ -19,6 +21,7 @@ namespace {
 const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
 
 template <typename Clock> auto now() { return Clock::now() + std::chrono::nanoseconds(skipped_ns); }
+auto date() { return now<std::chrono::system_clock>() + std::chrono::nanoseconds(date_ahead_ns); }
 
 std::tm broken_down(std::time_t time, bool utc) {
     std::tm parts{};
@@ -28,10 +31,7 @@ std::tm broken_down(std::time_t time, bool utc) {
         localtime_r(&time, &parts);
     return parts;
 }
-std::tm system_now(bool utc) {
-    using std::chrono::system_clock;
-    return broken_down(system_clock::to_time_t(now<system_clock>()), utc);
-}
+std::tm system_now(bool utc) { return broken_down(std::chrono::system_clock::to_time_t(date()), utc); }
 
 String formatted(const std::tm &time, const char *format) {
     char text[64];
@@ -85,7 +85,7 @@ uint64_t Time::get_ticks_msec() const { return get_ticks_usec() / 1000; }
 
 double Time::get_unix_time_from_system() const {
     using namespace std::chrono;
-    return duration<double>(now<system_clock>().time_since_epoch()).count();
+    return duration<double>(date().time_since_epoch()).count();
 }
 
 String Time::get_datetime_string_from_system(bool utc, bool use_space) const {

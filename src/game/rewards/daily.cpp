@@ -60,7 +60,10 @@ const Array &FarmDaily::CALENDAR() {
 
 // ---- Dates and texts
 
-String FarmDaily::today() { return Time::get_singleton()->get_date_string_from_system(); }
+String FarmDaily::today() {
+    const Dictionary date = Time::get_singleton()->get_date_dict_from_unix_time(clocks::local_date_s());
+    return vformat("%04d-%02d-%02d", date["year"], date["month"], date["day"]);
+}
 
 static std::optional<int64_t> noon_of(const String &date) {
     const PackedStringArray parts = date.split("-");

@@ -140,6 +140,16 @@ TEST_F(Bank, takes_a_closed_lid_for_days_away) {
     EXPECT_FALSE(mill_works());
 }
 
+TEST_F(Bank, wants_nothing_by_a_clock_that_is_wrong_for_seconds) {
+    borrow_on_the_mill();
+    const std::string loan = json(bank().loan);
+    for (const double days_ahead : {3.0, 400.0, -400.0, 0.0}) {
+        engine::set_clock_ahead(days_ahead * DAY_S);
+        play(5);
+        EXPECT_EQ(json(bank().loan), loan) << days_ahead;
+    }
+}
+
 TEST_F(Bank, takes_the_area_after_half_an_hour_of_play_on_the_seventh_day) {
     borrow_on_the_mill();
     stay(5.9 * DAY_S);
