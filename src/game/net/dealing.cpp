@@ -1,5 +1,6 @@
 #include "src/game/net/dealing.h"
 
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/net.h"
 #include "src/game/save.h"
@@ -10,6 +11,7 @@
 
 static constexpr int TOKEN_IN_ID = 6, RESULTS_NOTED = 64;
 static constexpr int CHORES_A_SECOND = 10;
+static constexpr int64_t WAIT_NOTED_EVERY_S = 60;
 
 namespace dealing {
 
@@ -35,7 +37,7 @@ void Cargo::come_home() const {
     if (money != 0) TradeHome::cash(money, farm);
 }
 
-int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
+int64_t unix_now() { return clocks::whole_date_s(); }
 
 String home_id() { return Save::inst->farm_id(-1); }
 
@@ -44,6 +46,14 @@ static int64_t age_s(const Dictionary &of) { return unix_now() - record::whole(o
 int64_t waited_s(Dictionary open) {
     if (age_s(open) <= 0) open["at"] = unix_now();
     return age_s(open);
+}
+
+bool may_ask_again(Dictionary open) {
+    if (waited_s(open) >= WAIT_NOTED_EVERY_S) {
+        open["at"] = unix_now();
+        TradeHome::save();
+    }
+    return may_repeat_answer();
 }
 
 String with_truck(const String &news, float truck_s) { return truck_s > 0 ? news + "\nA TRUCK IS ON THE WAY" : news; }
@@ -87,7 +97,8 @@ void reopen(Dictionary table, const String &id, const String &token, const char 
 void Net::_ask_about_doubts() {
     for (const String id : Save::inst->net_doubt.keys()) {
         const Dictionary doubt = record::dictionary(Save::inst->net_doubt, id);
-        if (dealing::age_s(record::dictionary(doubt, "deal")) > dealing::DOUBT_LASTS_S)
+        if (Save::inst->net_doubt.size() > dealing::KEPT_AT_ANY_AGE &&
+            dealing::age_s(record::dictionary(doubt, "deal")) > dealing::DOUBT_LASTS_S)
             Save::inst->net_doubt.erase(id);
         else if (const int peer = _present(doubt); peer && dealing::Cargo::in(doubt).is_at_home())
             _send(peer, record::text(doubt, "question"), D({{"id", id}}));

@@ -11,6 +11,7 @@ constexpr float NO_TRUCK = -1, ROUTES_TIME = 0; // in place of a travel time
 constexpr const char *NO_DEAL = "TRADE FAILED", *NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 constexpr int64_t DAY_S = 86400, DOUBT_LASTS_S = 30 * DAY_S; // since the stake came back
 constexpr int64_t ANSWER_KEPT_S = DOUBT_LASTS_S + 4 * DAY_S; // longer than anybody asks
+constexpr int KEPT_AT_ANY_AGE = 500; // doubts, and answers: the clock that dated them may have been wrong
 
 // What one side puts at stake, and the other gets.
 struct Cargo {
@@ -30,6 +31,9 @@ int64_t unix_now(); // whole seconds
 String home_id();   // of the farm that is played
 // Since the record's "at". One that lies ahead, after a clock was set back, becomes today's: no wait is endless.
 int64_t waited_s(Dictionary open);
+// Before the partner is asked again: his answer may take as long as the first one, so the wait begins anew. False: the
+// file does not say so, and after a restart the stake might come back while he has it.
+bool may_ask_again(Dictionary open);
 String with_truck(const String &news, float truck_s);
 String with_farm(const String &news, const String &farm); // where it waits, if that isn't the one that is played
 

@@ -91,8 +91,10 @@ void Net::_send_gift(int peer, const String &id) {
 void Net::_resend_gifts() {
     if (!online()) return;
     for (const String id : Save::inst->net_gift.keys()) {
-        const int peer = _present(record::dictionary(Save::inst->net_gift, id));
-        if (peer && now() - float(gift_sent_at.get(id, NEVER_SENT)) > RESEND_AFTER_S) _send_gift(peer, id);
+        const Dictionary open = record::dictionary(Save::inst->net_gift, id);
+        const int peer = _present(open);
+        if (!peer || !may_ask_again(open)) continue;
+        if (now() - float(gift_sent_at.get(id, NEVER_SENT)) > RESEND_AFTER_S) _send_gift(peer, id);
     }
 }
 
@@ -145,6 +147,8 @@ void Net::_got_gift(int peer, const Dictionary &message) {
     if (id.is_empty() || id.length() > LONGEST_ID) return;
     const auto refuse = [&](const char *why) { _send(peer, "gift_no", D({{"id", id}, {"why", why}})); };
 
+    for (const Dictionary gift : gifts_in)
+        if (String(gift["id"]) == id) return; // he hears of it at the frame's end
     const Dictionary answered = Save::inst->net_done;
     if (answered.has(GIFT_BOOKED + id)) {
         if (may_repeat_answer()) _send(peer, "gift_ok", D({{"id", id}, {"sh", NO_TRUCK}}));

@@ -278,9 +278,11 @@ void Net::_await_refund(const String &id) {
 
 void Net::_resend_awaits() {
     if (!online()) return;
-    const Dictionary awaited = Save::inst->net_await;
-    for (const String id : awaited.keys())
-        if (const int peer = _present(record::dictionary(awaited, id))) _send(peer, "accept", D({{"id", id}}));
+    for (const String id : Save::inst->net_await.keys()) {
+        const Dictionary open = record::dictionary(Save::inst->net_await, id);
+        const int peer = _present(open);
+        if (peer && may_ask_again(open)) _send(peer, "accept", D({{"id", id}}));
+    }
 }
 
 // ---- Endings
@@ -297,7 +299,7 @@ void Net::_expire_trades() {
     Dictionary done = Save::inst->net_done;
     const int64_t today_s = unix_now();
     for (const String key : done.keys())
-        if (today_s - record::whole(done, key) > ANSWER_KEPT_S) done.erase(key);
+        if (done.size() > KEPT_AT_ANY_AGE && today_s - record::whole(done, key) > ANSWER_KEPT_S) done.erase(key);
     _expire_gifts();
     _ask_about_doubts();
 }

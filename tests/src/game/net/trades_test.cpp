@@ -30,14 +30,20 @@ protected:
         only_sent(peer, "accept");
     }
     static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
-    // He is $100 and 4 honey poorer and waits for Bob's answers, which do not come in time. Answers the gift's id.
-    String wait_in_vain() {
+    // He is $100 and 4 honey poorer and has waited too long for Bob's answers. Answers the gift's id.
+    String wait_long() {
         accept_from(bob, "a", "buy", "honey", 4, 30);
         EXPECT_EQ(text_of(net->gift(bob, "$", 100)), "");
         const String gift_id = only_sent(bob, "gift")["id"];
         Dictionary(save->net_await["a"])["at"] = unix_now() - 1801;
         Dictionary(save->net_gift[gift_id])["at"] = unix_now() - 3 * DAY_S - 1;
+        return gift_id;
+    }
+    String wait_in_vain() { // for he is gone, and comes back later
+        const String gift_id = wait_long();
+        unlink(bob);
         play(2.5);
+        bob = admit("BOB");
         return gift_id;
     }
     void let_saves_fail(bool fail) {
@@ -254,6 +260,25 @@ TEST_F(Trades, what_nobody_answers_comes_back_and_stays_if_he_had_not_settled) {
     EXPECT_TRUE(save->net_doubt.is_empty());
 }
 
+TEST_F(Trades, nothing_comes_back_that_the_partner_is_asked_for_in_the_meantime) {
+    open();
+    const std::string staked = "$900 16h 0e";
+    const String gift_id = wait_long();
+    play(6); // both are sent again
+    EXPECT_EQ(owned(), staked);
+    unlink(bob); // his answers are lost,
+    play(2.5);
+    EXPECT_EQ(owned(), staked);
+    restart(); // and so are those to the next questions
+    EXPECT_EQ(owned(), staked);
+    EXPECT_FALSE(noted("CAME BACK") || noted("ITEMS RETURNED"));
+    play(2.5);
+    only_sent(bob, "gift");
+    receive(bob, "gift_ok", with_id(gift_id));
+    receive(bob, "go", with_id("a"));
+    EXPECT_EQ(owned(), "$930 16h 0e");
+}
+
 TEST_F(Trades, what_came_back_leaves_again_if_he_had_settled) {
     open();
     const String gift_id = wait_in_vain();
@@ -336,12 +361,19 @@ TEST_F(Trades, what_arrives_late_goes_to_the_farm_that_it_is_for) {
 TEST_F(Trades, answers_are_kept_longer_than_anybody_asks) {
     open();
     const String gift_id = wait_in_vain();
-    Dictionary(Dictionary(save->net_doubt["a"])["deal"])["at"] = unix_now() - 30 * DAY_S - 1;
     const int64_t old = unix_now() - 35 * DAY_S, recent = unix_now() - 30 * DAY_S - 1;
+    Dictionary(Dictionary(save->net_doubt["a"])["deal"])["at"] = old;
     save->net_done = D({{"old", old}, {"new", recent}, {"r:old", old}, {"r:new", recent}});
     play(2.5);
-    EXPECT_EQ(json(save->net_doubt.keys()), json(Array::make(gift_id)));
-    EXPECT_EQ(json(save->net_done.keys()), R"(["new","r:new"])");
+    EXPECT_EQ(save->net_doubt.size(), 2) << "a few stay: the clock that dated them may have been wrong";
+    EXPECT_EQ(save->net_done.size(), 4);
+    for (int i = 0; i < 500; i++) {
+        save->net_done[vformat("r:%d", i)] = recent;
+        save->net_doubt[vformat("%d", i)] = D({{"tok", "tok_DAN"}, {"deal", D({{"at", recent + 2}})}});
+    }
+    play(2.5);
+    EXPECT_TRUE(save->net_doubt.has(gift_id) && !save->net_doubt.has("a"));
+    EXPECT_TRUE(save->net_done.has("new") && !save->net_done.has("old"));
     for (const char *id : {"new", "unknown"}) receive(bob, "gift", with_id(id));
     EXPECT_EQ(text_of(only_sent(bob, "gift_ok")["id"]), "new");
     EXPECT_EQ(text_of(only_sent(bob, "gift_no")["id"]), "unknown");
@@ -427,6 +459,13 @@ TEST_F(Trades, gifts_of_one_frame_are_written_down_together) {
     let_saves_fail(false);
     EXPECT_EQ(receive_three(), 3);
     EXPECT_EQ(owned(), "$1015 20h 0e");
+
+    // An older copy takes it back in the frame in which it sends it again, and asks.
+    receive_call(bob, "_m", Array::make("gift", gift("d", "$", 5)));
+    receive_call(bob, "_m", Array::make("gift", with_id("d")));
+    step();
+    EXPECT_TRUE(sent(bob, "gift_no").is_empty()) << "he would have both";
+    only_sent(bob, "gift_ok");
 }
 
 TEST_F(Gifts, of_a_wrong_size_are_refused) {
