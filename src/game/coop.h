@@ -23,7 +23,7 @@ public:
     // --- record.cpp: what is saved, and the calendar.
     // The record itself. Of today: "boxes", "trades", "gifts". For good: "streak", "best", "n_trades", "n_host",
     // "full_map"; the dictionaries "ms" (milestones), "un" (unlocks), "met" (teammates), "hs" (hosted rooms), "wk"
-    // (week).
+    // (week). "weeks": other weeks' records.
     static Dictionary s();
     static int num(const String &key);
     static int today();   // local days since 1970; a flight takes none back
@@ -44,9 +44,10 @@ public:
     bool together() const; // and so has a teammate
     int room_size() const; // players with a farm, this one too
     float box_mul() const;
-    float box_every() const; // seconds together
-    int box_left() const;    // seconds; -1: all of today's are earned
-    static float streak_mul();
+    float box_every() const;   // seconds together
+    int box_left() const;      // seconds; -1: all of today's are earned
+    static int streak();       // days; 0: none yet
+    static float streak_mul(); // of today's bonus
     static bool played_today();
     static String _mul_text(float factor); // "1.5", "2"
 
@@ -99,7 +100,7 @@ private:
 
 public:
     // --- week.cpp: on a shared map, selling so much of one good together. The host works it out and tells the others.
-    Dictionary goal; // "k" the good, "h" sold of "g" by "n" players; empty: none yet
+    Dictionary goal; // of this room's team: "k" the good, "h" sold of "g" by "n" players; empty: none yet
 
     bool week_on() const;
     static bool week_done();
@@ -109,8 +110,10 @@ public:
     void on_sold(const String &kind, int n);
     void got_contrib(int peer, const Dictionary &message); // "co"
     void got_week(const Dictionary &message);              // "cw"
+    void forget_team();                                    // the room or the week has ended
 
 private:
+    Dictionary told;              // on the host: token -> what that member has told last
     float week_t = 0, send_t = 0; // countdowns, real seconds
     String sent_sig;
 

@@ -3,6 +3,7 @@
 #include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/clocks.h"
+#include "src/game/coop.h"
 #include "src/game/dev/tone.h"
 #include "src/game/farm_data.h"
 #include "src/game/ghost.h"
@@ -79,6 +80,7 @@ Dictionary describe(const Net &net) {
               {"error", net.error},
               {"members", members},
               {"pending", net.pending.values()},
+              {"goal", net.coop->goal},
               {"found", net.found},
               {"hotspot", Hotspot::inst->state},
               {"farm", world && !world->loading},

@@ -246,6 +246,7 @@ void Net::_reset() {
     _reset_chat();
     _reset_pictures();
     voice->reset();
+    coop->forget_team();
     _set_room(MODE_SEPARATE(), "");
     _slots_check();
 

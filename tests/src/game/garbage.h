@@ -57,7 +57,7 @@ private:
         {"gift", "id kind n"}, {"gift_ok", "id sh"}, {"gift_no", "id why"}, {"ship_seen", "id from to left"},
         {"plot", "rev full base r x m b"}, {"plot_req", ""}, {"farm_req", ""}, {"farm", "f"},
         {"fol_ask", ""}, {"fol_ok", "why"}, {"fol_no", "why"},
-        {"co", "w s p m pr n"}, {"cw", "w k h g n"}, {"pres", "id v n"}, {"", "id"}, {"no such", "id"},
+        {"co", "w s p m pr n"}, {"cw", "w k h g n by"}, {"pres", "id v n"}, {"", "id"}, {"no such", "id"},
     };
     // Words that get past the first check of the key.
     static inline const std::map<std::string, std::vector<const char *>> WORDS = {

@@ -176,19 +176,22 @@ void FarmCoop::_gather_box_time(World *farm, float seconds) {
 
 bool FarmCoop::played_today() { return num("s_day") == today(); }
 
-float FarmCoop::streak_mul() { return 1 + MORE_A_STREAK_DAY * float(std::clamp(num("streak"), 1, LONGEST_STREAK) - 1); }
+// With today's game, played or not. However long the gap, it costs one day.
+static int streak_today() {
+    const int days_since = FarmCoop::today() - FarmCoop::num("s_day");
+    return std::clamp(FarmCoop::num("streak") + (days_since == 1) - (days_since > 1), 1, LONGEST_STREAK);
+}
+
+int FarmCoop::streak() { return std::min(num("streak"), streak_today()); }
+
+float FarmCoop::streak_mul() { return 1 + MORE_A_STREAK_DAY * float(streak_today() - 1); }
 
 String FarmCoop::_mul_text(float factor) { return String::num(factor, 2).trim_suffix(".0"); }
-
-// However long the gap, it costs one day.
-static int next_streak(int streak, int days_since) {
-    return std::clamp(days_since == 1 ? streak + 1 : streak - 1, 1, LONGEST_STREAK);
-}
 
 void FarmCoop::_first_today(World *farm) {
     static constexpr Reward DAILY = {.base = 500, .a_level = 20, .scale = 5, .eggs = 1};
     if (played_today()) return;
-    const int streak = num("s_day") > 0 ? next_streak(num("streak"), today() - num("s_day")) : 1;
+    const int streak = streak_today();
     s()["streak"] = streak;
     s()["best"] = std::max(num("best"), streak);
     s()["s_day"] = today();

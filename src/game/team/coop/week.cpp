@@ -1,6 +1,10 @@
-// The week's record holds "s" (good -> sold by this player), "m" (his minutes together) and "done" (he is paid); the
-// host's also "k" (the week's good) and "seen" (token -> contribution). A contribution is "s", "m", "p" (per cent
-// built), "pr" (what he produces), "n" (his name) and, once the host has fixed it, "q" (his quota).
+// The week's record holds "s" (good -> sold by this player), "m" (his minutes together), "done" (he is paid) and
+// "goals": those of the teams that he has played in, the last one first. What a member tells is "s", "m", "p" (per cent
+// built), "pr" (what he produces) and "n" (his name).
+//
+// A goal belongs to its team: whoever hosts goes on with it as the last host has told it. So it holds all that this
+// takes: "k", "g", "n" and "h" (see coop.h), "by" (member -> what he had sold when it was last counted), and in the
+// record "room".
 
 #include "src/game/coop.h"
 #include "src/game/farm_data.h"
@@ -16,12 +20,13 @@ static constexpr const char *WEEK_KINDS[] = {"egg", "milk", "wheat", "corn", "br
 static constexpr double MINUTES_A_STEP = 1.0 / 12, TEST_MINUTES_A_STEP = 10.0 / 3;
 static constexpr float TRIAL_MINUTES = 10;  // a member's rate of selling is measured so long
 static constexpr double ROUNDING = 1e-3;    // minutes: the steps' sum may fall short by so much
+static constexpr float LATER_MINUTES = 5;   // so long the goal waits for the trial of who has come later
 static constexpr float QUOTA_MINUTES = 150; // of selling at that rate
 static constexpr int LEAST_QUOTA = 30;
 static constexpr int LEAST_PART_ONE_IN = 5; // of an equal share
 static constexpr float SEND_AGAIN_S = 20;
 static constexpr int MOST_MEMBERS = 16, MOST_SOLD = 1'000'000, MOST_PRODUCTS = 60, MOST_MINUTES = 7 * 24 * 60;
-static constexpr int MOST_QUOTA = int(MOST_SOLD * (QUOTA_MINUTES / TRIAL_MINUTES));
+static constexpr int MOST_TEAMS = 4, ID_LENGTH = 16;
 static constexpr double TEST_FRIEND_SELLS = 0.8; // of what the player does
 static constexpr int DONE_BUZZ_MS = 200;
 
@@ -41,6 +46,8 @@ static int sold_by(const Dictionary &member, const String &kind) {
 }
 
 static double minutes_of(const Dictionary &member) { return record::number(member, "m", 0, 0, MOST_MINUTES); }
+
+static bool has_played(const Dictionary &member) { return minutes_of(member) + ROUNDING >= TRIAL_MINUTES; }
 
 static bool is_of_this_week(const Dictionary &message) { return record::count(message, "w") == FarmCoop::week_id(); }
 
@@ -91,13 +98,54 @@ void FarmCoop::_week_tick() {
     }
 }
 
+// ---- The team's goal
+
+// Everybody is told of all who have taken part, but nobody learns the token of one who isn't here.
+static String id_of(const String &token) { return token.md5_text().left(ID_LENGTH); }
+
+static Dictionary checked_goal(const Dictionary &from) {
+    const Dictionary told = record::dictionary(from, "by");
+    Dictionary sold;
+    for (const Variant &member : told.keys())
+        if (sold.size() < MOST_MEMBERS && member.get_type() == Variant::STRING)
+            sold[String(member).left(ID_LENGTH)] = record::count(told, member, 0, 0, MOST_SOLD);
+    return D({{"k", from["k"]},
+              {"h", record::count(from, "h")},
+              {"g", record::count(from, "g", 1, 1)},
+              {"n", record::count(from, "n", 2, 1, MOST_MEMBERS)},
+              {"by", sold}});
+}
+
+// That of this room, or else the last one with somebody of these.
+static Dictionary known_goal(const Dictionary &members) {
+    for (const Dictionary goal : record::dictionaries(week(), "goals")) {
+        const Dictionary team = record::dictionary(goal, "by");
+        bool is_theirs = record::text(goal, "room") == Net::inst->sess;
+        for (const String token : members.keys()) is_theirs |= token != Save::inst->token() && team.has(id_of(token));
+        if (is_theirs && is_good(goal.get("k", Variant()))) return checked_goal(goal);
+    }
+    return {};
+}
+
+static void keep(const Dictionary &goal) {
+    Dictionary kept = goal.duplicate(true);
+    kept["room"] = Net::inst->sess;
+    Array goals = Array::make(kept);
+    for (const Dictionary other : record::dictionaries(week(), "goals"))
+        if (other.get("room", "") != kept["room"] && goals.size() < MOST_TEAMS) goals.append(other);
+    week()["goals"] = goals;
+}
+
+void FarmCoop::forget_team() {
+    goal = Dictionary();
+    told.clear();
+}
+
 void FarmCoop::got_week(const Dictionary &message) {
     if (!is_of_this_week(message) || !is_good(message.get("k", Variant()))) return;
     _day_check(); // or the week's first one would throw this goal away
-    goal = D({{"k", message["k"]},
-              {"h", record::count(message, "h")},
-              {"g", record::count(message, "g", 1, 1)},
-              {"n", record::count(message, "n", 2, 1, MOST_MEMBERS)}});
+    goal = checked_goal(message);
+    keep(goal);
 }
 
 void FarmCoop::_week_claim(World *farm) {
@@ -123,69 +171,64 @@ int FarmCoop::quota(int sold, float minutes) {
     return std::max(10 * int(std::lround(double(expected) / 10)), LEAST_QUOTA);
 }
 
-// A quota stays for the week.
-static void note_member(const String &token, Dictionary contribution) {
-    Dictionary seen = part_of_week("seen");
-    const Dictionary before = record::dictionary(seen, token);
-    if (before.has("q")) contribution["q"] = before["q"];
-    seen[token] = contribution;
-}
-
-// Nothing goes down within a week: he may have come back with another farm, or from an older save.
-static Dictionary merged(const Dictionary &before, const Dictionary &message, const String &name) {
-    Dictionary sales;
-    for (const String kind : FarmData::PRICE().keys())
-        if (const int sold = std::max(sold_by(before, kind), sold_by(message, kind))) sales[kind] = sold;
-    Array products;
-    for (const Variant &kind : record::array(message, "pr"))
-        if (is_good(kind) && products.size() < MOST_PRODUCTS) products.append(kind);
-    return D({{"s", sales},
-              {"p", std::max(record::count(before, "p"), record::count(message, "p", 0, 0, 100))},
-              {"m", std::max(minutes_of(before), minutes_of(message))},
-              {"pr", products},
-              {"n", record::text(message, "n", name).left(Net::NAME_LENGTH)}});
-}
-
 void FarmCoop::got_contrib(int peer, const Dictionary &message) {
     const Net &net = *Net::inst;
     if (!net.is_host() || !net.shared_map() || !is_of_this_week(message)) return;
     _day_check();
-    const String token = net.tok_of(peer);
-    const Dictionary seen = part_of_week("seen");
-    if (token.is_empty() || token == Save::inst->token() || (!seen.has(token) && seen.size() >= MOST_MEMBERS)) return;
-    note_member(token, merged(record::dictionary(seen, token), message, net.name_of(peer)));
+    Dictionary sales;
+    for (const String kind : FarmData::PRICE().keys())
+        if (const int sold = sold_by(message, kind)) sales[kind] = sold;
+    Array products;
+    for (const Variant &kind : record::array(message, "pr"))
+        if (is_good(kind) && products.size() < MOST_PRODUCTS) products.append(kind);
+    told[net.tok_of(peer)] = D({{"s", sales}, {"m", minutes_of(message)}, {"pr", products}});
 }
 
 // One that everybody produces.
-static String good_of_week(const Dictionary &seen) {
+static String good_of_week(const Array &team) {
     Array common;
-    for (const char *kind : WEEK_KINDS) {
-        bool by_all = true;
-        for (const Variant &token : seen.keys())
-            by_all &= record::array(record::dictionary(seen, token), "pr").has(kind);
-        if (by_all) common.append(kind);
-    }
+    for (const char *kind : WEEK_KINDS)
+        if (std::all_of(team.begin(), team.end(),
+                        [&](const Dictionary &member) { return record::array(member, "pr").has(kind); }))
+            common.append(kind);
     return common.is_empty() ? String(WEEK_KINDS[0]) : String(common[FarmCoop::week_id() % common.size()]);
 }
 
-// Empty while the host is alone, or somebody's trial still runs.
-static Dictionary week_goal() {
-    const Dictionary seen = part_of_week("seen");
-    if (seen.size() < 2) return {};
-    if (!is_good(week().get("k", Variant()))) week()["k"] = good_of_week(seen);
-    const String kind = week()["k"];
-
-    int64_t wanted = 0, sold = 0;
-    for (const Variant &token : seen.keys()) {
-        Dictionary member = record::dictionary(seen, token);
-        if (!member.has("q")) {
-            if (minutes_of(member) + ROUNDING < TRIAL_MINUTES) return {};
-            member["q"] = FarmCoop::quota(sold_by(member, kind), float(minutes_of(member)));
-        }
-        wanted += record::count(member, "q", LEAST_QUOTA, LEAST_QUOTA, MOST_QUOTA);
-        sold += sold_by(member, kind);
+// Fixed once, by those who have played their trial; empty before that.
+static Dictionary new_goal(const Dictionary &members) {
+    Array team;
+    Dictionary counted;
+    double least_minutes = MOST_MINUTES;
+    for (const Variant &token : members.keys()) {
+        const Dictionary member = members[token];
+        if (!has_played(member)) continue;
+        team.append(member);
+        counted[id_of(token)] = 0; // what he sold in his trial counts
+        least_minutes = std::min(least_minutes, minutes_of(member));
     }
-    return D({{"k", kind}, {"h", std::min(sold, wanted)}, {"g", wanted}, {"n", seen.size()}});
+    const bool waits = team.size() < members.size() && least_minutes < TRIAL_MINUTES + LATER_MINUTES;
+    if (team.size() < 2 || waits) return {};
+
+    const String kind = good_of_week(team);
+    int64_t wanted = 0;
+    for (const Dictionary member : team) wanted += FarmCoop::quota(sold_by(member, kind), float(minutes_of(member)));
+    return D({{"k", kind}, {"h", 0}, {"g", wanted}, {"n", team.size()}, {"by", counted}});
+}
+
+// Who comes later counts from the end of his trial on. Nothing goes down: he may have come back from an older save.
+static void count_sales(Dictionary goal, const Dictionary &members) {
+    Dictionary counted = record::dictionary(goal, "by");
+    int64_t sold = goal["h"];
+    for (const Variant &token : members.keys()) {
+        const String id = id_of(token);
+        const int by_him = sold_by(members[token], goal["k"]);
+        if (!counted.has(id) && (!has_played(members[token]) || counted.size() >= MOST_MEMBERS)) continue;
+        const int before = record::count(counted, id, by_him);
+        sold += std::max(by_him - before, 0);
+        counted[id] = std::max(by_him, before);
+    }
+    goal["h"] = std::min(sold, int64_t(goal["g"]));
+    goal["by"] = counted;
 }
 
 static Dictionary test_friend(Dictionary like_mine) {
@@ -196,10 +239,18 @@ static Dictionary test_friend(Dictionary like_mine) {
 }
 
 void FarmCoop::_lead_week() {
-    note_member(Save::inst->token(), _mine());
-    if (test_mode) note_member("test_friend", test_friend(_mine()));
-    Dictionary found = week_goal();
-    if (found.is_empty()) return;
-    goal = found.duplicate();
-    if (!test_mode && _is_due(found)) Net::inst->_to_all("cw", found);
+    Dictionary members = D({{Save::inst->token(), _mine()}});
+    if (test_mode) members["test_friend"] = test_friend(_mine());
+    for (const int peer : _teammates()) {
+        const String token = Net::inst->tok_of(peer);
+        members[token] = record::dictionary(told, token); // empty: he has just come
+    }
+    if (goal.is_empty()) goal = known_goal(members);
+    if (goal.is_empty()) goal = new_goal(members);
+    if (goal.is_empty()) return;
+
+    count_sales(goal, members);
+    keep(goal);
+    Dictionary message = goal.duplicate();
+    if (!test_mode && _is_due(message)) Net::inst->_to_all("cw", message);
 }

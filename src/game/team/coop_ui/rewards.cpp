@@ -15,7 +15,7 @@ static Ref<Texture2D> golden_box() { return Hud::_gift_tex(D({{"n", 3}, {"theme"
 // ---- What both pages show
 
 static void add_streak_row(Hud *hud, const String &line, const Color &color) {
-    const int days = FarmCoop::num("streak");
+    const int days = FarmCoop::streak();
     hud->_row(days < 1 ? String("TEAM STREAK") : vformat("TEAM STREAK: %d DAYS", days),
               vformat("%s\nDAILY BONUS x%s", line, FarmCoop::_mul_text(FarmCoop::streak_mul())), color, {},
               Hud::_trophy_icon());

@@ -1,4 +1,6 @@
+#include "engine/core/clocks.h"
 #include "src/game/coop.h"
+#include "src/game/daily.h"
 #include "src/game/gifts.h"
 #include "src/game/save.h"
 #include "src/game/world.h"
@@ -79,13 +81,19 @@ TEST_F(TeamRewards, need_two_who_really_play_and_count_real_time) {
     EXPECT_NEAR(coop().box_left(), 590, 1);
 }
 
-TEST_F(TeamRewards, a_streak_grows_by_the_day_and_a_gap_costs_one) {
+TEST_F(TeamRewards, a_streak_grows_by_the_day_and_a_gap_costs_one_also_where_it_is_shown_before) {
     meet();
-    const struct { int streak, days_ago, then; } cases[] = {{1, 1, 2}, {2, 3, 1}, {6, 2, 5}, {10, 1, 10}, {1, 9, 1}};
-    for (const auto &[streak, days_ago, then] : cases) {
+    const struct {
+        int streak, days_ago, shown, then;
+    } cases[] = {{1, 1, 1, 2}, {2, 3, 1, 1}, {6, 2, 5, 5}, {9, 1, 9, 10}, {10, 1, 10, 10}, {10, 2, 9, 9}, {1, 9, 1, 1}};
+    for (const auto &[streak, days_ago, shown, then] : cases) {
+        SCOPED_TRACE(streak);
         FarmCoop::s().merge(D({{"streak", streak}, {"s_day", FarmCoop::today() - days_ago}}), true);
+        EXPECT_EQ(FarmCoop::streak(), shown);
+        const float promised = FarmCoop::streak_mul();
         both_play(1.2);
-        EXPECT_EQ(FarmCoop::num("streak"), then) << streak;
+        EXPECT_EQ(FarmCoop::streak(), then);
+        EXPECT_EQ(FarmCoop::streak_mul(), promised);
     }
     EXPECT_EQ(FarmCoop::num("best"), 10);
     EXPECT_EQ(world->outfits.count("captain"), 1);
@@ -121,42 +129,136 @@ TEST_F(TeamRewards, a_trade_pays_a_twentieth_of_its_fair_price_ten_times_a_day) 
     EXPECT_EQ(bonus(1, 80), 4);
 }
 
-TEST_F(TeamRewards, a_flight_from_monday_into_sunday_keeps_the_new_week) {
-    build();
-    while (FarmCoop::week_id() == (FarmCoop::today() + 4) / 7) pass(86400); // to a Sunday
-    const int sunday = FarmCoop::today();
-    const auto counted_on = [&](int day) {
-        FarmCoop::s().merge(D({{"day", day}, {"gifts", 4}}), true);
-        week().merge(D({{"id", (day + 3) / 7}, {"done", true}}), true);
-        coop()._day_check();
-        return FarmCoop::num("gifts") == 4 && FarmCoop::week_done();
-    };
-    EXPECT_TRUE(counted_on(sunday + 1));
-    EXPECT_FALSE(counted_on(sunday + 365)) << "by a clock that was wrong";
-    EXPECT_FALSE(counted_on(sunday - 7));
+TEST_F(TeamRewards, no_clock_wipes_a_weeks_work_or_grants_a_second_reward) {
+    constexpr double DAY_S = 86400;
+    build(farm_with({{"coop_a", 3}, {"stall_egg", 3}}));
+    while (FarmCoop::week_id() == (FarmCoop::today() + 4) / 7) pass(DAY_S); // to a Sunday
+    ASSERT_TRUE(play_until([&] { return !world->daily->tday.is_empty(); }));
+    const auto counted = [&] { return json(FarmCoop::s()) + json(world->daily->tday); };
+    week().merge(D({{"s", D({{"egg", 700}})}, {"done", true}}), true);
+    for (const double ahead : {DAY_S, 8 * DAY_S, 400 * DAY_S, -DAY_S, -9000 * DAY_S}) {
+        SCOPED_TRACE(ahead / DAY_S);
+        FarmCoop::s().merge(D({{"boxes", 3}, {"gifts", 4}}), true);
+        const std::string before = counted();
+        engine::set_clock_ahead(ahead);
+        play(5);
+        EXPECT_EQ(counted(), before) << "wrong for seconds";
+        engine::set_clock_ahead(0);
+        play(5);
+        EXPECT_EQ(counted(), before);
+
+        engine::set_clock_ahead(ahead); // so long that it is believed, or since before the start
+        play(40, .5);
+        EXPECT_EQ(FarmCoop::week_done(), ahead == -DAY_S);
+        engine::set_clock_ahead(0);
+        play(40, .5);
+        EXPECT_TRUE(FarmCoop::week_done());
+        EXPECT_EQ(FarmCoop::my_sold("egg"), 700);
+    }
 }
 
-TEST_F(TeamRewards, the_host_fixes_quotas_once_and_counts_never_go_down) {
+TEST_F(TeamRewards, a_flight_from_monday_into_sunday_begins_no_day_anew) {
+    build();
+    const auto keeps_its_count = [&](int day) {
+        FarmCoop::s().merge(D({{"day", day}, {"gifts", 4}}), true);
+        coop()._day_check();
+        return FarmCoop::num("gifts") == 4;
+    };
+    const int today = FarmCoop::today();
+    EXPECT_TRUE(keeps_its_count(today + 1));
+    EXPECT_FALSE(keeps_its_count(today + 365)) << "by a clock that was wrong";
+    EXPECT_FALSE(keeps_its_count(today - 7));
+}
+
+// ---- The week
+
+class TeamGoal : public TeamRewards {
+protected:
+    // Of the player and Bob, who want 300 + 110 eggs and have sold 47.
+    void fix_goal() {
+        meet("map");
+        coop().on_sold("egg", 40);
+        week()["m"] = 20 - 2.0 / 12;
+        receive(bob, "co", contribution(7, 10));
+        ASSERT_TRUE(play_until([&] { return !coop().goal.is_empty(); }));
+        EXPECT_EQ(goal(), "47/410 by 2");
+    }
+    std::string goal() const {
+        const Dictionary goal = coop().goal;
+        if (goal.is_empty()) return "none";
+        EXPECT_EQ(text_of(String(goal["k"])), "egg");
+        return text_of(vformat("%d/%d by %d", goal["h"], goal["g"], goal["n"]));
+    }
+    std::string goal_after(int peer, int eggs, double minutes) {
+        receive(peer, "co", contribution(eggs, minutes));
+        play(6);
+        return goal();
+    }
+};
+
+TEST_F(TeamGoal, is_fixed_once_by_those_who_have_played_ten_minutes) {
     meet("map");
     coop().on_sold("egg", 40);
-    week().merge(D({{"m", 20 - 2.0 / 12}, {"k", "egg"}}), true);
-    receive(bob, "co", contribution(7, 9));
-    play(4);
-    EXPECT_TRUE(coop().goal.is_empty()) << "his trial still runs";
+    week()["m"] = 20 - 2.0 / 12;
+    EXPECT_EQ(goal_after(bob, 7, 9), "none") << "his trial still runs";
+    const int cat = admit("CAT");
+    receive(cat, "co", contribution(0, 8));
+    EXPECT_EQ(goal_after(bob, 7, 10), "none") << "she has come a little later";
+    EXPECT_EQ(goal_after(bob, 7, 15), "47/370 by 2") << "but is not waited for any longer";
 
-    receive(bob, "co", contribution(7, 10));
-    ASSERT_TRUE(play_until([&] { return !coop().goal.is_empty(); }));
-    EXPECT_EQ(int(coop().goal["g"]), 300 + 110);
-    EXPECT_EQ(coop().week_part(), 41);
+    EXPECT_EQ(goal_after(cat, 900, 9), "47/370 by 2") << "who looks in changes nothing,";
+    unlink(cat);
+    EXPECT_EQ(goal_after(bob, 57, 16), "97/370 by 2") << "nor ends it";
+    const int dan = admit("DAN");
+    EXPECT_EQ(goal_after(dan, 5000, 60), "97/370 by 2") << "what he sold elsewhere";
+    EXPECT_EQ(goal_after(dan, 5010, 61), "107/370 by 2");
+    EXPECT_EQ(goal_after(bob, 7, 17), "107/370 by 2") << "from an older save";
 
     Dictionary last_week = contribution(900, 10);
     last_week["w"] = FarmCoop::week_id() - 1;
-    for (const Dictionary &message : {contribution(500, 10), contribution(1, 11), last_week})
-        receive(bob, "co", message);
-    play(7);
+    receive(bob, "co", last_week);
+    play(6);
+    EXPECT_EQ(int(Dictionary(sent(bob, "cw").back())["h"]), 107);
+    EXPECT_EQ(goal_after(bob, 500, 18), "370/370 by 2");
+    EXPECT_EQ(coop().week_part(), 37);
+    EXPECT_TRUE(FarmCoop::week_done());
+}
+
+TEST_F(TeamGoal, is_carried_on_by_whoever_hosts_next) {
+    fix_goal();
     const Dictionary told = sent(bob, "cw").back();
-    EXPECT_EQ(int(told["g"]), 410);
-    EXPECT_EQ(int(told["h"]), 410);
+    EXPECT_EQ(json(told).find("tok_"), std::string::npos) << "of somebody who may be gone by then";
+    Dictionary by_an_older_copy = told.duplicate();
+    by_an_older_copy.erase("by");
+
+    for (const Dictionary &message : {told, by_an_older_copy}) {
+        SCOPED_TRACE(json(message));
+        net->leave();
+        save->coop.erase("wk");
+        join_room({"BOB"}, "map"); // he himself has been a member only
+        receive(HOST, "cw", message);
+        EXPECT_EQ(goal(), "47/410 by 2");
+        receive(HOST, "migrate", D({{"peer", link_id()}, {"ip", "10.0.0.2"}, {"n", "ME"}, {"sess", ROOM_ID}}));
+        ASSERT_TRUE(play_until([&] { return net->is_host(); }, 3));
+        bob = admit("BOB");
+        EXPECT_EQ(goal_after(bob, 7, 11), "47/410 by 2");
+        EXPECT_EQ(goal_after(bob, 20, 12), "60/410 by 2");
+    }
+
+    net->leave();
+    host_room("map"); // another evening
+    EXPECT_EQ(goal(), "none");
+    EXPECT_EQ(goal_after(admit("DAN"), 3, 9), "none") << "he is of another team";
+    EXPECT_EQ(goal_after(admit("BOB"), 30, 12), "70/410 by 2");
+    reload_unsaved();
+    play(6);
+    EXPECT_EQ(goal(), "70/410 by 2");
+}
+
+TEST_F(TeamGoal, asks_everybody_for_a_part) {
+    fix_goal();
+    EXPECT_EQ(coop().week_part(), 41);
+    EXPECT_EQ(goal_after(bob, 500, 10), "410/410 by 2");
     EXPECT_FALSE(FarmCoop::week_done()) << "one egg short of his part";
     coop().on_sold("egg", 1);
     play(1.2);
