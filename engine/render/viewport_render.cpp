@@ -180,6 +180,7 @@ static void finish_scene(ViewportRender &r) {
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, r.single);
         glBlitFramebuffer(0, 0, r.scene_width, r.scene_height, 0, 0, r.scene_width, r.scene_height, GL_COLOR_BUFFER_BIT,
                           GL_NEAREST);
+        glDisable(GL_FRAMEBUFFER_SRGB);
     }
     if (!r.single_texture) return; // it is in the picture already
     if (!transparent) {

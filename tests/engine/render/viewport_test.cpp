@@ -33,6 +33,14 @@ TEST(Viewports, KeptPicturesAreClearAndUpright) {
     EXPECT_GT(soft, 20);
 }
 
+TEST(Viewports, KeptPicturesLeaveTheColoursOfAWindowWithoutACameraAlone) {
+    Stage icon;
+    icon.viewport->set_transparent_background(true);
+    icon.viewport->set_msaa_3d(Viewport::MSAA_4X);
+    icon.draw();
+    EXPECT_NEAR(tree().get_root()->get_texture()->get_image()->get_pixel(1, 1).r, 0.3f, 0.01f);
+}
+
 TEST(Viewports, OnDemandOnlyWhatIsReadIsDrawn) {
     Stage stage;
     Ref<StandardMaterial3D> material = paint(Color("ff0000"));
