@@ -1,5 +1,6 @@
 #include "src/game/net.h"
 
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/record.h"
 
@@ -7,8 +8,8 @@
 
 static constexpr float LOST_AFTER_S = 4; // of silence
 static constexpr float NEVER_HEARD_AT = -100, LONGEST_SILENCE_S = 3600;
-static constexpr float STALL_S = 0.6f; // a frame that took longer
 static constexpr double LOADING_S = 20, USUAL_HOLD_S = 10, LONGEST_HOLD_S = 40;
+static constexpr double STALL_S = 0.6; // what a frame takes beyond that doesn't count
 static constexpr int64_t SLOWEST_ANSWER_MS = 9999;
 static constexpr double SMOOTHING = 0.3; // share of a new measurement
 
@@ -17,6 +18,20 @@ enum Report { TRIP_MS, SILENCE_MS, ARRIVED_AT };
 static constexpr int TABLE_ROW = 3;
 
 static int64_t clock_ms() { return int64_t(Time::get_singleton()->get_ticks_msec()); }
+
+// ---- The clock
+
+static double frame_at = 0, frame_began = 0; // by now(), and by the uptime
+
+static double clock_s() { return frame_at + std::min(clocks::uptime_s() - frame_began, STALL_S); }
+
+float Net::now() { return float(clock_s()); }
+
+// While this game sleeps or stands still it hears nobody and can do nothing, so no limit runs out.
+void Net::_forgive_stall() {
+    frame_at = clock_s();
+    frame_began = clocks::uptime_s();
+}
 
 // ---- Measuring
 
@@ -91,14 +106,4 @@ void Net::loading() {
 
 void Net::_got_hold(int peer, const Dictionary &message) {
     hold_until[peer] = now() + record::number(message, "s", USUAL_HOLD_S, 0, LONGEST_HOLD_S);
-}
-
-// While this game stood still it could hear nobody.
-void Net::_forgive_stall() {
-    static float last_frame = 0;
-    const float before = std::exchange(last_frame, now()), gap = last_frame - before;
-    if (before <= 0 || gap <= STALL_S) return;
-    const auto shifted = [&](float time) { return std::min(time + gap, last_frame); };
-    for (const int peer : heard.keys()) heard[peer] = shifted(heard[peer]);
-    for (Array report : lat.values()) report[ARRIVED_AT] = shifted(report[ARRIVED_AT]);
 }

@@ -1,6 +1,7 @@
 #include "src/game/net.h"
 
 #include "src/game/avatars.h"
+#include "src/game/clocks.h"
 #include "src/game/coop.h"
 #include "src/game/dev/orders.h"
 #include "src/game/dev/switch_table.h"
@@ -11,7 +12,6 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/multiplayer_api.hpp>
-#include <godot_cpp/classes/time.hpp>
 
 static constexpr float HOST_GONE_AFTER_S = 9; // of silence
 static constexpr float ASLEEP_TOO_LONG_S = 3; // a phone's links don't last longer in the background
@@ -72,9 +72,9 @@ void Net::_ready() {
 }
 
 void Net::_notification(int what) {
-    if (what == NOTIFICATION_APPLICATION_PAUSED) paused_at = now();
+    if (what == NOTIFICATION_APPLICATION_PAUSED) paused_at = float(clocks::uptime_s());
     if (what != NOTIFICATION_APPLICATION_RESUMED) return;
-    if (paused_at > 0 && now() - paused_at > ASLEEP_TOO_LONG_S) _lost_host(false);
+    if (paused_at > 0 && float(clocks::uptime_s()) - paused_at > ASLEEP_TOO_LONG_S) _lost_host(false);
     paused_at = 0;
 }
 
@@ -131,8 +131,6 @@ void Net::_autostart() {
 }
 
 // ---- Who is who
-
-float Net::now() { return float(Time::get_singleton()->get_ticks_msec()) / 1000; }
 
 int Net::my_id() const { return self_id ? self_id : int(get_multiplayer()->get_unique_id()); }
 

@@ -90,6 +90,17 @@ TEST_F(Migration, a_silent_host_is_tried_then_his_successor_too_and_at_last_it_i
     EXPECT_TRUE(save->net_last.is_empty());
 }
 
+TEST_F(Migration, a_phone_looked_at_for_a_moment_between_absences_goes_on_looking_for_its_host) {
+    join_with_successor(true);
+    for (const double asleep_s : {5, 30, 300}) {
+        net->notification(Node::NOTIFICATION_APPLICATION_PAUSED);
+        engine::skip_time(asleep_s);
+        net->notification(Node::NOTIFICATION_APPLICATION_RESUMED);
+        play(.5);
+        EXPECT_EQ(net->state, Net::RECONNECTING) << "after " << asleep_s << " s";
+    }
+}
+
 TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_and_a_refusal_ends_only_the_try) {
     join_with_successor(false);
     unlink(HOST);
