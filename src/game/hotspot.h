@@ -29,6 +29,7 @@ public:
     bool available() const; // this phone can make a network
     bool can_join() const;
     bool busy() const { return state != IDLE; }
+    bool makes_network() const { return state == STARTING || state == HOSTING; }
     void host();
     void scan();
     void join_code(const String &text);
@@ -45,17 +46,19 @@ private:
     Object *plugin = nullptr;
     String test_mode, test_code; // switches
 
-    bool _makes_network() const { return state == STARTING || state == HOSTING; }
+    bool _joins_network() const { return state == JOINING || state == JOINED; }
     void _enter(State next);
     void _leave_network();
+    void _fail(const String &reason);
     void _run_test();
 
     // The plugin's signals.
     void _on_started(const String &name, const String &password, const String &security, const String &address);
+    void _on_not_started(const String &reason);
     void _on_stopped();
     void _on_scanned(const String &text);
     void _on_scan_cancelled();
     void _on_joined(const String &address);
+    void _on_not_joined(const String &reason);
     void _on_lost();
-    void _on_failed(const String &reason);
 };

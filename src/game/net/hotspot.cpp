@@ -50,12 +50,12 @@ void Hotspot::_ready() {
     if (Engine::get_singleton()->has_singleton(PLUGIN)) {
         plugin = Engine::get_singleton()->get_singleton(PLUGIN);
         plugin->connect("hotspot_started", callable_mp(this, &Hotspot::_on_started));
-        plugin->connect("hotspot_failed", callable_mp(this, &Hotspot::_on_failed));
+        plugin->connect("hotspot_failed", callable_mp(this, &Hotspot::_on_not_started));
         plugin->connect("hotspot_stopped", callable_mp(this, &Hotspot::_on_stopped));
         plugin->connect("code_scanned", callable_mp(this, &Hotspot::_on_scanned));
         plugin->connect("scan_cancelled", callable_mp(this, &Hotspot::_on_scan_cancelled));
         plugin->connect("network_joined", callable_mp(this, &Hotspot::_on_joined));
-        plugin->connect("network_failed", callable_mp(this, &Hotspot::_on_failed));
+        plugin->connect("network_failed", callable_mp(this, &Hotspot::_on_not_joined));
         plugin->connect("network_lost", callable_mp(this, &Hotspot::_on_lost));
     }
     test_mode = switch_value("--hotspottest=");
@@ -81,7 +81,7 @@ bool Hotspot::available() const { return plugin && bool(plugin->call("canHost"))
 bool Hotspot::can_join() const { return plugin && bool(plugin->call("canJoin")); }
 
 void Hotspot::host() {
-    if (!plugin || _makes_network()) return;
+    if (!plugin || makes_network()) return;
     _leave_network();
     why = "";
     _enter(STARTING);
@@ -97,8 +97,8 @@ void Hotspot::scan() {
 
 void Hotspot::join_code(const String &text) {
     const Dictionary fields = parse(text);
-    if (fields.is_empty()) return _on_failed("NOT_A_CODE");
-    if (!can_join()) return _on_failed("UNSUPPORTED");
+    if (fields.is_empty()) return _fail("NOT_A_CODE");
+    if (!can_join()) return _fail("UNSUPPORTED");
     ssid = fields["S"];
     pass = fields.get("P", "");
     type = fields.get("T", "WPA");
@@ -109,22 +109,25 @@ void Hotspot::join_code(const String &text) {
 
 void Hotspot::stop() {
     if (!plugin || !busy()) return;
-    const bool made_network = _makes_network();
+    const bool made_network = makes_network();
     _leave_network();
     _enter(IDLE); // first: the end that he has asked for is no news
     if (made_network) plugin->call("stopHotspot");
 }
 
 void Hotspot::_leave_network() {
-    if (state != JOINING && state != JOINED) return;
+    if (!_joins_network()) return;
     plugin->call("leaveNetwork");
     gateway = "";
 }
 
-// ---- What the phone answers
+// ---- What the phone answers. The player may have cancelled or want something else by then.
 
 void Hotspot::_on_started(const String &name, const String &password, const String &security, const String &address) {
-    if (!_makes_network()) return; // he has stopped it meanwhile
+    if (!makes_network()) {
+        plugin->call("stopHotspot");
+        return;
+    }
     ssid = name;
     pass = password;
     type = security;
@@ -135,13 +138,20 @@ void Hotspot::_on_started(const String &name, const String &password, const Stri
 }
 
 void Hotspot::_on_stopped() {
-    if (!_makes_network()) return;
+    if (!makes_network()) return;
     why = "YOUR NETWORK STOPPED";
     tell("stopped");
     _enter(IDLE);
 }
 
+void Hotspot::_on_not_started(const String &reason) {
+    if (!makes_network()) return;
+    plugin->call("stopHotspot");
+    _fail(reason);
+}
+
 void Hotspot::_on_scanned(const String &text) {
+    if (state != SCANNING) return;
     tell("scanned a code");
     state = IDLE;
     join_code(text);
@@ -152,6 +162,10 @@ void Hotspot::_on_scan_cancelled() {
 }
 
 void Hotspot::_on_joined(const String &address) {
+    if (!_joins_network()) {
+        plugin->call("leaveNetwork");
+        return;
+    }
     gateway = address;
     tell("joined gateway=" + gateway);
     if (Net::inst && Net::inst->state == Net::OFF) { // a socket stays on the network that it was opened on
@@ -168,8 +182,11 @@ void Hotspot::_on_lost() {
     _enter(JOINING);
 }
 
-void Hotspot::_on_failed(const String &reason) {
-    if (_makes_network()) plugin->call("stopHotspot");
+void Hotspot::_on_not_joined(const String &reason) {
+    if (_joins_network()) _fail(reason);
+}
+
+void Hotspot::_fail(const String &reason) {
     why = text_of_reason(reason);
     tell("failed " + reason);
     _enter(state == HOSTING || state == JOINED ? state : IDLE);

@@ -75,6 +75,7 @@ TEST_F(Pairing, a_network_is_scanned_joined_lost_and_left) {
     hotspot->scan();
     phone->emit_signal("code_scanned", "a menu");
     EXPECT_TRUE(!hotspot->busy() && hotspot->why == "THAT ISN'T A SOWBROOK CODE");
+    hotspot->scan();
     play(2); // the stand-in has a proper one
     EXPECT_TRUE(phone->calls.has(Array::make("joinNetwork", "SOWBROOK", "12345678", "WPA")));
     EXPECT_EQ(hotspot->state, Hotspot::JOINED);
@@ -85,6 +86,37 @@ TEST_F(Pairing, a_network_is_scanned_joined_lost_and_left) {
     EXPECT_TRUE(was_asked("leaveNetwork") && hotspot->gateway.is_empty());
     play(1);
     EXPECT_FALSE(logged("12345678"));
+}
+
+TEST_F(Pairing, an_answer_to_what_he_has_cancelled_changes_nothing) {
+    const char *const CODE = "WIFI:T:WPA;S:SOWBROOK;P:12345678;;";
+    const struct {
+        const char *what;
+        std::function<void()> ask;
+        const char *last_call; // the phone itself is put back too
+    } cases[] = {
+        {"scanning", [&] { hotspot->scan(); }, "scanCode"},
+        {"joining", [&] { hotspot->join_code(CODE); }, "leaveNetwork"},
+        {"making a network", [&] { hotspot->host(); }, "stopHotspot"},
+    };
+    for (const char *failure : {"", "BUSY"}) {
+        phone->failure = failure;
+        for (const auto &[what, ask, last_call] : cases) {
+            SCOPED_TRACE(std::string(what) + " " + failure);
+            ask();
+            hotspot->stop();
+            play(2);
+            EXPECT_TRUE(!hotspot->busy() && hotspot->why.is_empty());
+            EXPECT_EQ(text_of(Array(phone->calls.back())[0]), last_call);
+        }
+    }
+
+    phone->failure = "NOT_FOUND";
+    hotspot->join_code(CODE);
+    phone->failure = "";
+    hotspot->host();
+    play(2);
+    EXPECT_TRUE(hotspot->state == Hotspot::HOSTING && hotspot->why.is_empty()) << "the friend's network was meant";
 }
 
 } // namespace
