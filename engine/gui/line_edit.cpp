@@ -212,11 +212,15 @@ int LineEdit::_index_at(real_t x) const {
 // --- input
 
 void LineEdit::_take_focus() {
-    DisplayServer *display = DisplayServer::get_singleton();
-    display->window_set_ime_active(true);
-    display->virtual_keyboard_show(text, get_global_rect(), DisplayServer::VirtualKeyboardType(keyboard_type),
-                                   max_length > 0 ? max_length : -1, caret, caret);
+    DisplayServer::get_singleton()->window_set_ime_active(true);
+    _ask_for_keyboard();
     _show_caret();
+}
+
+void LineEdit::_ask_for_keyboard() {
+    DisplayServer::get_singleton()->virtual_keyboard_show(text, get_global_rect(),
+                                                          DisplayServer::VirtualKeyboardType(keyboard_type),
+                                                          max_length > 0 ? max_length : -1, caret, caret);
 }
 
 void LineEdit::_lose_focus() {
@@ -238,6 +242,7 @@ void LineEdit::_handle_input(const Ref<InputEvent> &event) {
             select(_word_edge(at, -1), _word_edge(at, 1));
         else
             _place_caret(at, button->is_shift_pressed());
+        _ask_for_keyboard(); // the player may have closed it, and the field has kept the focus
     } else if (auto *motion = cast_to<InputEventMouseMotion>(event.ptr())) {
         if (selecting) _place_caret(_index_at(motion->get_position().x), true);
     } else if (auto *key = cast_to<InputEventKey>(event.ptr())) {

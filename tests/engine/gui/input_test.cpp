@@ -1,3 +1,4 @@
+#include "engine/scene/display.h"
 #include "tests/engine/gui/gui_fixture.h"
 
 #include <godot_cpp/classes/canvas_layer.hpp>
@@ -431,6 +432,21 @@ TEST_F(InputTest, FocusFollowsPressesOnFocusableControls) {
     field->grab_focus();
     root->gui_release_focus();
     EXPECT_FALSE(field->has_focus());
+}
+
+TEST_F(InputTest, EveryTapOnAFieldAsksForThePhonesKeyboard) {
+    struct : engine::Display {
+        bool keyboard = false;
+        void set_text_input(bool on) override { keyboard = on; }
+    } phone;
+    engine::set_display(&phone);
+    add<LineEdit>()->set_size(Vector2(200, 40));
+    for (int taps = 0; taps < 2; taps++) {
+        phone.keyboard = false; // the player has closed it, which leaves the field its focus
+        tap(Vector2(50, 20));
+        EXPECT_TRUE(phone.keyboard) << taps;
+    }
+    engine::set_display(nullptr);
 }
 
 TEST_F(InputTest, TheHoveredControlIsTheOneUnderThePointerNow) {

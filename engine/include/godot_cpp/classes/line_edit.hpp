@@ -38,6 +38,7 @@ private:
     void _show_caret();
     bool _handle_key(const InputEventKey *key);
     void _take_focus();
+    void _ask_for_keyboard();
     void _lose_focus();
     void _draw_line();
 
