@@ -67,6 +67,7 @@ const char *options_help() {
   --phone                as if on a phone: the keyboard lies on the screen, and a stand-in for the phone's plugin
                          answers the game, always with success
   --phone-failure REASON the same, but its requests fail with this reason (BUSY, PERMISSION …)
+  --notch N              the same, and the upper N pixels of its screen are no good
   --help                 this text
 )";
 }
@@ -84,7 +85,7 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
         const bool known = name == "--path" || name == "--resolution" || name == "--fixed-fps" ||
                            name == "--quit-after" || name == "--picture-at" || name == "--record-sound" ||
                            name == "--input" || name == "--phone-failure" || name == "--slow-frames" ||
-                           name == "--draw-from";
+                           name == "--draw-from" || name == "--notch";
         if (!known) {
             options.error = "Unknown option " + name + " (switches of the game stand behind --)";
             return options;
@@ -103,6 +104,7 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
         if (name == "--resolution") good = read_resolution(value, options.resolution);
         if (name == "--fixed-fps") good = read_number(value, options.fixed_fps, 1);
         if (name == "--quit-after") good = read_number(value, options.quit_after, int64_t(1));
+        if (name == "--notch") good = read_number(value, options.notch, 1);
         if (name == "--draw-from") good = read_number(value, options.draw_from, int64_t(1));
         if (name == "--slow-frames") good = read_number(value, options.slow_frame, 0.001);
         if (name == "--picture-at") good = read_picture(value, options.pictures);
@@ -112,7 +114,7 @@ ProgramOptions parse_options(const std::vector<std::string> &arguments) {
         }
     }
     if (i < arguments.size()) options.user_arguments.assign(arguments.begin() + int64_t(i) + 1, arguments.end());
-    options.phone |= !options.phone_failure.empty();
+    options.phone |= !options.phone_failure.empty() || options.notch > 0;
     if (options.headless && options.offscreen) options.error = "--headless draws nothing, --offscreen does: choose one";
     if (options.headless && !options.pictures.empty()) options.error = "--headless draws no pictures; use --offscreen";
     return options;

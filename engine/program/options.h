@@ -31,6 +31,7 @@ struct ProgramOptions {
     std::string sound;                                     // file for the mix
     bool phone = false;                                    // stand-in for the phone's plugin
     std::string phone_failure;                             // the reason why its requests fail; "": they succeed
+    int notch = 0;                                         // pixels, at the phone's upper end
     bool help = false;
 
     std::vector<std::string> arguments, user_arguments; // before and after "--"

@@ -203,6 +203,7 @@ int Program::run() {
                         String::utf8(("The sound can't be written to \"" + options.sound + "\".").c_str()));
     if (!open_display()) return 1;
     engine::display().is_phone = options.phone;
+    engine::display().notch = options.notch;
 
     int exit_code = 1;
     const bool has_library = FileAccess::file_exists("res://mowstead.gdextension");

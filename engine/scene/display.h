@@ -49,6 +49,7 @@ public:
     virtual void vibrate(int /* ms */, float /* amplitude */) {}
 
     bool is_phone = false;
+    int notch = 0; // pixels, at the upper end of a phone, which the window fills
 
     // The unfinished text of the input method, and the marked part of it.
     String unfinished_text;

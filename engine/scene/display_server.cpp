@@ -48,11 +48,18 @@ int DisplayServer::window_get_current_screen(int /* window */) const { return di
 bool DisplayServer::window_is_focused(int /* window */) const { return display().is_focused(); }
 
 int DisplayServer::get_screen_count() const { return display().screen_count(); }
-Vector2i DisplayServer::screen_get_size(int screen) const { return display().screen_rect(screen_of(screen)).size; }
+Vector2i DisplayServer::screen_get_size(int screen) const {
+    return display().notch ? window_get_size() : display().screen_rect(screen_of(screen)).size;
+}
 Rect2i DisplayServer::screen_get_usable_rect(int screen) const { return display().usable_rect(screen_of(screen)); }
 float DisplayServer::screen_get_refresh_rate(int screen) const { return display().refresh_rate(screen_of(screen)); }
 float DisplayServer::screen_get_scale(int screen) const { return display().scale(screen_of(screen)); }
-Rect2i DisplayServer::get_display_safe_area() const { return display().usable_rect(display().current_screen()); }
+Rect2i DisplayServer::get_display_safe_area() const {
+    if (!display().notch) return display().usable_rect(display().current_screen());
+    const Vector2i size = window_get_size();
+    const int top = size.y > size.x ? display().notch : 0; // turned, it lies at the side
+    return Rect2i(0, top, size.x, size.y - top);
+}
 
 // Desktops have none; the system's own keyboard follows the text input by itself.
 void DisplayServer::virtual_keyboard_show(const String & /* existing_text */, const Rect2 & /* position */,

@@ -12,7 +12,6 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/display_server.hpp>
-#include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/panel.hpp>
 #include <godot_cpp/classes/timer.hpp>
 #include <godot_cpp/classes/tween.hpp>
@@ -54,6 +53,7 @@ void Hud::_ready() {
     _build_layers();
     _build_lane(); // over the overlay: a panel's refusals must be seen
     _read_switches();
+    get_viewport()->connect("size_changed", callable_mp(this, &Hud::_move_to_insets));
     Save::inst->connect("not_saved", fn(this, [this] { toast("GAME NOT SAVED", TOAST_REFUSAL); }));
 }
 
@@ -79,8 +79,8 @@ void Hud::_process(double delta) {
 }
 
 void Hud::_safe_insets() {
-    if (!OS::get_singleton()->has_feature("mobile")) return;
     const DisplayServer *display = DisplayServer::get_singleton();
+    if (!display->has_feature(DisplayServer::FEATURE_VIRTUAL_KEYBOARD)) return; // a desktop's panels cover no window
     const int screen_height = display->screen_get_size().y;
     const Rect2i safe = display->get_display_safe_area();
     if (screen_height <= 0 || safe.size.y <= 0) return;
@@ -88,6 +88,20 @@ void Hud::_safe_insets() {
     const int below = screen_height - safe.position.y - safe.size.y;
     inset_top = MAX(0.f, float(safe.position.y) * units_per_pixel + NOTCH_GAP - TOP_MARGIN);
     inset_bottom = MAX(0.f, float(below) * units_per_pixel + NOTCH_GAP - BOTTOM_MARGIN);
+}
+
+// What hangs on the upper edge keeps clear of the notch there, what stands on the lower one of the home bar.
+void Hud::_move_to_insets() {
+    const float top = inset_top, bottom = inset_bottom;
+    _safe_insets();
+    const float down = inset_top - top, up = inset_bottom - bottom;
+    if (down == 0 && up == 0) return;
+    bar_bottom += down;
+    for (const Variant &child : root->get_children()) {
+        Control *part = vcast<Control>(child);
+        const float moved = part->get_anchor(SIDE_BOTTOM) == 0 ? down : part->get_anchor(SIDE_TOP) == 1 ? -up : 0;
+        for (const Side side : {SIDE_TOP, SIDE_BOTTOM}) part->set_offset(side, part->get_offset(side) + moved);
+    }
 }
 
 void Hud::_build_root() {

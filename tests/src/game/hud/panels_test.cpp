@@ -178,6 +178,37 @@ TEST_F(Panels, a_sheet_ends_above_the_keyboard_with_its_field_in_view_and_may_be
     engine::set_display(nullptr);
 }
 
+TEST_F(Panels, the_bar_keeps_clear_of_the_notch_however_the_phone_is_turned) {
+    constexpr int NOTCH = 120;
+    engine::Display phone;
+    phone.is_phone = true;
+    phone.notch = NOTCH;
+    engine::set_display(&phone);
+    const Vector2i upright(720, 1560), sideways(1560, 720);
+    root->set_size(sideways);
+    start();
+    const auto tops = [&] {
+        std::vector<float> found;
+        for (const Control *part :
+             {(Control *)hud().menu_button, (Control *)hud().money_chip, (Control *)hud().info_column,
+              (Control *)hud().gift_chip, (Control *)hud().right_column})
+            found.push_back(part->get_global_rect().position.y);
+        return found;
+    };
+    const std::vector<float> before = tops();
+    root->set_size(upright);
+    play(1);
+    const std::vector<float> under_notch = tops();
+    for (size_t i = 0; i < before.size(); i++) {
+        EXPECT_GE(under_notch[i], NOTCH) << i;
+        EXPECT_EQ(under_notch[i] - before[i], under_notch[0] - before[0]) << i;
+    }
+    root->set_size(sideways);
+    play(1);
+    EXPECT_EQ(tops(), before);
+    engine::set_display(nullptr);
+}
+
 TEST_F(Panels, one_thing_has_one_picture_and_a_reward_without_a_subject_has_none) {
     start();
     EXPECT_EQ(Hud::_trade_icon("a:milk"), Hud::region_icon("dairy"));
