@@ -67,17 +67,28 @@ static void add_address_row(Hud &hud) {
     hud._input_row(wide(Hud::_line_edit(hud.lobby_text, "192.168.1.5", true, typed)), "JOIN", PLAIN, join);
 }
 
+static void add_games_nearby(Hud &hud) {
+    hud._section("GAMES NEARBY", "SEARCHING...", GO);
+    hud.games_list = put(hud.panel_body, vbox(18));
+    hud._fill_games();
+}
+
 void Hud::_fill_lobby() {
-    const Net &net = *Net::inst;
     _me_card();
-    if (net.coop->test_mode) CoopUI::fill_friends(this);
+    if (Net::inst->coop->test_mode) CoopUI::fill_friends(this);
     add_invitation(*this, HOST_ON_WIFI, {"HOST A GAME", GO, fn(this, [this] { start_pick("host", ""); })});
 
-    _section("GAMES NEARBY", "SEARCHING...", GO);
-    if (net.found.is_empty())
-        centred_line(panel_body, "NO GAMES YET. ASK A FRIEND TO HOST ON THIS WI-FI", 21, SH_MUTED());
-    for (const String address : net.found.keys()) add_game(*this, address, net.found[address]);
+    add_games_nearby(*this);
     add_address_row(*this);
+}
+
+void Hud::_fill_games() {
+    const Dictionary &found = Net::inst->found;
+    empty_body(games_list);
+    VBoxContainer *body = std::exchange(panel_body, games_list);
+    if (found.is_empty()) centred_line(panel_body, "NO GAMES YET. ASK A FRIEND TO HOST ON THIS WI-FI", 21, SH_MUTED());
+    for (const String address : found.keys()) add_game(*this, address, found[address]);
+    panel_body = body;
 }
 
 // ---- Without one

@@ -95,6 +95,7 @@ void Hud::_fill_friends() {
     const Net &net = *Net::inst;
     if (!net.roster.has(trade_peer)) trade_peer = 0;
     if (!net.is_host()) handover_open = false;
+    games_list = nullptr;
 
     const Page page = _friends_page();
     if (std::exchange(friends_page, page) != page) _scroll_sheet(0);
@@ -160,11 +161,13 @@ void Hud::_net_changed() {
 }
 
 void Hud::_friends_tick(float dt) {
-    if (!friends_open || (friends_tick_t += dt) < LOOK_EVERY_S || _typing()) return;
+    if (!friends_open || finger_down || (friends_tick_t += dt) < LOOK_EVERY_S) return;
     friends_tick_t = 0;
     // After a refused join or a game's end the lobby is back, and says that it searches.
     if (Net::inst->state == Net::OFF && !Net::inst->searching) Net::inst->search(true);
-    if (_friends_moved()) _soft_refresh();
+    if (!_friends_moved()) return;
+    _soft_refresh();
+    if (refresh_pending && games_list) _fill_games(); // a friend's game must not wait for the end of his typing
 }
 
 // Everything that the pages show of the session and the hotspot.

@@ -17,7 +17,7 @@ void Hud::_clear_overlay() {
     if (pause_open) get_tree()->set_pause(false);
     pause_open = goals_open = false;
     panel_name = String();
-    panel_body = market_box = hires_list = bank_list = sheet_foot = nullptr;
+    panel_body = market_box = hires_list = games_list = bank_list = sheet_foot = nullptr;
     market_timer_label = sheet_title = nullptr;
     sheet_buttons = nullptr;
     _side_buttons(true);

@@ -162,6 +162,25 @@ TEST_F(Friends, numbers_may_be_typed_in_any_digits) {
     EXPECT_EQ(int(Dictionary(sent(bob, "offer").front())["price"]), 37);
 }
 
+TEST_F(Friends, a_game_shows_while_an_address_is_typed_and_the_field_stays) {
+    open();
+    const Held<LineEdit> field = visible_in<LineEdit>(hud().overlay).at(0);
+    tap(field);
+    const auto tell = [&](const String &name) {
+        net->found["10.0.0.8"] = D({{"n", name}, {"c", 1}, {"t", Net::now() + 60}, {"mode", "sep"}, {"theme", ""}});
+        net->emit_signal("changed");
+        play(1);
+        EXPECT_TRUE(shows(name) && field && field->has_focus());
+    };
+    tell("BOB");
+    net->search(false);
+    tell("EVE");
+    play(2);
+    EXPECT_TRUE(net->searching);
+    tap("JOIN");
+    EXPECT_EQ(dialled, std::vector<String>{"10.0.0.8"});
+}
+
 TEST_F(Friends, the_sheet_is_filled_a_few_times_a_second_however_much_one_says) {
     host_room();
     const int eve = admit("EVE");
