@@ -71,7 +71,7 @@ static String signature(const World *world) {
         shown.append_array(Array::make(net.unseen.get(peer, 0), net.unread_dm.get(net.tok_of(peer), 0)));
         shown.append_array(Array::make(net.is_host(), net.shared_map(), world && world->has_ghost(peer)));
     }
-    return shown.is_empty() ? String() : Variant(shown).stringify();
+    return Variant(shown).stringify();
 }
 
 void Hud::_room_tick(float dt) {

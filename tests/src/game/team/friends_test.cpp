@@ -181,6 +181,16 @@ TEST_F(Friends, a_game_shows_while_an_address_is_typed_and_the_field_stays) {
     EXPECT_EQ(dialled, std::vector<String>{"10.0.0.8"});
 }
 
+TEST_F(Friends, whoever_leaves_just_after_a_change_of_host_has_nobody_left_on_his_screen) {
+    join_room({"BOB"});
+    play(1);
+    ASSERT_GT(hud().room_bar->get_child_count(), 0);
+    receive(HOST, "roster", roster_message({{HOST, "BOB"}, {link_id(), ""}, {2, "ANN"}}));
+    net->leave();
+    play(1);
+    EXPECT_EQ(hud().room_bar->get_child_count(), 0);
+}
+
 TEST_F(Friends, the_sheet_is_filled_a_few_times_a_second_however_much_one_says) {
     host_room();
     const int eve = admit("EVE");
