@@ -186,6 +186,7 @@ static constexpr Stop STOPS[] = {
     { "scanning",          [](Hud &hud) { no_internet(hud, Hotspot::SCANNING); } },
     { "network_joining",   [](Hud &hud) { no_internet(hud, Hotspot::JOINING); } },
     { "network_joined",    [](Hud &hud) { no_internet(hud, Hotspot::JOINED); } },
+    { "network_left_on",   [](Hud &hud) { no_internet(hud, Hotspot::HOSTING); } },
     { "pick_farms",        [](Hud &hud) { pick(hud, "host", "sep", 0); } },
     { "pick_map",          [](Hud &hud) { pick(hud, "host", "map", 1); } },
     { "pick_join",         [](Hud &hud) { pick(hud, "join", "sep", 0); } },

@@ -7,9 +7,11 @@
 
 using namespace friends;
 
+// The network of his own phone stays when the game is another's: all the others may be on it.
 void friends::leave_room() {
+    const bool carries_others = Hotspot::inst->makes_network() && !Net::inst->is_host();
     Net::inst->leave();
-    Hotspot::inst->stop();
+    if (!carries_others) Hotspot::inst->stop();
 }
 
 // ---- On the way in

@@ -140,14 +140,25 @@ static void add_connected(Hud &hud, const Hotspot &hotspot) {
                        nullptr, true);
 }
 
+// He has left the game, and the others play on over his phone.
+static void add_own_network(Hud &hud) {
+    hud._invite_card();
+    line(hud.panel_body, "FRIENDS MAY STILL PLAY ON YOUR PHONE'S NETWORK. STOPPING IT CUTS THEM OFF", 23, NOTE_INK());
+    add_games_nearby(hud);
+    hud._foot({{"STOP NETWORK", STOP, hud._then_refresh([] { Hotspot::inst->stop(); })},
+               {"CLOSE", PLAIN, callable_mp(&hud, &Hud::_clear_overlay)}});
+}
+
 void Hud::_fill_no_internet() {
     const Hotspot &hotspot = *Hotspot::inst;
     if (!hotspot.why.is_empty()) _alert(hotspot.why);
     switch (hotspot.state) {
+    case Hotspot::STARTING:
+    case Hotspot::HOSTING: return add_own_network(*this);
     case Hotspot::SCANNING: add_scanning(*this); break;
     case Hotspot::JOINING: add_connecting(*this); break;
     case Hotspot::JOINED: add_connected(*this, hotspot); break;
-    default: return add_both_ways(*this);
+    case Hotspot::IDLE: return add_both_ways(*this);
     }
     cancel_foot(*this, [] { Hotspot::inst->stop(); });
 }

@@ -46,7 +46,7 @@ inline void cancel_foot(Hud &hud, std::function<void()> cancel) {
                {"CLOSE", PLAIN, callable_mp(&hud, &Hud::_clear_overlay)}});
 }
 
-// Out of the room and off a phone's network. joining.cpp
+// Out of the room and off the phone's network that it was on. joining.cpp
 void leave_room();
 
 } // namespace friends

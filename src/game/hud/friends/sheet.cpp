@@ -20,6 +20,7 @@ void Hud::_show_friends() {
     handover_open = false;
     pick.reset();
     friends_tab = "players";
+    if (Hotspot::inst->busy()) link_tab = "phone";
     _open_sheet("FRIENDS", ROOM_ACCENT(), callable_mp(this, &Hud::_fill_friends));
     friends_open = true;
     Net::inst->search(!Net::inst->online());
@@ -106,7 +107,6 @@ void Hud::_fill_friends() {
 
 void Hud::_fill_start() {
     if (!Hotspot::inst->available()) return _fill_lobby();
-    if (Hotspot::inst->busy()) link_tab = "phone";
     _seg({{"SAME WI-FI", "wifi"}, {"NO INTERNET", "phone"}}, link_tab, _tab_setter(link_tab), ROOM_ACCENT());
     link_tab == "phone" ? _fill_no_internet() : _fill_lobby();
 }

@@ -517,3 +517,27 @@ TEST_F(FriendsOnPhones, the_other_scans_it_and_is_on_his_way_into_the_game) {
     tap("CANCEL");
     EXPECT_TRUE(net->state == Net::OFF && !Hotspot::inst->busy() && button("SCAN A CODE"));
 }
+
+TEST_F(FriendsOnPhones, who_hands_over_leaves_his_network_to_the_others_until_he_stops_it) {
+    tap("MAKE A NETWORK");
+    tap("MAKE NETWORK + HOST");
+    ASSERT_TRUE(play_until([&] { return shows("INVITE FRIENDS"); }));
+    admit("BOB");
+    tap("STOP HOSTING");
+    tap("MAKE HOST");
+    ASSERT_TRUE(play_until([&] { return net->state == Net::OFF; }));
+    play(1);
+    EXPECT_TRUE(shows_code());
+
+    tap("SAME WI-FI");
+    play(3);
+    EXPECT_TRUE(button("HOST A GAME")) << "he can get out of NO INTERNET";
+    join_room();
+    play(1);
+    tap("LEAVE GAME");
+    answer("LEAVE");
+    EXPECT_TRUE(Hotspot::inst->busy()) << "nor does he cut them off as their guest";
+    open();
+    tap("STOP NETWORK");
+    EXPECT_TRUE(!Hotspot::inst->busy() && button("SCAN A CODE"));
+}
