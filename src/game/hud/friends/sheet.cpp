@@ -19,6 +19,8 @@ void Hud::_show_friends() {
     trade_peer = 0;
     handover_open = false;
     pick.reset();
+    name_needed = false;
+    after_name = Callable(); // whoever closed the sheet has given it up
     friends_tab = "players";
     if (Hotspot::inst->busy()) link_tab = "phone";
     _open_sheet("FRIENDS", ROOM_ACCENT(), callable_mp(this, &Hud::_fill_friends));
@@ -151,13 +153,20 @@ void Hud::_save_name() {
 
 // ---- Keeping it up to date
 
+// Its room has gone, or he who waited for the answer. Offers are closed by the session.
+static bool is_moot(const String &question) {
+    const Net &net = *Net::inst;
+    if (question.begins_with(Hud::JOIN_PROMPT))
+        return !net.pending.has(question.trim_prefix(Hud::JOIN_PROMPT).to_int());
+    return !net.in_game() && question != "rejoin";
+}
+
 // However much news arrives, and from whomever, the sheets and chips are filled a few times a second.
 void Hud::_net_changed() {
     friends_tick_t = std::max(friends_tick_t, LOOK_EVERY_S - LOOK_AFTER_NEWS_S);
     room_t = std::min(room_t, LOOK_AFTER_NEWS_S);
     for (const String key : prompts.keys())
-        if (key.begins_with(JOIN_PROMPT) && !Net::inst->pending.has(key.trim_prefix(JOIN_PROMPT).to_int()))
-            _close_prompt(key);
+        if (is_moot(key)) _close_prompt(key);
 }
 
 void Hud::_friends_tick(float dt) {

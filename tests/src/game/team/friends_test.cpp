@@ -191,6 +191,18 @@ TEST_F(Friends, whoever_leaves_just_after_a_change_of_host_has_nobody_left_on_hi
     EXPECT_EQ(hud().room_bar->get_child_count(), 0);
 }
 
+TEST_F(Friends, the_questions_of_a_room_end_with_it) {
+    join_room({"BOB"});
+    stock_up("cheese", 7);
+    tell_status(2, D({{"nd", "cheese"}}));
+    ASSERT_TRUE(play_until([&] { return shows("BOB NEEDS"); }));
+    hud().ask_leave();
+    hud()._ask_remove(2);
+    receive(HOST, "bye");
+    play(1);
+    EXPECT_TRUE(net->state == Net::OFF && hud().prompts.is_empty());
+}
+
 TEST_F(Friends, the_sheet_is_filled_a_few_times_a_second_however_much_one_says) {
     host_room();
     const int eve = admit("EVE");
