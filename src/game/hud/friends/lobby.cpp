@@ -84,7 +84,7 @@ void Hud::_fill_lobby() {
 
 void Hud::_fill_games() {
     const Dictionary &found = Net::inst->found;
-    empty_body(games_list);
+    empty_now(games_list);
     VBoxContainer *body = std::exchange(panel_body, games_list);
     if (found.is_empty()) centred_line(panel_body, "NO GAMES YET. ASK A FRIEND TO HOST ON THIS WI-FI", 21, SH_MUTED());
     for (const String address : found.keys()) add_game(*this, address, found[address]);

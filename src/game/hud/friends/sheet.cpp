@@ -176,7 +176,9 @@ void Hud::_friends_tick(float dt) {
     if (Net::inst->state == Net::OFF && !Net::inst->searching) Net::inst->search(true);
     if (!_friends_moved()) return;
     _soft_refresh();
-    if (refresh_pending && games_list) _fill_games(); // a friend's game must not wait for the end of his typing
+    if (!refresh_pending || !games_list) return;
+    _fill_games(); // a friend's game must not wait for the end of his typing
+    _kb_show(get_viewport()->gui_get_focus_owner());
 }
 
 // Everything that the pages show of the session and the hotspot.

@@ -1,4 +1,5 @@
 #include "engine/program/phone_plugin.h"
+#include "engine/scene/display.h"
 #include "src/game/avatar_view.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
@@ -163,6 +164,9 @@ TEST_F(Friends, numbers_may_be_typed_in_any_digits) {
 }
 
 TEST_F(Friends, a_game_shows_while_an_address_is_typed_and_the_field_stays) {
+    engine::Display phone; // whose keyboard leaves little of the sheet
+    phone.is_phone = true;
+    engine::set_display(&phone);
     open();
     const Held<LineEdit> field = visible_in<LineEdit>(hud().overlay).at(0);
     tap(field);
@@ -171,6 +175,7 @@ TEST_F(Friends, a_game_shows_while_an_address_is_typed_and_the_field_stays) {
         net->emit_signal("changed");
         play(1);
         EXPECT_TRUE(shows(name) && field && field->has_focus());
+        EXPECT_TRUE(list_around(field)->get_global_rect().has_point(middle_of(field))) << "not pushed out";
     };
     tell("BOB");
     net->search(false);
@@ -179,6 +184,7 @@ TEST_F(Friends, a_game_shows_while_an_address_is_typed_and_the_field_stays) {
     EXPECT_TRUE(net->searching);
     tap("JOIN");
     EXPECT_EQ(dialled, std::vector<String>{"10.0.0.8"});
+    engine::set_display(nullptr);
 }
 
 TEST_F(Friends, whoever_leaves_just_after_a_change_of_host_has_nobody_left_on_his_screen) {
