@@ -5,6 +5,7 @@
 #include <godot_cpp/variant/dictionary.hpp>
 #include <godot_cpp/variant/vector3.hpp>
 
+#include <deque>
 #include <functional>
 #include <map>
 #include <optional>
@@ -74,6 +75,7 @@ private:
         std::function<Dictionary()> build;
     };
     using Found = std::vector<Problem>;
+    std::deque<Problem> due; // whose alerts are still to be built
 
     // scan.cpp. Tables by key, times in seconds.
     float scan_timer = 1;
@@ -82,7 +84,8 @@ private:
 
     void _make(const Problem &problem);
     void _notice_purchases(const Found &found);
-    void _build_due(const Found &found, double since_last_s);
+    void _find_due(const Found &found, double since_last_s);
+    void _build_due();
     void _forget(const Found &found, double since_last_s);
 
     // problems.cpp: what is looked for, in this order.

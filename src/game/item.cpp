@@ -59,7 +59,7 @@ Item *Item::spawn(const String &kind, const Vector3 &pos) {
 
 static Node3D *add_rig(Item *animal) {
     Node3D *holder = memnew(Node3D);
-    Node3D *body = Models::rig("rig_" + animal->kind, Producer::animal_builder(animal->kind));
+    Node3D *body = Models::rig_single("rig_" + animal->kind, Producer::animal_builder(animal->kind));
     holder->add_child(body);
     mdl::rdy(holder, 90); // the goods' model of an animal looks along -x
     holder->set_scale(Vector3(1, 1, 1) * gait_of(animal->kind)->rig_scale);

@@ -6,11 +6,9 @@
 
 #include <godot_cpp/classes/time.hpp>
 
-#include <deque>
-
-constexpr double REBUILD_AFTER_S = 10; // of a shown alert
-constexpr double LINGER_S = 20;        // so that an alert does not flicker with its problem
-constexpr uint64_t BUILD_BUDGET_US = 5000;
+constexpr double REBUILD_AFTER_S = 10;    // of a shown alert
+constexpr double LINGER_S = 20;           // so that an alert does not flicker with its problem
+constexpr uint64_t BUILD_BUDGET_US = 500; // in a turn: fifty alerts are ready in half a second
 constexpr int MOST_NEEDS = 4;
 
 static String sort_of(const String &key) { return key.get_slice(":", 0); }
@@ -35,17 +33,19 @@ void FarmAdvisor::_process(double delta) {
     scan_timer -= float(delta);
     const bool is_due = scan_timer <= 0;
     if (is_due) scan_timer = SCAN_EVERY_S;
-    if (is_due || seen_purchases != world->buys) _scan(is_due ? SCAN_EVERY_S : 0);
+    if (is_due || seen_purchases != world->buys)
+        _scan(is_due ? SCAN_EVERY_S : 0);
+    else if (!due.empty())
+        _build_due();
 }
 
 void FarmAdvisor::_scan(double since_last_s) {
     _rate_sample();
     const Found found = _find_problems();
     _notice_purchases(found);
-    _build_due(found, since_last_s);
+    _find_due(found, since_last_s);
     _forget(found, since_last_s);
-    alerts = shown.values();
-    if (world->hud) world->hud->set_alerts(int(alerts.size()));
+    _build_due();
 }
 
 void FarmAdvisor::_make(const Problem &problem) {
@@ -71,24 +71,30 @@ void FarmAdvisor::_notice_purchases(const Found &found) {
         if (problem.key == "guards") _make(problem);
 }
 
-// New alerts come before old ones. What the budget leaves over waits for the next scan.
-void FarmAdvisor::_build_due(const Found &found, double since_last_s) {
-    std::deque<const Problem *> due;
+// New alerts come before old ones.
+void FarmAdvisor::_find_due(const Found &found, double since_last_s) {
+    due.clear();
     for (const Problem &problem : found) {
         const double age_s = double(ages.get(problem.key, 0.0)) + since_last_s;
         ages[problem.key] = age_s;
         absences.erase(problem.key);
         if (age_s < double(AFTER()[sort_of(problem.key)])) continue;
         if (!shown.has(problem.key))
-            due.push_front(&problem);
+            due.push_front(problem);
         else if (!made_at.has(problem.key) || _now() - double(made_at[problem.key]) > REBUILD_AFTER_S)
-            due.push_back(&problem);
+            due.push_back(problem);
     }
+}
+
+// What the budget leaves over waits for the next turn.
+void FarmAdvisor::_build_due() {
     const uint64_t began_us = Time::get_singleton()->get_ticks_usec();
-    for (const Problem *problem : due) {
-        _make(*problem);
-        if (Time::get_singleton()->get_ticks_usec() - began_us > BUILD_BUDGET_US) break;
+    while (!due.empty() && Time::get_singleton()->get_ticks_usec() - began_us < BUILD_BUDGET_US) {
+        _make(due.front());
+        due.pop_front();
     }
+    alerts = shown.values();
+    if (world->hud) world->hud->set_alerts(int(alerts.size()));
 }
 
 void FarmAdvisor::_forget(const Found &found, double since_last_s) {
