@@ -6,6 +6,7 @@
 
 static constexpr float SEND_EVERY_S = 0.05f, STILL_SEND_EVERY_S = 0.5f;
 static constexpr float STILL_WITHIN_M = 0.02f, FARTHEST_M = 100000;
+static constexpr float FASTEST_M_S = 40; // beyond that he has not walked: somebody has put him there
 static constexpr double YAW_STEPS = 10000, SPEED_STEPS = 100; // a radian, a metre a second
 static constexpr int SAMPLES_KEPT = 10;
 
@@ -33,20 +34,26 @@ static PackedByteArray record_of(int peer, const Vector3 &at, float yaw, const V
 // ---- Sending
 
 void Net::_pos_tick(float dt) {
-    if (!_is_due(pos_t, dt, SEND_EVERY_S)) return;
+    pos_t -= dt;
+    if (pos_t > 0) return;
     if (world && world->player) _send_own_pos(world->player);
+    pos_t = SEND_EVERY_S;
     if (is_host() && !pos_dirty.is_empty()) _relay_pos(); // also from the menu: the others still see each other
 }
 
+// The others let him run on at the speed that they are told. It is what he has really moved, not where he pushes: a
+// fence may hold him. When he stops they hear it at once.
 void Net::_send_own_pos(const Player *player) {
-    const Vector3 at = player->get_position();
-    const bool is_still = at.distance_squared_to(pos_last) <= STILL_WITHIN_M * STILL_WITHIN_M;
+    const float since_s = SEND_EVERY_S - pos_t; // the last tick
+    const Vector3 at = player->get_position(), moved = at - pos_last;
+    const bool is_still = moved.length_squared() <= STILL_WITHIN_M * STILL_WITHIN_M;
     if (!_is_due(pos_keep, SEND_EVERY_S, STILL_SEND_EVERY_S) && is_still) return;
-    pos_keep = STILL_SEND_EVERY_S;
+    const bool has_walked = !is_still && moved.length() <= FASTEST_M_S * since_s;
+    pos_keep = has_walked ? 0 : STILL_SEND_EVERY_S;
     pos_last = at;
 
-    const PackedByteArray mine =
-        record_of(self_id, at, player->model->get_rotation().y, player->velocity, World::visit_peer);
+    const Vector3 speed = has_walked ? moved / since_s : Vector3();
+    const PackedByteArray mine = record_of(self_id, at, player->model->get_rotation().y, speed, World::visit_peer);
     member(self_id)["vp"] = World::visit_peer;
     if (is_host())
         pos_dirty[HOST] = mine;

@@ -73,16 +73,35 @@ TEST_F(Traffic, the_own_position_goes_out_rounded_and_rarely_while_standing) {
     EXPECT_NEAR(sent_calls(HOST, "_pos").size(), 4, 1);
 
     world->set_process_mode(Node::PROCESS_MODE_DISABLED);
-    world->player->set_position(Vector3(3, 0, -2));
     world->player->model->set_rotation(Vector3(0, 3.5f, 0));
-    world->player->velocity = Vector3(400, 0, -.0051f);
-    play(.1);
-    const PackedByteArray mine = bytes_of(sent_calls(HOST, "_pos").back());
+    const auto put = [&](const Vector3 &at) {
+        world->player->set_position(at);
+        play(.1);
+        return bytes_of(sent_calls(HOST, "_pos").front());
+    };
+    put(Vector3(3.2f, 0, -2));
+    const PackedByteArray mine = put(Vector3(3, 0, -2));
     ASSERT_EQ(mine.size(), 22);
     EXPECT_EQ(Array::make(mine.decode_s32(0), mine.decode_float(4), mine.decode_float(8)),
               Array::make(net->my_id(), 3., -2.));
-    EXPECT_EQ(Array::make(mine.decode_s16(12), mine.decode_s16(14), mine.decode_s16(16)),
-              Array::make(-27832, 32767, -1));
+    EXPECT_EQ(mine.decode_s16(12), -27832);
+    EXPECT_NEAR(mine.decode_s16(14), -300, 1); // in a fifteenth of a second
+    EXPECT_EQ(mine.decode_s16(16), 0);
+    EXPECT_EQ(put(Vector3(300, 0, -2)).decode_s16(14), 0) << "he has travelled, not run";
+}
+
+// The others would see him slide through it and back.
+TEST_F(Traffic, who_pushes_against_a_fence_is_told_to_stand_there) {
+    build();
+    join_room();
+    const auto told = [&](double after_s) {
+        play(after_s);
+        const PackedByteArray mine = bytes_of(sent_calls(HOST, "_pos").back());
+        return Vector2(mine.decode_float(4), float(mine.decode_s16(14)) / 100);
+    };
+    World::debug_walk = Vector2(-1, 0);
+    EXPECT_NEAR(told(.8).y, -6, .3);
+    EXPECT_EQ(told(2), Vector2(world->player->home_rect.position.x, 0));
 }
 
 TEST_F(Traffic, the_host_tells_each_member_where_the_others_are_whoever_they_claim_to_be) {
