@@ -6,6 +6,8 @@ float ItemBatchCore::z_min = 0;
 float ItemBatchCore::z_max = 0;
 
 constexpr int BAND = 12;               // units along x
+constexpr float FARTHEST = 2000;       // from the farm's origin: beyond every shared map
+constexpr int BANDS_A_ROW = 1000;      // more than there are up to there
 constexpr int FIRST_ROOM = 32;         // instances of a new batch; it doubles when full
 constexpr int AFTER_ALL_MOVERS = 1000; // process priority
 
@@ -34,6 +36,9 @@ void ItemBatchCore::_notification(int what) {
         inst = nullptr;
     }
 }
+
+static float row_start() { return ItemBatchCore::z_min - 6; }
+static float row_depth() { return ItemBatchCore::z_max - ItemBatchCore::z_min + 26; }
 
 void ItemBatchCore::configure(float zmin, float zmax) {
     z_min = zmin;
@@ -85,24 +90,25 @@ static ItemCore *drop(ItemBatchCore::Batch &batch, int index) {
     return moved;
 }
 
-// Generous boxes, so that no batch has to be measured again: a band with what hangs over its edges, and the whole farm.
-static AABB band_bounds(int32_t band) {
-    const float z_min = ItemBatchCore::z_min, depth = ItemBatchCore::z_max - z_min;
-    return AABB(Vector3(float(BAND * band) - 3, -1, z_min - 6), Vector3(BAND + 6, 24, depth + 26));
+// Generous boxes, so that no batch has to be measured again: a band with what hangs over its edges, and all the ground
+// there is for what moves. A farm lies in one row of bands; only a shared map has others before and behind it.
+static AABB band_bounds(int32_t band, int32_t row) {
+    return AABB(Vector3(float(BAND * band) - 3, -1, row_start() + float(row) * row_depth()),
+                Vector3(BAND + 6, 24, row_depth()));
 }
 
-static AABB farm_bounds() {
-    const float z_min = ItemBatchCore::z_min, depth = ItemBatchCore::z_max - z_min;
-    return AABB(Vector3(-200, -5, z_min - 30), Vector3(800, 60, depth + 60));
+static AABB ground_bounds() {
+    return AABB(Vector3(-FARTHEST, -5, -FARTHEST), Vector3(2 * FARTHEST, 60, 2 * FARTHEST));
 }
 
 void ItemBatchCore::add(ItemCore *item) {
     if (!inst || item->batch || !item->is_inside_tree()) return;
     remove_moving(item);
     Ref<Mesh> mesh = item->mesh_node->get_mesh();
-    int32_t band = int32_t(std::floor(item->get_global_position().x / BAND));
-    Batch *&batch = inst->resting[mesh->get_instance_id()][band];
-    if (!batch) batch = inst->make(mesh, band_bounds(band));
+    const Vector3 at = item->get_global_position();
+    const int32_t band = int32_t(std::floor(at.x / BAND)), row = int32_t(std::floor((at.z - row_start()) / row_depth()));
+    Batch *&batch = inst->resting[mesh->get_instance_id()][row * BANDS_A_ROW + band];
+    if (!batch) batch = inst->make(mesh, band_bounds(band, row));
     item->batch = batch;
     item->batch_index = int32_t(batch->items.size());
     item->batch_owner = inst->get_instance_id();
@@ -125,7 +131,7 @@ void ItemBatchCore::add_moving(ItemCore *item) {
     if (!inst || item->moving || !item->is_inside_tree()) return;
     Ref<Mesh> mesh = item->mesh_node->get_mesh();
     Batch *&batch = inst->moving[mesh->get_instance_id()];
-    if (!batch) batch = inst->make(mesh, farm_bounds());
+    if (!batch) batch = inst->make(mesh, ground_bounds());
     item->moving = batch;
     item->moving_index = int32_t(batch->items.size());
     item->moving_owner = inst->get_instance_id();

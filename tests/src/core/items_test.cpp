@@ -20,7 +20,7 @@ protected:
         batches->push();
         expect_in_place(batches);
     }
-    // Every batch draws exactly its goods, each at its place.
+    // Every batch draws exactly its goods, each at its place and in the box that tells whether the batch is in sight.
     static void expect_in_place(ItemBatchCore *batches) {
         auto check = [](const ItemBatchCore::Batch &batch, bool rests) {
             EXPECT_EQ(batch.mm->get_visible_instance_count(), int(batch.items.size()));
@@ -30,6 +30,7 @@ protected:
                 EXPECT_EQ(rests ? item->batch : item->moving, &batch);
                 EXPECT_EQ(rests ? item->batch_index : item->moving_index, i);
                 EXPECT_EQ(batch.mm->get_instance_transform(i), item->get_global_transform());
+                EXPECT_TRUE(batch.node->get_custom_aabb().has_point(item->get_global_position()));
             }
         };
         for (auto &mesh : batches->resting)
@@ -120,6 +121,16 @@ TEST_F(ItemsTest, a_good_that_goes_after_the_last_push_leaves_the_others_where_t
     memdelete(eggs[0]);
     EXPECT_EQ(drawn(eggs[2]), "move");
     expect_in_place(batches);
+}
+
+TEST_F(ItemsTest, goods_are_drawn_wherever_somebody_carries_them_on_a_shared_map) {
+    ItemBatchCore *batches = batcher();
+    for (const Vector3 &at : {Vector3(0, 0, 2), Vector3(-480, 0, -102), Vector3(940, 0, 2), Vector3(60, 0, 130)}) {
+        resting("egg", at);
+        resting("milk", at)->fly_to(at + Vector3(2, 0, 0));
+    }
+    EXPECT_EQ(batches->stats().y, 5);
+    expect_sound(batches);
 }
 
 TEST_F(ItemsTest, batches_grow_shrink_and_stay_dense) {
