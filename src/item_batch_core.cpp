@@ -97,16 +97,15 @@ static AABB band_bounds(int32_t band, int32_t row) {
                 Vector3(BAND + 6, 24, row_depth()));
 }
 
-static AABB ground_bounds() {
-    return AABB(Vector3(-FARTHEST, -5, -FARTHEST), Vector3(2 * FARTHEST, 60, 2 * FARTHEST));
-}
+static AABB ground_bounds() { return AABB(Vector3(-FARTHEST, -5, -FARTHEST), Vector3(2 * FARTHEST, 60, 2 * FARTHEST)); }
 
 void ItemBatchCore::add(ItemCore *item) {
     if (!inst || item->batch || !item->is_inside_tree()) return;
     remove_moving(item);
     Ref<Mesh> mesh = item->mesh_node->get_mesh();
     const Vector3 at = item->get_global_position();
-    const int32_t band = int32_t(std::floor(at.x / BAND)), row = int32_t(std::floor((at.z - row_start()) / row_depth()));
+    const int32_t band = int32_t(std::floor(at.x / BAND)),
+                  row = int32_t(std::floor((at.z - row_start()) / row_depth()));
     Batch *&batch = inst->resting[mesh->get_instance_id()][row * BANDS_A_ROW + band];
     if (!batch) batch = inst->make(mesh, band_bounds(band, row));
     item->batch = batch;

@@ -18,10 +18,9 @@ class Ghost : public Walker {
     GDCLASS(Ghost, Walker)
 
 public:
-    // Set by the world before `add_child`; `peer` and `map_offset` also later.
+    // Set by the world before `add_child`; `peer` also later.
     World *world = nullptr;
     int peer = 0;
-    Vector3 map_offset; // from his farm's frame to ours
     int shown_rev = -1; // of the status that it was last given
 
     String outfit = "farmer";
@@ -30,7 +29,7 @@ public:
     Ref<ShaderMaterial> badge_mat;
 
     struct Sample {
-        Vector3 at; // on his farm
+        Vector3 at; // on the farm that he is on
         float yaw;
     };
     // `samples`: of [time, x, z, yaw, vx, vz], oldest first. Nothing when there are none.

@@ -58,8 +58,9 @@ public:
 
     // --- node.cpp: the map as it stands round the own farm, following the room.
     struct Slot {
-        int peer = 0;           // whom the node was made for
+        String owner;           // whose it is, and how his sign reads; ids change with the host
         Node3D *node = nullptr; // a MapPlot; in the own slot only the name sign
+        float east = 0;         // where his open land ends, from his farm's origin
     };
     World *world = nullptr; // set before it enters the tree
     bool on = false;        // its scenery and the others' farms stand
@@ -71,6 +72,10 @@ public:
     void _process(double delta) override;
     void _refresh();
     MapPlot *plot_in(int slot) const; // null: the own slot, or it is off
+
+    // --- far_land.cpp: what a farm has beyond its plot, and where those are seen who stand there.
+    Vector3 seen_at(int peer, const Vector3 &at) const; // a friend; `at`: on the farm that he is on. In our frame.
+    Vector3 from_above(const Vector3 &at) const;        // on the map in the HUD; `at`: in our frame
 
     // --- trucks.cpp: trades and gifts on the road. The session says when they start and end.
     struct Truck {
@@ -85,7 +90,7 @@ protected:
 
 private:
     std::array<Slot, SLOTS> plots;
-    String signature; // of theme and slots, as last built
+    String signature; // of theme, slots and owners, as last built
     Dictionary own_summary;
     float tint_in_s = 0;
 
@@ -98,10 +103,11 @@ private:
     void _on_plot(int peer);
     void _collect_solids();
 
-    // --- own_land.cpp: room for what the player owns beyond his plot.
-    int64_t areas_open = 0;  // when it was last made
+    int64_t areas_open = 0;  // when room was last made for the own land
+    Rect2 own_far_land;      // with its hedge, from the own farm's origin
     Node3D *hedge = nullptr; // where that land ends
 
+    static float _east_edge(const Array &open_areas);
     void _fit_own_land();
 
     void _on_ship(const Dictionary &ship);

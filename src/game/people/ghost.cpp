@@ -10,6 +10,7 @@
 #include "src/game/pet.h"
 #include "src/game/posing.h"
 #include "src/game/record.h"
+#include "src/game/shared_map.h"
 #include "src/game/voice.h"
 #include "src/game/wardrobe.h"
 #include "src/game/world.h"
@@ -38,6 +39,11 @@ void Ghost::_bind_methods() {
 
 static Array samples_of(int peer) { return Net::inst->samples.get(peer, Variant()); }
 
+static Vector3 place_of(const Ghost &ghost, const Ghost::Sample &sample) {
+    const SharedMap *map = ghost.world->shared_map;
+    return map && map->on ? map->seen_at(ghost.peer, sample.at) : sample.at;
+}
+
 // ---- Its life
 
 void Ghost::_ready() {
@@ -47,7 +53,7 @@ void Ghost::_ready() {
     _build_tags();
     if (const Array samples = samples_of(peer); !samples.is_empty()) {
         const Sample newest = *sample(samples, Array(samples.back())[0]);
-        set_position(newest.at + map_offset);
+        set_position(place_of(*this, newest));
         ease_yaw(model, newest.yaw);
     }
 }
@@ -90,7 +96,7 @@ std::optional<Ghost::Sample> Ghost::sample(const Array &samples, float time) {
 }
 
 void Ghost::_move(const Sample &to, float dt) {
-    const Vector3 from = get_position(), target = to.at + map_offset;
+    const Vector3 from = get_position(), target = place_of(*this, to);
     const bool jumps = from.distance_to(target) > JUMP_FROM_M;
     set_position(jumps ? target : from.lerp(target, ease_share(PLACE_RATE, dt)));
     ease_yaw(model, to.yaw, ease_share(TURN_RATE, dt));

@@ -31,19 +31,12 @@ static bool walks_here(const World &world, int peer) {
     return (visited != 0 ? visited : peer) == (world.visiting ? World::visit_peer : net->my_id());
 }
 
-// On the map a member who visits walks on the plot of the one he visits.
-static Vector3 offset_of(const World &world, int peer) {
-    const int visited = Net::inst->member(peer).get("vp", 0);
-    return shows_the_map(world) ? SharedMap::rel(visited != 0 ? visited : peer) : Vector3();
-}
-
 void World::_show_ghost(int peer) {
     Ghost *ghost = ghost_of(peer);
     const bool is_new = !ghost;
     if (is_new) ghosts[peer] = ghost = memnew(Ghost);
     ghost->world = this;
     ghost->peer = peer;
-    ghost->map_offset = offset_of(*this, peer);
     if (is_new) add_child(ghost);
 
     const Dictionary status = Net::inst->member(peer);

@@ -29,10 +29,9 @@ Rect2 MiniMap::_chip_rect() const {
     return Rect2(Vector2(get_size().x - CHIP_SIZE.x - CHIP_INSET, CHIP_INSET), CHIP_SIZE);
 }
 
-// Who walks on far land of his own, beyond the map, is shown at its edge.
 Vector2 MiniMap::_mp(const Vector3 &on_map) const {
     const Rect2 &map = MapScenery::INSIDE();
-    const Vector2 share = ((Vector2(on_map.x, on_map.z) - map.position) / map.size).clamp(Vector2(), Vector2(1, 1));
+    const Vector2 share = (Vector2(on_map.x, on_map.z) - map.position) / map.size;
     return Vector2(GAP, GAP) + share * (get_size() - Vector2(2 * GAP, 2 * GAP));
 }
 
@@ -56,7 +55,8 @@ void MiniMap::_draw_plot(int slot, int peer) {
 }
 
 void MiniMap::_draw_walker(const Node3D *walker, float radius, const Color &color) {
-    const Vector2 at = _mp(walker->get_position() + SharedMap::offset(SharedMap::my_slot()));
+    const Vector3 seen = world->shared_map->from_above(walker->get_position());
+    const Vector2 at = _mp(seen + SharedMap::offset(SharedMap::my_slot()));
     draw_circle(at, radius, DARK);
     draw_circle(at, 0.75f * radius, color);
 }

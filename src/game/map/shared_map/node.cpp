@@ -7,6 +7,7 @@
 #include "src/game/models/kit/parts.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
+#include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/sky.h"
 #include "src/game/world.h"
@@ -37,10 +38,15 @@ void SharedMap::_process(double delta) {
 
 // ---- Following the room
 
+static String owner_of(int peer) {
+    return vformat("|%s|%s|%s", Net::inst->tok_of(peer), SharedMap::peer_name(peer), SharedMap::peer_color(peer));
+}
+
 // The session reports a change for many reasons; few of them matter here.
 void SharedMap::_refresh() {
     if (!active()) return _teardown();
-    const String now = vformat("%s|%d|%s", theme_id(), my_slot(), slots());
+    String now = vformat("%s|%d|%s", theme_id(), my_slot(), slots());
+    for (const int peer : slots().values()) now += owner_of(peer);
     if (now == signature) return;
     signature = now;
     if (!on) _switch_on();
@@ -110,18 +116,20 @@ Node3D *SharedMap::_miniature(int slot, int peer) {
     return plot;
 }
 
-// Ids change with the host, so the same id may stand for a friend at first and for the player himself afterwards.
 void SharedMap::_fill_slots() {
     const Dictionary table = slots();
     for (int slot = 0; slot < SLOTS; slot++) {
         const bool own = slot == my_slot();
         const int peer = own ? Net::inst->my_id() : int(table.get(slot, 0));
+        const String owner = owner_of(peer);
         Slot &held = plots[slot];
-        if (held.node && held.peer == peer && own == !plot_in(slot)) continue;
-        if (held.node) held.node->queue_free();
-        held = {peer, own ? _own_sign(slot) : _miniature(slot, peer)};
-        _on_plot(peer);
+        if (!held.node || held.owner != owner || own != !plot_in(slot)) {
+            if (held.node) held.node->queue_free();
+            held = {owner, own ? _own_sign(slot) : _miniature(slot, peer)};
+        }
+        if (MapPlot *plot = plot_in(slot)) plot->peer = peer;
     }
+    for (const int peer : table.values()) _on_plot(peer);
 }
 
 MapPlot *SharedMap::plot_in(int slot) const { return Object::cast_to<MapPlot>(plots[slot].node); }
@@ -132,8 +140,12 @@ void SharedMap::_on_plot(int peer) {
     if (made_up(peer) && own_summary.is_empty()) own_summary = summary_of(world);
     const Dictionary summary = made_up(peer) ? own_summary : Dictionary(Net::inst->plots.get(peer, Dictionary()));
     if (summary.is_empty()) return;
-    for (int slot = 0; slot < SLOTS; slot++)
-        if (MapPlot *plot = plot_in(slot); plot && plot->peer == peer) plot->show_summary(summary);
+    for (int slot = 0; slot < SLOTS; slot++) {
+        MapPlot *plot = plot_in(slot);
+        if (!plot || plot->peer != peer) continue;
+        plot->show_summary(summary);
+        plots[slot].east = _east_edge(Variant(record::text(summary, "r").split(",")));
+    }
 }
 
 void SharedMap::_collect_solids() {

@@ -94,7 +94,6 @@ TEST_F(Minimap, on_a_shared_map_the_chip_shows_the_plots_and_a_tap_travels_to_on
     EXPECT_FALSE(map->_showing_map());
     tap_at(on_screen(map->_chip_rect().get_center()));
     ASSERT_TRUE(map->_showing_map());
-    EXPECT_TRUE(Rect2(Vector2(), map->get_size()).has_point(map->_mp(SharedMap::offset(3) + Vector3(516, 0, 0))));
 
     tap_at(on_screen(map->_plot_rect(0).get_center()));
     EXPECT_LT(world->player->get_position().distance_to(Vector3(-480, 0, -80)), .1f);

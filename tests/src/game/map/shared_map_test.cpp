@@ -1,6 +1,7 @@
 #include "src/game/shared_map.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/ghost.h"
 #include "src/game/hud.h"
 #include "src/game/map_plot.h"
 #include "src/game/map_scenery.h"
@@ -10,6 +11,7 @@
 #include "src/game/sky.h"
 #include "tests/src/game/room_fixture.h"
 
+#include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 
 #include <ranges>
@@ -39,6 +41,17 @@ protected:
     int count_in(int slot, const String &key) const {
         const Ref<Mesh> mesh = Models::store->baked.get(key, Variant());
         return int(std::ranges::count(map().plot_in(slot)->buildings->parts(), mesh, &MapPart::mesh));
+    }
+    String sign_in(int slot) const {
+        const Array labels = map().plot_in(slot)->find_children("*", "Label3D", true, false);
+        return labels.is_empty() ? String() : vcast<Label3D>(labels.front())->get_text();
+    }
+    // `visited`: on whose farm; 0: his own.
+    Vector3 seen(int peer, const Vector3 &at, int visited = 0) {
+        net->samples[peer] = Array::make(Array{Net::now(), at.x, at.z, 0, 0, 0});
+        tell_status(peer, D({{"vp", visited}}));
+        play(1);
+        return world->ghost_of(peer)->get_position();
     }
     void tell_farm(int peer, const String &areas, const String &levels, const String &extras = "",
                    const String &moves = "") {
@@ -204,6 +217,42 @@ TEST_F(Map, a_former_host_with_a_negative_id_is_not_made_up) {
         EXPECT_EQ(SharedMap::peer_color(id), Hud::room_color(id));
         EXPECT_TRUE(map().plot_in(2)->solids.is_empty()); // not a copy of the own farm
     }
+}
+
+TEST_F(Map, after_a_change_of_host_every_farm_is_its_owners) {
+    build();
+    join_room({"BOB"}, "map");
+    tell_farm(HOST, "eggs", "coop_a:3");
+    tell_farm(net->room().back(), "eggs,dairy", "coop_a:3,coop_b:1");
+    EXPECT_EQ(text_of(sign_in(0)), "ANN");
+    receive(HOST, "roster", roster_message({{HOST, "BOB"}, {net->my_id(), ""}, {-43210, "ANN"}}, "map"));
+    settle();
+    EXPECT_EQ(text_of(sign_in(0)), "BOB");
+    EXPECT_EQ(text_of(sign_in(2)), "ANN");
+    EXPECT_EQ(count_in(0, "house_egg"), 2);
+    EXPECT_EQ(count_in(2, "house_egg"), 1);
+}
+
+TEST_F(Map, who_is_on_land_beyond_his_plot_is_seen_at_its_edge_and_met_there) {
+    build();
+    host_room("map");
+    const int bob = admit("BOB"), cat = admit("CAT"); // 480 m to the east, 104 m to the front
+    tell_farm(cat, "service,eggs,ext1", "coop_a:1");  // to 396
+    EXPECT_EQ(seen(cat, Vector3(360, 0, -10)), Vector3(360, 0, 94));
+    EXPECT_EQ(seen(cat, Vector3(390, 0, -10)), Vector3(363, 0, 94));
+    EXPECT_EQ(seen(bob, Vector3(390, 0, -10), cat), Vector3(363, 0, 94));
+    EXPECT_EQ(seen(cat, Vector3(390, 0, 40)), Vector3(390, 0, 144)) << "on the road before his land";
+    EXPECT_EQ(seen(cat, Vector3(400, 0, -10)), Vector3(400, 0, 94)) << "on his neighbour's farm";
+    seen(cat, Vector3(390, 0, 3));
+    world->go_to_friend(cat);
+    EXPECT_TRUE(play_until([&] { return ground_distance(world->player->get_position(), Vector3(363, 0, 107)) < 2; }));
+
+    // Our own land covers a part of BOB's plot.
+    EXPECT_EQ(seen(bob, Vector3(-90, 0, 3)), Vector3(390, 0, 3));
+    world->_open_region("ext1", true);
+    EXPECT_EQ(seen(bob, Vector3(-90, 0, 3)), Vector3(404, 0, 3));
+    EXPECT_EQ(seen(bob, Vector3(390, 0, 3), HOST), Vector3(390, 0, 3)) << "our guest";
+    EXPECT_EQ(map().from_above(Vector3(390, 0, 3)), Vector3(363, 0, 3));
 }
 
 TEST_F(Map, leaving_the_room_leaves_nothing_behind_and_brings_the_player_home) {

@@ -1,5 +1,5 @@
-// The own farm is longer than its plot. On his own screen the player's open land wins over the map, and the map over
-// his locked land.
+// A farm is longer than its plot. On his own screen the player's open land wins over the map, and the map over his
+// locked land. The others see of it what lies on the plot; who is beyond that stands at its edge for them.
 
 #include "src/game/shared_map.h"
 
@@ -9,6 +9,7 @@
 #include "src/game/map_plot.h"
 #include "src/game/map_scenery.h"
 #include "src/game/models/kit/parts.h"
+#include "src/game/net.h"
 #include "src/game/player.h"
 #include "src/game/world.h"
 
@@ -18,14 +19,37 @@ using namespace measures;
 
 static constexpr float WALK_BEYOND_M = 13; // the plots: to the ring road's outer kerb
 static constexpr float HEDGE_M = 6;        // wide, with its grass
+static constexpr float INSIDE_EDGE_M = 2;  // there stands who is beyond his plot
 static constexpr float HEDGE_FROM_Z = -34, TREES_APART_M = 2.7f, GAP_FOR_ROAD_M = 3.5f;
 static constexpr int64_t HEDGE_SEED = 5;
 
-static float east_edge(const Dictionary &open_areas) {
-    float east = SharedMap::PLOT().get_end().x;
-    for (const String id : open_areas.keys()) east = std::max(east, float(FarmData::region(id)["x"]) + HALF_AREA_M);
+float SharedMap::_east_edge(const Array &open_areas) {
+    float east = PLOT().get_end().x;
+    for (const String id : open_areas) east = std::max(east, float(FarmData::region(id).get("x", 0)) + HALF_AREA_M);
     return east;
 }
+
+// From that farm's origin; without width when its open land ends with the plot.
+static Rect2 far_land(float east) {
+    const Rect2 &plot = SharedMap::PLOT();
+    return Rect2(plot.get_end().x, plot.position.y, east - plot.get_end().x, plot.size.y);
+}
+
+static bool holds(const Rect2 &land, const Vector3 &at) { return land.has_point(Vector2(at.x, at.z)); }
+
+static Vector3 kept_on_plot(const Vector3 &at, const Rect2 &beyond) {
+    return holds(beyond, at) ? Vector3(beyond.position.x - INSIDE_EDGE_M, at.y, at.z) : at;
+}
+
+Vector3 SharedMap::seen_at(int peer, const Vector3 &at) const {
+    const int visited = Net::inst->member(peer).get("vp", 0), slot = slot_of(visited ? visited : peer);
+    if (slot < 0 || slot == my_slot()) return at;
+    const Vector3 seen = kept_on_plot(at, far_land(plots[slot].east)) + offset(slot) - offset(my_slot());
+    const float next_plot_from = own_far_land.get_end().x + INSIDE_EDGE_M;
+    return holds(own_far_land, seen) ? Vector3(next_plot_from, seen.y, seen.z) : seen;
+}
+
+Vector3 SharedMap::from_above(const Vector3 &at) const { return kept_on_plot(at, own_far_land); }
 
 // A row of trees on a strip of grass, through which the farm's road runs on.
 static Node3D *plant_hedge(Node3D *parent, const Vector3 &west_side) {
@@ -55,14 +79,14 @@ void SharedMap::_fit_own_land() {
     areas_open = world->open_regions.size();
     const int mine = my_slot();
     const Vector2 origin(offset(mine).x, offset(mine).z);
-    const float east = east_edge(world->open_regions), beyond_m = east - MID().x;
+    const float east = _east_edge(world->open_regions.keys()), beyond_m = east - MID().x;
     world->end_scenery_at(east);
 
     // Until the land has crossed the road, that is its border.
     if (hedge) hedge->queue_free();
     hedge = beyond_m > ROAD_M ? plant_hedge(root, offset(mine) + Vector3(east, 0, 0)) : nullptr;
-    const Rect2 clearing(origin + Vector2(MID().x, PLOT().position.y),
-                         Vector2(beyond_m + (hedge ? HEDGE_M : 0), PLOT().size.y));
+    own_far_land = far_land(east + (hedge ? HEDGE_M : 0));
+    const Rect2 clearing(origin + own_far_land.position, own_far_land.size);
     roads->show_parts(parts_outside(MapScenery::roads(), clearing));
     scenery->keep_clear(clearing);
     for (int slot = 0; slot < SLOTS; slot++) {
