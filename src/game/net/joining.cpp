@@ -8,12 +8,13 @@
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
-static constexpr float ADMITTED_WITHIN_S = 12; // the host player may be asked about who comes back
-static constexpr float SILENT_FOR_S = 5;       // an honest copy knocks as soon as it is linked
+static constexpr float ADMITTED_WITHIN_S = 12;              // the host player may be asked about who comes back
+static constexpr float SILENT_FOR_S = 5;                    // an honest copy knocks as soon as it is linked
+static constexpr float UNDER_WAY_S = 1, HEARD_WITHIN_S = 3; // old packets still arrive; whoever is here speaks
 static constexpr int SILENT_AN_ADDRESS = 2, WAITING_AN_ADDRESS = 4;
 static constexpr int REASON_LENGTH = 80;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
-static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF THE HOST'S"; // he who hears it makes a new one
+static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // he gets a new one
 
 // ---- Opening a room
 
@@ -115,11 +116,15 @@ static bool renew_token() {
 }
 
 void Net::_refused(const String &why) {
-    if (state == RECONNECTING) return _rc_fail();
-    const bool may_knock_again = why == SAME_TOKEN && !has_new_token && renew_token();
+    const bool may_knock_again = why == SAME_TOKEN && roster.is_empty() && !has_new_token && renew_token();
     has_new_token |= may_knock_again;
     if (may_knock_again)
-        return fn(this, [this] { join(host_ip); }).call_deferred(); // it closes the link that is delivering this
+        return fn(this,
+                  [this, at = rc_addr.is_empty() ? host_ip : rc_addr] {
+                      join(at); // it closes the link that is delivering this
+                  })
+            .call_deferred();
+    if (state == RECONNECTING) return _rc_fail();
     const String reason = why.is_empty() ? String(DECLINED) : why.left(REASON_LENGTH);
     _end(reason);
     _note(reason);
@@ -195,7 +200,6 @@ String Net::_refusal(int peer, const String &token) const {
     if (banned.has(token)) return "THE HOST REMOVED YOU FROM THIS GAME";
     const int holder = _key_of_tok(token);
     if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
-    if (holder == HOST) return SAME_TOKEN;
     if (holder && !lost(holder)) return DECLINED; // who really returns tries again, and by then he is missed
     const String address = transport.address_of(peer);
     if (_is_borrowed(token, address) && (address == host_ip || _calls_from(address, accepted))) return DECLINED;
@@ -204,9 +208,21 @@ String Net::_refusal(int peer, const String &token) const {
 }
 
 void Net::_got_join_request(int peer, const Dictionary &message) {
-    if (!strangers.erase(peer)) return; // he has his answer, or waits for it
+    if (float(strangers.get(peer, INFINITY)) > now()) return; // he has his answer, or waits for it
+    strangers.erase(peer);
     if (record::count(message, "proto") != PROTOCOL) return decline_join(peer, "DIFFERENT GAME VERSION");
     const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
+    // Who returns before he is missed has left a link on which nobody speaks any more. With a copied save both do.
+    if (const int holder = _key_of_tok(token); holder && !lost(holder)) {
+        strangers[peer] = now() + HEARD_WITHIN_S;
+        return after(this, HEARD_WITHIN_S, [this, peer, message, token, since = now() + UNDER_WAY_S] {
+            if (!strangers.erase(peer)) return;
+            const int holder = _key_of_tok(token);
+            if (holder == HOST || float(heard.get(holder, 0)) > since) return decline_join(peer, SAME_TOKEN);
+            strangers[peer] = now();
+            _got_join_request(peer, message);
+        });
+    }
     if (const String why = _refusal(peer, token); !why.is_empty()) return decline_join(peer, why);
 
     const String address = transport.address_of(peer);

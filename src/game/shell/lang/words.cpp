@@ -938,7 +938,7 @@ const TextPair WORDS_DATA[] = {
     {"COULD NOT START THE GAME", "ما عرفناش نفتح اللعبة"},
     {"DIFFERENT GAME VERSION", "نسخة اللعبة مختلفة"},
     {"GAME IS FULL", "اللعبة مليانة"},
-    {"YOUR GAME IS A COPY OF THE HOST'S", "لعبتك منسوخة من صاحب اللعبة"},
+    {"YOUR GAME IS A COPY OF ANOTHER PLAYER'S", "لعبتك منسوخة من لاعب تاني"},
     {"THIS SHARED MAP IS FULL (4 FARMS)", "الخريطة المشتركة مليانة (4 مزارع)"},
     {"THE HOST REMOVED YOU FROM THIS GAME", "صاحب اللعبة طلّعك منها"},
 

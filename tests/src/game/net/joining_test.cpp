@@ -6,6 +6,8 @@ namespace {
 
 class Joining : public RoomTest {
 protected:
+    static constexpr const char *A_COPY = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S";
+
     std::string refusal_of(int peer) {
         const Array refusals = sent(peer, "join_no");
         return refusals.is_empty() ? "" : text_of(record::text(refusals.front(), "why"));
@@ -38,6 +40,9 @@ TEST_F(Joining, who_is_refused_hears_why_and_loses_his_link) {
     const int eve = admit("EVE");
     net->kick(eve);
     play(1);
+    const int copy = knock("COPIED SAVE", D({{"tok", save->token()}}));
+    play(3.2);
+    EXPECT_EQ(refusal_of(copy), A_COPY);
     const auto expect_refusal = [&](const String &name, const Dictionary &instead, const char *why) {
         const int peer = knock(name, instead);
         EXPECT_EQ(refusal_of(peer), why) << text_of(name);
@@ -47,7 +52,6 @@ TEST_F(Joining, who_is_refused_hears_why_and_loses_his_link) {
     };
     expect_refusal("OLD", D({{"proto", 5}}), "DIFFERENT GAME VERSION");
     expect_refusal("EVE", {}, "THE HOST REMOVED YOU FROM THIS GAME");
-    expect_refusal("COPIED SAVE", D({{"tok", save->token()}}), "YOUR GAME IS A COPY OF THE HOST'S");
     expect_refusal("NOBODY", D({{"tok", 7}}), "DECLINED");
     EXPECT_EQ(net->roster.keys(), Array::make(HOST));
 
@@ -115,9 +119,10 @@ TEST_F(Joining, who_returns_gets_his_place_unasked_and_his_old_link_ends) {
     const int bob = admit("BOB"), cat = admit("CAT");
     tell_status(cat, D({{"vp", bob}}));
     silent = {bob};
-    play(5);
     const int again = knock("BOB");
-    play(.1);
+    play(3.1);
+    EXPECT_FALSE(net->roster.has(again)) << "he may be somebody with a copy of his save";
+    play(3);
     EXPECT_EQ(net->room(), Array::make(again, cat));
     EXPECT_EQ(net->slot_of(again), 1);
     EXPECT_EQ(int(net->member(cat)["vp"]), again);
@@ -130,13 +135,16 @@ TEST_F(Joining, a_member_cannot_take_anothers_place) {
     host_room();
     const int bob = admit("BOB"), eve = admit("EVE");
     receive(eve, "join_req", D({{"n", "BOB"}, {"proto", 6}, {"tok", token_of("BOB")}}));
-    EXPECT_EQ(refusal_of(knock("BOB")), "DECLINED") << "on a second link";
+    const int second = knock("BOB");
+    play(3.2);
+    EXPECT_EQ(refusal_of(second), A_COPY) << "he is here, and heard";
     EXPECT_EQ(net->_key_of_tok(token_of("BOB")), bob);
 
     unlink(bob);
     link(bob); // she has chosen his peer id
     receive(bob, "join_req", D({{"n", "EVE"}, {"proto", 6}, {"tok", token_of("EVE")}}));
-    EXPECT_EQ(refusal_of(bob), "DECLINED");
+    play(3.2);
+    EXPECT_EQ(refusal_of(bob), A_COPY);
     EXPECT_EQ(text_of(net->name_of(bob)), "BOB");
 
     const Dictionary as_bob = D({{"tok", token_of("BOB")}});
@@ -147,8 +155,8 @@ TEST_F(Joining, a_member_cannot_take_anothers_place) {
     EXPECT_TRUE(net->roster.has(knock("BOB", {}, "10.0.0.77"))) << "his phone has got a new address";
 }
 
-TEST_F(Joining, who_plays_a_copy_of_the_hosts_save_gets_a_token_of_his_own_once) {
-    const Dictionary refusal = D({{"why", "YOUR GAME IS A COPY OF THE HOST'S"}});
+TEST_F(Joining, who_plays_a_copied_save_gets_a_token_of_his_own_once) {
+    const Dictionary refusal = D({{"why", A_COPY}});
     const String hosts = save->token();
     const auto knock_as_copy = [&] {
         net->join("10.0.0.1");
