@@ -34,6 +34,7 @@ public:
     };
     // `samples`: of [time, x, z, yaw, vx, vz], oldest first. Nothing when there are none.
     static std::optional<Sample> sample(const Array &samples, float time);
+    static bool in_chair(const Vector3 &at);           // on a farm: only who sits on its porch comes so near
     static Dictionary parse_carry(const String &text); // "egg:3,milk:1" -> kind: count
 
     void set_info(const Dictionary &status); // rebuilds only what has changed
@@ -46,6 +47,7 @@ protected:
 
 private:
     void _move(const Sample &to, float dt);
+    void _pose(const Vector3 &on_farm, float dt);
 
     String avatar = "-"; // none yet
     bool talking = false, dimmed = false;

@@ -3,10 +3,12 @@
 #include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
+#include "src/game/farmhouse_model.h"
 #include "src/game/hud.h"
 #include "src/game/item.h"
 #include "src/game/models.h"
 #include "src/game/net.h"
+#include "src/game/people/sitting.h"
 #include "src/game/pet.h"
 #include "src/game/posing.h"
 #include "src/game/record.h"
@@ -26,7 +28,8 @@ using namespace posing;
 static constexpr float BEHIND_S = .1f;   // so that there usually is a newer sample to walk toward
 static constexpr float RUNS_ON_S = .25f; // when there is none
 static constexpr float SPEED_M_S = 6, JUMP_FROM_M = 6, ANIMATED_WITHIN_M = 6;
-static constexpr float PLACE_RATE = 22, VELOCITY_RATE = 12, TURN_RATE = 14; // per second
+static constexpr float PLACE_RATE = 22, VELOCITY_RATE = 12, TURN_RATE = 14, SIT_RATE = 10; // per second
+static constexpr float SEAT_REACH_M = .5f;
 static constexpr int USUAL_CAPACITY = 14, MOST_CAPACITY = 200, MOST_CARRIED = 60;
 static constexpr Vector3 NAME_AT(0, 2.75f, 0), BADGE_AT(0, 3.45f, 0), GOODS_APPEAR_AT(0, 1.2f, 0);
 static constexpr float BADGE_M = .9f, NAME_PALER = .25f, LOST_NAME_ALPHA = .45f, LOST_BADGE_FADE = .5f;
@@ -62,7 +65,7 @@ void Ghost::_process(double delta) {
     const std::optional<Sample> now = sample(samples_of(peer), Net::now() - BEHIND_S);
     if (!now) return;
     _move(*now, float(delta));
-    if (World::in_view(get_position(), ANIMATED_WITHIN_M)) animate(float(delta));
+    if (World::in_view(get_position(), ANIMATED_WITHIN_M)) _pose(now->at, float(delta));
     _tags_tick(float(delta));
 }
 
@@ -93,6 +96,17 @@ std::optional<Ghost::Sample> Ghost::sample(const Array &samples, float time) {
         later = earlier;
     }
     return of(later);
+}
+
+bool Ghost::in_chair(const Vector3 &at) {
+    return ground_distance(at, World::HOUSE_AT() + FarmhouseModel::CHAIR_POS()) < SEAT_REACH_M;
+}
+
+void Ghost::_pose(const Vector3 &on_farm, float dt) {
+    if (in_chair(on_farm))
+        return sit(*this, FarmhouseModel::CHAIR_POS().y + FarmhouseModel::SEAT_HEIGHT_M, ease_share(SIT_RATE, dt));
+    ease_height(model, 0);
+    animate(dt);
 }
 
 void Ghost::_move(const Sample &to, float dt) {

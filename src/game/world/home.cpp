@@ -11,7 +11,7 @@
 #include "src/game/posing.h"
 #include "src/game/sfx.h"
 
-static constexpr float DISC_REACH_M = .7f, SITS_AFTER_S = .5f, SEAT_HEIGHT_M = .47f, SEAT_REACH_M = .5f;
+static constexpr float DISC_REACH_M = .7f, SITS_AFTER_S = .5f;
 static constexpr float BEFORE_PAD_M = 2.2f; // where the hint sets the player down: near the pad, not on it
 
 static MeshInstance3D *make_rest_disc(Node3D *farm, const Vector3 &at) {
@@ -41,13 +41,9 @@ void World::_build_house() {
     rest_disc = make_rest_disc(this, HOUSE_AT() + REST_PAD());
 }
 
-// By a friend: only who sits there comes so near. Nobody keeps the owner out of his own chair.
-static bool is_taken(const World &world) {
-    if (!world.visiting) return false;
-    const Vector3 seat = world.rest_chair->get_global_position();
+static bool friend_sits(const World &world) {
     for (const int peer : world.ghosts.keys())
-        if (const Ghost *friends = world.ghost_of(peer);
-            friends && ground_distance(friends->get_position(), seat) < SEAT_REACH_M)
+        if (const Ghost *friends = world.ghost_of(peer); friends && Ghost::in_chair(friends->get_position()))
             return true;
     return false;
 }
@@ -56,8 +52,8 @@ void World::_house_tick(float dt) {
     const double now = posing::clock_s();
     if (in_view(HOUSE_AT() + REST_PAD(), 2))
         rest_disc->set_scale(Vector3(1, 1, 1) * (1 + .06f * float(std::sin(3 * now))));
-    const bool taken = is_taken(*this);
-    porch_roof->set_visible(!player->chair && !taken); // who rests under it is seen
+    const bool has_guest = friend_sits(*this), taken = visiting && has_guest; // nobody keeps the owner out
+    porch_roof->set_visible(!player->chair && !has_guest);                    // who rests under it is seen
     if (player->chair) return posing::ease_pitch(rest_chair, .09f * float(std::sin(1.7 * now)));
     if (!Math::is_zero_approx(rest_chair->get_rotation().x))
         posing::ease_pitch(rest_chair, 0, posing::ease_share(6, dt));
@@ -67,7 +63,7 @@ void World::_house_tick(float dt) {
     rest_wait = waits ? rest_wait + dt : 0;
     if (rest_wait <= SITS_AFTER_S) return;
     rest_wait = 0;
-    player->sit_on(rest_chair, SEAT_HEIGHT_M);
+    player->sit_on(rest_chair, FarmhouseModel::SEAT_HEIGHT_M);
     _burst(rest_chair->get_global_position() + Vector3(0, 1.2f, 0), Color("f48fb1"));
     Sfx::inst->play("sit");
 }

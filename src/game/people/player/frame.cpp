@@ -1,6 +1,7 @@
 #include "src/game/player.h"
 
 #include "src/game/models.h"
+#include "src/game/people/sitting.h"
 #include "src/game/posing.h"
 #include "src/game/wardrobe.h"
 #include "src/game/world.h"
@@ -14,7 +15,7 @@ static constexpr int LOAD = 14, LOAD_SHOWN = 8;
 static constexpr float STEER_RATE = 16, STACK_RATE = 12, SIT_RATE = 10; // per second
 static constexpr float COLUMN_M = 0.62f;                                // width of a column of goods
 static constexpr Vector3 MONEY_BESIDE_CHAIR(.75f, 0, 0);
-static constexpr float GET_UP_PUSH = 0.2f, GET_UP_STEP_M = 0.7f, HIP_HEIGHT_M = 0.72f;
+static constexpr float GET_UP_PUSH = 0.2f, GET_UP_STEP_M = 0.7f;
 static constexpr float JUMP_M = 3; // between two frames: somebody has put him elsewhere
 
 void Player::_bind_methods() {
@@ -117,17 +118,7 @@ void Player::_sitting(float dt) {
     // A chair's front is its +z and his is his -z: he rocks with it, but the other way round.
     ease_pitch(model, -chair->get_rotation().x);
     ease_yaw(model, chair->get_global_rotation().y + float(Math::PI), share);
-    ease_height(model, seat.y + seat_y - HIP_HEIGHT_M, share);
-
-    ease_height(parts[BODY], 0, share);
-    parts[BODY]->set_rotation(parts[BODY]->get_rotation() * (1 - share));
-    for (int side : {0, 1}) {
-        ease_pitch(parts[LEG_L + side], 1.5f, share);
-        ease_pitch(knees[side], -1.5f, share);
-        ease_pitch(parts[ARM_L + side], 0.55f, share);
-        ease_pitch(elbows[side], 0.7f, share);
-    }
-    mark_pose();
+    sit(*this, seat.y + seat_y, share);
     max_label->set_visible(false);
 }
 

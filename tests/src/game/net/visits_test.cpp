@@ -156,6 +156,13 @@ TEST_F(Friends, a_guest_finds_the_chair_taken_in_which_his_friend_rests_and_no_g
     put_player(pad);
     play(1);
     EXPECT_TRUE(world->player->chair);
+    const Ghost *guest = world->ghost_of(bob);
+    EXPECT_LT(guest->knees[0]->get_rotation().x, -1) << "he is seen sitting";
+    EXPECT_FALSE(world->porch_roof->is_visible());
+    stands(bob, pad, net->my_id());
+    play(1);
+    EXPECT_NEAR(guest->knees[0]->get_rotation().x, 0, .2f);
+    EXPECT_EQ(guest->model->get_position().y, 0);
 
     stands(bob, Vector3(seat.x, 0, seat.z), 0);
     visit_bob();
