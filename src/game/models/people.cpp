@@ -306,6 +306,7 @@ static Ref<ArrayMesh> bake_person(const Dictionary &look) {
     Node3D *person = Models::person(look);
     Node3D *body = Object::cast_to<Node3D>(person->get_child(0));
     Models::thin(body, 0);
+    Models::_repeat_detail(body);
     Array parts, limbs;
     for (MeshInstance3D *part : mesh_parts(body)) parts.push_back(part);
     for (const char *limb : LIMBS) limbs.push_back(body->get_node_or_null(limb));

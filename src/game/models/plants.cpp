@@ -1,4 +1,5 @@
 #include "src/game/addon_models.h"
+#include "src/game/models/kit/merging.h"
 #include "src/game/models/kit/parts.h"
 #include "src/game/models/kit/viewer_table.h"
 
@@ -236,7 +237,7 @@ Ref<Mesh> Models::_crop_plant(const String &crop) {
     else if (crop == "potato") _potato_plant(root);
     else if (!AddonModels::crop_plant(crop, root)) add_sunflower(root);
     _field_detail(root); // thousands of them are drawn
-    const Ref<Mesh> mesh = bake_mesh(root);
+    const Ref<Mesh> mesh = bake_as_goods(root);
     memdelete(root);
     store->plants[crop] = mesh;
     return mesh;

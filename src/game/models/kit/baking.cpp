@@ -21,7 +21,11 @@ float Models::_ao(const String &key) {
     return 0;
 }
 
-int Models::_cells(const String &key) { return key.begins_with("item_") ? 8 : key.begins_with("house_") ? 48 : 0; }
+static constexpr int GOODS_CELLS = 8, HOUSE_CELLS = 48;
+
+int Models::_cells(const String &key) {
+    return key.begins_with("item_") ? GOODS_CELLS : key.begins_with("house_") ? HOUSE_CELLS : 0;
+}
 
 static void shade_by_height(Array &arrays, double ao) {
     const PackedVector3Array vertices = arrays[Mesh::ARRAY_VERTEX], normals = arrays[Mesh::ARRAY_NORMAL];
@@ -62,6 +66,22 @@ static void append_mesh(Array &arrays, const Array &more) {
     arrays[Mesh::ARRAY_INDEX] = indices;
 }
 
+// Hundreds of goods and plants are in view, always from above, and the edge of a slat or leaf is less than a pixel.
+static void drop_unseen(Array &arrays) {
+    static constexpr float LOOKS_DOWN = -0.6f, THINNEST_M = 0.015f;
+    const PackedVector3Array vertices = arrays[Mesh::ARRAY_VERTEX];
+    const PackedInt32Array indices = arrays[Mesh::ARRAY_INDEX];
+    PackedInt32Array kept;
+    for (int64_t i = 0; i + 2 < indices.size(); i += 3) {
+        const Vector3 a = vertices[indices[i]], b = vertices[indices[i + 1]], c = vertices[indices[i + 2]];
+        const Vector3 across = (c - a).cross(b - a); // as long as the longest side times the height above it
+        const float longest = MAX((b - a).length(), MAX((c - b).length(), (a - c).length()));
+        if (across.length() < THINNEST_M * longest || across.y < LOOKS_DOWN * across.length()) continue;
+        for (int64_t corner = i; corner < i + 3; corner++) kept.push_back(indices[corner]);
+    }
+    arrays[Mesh::ARRAY_INDEX] = kept;
+}
+
 static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D *> &nodes, float ao, int cells) {
     std::vector<MergedPart> parts, boxes;
     parts.reserve(nodes.size());
@@ -81,6 +101,7 @@ static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D 
     Array arrays = merge_shaded(parts, ao);
     Mowstead::simplify(arrays, cells);
     if (!boxes.empty()) append_mesh(arrays, merge_shaded(boxes, ao));
+    if (cells == GOODS_CELLS) drop_unseen(arrays);
     return new_mesh(arrays);
 }
 
@@ -92,6 +113,8 @@ Ref<ArrayMesh> Models::bake_list(Node3D *root, const Array &parts, float ao, int
 }
 
 Ref<ArrayMesh> Models::bake_mesh(Node3D *node) { return bake(node, mesh_parts(node), 0, 0); }
+
+Ref<ArrayMesh> bake_as_goods(Node3D *root) { return bake(root, mesh_parts(root), 0, GOODS_CELLS); }
 
 static MeshInstance3D *show_baked(const Ref<Mesh> &mesh, bool snowy, bool shadows, bool plain) {
     MeshInstance3D *shown = memnew(MeshInstance3D);

@@ -86,6 +86,9 @@ void Models::_repeat_detail(Node3D *root) {
         } else if (auto *cyl = Object::cast_to<CylinderMesh>(mesh)) {
             cyl->set_radial_segments(MIN(cyl->get_radial_segments(), big ? 7 : 4));
             cyl->set_rings(1);
+        } else if (auto *capsule = Object::cast_to<CapsuleMesh>(mesh)) {
+            capsule->set_radial_segments(MIN(capsule->get_radial_segments(), 6));
+            capsule->set_rings(1);
         }
         return true;
     });

@@ -113,7 +113,11 @@ TEST_F(BakingTest, boards_stay_whole) {
             {BOX, {6, .08, .06}, "9c7a55", {0, .5, 0}}, // a rail, thinner than a cell
         });
     });
-    for (const char *key : {"house_milk", "item_milk"}) {
+    const struct {
+        const char *key;
+        int triangles; // nobody sees goods from below
+    } models[] = {{"house_milk", 12}, {"item_milk", 10}};
+    for (const auto &[key, triangles] : models) {
         MeshInstance3D *shown = Models::baked(key, yard);
         const Array arrays = shown->get_mesh()->surface_get_arrays(0);
         const PackedVector3Array at = arrays[Mesh::ARRAY_VERTEX];
@@ -126,7 +130,11 @@ TEST_F(BakingTest, boards_stay_whole) {
             else if (away.is_equal_approx(Vector3(3, 0.04f, 0.03f)))
                 corners++;
         }
+        const PackedInt32Array indices = arrays[Mesh::ARRAY_INDEX];
+        int board = 0;
+        for (int64_t i = 0; i < indices.size(); i += 3) board += colors[indices[i]].g < colors[indices[i]].r;
         EXPECT_EQ(corners, 24) << key;
+        EXPECT_EQ(board, triangles) << key;
         EXPECT_LT(round, 70) << key; // which the balls have before
         expect_faces_outside(shown->get_mesh());
         memdelete(shown);

@@ -53,6 +53,7 @@ TEST_F(PeopleTest, the_shader_swings_the_limbs_as_their_joints_do) {
 
     Node3D *by_hand = Models::person(look), *body = node(by_hand, "Body");
     Models::thin(body, 0);
+    Models::_repeat_detail(body);
     for (int i = 0; i < 4; i++) {
         const char *limb[] = {"Body/LegL", "Body/LegR", "Body/ArmL", "Body/ArmR"};
         mu::rot_x(node(by_hand, limb[i]), angles[i]);
