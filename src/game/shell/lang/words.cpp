@@ -998,7 +998,7 @@ const TextPair WORDS_DATA[] = {
     {"THAT ISN'T A SOWBROOK CODE", "ده مش كود Sowbrook"},
     {"SOMETHING WENT WRONG. TRY AGAIN", "حصلت مشكلة. جرّب تاني"},
     {"YOUR NETWORK STOPPED", "شبكتك وقفت"},
-    {"FRIENDS MAY STILL PLAY ON YOUR PHONE'S NETWORK. STOPPING IT CUTS THEM OFF", "ممكن أصحابك لسه بيلعبوا على شبكة موبايلك. لو قفلتها هيخرجوا من اللعبة"},
+    {"FRIENDS MAY STILL PLAY ON YOUR PHONE'S NETWORK. STOPPING IT CUTS THEM OFF", "ممكن صحابك لسه بيلعبوا على شبكة موبايلك. لو قفلتها هيخرجوا من اللعبة"},
     {"STOP NETWORK", "اقفل الشبكة"},
     {"LOST YOUR FRIEND'S NETWORK", "شبكة صاحبك راحت"},
 
