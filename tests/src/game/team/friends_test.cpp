@@ -168,6 +168,7 @@ TEST_F(Friends, a_game_shows_while_an_address_is_typed_and_the_field_stays) {
     phone.is_phone = true;
     engine::set_display(&phone);
     open();
+    play(2.5); // the sheet's first look at the news fills it once more
     const Held<LineEdit> field = visible_in<LineEdit>(hud().overlay).at(0);
     tap(field);
     const auto tell = [&](const String &name) {
