@@ -92,7 +92,7 @@ private:
     std::array<Slot, SLOTS> plots;
     String signature; // of theme, slots and owners, as last built
     Dictionary own_summary;
-    float tint_in_s = 0;
+    float look_in_s = 0;
 
     void _switch_on();
     void _build_scenery();

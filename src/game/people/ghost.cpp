@@ -173,6 +173,7 @@ void Ghost::_tags_tick(float dt) {
 // ---- What he wears, leads and carries
 
 void Ghost::set_info(const Dictionary &status) {
+    name_label->set_text(Net::inst->name_of(peer));
     _set_avatar(record::text(status, "av"));
     if (const String worn = record::text(status, "o", "farmer"); worn != outfit && Wardrobe::OUTFITS().has(worn)) {
         outfit = worn;

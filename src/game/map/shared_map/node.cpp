@@ -15,7 +15,7 @@
 #include <godot_cpp/classes/camera3d.hpp>
 
 static constexpr Vector3 OWN_SIGN_AT(0, 0, 25.5f); // across the road, out of the shoppers' way
-static constexpr float TINT_EVERY_S = .5f;
+static constexpr float LOOK_EVERY_S = .5f;
 
 void SharedMap::_ready() {
     Net *net = Net::inst;
@@ -29,9 +29,10 @@ void SharedMap::_ready() {
 void SharedMap::_process(double delta) {
     if (!on) return;
     if (world->open_regions.size() != areas_open) _fit_own_land();
-    if ((tint_in_s -= float(delta)) <= 0) {
-        tint_in_s = TINT_EVERY_S;
+    if ((look_in_s -= float(delta)) <= 0) {
+        look_in_s = LOOK_EVERY_S;
         scenery->tint(world->sky->dark);
+        _refresh(); // nobody reports that a friend has changed his name
     }
     _drive_trucks();
 }

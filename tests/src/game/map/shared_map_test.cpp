@@ -231,6 +231,12 @@ TEST_F(Map, after_a_change_of_host_every_farm_is_its_owners) {
     EXPECT_EQ(text_of(sign_in(2)), "ANN");
     EXPECT_EQ(count_in(0, "house_egg"), 2);
     EXPECT_EQ(count_in(2, "house_egg"), 1);
+
+    seen(HOST, Vector3());
+    tell_status(HOST, D({{"n", "ROB"}}));
+    play(1);
+    EXPECT_EQ(text_of(sign_in(0)), "ROB");
+    EXPECT_EQ(text_of(world->ghost_of(HOST)->name_label->get_text()), "ROB");
 }
 
 TEST_F(Map, who_is_on_land_beyond_his_plot_is_seen_at_its_edge_and_met_there) {
