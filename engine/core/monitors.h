@@ -25,6 +25,7 @@ struct Monitors {
     int64_t draw_calls = 0; // render: of the last frame
     int64_t drawn_objects = 0;
     int64_t primitives = 0;
+    int64_t shader_programs = 0; // compiled since the start
     godot::String video_adapter, video_driver_version;
 };
 

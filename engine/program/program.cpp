@@ -184,8 +184,9 @@ void Program::play() {
         if (options.slow_frame > 0) {
             const double busy = busy_ms();
             if (busy - busy_before > options.slow_frame)
-                std::printf("Frame %lld: %.1f ms, %d draw calls, %d triangles\n", static_cast<long long>(frame),
-                            busy - busy_before, int(monitors().draw_calls), int(monitors().primitives));
+                std::printf("Frame %lld: %.1f ms, %d draw calls, %d triangles, %d shader programs so far\n",
+                            static_cast<long long>(frame), busy - busy_before, int(monitors().draw_calls),
+                            int(monitors().primitives), int(monitors().shader_programs));
             busy_before = busy;
         }
         take_pictures(frame);

@@ -260,7 +260,8 @@ std::string SceneShader::fragment_text(ScenePass pass, SceneLighting lighting) c
 }
 
 SceneProgram *SceneShader::get_program(ScenePass pass, SceneLighting lighting) {
-    if (pass == ScenePass::WITHOUT_SHADOWS && unshaded) pass = ScenePass::WITH_SHADOWS; // the same text
+    if (unshaded && pass == ScenePass::WITHOUT_SHADOWS) pass = ScenePass::WITH_SHADOWS; // the same text
+    if (unshaded && lighting == SceneLighting::SUN_AND_LAMPS) lighting = SceneLighting::SUN_ALONE;
     SceneProgram &program = programs[int(pass)][int(lighting)];
     if (!program.tried) {
         program.tried = true;

@@ -1,3 +1,4 @@
+#include <engine/core/monitors.h>
 #include <engine/render/gl_context.h>
 #include <engine/render/shader_compiler.h>
 #include <engine/render/shader_numbers.h>
@@ -51,6 +52,7 @@ static std::string readable(const TranslatedShader &shader, const std::string &l
 
 uint32_t link_program(const TranslatedShader &shader, const std::string &vertex, const std::string &fragment,
                       std::string &error, int first_unit) {
+    monitors().shader_programs++;
     std::string log;
     uint32_t stages[2] = {compile(GL_VERTEX_SHADER, vertex, log), 0};
     if (stages[0]) stages[1] = compile(GL_FRAGMENT_SHADER, fragment, log);

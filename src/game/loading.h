@@ -1,11 +1,14 @@
 #pragma once
 
+#include "src/game/held.h"
+
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/variant/array.hpp>
 
 namespace godot {
 class Control;
 class Label;
+class Node3D;
 class Panel;
 class TextureRect;
 } // namespace godot
@@ -33,6 +36,8 @@ public:
     Label *label = nullptr;
     TextureRect *star = nullptr;
     Control *root = nullptr;
+    Held<Node3D> specks; // of the rehearsal behind it
+    int specks_shown = 0;
 
     void _ready() override;
     void _process(double delta) override;
@@ -40,6 +45,8 @@ public:
 
     void _card();
     void _plan();
+    bool _step();
+    bool _rehearse();
     float _target() const;
     void _draw_bar();
 

@@ -6,6 +6,7 @@
 #include "src/game/models.h"
 #include "src/game/presses.h"
 #include "src/game/producer.h"
+#include "src/game/rehearsal.h"
 #include "src/game/save.h"
 #include "src/game/title_scene.h"
 #include "src/game/ui.h"
@@ -28,7 +29,9 @@
 
 enum State { BAKING, ASKING, FINISHING, FADING, BUILDING };
 
-static constexpr uint64_t BUDGET_US = 11'999; // of a frame, for baking
+static constexpr uint64_t BUDGET_US = 11'999; // of a frame
+static constexpr int SPECKS_A_FRAME = 10;
+static constexpr double FADE_S = .25, BAR_SPEED = 4; // bars a second
 
 const Loading *Loading::open = nullptr;
 
@@ -175,48 +178,61 @@ float Loading::_target() const {
     return state == BAKING || state == ASKING ? done * .4f : done;
 }
 
-void Loading::_process(double delta) {
+// True while there is more to see. Where the driver is new to their shaders, each speck takes a moment.
+bool Loading::_rehearse() {
+    if (!specks) return false;
+    const int before = specks_shown;
+    for (; specks_shown < specks->get_child_count() && specks_shown < before + SPECKS_A_FRAME; specks_shown++)
+        Object::cast_to<Node3D>(specks->get_child(specks_shown))->show();
+    return specks_shown > before;
+}
+
+// The next bit of work. False: this frame shall be drawn before the next one.
+bool Loading::_step() {
     switch (state) {
-    case BAKING: {
-        const uint64_t start = Time::get_singleton()->get_ticks_usec();
-        while (next < jobs.size()) {
-            Callable(jobs[next++]).call();
-            if (Time::get_singleton()->get_ticks_usec() - start > BUDGET_US) break;
-        }
-        if (next < jobs.size() || shown <= .55f * _target()) break;
+    case BAKING:
+        if (next < jobs.size()) Callable(jobs[next++]).call();
+        if (next < jobs.size()) return true;
         state = ASKING;
-        frames = 2;
-        break;
-    }
+        return false; // a long frame follows
     case ASKING:
-        if (frames-- >= 2) break;
         emit_signal("build_world");
         base = _target();
         state = BUILDING;
-        break;
-    case BUILDING:
-        if (World::building && !World::building->build_step()) break;
+        return false; // the old screen lives to its end
+    case BUILDING: {
+        World *farm = World::building;
+        if (farm && !farm->build_step()) return true;
+        if (farm) specks = rehearse(farm);
         base = 0;
         next += 2;
         state = FINISHING;
-        frames = 8;
-        break;
+        frames = 3;
+        return false;
+    }
     case FINISHING: {
-        if (frames-- >= 2) break;
+        if (_rehearse() || frames-- >= 2) return false;
         next = total;
-        if (shown < .99f) break;
+        if (shown < .99f) return false;
+        if (specks) memdelete(specks.get());
         state = FADING;
         if (open == this) TitleScene::freeze(); // else the next farm's screen lies over this one, with the same picture
         Ref<Tween> fade = create_tween();
-        fade->tween_property(root, "modulate:a", 0, .35);
+        fade->tween_property(root, "modulate:a", 0, FADE_S);
         fade->tween_callback(fn(this, [this] {
             if (open == this) TitleScene::release();
         }));
         fade->tween_callback(Callable(this, "queue_free"));
-        break;
+        return false;
     }
     }
-    const float speed = state == BUILDING ? 3 : state == FINISHING || state == FADING ? 1.6f : .9f;
-    shown = float(UtilityFunctions::move_toward(shown, _target(), delta * speed));
+    return false;
+}
+
+void Loading::_process(double delta) {
+    const uint64_t start = Time::get_singleton()->get_ticks_usec();
+    while (_step() && Time::get_singleton()->get_ticks_usec() - start < BUDGET_US) {
+    }
+    shown = float(UtilityFunctions::move_toward(shown, _target(), delta * BAR_SPEED));
     _draw_bar();
 }

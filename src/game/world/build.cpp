@@ -46,8 +46,8 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-static constexpr uint64_t STAGE_BUDGET_US = 12000; // of a frame; the loading screen goes on drawing in between
-static constexpr float LEVELS_SHARE = .92f;        // of the loading bar
+static constexpr uint64_t PART_US = 3000;   // of a long stage: then the loading screen may want to draw
+static constexpr float LEVELS_SHARE = .92f; // of the loading bar
 static constexpr float CAMERA_NEAR_M = .5f, CAMERA_FAR_M = 140;
 static const Vector3 LANDING_SPOT(-2.5f, 0, 2.9f);
 
@@ -160,10 +160,10 @@ static uint64_t now_us() { return Time::get_singleton()->get_ticks_usec(); }
 bool World::build_step() {
     static constexpr void (World::*STAGES[])(const Dictionary &farm) = {
         &World::_load_begin,   // the first two areas
-        &World::_load_levels,  // everything that was bought; takes as many frames as it needs
+        &World::_load_levels,  // everything that was bought; in as many parts as it needs
         &World::_load_end,     // money and counters
         &World::_load_perks,   // the companions, outfit, pets and decorations
-        &World::_load_piles,   // the goods; takes as many frames as it needs
+        &World::_load_piles,   // the goods; in as many parts as it needs
         &World::_load_state,   // cash, and the player's place and load
         &World::_load_lake,    // or the farm's first frame would have to
         &World::_load_trade,   // market and bank, and the side buttons
@@ -201,7 +201,7 @@ void World::_load_begin(const Dictionary &farm) {
 }
 
 void World::_load_levels(const Dictionary &) {
-    const uint64_t until_us = now_us() + STAGE_BUDGET_US;
+    const uint64_t until_us = now_us() + PART_US;
     for (; build_index < build_list.size(); build_index++, build_level = 0) {
         const Dictionary node = build_list[build_index];
         const int64_t owned = MIN(int64_t(saved_levels.get(node["id"], 0)), Array(node["costs"]).size());
@@ -228,7 +228,7 @@ void World::_load_end(const Dictionary &farm) {
 }
 
 void World::_load_piles(const Dictionary &) {
-    const uint64_t until_us = now_us() + STAGE_BUDGET_US;
+    const uint64_t until_us = now_us() + PART_US;
     while (build_zone < zones.size() && !saved_piles.is_empty() && !stage_goes_on) {
         _restore_pile(zones[build_zone++], saved_piles);
         stage_goes_on = now_us() > until_us;

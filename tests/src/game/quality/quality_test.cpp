@@ -1,4 +1,11 @@
+#include "engine/core/monitors.h"
+#include "engine/render/gl_context.h"
+#include "engine/scene/frame_hooks.h"
 #include "src/game/auto_quality.h"
+#include "src/game/dev/panel_tour.h"
+#include "src/game/hud.h"
+#include "src/game/loading.h"
+#include "src/game/main.h"
 #include "src/game/shadow_cull.h"
 #include "tests/src/game/farm_fixture.h"
 
@@ -108,4 +115,35 @@ TEST_F(Quality, a_quick_phone_and_any_desktop_keep_their_level) {
     build();
     play(20, 1. / 50);
     EXPECT_EQ(save->quality, 0);
+}
+
+// A driver that makes one in the midst of play lets the picture stand still.
+TEST_F(Quality, all_shaders_are_made_while_the_farm_loads) {
+    engine::make_context_without_driver();
+    engine::headless = false;
+    for (const std::vector<std::string> &farm : std::vector<std::vector<std::string>>{
+             {"--stage=12", "--hour=17"}, {"--fakemap=3", "--weather=storm", "--hour=17"}}) {
+        SCOPED_TRACE(farm[0]);
+        set_switches(farm);
+        main = add<Main>("Main");
+        main->_start();
+        ASSERT_TRUE(play_until([] { return !Loading::open; }));
+        const int64_t made = engine::monitors().shader_programs;
+        EXPECT_GT(made, 0);
+        play(240, .1); // into the night
+        EXPECT_EQ(engine::monitors().shader_programs, made);
+
+        World &shown = *Object::cast_to<World>(main->screen);
+        PanelTour::furnish(shown);
+        for (const PanelTour::Stop &stop : PanelTour::stops()) {
+            stop.open(*shown.hud);
+            play(.3);
+            PanelTour::tidy_up(*shown.hud);
+        }
+        EXPECT_EQ(engine::monitors().shader_programs, made) << "for a picture in a panel";
+        memdelete(std::exchange(main, nullptr));
+    }
+    engine::headless = true;
+    engine::destroy_context();
+    objects_before++; // the interface's renderer keeps one
 }

@@ -137,8 +137,11 @@ TEST_F(MainTest, a_farm_left_before_its_loading_screen_has_faded_leaves_the_next
     ASSERT_TRUE(await_world());
     main->screen->emit_signal("go_reload");
     ASSERT_TRUE(play_until([&] { return loadings() == 2; }));
-    ASSERT_TRUE(play_until([&] { return loadings() == 1; }));
-    EXPECT_TRUE(TitleScene::is_drawn());
+    ASSERT_TRUE(play_until([&] {
+        EXPECT_TRUE(TitleScene::is_drawn() || Loading::open->shown > .98f) << "its own bar isn't full yet";
+        return loadings() == 1;
+    }));
+    EXPECT_TRUE(TitleScene::current);
     ASSERT_TRUE(play_until([&] { return loadings() == 0; }));
     EXPECT_FALSE(TitleScene::current);
     main->screen->emit_signal("go_menu");

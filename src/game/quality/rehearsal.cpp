@@ -1,0 +1,133 @@
+#include "src/game/rehearsal.h"
+
+#include "src/game/callable_helpers.h"
+#include "src/game/customer.h"
+#include "src/game/decor.h"
+#include "src/game/icons.h"
+#include "src/game/models.h"
+#include "src/game/services.h"
+#include "src/game/world.h"
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/cpu_particles3d.hpp>
+#include <godot_cpp/classes/multi_mesh_instance3d.hpp>
+#include <godot_cpp/classes/omni_light3d.hpp>
+#include <godot_cpp/classes/quad_mesh.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+
+#include <map>
+
+static constexpr Color GLASS(1, 1, 1, .5f);
+static constexpr float SPECK_M = .002f, LAMP_REACHES_M = .5f, BY_DAY_M = 2; // from the lamp
+
+namespace {
+
+struct Look {
+    Ref<Material> material;
+    bool casts_shadow;
+};
+using Looks = std::map<uint64_t, Look>; // one of each kind
+
+// Materials of a kind have their shader in common.
+uint64_t kind_of(const Ref<Material> &material) {
+    if (const auto *own = Object::cast_to<ShaderMaterial>(material.ptr())) return own->get_shader()->get_instance_id();
+    const auto &plain = *Object::cast_to<BaseMaterial3D>(material.ptr());
+    uint64_t kind = plain.get_texture(BaseMaterial3D::TEXTURE_ALBEDO).is_valid();
+    for (const int setting : {int(plain.get_shading_mode()), int(plain.get_transparency()), int(plain.get_blend_mode()),
+                              int(plain.get_cull_mode()), int(plain.get_billboard_mode())})
+        kind = kind * 4 + uint64_t(setting);
+    for (int flag = 0; flag < BaseMaterial3D::FLAG_MAX; flag++)
+        kind = kind * 2 + plain.get_flag(BaseMaterial3D::Flags(flag));
+    return kind;
+}
+
+void note(Looks &looks, const Look &look) {
+    if (look.material.is_valid()) looks.try_emplace(kind_of(look.material) * 2 + look.casts_shadow, look);
+}
+
+Ref<Mesh> mesh_of(const GeometryInstance3D *node) {
+    if (const auto *one = Object::cast_to<MeshInstance3D>(node)) return one->get_mesh();
+    if (const auto *flying = Object::cast_to<CPUParticles3D>(node)) return flying->get_mesh();
+    const auto *many = Object::cast_to<MultiMeshInstance3D>(node);
+    return many && many->get_multimesh().is_valid() ? many->get_multimesh()->get_mesh() : Ref<Mesh>();
+}
+
+// Also of what waits there unseen.
+void note_all_below(Looks &looks, const Node *root) {
+    for (const Variant &found : root->find_children("*", "GeometryInstance3D", true, false)) {
+        const auto *node = vcast<GeometryInstance3D>(found);
+        Look look{node->get_material_override(),
+                  node->get_cast_shadows_setting() != GeometryInstance3D::SHADOW_CASTING_SETTING_OFF};
+        if (look.material.is_valid()) {
+            note(looks, look);
+            continue;
+        }
+        const Ref<Mesh> mesh = mesh_of(node);
+        for (int i = 0; mesh.is_valid() && i < mesh->get_surface_count(); i++) {
+            look.material = mesh->surface_get_material(i);
+            note(looks, look);
+        }
+    }
+}
+
+void note_what_comes_later(Looks &looks, World *world) {
+    note(looks, {world->services->_halo_mat(), false});
+    note(looks, {Decor::_water_mat(), true});
+    Customer *shopper = memnew(Customer);
+    shopper->setup("egg", 1, false);
+    note_all_below(looks, shopper);
+    memdelete(shopper);
+    note(looks, {Models::mat(GLASS, 1, false), false});
+    for (const char *name : {"ground", "ground_wet", "water"}) { // the weather changes the first two
+        const Ref<ShaderMaterial> surface = World::ground_mat(World::_path_color(), true)->duplicate();
+        surface->set_shader(ResourceLoader::get_singleton()->load(vformat("res://shaders/%s.gdshader", name)));
+        note(looks, {surface, true});
+    }
+}
+
+MeshInstance3D *add_speck(Node3D *parent, const Ref<Material> &material, float away) {
+    static constexpr Vector2 SIZE(SPECK_M, SPECK_M);
+    Ref<QuadMesh> square;
+    square.instantiate();
+    square->set_size(SIZE);
+    MeshInstance3D *speck = Models::mi(square, Color(), Vector3(0, 0, -away), parent);
+    speck->set_material_override(material);
+    return speck;
+}
+
+// The panels' pictures of models have a stage of their own.
+void rehearse_pictures() {
+    const auto model = [] {
+        Node3D *specks = memnew(Node3D);
+        for (const Ref<Material> &material : std::initializer_list<Ref<Material>>{
+                 Models::vc_mat(false), Models::vc_plain(), Models::tree_mat(), Decor::_water_mat()})
+            add_speck(specks, material, 0);
+        return specks;
+    };
+    Icons::get_icon("rehearsal", Models::builder(model));
+}
+
+} // namespace
+
+Node3D *rehearse(World *world) {
+    Looks looks;
+    note_all_below(looks, world);
+    note_what_comes_later(looks, world);
+
+    Node3D *stage = memnew(Node3D);
+    stage->set_position(Vector3(0, 0, -2 * world->camera->get_near()));
+    world->camera->add_child(stage);
+    OmniLight3D *lamp = memnew(OmniLight3D);
+    lamp->set_param(Light3D::PARAM_RANGE, LAMP_REACHES_M);
+    stage->add_child(lamp);
+    for (const bool faces_camera : {true, false}) Models::label("1", 20, Color(), Vector3(), stage, faces_camera, 8);
+    for (const auto &[kind, look] : looks)
+        for (const float away : {0.0f, BY_DAY_M}) {
+            MeshInstance3D *speck = add_speck(stage, look.material, away);
+            if (!look.casts_shadow) speck->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
+        }
+    for (const Variant &child : stage->get_children()) vcast<Node3D>(child)->hide();
+
+    rehearse_pictures();
+    return stage;
+}
