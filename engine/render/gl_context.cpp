@@ -37,10 +37,10 @@ static bool look_at_driver() {
     features.base_instance = version >= 42 || epoxy_has_gl_extension("GL_ARB_base_instance");
     // Drivers that draw on the processor take half of a ground's time for that filter, and smear what is seen close by.
     const char *renderer = reinterpret_cast<const char *>(glGetString(GL_RENDERER));
-    bool on_processor = SDL_strstr(renderer, "llvmpipe") || SDL_strstr(renderer, "softpipe");
+    features.on_processor = SDL_strstr(renderer, "llvmpipe") || SDL_strstr(renderer, "softpipe");
     features.anisotropic_filter =
-        !on_processor && (version >= 46 || epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
-                          epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic"));
+        !features.on_processor && (version >= 46 || epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
+                                   epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic"));
     // Distances that a float keeps best lie near 0: with the far end there, depth is as fine far off as close by.
     if (features.reversed_depth) glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);

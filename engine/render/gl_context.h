@@ -23,11 +23,12 @@ void set_vertical_sync(bool on);
 // Pixels of framebuffer 0; (0, 0) offscreen.
 void get_window_pixels(int &width, int &height);
 
-// What the driver offers beyond 3.3. All false without a context.
+// What the driver offers beyond 3.3, and what draws. All false without a context.
 struct ContextFeatures {
     bool reversed_depth = false; // depth from 0 to 1 and a 32-bit float buffer
     bool base_instance = false;  // instance attributes with an offset
     bool anisotropic_filter = false;
+    bool on_processor = false; // there is no graphics card, or nobody uses it
 };
 const ContextFeatures &get_context_features();
 

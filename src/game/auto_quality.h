@@ -4,22 +4,26 @@
 
 namespace godot {
 class DirectionalLight3D;
-}
+class Viewport;
+} // namespace godot
 
 using namespace godot;
 
 // Applies the saved quality level, 0 (best) to 3, and on phones takes the next one whenever the frame rate stays too
-// low. It never goes back by itself. Source: quality/auto_quality.cpp.
+// low. It never goes back by itself. A window without a graphics card has the lowest level from the start, and the
+// saved one stays for a better machine. Source: quality/auto_quality.cpp.
 class AutoQuality : public Node {
     GDCLASS(AutoQuality, Node)
 
 public:
     static bool force; // measure on every device
-    static bool fixed; // never measure
+    static bool fixed; // the saved level stays, on every device
 
     DirectionalLight3D *sun = nullptr;
     float warm = 12; // real seconds before frames count
 
+    static int level();
+    static void fit(Viewport *view, DirectionalLight3D *sun); // a scene with a light of its own
     void apply();
     void _ready() override;
     void _process(double delta) override;

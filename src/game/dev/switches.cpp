@@ -128,7 +128,7 @@ const Switch SWITCHES[] = {
     {"--maptheme=",  "mountains, desert, city or volcano",                  [](auto &g) { SharedMap::fake_theme = g.value; }},
     {"--faketrade",  "a truck comes from the first of them",                [](auto &) { SharedMap::fake_trade = true; }},
 
-    {"--shots=",     "draw into numbered pictures in this folder",          [](auto &g) { g.main->shots_dir = g.value; }},
+    {"--shots=",     "draw into numbered pictures in this folder",          [](auto &g) { g.main->shots_dir = g.value, AutoQuality::fixed = true; }},
     {"--shotsize=",  "their size, WxH (720x1560)",                          set_shot_size},
     {"--every=",     "real seconds between them (4)",                       [](auto &g) { g.main->shot_every = g.number(); }},
 

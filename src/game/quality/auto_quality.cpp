@@ -3,6 +3,7 @@
 #include "src/game/save.h"
 
 #include <godot_cpp/classes/directional_light3d.hpp>
+#include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
@@ -31,20 +32,35 @@ static constexpr int LOWEST = int(std::size(LEVELS)) - 1;
 bool AutoQuality::force = false;
 bool AutoQuality::fixed = false;
 
+// Pictures that are taken without a window stay comparable.
+static bool draws_window_on_processor() {
+    return DisplayServer::get_singleton()->get_name() != "headless" &&
+           RenderingServer::get_singleton()->get_video_adapter_type() == RenderingDevice::DEVICE_TYPE_CPU;
+}
+
+int AutoQuality::level() {
+    return !fixed && draws_window_on_processor() ? LOWEST : std::clamp(Save::inst->quality, 0, LOWEST);
+}
+
+void AutoQuality::fit(Viewport *view, DirectionalLight3D *sun) {
+    const Level &wanted = LEVELS[level()];
+    if (!wanted.smooth_edges) view->set_msaa_3d(Viewport::MSAA_DISABLED);
+    view->set_scaling_3d_scale(wanted.resolution);
+    if (sun) sun->set_shadow(wanted.shadows);
+}
+
 void AutoQuality::apply() {
-    const Level &level = LEVELS[std::clamp(Save::inst->quality, 0, LOWEST)];
     const int samples = ProjectSettings::get_singleton()->get_setting("rendering/anti_aliasing/quality/msaa_3d", 2);
     Window *root = get_tree()->get_root();
-    root->set_msaa_3d(level.smooth_edges ? Viewport::MSAA(samples) : Viewport::MSAA_DISABLED);
-    root->set_scaling_3d_scale(level.resolution);
-    RenderingServer::get_singleton()->directional_shadow_atlas_set_size(level.shadow_atlas, true);
-    if (sun) sun->set_shadow(level.shadows);
+    root->set_msaa_3d(Viewport::MSAA(samples));
+    fit(root, sun);
+    RenderingServer::get_singleton()->directional_shadow_atlas_set_size(LEVELS[level()].shadow_atlas, true);
 }
 
 void AutoQuality::_ready() {
     set_process_mode(PROCESS_MODE_ALWAYS);
     apply();
-    set_process(!fixed && Save::inst->quality < LOWEST && (force || OS::get_singleton()->has_feature("mobile")));
+    set_process(!fixed && level() < LOWEST && (force || OS::get_singleton()->has_feature("mobile")));
 }
 
 void AutoQuality::_notification(int what) {

@@ -1,5 +1,6 @@
 #include "src/game/title_scene.h"
 
+#include "src/game/auto_quality.h"
 #include "src/game/buildings.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/models/kit/parts.h"
@@ -248,11 +249,11 @@ void TitleScene::_env() {
     sun->set_rotation_degrees(Vector3(-32, -128, 0));
     sun->set_color(Color("ffe0b0"));
     sun->set_param(Light3D::PARAM_ENERGY, 1.05f);
-    sun->set_shadow(true);
     sun->set_param(Light3D::PARAM_SHADOW_OPACITY, .6f);
     sun->set_param(Light3D::PARAM_SHADOW_MAX_DISTANCE, 45);
     sun->set_shadow_mode(DirectionalLight3D::SHADOW_ORTHOGONAL);
     root->add_child(sun);
+    AutoQuality::fit(this, sun);
 }
 
 void TitleScene::_path() {

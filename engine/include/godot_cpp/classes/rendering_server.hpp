@@ -1,5 +1,6 @@
 #pragma once
 
+#include <godot_cpp/classes/rendering_device.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
 namespace godot {
@@ -42,6 +43,7 @@ public:
     String get_video_adapter_name() const;
     String get_video_adapter_vendor() const;
     String get_video_adapter_api_version() const;
+    RenderingDevice::DeviceType get_video_adapter_type() const; // only a driver without a card is told apart
 };
 
 } // namespace godot

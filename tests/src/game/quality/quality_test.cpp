@@ -1,5 +1,6 @@
 #include "engine/core/monitors.h"
 #include "engine/render/gl_context.h"
+#include "engine/scene/display.h"
 #include "engine/scene/frame_hooks.h"
 #include "src/game/auto_quality.h"
 #include "src/game/dev/panel_tour.h"
@@ -117,7 +118,28 @@ TEST_F(Quality, a_quick_phone_and_any_desktop_keep_their_level) {
     EXPECT_EQ(save->quality, 0);
 }
 
-// A driver that makes one in the midst of play lets the picture stand still.
+TEST_F(Quality, a_window_without_a_graphics_card_has_the_lowest_level_and_the_file_keeps_its_own) {
+    struct : engine::Display {
+        String name() const override { return "x11"; }
+    } window;
+    setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);
+    ASSERT_TRUE(engine::make_offscreen_context());
+    build();
+    EXPECT_TRUE(world->sun->has_shadow()) << "a picture without a window";
+    engine::set_display(&window);
+    build();
+    EXPECT_FALSE(world->sun->has_shadow());
+    EXPECT_FLOAT_EQ(root->get_scaling_3d_scale(), .8f);
+    EXPECT_EQ(save->quality, 0);
+    AutoQuality::fixed = true;
+    build();
+    EXPECT_TRUE(world->sun->has_shadow()) << "chosen by hand";
+    engine::set_display(nullptr);
+    engine::destroy_context();
+}
+
+// A driver that makes one in the midst of play lets the picture stand still. This test comes last: none is left after
+// it.
 TEST_F(Quality, all_shaders_are_made_while_the_farm_loads) {
     engine::make_context_without_driver();
     engine::headless = false;

@@ -10,6 +10,10 @@ namespace {
 
 class TitleSceneTest : public GameTest {
 protected:
+    void SetUp() override {
+        GameTest::SetUp();
+        open_save();
+    }
     void show_for(double seconds) {
         for (double t = 0; t < seconds; t += 1.0 / 30) frame(1.0 / 30);
     }
