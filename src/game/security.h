@@ -4,7 +4,6 @@
 #include "src/game/places.h"
 #include "src/game/walker.h"
 
-#include <optional>
 #include <vector>
 
 namespace godot {
@@ -149,16 +148,15 @@ private:
     void _run_off(ThiefState state, float speed);
     void _getaway();
 
-    Vector3 last_free = V3_INF; // where the player last stood outside every closed plot
-    float gate_cd = 0;          // seconds until the gate warns again
+    float gate_cd = 0; // seconds until the gate warns again
     void _listen();
     void _on_follow_answer(int peer, bool ok, const String &why);
     void _on_rekeyed(const Dictionary &new_ids);
     void _decide(const String &token, bool ok);
     void _on_follow_asked(int peer);
-    std::optional<Rect2> _closed_plot() const;
+    Array _closed_plots() const; // Rect2
     void _gate_tick(float dt);
-    void _turn_back();
+    void _warn();
     void _post_gate_guard(const Vector3 &gate, float dt);
     void _fol_test(); // dev/follow_check.cpp
 };

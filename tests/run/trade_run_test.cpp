@@ -94,11 +94,24 @@ TEST_P(Friends, see_and_follow_each_other) {
     bob().order("follow ANN");
     ASSERT_TRUE(wait_until([&] { return bool(Dictionary(bob().order("scene"))["following"]); }));
 
+    const auto bob_is_with_ann = [&] { return figure(ann(), "BOB").distance_to(player(ann())) < 2.5f; };
+    ASSERT_TRUE(wait_until(bob_is_with_ann));
+    ann().order("follow BOB"); // each other: that must come to an end
+    ASSERT_TRUE(wait_until([&] { return bool(Dictionary(ann().order("scene"))["following"]); }));
+    int still = 0;
+    Vector2 at = player(ann());
+    EXPECT_TRUE(wait_until([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        const Vector2 before = std::exchange(at, player(ann()));
+        still = at.distance_to(before) < .05f ? still + 1 : 0;
+        return still == 10;
+    }));
+
     const Vector2 start = player(ann());
     ann().order("walk 1 0");
     EXPECT_TRUE(wait_until([&] { return player(ann()).distance_to(start) > 6; }));
     ann().order("walk 0 0");
-    EXPECT_TRUE(wait_until([&] { return figure(ann(), "BOB").distance_to(player(ann())) < 2.5f; }));
+    EXPECT_TRUE(wait_until(bob_is_with_ann));
     if (has_map()) return;
 
     ann().order("leave");

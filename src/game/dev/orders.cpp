@@ -275,6 +275,7 @@ const Order ORDERS[] = {
     {"map",      "",               describe_map},
     {"buy",      "NODE",           buy_pad},
     {"walk",     "X Z",            [](Given &g) { World::debug_walk = Vector2(g.number(1), g.number(2)); }},
+    {"travel",   "X Z",            [](Given &g) { on_farm(g, [&](World &farm) { farm.travel_to_point(Vector3(g.number(1), 0, g.number(2)), "HERE"); }); }},
     {"in",       "MS ORDER",       obey_later},
 
     {"search",   "[off]",          [](Given &g) { g.net.search(g.word(1) != "off"); }},

@@ -28,8 +28,7 @@ Rect2 World::view;
 static std::unordered_map<uint64_t, float> skipped_s;
 
 void World::_update_camera(float dt) {
-    const Node3D *followed = following ? vcast<Node3D>(ghosts.get(follow_target(), Variant())) : nullptr;
-    Vector3 target = hide_player ? hidden_at : (followed ? followed : player)->get_position();
+    Vector3 target = hide_player ? hidden_at : player->get_position();
     if (focus_time > 0) {
         focus_time -= dt;
         target = focus_at;

@@ -175,10 +175,14 @@ void World::_open_region(const String &id, bool instant) {
 
 // ---- Travel
 
+void World::set_down(const Vector3 &at) {
+    set_follow(false);
+    player->set_position(player->ground_near(at));
+    snap_camera();
+}
+
 static void arrive(World *world, const Vector3 &pos, const String &text) {
-    world->player->set_position(pos);
-    world->cam_target = pos;
-    world->focus_time = 0;
+    world->set_down(pos);
     Sfx::inst->play("travel");
     world->hud->toast(text);
 }
@@ -191,9 +195,9 @@ void World::travel_to(const String &id) {
 // Onto a pad whose price he was told and can pay, it counts as his own steps.
 void World::travel_to_point(const Vector3 &pos, const String &text, int64_t told_price) {
     arrive(this, pos, text);
-    travel_point = pos;
+    travel_point = player->get_position();
     guide_refresh = 0; // the arrow must not call him away from there
-    const UnlockTile *pad = pad_at(pos);
+    const UnlockTile *pad = pad_at(travel_point);
     if (pad && pad->remaining() <= std::min(told_price, money)) _walk_onto(pad);
 }
 

@@ -1,6 +1,7 @@
 #include "src/game/world.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/chance.h"
 #include "src/game/ghost.h"
 #include "src/game/hud.h"
 #include "src/game/net.h"
@@ -10,8 +11,11 @@
 #include "src/game/shared_map.h"
 
 static constexpr float GHOSTS_EVERY_S = .25f, HOME_AFTER_S = 1.5f;
-static constexpr Vector3 BESIDE_HIM(1.2f, 0, 1.2f), AT_HIS_HEEL(.8f, 0, 1.6f); // on the farm; in his body's frame
-static constexpr float JUMP_FROM_M = 12, NEAR_ENOUGH_M = .25f;
+static constexpr float APART_M = 1.3f; // friends who stand together
+static constexpr int IN_A_ROW = 2;
+static constexpr float LEFT_BEHIND_M = 12, NEAR_ENOUGH_M = .25f, LOOKS_AHEAD_M = 1;
+// In a frame. Two who follow each other would else change places for ever.
+static constexpr float CATCHES_UP_NOW = .05f;
 static constexpr float PACE_A_METRE = .8f, SLOWEST_PACE = .2f; // shares of the full input
 static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 
@@ -77,6 +81,17 @@ void World::_on_rekeyed(const Dictionary &new_ids) {
 
 // ---- Following
 
+// Each has his own place in the group, wherever it is. So those who follow one friend stand side by side, and those who
+// follow each other come to rest.
+static Vector3 place_in_group(int peer) {
+    const int colour = record::count(Net::inst->member(peer), "col");
+    return Vector3(float(colour % IN_A_ROW), 0, float(colour / IN_A_ROW)) * APART_M;
+}
+
+static Vector3 beside(int peer, const Vector3 &his_place) {
+    return his_place + place_in_group(Net::inst->my_id()) - place_in_group(peer);
+}
+
 void World::set_follow(bool on) {
     if (!on) follow_peer = 0;
     following = on && follow_target() != 0;
@@ -100,22 +115,32 @@ void World::start_follow(int peer) {
     hud->toast(vformat(String::utf8("FOLLOWING %s · MOVE TO WALK"), Net::inst->name_of(peer)));
 }
 
+static bool may_stand(const Player *player, const Vector3 &spot) {
+    return ground_distance(player->ground_near(spot), spot) < APART_M;
+}
+
+// Where a fence, a wall or a guard would stop his own steps, he waits. Who is left behind catches up soon, but only
+// to where he may be.
 Vector2 World::_follow_friend() {
     const Ghost *ghost = ghost_of(follow_target());
     if (!ghost) return Vector2();
-    const Vector3 spot = ghost->get_position() + AT_HIS_HEEL.rotated(Vector3(0, 1, 0), ghost->model->get_rotation().y);
-    const Vector3 way = spot - player->get_position();
-    const float away_m = ground_distance(spot, player->get_position());
-    if (away_m > JUMP_FROM_M) player->set_position(spot);
-    if (away_m > JUMP_FROM_M || away_m < NEAR_ENOUGH_M) return Vector2();
-    return Vector2(way.x, way.z) / away_m * CLAMP(PACE_A_METRE * away_m, SLOWEST_PACE, 1.f);
+    const Vector3 at = player->get_position(), spot = beside(ghost->peer, ghost->get_position());
+    const float away_m = ground_distance(spot, at);
+    if (away_m < NEAR_ENOUGH_M) return Vector2();
+    if (away_m > LEFT_BEHIND_M && chance::happens(CATCHES_UP_NOW) && may_stand(player, spot)) {
+        player->set_position(player->ground_near(spot));
+        return Vector2();
+    }
+    const Vector3 way = (spot - at) / away_m, next = player->ground_near(at + way * MIN(away_m, LOOKS_AHEAD_M));
+    if (away_m - ground_distance(spot, next) < NEAR_ENOUGH_M) return Vector2();
+    return Vector2(way.x, way.z) * CLAMP(PACE_A_METRE * away_m, SLOWEST_PACE, 1.f);
 }
 
 void World::go_to_friend(int peer) {
     const Ghost *ghost = ghost_of(peer);
     if (!ghost) return hud->toast(NOT_CONNECTED, Hud::TOAST_WARNING);
-    set_follow(false);
-    travel_to_point(ghost->get_position() + BESIDE_HIM, vformat("YOU ARE WITH %s", Net::inst->name_of(peer)));
+    const Vector3 spot = beside(peer, ghost->get_position());
+    travel_to_point(spot, vformat(may_stand(player, spot) ? "YOU ARE WITH %s" : "%s", Net::inst->name_of(peer)));
 }
 
 float World::cam_to_ghost() const {
@@ -134,7 +159,7 @@ void World::_visit_start() {
     guide_arrow->set_visible(false);
     guide_pointer->set_visible(false);
     if (const auto him = Ghost::sample(record::array(Net::inst->samples, visit_peer), Net::now()))
-        player->set_position(him->at + BESIDE_HIM);
+        player->set_position(player->ground_near(beside(visit_peer, him->at)));
     snap_camera();
     _follow_player(0);
 

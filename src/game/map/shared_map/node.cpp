@@ -90,10 +90,7 @@ void SharedMap::_teardown() {
     Player *player = world->player;
     player->map_rect = Rect2();
     player->map_solids = Array();
-    if (!player->at_home()) {
-        player->set_position(player->home_point());
-        world->snap_camera();
-    }
+    if (!player->at_home()) world->set_down(player->home_point());
     UtilityFunctions::print("MAP off");
 }
 

@@ -1,6 +1,7 @@
 #include "src/game/player.h"
 
-static constexpr float ELBOW_ROOM_M = 0.35f;    // that he keeps from every solid
+static constexpr float ELBOW_ROOM_M = 0.35f; // that he keeps from every solid
+static constexpr float JUST_BEYOND_M = 0.01f;
 static constexpr float MAP_SOLIDS_REACH_M = 40; // other farms' solids further off than this aren't looked at
 
 // With the edges, unlike Rect2::has_point: he is clamped onto them. A rectangle without width is not there.
@@ -15,8 +16,8 @@ static Vector3 clamped_into(const Rect2 &rect, const Vector3 &p) {
 }
 
 // Onto the nearest edge.
-static Vector3 pushed_out(const Rect2 &solid, const Vector3 &p) {
-    const Rect2 rect = solid.grow(ELBOW_ROOM_M);
+static Vector3 pushed_out(const Rect2 &solid, const Vector3 &p, float apart_m = ELBOW_ROOM_M) {
+    const Rect2 rect = solid.grow(apart_m);
     if (!rect.has_point(Vector2(p.x, p.z))) return p;
     const Vector2 start = rect.position, end = rect.get_end();
     const Vector3 exits[] = {{start.x, p.y, p.z}, {end.x, p.y, p.z}, {p.x, p.y, start.y}, {p.x, p.y, end.y}};
@@ -42,24 +43,36 @@ Vector3 Player::_map_step(const Vector3 &wanted) const {
     const Vector3 here = get_position();
     for (const Vector3 &step : {wanted, Vector3(wanted.x, wanted.y, here.z), Vector3(here.x, wanted.y, wanted.z), here})
         if (_walkable(step)) return step;
-    return clamped_into(home_rect, wanted);
+    return _nearest_land(wanted);
 }
 
-Vector3 Player::_step_to(Vector3 wanted) {
-    const bool on_map = map_rect.size.x > 0;
-    // The nearer one: beside a friend who stands at the fence he may have been put down just outside.
-    const Vector3 here = get_position();
-    const auto away_m = [&](const Rect2 &rect) { return clamped_into(rect, here).distance_to(here); };
-    const Rect2 &land = service_rect.size.x > 0 && away_m(service_rect) < away_m(home_rect) ? service_rect : home_rect;
-    wanted = on_map ? _map_step(wanted) : clamped_into(land, wanted);
-    if (at_home()) home_pos = wanted;
+Vector3 Player::_nearest_land(const Vector3 &p) const {
+    std::vector<Vector3> places = {clamped_into(home_rect, p)};
+    if (service_rect.has_area()) places.push_back(clamped_into(service_rect, p));
+    if (map_rect.has_area()) {
+        Rect2 locked = plot_rect;
+        locked.set_end(Vector2(plot_rect.get_end().x, home_rect.get_end().y));
+        places.push_back(pushed_out(locked, clamped_into(map_rect, p), JUST_BEYOND_M));
+    }
+    return std::ranges::min(places, {}, [&](const Vector3 &place) { return place.distance_squared_to(p); });
+}
 
-    for (const Variant &solid : solids) wanted = pushed_out(solid, wanted);
-    if (!on_map || at_home(wanted)) return wanted;
+Vector3 Player::_beside_solids(Vector3 p) const {
+    for (const Variant &solid : solids) p = pushed_out(solid, p);
+    if (!map_rect.has_area() || at_home(p)) return p;
+    for (const Variant &plot : closed_plots) p = pushed_out(plot, p);
     for (const Variant &entry : map_solids) {
         const Rect2 solid = entry;
-        const Vector2 apart = (solid.position - Vector2(wanted.x, wanted.z)).abs();
-        if (apart.x < MAP_SOLIDS_REACH_M && apart.y < MAP_SOLIDS_REACH_M) wanted = pushed_out(solid, wanted);
+        const Vector2 apart = (solid.position - Vector2(p.x, p.z)).abs();
+        if (apart.x < MAP_SOLIDS_REACH_M && apart.y < MAP_SOLIDS_REACH_M) p = pushed_out(solid, p);
     }
-    return wanted;
+    return p;
+}
+
+Vector3 Player::ground_near(const Vector3 &p) const { return _beside_solids(_nearest_land(p)); }
+
+Vector3 Player::_step_to(Vector3 wanted) {
+    wanted = map_rect.has_area() ? _map_step(wanted) : _nearest_land(wanted);
+    if (at_home()) home_pos = wanted;
+    return _beside_solids(wanted);
 }

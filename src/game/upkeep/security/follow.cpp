@@ -13,7 +13,7 @@
 
 static constexpr float ASK_AGAIN_AFTER_S = 20; // the question may have gone with a link, or with the friend's screen
 static constexpr float SENT_HOME_AFTER_S = 2;
-static constexpr float KEPT_OFF_M = .6f, GUARD_INSIDE_M = 1, GUARD_SEEN_FROM_M = 10, GUARD_WALKS_FROM_M = .8f;
+static constexpr float GUARD_INSIDE_M = 1, AT_THE_GATE_M = 1.6f, GUARD_SEEN_FROM_M = 10, GUARD_WALKS_FROM_M = .8f;
 static constexpr float GUARD_M_S = 6, WARN_EVERY_S = 4;
 
 void FarmSecurity::_listen() {
@@ -99,56 +99,42 @@ static Vector3 gate_of(const Rect2 &plot, const Vector3 &nearest_to) {
     return on_ground(flat(nearest_to).clamp(inside.position, inside.get_end()));
 }
 
-// Of several, the nearest.
-std::optional<Rect2> FarmSecurity::_closed_plot() const {
-    if (refused.is_empty() || !world->shared_map || !world->shared_map->on) return std::nullopt;
-    const Vector3 at = world->player->get_position();
-    const auto away_m = [&](const Rect2 &plot) { return ground_distance(gate_of(plot, at), at); };
-    std::optional<Rect2> closed;
+Array FarmSecurity::_closed_plots() const {
+    Array closed;
+    if (!world->shared_map || !world->shared_map->on) return closed;
     for (const int peer : refused.keys()) {
         const Ghost *owner = world->ghost_of(peer);
         const Rect2 plot(SharedMap::PLOT().position + flat(SharedMap::rel(peer)), SharedMap::PLOT().size);
-        if (!owner || SharedMap::rel(peer) == Vector3() || !plot.has_point(flat(owner->get_position()))) continue;
-        if (!closed || away_m(plot) < away_m(*closed)) closed = plot;
+        if (owner && SharedMap::rel(peer) != Vector3() && plot.has_point(flat(owner->get_position())))
+            closed.push_back(plot);
     }
     return closed;
 }
 
-// For one who was inside when it closed: just beyond the nearest edge that lies on a road.
-static Vector3 way_out(const Rect2 &plot, const Vector3 &at) {
-    const Rect2 outside = plot.grow(2 * KEPT_OFF_M);
-    const Vector2 home = SharedMap::PLOT().get_center(), centre = plot.get_center();
-    const float x = home.x < centre.x ? outside.position.x : outside.get_end().x;
-    const float z = home.y < centre.y ? outside.position.y : outside.get_end().y;
-    return Math::is_equal_approx(home.y, centre.y) ? Vector3(x, 0, at.z) : Vector3(at.x, 0, z);
-}
-
+// The player's own rules of place keep him out; here he is told.
 void FarmSecurity::_gate_tick(float dt) {
     gate_cd -= dt;
-    const std::optional<Rect2> plot = _closed_plot();
-    const Vector3 at = world->player->get_position();
-    const auto is_barred = [&](const Vector3 &p) { // a long farm reaches into the next plot
-        return plot && plot->grow(KEPT_OFF_M).has_point(flat(p)) && !world->player->at_home(p);
-    };
-    if (!is_barred(at))
-        last_free = at;
-    else if (!is_set(last_free) || is_barred(last_free))
-        last_free = way_out(*plot, at);
-    if (is_barred(at)) _turn_back();
-    const bool is_a_stranger = plot && !world->player->at_home();
-    _post_gate_guard(is_a_stranger ? gate_of(*plot, last_free) : V3_INF, dt);
+    Player *player = world->player;
+    player->closed_plots = _closed_plots();
+    const Vector3 at = player->get_position();
+    Vector3 gate = V3_INF; // the nearest one
+    for (const Rect2 plot : player->closed_plots)
+        if (const Vector3 his = gate_of(plot, at); ground_distance(his, at) < ground_distance(gate, at)) gate = his;
+    if (player->at_home()) gate = V3_INF; // a long farm reaches into the next plot
+    if (ground_distance(gate, at) < AT_THE_GATE_M && player->move_dir != Vector2()) _warn();
+    _post_gate_guard(gate, dt);
 }
 
-void FarmSecurity::_turn_back() {
-    world->player->set_position(last_free);
+void FarmSecurity::_warn() {
     if (gate_cd > 0) return;
     gate_cd = WARN_EVERY_S;
     world->hud->toast("THE GUARD WON'T LET YOU IN", Hud::TOAST_WARNING);
-    Sfx::inst->play_at("lunch_whistle", last_free);
+    Sfx::inst->play_at("lunch_whistle", world->player->get_position());
 }
 
 void FarmSecurity::_post_gate_guard(const Vector3 &gate, float dt) {
-    if (!is_set(gate) || ground_distance(gate, last_free) >= GUARD_SEEN_FROM_M) {
+    const Vector3 at = world->player->get_position();
+    if (ground_distance(gate, at) >= GUARD_SEEN_FROM_M) {
         if (gate_guard) gate_guard->queue_free();
         gate_guard = nullptr;
         return;
@@ -163,5 +149,5 @@ void FarmSecurity::_post_gate_guard(const Vector3 &gate, float dt) {
     if (gate_guard->arrived() && ground_distance(gate_guard->get_position(), gate) > GUARD_WALKS_FROM_M)
         gate_guard->walk_to(Array::make(gate));
     gate_guard->step_path(dt);
-    if (gate_guard->arrived()) gate_guard->face(last_free - gate_guard->get_position(), dt);
+    if (gate_guard->arrived()) gate_guard->face(at - gate_guard->get_position(), dt);
 }

@@ -96,7 +96,7 @@ TEST_F(Friends, a_guest_keeps_his_own_money_and_clothes_and_leaves_no_trace_at_h
     stands(bob, Vector3(3, 0, -2), 0);
     visit_bob();
     const std::string home = json(save->own_farm());
-    EXPECT_LT(ground_distance(world->player->get_position(), Vector3(4.2f, 0, -.8f)), .01f);
+    EXPECT_LT(ground_distance(world->player->get_position(), Vector3(3, 0, -2)), 2);
     play(25, .25);
     EXPECT_TRUE(world->has_ghost(bob));
     EXPECT_EQ(world->level_of("coop_a"), 4);
@@ -337,11 +337,11 @@ TEST_F(Friends, following_needs_his_answer_and_ends_with_an_own_step) {
     EXPECT_EQ(sent(bob, "fol_ask").size(), 1);
     receive(bob, "fol_ok");
     play(4);
-    EXPECT_LT(ground_distance(world->player->get_position(), Vector3(2.8f, 0, .6f)), .3f);
-    EXPECT_LT(world->cam_to_ghost(), .1f);
+    EXPECT_LT(world->cam_to_ghost(), 2);
 
-    stands(bob, Vector3(-11, 0, -1), HOST); // too far to walk
-    EXPECT_LT(ground_distance(world->player->get_position(), Vector3(-10.2f, 0, .6f)), .3f);
+    const Vector3 service_land(-72, 0, 1);
+    stands(bob, service_land, HOST); // by the map
+    EXPECT_TRUE(play_until([&] { return ground_distance(world->player->get_position(), service_land) < 2; }));
 
     world->hud->joystick->dir = Vector2(1, 0);
     step();
@@ -350,6 +350,81 @@ TEST_F(Friends, following_needs_his_answer_and_ends_with_an_own_step) {
     step();
     EXPECT_FALSE(world->following);
     EXPECT_EQ(world->cam_to_ghost(), -1);
+}
+
+TEST_F(Friends, who_follows_waits_where_he_could_not_go_himself) {
+    open("map");
+    ASSERT_TRUE(play_until([&] { return world->shared_map->on; }));
+    stands(cat, Vector3(), 0); // his plot begins at z 49
+    world->security->refused[cat] = true;
+    const struct {
+        const char *where;
+        Vector3 friends, the_pin_leads_to, follows_from, waits_at;
+    } CASES[] = {
+        {"on his own land", {4, 0, 2}, {4, 0, 2}, {0, 0, 2}, {4, 0, 2}},
+        {"behind his fence", {14, 0, 2}, {11.4f, 0, 2}, {0, 0, 2}, {11.4f, 0, 2}},
+        {"on locked land far from it", {60, 0, 0}, {60, 0, 5}, {0, 0, 2}, {11.4f, 0, 0}},
+        {"in a plot whose guards keep him out", {30, 0, 100}, {30, 0, 139}, {30, 0, 40}, {30, 0, 49}},
+        {"beyond the map", {-130, 0, 40}, {-114, 0, 40}, {-105, 0, 40}, {-114, 0, 40}},
+    };
+    for (const auto &row : CASES) {
+        stands(bob, row.friends, HOST);
+        for (const bool by_the_pin : {true, false}) {
+            SCOPED_TRACE(std::string(row.where) + (by_the_pin ? ", by the pin" : ", following"));
+            put_player(row.follows_from);
+            by_the_pin ? world->go_to_friend(bob) : world->start_follow(bob);
+            play(4);
+            const Vector3 at = world->player->get_position();
+            EXPECT_LT(ground_distance(at, by_the_pin ? row.the_pin_leads_to : row.waits_at), 2);
+            EXPECT_LT(ground_distance(world->cam_target, at), .1f) << "he is out of sight";
+            for (int i = 0; i < 20; i++) {
+                step();
+                ASSERT_LT(ground_distance(world->player->get_position(), at), .01f) << "he can't stand still";
+            }
+        }
+    }
+}
+
+TEST_F(Friends, who_travels_has_stopped_following) {
+    open("map");
+    ASSERT_TRUE(play_until([&] { return world->shared_map->on; }));
+    const struct {
+        const char *how;
+        std::function<void()> travel;
+    } CASES[] = {
+        {"to an area", [&] { world->travel_to("eggs"); }},
+        {"to an alert's place", [&] { world->travel_to_point(Vector3(4, 0, 2), "FIX"); }},
+        {"the map ends", [&] { net->leave(); }},
+    };
+    for (const auto &[how, travel] : CASES) {
+        SCOPED_TRACE(how);
+        stands(bob, Vector3(-90, 0, 40), HOST);
+        world->start_follow(bob);
+        ASSERT_TRUE(play_until([&] { return !world->player->at_home(); }));
+        travel();
+        const Vector3 arrived_at = world->player->get_position();
+        play(1);
+        EXPECT_FALSE(world->following);
+        EXPECT_TRUE(world->player->at_home());
+        EXPECT_LT(ground_distance(world->player->get_position(), arrived_at), .1f);
+    }
+}
+
+TEST_F(Friends, followers_stand_side_by_side_and_two_who_follow_each_other_come_to_rest) {
+    open();
+    stands(bob, Vector3(), HOST);
+    world->start_follow(bob);
+    const auto place = [&](int own_colour, int bobs) { // as the copy sees it that has this colour
+        net->member(HOST)["col"] = own_colour;
+        net->member(bob)["col"] = bobs;
+        play(3);
+        return world->player->get_position();
+    };
+    const Vector3 anns = place(0, 1), cats = place(2, 1), bobs_beside_ann = place(1, 0);
+    EXPECT_GT(anns.length(), .8f);
+    EXPECT_GT(cats.length(), .8f);
+    EXPECT_GT(ground_distance(anns, cats), .8f);
+    EXPECT_LT(ground_distance(anns, -bobs_beside_ann), .6f) << "each is where the other wants him";
 }
 
 TEST_F(Friends, figures_answers_and_following_keep_to_their_players_when_ids_swap) {
