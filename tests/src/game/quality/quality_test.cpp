@@ -153,7 +153,7 @@ TEST_F(Quality, all_shaders_are_made_while_the_farm_loads) {
         const int64_t made = engine::monitors().shader_programs;
         EXPECT_GT(made, 0);
         play(240, .1); // into the night
-        EXPECT_EQ(engine::monitors().shader_programs, made);
+        EXPECT_EQ(engine::monitors().shader_programs, made) << "quality/rehearsal.cpp doesn't know its material";
 
         World &shown = *Object::cast_to<World>(main->screen);
         PanelTour::furnish(shown);
