@@ -10,6 +10,7 @@
 #include "src/game/record.h"
 #include "src/game/rewards/shared.h"
 #include "src/game/sfx.h"
+#include "src/game/trade_home.h"
 #include "src/game/truck_depot.h"
 #include "src/game/wardrobe.h"
 #include "src/game/world.h"
@@ -104,6 +105,7 @@ void FarmAlbum::find(const String &id) {
 }
 
 void FarmAlbum::_pay_page(int page) {
+    const TradeHome::Deal deal; // cash, star and gift in one write
     const int64_t reward = world->scaled_reward(PAGE_BASE + PAGE_BASE_PER_LEVEL * world->total_levels(), PAGE_MINUTES);
     Rewards::pay(world, reward, Rewards::BIG_FROM);
     world->achievements->add_bonus(1);
@@ -111,7 +113,6 @@ void FarmAlbum::_pay_page(int page) {
     world->hud->toast(vformat("ALBUM PAGE DONE: %s +$%s + 1 STAR", title(page), Hud::fmt(reward)), Hud::TOAST_SUCCESS);
     Sfx::inst->play("jingle_big");
     UtilityFunctions::print("SOWBROOK album page ", title(page), " +", reward);
-    world->save_now();
 }
 
 void FarmAlbum::event(const String &type, const String &kind) {

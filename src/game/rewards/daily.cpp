@@ -14,6 +14,7 @@
 #include "src/game/record.h"
 #include "src/game/rewards/shared.h"
 #include "src/game/sfx.h"
+#include "src/game/trade_home.h"
 #include "src/game/ui.h"
 #include "src/game/world.h"
 #include "src/mowstead.h"
@@ -21,8 +22,7 @@
 #include <godot_cpp/classes/time.hpp>
 
 static constexpr float CHECK_EVERY_S = 2;
-static constexpr int FIRST_LEVELS = 4;  // a smaller farm has enough to learn
-static constexpr int MOST_LEVELS = 250; // beyond it only the income makes tasks grow
+static constexpr int FIRST_LEVELS = 4; // a smaller farm has enough to learn
 static constexpr int TASKS_A_DAY = 3;
 static constexpr int DAY_BASE = 100, DAY_BASE_PER_LEVEL = 60;
 static constexpr int TASK_BASE = 60, TASK_BASE_PER_LEVEL = 30;
@@ -128,7 +128,7 @@ bool FarmDaily::can_claim() const { return active() && is_over(last); }
 
 String FarmDaily::claim() {
     if (!can_claim()) return "";
-    // The calendar moves on first: some of the rewards save the farm.
+    const TradeHome::Deal deal; // some of the rewards save the farm, but there is one write
     const int day = i;
     streak = days_between(last, today()) == 1 ? streak + 1 : 1;
     last = today();
@@ -139,7 +139,6 @@ String FarmDaily::claim() {
     Sfx::inst->play("jingle_mission");
     Sfx::inst->buzz(BUZZ_MS);
     UtilityFunctions::print("SOWBROOK daily claim day ", last, " streak ", streak, " ", paid);
-    world->save_now();
     return paid;
 }
 
@@ -184,7 +183,7 @@ Array FarmDaily::_candidates(int levels) const {
 }
 
 Dictionary FarmDaily::_new_task() const {
-    const int levels = std::min(world->total_levels(), MOST_LEVELS);
+    const int levels = std::min(world->total_levels(), Rewards::MOST_LEVELS);
     Array all = _candidates(levels);
     all.shuffle();
     const auto is_new = [this](const Dictionary &task) {

@@ -9,7 +9,6 @@
 #include "src/game/world.h"
 
 static constexpr int AT_ONCE = 3;
-static constexpr int MOST_LEVELS = 250;       // beyond it only the income makes missions grow
 static constexpr double LEVELS_PER_SIZE = 18; // a mission's size is 1 on a new farm
 static constexpr int BASE = 40, BASE_PER_LEVEL = 30;
 static constexpr double REWARD_MINUTES = 1.5; // of income
@@ -56,7 +55,7 @@ Array Missions::_candidates(int levels) const {
 }
 
 Dictionary Missions::_make() const {
-    const int levels = std::min(world->total_levels(), MOST_LEVELS);
+    const int levels = std::min(world->total_levels(), Rewards::MOST_LEVELS);
     const Array all = _candidates(levels);
     const auto unused = std::find_if(all.begin(), all.end(), [this](const Variant &one) { return !_has(one); });
     Dictionary mission = unused != all.end() ? *unused : all.front();

@@ -12,6 +12,7 @@ namespace Rewards {
 
 // Metres above the player from which the money flies into his stack.
 inline constexpr float SMALL_FROM = 2.5f, BIG_FROM = 3;
+inline constexpr int MOST_LEVELS = 250; // beyond it only the income makes missions and tasks grow
 
 void pay(World *world, int64_t amount, float from_height);
 bool counts_now(World *world);       // the player's own farm, and it is running

@@ -271,6 +271,41 @@ TEST_F(Rewards, the_calendar_pays_each_of_its_days_once) {
     EXPECT_EQ(world->daily->weeks, 1);
 }
 
+// What each save writes is what a kill right after it leaves.
+TEST_F(Rewards, of_several_parts_are_written_down_together) {
+    start();
+    play(1);
+    const struct {
+        const char *what;
+        std::function<void()> earn;
+    } REWARDS[] = {
+        {"the calendar's last day",
+         [&] {
+             world->daily->i = 6;
+             world->daily->claim();
+         }},
+        {"a page of the album",
+         [&] {
+             for (const String dish : FarmAlbum::stickers(2)) world->album->find(dish);
+         }},
+    };
+    int saves = 0;
+    save->path = "user://no_such_folder/save.json";
+    save->connect("not_saved", fn(world, [&] {
+                      saves++;
+                      EXPECT_EQ(Dictionary(save->data["ach"])["b"], Variant(1));
+                      EXPECT_EQ(Array(Dictionary(save->data["gifts"])["waiting"]).size(), 1);
+                  }));
+    for (const auto &reward : REWARDS) {
+        SCOPED_TRACE(reward.what);
+        world->achievements->bonus = saves = 0;
+        world->gifts->waiting.clear();
+        reward.earn();
+        EXPECT_EQ(saves, 1);
+    }
+    take_errors();
+}
+
 TEST_F(Rewards, the_calendar_opens_by_itself_once_and_only_when_the_farm_has_grown) {
     start(farm_with(), {});
     play(7);
