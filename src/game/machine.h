@@ -17,6 +17,8 @@ class Machine : public MachineCore, public Carrier {
     GDCLASS(Machine, MachineCore)
 
 public:
+    static constexpr float OUTPUT_X = 2.05f; // from its middle; the input is as far to the left
+
     // Set before it enters the tree, as are the core's `recipe` and `flavors`.
     String id;
     String alias;

@@ -140,7 +140,7 @@ private:
     void _bulb(Node3D *lit, Node3D *head, const Vector3 &at, const measures::BulbSize &size);
     void _add_lamp(Node3D *station, const Vector3 &at);
     void _belt_lamps(Conveyor *belt);
-    void _add_road_post(RoadLights *lights, float x);
+    Node3D *_add_road_post(RoadLights *lights, float x);
     void _road_lights();
     bool _power_cut(uint64_t id) const;
     void _heater_tick();
@@ -195,6 +195,9 @@ private:
 // The one or two lamp posts of an area's road. A power cut puts them out together.
 class RoadLights : public Node3D {
     GDCLASS(RoadLights, Node3D)
+
+public:
+    Node3D *east_post = nullptr, *west_post = nullptr; // null: the next area has it
 
 protected:
     static void _bind_methods() {}

@@ -17,7 +17,8 @@
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
-static constexpr Vector3 INPUT_AT(-2.05f, .72f, 0), OUTPUT_AT(2.05f, .72f, 0), HOPPER_AT(0, 1.4f, 0);
+static constexpr Vector3 INPUT_AT(-Machine::OUTPUT_X, .72f, 0), OUTPUT_AT(Machine::OUTPUT_X, .72f, 0),
+    HOPPER_AT(0, 1.4f, 0);
 static constexpr Vector3 CHIMNEY_AT(.95f, 2.9f, -.4f);
 static constexpr Puffs SMOKE{.amount = 14,
                              .lifetime_s = 1.6f,

@@ -77,8 +77,8 @@ static Site site_of(Node3D *node) {
         const Vector3 middle = belt->points[belt->points.size() / 2];
         return {middle + Vector3(0, 1.6f, 0), middle + Vector3(0.6f, 0, 0.6f)};
     }
-    if (Object::cast_to<RoadLights>(node)) {
-        const Vector3 post = Object::cast_to<Node3D>(node->get_child(0))->get_global_position();
+    if (const RoadLights *lights = Object::cast_to<RoadLights>(node)) {
+        const Vector3 post = lights->east_post->get_global_position();
         return {post + Vector3(0, 3, 0), post + Vector3(0.7f, 0, -0.5f)};
     }
     const Vector3 p = node->get_global_position();

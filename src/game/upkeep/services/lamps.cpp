@@ -26,7 +26,7 @@ static constexpr float SPOTS_WITHIN_M = 30; // of the player
 static constexpr float REAL_LIGHT_WITHIN_M = 16;
 static constexpr uint32_t ALL_BUT_GROUND = 0xFFFFD; // the ground has its spots
 static constexpr float BELT_LAMP_EVERY_M = 4, BESIDE_BELT_M = .42f;
-static constexpr float TRUCK_BELT_X = 2.05f, OFF_BELT_M = 1; // from its factory's middle; a post's distance from it
+static constexpr float OFF_BELT_M = 1; // a post's distance from a factory's truck belt
 static constexpr Vector3 HEATER_AT(-1.25f, 0, -1.08f), HEATER_OVER_RACK(-1.35f, 1.05f, -1.15f);
 static constexpr BulbSize BELT_BULB{.055f, .4f, 1.5f, 2.4f};
 
@@ -145,15 +145,16 @@ void FarmServices::_belt_lamps(Conveyor *belt) {
 static float road_post_x(float area_x, float side) {
     const float x = area_x + ROAD_POST_X * side;
     for (const Dictionary node : FarmData::nodes()) {
-        const float belt_x = Vector2(node["pos"]).x + TRUCK_BELT_X;
+        const float belt_x = Vector2(node["pos"]).x + Machine::OUTPUT_X;
         if (node["kind"] == "factory" && std::abs(belt_x - x) < OFF_BELT_M) return belt_x - OFF_BELT_M * side;
     }
     return x;
 }
 
-void FarmServices::_add_road_post(RoadLights *lights, float x) {
+Node3D *FarmServices::_add_road_post(RoadLights *lights, float x) {
     Node3D *post = put_up(lights, Vector3(x, 0, ROAD_POST_Z), "road_post", _road_post, true);
     for (const Vector3 &at : BULBS_ON_POST) _bulb(lights, post, at, ROAD_BULB);
+    return post;
 }
 
 // One post a border: an area lights its east end, and its west end only until the land there is open too.
@@ -165,10 +166,10 @@ void FarmServices::_road_lights() {
             lights = memnew(RoadLights);
             world->add_child(lights);
             roads[area["id"]] = lights;
-            _add_road_post(lights, road_post_x(area["x"], 1));
-            if (!lit_from_west) _add_road_post(lights, road_post_x(area["x"], -1));
-        } else if (lights && lit_from_west && lights->get_child_count() > 1) {
-            Node *west_post = lights->get_child(1);
+            lights->east_post = _add_road_post(lights, road_post_x(area["x"], 1));
+            if (!lit_from_west) lights->west_post = _add_road_post(lights, road_post_x(area["x"], -1));
+        } else if (lights && lit_from_west && lights->west_post) {
+            Node3D *west_post = std::exchange(lights->west_post, nullptr);
             std::erase_if(lamps[lights->get_instance_id()],
                           [west_post](const Bulb &bulb) { return bulb.glass->get_parent() == west_post; });
             memdelete(west_post);

@@ -1,3 +1,4 @@
+#include "src/game/callable_helpers.h"
 #include "src/game/conveyor.h"
 #include "src/game/machine.h"
 #include "src/game/producer.h"
@@ -96,6 +97,16 @@ TEST_F(Lamps, stand_one_at_a_border_in_whatever_order_the_land_opens) {
         std::ranges::sort(posts_x);
         for (size_t i = 1; i < posts_x.size(); i++) EXPECT_GT(posts_x[i] - posts_x[i - 1], 20) << area;
     }
+}
+
+TEST_F(Lamps, of_a_border_keep_what_hangs_on_them_while_they_are_broken) {
+    build(farm_with({{"land_dairy", 1}}));
+    play(SCANNED_S);
+    Node3D *lights = vcast<Node3D>(world->services->roads["eggs"]); // one post: the dairy's lights the border
+    world->services->_break(lights, "electric");
+    const Held<Node3D> damage = vcast<Node3D>(Dictionary(world->services->jobs[lights])["damage"]);
+    play(SCANNED_S);
+    EXPECT_TRUE(damage);
 }
 
 TEST_F(Lamps, heaters_glow_in_winter_while_they_have_power) {
