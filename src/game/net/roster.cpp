@@ -9,7 +9,6 @@
 
 #include <bitset>
 
-static constexpr int MAP_SLOTS = 4;
 static constexpr int COLOURS = 64; // also the most entries: members who are away keep theirs
 static constexpr float PLOT_AFTER_NEW_SLOTS_S = 0.5f;
 
@@ -39,14 +38,17 @@ int Net::_live_count() const {
     return count;
 }
 
-int Net::most_players(const String &room_mode) { return room_mode == MODE_SHARED() ? MAP_SLOTS : 8; }
+int Net::most_players(const String &room_mode) { return room_mode == MODE_SHARED() ? SharedMap::SLOTS : 8; }
 
 bool Net::_full() const { // on a shared map the places of those who are away stay theirs
     return (mode == MODE_SHARED() ? int(roster.size()) : _live_count()) >= most_players(mode) ||
            roster.size() >= COLOURS;
 }
 
-String Net::_full_why() const { return mode == MODE_SHARED() ? "THIS SHARED MAP IS FULL (4 FARMS)" : "GAME IS FULL"; }
+String Net::_full_why() const {
+    return mode == MODE_SHARED() ? vformat("THIS SHARED MAP IS FULL (%d FARMS)", SharedMap::SLOTS)
+                                 : String("GAME IS FULL");
+}
 
 void Net::open_room(const String &how, const String &address, const String &room_mode, const String &room_theme) {
     const String failure = how == "host" ? host("", room_mode, room_theme) : join(address);
@@ -143,7 +145,7 @@ Dictionary Net::map_slots() const {
 
 int Net::_free_slot() const {
     const Dictionary slots = map_slots();
-    for (int slot = 0; slot < MAP_SLOTS; slot++)
+    for (int slot = 0; slot < SharedMap::SLOTS; slot++)
         if (!slots.has(slot)) return slot;
     return -1;
 }
@@ -151,7 +153,7 @@ int Net::_free_slot() const {
 void Net::_slots_check() {
     const Dictionary slots = map_slots();
     String signature;
-    for (int slot = 0; slot < MAP_SLOTS && shared_map(); slot++) {
+    for (int slot = 0; slot < SharedMap::SLOTS && shared_map(); slot++) {
         const int peer = slots.get(slot, 0);
         signature += vformat("%d:%s@%d|", slot, tok_of(peer), peer);
     }
@@ -177,7 +179,7 @@ static Dictionary listing(const Dictionary &told, const Dictionary &known) {
               {"col", record::count(told, "col", known.get("col", 0), 0, COLOURS - 1)},
               {"ip", text("ip", Net::ADDRESS_LENGTH)},
               {"away", flag("away")},
-              {"slot", record::count(told, "slot", known.get("slot", -1), -1, MAP_SLOTS - 1)},
+              {"slot", record::count(told, "slot", known.get("slot", -1), -1, SharedMap::SLOTS - 1)},
               {"mu", flag("mu")}});
 }
 

@@ -12,7 +12,6 @@
 using namespace dealing;
 
 static constexpr float SHORTEST_TRIP_S = 1, LONGEST_TRIP_S = 40;
-static constexpr int SLOTS = 4;
 static constexpr int MOST_TRUCKS = 32; // on the road; beyond that the others' are not shown
 
 static float arrival_of(const Dictionary &truck) { return float(truck["t0"]) + float(truck["dur"]); }
@@ -69,7 +68,7 @@ void Net::_tell_ships() {
 void Net::_got_ship_seen(const Dictionary &message) {
     const String id = record::text(message, "id").left(LONGEST_ID);
     const int from = record::count(message, "from", -1, -1), to = record::count(message, "to", -1, -1);
-    const bool is_a_road = from != to && MIN(from, to) >= 0 && MAX(from, to) < SLOTS;
+    const bool is_a_road = from != to && MIN(from, to) >= 0 && MAX(from, to) < SharedMap::SLOTS;
     if (id.is_empty() || trucks.has(id) || !shared_map() || !is_a_road || trucks.size() >= MOST_TRUCKS) return;
     _start_truck(id, from, to, float(record::number(message, "left")), false);
 }

@@ -10,8 +10,6 @@
 using namespace friends;
 using Pick = Hud::RoomPick;
 
-static constexpr int MOST_PLAYERS = 8;
-
 void Hud::start_pick(const String &act, const String &ip) {
     if (Save::inst->farms.is_empty()) Save::inst->save_data(); // the first farm is listed by its first save
     pick = Pick{act, ip, Save::inst->active, Net::MODE_SEPARATE(), SharedMap::THEMES()[0]};
@@ -76,7 +74,8 @@ static void add_modes(Hud &hud) {
         line(tile, about, 19, hud.pick->mode == mode ? DONE_INK() : NOTE_INK());
     };
     add(Net::MODE_SEPARATE(), Hud::_plots(2, {{Color("a5d6a7"), ""}, {Color("e0e0e0"), ""}}, 96, 42),
-        vformat(String(U"EACH ON OWN LAND · VISIT TO SEE A FRIEND · UP TO %d PLAYERS"), MOST_PLAYERS));
+        vformat(String(U"EACH ON OWN LAND · VISIT TO SEE A FRIEND · UP TO %d PLAYERS"),
+                Net::most_players(Net::MODE_SEPARATE())));
     add(Net::MODE_SHARED(), Hud::_plots(2, std::vector<Hud::PlotCell>(SharedMap::SLOTS, {Color("66bb6a"), ""}), 96, 18),
         vformat("UP TO %d FARMS SIDE BY SIDE, ROADS BETWEEN", SharedMap::SLOTS));
 }

@@ -1,6 +1,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/lang.h"
+#include "src/game/map/mini_map/colors.h"
 #include "src/game/mini_map.h"
 #include "src/game/models.h"
 #include "src/game/truck_depot.h"
@@ -9,11 +10,12 @@
 
 #include <godot_cpp/classes/time.hpp>
 
+using namespace map_colors;
+
 static constexpr float EDGE_WIDTH = 52; // of the wood behind a sign
 static constexpr int LARGEST_NAME = 24, SMALLEST_NAME = 14;
 static constexpr float HOUSE_HEIGHT = 0.42f, HOUSE_MARGIN = 0.36f; // shares of the card; clear of the marker
 static constexpr uint64_t BLINK_EVERY_MS = 1000, BLINK_MS = 600;
-static constexpr Color DARK(0.08f, 0.08f, 0.1f);
 
 static PackedVector2Array corners(const Vector2 &origin, std::initializer_list<Vector2> offsets) {
     PackedVector2Array points;
@@ -50,7 +52,7 @@ void MiniMap::_draw_farm() {
     if (here >= 0) {
         const Vector2 marker = _card(here).position + Vector2(CARD_WIDTH - 14, 14);
         draw_circle(marker, 10, DARK);
-        draw_circle(marker, 7.5f, Color("ff5252"));
+        draw_circle(marker, 7.5f, PLAYER);
     }
     for (const Edge edge : {WEST, EAST})
         if (_more(edge)) _draw_edge(edge);
@@ -62,9 +64,9 @@ void MiniMap::_draw_card(int area, bool lit) {
     const String id = _area_id(area);
     const Rect2 card = _card(area);
     const bool owned = world->open_regions.has(id);
-    const Color color(!owned ? "3c4a52" : world->is_frozen(id) ? "c62828" : "5a9e34");
+    const Color color = !owned ? Color("3c4a52") : world->is_frozen(id) ? Color("c62828") : OWN_LAND;
     const Ref<StyleBoxFlat> box =
-        lit ? UI::flat(color.lightened(0.18f), 16, Color("ffd54f"), 4) : UI::flat(color, 16, color.darkened(0.3f), 2);
+        lit ? UI::flat(color.lightened(0.18f), 16, HERE, 4) : UI::flat(color, 16, color.darkened(0.3f), 2);
     if (!lit) box->set_border_width(SIDE_BOTTOM, 6);
     draw_style_box(box, card);
     draw_rect(around(card.position, 5, 5, CARD_WIDTH - 10, 0.32f * card.size.y), Color(1, 1, 1, 0.08f)); // sheen
@@ -88,8 +90,7 @@ void MiniMap::_draw_name(const String &area, const Rect2 &card, bool owned) {
     const int size = UI::fitting_size(name, CARD_WIDTH - GAP, LARGEST_NAME, SMALLEST_NAME);
     const float width = UI::text_width(name, size), left = card.get_center().x - width / 2;
     if ((_more(WEST) && left < EDGE_WIDTH) || (_more(EAST) && left + width > get_size().x - EDGE_WIDTH)) return;
-    _draw_outlined(name, Vector2(left, card.get_end().y - 12), size, Color(1, 1, 1, owned ? 1 : 0.55f),
-                   Color(0, 0, 0, 0.55f));
+    _draw_outlined(name, Vector2(left, card.get_end().y - 12), size, Color(1, 1, 1, owned ? 1 : 0.55f), NAME_EDGE);
 }
 
 void MiniMap::_draw_outlined(const String &text, const Vector2 &at, int size, const Color &ink, const Color &outline) {
@@ -112,7 +113,7 @@ void MiniMap::_draw_house(const Vector2 &at) {
 void MiniMap::_draw_truck(const Stop &stop) {
     const Vector2 at = stop.at;
     const bool waits = stop.depot->state == TruckCore::WAIT;
-    const Color paint = Color(stop.depot->kinds.is_empty() ? "42a5f5" : "ffa726").darkened(waits ? 0 : 0.35f);
+    const Color paint = (stop.depot->kinds.is_empty() ? Color("42a5f5") : TRUCK).darkened(waits ? 0 : 0.35f);
     if (waits && Time::get_singleton()->get_ticks_msec() % BLINK_EVERY_MS < BLINK_MS)
         draw_circle(at, 16, Color(1, 0.92f, 0.3f, 0.45f));
 

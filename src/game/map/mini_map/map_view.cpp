@@ -3,6 +3,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
 #include "src/game/lang.h"
+#include "src/game/map/mini_map/colors.h"
 #include "src/game/map_plot.h"
 #include "src/game/map_scenery.h"
 #include "src/game/mini_map.h"
@@ -12,12 +13,13 @@
 #include "src/game/ui.h"
 #include "src/game/world.h"
 
+using namespace map_colors;
+
 static constexpr Vector2 CHIP_SIZE(64, 26);
 static constexpr float CHIP_INSET = 10;
 static constexpr float PLOT_REACH = 3; // beyond its edges
 static constexpr float BEFORE_GATE_M = 3;
 static constexpr int LARGEST_NAME = 16, SMALLEST_NAME = 9, CHIP_TEXT = 15;
-static constexpr Color DARK(0.08f, 0.08f, 0.1f);
 
 bool MiniMap::_map_on() const { return world->shared_map && world->shared_map->on; }
 
@@ -44,14 +46,14 @@ Rect2 MiniMap::_plot_rect(int slot) const {
 
 void MiniMap::_draw_plot(int slot, int peer) {
     const bool own = slot == SharedMap::my_slot();
-    const Color fill = own ? Color("5a9e34") : peer ? SharedMap::peer_color(peer).darkened(0.25f) : Color("4c6a3c");
+    const Color fill = own ? OWN_LAND : peer ? SharedMap::peer_color(peer).darkened(0.25f) : Color("4c6a3c");
     const Rect2 plot = _plot_rect(slot);
-    draw_style_box(UI::flat(fill, 6, own ? Color("ffd54f") : fill.darkened(0.3f), own ? 2 : 1), plot);
+    draw_style_box(UI::flat(fill, 6, own ? HERE : fill.darkened(0.3f), own ? 2 : 1), plot);
     if (!own && !peer) return;
     const String name = own ? Lang::t("YOU") : SharedMap::peer_name(peer);
     const int size = UI::fitting_size(name, plot.size.x - 6, LARGEST_NAME, SMALLEST_NAME);
     _draw_outlined(name, plot.get_center() + Vector2(-UI::text_width(name, size) / 2, 0.35f * float(size)), size,
-                   Color(1, 1, 1), Color(0, 0, 0, 0.55f));
+                   Color(1, 1, 1), NAME_EDGE);
 }
 
 void MiniMap::_draw_walker(const Node3D *walker, float radius, const Color &color) {
@@ -70,11 +72,11 @@ void MiniMap::_draw_map() {
     for (const auto &[id, truck] : world->shared_map->trucks) {
         const Rect2 body(_mp(truck.node->get_position()) - Vector2(4, 3), Vector2(8, 6));
         draw_rect(body.grow(1), DARK);
-        draw_rect(body, Color("ffa726"));
+        draw_rect(body, TRUCK);
     }
     for (const auto &ghost : world->ghosts)
         if (const Node3D *figure = vcast<Node3D>(ghost.value())) _draw_walker(figure, 6, Hud::room_color(ghost.key()));
-    _draw_walker(world->player, 8, Color("ff5252"));
+    _draw_walker(world->player, 8, PLAYER);
 }
 
 // It names the view that a tap leads to.

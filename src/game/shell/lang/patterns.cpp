@@ -309,6 +309,7 @@ const TextPair PATTERNS_DATA[] = {
     {"EACH ON OWN LAND · VISIT TO SEE A FRIEND · UP TO {#} PLAYERS", "كل واحد في أرضه · زور صاحبك وشوف مزرعته · لحد {0} لاعبين"},
     {"UP TO {#} FARMS SIDE BY SIDE, ROADS BETWEEN", "لحد {0} مزارع جنب بعض وبينهم طرق"},
     {"YOUR FARM IS SAVED, THEN {} OPENS", "مزرعتك هتتحفظ، وبعدها {0} تفتح"},
+    {"THIS SHARED MAP IS FULL ({#} FARMS)", "الخريطة المشتركة مليانة ({0 مزرعة/مزرعتين/مزارع})"},
     {"SHARED MAP · {#}/{#} FARMS", "خريطة مشتركة · {0}/{1} مزارع"},
     {"YOU: PLOT {#}", "إنت: قطعة {0}"},
     {"PLOT {#} OF THE MAP", "قطعة {0} في الخريطة"},

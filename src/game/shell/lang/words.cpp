@@ -939,7 +939,6 @@ const TextPair WORDS_DATA[] = {
     {"DIFFERENT GAME VERSION", "نسخة اللعبة مختلفة"},
     {"GAME IS FULL", "اللعبة مليانة"},
     {"YOUR GAME IS A COPY OF ANOTHER PLAYER'S", "لعبتك منسوخة من لاعب تاني"},
-    {"THIS SHARED MAP IS FULL (4 FARMS)", "الخريطة المشتركة مليانة (4 مزارع)"},
     {"THE HOST REMOVED YOU FROM THIS GAME", "صاحب اللعبة طلّعك منها"},
 
     // Choosing farm and map for a common game.
