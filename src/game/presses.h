@@ -10,6 +10,7 @@
 namespace godot {
 class Control;
 class InputEvent;
+class ScrollContainer;
 } // namespace godot
 
 using namespace godot;
@@ -32,6 +33,7 @@ public:
     // For rows that may say the same and mean another, such as two guests of one name. On the row or the button.
     static void tell_apart(Control *control, const Variant &by);
     static bool would_count(const Control *control); // a press on its middle, now
+    static ScrollContainer *list_around(Node *node); // that it scrolls with; null: none
 
     Presses();
     ~Presses() override;

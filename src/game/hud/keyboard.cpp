@@ -1,5 +1,6 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
+#include "src/game/presses.h"
 #include "src/game/team_ui.h"
 
 #include <godot_cpp/classes/display_server.hpp>
@@ -58,8 +59,7 @@ void Hud::_keyboard_fit() {
 }
 
 static void scroll_into_view(Control *control) {
-    for (Node *above = control; above; above = above->get_parent())
-        if (auto *scroll = Object::cast_to<ScrollContainer>(above)) return scroll->ensure_control_visible(control);
+    if (ScrollContainer *list = Presses::list_around(control)) list->ensure_control_visible(control);
 }
 
 // In the next frame, when the card has its new height.

@@ -120,7 +120,7 @@ static uint32_t words_of(const Control *control) {
 
 // ---- What there is to see
 
-static const ScrollContainer *list_around(const Node *node) {
+ScrollContainer *Presses::list_around(Node *node) {
     while (node && !Object::cast_to<ScrollContainer>(node)) node = node->get_parent();
     return Object::cast_to<ScrollContainer>(node);
 }

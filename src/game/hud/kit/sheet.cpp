@@ -1,6 +1,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
+#include "src/game/presses.h"
 #include "src/game/ui.h"
 
 #include <godot_cpp/classes/color_rect.hpp>
@@ -66,8 +67,7 @@ void Hud::_sheet_fill() {
 }
 
 void Hud::_scroll_sheet(float share) {
-    ScrollContainer *list =
-        Object::cast_to<ScrollContainer>(panel_body ? panel_body->get_parent()->get_parent() : nullptr);
+    ScrollContainer *list = Presses::list_around(panel_body);
     if (!list) return;
     const auto scroll = [list, share] { list->set_v_scroll(int(share * list->get_v_scroll_bar()->get_max())); };
     share > 0 ? after(list, LAYOUT_S, scroll) : scroll();
