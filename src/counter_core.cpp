@@ -8,17 +8,16 @@ float CounterCore::spawn_mult = 1.0f;
 // Who comes. A boom is a full stall: it draws more people, who buy more.
 constexpr int MOST_WAITING = 5;
 constexpr float SHOPPER_EVERY_S = 1.4f, SHOPPER_IN_RUSH_S = 0.45f;
-constexpr float EMPTY_STALL_FACTOR = 3;                  // on that time
-constexpr float BOOM_SHORTENS = 0.6f;                    // it by this part, at its height
-constexpr float BOOM_FULL_STOCK = 96, BOOM_FROM = 0.25f; // goods on sale; the part of them at which it begins
-constexpr float VIP_CHANCE = 0.07f;
-constexpr int LEAST_ORDER = 2, MOST_ORDER = 4, BOOM_ORDERS_MORE = 4, VIP_ORDERS_MORE = 2; // goods
+constexpr float EMPTY_STALL_FACTOR = 3;                              // on that time
+constexpr float BOOM_SHORTENS = 0.6f;                                // it by this part, at its height
+constexpr float BOOM_FROM = 0.25f;                                   // the part of a full stall at which it begins
+constexpr int LEAST_ORDER = 2, MOST_ORDER = 4, BOOM_ORDERS_MORE = 4; // goods
 
 // How they are served.
 constexpr float HAND_OVER_S = 0.16f, HAND_OVER_PER_LEVEL = 0.85f; // one good at level 1; the factor of each further one
 constexpr float STEP_UP_S = 0.45f;                                // an unseen customer's way to the counter
 constexpr float CHANGE_MIND_S = 3;                                // until somebody asks for what is there instead
-constexpr float CHANGE_MIND_COST_S = 6;                           // of an unseen customer's patience
+constexpr float CHANGE_MIND_COST_S = 6;                           // of his patience
 constexpr float GIVE_UP_S = 90;
 
 // Where they stand and go: the queue runs along +z.
@@ -69,7 +68,7 @@ float CounterCore::take_time() const { return HAND_OVER_S * std::pow(HAND_OVER_P
 
 // From 0 to 1.
 float CounterCore::boom() const {
-    return Math::clamp((float(stocked()) / BOOM_FULL_STOCK - BOOM_FROM) / (1 - BOOM_FROM), 0.0f, 1.0f);
+    return Math::clamp((float(stocked()) / HOLDS - BOOM_FROM) / (1 - BOOM_FROM), 0.0f, 1.0f);
 }
 
 bool CounterCore::is_seen(const Vector3 &pos) const {
@@ -109,17 +108,20 @@ bool CounterCore::has_only_others(const String &kind) const {
     return products.size() >= 2 && stock->count_kind(kind) == 0 && stocked() >= 1;
 }
 
-bool CounterCore::changes_mind(float dt) {
-    switch_t += dt;
-    if (switch_t <= CHANGE_MIND_S) return false;
-    switch_t = 0;
-    return true;
-}
-
 String CounterCore::first_in_stock() const {
     for (const Variant &kind : products)
         if (stock->count_kind(kind) > 0) return kind;
     return product;
+}
+
+// A watched customer or a record.
+template <typename Customer> bool CounterCore::changes_mind(Customer &customer, float dt) {
+    switch_t += dt;
+    if (switch_t <= CHANGE_MIND_S) return false;
+    switch_t = 0;
+    customer.wait += CHANGE_MIND_COST_S;
+    customer.kind = first_in_stock();
+    return true;
 }
 
 // ---- customers with figures
@@ -150,8 +152,8 @@ void CounterCore::serve_front(float dt) {
 
     if (brain->got > 0 || !has_only_others(brain->kind))
         switch_t = 0;
-    else if (changes_mind(dt))
-        walker->call(change_order, first_in_stock());
+    else if (changes_mind(*brain, dt))
+        walker->call(change_order, brain->kind);
 
     if (brain->got < brain->want) {
         give_t += dt;
@@ -173,24 +175,26 @@ void CounterCore::give_up(WalkerCore *walker, CustomerBrain *brain) {
     }
     call(pay, brain->kind, 0, brain->vip, CustomerBrain::mood_of(brain->wait), false);
     brain->leaving = true;
-    brain->show_bubble(false);
+    send_off_front();
+}
+
+void CounterCore::send_off_front() {
+    WalkerCore *walker = Object::cast_to<WalkerCore>(queue.pop_front());
+    brain_of(walker)->show_bubble(false);
     const float x = get_global_position().x + EXIT_ASIDE_M;
     walker->walk_to({Vector3(x, 0, walker->get_position().z + EXIT_BACK_M), Vector3(x, 0, spawn_z + EXIT_BEYOND_M)});
-    queue.remove_at(0);
     for (int i = 0; i < int(queue.size()); i++)
         if (WalkerCore *next = Object::cast_to<WalkerCore>(queue[i])) next->walk_to({slot(i)});
 }
 
 // ---- customers without nodes
 
-int CounterCore::Ghost::need() const { return vip ? n + VIP_ORDERS_MORE : n; }
-
 void CounterCore::spawn_ghost(bool walk) {
     Ghost ghost;
     float r = float(UtilityFunctions::randf());
     ghost.kind = product;
     if (products.size() >= 2) ghost.kind = products[UtilityFunctions::randi() % products.size()];
-    ghost.vip = r < VIP_CHANCE;
+    ghost.vip = r < CustomerBrain::VIP_SHARE;
     ghost.n = int(UtilityFunctions::randi_range(LEAST_ORDER, MOST_ORDER));
     ghost.n += int(std::floor(BOOM_ORDERS_MORE * boom() + 0.5f));
     ghost.wait = 0;
@@ -224,9 +228,7 @@ void CounterCore::sell_ghost(float dt) {
     int need = front.need();
 
     if (has_only_others(front.kind)) {
-        if (!changes_mind(dt)) return;
-        front.wait += CHANGE_MIND_COST_S;
-        front.kind = first_in_stock();
+        changes_mind(front, dt);
         return;
     }
     switch_t = 0;

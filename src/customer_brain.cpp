@@ -2,8 +2,7 @@
 
 float CustomerBrain::patience = 1.0f;
 
-constexpr float HAPPY_FOR_S = 30, NEUTRAL_UNTIL_S = 60;    // of waiting, at a patience of 1
-constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // parts of the price
+constexpr float HAPPY_FOR_S = 30, NEUTRAL_UNTIL_S = 60; // of waiting, at a patience of 1
 
 void CustomerBrain::_bind_methods() {
     ClassDB::bind_method(D_METHOD("reset"), &CustomerBrain::reset);

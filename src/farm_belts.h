@@ -14,6 +14,12 @@ public:
         String kind;
         int n;
     };
+    // The longer the trader waits, the less he pays. A stretch ends at a multiple of the order's good time.
+    enum Patience { FAST, FAIR, LATE };
+    struct Stretch {
+        float ends, pays; // part of the price
+    };
+    static constexpr Stretch PATIENCE[] = {{1, 1}, {1.6f, 0.75f}, {4, 0.5f}};
 
     int state = AWAY;
     Dictionary order;
@@ -28,7 +34,8 @@ public:
 
     void core_join(PileCore *bed);
     void order_changed();
-    float speed_mult() const;
+    Patience patience() const;
+    float speed_mult() const { return PATIENCE[patience()].pays; }
     bool loaded() const;
 
     CORE_FIELD(int, state)

@@ -24,6 +24,9 @@ public:
     bool face_lifted = false;
     Node3D *bubble = nullptr;
 
+    static constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // moods, and what they pay of the price
+    static constexpr float VIP_SHARE = 0.07f;                         // of all customers
+    static constexpr int VIP_WANTS_MORE = 2, VIP_PAYS = 3;            // goods; times the price
     static float patience;
 
     void reset();
@@ -32,7 +35,8 @@ public:
     void set_bubble(Node3D *b) { bubble = b; }
     static void set_patience(float v) { patience = v; }
     static float get_patience() { return patience; }
-    static float mood_of(float t); // 1 happy, 0.7 neutral, 0.4 unhappy; also the price factor
+    static float mood_of(float t);
+    static int wanted(int usual, bool by_vip) { return by_vip ? usual + VIP_WANTS_MORE : usual; }
 
     CORE_FIELD(int, want)
     CORE_FIELD(int, got)
@@ -90,9 +94,10 @@ public:
         bool vip;
         float wait;
         bool walk; // arrived in view: walks in from the arrival line
-        int need() const;
+        int need() const { return CustomerBrain::wanted(n, vip); }
     };
 
+    static constexpr int HOLDS = 96; // goods, shared evenly by its products
     String product = "egg";
     Array products;
     int level = 1;
@@ -145,6 +150,7 @@ public:
 
 protected:
     static void _bind_methods();
+    void send_off_front(); // past the line, which moves up
 
 private:
     void calm_queue(float dt);
@@ -152,7 +158,7 @@ private:
     void serve_front(float dt);
     void give_up(WalkerCore *walker, CustomerBrain *brain);
     bool has_only_others(const String &kind) const;
-    bool changes_mind(float dt);
+    template <typename Customer> bool changes_mind(Customer &customer, float dt);
     String first_in_stock() const;
     void sell_ghost(float dt);
 };

@@ -1,9 +1,6 @@
 #include "src/farm_belts.h"
 #include "src/mowstead.h"
 
-// The trader's patience, in multiples of the order's good time, and the part of the price that he pays until then.
-constexpr float FAIR_TIME = 1.6f, LEAVE_TIME = 4;
-constexpr float GOOD_PAY = 1, FAIR_PAY = 0.75f, LATE_PAY = 0.5f;
 constexpr float BOARD_EVERY_S = 0.1f;
 
 void TruckCore::_bind_methods() {
@@ -32,8 +29,9 @@ void TruckCore::order_changed() {
     for (const auto &entry : order) need_list.push_back({String(entry.key()), int(entry.value())});
 }
 
-float TruckCore::speed_mult() const {
-    return elapsed <= good_time ? GOOD_PAY : elapsed <= FAIR_TIME * good_time ? FAIR_PAY : LATE_PAY;
+TruckCore::Patience TruckCore::patience() const {
+    const auto outlasts = [this](Patience stretch) { return elapsed > PATIENCE[stretch].ends * good_time; };
+    return outlasts(FAIR) ? LATE : outlasts(FAST) ? FAIR : FAST;
 }
 
 bool TruckCore::loaded() const {
@@ -62,13 +60,13 @@ void TruckCore::turn(float dt, bool near) {
             board_t = 0;
             call(update_board);
         }
-        if (!hurried && elapsed > good_time && elapsed > FAIR_TIME * good_time) {
+        if (!hurried && patience() == LATE) {
             hurried = true;
             call(hurry);
         }
         if (loaded())
             call(on_full);
-        else if (elapsed >= LEAVE_TIME * good_time)
+        else if (elapsed >= PATIENCE[LATE].ends * good_time)
             call(on_late);
         break;
     case LEAVE: bed->reflow(); break; // the goods ride along

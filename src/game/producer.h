@@ -27,6 +27,8 @@ public:
     World *world = nullptr; // none in previews
 
     // --- kinds.cpp: what differs from kind to kind
+    static constexpr Vector3 TRAY_AT{0, 0, 2.6f};
+    static constexpr int TROUGH_ROOM = 40;
     static const Dictionary &INFO();          // kind -> [title, has big animals, animals a level]
     static const Dictionary &BASE_INTERVAL(); // kind -> seconds a product, for one animal
     static const Dictionary &FEED();          // kind -> what it eats; only those that do

@@ -6,6 +6,9 @@
 // Sitting at a table, for the staff and for the diner's guests. Source: staff_day/seats.cpp.
 namespace sitting {
 
+// How far outside the view a place and its guests still move as if they were seen, and the steps beyond.
+inline constexpr float VIEW_MARGIN_M = 8, GUEST_VIEW_MARGIN_M = 6, UNSEEN_STEP_S = 0.25f;
+
 void take_seat(Walker *walker, const Vector3 &at, float yaw);    // his own steps leave the pose alone from now on
 void hold_pose(Walker *walker, float left_arm, float right_arm); // radians
 void get_up(Walker *walker);

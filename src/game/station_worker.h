@@ -29,6 +29,9 @@ protected:
         float drop_radius;    // 0: feathers
     };
 
+    static constexpr Vector3 IN_AT{-1.35f, 0, 1.3f}, OUT_AT{1.35f, 0, 1.3f};
+    static constexpr float HANDED_OVER_S = 0.35f, AT_OUTPUT_S = 0.6f; // since he stands there
+
     bool ready = false;    // the subclass sets it when its props stand
     bool carrying = false; // a tray, in both hands
     float lean = 0;        // pitch while he stands; negative is forward

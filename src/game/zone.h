@@ -6,6 +6,9 @@
 class Zone : public ZoneCore {
     GDCLASS(Zone, ZoneCore)
 
+public:
+    enum Holder { STATION, STALL, TRUCK } holder = STATION; // of its pile; what lies on a truck is as good as sold
+
 protected:
     static void _bind_methods() {}
 };

@@ -4,9 +4,9 @@
 #include "src/game/crop_field.h"
 #include "src/game/dev/way_round.h"
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/player.h"
 
-static constexpr float ROAD_Z = 1.2f;
 static constexpr float DROP_AFTER_S = 15; // with goods that nobody wants
 static constexpr float WANDER_EVERY_S = 2, WANDER_WITHIN_M = 4;
 static constexpr float STUCK_CHECK_EVERY_S = 2, STUCK_BELOW_M = .6f;
@@ -78,7 +78,7 @@ Vector3 World::_bot_wander(float dt) {
 
 // Where to walk now: to the target, or round what is in the way. Where there is no way round, the road helps.
 Vector3 World::_bot_avoid(const Vector3 &target, float dt) {
-    const Vector3 at = player->get_position(), on_the_road(at.x, 0, ROAD_Z);
+    const Vector3 at = player->get_position(), on_the_road(at.x, 0, measures::MAIN_PATH.z);
     bot_stuck_time += dt;
     if (bot_stuck_time >= STUCK_CHECK_EVERY_S) {
         const bool is_stuck =
@@ -90,7 +90,8 @@ Vector3 World::_bot_avoid(const Vector3 &target, float dt) {
             bot_detour.clear();
         } else if (is_stuck && bot_detour.is_empty()) {
             bot_detour = way_round(*player, target);
-            if (bot_detour.is_empty()) bot_detour = Array::make(on_the_road, Vector3(target.x, 0, ROAD_Z));
+            if (bot_detour.is_empty())
+                bot_detour = Array::make(on_the_road, Vector3(target.x, 0, measures::MAIN_PATH.z));
         }
         bot_stuck_time = 0;
         bot_check_at = player->get_position();

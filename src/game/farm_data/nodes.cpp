@@ -1,4 +1,4 @@
-#include "src/game/farm_data.h"
+#include "src/game/farm_data/rows.h"
 
 #include <cmath>
 
@@ -52,24 +52,28 @@ void FarmData::_n(const String &id, const String &kind, const String &title, con
 void FarmData::_factory(const String &id, const String &title, const String &region, float x, const Dictionary &recipe,
                         const String &product, const Color &roof, const Array &costs, const Array &crew_costs,
                         const Array &req, int yield) {
-    _n(id, "factory", title, region, Vector2(x, -8.5f), costs, req,
-       D({{"recipe", recipe}, {"product", product}, {"roof", roof}, {"pad", Vector2(x, -2.2f)}, {"yield", yield}}));
-    _n(id + "_crew", "crew", title + " CREW", region, Vector2(x, 1.2f), crew_costs, Array::make(id),
+    _n(id, "factory", title, region, Vector2(x, rows::MACHINES), costs, req,
+       D({{"recipe", recipe},
+          {"product", product},
+          {"roof", roof},
+          {"pad", Vector2(x, rows::FRONT)},
+          {"yield", yield}}));
+    _n(id + "_crew", "crew", title + " CREW", region, Vector2(x, rows::ROAD), crew_costs, Array::make(id),
        D({{"factory", id}, {"kinds", recipe.keys()}, {"product", product}}));
 }
 
 void FarmData::_restaurant(const String &id, const String &title, const String &region, float x,
                            const Dictionary &recipe, const String &product, const Color &roof, const Array &costs,
                            const Array &crew_costs, const Array &req) {
-    _n(id, "restaurant", title, region, Vector2(x, -8.5f), costs, req,
-       D({{"recipe", recipe}, {"product", product}, {"roof", roof}, {"pad", Vector2(x, -2.2f)}}));
-    _n(id + "_crew", "crew", title + " CREW", region, Vector2(x, 1.2f), crew_costs, Array::make(id),
+    _n(id, "restaurant", title, region, Vector2(x, rows::MACHINES), costs, req,
+       D({{"recipe", recipe}, {"product", product}, {"roof", roof}, {"pad", Vector2(x, rows::FRONT)}}));
+    _n(id + "_crew", "crew", title + " CREW", region, Vector2(x, rows::ROAD), crew_costs, Array::make(id),
        D({{"factory", id}, {"kinds", recipe.keys()}, {"product", product}, {"feed_only", true}}));
 }
 
 void FarmData::_belt(const String &id, const String &title, const String &region, float x, const String &depot,
                      const Array &costs) {
-    _n(id + "_belt", "belt", title + " BELTS", region, Vector2(x - 3.5f, 1.2f), costs, Array::make(id, depot),
+    _n(id + "_belt", "belt", title + " BELTS", region, Vector2(x - 3.5f, rows::ROAD), costs, Array::make(id, depot),
        D({{"factory", id}, {"depot", depot}}));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 
 // clang-format off
 // The notation of the nodes: a line each, grouped by area.
@@ -32,7 +33,8 @@ struct Count {
 };
 using Recipe = std::initializer_list<Count>;
 
-inline constexpr double HOUSES = -8, MACHINES = -8.5, DEPOTS = -4.4, FRONT = -2.2, ROAD = 1.2, MARKET = 4.6;
+inline constexpr double HOUSES = -8, MACHINES = -8.5, DEPOTS = -4.4, FRONT = -2.2, ROAD = measures::MAIN_PATH.z,
+                        MARKET = measures::FRONT_PATH.z;
 inline constexpr double FEED = -14.9; // in front of the two feed fields
 
 void area(const char *id); // of all lines that follow

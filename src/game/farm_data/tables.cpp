@@ -1,5 +1,7 @@
 #include "src/game/farm_data.h"
 
+#include "src/game/farm_measures.h"
+
 #include <cmath>
 
 // clang-format off
@@ -32,7 +34,7 @@ const Array &FarmData::REGIONS() {
         double x = -72;
         for (const auto &[id, title] : AREAS) {
             areas.push_back(D({{"id", id}, {"x", x}, {"title", title}}));
-            x += 24;
+            x += measures::AREA_M;
         }
         return areas;
     }();

@@ -1,18 +1,19 @@
 #include "src/game/staff.h"
 
 #include "src/game/chance.h"
+#include "src/game/farm_measures.h"
 #include "src/game/item.h"
 #include "src/game/models/kit/parts.h"
+#include "src/game/producer.h"
 #include "src/game/puffs.h"
 #include "src/game/sfx.h"
 #include "src/game/world.h"
 
 using parts::person_look;
 
-static constexpr float WORKER_SPEED_M_S = 3.1f, HAULER_SPEED_M_S = 3.3f, ROAD_Z = 1.2f;
+static constexpr float WORKER_SPEED_M_S = 3.1f, HAULER_SPEED_M_S = 3.3f;
 static constexpr int WORKER_LOAD = 4, HAULER_LOAD = 5;
 static constexpr float BARE_FIELD = 0.25f; // share of standing plants below which a worker has time for a coffee
-static constexpr int TROUGH_HALF = 20;     // more room than this in a trough calls its hauler
 
 static constexpr Puffs CHAFF = {.amount = 10,
                                 .lifetime_s = 0.5f,
@@ -91,9 +92,9 @@ void Hauler::_ready() {
     brain->set_zones(world->zones);
     brain->kinds = kinds;
     brain->set_dst_group(dst_group);
-    brain->trough_half = TROUGH_HALF;
+    brain->trough_half = Producer::TROUGH_ROOM / 2; // more room than this calls him
     brain->sfx = Sfx::inst;
-    HaulerBrain::set_road_z(ROAD_Z);
+    HaulerBrain::set_road_z(measures::MAIN_PATH.z);
     set_brain(brain);
 }
 

@@ -15,7 +15,7 @@
 using namespace parts;
 
 // In the machine's frame.
-constexpr Vector3 IN_AT(-1.35f, 0, 1.3f), WORK(0, 0, 1.62f), OUT_AT(1.35f, 0, 1.3f), REST_AT(0.8f, 0, 1.62f);
+constexpr Vector3 WORK(0, 0, 1.62f), REST_AT(0.8f, 0, 1.62f);
 constexpr float SPOT_X[] = {-0.27f, 0.27f}, GRATE_Y = 0.92f; // from the grill
 constexpr Vector3 TO_INPUT(-1, 0, 0), TO_THE_GRILL(0, 0, 1), TO_OUTPUT(1, 0, 0), TO_THE_STREET(-0.4f, 0, 1);
 
@@ -25,7 +25,6 @@ constexpr float REST_S = 0.8f;
 constexpr float GRAB_AT_S = 0.4f, FETCH_S = 0.7f;
 constexpr float LAY_S = 0.3f, A_SIDE_S = 1.5f, FLIP_S = 0.45f;
 constexpr float HOP_AT_S = 0.15f, HOP_S = 0.3f, PLATING_S = 0.5f;
-constexpr float HAND_OVER_AT_S = 0.35f, DELIVER_S = 0.6f;
 
 static Vector3 rest_place(int piece) { return Buildings::GRILL() + Vector3(SPOT_X[piece], GRATE_Y, 0); }
 
@@ -189,8 +188,8 @@ void GrillCook::_dish_up(float dt) {
 void GrillCook::_deliver(float dt) {
     if (!_walk(dt)) return;
     face(TO_OUTPUT, dt);
-    if (carrying && t_arr > HAND_OVER_AT_S) _hand_over(plate);
-    if (t_arr > DELIVER_S) _go(RESTING, {REST_AT});
+    if (carrying && t_arr > HANDED_OVER_S) _hand_over(plate);
+    if (t_arr > AT_OUTPUT_S) _go(RESTING, {REST_AT});
 }
 
 // ---- the pieces

@@ -11,8 +11,7 @@
 using namespace parts;
 using posing::ease_pitch;
 
-static constexpr Vector3 IN_AT(-1.35f, 0, 1.3f), WORK_AT(-.3f, 0, 1.56f), OUT_AT(1.35f, 0, 1.3f),
-    REST_AT(.62f, 0, 1.55f);
+static constexpr Vector3 WORK_AT(-.3f, 0, 1.56f), REST_AT(.62f, 0, 1.55f);
 static constexpr Vector3 TO_TABLE(0, 0, 1);
 static constexpr Vector3 BOARD(-.2f, .905f, .02f); // from the table's foot
 static constexpr float WALK_SPEED = 1.8f;          // m/s
@@ -24,7 +23,6 @@ static constexpr float HEN_GRABBED_S = 0.4f, REACHES_S = 0.5f, AT_INPUT_S = 0.7f
 static constexpr float KNIFE_UP_S = 0.5f, STRIKE_S = 0.6f, KNIFE_DOWN_S = 0.68f, KILL_S = 1;
 static constexpr float FEATHERS_EVERY_S = 0.3f, PLUCK_S = 1.8f;
 static constexpr float CLEAVER_UP_S = 0.4f, CLEAVER_DOWN_S = 0.55f, CHOP_S = 0.9f, FIRST_CUT_S = 0.5f, CUTTING_S = 3;
-static constexpr float HANDED_OVER_S = 0.35f, AT_OUTPUT_S = 0.6f;
 
 const StationWorker::Spray PoultryButcher::DROPS{.5f, .85f, 70, {0, 1, .2f}, {0, -9, 0}, {.8f, 1.6f}, {1, 1}, .018f};
 const StationWorker::Spray PoultryButcher::FEATHERS{1.2f,        .85f,   70, {0, 1, .2f}, {.2f, -1.2f, 0},

@@ -1,6 +1,5 @@
 #include "src/game/gifts.h"
 
-#include "src/farm_items.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
 #include "src/game/farm_data.h"
@@ -15,6 +14,7 @@
 #include "src/game/sfx.h"
 #include "src/game/tips.h"
 #include "src/game/world.h"
+#include "src/game/zone.h"
 #include "src/mowstead.h"
 
 enum Tier { WOODEN_CRATE = 1, GIFT_BOX, SILVER_CHEST, GOLDEN_CHEST, ROYAL_CHEST };
@@ -198,8 +198,8 @@ int FarmGifts::_stock(const String &kind, int count) {
     const Vector3 from = world->player->get_global_position() + Vector3(0, GOODS_FROM_HEIGHT, 0);
     int placed = 0;
     for (const Variant &entry : world->zones) {
-        ZoneCore *zone = vcast<ZoneCore>(entry);
-        if (!zone->group.begins_with("stall") || !zone->pile || !zone->accepts.has(kind)) continue;
+        Zone *zone = vcast<Zone>(entry);
+        if (zone->holder != Zone::STALL || !zone->accepts.has(kind)) continue;
         for (; placed < count && zone->room(kind) > 0 && !zone->pile->is_full(); placed++)
             zone->pile->add(Item::spawn(kind, from), GOODS_FLY_S);
     }

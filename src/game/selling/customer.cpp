@@ -14,9 +14,7 @@ using parts::deg;
 using parts::Paint;
 
 constexpr float WALK_SPEED = 3.3f; // m/s
-constexpr int VIP_WANTS_MORE = 2;
-constexpr int MOST_POOLED = 8;         // at one stall
-constexpr float CHANGE_OF_ORDER_S = 6; // of his patience
+constexpr int MOST_POOLED = 8;     // at one stall
 // While the bubble shows, the face sits on its corner.
 constexpr Vector3 FACE_OVERHEAD(0, 2.25f, 0), FACE_ON_BUBBLE(0.55f, 2.92f, -0.2f);
 constexpr float TEXT_RISES_TO_M = 3.4f;
@@ -29,7 +27,7 @@ static constexpr struct {
     float from_mood;
     const char *text;
     Paint color;
-} FACES[] = {{1, ":)", "3ddc84"}, {0.7f, ":|", "f2b73a"}, {0, ":(", "f26f6f"}};
+} FACES[] = {{CustomerBrain::HAPPY, ":)", "3ddc84"}, {CustomerBrain::NEUTRAL, ":|", "f2b73a"}, {0, ":(", "f26f6f"}};
 
 // Nothing hides a bubble, so its layers need an order.
 enum BubbleLayer { LAYER_CARD = 1, LAYER_ICON, LAYER_TEXT };
@@ -121,7 +119,7 @@ void Customer::reuse(int amount, bool as_vip) {
 
 void Customer::_take_order(int amount, bool is_vip) {
     order->vip = is_vip;
-    order->want = is_vip ? amount + VIP_WANTS_MORE : amount;
+    order->want = CustomerBrain::wanted(amount, is_vip);
     if (is_vip && !crown) _add_crown();
     if (crown) crown->set_visible(is_vip);
     amount_label->set_text(String::num_int64(order->want));
@@ -184,8 +182,6 @@ void Customer::receive(Item *item) {
 }
 
 void Customer::change_order(const String &kind) {
-    order->kind = kind;
-    order->wait += CHANGE_OF_ORDER_S;
     MeshInstance3D *picture = picture_of(kind);
     icon->set_mesh(picture->get_mesh());
     memdelete(picture);

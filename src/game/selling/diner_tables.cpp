@@ -2,6 +2,7 @@
 #include "src/game/chance.h"
 #include "src/game/diner.h"
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/hud.h"
 #include "src/game/machine.h"
 #include "src/game/models.h"
@@ -18,27 +19,28 @@
 
 #include <algorithm>
 
-// The place, in the world's frame.
-constexpr Vector3 CENTRE(341, 0, 0); // stands for the diner when the view is asked
-constexpr Vector3 CASH_AT(334, 0, 4.6f);
-constexpr float GATE_X = 332, STREET_Z = 13.6f, FORECOURT_Z = 6;
+// The place, from the middle of its area.
+constexpr Vector3 CENTRE(5, 0, 0); // stands for the diner when the view is asked
+constexpr Vector3 CASH_AT(-2, 0, 4.6f);
+constexpr float GATE_X = -4, STREET_Z = 13.6f, FORECOURT_Z = 6;
 constexpr float AISLE_M = 0.9f; // from a table to the way past it
 constexpr float SEAT_M = 0.62f, TABLE_TOP_Y = 0.74f;
-constexpr Vector2 SPOTS[] = {{337, -4.6f}, {340.5f, -4.6f}, {344, -4.6f}, {337, -1.8f}, {340.5f, -1.8f}, {344, -1.8f},
-                             {337, 3.6f},  {340.5f, 3.6f},  {344, 3.6f},  {347, -4.6f}, {347, -1.8f},    {347, 3.6f}};
+constexpr Rect2 TABLE(-0.45f, -0.4f, 0.9f, 0.8f);
+constexpr Vector2 SPOTS[] = {{1, -4.6f}, {4.5f, -4.6f}, {8, -4.6f}, {1, -1.8f},  {4.5f, -1.8f}, {8, -1.8f},
+                             {1, 3.6f},  {4.5f, 3.6f},  {8, 3.6f},  {11, -4.6f}, {11, -1.8f},   {11, 3.6f}};
 
 // The business.
 constexpr int TABLES_A_LEVEL = 2, SEATS_A_TABLE = 2;
 constexpr float GUEST_EVERY_MIN_S = 2.5f, GUEST_EVERY_MAX_S = 5;
 constexpr double BUSIER_A_LEVEL = 0.2;
 constexpr int RUSH_PLATES = 20, RUSH_MOST_PLATES = 40; // each RUSH_PLATES in the kitchen draw as many guests again
-constexpr double VIP_SHARE = 0.07, VIP_PAYS = 3;
-constexpr double TIP_HAPPY = 0.25, TIP_CONTENT = 0.1; // of the price
+constexpr double TIP_HAPPY = 0.25, TIP_CONTENT = 0.1;  // of the price
 constexpr float MEAL_S = 5, TIP_LIES_S = 3;
 constexpr float PLAYER_REACH_M = 1.8f;
-constexpr float VIEW_MARGIN_M = 8, GUEST_VIEW_MARGIN_M = 6, UNSEEN_STEP_S = 0.25f;
 
 static const char *const DISH = "breakfast";
+
+static Vector3 in_area(const Vector3 &at) { return at + Vector3(FarmData::region("diner")["x"], 0, 0); }
 
 // A point on the table, `out` from its centre toward a seat.
 static Vector3 on_table(const DinerTables::Seat &seat, float out) {
@@ -46,13 +48,13 @@ static Vector3 on_table(const DinerTables::Seat &seat, float out) {
 }
 
 void DinerTables::_ready() {
-    set_position(CENTRE);
+    set_position(in_area(CENTRE));
     Mowstead::slow_add_native(this, [](Node *diner, double elapsed) { diner->_process(elapsed); });
     cash = memnew(CashTile);
-    cash->set_position(CASH_AT);
+    cash->set_position(in_area(CASH_AT));
     world->add_child(cash);
     world->cash_tiles.append(cash);
-    Models::label("TIPS", 44, Color("fff59d"), CASH_AT + Vector3(0, 0.6f, -1.2f), world, true, 10);
+    Models::label("TIPS", 44, Color("fff59d"), in_area(CASH_AT) + Vector3(0, 0.6f, -1.2f), world, true, 10);
     set_level(level);
 }
 
@@ -62,11 +64,11 @@ void DinerTables::set_level(int to) {
 }
 
 void DinerTables::_add_table(const Vector2 &spot) {
-    const Vector3 centre = on_ground(spot);
+    const Vector3 centre = in_area(on_ground(spot));
     Node3D *table = Models::baked("diner_table", Models::fn_node(AddonModels::table_set));
     table->set_position(centre);
     world->add_child(table);
-    world->player->solids.append(Rect2(spot - Vector2(0.45f, 0.4f), Vector2(0.9f, 0.8f)));
+    world->player->solids.append(measures::placed_at(TABLE, centre));
 
     Node3D *bills = Models::baked("diner_tip", Models::fn_node(AddonModels::tip_bills), false);
     bills->hide();
@@ -83,7 +85,7 @@ Pile *DinerTables::kitchen_pile() const {
 }
 
 void DinerTables::_process(double delta) {
-    const float dt = World::lod_dt(this, float(delta), VIEW_MARGIN_M, UNSEEN_STEP_S);
+    const float dt = World::lod_dt(this, float(delta), sitting::VIEW_MARGIN_M, sitting::UNSEEN_STEP_S);
     if (dt == 0) return;
     spawn_timer -= dt;
     if (spawn_timer <= 0) {
@@ -122,8 +124,8 @@ void DinerTables::_spawn() {
     if (!free) return;
     Seat &seat = seats[*free];
     Customer *guest = memnew(Customer);
-    guest->setup(DISH, 1, chance::happens(VIP_SHARE));
-    guest->set_position(Vector3(GATE_X + chance::within(0.5f), 0, STREET_Z));
+    guest->setup(DISH, 1, chance::happens(CustomerBrain::VIP_SHARE));
+    guest->set_position(in_area(Vector3(GATE_X + chance::within(0.5f), 0, STREET_Z)));
     guest->walk_to({Vector3(seat.pos.x, 0, FORECOURT_Z), seat.pos + Vector3(0, 0, AISLE_M), seat.pos});
     Item::root->add_child(guest);
     _clear(seat);
@@ -156,7 +158,7 @@ void DinerTables::_tend(int index, float dt) {
     if (!seat.guest) return;
     if (!seat.seated && seat.guest->arrived()) sit_down(seat);
     if (!seat.seated) return;
-    if (World::in_view(seat.pos, GUEST_VIEW_MARGIN_M)) pose_at_table(*seat.guest, seat.plate);
+    if (World::in_view(seat.pos, sitting::GUEST_VIEW_MARGIN_M)) pose_at_table(*seat.guest, seat.plate);
     if (seat.plate && (seat.eat_s -= dt) <= 0) _pay(index);
 }
 
@@ -175,7 +177,7 @@ void DinerTables::serve(int index, Item *plate) {
     seat.claimed = false;
     plate->fly_to(on_table(seat, 0.28f), 0.35f);
     seat.guest->show_bubble(false);
-    seat.guest->pop_text(seat.guest->mood_mult() >= 1 ? ":D" : ":)");
+    seat.guest->pop_text(seat.guest->mood_mult() >= CustomerBrain::HAPPY ? ":D" : ":)");
     Sfx::inst->play_at("item_give", seat.table, get_instance_id());
 }
 
@@ -211,9 +213,12 @@ void DinerTables::_pay(int index) {
     Seat &seat = seats[index];
     Customer &guest = *seat.guest;
     const float mood = guest.mood_mult();
-    const double asked = SellCounter::price_mult * double(FarmData::PRICE()[DISH]) * (guest.order->vip ? VIP_PAYS : 1);
+    const double asked =
+        SellCounter::price_mult * double(FarmData::PRICE()[DISH]) * (guest.order->vip ? CustomerBrain::VIP_PAYS : 1);
     const int price = int(std::lround(mood * asked));
-    const int tip = int(std::lround(price * (mood >= 1 ? TIP_HAPPY : mood >= 0.7f ? TIP_CONTENT : 0)));
+    const int tip = int(std::lround(price * (mood >= CustomerBrain::HAPPY     ? TIP_HAPPY
+                                             : mood >= CustomerBrain::NEUTRAL ? TIP_CONTENT
+                                                                              : 0)));
     const int total = price + tip;
     cash->add_money(total, guest.get_global_position() + Vector3(0, 0.5f, 0), std::max(1, total / 6));
     guest.pop_text("+$" + Hud::fmt(total) + (tip > 0 ? "\nTIP $" + Hud::fmt(tip) : String()));
@@ -225,10 +230,7 @@ void DinerTables::_pay(int index) {
         left.shown_s = TIP_LIES_S;
     }
 
-    world->note_mood(mood, "diner");
-    world->mission_event("sell", DISH, 1);
-    World::stat(String("sold:") + DISH, 1);
-    if (mood >= 1) world->mission_event("happy", "", 1);
+    SellCounter::report_sale(world, DISH, 1, mood, "diner");
     walk_out(guest);
     _clear(seat);
 }

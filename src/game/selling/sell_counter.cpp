@@ -13,12 +13,10 @@
 #include <godot_cpp/classes/label3d.hpp>
 
 constexpr double PRICE_RISE_A_LEVEL = 0.35; // of the base price
-constexpr float VIP_PAYS = 3;               // times the price
 constexpr float LOST_BELOW_MOOD = 0.5f;
 constexpr size_t LOSING_SALES = 3; // so many lost within LOSING_WITHIN_S, and the player hears of it
 constexpr float LOSING_WITHIN_S = 20;
 constexpr int NEW_SHOPPERS_A_FRAME = 2; // on the whole farm
-constexpr float EXIT_LANE_X = 2.3f;     // beside the line
 constexpr Vector3 TILL(-0.9f, 1.3f, 0); // where the bills come from
 
 float SellCounter::price_mult = 1;
@@ -94,16 +92,11 @@ void SellCounter::serve(Customer *front) {
     order.leaving = true; // first: his pay may have the farm saved, and what he holds is his now
     front->pop_text("+$" + Hud::fmt(_pay(order.kind, order.want, order.vip, front->mood_mult())));
     Sfx::inst->play_at("sale", get_global_position(), get_instance_id());
-
-    front->show_bubble(false);
-    const float lane = get_global_position().x + EXIT_LANE_X;
-    front->walk_to({Vector3(lane, 0, front->get_position().z + 0.6f), Vector3(lane, 0, spawn_z + 2)});
-    queue.pop_front();
-    for (int i = 0; i < queue.size(); i++) Object::cast_to<Customer>(queue[i])->walk_to({slot(i)});
+    send_off_front();
 }
 
 int SellCounter::_pay(const String &kind, int n, bool vip, float mood, bool quiet) {
-    const float asked = float(unit_price()) * price_mult * (vip ? VIP_PAYS : 1) * mood;
+    const float asked = float(unit_price()) * price_mult * (vip ? CustomerBrain::VIP_PAYS : 1) * mood;
     const int each = std::max(1, int(std::lround(asked * double(level_bonus().get(kind, 1.0)))));
     const int total = each * n;
     if (quiet) {
@@ -112,14 +105,16 @@ int SellCounter::_pay(const String &kind, int n, bool vip, float mood, bool quie
     } else {
         cash->add_money(total, get_global_position() + TILL, each);
     }
-    if (world) {
-        world->note_mood(mood, "stall");
-        world->mission_event("sell", kind, n);
-        World::stat("sold:" + kind, n);
-        if (mood >= 1) world->mission_event("happy", "", 1);
-    }
+    if (world) report_sale(world, kind, n, mood, "stall");
     if (mood < LOST_BELOW_MOOD) _lost();
     return total;
+}
+
+void SellCounter::report_sale(World *world, const String &kind, int n, float mood, const String &where) {
+    world->note_mood(mood, where);
+    world->mission_event("sell", kind, n);
+    World::stat("sold:" + kind, n);
+    if (mood >= CustomerBrain::HAPPY) world->mission_event("happy", "", 1);
 }
 
 void SellCounter::_lost() {

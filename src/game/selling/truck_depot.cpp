@@ -1,6 +1,7 @@
 #include "src/game/truck_depot.h"
 
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/hud.h"
 #include "src/game/item.h"
 #include "src/game/market.h"
@@ -23,13 +24,14 @@
 using parts::Paint;
 
 // The trip.
-constexpr float ROAD_Z = 26, PARKED_Z = 1.9f;
+constexpr float ROAD_Z = 26, PARKED_Z = 1.9f, ZONE_Z = measures::FRONT_PATH.z - measures::FRONT_Z;
 constexpr float DRIVE_IN_S = 2.2f, START_S = 0.4f, DRIVE_OFF_S = 2;
 constexpr float NEXT_TRUCK_S = 8, NEXT_TRUCK_AT_NIGHT_S = 16;
 
 // The board.
 constexpr Vector3 BOARD_AT(0, 3.6f, PARKED_Z);
 constexpr float LINE_M = 0.72f;
+constexpr Paint PATIENCE_COLORS[] = {"c5f542", "ffca28", "ff5252"};
 
 // The order.
 constexpr float STALLS_WITHIN_M = 30;                                                          // along the farm
@@ -43,13 +45,6 @@ constexpr float VIP_PATIENCE = 0.8f, NIGHT_PATIENCE = 1.4f;
 // The pay, as factors on the goods' base price.
 constexpr double FARM_PAYS = 2.5, DOCK_PAYS = 1.8, A_STAR_ADDS = 0.15, VIP_PAYS = 2.2, ANGRY_PAYS = 0.4;
 constexpr Vector3 PAID_FROM(0, 1.5f, 0.9f);
-
-// The longer the trader waits, the less he pays. A band ends at a multiple of the order's good time.
-static constexpr struct Band {
-    float speed, ends;
-    Paint color;
-} BANDS[] = {{1, 1, "c5f542"}, {0.75f, 1.6f, "ffca28"}, {0.5f, 4, "ff5252"}};
-static constexpr const Band &FAST = BANDS[0], &LATE = BANDS[1];
 
 bool TruckDepot::night = false;
 float TruckDepot::tip_mult = 1;
@@ -86,19 +81,20 @@ void TruckDepot::_ready() {
     body->add_child(bed);
 
     cash = memnew(CashTile);
-    cash->set_position(Vector3(2.6f, 0, -1.25f));
+    cash->set_position(Vector3(2.6f, 0, ZONE_Z));
     add_child(cash);
 
     zone.instantiate();
+    zone->holder = Zone::TRUCK;
     zone->mode = "give";
     zone->pile = bed;
     zone->group = id;
     zone->active = false;
-    zone->pos = get_global_position() + Vector3(0, 0, -1.25f);
+    zone->pos = get_global_position() + Vector3(0, 0, ZONE_Z);
     zone->size = Vector2(3, 1.8f);
 
     board_label = Models::label("", 44, Color(1, 1, 1), BOARD_AT, this, true, 12);
-    timer_label = Models::label("", 40, FAST.color, BOARD_AT, this, true, 12);
+    timer_label = Models::label("", 40, PATIENCE_COLORS[FAST], BOARD_AT, this, true, 12);
     vip_label = Models::label("VIP", 64, Color("ffd54f"), BOARD_AT, this, true, 14);
     for (Label3D *label : {board_label, timer_label, vip_label}) label->hide();
 }
@@ -227,13 +223,11 @@ void TruckDepot::_update_board() {
     const String board = String("\n").join(lines);
     if (board != board_label->get_text()) board_label->set_text(board);
 
-    const Band *band = BANDS;
-    while (speed_mult() < band->speed) band++;
-    const int left_s = std::max(0, int(std::ceil(band->ends * good_time - elapsed)));
+    const int left_s = std::max(0, int(std::ceil(PATIENCE[patience()].ends * good_time - elapsed)));
     const String timer = vformat("$%s   %d:%02d", Hud::fmt(reward()), left_s / 60, left_s % 60);
     if (timer == timer_label->get_text()) return;
     timer_label->set_text(timer);
-    timer_label->set_modulate(band->color);
+    timer_label->set_modulate(PATIENCE_COLORS[patience()]);
 }
 
 void TruckDepot::hurry() {
@@ -247,21 +241,22 @@ void TruckDepot::on_full() {
     const float speed = speed_mult();
     _leave(); // first: what follows may have the farm saved, and the load is sold now
     cash->add_money(pay, get_global_position() + PAID_FROM, std::max(10, pay / 40));
-    if (speed >= FAST.speed) _cheer();
+    if (patience() == FAST) _cheer();
     orders_done++;
     world->note_mood(speed, "truck");
     for (const Need &need : need_list) World::stat("ship:" + need.kind, need.n);
     if (world->visiting) return; // the friend is thanked on his own screen
 
     world->hud->fly_money(pay, get_global_position() + Vector3(0, 2, PARKED_Z));
-    if (speed < LATE.speed) world->hud->toast("SLOW...", Hud::TOAST_WARNING);
+    if (patience() == LATE) world->hud->toast("SLOW...", Hud::TOAST_WARNING);
     if (vip) Sfx::inst->buzz(200);
     Sfx::inst->play(vip ? "jingle_star" : "jingle_small");
     world->order_done(this, speed, pay);
 }
 
 void TruckDepot::_cheer() {
-    Label3D *label = Models::label(vip ? "VIP FAST!" : "FAST!", 56, FAST.color, Vector3(0, 3, PARKED_Z), this, true, 8);
+    Label3D *label =
+        Models::label(vip ? "VIP FAST!" : "FAST!", 56, PATIENCE_COLORS[FAST], Vector3(0, 3, PARKED_Z), this, true, 8);
     Ref<Tween> rise = label->create_tween();
     rise->tween_property(label, "position:y", 4.2, 0.9);
     rise->parallel()->tween_property(label, "scale", Vector3(1, 1, 1) * 0.01f, 0.4)->set_delay(0.5);

@@ -1,6 +1,7 @@
 #include "src/game/sky.h"
 
 #include "src/game/chance.h"
+#include "src/game/farm_measures.h"
 #include "src/game/hud.h"
 #include "src/game/models.h"
 #include "src/game/player.h"
@@ -10,7 +11,7 @@
 
 static constexpr float LIES_S = 30;
 static constexpr float PET_REACH_M = .3f;
-static constexpr float NOT_NEARER_M = 2, FROM_WALLS_M = .4f, FROM_EDGE_M = .5f, FRONT_Z = 4.6f;
+static constexpr float NOT_NEARER_M = 2, FROM_WALLS_M = .4f, FROM_EDGE_M = .5f;
 static constexpr int TRIES = 12;
 static constexpr int PAYS = 60, PAYS_A_LEVEL = 20;
 
@@ -19,7 +20,7 @@ static Vector3 place_for_gold(const Player *player) {
     const Vector3 at = player->get_position();
     const Vector2 here(at.x, at.z);
     const Rect2 land = (player->is_apart(at) ? player->service_rect : player->home_rect).grow(-FROM_EDGE_M);
-    const Vector2 front(land.get_end().x, std::min(land.get_end().y, FRONT_Z));
+    const Vector2 front(land.get_end().x, std::min(land.get_end().y, measures::FRONT_PATH.z));
     for (int i = 0; i < TRIES; i++) {
         const Vector2 place = (here + Vector2(chance::within(6), chance::between(-5, 3))).max(land.position).min(front);
         bool free = place.distance_to(here) > NOT_NEARER_M;

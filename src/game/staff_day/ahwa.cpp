@@ -1,6 +1,7 @@
 #include "src/game/ahwa.h"
 
 #include "src/game/coffee_models.h"
+#include "src/game/farm_data.h"
 #include "src/game/home_models.h"
 #include "src/game/pile.h"
 #include "src/game/posing.h"
@@ -17,6 +18,7 @@ static constexpr Vector3 TABLES[] = {
 };
 // clang-format on
 static constexpr Vector3 KIOSK(0, 0, -2.55f), SHELF(0, 0, 4.55f);
+static constexpr Vector3 BEHIND_ITS_PAD(0, 0, -7.5f);
 static constexpr float CHAIR_ASIDE_M = 0.58f, CUP_ASIDE_M = 0.13f;
 
 static constexpr int CUPS_A_PACK = 4;
@@ -27,7 +29,7 @@ static constexpr float FIRST_DRINK_S = 8, DRINK_S_PER_LEVEL = 0.6f, QUICKEST_DRI
 static constexpr float COFFEE_BONUS = 0.3f, COFFEE_BONUS_PER_LEVEL = 0.02f;
 static constexpr float TEA_BONUS = 0.15f, SELF_SERVED_BONUS = 0.08f, UNSERVED_BONUS = 0.04f;
 static constexpr float BONUS_WITHOUT_WATER = 0.5f, BONUS_WITHOUT_APPLIANCES = 0.8f;
-static constexpr float VIEW_MARGIN_M = 8, GUEST_VIEW_MARGIN_M = 6, UNSEEN_STEP_S = 0.25f, REFRESH_S = 0.5f;
+static constexpr float REFRESH_S = 0.5f;
 
 static constexpr Puffs PIPE_SMOKE = {.amount = 10,
                                      .lifetime_s = 2.2f,
@@ -40,7 +42,7 @@ static constexpr Puffs PIPE_SMOKE = {.amount = 10,
 void Ahwa::_bind_methods() { bind_breakable<Ahwa>(); }
 
 const Vector3 &Ahwa::AT() {
-    static constexpr Vector3 place(362.8f, 0, -18.5f);
+    static const Vector3 place = on_ground(FarmData::node("ahwa")["pos"]) + BEHIND_ITS_PAD;
     return place;
 }
 
@@ -157,19 +159,19 @@ void Ahwa::_attend(int i, float dt) {
         return;
     }
     seat.drink -= dt;
-    if (World::in_view(seat_pos(i), GUEST_VIEW_MARGIN_M))
+    if (World::in_view(seat_pos(i), sitting::GUEST_VIEW_MARGIN_M))
         seat.lift_arm(1.1f * float(std::sin(1.6 * (i + posing::clock_s()))));
 }
 
 void Ahwa::_process(double delta) {
-    const float dt = World::lod_dt(this, float(delta), VIEW_MARGIN_M, UNSEEN_STEP_S);
+    const float dt = World::lod_dt(this, float(delta), sitting::VIEW_MARGIN_M, sitting::UNSEEN_STEP_S);
     if (dt == 0) return;
     for (int i = 0; i < seats.count(); i++) _attend(i, dt);
 
     refresh -= dt;
     if (refresh > 0) return;
     refresh = REFRESH_S;
-    const bool watched = World::in_view(AT(), VIEW_MARGIN_M);
+    const bool watched = World::in_view(AT(), sitting::VIEW_MARGIN_M);
     for (size_t pipe = 0; pipe < smoke.size(); pipe++) {
         const size_t left_seat = 4 * pipe;
         keep_emitting(smoke[pipe], watched && (seats[left_seat].seated || seats[left_seat + 1].seated));

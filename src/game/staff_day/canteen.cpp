@@ -11,7 +11,7 @@ using namespace parts;
 static constexpr int SEATS_A_TABLE = 6, LAST_HALL_LEVEL = 6;
 static constexpr float FIRST_MEAL_S = 10, QUICKEST_MEAL_S = 5; // a second less each level
 static constexpr float FIRST_BONUS = 0.2f, BONUS_PER_LEVEL = 0.04f;
-static constexpr float VIEW_MARGIN_M = 8, UNSEEN_STEP_S = 0.25f, REFRESH_S = 0.5f;
+static constexpr float REFRESH_S = 0.5f;
 static constexpr Vector3 DOOR(-2.5f, 0, 2.2f);
 static constexpr Vector2 FOOTPRINT(7, 5.4f);
 
@@ -113,9 +113,9 @@ void Canteen::leave_seat(int i) {
 // ---- lunch
 
 void Canteen::_process(double delta) {
-    const float dt = World::lod_dt(this, float(delta), VIEW_MARGIN_M, UNSEEN_STEP_S);
+    const float dt = World::lod_dt(this, float(delta), sitting::VIEW_MARGIN_M, sitting::UNSEEN_STEP_S);
     if (dt == 0) return;
-    const bool watched = World::in_view(at, VIEW_MARGIN_M);
+    const bool watched = World::in_view(at, sitting::VIEW_MARGIN_M);
     const double now = posing::clock_s();
     for (int i = 0; i < seats.count(); i++) {
         if (seats[i].guest.is_lost()) leave_seat(i);

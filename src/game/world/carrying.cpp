@@ -14,8 +14,8 @@ static constexpr float CUT_AHEAD_M = 0.35f, CUT_RADIUS_M = 0.8f;
 static constexpr int PLANTS_PER_GOOD = 3;
 static constexpr float GIVE_FLIGHT_S = 0.25f;
 
-// Where to bring a load: so many metres of way a zone is worth more than a stall.
-static constexpr float TRUCK_WORTH_M = 30, STATION_WORTH_M = 12;
+// Where to bring a load: so many metres of way a station, a stall and a truck are worth.
+static constexpr float WORTH_M[] = {12, 0, 30};
 // Where to fetch one: a metre of way costs so many goods, and nobody walks far for a handful.
 static constexpr float GOODS_PER_M = 0.4f, HANDFUL_REACH_M = 8;
 static constexpr int HANDFUL = 2;
@@ -42,8 +42,6 @@ static String kind_to_give(const Zone *zone, const StackCarrier *stack) {
     return String();
 }
 
-static bool is_stall(const Zone *zone) { return zone->group.begins_with("stall_"); }
-
 void World::_transfers(const Vector3 &p) {
     StackCarrier *stack = player->stack;
     if (!stack->is_full()) stack_full_warned = false;
@@ -55,7 +53,7 @@ void World::_transfers(const Vector3 &p) {
             if (kind.is_empty()) continue;
             zone->pile->add(stack->take(kind), GIVE_FLIGHT_S);
             Sfx::inst->play("item_drop");
-            if (tutorial && is_stall(zone)) tutorial->note("give");
+            if (tutorial && zone->holder == Zone::STALL) tutorial->note("give");
         } else if (zone->pile->count() > 0 && !stack->is_full()) {
             stack->add(zone->pile->take());
             Sfx::inst->play("item_pick");
@@ -100,8 +98,7 @@ template <typename Score> static Ref<Zone> best_zone(const Array &zones, const c
 Ref<Zone> World::_best_give_zone(const Vector3 &p) const {
     return best_zone(zones, "give", [&](const Zone *zone) {
         if (kind_to_give(zone, player->stack).is_empty()) return -INFINITY;
-        const bool truck = zone->group.begins_with("truck") || zone->group.begins_with("dock_");
-        return (truck ? TRUCK_WORTH_M : is_stall(zone) ? 0 : STATION_WORTH_M) - ground_distance(p, zone->pos);
+        return WORTH_M[zone->holder] - ground_distance(p, zone->pos);
     });
 }
 

@@ -35,7 +35,6 @@ constexpr float PLANT_WITHIN_M = 6, SAME_PLANT_M = 0.1f;
 constexpr double NEARLY_AFFORDABLE = 0.6;                         // of a pad's price
 constexpr double SAVING_FOR_LAND = 0.5, SMALL_BESIDE_LAND = 0.15; // of the cheapest land's price
 constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3, ADVICE_BEYOND_M = 3;
-constexpr float AREA_REACH_M = 12;                                              // from its middle
 constexpr float STEP_OFF_M = 2;                                                 // more than half of any pad
 constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; // with some air
 constexpr float HEAD_M = 1.8f, LOAD_HALF_M = 1.1f;                              // of the player: height, half the width
@@ -356,7 +355,7 @@ static String describe(const UnlockTile &pad) {
     for (const String &line : pad.title.split("\n")) words.append(Lang::t(line));
     String where;
     for (const Dictionary area : FarmData::REGIONS())
-        if (std::abs(pad.get_global_position().x - float(area["x"])) <= AREA_REACH_M)
+        if (std::abs(pad.get_global_position().x - float(area["x"])) <= measures::HALF_AREA_M)
             where = " - " + Lang::t(MiniMap::short_name(area["id"]));
     return World::with_price(String(" ").join(words) + where, pad.remaining());
 }

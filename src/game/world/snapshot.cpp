@@ -40,10 +40,6 @@ static Vector3 place_on_farm(const Node3D *node) {
 
 // ---- Writing
 
-static bool is_truck_bed(const Ref<Zone> &zone) {
-    return zone->group.begins_with("truck") || zone->group.begins_with("dock_");
-}
-
 static void ask(const Carrier *whom, std::vector<UnderWay> &loads) {
     if (!whom) return;
     for (const UnderWay &load : whom->under_way())
@@ -77,7 +73,7 @@ static void add(Counts &counts, const String &kind, int n) {
 static Dictionary goods_by_zone(const World &world) {
     std::unordered_map<const PileCore *, Counts> stock; // several zones may share a pile
     for (const Ref<Zone> zone : world.zones)
-        if (zone->pile && !is_truck_bed(zone)) stock.try_emplace(zone->pile, zone->pile->counts);
+        if (zone->pile && zone->holder != Zone::TRUCK) stock.try_emplace(zone->pile, zone->pile->counts);
     for (const UnderWay &load : goods_under_way(world)) {
         const auto home = stock.find(load.home);
         add(home != stock.end() ? home->second : stock[world.trade_pile], load.kind, load.n);

@@ -22,8 +22,6 @@ static constexpr float FRONT_ZONES_Z = FRONT_PATH.z;
 static constexpr float PATH_LENGTH_M = 16, PATH_MIDDLE_Z = 14.35f; // from there out to the road
 static constexpr float FOOTPATH_M = 1.8f, TRUCK_WAY_M = 2.4f, TRUCK_WAY_SHADE = 0.9f;
 static constexpr Vector2 FRONT_PLATE(2.8f, 1.4f), MACHINE_PLATE(1.8f, 1.3f);
-static constexpr int STALL_HOLDS = 96; // goods, shared evenly by its products
-static constexpr int STARTER_FEED = 40;
 
 static float x_of(const Dictionary &node) { return Vector2(node["pos"]).x; }
 
@@ -49,8 +47,7 @@ void World::_starter_feed(Producer *yard) {
     if (yard->feed_zone.is_null() || feed_given.has(yard->node_id)) return;
     feed_given[yard->node_id] = true;
     PileCore *trough = yard->feed_zone->pile;
-    for (int i = 0; i < STARTER_FEED && !trough->is_full(); i++)
-        trough->add(Item::spawn(yard->feed_kind(), trough->slot_global(trough->count())), .05f);
+    while (!trough->is_full()) trough->add(Item::spawn(yard->feed_kind(), trough->slot_global(trough->count())), .05f);
 }
 
 // --- Stalls and trucks
@@ -58,9 +55,10 @@ void World::_starter_feed(Producer *yard) {
 static Ref<Zone> stall_zone(const Dictionary &node, const SellCounter *counter) {
     Ref<Zone> zone;
     zone.instantiate();
+    zone->holder = Zone::STALL;
     zone->mode = "give";
     zone->pile = counter->stock;
-    for (const Variant &kind : counter->products) zone->accepts[kind] = STALL_HOLDS / counter->products.size();
+    for (const Variant &kind : counter->products) zone->accepts[kind] = SellCounter::HOLDS / counter->products.size();
     zone->group = node.has("products") ? String(node["id"]) : "stall_" + counter->product;
     zone->pos = Vector3(x_of(node), 0, FRONT_ZONES_Z);
     zone->size = Vector2(3, 1.8f);
@@ -172,12 +170,13 @@ void World::_build_factory(const Dictionary &node) {
 }
 
 static Conveyor *kitchen_belt(const Machine *kitchen, const SellCounter *counter) {
-    const float from_x = kitchen->out_zone->pos.x, to_x = counter->get_position().x + .4f;
+    const Ref<Zone> stall = counter->get_meta("zone");
+    const Vector3 from = kitchen->out_zone->pos + Vector3(0, 0, .2f), to = stall->pos + Vector3(.4f, 0, -1.2f);
     Conveyor *belt = memnew(Conveyor);
-    belt->points = Array::make(Vector3(from_x, 0, -6), Vector3(from_x, 0, 3.4f), Vector3(to_x, 0, 3.4f));
+    belt->points = Array::make(from, Vector3(from.x, 0, to.z), to);
     belt->height = .16f;
     belt->src = kitchen->output;
-    belt->dst = counter->get_meta("zone");
+    belt->dst = stall;
     belt->kinds = Array::make(kitchen->product);
     return belt;
 }

@@ -117,10 +117,9 @@ void World::_build_pantry(const Dictionary &node, int level) {
 // --- Belts
 
 static Conveyor *ingredient_belt(const Ref<Zone> &depot, const Machine *machine) {
-    const float in_x = machine->in_zone->pos.x;
+    const Vector3 from = depot->pos + Vector3(1.4f, 0, 0), to = machine->in_zone->pos + Vector3(0, 0, .3f);
     Conveyor *belt = memnew(Conveyor);
-    belt->points =
-        Array::make(Vector3(depot->pos.x + 1.4f, 0, -4.4f), Vector3(in_x, 0, -4.4f), Vector3(in_x, 0, -5.9f));
+    belt->points = Array::make(from, Vector3(to.x, 0, from.z), to);
     belt->src = depot->pile;
     belt->dst = machine->in_zone;
     belt->kinds = machine->recipe.keys();
@@ -129,9 +128,9 @@ static Conveyor *ingredient_belt(const Ref<Zone> &depot, const Machine *machine)
 }
 
 static Conveyor *truck_belt(const Machine *machine, const TruckDepot *dock) {
-    const float out_x = machine->out_zone->pos.x;
+    const Vector3 from = machine->out_zone->pos + Vector3(0, 0, .2f);
     Conveyor *belt = memnew(Conveyor);
-    belt->points = Array::make(Vector3(out_x, 0, -6), Vector3(out_x, 0, 3.1f));
+    belt->points = Array::make(from, Vector3(from.x, 0, dock->zone->pos.z - 1.5f));
     belt->height = .16f;
     belt->src = machine->output;
     belt->dst = dock->zone;

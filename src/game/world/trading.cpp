@@ -39,13 +39,13 @@ String World::trade_name(const String &kind) {
 
 // ---- What the farm has and can take
 
-// The trade box first. What lies on a truck is as good as sold.
+// The trade box first.
 static std::vector<PileCore *> piles_with(const World &world, const String &kind) {
     std::vector<PileCore *> piles = {world.trade_pile};
     for (const Ref<Zone> zone : world.zones) {
         if (!zone->pile || zone->pile->count_kind(kind) == 0) continue;
-        const bool is_truck_bed = zone->group.begins_with("truck") || zone->group.begins_with("dock_");
-        if (!is_truck_bed && std::ranges::find(piles, zone->pile) == piles.end()) piles.push_back(zone->pile);
+        if (zone->holder != Zone::TRUCK && std::ranges::find(piles, zone->pile) == piles.end())
+            piles.push_back(zone->pile);
     }
     return piles;
 }

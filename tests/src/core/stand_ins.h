@@ -149,11 +149,7 @@ public:
         for (const Variant &item : carried->items) Object::cast_to<Node>(item)->queue_free();
         queue_free();
     }
-    void change_order(const String &kind) {
-        note("change_order", kind);
-        customer()->kind = kind;
-        customer()->wait += 6;
-    }
+    void change_order(const String &kind) { note("change_order", kind); }
     Object *new_item() {
         note("new_item");
         return FarmItem::make("wheat", get_parent(), get_global_position() + Vector3(0, 0.3f, 0));
@@ -218,11 +214,7 @@ public:
         note("serve", brain->got);
         _pay(brain->kind, brain->got, brain->vip, brain->mood_mult(), false);
         brain->leaving = true;
-        brain->show_bubble(false);
-        float x = get_global_position().x + 2.3f;
-        walker->walk_to({Vector3(x, 0, walker->get_position().z), Vector3(x, 0, spawn_z + 2)});
-        queue.remove_at(0);
-        for (int i = 0; i < int(queue.size()); i++) Object::cast_to<WalkerCore>(queue[i])->walk_to({slot(i)});
+        send_off_front();
     }
     int _pay(const String &kind, int n, bool, float mood, bool ghost) {
         note("_pay", kind, n, mood, ghost);
@@ -240,7 +232,7 @@ public:
             int place = int(queue.size());
             bool walks = ghost["walk"];
             Vector3 at = walks ? Vector3(get_global_position().x, 0, spawn_z) : slot(place);
-            FarmWalker *walker = add_customer(ghost["kind"], int(ghost["n"]) + (ghost["vip"] ? 2 : 0), at);
+            FarmWalker *walker = add_customer(ghost["kind"], CustomerBrain::wanted(ghost["n"], ghost["vip"]), at);
             walker->customer()->wait = ghost["wait"];
             if (walks) walker->walk_to({slot(place)});
         }

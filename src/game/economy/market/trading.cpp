@@ -12,6 +12,7 @@
 #include "src/game/player.h"
 #include "src/game/sfx.h"
 #include "src/game/stack_carrier.h"
+#include "src/game/supply.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
@@ -20,7 +21,7 @@
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float ROAD_Z = 1.6f, VAN_WAY_M = 24; // the van's way to its stop, and on from there
+static constexpr float VAN_WAY_M = 24; // to its stop, and on from there
 static constexpr float VAN_DRIVES_S = 1.8f, VAN_STANDS_S = 1.6f;
 static constexpr float FIRST_GOOD_LANDS_S = 2.2f, NEXT_GOOD_S = 0.03f;
 static constexpr float VANISH_S = 0.35f;
@@ -142,7 +143,7 @@ static void drive_van(World *world, const Vector3 &stop) {
 
 // The van is only for the eye: the goods count at once, so a save on their way has them.
 void TraderMarket::_deliver(const String &kind, int n, ZoneCore *zone) {
-    const Vector3 stop(zone->pos.x, 0, ROAD_Z);
+    const Vector3 stop(zone->pos.x, 0, SupplyVan::ROAD_Z());
     drive_van(world, stop);
     for (int i = 0; i < n; i++) {
         const Vector3 on_the_van(chance::within(.4f), 1.2f, 0);

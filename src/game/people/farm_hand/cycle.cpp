@@ -16,7 +16,6 @@ static constexpr float BESIDE_COW = .55f, BESIDE_SHEEP = .7f; // metres from its
 static constexpr float AISLE = .7f;                           // to each side, clear of hives and trees
 static constexpr float GATE_Z = 1.7f, BY_TRAY_X = 1.75f;
 static constexpr float HAND_OVER_S = 0.7f, LET_GO_S = 0.3f; // he lets go when so much of it is left
-static constexpr Vector3 TRAY_AT(0, 0, 2.6f);
 
 void FarmHand::_ready() {
     speed = WALK_SPEED;
@@ -102,7 +101,7 @@ void FarmHand::_work(float dt) {
     if (++spots_done < trade->spots_a_round) return _go(_work_spot());
     if (stool) stool->hide();
     const float x = get_position().x >= 0 || yard->trough ? BY_TRAY_X : -BY_TRAY_X; // not into the feed
-    _carry_out({Vector3(x, 0, GATE_Z), Vector3(x, 0, TRAY_AT.z)});
+    _carry_out({Vector3(x, 0, GATE_Z), Vector3(x, 0, Producer::TRAY_AT.z)});
     if (trade->spots) path.push_front(Vector3(std::clamp(get_position().x, -AISLE, AISLE), 0, 1.4f));
 }
 
@@ -116,7 +115,7 @@ void FarmHand::_arrive_at_tray() {
     state = HANDING_OVER;
     timer = HAND_OVER_S;
     _stand();
-    _face_to(TRAY_AT);
+    _face_to(Producer::TRAY_AT);
 }
 
 bool FarmHand::_hand_over(float dt) {

@@ -15,7 +15,6 @@ constexpr float HONES_S = 1.5f;    // at least, between two calves
 constexpr float HOOK_TAKEN_S = 0.6f, AT_RACK_S = 0.9f;
 constexpr float HOOK_SET_S = 0.6f, BENT_OVER_CALF_S = 1, AT_CALF_S = 1.2f;
 constexpr float GATHERED_S = 0.5f, BENT_OVER_BLOCK_S = 0.6f, AT_BLOCK_S = 0.7f;
-constexpr float HANDED_OVER_S = 0.35f, AT_OUTPUT_S = 0.6f;
 
 void Butcher::_bind_methods() { ClassDB::bind_method(D_METHOD("_setup"), &Butcher::_setup); }
 

@@ -15,8 +15,7 @@
 
 using namespace parts;
 
-static constexpr Vector3 TRAY_AT(0, 0, 2.6f), TROUGH_AT(-1.95f, 0, 2.6f), HAND_AT(1.4f, 0, 1.6f);
-static constexpr int TROUGH_ROOM = 40;
+static constexpr Vector3 TROUGH_AT(-1.95f, 0, 2.6f), HAND_AT(1.4f, 0, 1.6f);
 static constexpr float FIRST_OVERWORK_MIN_S = 90, FIRST_OVERWORK_MAX_S = 150;
 
 struct PileShape {

@@ -1,9 +1,10 @@
 #include "src/game/staff_day/schedule/staff_day.h"
 
 #include "src/game/chance.h"
+#include "src/game/farm_measures.h"
 #include "src/game/world.h"
 
-static constexpr float ROAD_Z = 1.2f, VIEW_MARGIN_M = 4;
+static constexpr float VIEW_MARGIN_M = 4;
 static constexpr float LONGEST_WALK_M = 28; // along the road
 static constexpr float HIDDEN_PACE = 6;     // times his speed
 static constexpr float SHORTEST_HOP_S = 1.5f, LONGEST_HOP_S = 6;
@@ -16,7 +17,7 @@ static constexpr float GOLDEN_SHARE = .61803f; // of its width, from one walker 
 static bool watched(const Vector3 &p) { return World::in_view(p, VIEW_MARGIN_M); }
 
 static Array or_road(const Array &points, float x) {
-    return points.is_empty() ? Array::make(Vector3(x, 0, ROAD_Z)) : points.duplicate();
+    return points.is_empty() ? Array::make(Vector3(x, 0, measures::MAIN_PATH.z)) : points.duplicate();
 }
 
 // Side by side, and never close behind the last one; only a door, or his post, has them all on one line.

@@ -2,6 +2,7 @@
 
 #include "src/game/dev/switch_table.h"
 #include "src/game/farm_data.h"
+#include "src/game/farm_measures.h"
 #include "src/game/models.h"
 #include "src/game/record.h"
 #include "src/game/sky.h"
@@ -11,7 +12,6 @@
 #include <godot_cpp/classes/label3d.hpp>
 
 static constexpr float CHECK_EVERY_S = 1, FIRST_THIEF_S = 300, FIRST_TEST_THIEF_S = 6;
-static constexpr float HALF_AREA_M = 12;
 static constexpr int AREAS_A_POST = 2;
 static constexpr Vector3 REPORTS_AT(1.5f, 0, 2.5f); // a new guard, from the office
 
@@ -62,8 +62,8 @@ std::vector<FarmSecurity::Post> FarmSecurity::_layout() const {
     for (const Dictionary area : FarmData::REGIONS()) {
         if (area["id"] == Variant("service") || !world->open_regions.has(area["id"])) continue;
         const float x = area["x"];
-        if (areas++ % AREAS_A_POST == 0) layout.push_back({x - HALF_AREA_M, 0});
-        layout.back().x1 = x + HALF_AREA_M;
+        if (areas++ % AREAS_A_POST == 0) layout.push_back({x - measures::HALF_AREA_M, 0});
+        layout.back().x1 = x + measures::HALF_AREA_M;
     }
     return layout;
 }

@@ -33,9 +33,7 @@ protected:
         for (const String id : world->stations.keys()) note("station " + id);
         for (const Ref<Zone> zone : world->zones)
             note(vformat("zone %s %s at %s takes %s", zone->group, zone->mode, zone->pos,
-                         zone->group.begins_with("truck") || zone->group.begins_with("dock")
-                             ? String()
-                             : JSON::stringify(zone->accepts)));
+                         zone->holder == Zone::TRUCK ? String() : JSON::stringify(zone->accepts)));
         for (const Variant &child : world->get_children()) {
             if (const auto *yard = vcast<Producer>(child)) note(vformat("yard %s %d", yard->node_id, yard->level));
             if (const auto *machine = vcast<Machine>(child))

@@ -368,9 +368,6 @@ protected:
         world->freeze_region(world->bank->loan["region"], true);
         return true;
     }
-    static bool is_truck_bed(const Ref<Zone> &zone) {
-        return zone->group.begins_with("truck") || zone->group.begins_with("dock_");
-    }
     // As the bank does when its last chance has passed. What is under way may belong to either side.
     bool lose_an_area() {
         if (!world->bank->active()) return false;
@@ -382,7 +379,7 @@ protected:
         const float middle = FarmData::region(area)["x"];
         std::set<const PileCore *> safe;
         for (const Ref<Zone> zone : world->zones)
-            if (zone->pile && std::abs(zone->pos.x - middle) > HALF_AREA_M && !is_truck_bed(zone))
+            if (zone->pile && std::abs(zone->pos.x - middle) > HALF_AREA_M && zone->holder != Zone::TRUCK)
                 safe.insert(zone->pile);
         for (const auto &[thing, holders] : count().things)
             if (FarmData::PRICE().has(thing.c_str()))

@@ -60,9 +60,7 @@ TEST_F(Moves, no_kind_of_building_loses_goods_or_shifts_those_of_another) {
     build(farm);
     ASSERT_TRUE(world->build_extra("wheat"));
     for (const Ref<Zone> zone : world->zones)
-        if (zone->pile && !zone->group.begins_with("truck") && !zone->group.begins_with("dock") &&
-            !zone->pile->is_full())
-            stock(zone->pile, "egg", 1);
+        if (zone->pile && zone->holder != Zone::TRUCK && !zone->pile->is_full()) stock(zone->pile, "egg", 1);
     const int eggs = goods_on_farm("egg");
 
     // To save thirty builds, each building is moved in the same world and the piles of those records are put together.
