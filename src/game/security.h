@@ -111,13 +111,15 @@ public:
     std::vector<UnderWay> under_way() const override; // what he would still have to give back
 
     // --- follow.cpp: a friend's guards decide who may follow him
-    Dictionary answers;      // token -> may he follow this player?
-    Dictionary refused;      // peer -> true: his guards have said no
+    // Of this room, by token; they outlast the farm and the program.
+    static Dictionary answers();  // may he follow this player?
+    static Dictionary refusals(); // true: his guards have said no
+
     Dictionary pending;      // peer -> when they were last asked, without an answer so far
     Held<Walker> gate_guard; // at the edge of a plot that is closed to this player
 
     void ask_follow(int peer);
-    bool barred(int peer) const; // this player has said no to him
+    static bool barred(int peer); // this player has said no to him
 
     // --- models.cpp
     static Dictionary LOOK();

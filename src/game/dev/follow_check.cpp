@@ -4,6 +4,7 @@
 #include "src/game/security.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/net.h"
 #include "src/game/player.h"
 #include "src/game/shared_map.h"
 #include "src/game/world.h"
@@ -26,7 +27,8 @@ void FarmSecurity::_fol_test() {
         world->follow_friend(HOST);
     });
     at_real_time(WALK_AT_S, [this, plot_end] {
-        UtilityFunctions::print("FOLTEST follow=", world->following, " barred=", refused.has(HOST));
+        UtilityFunctions::print("FOLTEST follow=", world->following,
+                                " barred=", refusals().has(Net::inst->tok_of(HOST)));
         world->set_follow(false);
         world->player->set_position(Vector3(plot_end() + START_BEYOND_M, 0, START_Z));
         World::debug_walk = Vector2(-1, 0);

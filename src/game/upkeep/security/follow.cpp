@@ -1,11 +1,14 @@
 #include "src/game/security.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/coop.h"
 #include "src/game/dev/switch_table.h"
+#include "src/game/farm_data.h"
 #include "src/game/ghost.h"
 #include "src/game/hud.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
+#include "src/game/record.h"
 #include "src/game/sfx.h"
 #include "src/game/shared_map.h"
 #include "src/game/ui.h"
@@ -23,11 +26,29 @@ void FarmSecurity::_listen() {
     if (switched_on("--foltest")) _fol_test();
 }
 
+// ---- What was said
+
+// In the player's record; another room begins without any.
+static Dictionary said_in_room(const char *key) {
+    const String room = Net::inst->sess;
+    if (room.is_empty()) return Dictionary();
+    Dictionary said = record::dictionary(FarmCoop::s(), "follow");
+    if (record::text(said, "room") != room) said = D({{"room", room}});
+    FarmCoop::s()["follow"] = said;
+    const Dictionary by_token = record::dictionary(said, key);
+    said[key] = by_token;
+    return by_token;
+}
+
+Dictionary FarmSecurity::answers() { return said_in_room("answers"); }
+Dictionary FarmSecurity::refusals() { return said_in_room("refusals"); }
+
 // ---- The one who asks
 
 void FarmSecurity::ask_follow(int peer) {
     const String name = Net::inst->name_of(peer);
-    if (refused.has(peer)) return world->hud->toast(vformat("%s'S GUARD SAID NO", name), Hud::TOAST_WARNING);
+    if (refusals().has(Net::inst->tok_of(peer)))
+        return world->hud->toast(vformat("%s'S GUARD SAID NO", name), Hud::TOAST_WARNING);
     if (pending.has(peer) && Net::now() - float(pending[peer]) < ASK_AGAIN_AFTER_S) return;
     pending[peer] = Net::now();
     Net::inst->ask_follow(peer);
@@ -39,9 +60,10 @@ void FarmSecurity::_on_follow_answer(int peer, bool ok, const String &why) {
     if (!pending.erase(peer) && !refuses_visit) return;
     if (ok) return world->start_follow(peer);
 
-    refused[peer] = true;
+    refusals()[Net::inst->tok_of(peer)] = true;
     world->set_follow(false);
-    const bool is_on_his_farm = world->visiting && World::visit_peer == peer;
+    const bool is_home = int(Net::inst->member(peer).get("vp", 0)) == 0;
+    const bool is_on_his_farm = world->visiting && World::visit_peer == peer && is_home;
     const char *news = refuses_visit || is_on_his_farm ? "%s'S GUARD WON'T LET YOU IN WHILE THEY ARE HOME"
                                                        : "%s'S GUARD SAID NO - YOU CAN'T FOLLOW";
     world->hud->toast(vformat(news, Net::inst->name_of(peer)), Hud::TOAST_WARNING);
@@ -56,24 +78,23 @@ static Dictionary renamed(const Dictionary &peers, const Dictionary &new_ids) {
     return result;
 }
 
-void FarmSecurity::_on_rekeyed(const Dictionary &new_ids) {
-    refused = renamed(refused, new_ids);
-    pending = renamed(pending, new_ids);
-}
+void FarmSecurity::_on_rekeyed(const Dictionary &new_ids) { pending = renamed(pending, new_ids); }
 
 // ---- The one who is asked
 
-bool FarmSecurity::barred(int peer) const { return !answers.get(Net::inst->tok_of(peer), true); }
+bool FarmSecurity::barred(int peer) { return !record::flag(answers(), Net::inst->tok_of(peer), true); }
 
 // By token: the members may have been renumbered while the question stood.
 void FarmSecurity::_decide(const String &token, bool ok) {
-    answers[token] = ok;
+    answers()[token] = ok;
+    world->save_now();
     if (const int peer = Net::inst->_key_of_tok(token)) Net::inst->answer_follow(peer, ok, "");
 }
 
 void FarmSecurity::_on_follow_asked(int peer) {
     const String token = Net::inst->tok_of(peer), name = Net::inst->name_of(peer);
-    if (answers.has(token) || hired == 0) return Net::inst->answer_follow(peer, !barred(peer), "");
+    const bool has_guards = hired > 0 && !world->visiting; // those there are his friend's
+    if (answers().has(token) || !has_guards) return Net::inst->answer_follow(peer, !barred(peer), "");
     if (const String answer = switch_value("--folanswer="); !answer.is_empty()) {
         UtilityFunctions::print("FOLTEST answered ", answer == "yes");
         return _decide(token, answer == "yes");
@@ -102,7 +123,9 @@ static Vector3 gate_of(const Rect2 &plot, const Vector3 &nearest_to) {
 Array FarmSecurity::_closed_plots() const {
     Array closed;
     if (!world->shared_map || !world->shared_map->on) return closed;
-    for (const int peer : refused.keys()) {
+    const Dictionary refused = refusals();
+    for (const int peer : world->ghosts.keys()) {
+        if (!refused.has(Net::inst->tok_of(peer))) continue;
         const Ghost *owner = world->ghost_of(peer);
         const Rect2 plot(SharedMap::PLOT().position + flat(SharedMap::rel(peer)), SharedMap::PLOT().size);
         if (owner && SharedMap::rel(peer) != Vector3() && plot.has_point(flat(owner->get_position())))

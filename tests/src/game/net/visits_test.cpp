@@ -58,6 +58,13 @@ protected:
         build(save->data)->connect("go_home", fn(net, [this] { times_sent_home++; }));
     }
     void visit_bob() { visit_bob(JSON::stringify(farm_with({{"coop_a", 4}}, 5))); }
+    // As the shell does, too.
+    void go_home() {
+        World::visit_peer = 0;
+        save->end_visit();
+        build(save->data);
+    }
+    bool refuses(int peer) const { return FarmSecurity::refusals().has(net->tok_of(peer)); }
     void swap_ids() { net->emit_signal("rekeyed", swapped()); }
     Dictionary swapped() const {
         Dictionary ids;
@@ -331,7 +338,7 @@ TEST_F(Friends, following_needs_his_answer_and_ends_with_an_own_step) {
     open();
     stands(bob, Vector3(2, 0, -1), HOST);
     for (const char *type : {"fol_ok", "fol_no"}) receive(bob, type, D({{"why", "home"}}));
-    EXPECT_FALSE(world->following || world->security->refused.has(bob));
+    EXPECT_FALSE(world->following || refuses(bob));
 
     for (int i = 0; i < 2; i++) world->follow_friend(bob);
     EXPECT_EQ(sent(bob, "fol_ask").size(), 1);
@@ -356,7 +363,7 @@ TEST_F(Friends, who_follows_waits_where_he_could_not_go_himself) {
     open("map");
     ASSERT_TRUE(play_until([&] { return world->shared_map->on; }));
     stands(cat, Vector3(), 0); // his plot begins at z 49
-    world->security->refused[cat] = true;
+    FarmSecurity::refusals()[net->tok_of(cat)] = true;
     const struct {
         const char *where;
         Vector3 friends, the_pin_leads_to, follows_from, waits_at;
@@ -432,12 +439,12 @@ TEST_F(Friends, figures_answers_and_following_keep_to_their_players_when_ids_swa
     for (const int peer : {bob, cat}) stands(peer, Vector3(), HOST);
     const Ghost *bobs = world->ghost_of(bob);
     world->start_follow(bob);
-    world->security->refused[bob] = world->security->pending[cat] = true;
+    world->security->pending[cat] = true;
     swap_ids();
     EXPECT_EQ(world->ghost_of(cat), bobs);
     EXPECT_EQ(world->ghosts.size(), 2);
     EXPECT_EQ(world->follow_target(), cat);
-    EXPECT_EQ(json(Array::make(world->security->refused.keys(), world->security->pending.keys())), "[[3],[2]]");
+    EXPECT_EQ(json(world->security->pending.keys()), "[2]");
 }
 
 TEST_F(Friends, guards_ask_once_and_keep_out_while_the_owner_is_home) {
@@ -455,6 +462,47 @@ TEST_F(Friends, guards_ask_once_and_keep_out_while_the_owner_is_home) {
     EXPECT_EQ(json(sent(bob, "fol_no")), R"([{"why":""},{"why":""},{"why":"home"}])");
     EXPECT_EQ(sent(bob, "farm").size(), 0);
     EXPECT_EQ(sent(cat, "farm").size(), 1);
+}
+
+TEST_F(Friends, a_no_lasts_as_long_as_the_room_and_keeps_out_only_while_the_owner_is_home) {
+    open();
+    world->levels["guards"] = 1;
+    world->security->set_hired(1);
+    receive(bob, "fol_ask");
+    ASSERT_TRUE(comes_to_show("YOUR GUARD: BOB WANTS TO FOLLOW YOU"));
+    ASSERT_TRUE(press("NO"));
+    const auto let_in = [&] {
+        forget_sent();
+        receive(bob, "farm_req");
+        return sent(bob, "farm").size() == 1;
+    };
+    EXPECT_FALSE(let_in());
+    visit_bob();
+    EXPECT_TRUE(let_in());
+    go_home();
+    EXPECT_FALSE(let_in()) << "after her own visit";
+    const String room = net->sess;
+    reload_unsaved();
+    for (const bool is_same : {true, false}) {
+        net->host(is_same ? room : String(), "sep", "");
+        bob = admit("BOB");
+        EXPECT_EQ(let_in(), !is_same);
+    }
+}
+
+TEST_F(Friends, a_guest_has_no_guards_and_a_friend_who_is_out_sends_nobody_home) {
+    open();
+    visit_bob(JSON::stringify(farm_with({{"security", 1}, {"guards", 1}}, 5)));
+    ASSERT_GT(world->security->hired, 0);
+    receive(cat, "fol_ask");
+    EXPECT_EQ(sent(cat, "fol_ok").size(), 1);
+
+    stands(bob, Vector3(), cat);
+    world->security->ask_follow(bob);
+    receive(bob, "fol_no");
+    play(3);
+    EXPECT_TRUE(refuses(bob));
+    EXPECT_EQ(times_sent_home, 0);
 }
 
 TEST_F(Friends, a_farm_built_anew_asks_what_is_still_open) {
@@ -530,7 +578,7 @@ TEST_F(Friends, the_gate_is_closed_while_the_owner_is_in_his_plot) {
     open("map");
     ASSERT_TRUE(play_until([&] { return world->shared_map->on; }));
     stands(cat, Vector3(), 0); // his plot begins at z 49
-    world->security->refused[cat] = true;
+    FarmSecurity::refusals()[net->tok_of(cat)] = true;
     for (const float start_z : {45, 60}) { // before the gate, and inside when it closed
         put_player(Vector3(30, 0, start_z));
         World::debug_walk = Vector2(0, 1);
@@ -553,7 +601,7 @@ TEST_F(Friends, a_closed_gate_never_holds_back_a_player_on_his_own_land) {
     ASSERT_TRUE(play_until([&] { return world->shared_map->on; }));
     stands(cat, Vector3(), 0); // his plot begins at z 49
     play(.5);
-    world->security->refused[cat] = true;
+    FarmSecurity::refusals()[net->tok_of(cat)] = true;
     world->player->home_rect = world->player->home_rect.expand(Vector2(40, 70)); // as a long farm reaches into it
     const Vector3 own_field(30, 0, 60);
     put_player(own_field);
