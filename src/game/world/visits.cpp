@@ -178,7 +178,8 @@ void World::_trade_friend() {
 
 void World::_friend_has_left() {
     friend_left = true;
-    hud->toast_now("YOUR FRIEND LEFT", Hud::TOAST_WARNING); // there is no time to wait its turn
+    if (Net::inst->in_game())                                   // or it is he himself who has left
+        hud->toast_now("YOUR FRIEND LEFT", Hud::TOAST_WARNING); // there is no time to wait its turn
     after(this, HOME_AFTER_S, [this] { leave_visit(); });
 }
 

@@ -208,13 +208,20 @@ TEST_F(Friends, a_visit_ends_once) {
     EXPECT_FALSE(shows("YOUR FRIEND LEFT"));
     EXPECT_EQ(times_sent_home, 1);
 
-    save->end_visit();
-    build(save->data);
+    go_home();
     visit_bob();
     net->kick(bob);
     EXPECT_TRUE(comes_to_show("YOUR FRIEND LEFT"));
     play(4);
     EXPECT_EQ(times_sent_home, 2);
+
+    go_home();
+    bob = admit("DAN");
+    visit_bob();
+    net->leave();
+    play(4);
+    EXPECT_FALSE(shows("YOUR FRIEND LEFT")) << "it was he himself";
+    EXPECT_EQ(times_sent_home, 3);
 }
 
 TEST_F(Friends, a_visit_ends_when_its_hosts_id_has_gone_to_another) {
