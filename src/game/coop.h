@@ -12,8 +12,8 @@ class World;
 using namespace godot;
 
 // The rewards for farming together, a child of the session. Each machine decides its own, from what it sees of the
-// room; they belong to the player, not to a farm, and move only while he is on his own. Sources: team/coop/, a block
-// each below.
+// room; they belong to the player, not to a farm, and reach his own also while he is on a visit. Sources: team/coop/, a
+// block each below.
 class FarmCoop : public Node {
     GDCLASS(FarmCoop, Node)
 
@@ -63,7 +63,8 @@ private:
     float tick_acc = 0;      // real seconds towards the next step
     float test_trade_t = 20; // countdown
 
-    static World *_home();     // the own, running farm; else null
+    static World *_played();   // the running farm that he is on, his own or a friend's; else null
+    static World *_home();     // likewise, but only his own
     static Array _teammates(); // peers who are here with a farm, each player once
     void _second(float seconds);
     void _count_room();

@@ -34,7 +34,7 @@ public:
     static String tier_name(const Dictionary &box);
     static String reason(const Dictionary &box);
 
-    Array products() const; // what the stalls sell
+    Array products() const; // what the stalls sell; on a visit those at home
     int64_t value(int tier) const;
     int64_t team_value(double mul) const;
     int seconds_to_next() const;

@@ -30,7 +30,7 @@ public:
 
     static World *live();                     // null while the record stands for the farm
     static void snapshot(const World *world); // notes what the own farm can take, for the time away
-    static Dictionary caps_d();               // that note: see World::trade_caps()
+    static Dictionary caps_d();               // that note: see World::trade_caps(); "sells": the goods of its stalls
 
     static int64_t money();
     static int have(const String &kind);

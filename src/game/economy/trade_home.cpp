@@ -3,6 +3,7 @@
 #include "src/game/economy/deposits.h"
 #include "src/game/economy/herds.h"
 #include "src/game/economy/waiting.h"
+#include "src/game/gifts.h"
 #include "src/game/net.h"
 #include "src/game/save.h"
 #include "src/game/world.h"
@@ -28,6 +29,7 @@ World *TradeHome::live() {
 void TradeHome::snapshot(const World *world) {
     if (!world || world->visiting || world->loading) return;
     home.caps = world->trade_caps();
+    home.caps["sells"] = world->gifts->products();
     home.caps_farm = Save::inst->farm_id(-1);
 }
 

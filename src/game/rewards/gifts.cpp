@@ -13,6 +13,7 @@
 #include "src/game/rewards/shared.h"
 #include "src/game/sfx.h"
 #include "src/game/tips.h"
+#include "src/game/trade_home.h"
 #include "src/game/world.h"
 #include "src/game/zone.h"
 #include "src/mowstead.h"
@@ -62,7 +63,9 @@ String FarmGifts::reason(const Dictionary &box) {
     return String(REASONS()[box.get("why", "time")]).replace("{#}", String::num_int64(box["at"]));
 }
 
-Array FarmGifts::products() const { return world->market->on_sale(); }
+Array FarmGifts::products() const {
+    return world->visiting ? record::array(TradeHome::caps_d(), "sells") : world->market->on_sale();
+}
 
 int64_t FarmGifts::value(int tier) const {
     const int t = known_tier(tier);

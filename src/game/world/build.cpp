@@ -190,8 +190,9 @@ float World::build_frac() const {
 }
 
 void World::_load_begin(const Dictionary &farm) {
-    earn_rate = float(record::number(farm, "earn_rate", 0, 0, record::MOST_COUNT));
-    earn_slow = float(record::number(farm, "earn_slow", earn_rate, 0, record::MOST_COUNT));
+    const Dictionary own = _players(farm);
+    earn_rate = float(record::number(own, "earn_rate", 0, 0, record::MOST_COUNT));
+    earn_slow = float(record::number(own, "earn_slow", earn_rate, 0, record::MOST_COUNT));
     for (const char *area : {"eggs", "service"}) _open_region(area, true);
     staff = record::counts(farm, "staff");
     saved_levels = record::counts(farm, "levels");

@@ -70,7 +70,7 @@ void World::refresh_perks() {
     const Dictionary bonus = record::dictionary(Wardrobe::OUTFITS()[outfit], "bonus");
     const Array worn = boosts->worn();
     player->speed_mult = (1 + float(bonus.get("speed", 0))) * factor(worn.has("turbo"), TURBO_BOOST);
-    cash_mult = (1 + float(bonus.get("cash", 0))) * factor(boosts->is_on("cash"), CASH_BOOST);
+    cash_mult = (1 + float(bonus.get("cash", 0))) * factor(worn.has("cash"), CASH_BOOST);
     animal_mult = factor(boosts->is_on("animals"), ANIMALS_BOOST);
     MachineCore::boost = factor(boosts->is_on("machines"), MACHINES_BOOST);
     WalkerCore::boost = factor(boosts->is_on("staff"), STAFF_BOOST);
@@ -90,8 +90,9 @@ void World::_perk_tick(float dt) {
     CustomerBrain::patience = (1 + charm_points * PATIENCE_A_CHARM) * factor(boosts->is_on(CALM), 2);
     FieldCore::weather_mult = factor(sky->raining(), RAIN_GROWTH) * sky->crop_mult() * factor(boosts->is_on(CROPS), 2);
     TruckDepot::night = night;
+    if (visiting) return; // his own farm stands still
     _measure_income(dt);
-    if (!visiting) _tell_achievements(dt);
+    _tell_achievements(dt);
 }
 
 // ---- Income and achievements

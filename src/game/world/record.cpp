@@ -133,8 +133,17 @@ Dictionary World::_to_record() {
     return farm;
 }
 
+// What a guest can be given goes back to where it was read from.
+static bool save_guest(const World &guest) {
+    Dictionary own = Save::inst->own_farm();
+    own["gold_eggs"] = guest.gold_eggs;
+    own["gifts"] = guest.gifts->to_save();
+    return Save::inst->save_data();
+}
+
 bool World::_save() {
-    if (loading || visiting || Save::inst->visiting) return false;
+    if (loading || visiting != Save::inst->visiting) return false;
+    if (visiting) return save_guest(*this);
     if (Save::inst->open_deals > 0 && TradeHome::live() == this) return true; // the deal's end comes back here
     Save::inst->data = _to_record();
     return Save::inst->save_data();

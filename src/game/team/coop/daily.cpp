@@ -7,6 +7,7 @@
 #include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/sfx.h"
+#include "src/game/trade_home.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -50,7 +51,7 @@ void FarmCoop::_process(double delta) {
 
 void FarmCoop::_second(float seconds) {
     _day_check();
-    World *farm = _home();
+    World *farm = _played();
     if (!farm) return;
 
     const Vector3 at = farm->player->get_global_position();
@@ -63,6 +64,7 @@ void FarmCoop::_second(float seconds) {
         _gather_box_time(farm, seconds);
     }
     _milestones(farm);
+    if (farm->visiting) return; // for the week only his own farm's sales count
     if (week_t <= 0) {
         week_t = WEEK_EVERY_S;
         _week_tick();
@@ -71,10 +73,12 @@ void FarmCoop::_second(float seconds) {
 }
 
 // A farm that is loading doesn't save, and what it were paid would go with it.
-World *FarmCoop::_home() {
+World *FarmCoop::_played() {
     World *farm = Net::inst->_live_world();
-    return farm && !Net::inst->away() && farm->player && !farm->loading ? farm : nullptr;
+    return farm && farm->player && !farm->loading ? farm : nullptr;
 }
+
+World *FarmCoop::_home() { return Net::inst->away() ? nullptr : _played(); }
 
 // ---- Who plays with whom
 
@@ -141,12 +145,21 @@ void FarmCoop::_count_room() {
 
 // ---- Paying
 
+// Of his own farm, wherever he is.
+static int64_t levels_of_his(const World *farm) {
+    if (!farm->visiting) return farm->total_levels();
+    int64_t total = 0;
+    for (const Variant &level : record::counts(Save::inst->own_farm(), "levels").values()) total += int64_t(level);
+    return total;
+}
+
 int64_t FarmCoop::_cash_of(const World *farm, const Reward &reward) {
-    return farm->scaled_reward(reward.base + reward.a_level * farm->total_levels(), reward.scale);
+    return farm->scaled_reward(reward.base + reward.a_level * levels_of_his(farm), reward.scale);
 }
 
 // The caller has noted in the record that it is paid: note, cash and eggs reach the file in one save.
 void FarmCoop::_pay(World *farm, int64_t cash, int eggs) {
+    if (farm->visiting) TradeHome::cash(cash); // for a guest gain() only shows it
     farm->gain(cash, farm->player->get_global_position() + Vector3(0, CASH_FROM_M, 0));
     farm->add_gold_eggs(eggs); // saves
 }

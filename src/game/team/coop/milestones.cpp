@@ -95,7 +95,7 @@ void FarmCoop::on_trade(const String &kind, int n, int64_t value) {
     _count_up("n_trades");
 
     int64_t bonus = std::llround(float(std::min(value, fair_value(kind, n))) * TRADE_BONUS_SHARE);
-    if (const World *farm = _home())
+    if (const World *farm = _played())
         bonus = std::min(bonus, farm->scaled_reward(MOST_TRADE_BONUS.base, MOST_TRADE_BONUS.scale));
     if (bonus <= 0 || num("trades") >= TRADE_DAY) return;
 
@@ -113,7 +113,7 @@ String FarmCoop::can_gift() {
 }
 
 int64_t FarmCoop::gift_cash_max() {
-    const World *farm = _home();
+    const World *farm = _played();
     const int64_t most = farm ? farm->scaled_reward(MOST_CASH_GIFT.base, MOST_CASH_GIFT.scale) : MOST_CASH_GIFT.base;
     return std::clamp<int64_t>(TradeHome::money(), 0, most);
 }

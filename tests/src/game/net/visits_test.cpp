@@ -5,6 +5,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
 #include "src/game/ghost.h"
+#include "src/game/gifts.h"
 #include "src/game/hud.h"
 #include "src/game/joystick.h"
 #include "src/game/missions.h"
@@ -154,6 +155,38 @@ TEST_F(Friends, what_is_the_players_comes_from_his_own_farm_and_the_rest_from_th
     world->hud->show_pause();
     EXPECT_TRUE(shows("SAVE GAME"));
     EXPECT_FALSE(shows("HOW TO PLAY"));
+}
+
+TEST_F(Friends, a_guest_is_rewarded_for_playing_together_as_at_home_and_once) {
+    open();
+    world->earn_rate = world->earn_slow = 100;
+    const int64_t most_given = FarmCoop::gift_cash_max();
+    Dictionary bobs = farm_with({{"coop_a", 4}}, 5);
+    bobs.merge(D({{"earn_rate", 1}, {"earn_slow", 1}}));
+    visit_bob(JSON::stringify(bobs));
+    EXPECT_EQ(FarmCoop::gift_cash_max(), most_given);
+
+    FarmCoop::s()["t"] = 596;
+    net->coop->set_process(true);
+    const auto both_play = [&] {
+        tell_status(bob, D({{"ac", true}}));
+        walk_player_to(Vector3(3, 0, -1));
+        play(6);
+    };
+    net->coop->poke();
+    both_play();
+    const auto expect_paid_once = [&](const char *when) {
+        SCOPED_TRACE(when);
+        EXPECT_EQ(TradeHome::money(), 1000 + 60'000 + 30'000) << "ten and five minutes of his own income";
+        EXPECT_EQ(world->gold_eggs, 3 + 1);
+        EXPECT_EQ(world->gifts->waiting.size(), 1);
+        EXPECT_EQ(FarmCoop::num("streak"), 1);
+    };
+    for (int i = 0; i < 2; i++, both_play()) expect_paid_once("on the visit");
+    go_home();
+    expect_paid_once("at home");
+    reload_unsaved();
+    expect_paid_once("after a kill");
 }
 
 TEST_F(Friends, a_guest_finds_the_chair_taken_in_which_his_friend_rests_and_no_guest_keeps_the_owner_out) {
