@@ -72,7 +72,7 @@ static void broadcast(const Ref<PacketPeerUDP> &socket, const String &text, int 
 }
 
 void Net::_poll_discovery(float dt) {
-    if (disc_sock.is_valid()) _announce(dt);
+    if (disc_sock.is_valid() && !planned) _announce(dt); // who hands the room over leaves that to the next host
     if (find_sock.is_valid()) _look_for_rooms(dt);
 }
 

@@ -46,7 +46,8 @@ void Net::_rc_tick(float dt) {
         _end(host_name.is_empty() ? String("LOST THE GAME") : vformat("LOST THE GAME WITH %s", host_name));
         _note(error);
         _test_log("gave up reconnecting");
-    } else if (elapsed > SUCCESSOR_AFTER_S && !planned && _is_successor()) {
+    } else if (self_id == HOST ? elapsed > OLD_HOST_AFTER_S // he has left his room to somebody who isn't there
+                               : elapsed > SUCCESSOR_AFTER_S && !planned && _is_successor()) {
         _take_over();
     } else if (rc_busy) {
         if (now() > rc_deadline) _rc_fail();
@@ -107,12 +108,15 @@ void Net::_take_over() {
     _close_peer(false);
     if (!_open_server()) return _reset();
     search(false);
-    if (!planned) _listen(GIVE_UP_AFTER_S, WITH_COMPANY); // it may be he who was cut off
+    const auto listen = [this] { // it may be he who was cut off
+        if (is_host()) _listen(GIVE_UP_AFTER_S, WITH_COMPANY);
+    };
+    planned ? after(this, FIRST_PLANNED_TRY_S, listen) : listen();
     rc_busy = planned = false;
     rc_addr = "";
 
     Dictionary new_ids = D({{self_id, HOST}});
-    while (roster.has(HOST) && roster.has(new_ids.get(HOST, HOST)))
+    while (self_id != HOST && roster.has(HOST) && roster.has(new_ids.get(HOST, HOST)))
         new_ids[HOST] = -1 - UtilityFunctions::randi() % FORMER_HOST_IDS;
     _rekey(new_ids);
     _merge_mine();
@@ -212,7 +216,7 @@ void Net::_member_dropped(int peer) {
         _roster_all();
     }
     // It may be he who was frozen or cut off, and they have gone on without him.
-    if (accepted.is_empty() && !lost_until.is_empty()) _listen(GIVE_UP_AFTER_S, EVEN_ALONE);
+    if (!lost_until.is_empty()) _listen(GIVE_UP_AFTER_S, EVEN_ALONE);
 }
 
 void Net::_tend_members() {

@@ -13,7 +13,6 @@
 
 static constexpr int64_t UNASKED_WITHIN_S = 300, FORGOTTEN_AFTER_S = 7200; // since the record was written
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
-static constexpr float LISTEN_S = 5;
 static constexpr int NONCE_BYTES = 16;
 
 static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
@@ -117,7 +116,7 @@ void Net::_host_again() {
     const Dictionary last = Save::inst->net_last;
     if (last.is_empty() || state != OFF) return;
     if (host(record::text(last, "sess"), record::text(last, "mode"), record::text(last, "theme")).is_empty())
-        _listen(LISTEN_S, 1); // while he was gone the room may have got another host
+        _listen(GIVE_UP_AFTER_S, 1); // while he was gone the room may have got another host
 }
 
 // ---- One room, two hosts
@@ -146,17 +145,22 @@ Array Net::_own_rooms() const {
     return addresses;
 }
 
-// He joins the other one, unless somebody has come to him.
+// Who is alone joins the other one. Of two with company it is he who has less, or the lower address, and he leads his
+// players there.
 void Net::_look_for_own_room() {
     if (listen_until <= 0) return;
-    if (now() > listen_until || !accepted.is_empty()) {
+    if (now() > listen_until) {
         listen_until = 0;
         return search(false);
     }
     for (const String address : _own_rooms()) {
         const Dictionary room = found[address];
-        if (record::count(room, "c") < listen_for) continue;
+        const int players = record::count(room, "c"), mine = _live_count();
+        const bool is_larger = std::pair(players, address) > std::pair(mine, own_address());
+        if (accepted.is_empty() ? players < listen_for : !is_larger) continue;
+        if (players + mine > most_players(mode)) continue;
         UtilityFunctions::print("NET the room goes on at ", address);
+        _to_all("migrate", D({{"ip", address}, {"n", room["n"]}}));
         _stop_hosting();
         return _rejoin(room["s"], address, room["n"]);
     }

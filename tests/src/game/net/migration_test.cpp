@@ -284,6 +284,10 @@ TEST_F(Migration, the_room_goes_only_to_somebody_who_is_here) {
     play(2);
     EXPECT_EQ(dialled, std::vector<String>{"10.0.0.4"});
     EXPECT_FALSE(noted("DAN LOST CONNECTION"));
+    play(17);
+    EXPECT_EQ(net->state, Net::RECONNECTING);
+    play(3);
+    EXPECT_TRUE(net->is_host() && net->roster.size() == 4 && net->tok_of(HOST) == save->token()) << "he takes it back";
 }
 
 TEST_F(Migration, who_says_goodbye_leaves_at_once) {
@@ -358,11 +362,16 @@ TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {
     EXPECT_EQ(dialled, std::vector<String>{OTHER()});
 }
 
-TEST_F(Rejoin, a_host_to_whom_somebody_has_come_stays) {
+TEST_F(Rejoin, of_two_hosts_of_a_room_he_with_less_company_leads_his_players_to_the_other) {
     start_after(30, true);
-    admit("CAT");
-    announce(ROOM_ID, 1);
-    EXPECT_TRUE(net->is_host() && !net->searching);
+    const int cat = admit("CAT");
+    for (const int players : {1, 3}) { // with three it would hold five
+        announce(ROOM_ID, players);
+        EXPECT_TRUE(net->is_host()) << players;
+    }
+    announce(ROOM_ID, 2);
+    EXPECT_EQ(text_of(record::text(sent(cat, "migrate").back(), "ip")), text_of(OTHER()));
+    EXPECT_EQ(dialled, std::vector<String>{OTHER()});
 }
 
 class RejoinElsewhere : public Rejoin, public ::testing::WithParamInterface<const char *> {};
