@@ -3,6 +3,7 @@
 
 #include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/net.h"
 #include "src/game/record.h"
@@ -35,7 +36,6 @@ const Dictionary &Net::CHAT_PRESETS() {
 
 // ---- Lines
 
-static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
 static bool is_private(const Dictionary &line) { return !record::text(line, "to").is_empty(); }
 static int64_t time_of(const Dictionary &line) { return record::whole(line, "at"); }
 
@@ -75,7 +75,7 @@ static Dictionary signed_line(const Dictionary &message, const String &token, co
     line["k"] = token;
     line["n"] = name;
     line["av"] = avatar;
-    line["at"] = unix_now();
+    line["at"] = clocks::whole_date_s();
     return line;
 }
 
@@ -173,7 +173,7 @@ static Array last_of(const Array &all, int64_t count) { return all.slice(std::ma
 // The host's order counts, for everybody's clock differs. A line that his history lacks, as a private one, stays behind
 // the one that it followed.
 static Array in_hosts_order(const Array &log, const Array &history_ids) {
-    Dictionary groups; // id in the history -> that line and those behind it
+    Dictionary groups; // id in the history -> that line and those behind it; "": those before them all
     Variant leader = "";
     for (const Dictionary line : log) {
         if (history_ids.has(line["id"])) leader = line["id"];
@@ -181,7 +181,7 @@ static Array in_hosts_order(const Array &log, const Array &history_ids) {
         group.push_back(line);
         groups[leader] = group;
     }
-    Array sorted = groups.get("", Array());
+    Array sorted;
     for (const Variant &id : history_ids) {
         sorted.append_array(groups.get(id, Array()));
         groups.erase(id); // he may name it twice
@@ -200,7 +200,7 @@ void Net::_got_chat_hist(const Dictionary &message) {
     const bool is_newcomer = chat_log.is_empty();
     bool found_known = false;
     int missed = 0;
-    Array ids;
+    Array ids = Array::make("");
     for (const Variant &entry : entries) {
         if (entry.get_type() != Variant::DICTIONARY) continue;
         const String id = record::text(entry, "id").left(ID_LENGTH);
@@ -258,7 +258,7 @@ void Net::_got_event(int peer, const String &text, int level, const String &who)
     if (level > 0) {
         _feed(vformat("%s: %s", name_of(peer), text));
         Array news = record::array(events, peer);
-        news.push_front(D({{"t", text}, {"l", level}, {"at", unix_now()}}));
+        news.push_front(D({{"t", text}, {"l", level}, {"at", clocks::whole_date_s()}}));
         if (news.size() > KEPT_EVENTS) news.pop_back();
         events[peer] = news;
         unseen[peer] = record::count(unseen, peer) + 1;

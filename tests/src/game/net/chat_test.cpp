@@ -102,16 +102,17 @@ TEST_F(Chat, after_a_lost_link_the_hosts_order_counts_whatever_the_clocks_say) {
     for (const int64_t hosts_clock : {int64_t(1000), int64_t(99'000'000'000)}) {
         SCOPED_TRACE(hosts_clock);
         join_room({"BOB"});
-        Dictionary a = line_of("ANN", "a", hosts_clock), b = line_of("BOB", "b", hosts_clock + 1);
-        receive(HOST, "chat", a);
+        Dictionary a = line_of("ANN", "a", hosts_clock), b = line_of("BOB", "b", hosts_clock + 1), nothing;
+        for (const Dictionary &line : {line_of("BOB", "first", hosts_clock), a}) receive(HOST, "chat", line);
         net->say("mine", "", "");
         Dictionary mine = Dictionary(net->chat_log.back()).duplicate();
         mine["at"] = hosts_clock;
         net->say("psst", "", token_of("BOB"));
         net->chat_seen("");
-        receive(HOST, "chat_hist", D({{"l", Array::make(a, mine, b, line_of("ANN", "c", hosts_clock + 1), a)}}));
-        EXPECT_EQ(texts(""), "a mine b c");
-        EXPECT_EQ(text_of(String(Dictionary(net->chat_log[2])["t"])), "psst");
+        receive(HOST, "chat_hist",
+                D({{"l", Array::make(nothing, a, mine, b, line_of("ANN", "c", hosts_clock + 1), a)}}));
+        EXPECT_EQ(texts(""), "first a mine b c");
+        EXPECT_EQ(text_of(String(Dictionary(net->chat_log[3])["t"])), "psst");
         EXPECT_EQ(net->unread, 2);
         net->leave();
     }
