@@ -1,6 +1,7 @@
 #include "src/game/net.h"
 
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/hotspot.h"
 #include "src/game/hud.h"
@@ -9,13 +10,10 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/crypto.hpp>
-#include <godot_cpp/classes/time.hpp>
 
 static constexpr int64_t UNASKED_WITHIN_S = 300, FORGOTTEN_AFTER_S = 7200; // since the record was written
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
 static constexpr int NONCE_BYTES = 16;
-
-static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
 
 // ---- The record
 
@@ -33,7 +31,7 @@ void Net::_remember() {
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},
                         {"toks", guests},
-                        {"at", unix_now()},
+                        {"at", clocks::whole_date_s()},
                         {"host", is_host()},
                         {"sip", sip},
                         {"mode", mode},
@@ -59,7 +57,7 @@ static int farm_of(const Dictionary &room) {
 void Net::_launch_rejoin() {
     const Dictionary last = Save::inst->net_last;
     if (last.is_empty() || state != OFF || !net_arg.is_empty()) return;
-    const int64_t age = unix_now() - record::whole(last, "at");
+    const int64_t age = clocks::whole_date_s() - record::whole(last, "at");
     // A phone's network has ended with its game.
     if (age < 0 || age > FORGOTTEN_AFTER_S || record::flag(last, "phone") || farm_of(last) < 0) return _forget_last();
 
