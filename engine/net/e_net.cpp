@@ -23,6 +23,8 @@ constexpr int FAREWELLS = 3; // one may get lost
 // costs time to read, and theirs needn't be read.
 constexpr int TOLD_TO_STRANGERS = 1;
 constexpr size_t LONGEST_OF_STRANGERS = 4096;
+// A request to connect takes a place for half a minute, also when its sender never says another word.
+constexpr int PLACES_AN_ADDRESS = 16;
 
 constexpr int DATAGRAMS_A_POLL = 20000; // a flood must not hold up the frame for ever
 constexpr uint32_t FETCHING_MS = 50;    // nor must a peer who writes as fast as the game can read
@@ -104,6 +106,7 @@ Error ENetMultiplayerPeer::create_server(int64_t port, int64_t max_clients, int6
         return ERR_INVALID_PARAMETER;
     const ENetAddress address{ENET_HOST_ANY, uint16_t(port)};
     if (!open_host(&address, max_clients, max_channels, in_bandwidth, out_bandwidth)) return ERR_CANT_CREATE;
+    connection->host->duplicatePeers = PLACES_AN_ADDRESS;
     is_server = true;
     unique_id = 1;
     return OK;

@@ -7,7 +7,7 @@
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
 static constexpr int PORT = 47820, CHANNELS = 4;
-static constexpr int MOST_LINKS = 16; // of seven members, and of those who knock
+static constexpr int MOST_LINKS = 128; // most are for those who knock: few machines together must not take them all
 // A player whose game stands still while it builds a farm keeps his link.
 static constexpr int TIMEOUT_LIMIT = 32, TIMEOUT_LEAST_MS = 12000, TIMEOUT_MOST_MS = 30000;
 static constexpr float UNLINK_AFTER_S = 0.5f;

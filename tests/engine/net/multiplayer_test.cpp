@@ -5,6 +5,7 @@
 #include <godot_cpp/classes/packet_peer_udp.hpp>
 
 #include <csignal>
+#include <deque>
 #include <fstream>
 #include <malloc.h>
 #include <sys/resource.h>
@@ -589,26 +590,45 @@ TEST_F(NetTest, HostileCallsDoNothing) {
     }
 }
 
+// What a real guest sends first.
+static std::string greeting() {
+    const RawSocket trap;
+    const Ref<ENetMultiplayerPeer> peer(memnew(ENetMultiplayerPeer));
+    EXPECT_EQ(peer->create_client("127.0.0.1", trap.port, 4), OK);
+    peer->get_host()->flush();
+    std::string bytes;
+    int from;
+    EXPECT_TRUE(until([&] { return trap.receive(bytes, from); }, [] {}));
+    return bytes;
+}
+
+TEST_F(NetTest, WhoOnlyAsksToConnectKeepsNobodyOut) {
+    port = free_port();
+    host.install();
+    ASSERT_EQ(host.peer->create_server(port, 32, 4), OK);
+    const std::string request = greeting();
+    std::deque<RawSocket> lines;
+    for (int i = 0; i < 40; i++) {
+        lines.emplace_back(SOCK_DGRAM, "127.0.0.2").send(port, request);
+        host.api->poll();
+    }
+    join();
+    EXPECT_TRUE(until([&] { return guest.count("connected"); }, [&] { poll(); }, 5));
+}
+
 // Before anybody is admitted: datagrams from anywhere.
 TEST_F(NetTest, RandomDatagramsHarmNothing) {
     connect();
     RawSocket stranger;
-    // What a real guest sends first, to be cut and bent.
-    RawSocket trap;
-    Ref<ENetMultiplayerPeer> other(memnew(ENetMultiplayerPeer));
-    ASSERT_EQ(other->create_client("127.0.0.1", trap.port, 4), OK);
-    other->get_host()->flush();
-    std::string greeting;
-    int from;
-    ASSERT_TRUE(until([&] { return trap.receive(greeting, from); }, [] {}));
+    const std::string request = greeting(); // to be cut and bent
 
     uint32_t state = 1;
     auto random = [&](size_t below) { return (state = state * 1664525 + 1013904223) / 65536 % uint32_t(below); };
     const size_t memory = mallinfo2().uordblks;
     const std::string errors = errors_of([&] {
         for (int i = 0; i < 100000; i++) {
-            std::string bytes = greeting;
-            if (i % 4 == 0) bytes.resize(random(greeting.size()));
+            std::string bytes = request;
+            if (i % 4 == 0) bytes.resize(random(request.size()));
             if (i % 4 == 1)
                 for (char &byte : bytes) byte = char(random(256));
             if (i % 4 > 1) bytes[random(bytes.size())] ^= char(1 << random(8));

@@ -26,8 +26,10 @@ struct RawSocket {
     int handle;
     int port = 0;
 
-    explicit RawSocket(int type = SOCK_DGRAM) : handle(socket(AF_INET, type | SOCK_CLOEXEC, 0)) {
+    explicit RawSocket(int type = SOCK_DGRAM, const char *address = "127.0.0.1")
+        : handle(socket(AF_INET, type | SOCK_CLOEXEC, 0)) {
         sockaddr_in own = loopback(0);
+        own.sin_addr.s_addr = inet_addr(address);
         socklen_t size = sizeof own;
         bind(handle, reinterpret_cast<sockaddr *>(&own), size);
         getsockname(handle, reinterpret_cast<sockaddr *>(&own), &size);
