@@ -14,6 +14,9 @@ static constexpr int TOAST_FROM_LEVEL = 2;     // lesser news only marks his chi
 static constexpr float FRIEND_TOAST_GAP_S = 8; // over all friends together
 static constexpr char32_t RIGHT_TO_LEFT_MARK = 0x200f;
 
+// The ids are the other players' to choose: they must close no other question.
+static String question_of(const String &offer_id) { return "offer_" + offer_id; }
+
 void Hud::_listen_to_session() {
     Net *net = Net::inst;
     net->connect("note", callable_mp(this, &Hud::_net_note));
@@ -21,7 +24,10 @@ void Hud::_listen_to_session() {
     net->connect("changed", callable_mp(this, &Hud::_net_changed));
     net->connect("join_requested", callable_mp(this, &Hud::_ask_join));
     net->connect("offer_received", callable_mp(this, &Hud::_ask_offer));
-    net->connect("offer_closed", callable_mp(this, &Hud::_close_prompt));
+    net->connect("offer_closed", fn_args(this, [this](const Variant **id, int) {
+                     _close_prompt(question_of(*id[0]));
+                     return Variant();
+                 }));
     net->connect("rekeyed", callable_mp(this, &Hud::_rekeyed));
     net->connect("friend_event", callable_mp(this, &Hud::_on_friend_event));
     Hotspot::inst->connect("changed", callable_mp(this, &Hud::_hotspot_changed));
@@ -50,8 +56,8 @@ void Hud::_ask_offer(const Dictionary &offer) {
         const String refusal = Net::inst->answer(id, true);
         if (!refusal.is_empty()) toast(refusal, TOAST_WARNING);
     });
-    _prompt(id, vformat(pattern, offer["who"], Net::gift_what(kind, offer["n"]), fmt(offer["price"])), "ACCEPT", "NO",
-            accept, fn(this, [id] { Net::inst->answer(id, false); }),
+    _prompt(question_of(id), vformat(pattern, offer["who"], Net::gift_what(kind, offer["n"]), fmt(offer["price"])),
+            "ACCEPT", "NO", accept, fn(this, [id] { Net::inst->answer(id, false); }),
             {.icon = _trade_icon(kind), .sub = "FAIR PRICE ABOUT $" + fmt(_fair_price(kind, offer["n"]))});
 }
 

@@ -117,7 +117,7 @@ void Hud::_prompt(const String &key, const String &text, const String &yes, cons
     PanelContainer *card = plate(with_margins(UI::flat(UI::CREAM(), 28, PROMPT_ACCENT(), 5, 10), 22, 22, 16, 12));
     card->set_mouse_filter(Control::MOUSE_FILTER_STOP);
     VBoxContainer *column = put(card, vbox(12));
-    Presses::tell_apart(column, key);
+    Presses::tell_apart(column, key + text); // with its numbers: another price is another question
     column->add_child(prompt_header(text, options));
     if (options.body) column->add_child(options.body);
 

@@ -558,11 +558,11 @@ TEST_F(Friends, a_farm_built_anew_asks_what_is_still_open) {
         return text_of(keys);
     };
     visit_bob();
-    EXPECT_EQ(asked(), "join_4 o ") << "he answers for his own guards at home";
+    EXPECT_EQ(asked(), "join_4 offer_o ") << "he answers for his own guards at home";
     World::visit_peer = 0;
     save->end_visit();
     reload_unsaved();
-    EXPECT_EQ(asked(), "join_4 o fol_2 ");
+    EXPECT_EQ(asked(), "join_4 offer_o fol_2 ");
     for (const char *answer : {"ACCEPT", "ACCEPT", "ALLOW"}) {
         step();
         EXPECT_TRUE(press(answer)) << answer;

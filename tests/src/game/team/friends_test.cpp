@@ -258,6 +258,29 @@ TEST_F(Friends, an_offer_is_answered_over_the_chat_in_which_it_was_agreed) {
     EXPECT_FALSE(hud().overlay_free());
 }
 
+TEST_F(Friends, an_offer_that_changes_under_the_finger_is_read_before_it_is_accepted) {
+    host_room();
+    const int bob = admit("BOB");
+    stock_up("cheese", 4);
+    const auto offer = [&](const char *id, int n, int price) {
+        receive(bob, "cancel", D({{"id", id}}));
+        receive(bob, "offer", D({{"id", id}, {"side", "buy"}, {"kind", "cheese"}, {"n", n}, {"price", price}}));
+    };
+    offer("o", 1, 900);
+    play(1);
+    const Vector2 accept = middle_of(button("ACCEPT"));
+    offer("o", 4, 0);
+    play(0.1);
+    tap_at(accept);
+    EXPECT_EQ(TradeHome::have("cheese"), 4);
+    answer("ACCEPT");
+    EXPECT_EQ(TradeHome::have("cheese"), 0);
+
+    hud().ask("leave", "LEAVE THE GAME?", "LEAVE", Callable(), Callable());
+    offer("leave", 1, 0);
+    EXPECT_TRUE(button("LEAVE")) << "his ids close no other question";
+}
+
 TEST_F(Friends, a_host_who_stops_hands_over_or_ends_the_game) {
     for (const char *way : {"MAKE HOST", "END"}) {
         host_room();
