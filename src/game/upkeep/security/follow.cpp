@@ -18,6 +18,7 @@ static constexpr float ASK_AGAIN_AFTER_S = 20; // the question may have gone wit
 static constexpr float SENT_HOME_AFTER_S = 2;
 static constexpr float GUARD_INSIDE_M = 1, AT_THE_GATE_M = 1.6f, GUARD_SEEN_FROM_M = 10, GUARD_WALKS_FROM_M = .8f;
 static constexpr float GUARD_M_S = 6, WARN_EVERY_S = 4;
+static const char *const NOT_WHILE_HOME = "%s'S GUARD WON'T LET YOU IN WHILE THEY ARE HOME";
 
 void FarmSecurity::_listen() {
     Net::inst->connect("follow_asked", callable_mp(this, &FarmSecurity::_on_follow_asked));
@@ -45,6 +46,14 @@ Dictionary FarmSecurity::refusals() { return said_in_room("refusals"); }
 
 // ---- The one who asks
 
+// On the farm of one whose guards have refused him, while she is there.
+static bool is_kept_out(const World &world) {
+    const Net *net = Net::inst;
+    if (!world.visiting || !net->roster.has(World::visit_peer)) return false;
+    const bool is_she_home = int(net->member(World::visit_peer).get("vp", 0)) == 0;
+    return is_she_home && FarmSecurity::refusals().has(net->tok_of(World::visit_peer));
+}
+
 void FarmSecurity::ask_follow(int peer) {
     const String name = Net::inst->name_of(peer);
     if (refusals().has(Net::inst->tok_of(peer)))
@@ -62,12 +71,9 @@ void FarmSecurity::_on_follow_answer(int peer, bool ok, const String &why) {
 
     refusals()[Net::inst->tok_of(peer)] = true;
     world->set_follow(false);
-    const bool is_home = int(Net::inst->member(peer).get("vp", 0)) == 0;
-    const bool is_on_his_farm = world->visiting && World::visit_peer == peer && is_home;
-    const char *news = refuses_visit || is_on_his_farm ? "%s'S GUARD WON'T LET YOU IN WHILE THEY ARE HOME"
-                                                       : "%s'S GUARD SAID NO - YOU CAN'T FOLLOW";
+    if (World::visit_peer == peer && is_kept_out(*world)) return; // the gate tells him
+    const char *news = refuses_visit ? NOT_WHILE_HOME : "%s'S GUARD SAID NO - YOU CAN'T FOLLOW";
     world->hud->toast(vformat(news, Net::inst->name_of(peer)), Hud::TOAST_WARNING);
-    if (is_on_his_farm) after(this, SENT_HOME_AFTER_S, [this] { world->leave_visit(); });
 }
 
 // Ids may swap, and one that was not renamed may have gone to another member.
@@ -137,6 +143,11 @@ Array FarmSecurity::_closed_plots() const {
 // The player's own rules of place keep him out; here he is told.
 void FarmSecurity::_gate_tick(float dt) {
     gate_cd -= dt;
+    if (is_kept_out(*world) && gate_cd <= 0) { // she may have come back after him
+        gate_cd = WARN_EVERY_S;
+        world->hud->toast(vformat(NOT_WHILE_HOME, Net::inst->name_of(World::visit_peer)), Hud::TOAST_WARNING);
+        after(this, SENT_HOME_AFTER_S, [this] { world->leave_visit(); });
+    }
     Player *player = world->player;
     player->closed_plots = _closed_plots();
     const Vector3 at = player->get_position();

@@ -530,7 +530,7 @@ TEST_F(Friends, a_no_lasts_as_long_as_the_room_and_keeps_out_only_while_the_owne
     }
 }
 
-TEST_F(Friends, a_guest_has_no_guards_and_a_friend_who_is_out_sends_nobody_home) {
+TEST_F(Friends, a_guest_has_no_guards_and_a_friend_sends_him_home_only_while_she_is_there) {
     open();
     visit_bob(JSON::stringify(farm_with({{"security", 1}, {"guards", 1}}, 5)));
     ASSERT_GT(world->security->hired, 0);
@@ -543,6 +543,11 @@ TEST_F(Friends, a_guest_has_no_guards_and_a_friend_who_is_out_sends_nobody_home)
     play(3);
     EXPECT_TRUE(refuses(bob));
     EXPECT_EQ(times_sent_home, 0);
+
+    stands(bob, Vector3(), 0);
+    EXPECT_TRUE(comes_to_show("BOB'S GUARD WON'T LET YOU IN WHILE THEY ARE HOME"));
+    play(3);
+    EXPECT_EQ(times_sent_home, 1);
 }
 
 TEST_F(Friends, a_farm_built_anew_asks_what_is_still_open) {
