@@ -25,8 +25,17 @@ const String &Net::GIFT_CASH() {
     return kind;
 }
 
+// A single CHICKEN would be a drumstick.
+static String one_of(const String &name) {
+    static const Dictionary odd =
+        D({{"CALVES", "CALF"}, {"TOMATOES", "TOMATO"}, {"POTATOES", "POTATO"}, {"CHICKENS", "LIVE CHICKEN"}});
+    return odd.get(name, name.trim_suffix("S"));
+}
+
 String Net::gift_what(const String &kind, int64_t n) {
-    return kind == GIFT_CASH() ? "$" + Hud::fmt(n) : vformat("%d %s", n, World::trade_name(kind));
+    if (kind == GIFT_CASH()) return "$" + Hud::fmt(n);
+    const String name = World::trade_name(kind);
+    return vformat("%d %s", n, n == 1 ? one_of(name) : name);
 }
 
 static bool is_sound(const String &kind, int64_t n) {

@@ -432,6 +432,16 @@ TEST_F(Gifts, are_sent_again_until_their_recipient_answers) {
     EXPECT_TRUE(noted("BOB GOT YOUR GIFT!"));
 }
 
+TEST_F(Gifts, are_counted_in_words_that_fit) {
+    const struct {
+        const char *kind;
+        int n;
+        const char *text;
+    } CASES[] = {{"a:milk", 1, "1 COW"}, {"a:milk", 2, "2 COWS"}, {"a:egg", 1, "1 LIVE CHICKEN"},
+                 {"calf", 1, "1 CALF"},  {"milk", 1, "1 MILK"},   {"potato", 1, "1 POTATO"}};
+    for (const auto &c : CASES) EXPECT_EQ(text_of(Net::gift_what(c.kind, c.n)), c.text);
+}
+
 TEST_F(Gifts, every_repeat_gets_the_first_answer) {
     open();
     for (int round = 0; round < 2; round++) {

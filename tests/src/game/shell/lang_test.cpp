@@ -2,8 +2,10 @@
 #include "src/game/lang.h"
 #include "src/game/loading.h"
 #include "src/game/market.h"
+#include "src/game/net.h"
 #include "src/game/ui.h"
 #include "src/game/wardrobe.h"
+#include "src/game/world.h"
 #include "tests/engine/scene/scene_fixture.h"
 
 #include <godot_cpp/classes/translation_server.hpp>
@@ -136,6 +138,8 @@ TEST_F(LangTest, NothingOnTheFirstScreensStaysEnglish) {
                               "A GIFT IS WAITING FOR YOU", "LOADING 77%", "NEW VERSION 1.2", "YOU HAVE 1.1");
     texts.append_array(UI::ICONS().keys());
     texts.append_array(Loading::TIPS());
+    for (const auto good : FarmData::PRICE()) texts.push_back(Net::gift_what(good.key(), 1));
+    for (const auto animal : World::ANIMAL_NAMES()) texts.push_back(Net::gift_what("a:" + String(animal.key()), 1));
     for (const auto outfit : Wardrobe::OUTFITS()) {
         texts.push_back(Dictionary(outfit.value())["name"]);
         texts.push_back(Wardrobe::bonus_text(outfit.key()));
