@@ -64,7 +64,7 @@ String FarmGifts::reason(const Dictionary &box) {
 }
 
 Array FarmGifts::products() const {
-    return world->visiting ? record::array(TradeHome::caps_d(), "sells") : world->market->on_sale();
+    return world->visiting ? record::array(TradeHome::caps_d(), "sells").duplicate() : world->market->on_sale();
 }
 
 int64_t FarmGifts::value(int tier) const {
