@@ -264,14 +264,18 @@ TEST_F(Trades, nothing_comes_back_that_the_partner_is_asked_for_in_the_meantime)
     open();
     const std::string staked = "$900 16h 0e";
     const String gift_id = wait_long();
+    save->save_data();
     play(6); // both are sent again
     EXPECT_EQ(owned(), staked);
     unlink(bob); // his answers are lost,
     play(2.5);
     EXPECT_EQ(owned(), staked);
     restart(); // and so are those to the next questions
+    unlink(bob);
+    play(2.5);
     EXPECT_EQ(owned(), staked);
     EXPECT_FALSE(noted("CAME BACK") || noted("ITEMS RETURNED"));
+    bob = admit("BOB");
     play(2.5);
     only_sent(bob, "gift");
     receive(bob, "gift_ok", with_id(gift_id));

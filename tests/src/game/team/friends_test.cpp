@@ -208,6 +208,10 @@ TEST_F(Friends, the_questions_of_a_room_end_with_it) {
     receive(HOST, "bye");
     play(1);
     EXPECT_TRUE(net->state == Net::OFF && hud().prompts.is_empty());
+
+    hud().ask("rejoin", "REJOIN ANN'S GAME?", "REJOIN", Callable());
+    net->emit_signal("changed"); // somebody else's game is found
+    EXPECT_TRUE(hud().prompts.has("rejoin"));
 }
 
 TEST_F(Friends, the_sheet_is_filled_a_few_times_a_second_however_much_one_says) {

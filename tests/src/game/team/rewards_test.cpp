@@ -255,7 +255,7 @@ TEST_F(TeamGoal, is_carried_on_by_whoever_hosts_next) {
     EXPECT_EQ(goal(), "70/410 by 2");
 }
 
-TEST_F(TeamGoal, asks_everybody_for_a_part) {
+TEST_F(TeamGoal, asks_everybody_for_a_part_and_ends_with_its_week) {
     fix_goal();
     EXPECT_EQ(coop().week_part(), 41);
     EXPECT_EQ(goal_after(bob, 500, 10), "410/410 by 2");
@@ -263,6 +263,12 @@ TEST_F(TeamGoal, asks_everybody_for_a_part) {
     coop().on_sold("egg", 1);
     play(1.2);
     EXPECT_TRUE(FarmCoop::week_done());
+
+    pass(7 * 86400);
+    coop().on_sold("egg", 1000);
+    play(6);
+    EXPECT_FALSE(FarmCoop::week_done()) << "paid for last week's goal again";
+    EXPECT_EQ(goal(), "none");
 }
 
 TEST_F(TeamRewards, a_guest_tells_his_sales_and_a_damaged_record_reads_as_new) {
