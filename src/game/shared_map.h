@@ -58,7 +58,8 @@ public:
 
     // --- node.cpp: the map as it stands round the own farm, following the room.
     struct Slot {
-        String owner;           // whose it is, and how his sign reads; ids change with the host
+        String token;           // whose it is; ids change with the host
+        String owner;           // that, and how his sign reads
         Node3D *node = nullptr; // a MapPlot; in the own slot only the name sign
         float east = 0;         // where his open land ends, from his farm's origin
     };
@@ -100,6 +101,7 @@ private:
     Node3D *_own_sign(int slot);
     Node3D *_miniature(int slot, int peer);
     void _fill_slots();
+    void _take_player_along(const Vector3 &stood_at, const String &whose);
     void _on_plot(int peer);
     void _collect_solids();
 

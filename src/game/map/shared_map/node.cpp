@@ -43,6 +43,11 @@ static String owner_of(int peer) {
     return vformat("|%s|%s|%s", Net::inst->tok_of(peer), SharedMap::peer_name(peer), SharedMap::peer_color(peer));
 }
 
+static int slot_at(const Vector3 &on_map) {
+    const Vector2 crossing = SharedMap::MID() + Vector2(SharedMap::ROAD_M, SharedMap::ROAD_M) / 2;
+    return int(on_map.x > crossing.x) + 2 * int(on_map.z > crossing.y);
+}
+
 // The session reports a change for many reasons; few of them matter here.
 void SharedMap::_refresh() {
     if (!active()) return _teardown();
@@ -51,16 +56,30 @@ void SharedMap::_refresh() {
     if (now == signature) return;
     signature = now;
     if (!on) _switch_on();
+    const Vector3 stood_at = world->player->get_position() - root->get_position();
+    const String whose = plots[slot_at(stood_at)].token;
     root->set_position(-offset(my_slot()));
     if (!scenery || scenery->id != theme_id()) _build_scenery();
     _fill_slots();
     _fit_own_land();
+    if (!world->player->at_home()) _take_player_along(stood_at, whose);
     if (fake > 0 && std::exchange(fake_trade, false)) _start_fake_truck();
+}
+
+// The farms change places with the host: who is on a friend's stays on it. `stood_at`: on the map, as it was before.
+void SharedMap::_take_player_along(const Vector3 &stood_at, const String &whose) {
+    const int before = slot_at(stood_at);
+    const auto his = std::ranges::find(plots, whose, &Slot::token);
+    const int slot = whose.is_empty() || his == plots.end() ? before : int(his - plots.begin());
+    const Vector3 at = world->player->get_position(),
+                  now = stood_at + offset(slot) - offset(before) - offset(my_slot());
+    world->player->set_position(now);
+    world->cam_target += now - at;
 }
 
 void SharedMap::_switch_on() {
     on = true;
-    root = parts::frame(this, Vector3());
+    root = parts::frame(this, -offset(my_slot()));
     root->set_name("SharedMap");
     roads = MapChunks::add_to(root, {.material = Models::vc_mat(false), .far_m = MapScenery::FAR_M}); // cleared of snow
     UtilityFunctions::print("MAP on: theme ", theme_id(), " slots ", slots());
@@ -119,11 +138,11 @@ void SharedMap::_fill_slots() {
     for (int slot = 0; slot < SLOTS; slot++) {
         const bool own = slot == my_slot();
         const int peer = own ? Net::inst->my_id() : int(table.get(slot, 0));
-        const String owner = owner_of(peer);
+        const String token = Net::inst->tok_of(peer), owner = owner_of(peer);
         Slot &held = plots[slot];
         if (!held.node || held.owner != owner || own != !plot_in(slot)) {
             if (held.node) held.node->queue_free();
-            held = {owner, own ? _own_sign(slot) : _miniature(slot, peer)};
+            held = {token, owner, own ? _own_sign(slot) : _miniature(slot, peer)};
         }
         if (MapPlot *plot = plot_in(slot)) plot->peer = peer;
     }

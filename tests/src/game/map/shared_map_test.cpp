@@ -225,12 +225,15 @@ TEST_F(Map, after_a_change_of_host_every_farm_is_its_owners) {
     tell_farm(HOST, "eggs", "coop_a:3");
     tell_farm(net->room().back(), "eggs,dairy", "coop_a:3,coop_b:1");
     EXPECT_EQ(text_of(sign_in(0)), "ANN");
+    put_player(Vector3(-476, 0, 2)); // with ANN
     receive(HOST, "roster", roster_message({{HOST, "BOB"}, {net->my_id(), ""}, {-43210, "ANN"}}, "map"));
     settle();
     EXPECT_EQ(text_of(sign_in(0)), "BOB");
     EXPECT_EQ(text_of(sign_in(2)), "ANN");
     EXPECT_EQ(count_in(0, "house_egg"), 2);
     EXPECT_EQ(count_in(2, "house_egg"), 1);
+    EXPECT_EQ(world->player->get_position(), Vector3(-476, 0, 106)) << "still with ANN";
+    EXPECT_LT(ground_distance(world->cam_target, world->player->get_position()), .1f);
 
     seen(HOST, Vector3());
     tell_status(HOST, D({{"n", "ROB"}}));
