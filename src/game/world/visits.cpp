@@ -115,8 +115,9 @@ void World::start_follow(int peer) {
     hud->toast(vformat(String::utf8("FOLLOWING %s · MOVE TO WALK"), Net::inst->name_of(peer)));
 }
 
-static bool may_stand(const Player *player, const Vector3 &spot) {
-    return ground_distance(player->ground_near(spot), spot) < APART_M;
+// Not the own place beside him: that may lie in a wall or behind a fence, and he stands before it.
+static bool may_join(const Player *player, const Vector3 &his_place) {
+    return ground_distance(player->ground_near(his_place), his_place) < APART_M;
 }
 
 // Where a fence, a wall or a guard would stop his own steps, he waits. Who is left behind catches up soon, but only
@@ -127,7 +128,7 @@ Vector2 World::_follow_friend() {
     const Vector3 at = player->get_position(), spot = beside(ghost->peer, ghost->get_position());
     const float away_m = ground_distance(spot, at);
     if (away_m < NEAR_ENOUGH_M) return Vector2();
-    if (away_m > LEFT_BEHIND_M && chance::happens(CATCHES_UP_NOW) && may_stand(player, spot)) {
+    if (away_m > LEFT_BEHIND_M && chance::happens(CATCHES_UP_NOW) && may_join(player, ghost->get_position())) {
         player->set_position(player->ground_near(spot));
         return Vector2();
     }
@@ -140,7 +141,8 @@ void World::go_to_friend(int peer) {
     const Ghost *ghost = ghost_of(peer);
     if (!ghost) return hud->toast(NOT_CONNECTED, Hud::TOAST_WARNING);
     const Vector3 spot = beside(peer, ghost->get_position());
-    travel_to_point(spot, vformat(may_stand(player, spot) ? "YOU ARE WITH %s" : "%s", Net::inst->name_of(peer)));
+    travel_to_point(
+        spot, vformat(may_join(player, ghost->get_position()) ? "YOU ARE WITH %s" : "%s", Net::inst->name_of(peer)));
 }
 
 float World::cam_to_ghost() const {

@@ -472,6 +472,12 @@ TEST_F(Friends, followers_stand_side_by_side_and_two_who_follow_each_other_come_
     EXPECT_GT(cats.length(), .8f);
     EXPECT_GT(ground_distance(anns, cats), .8f);
     EXPECT_LT(ground_distance(anns, -bobs_beside_ann), .6f) << "each is where the other wants him";
+
+    // The place of the last in a big group is behind the fence at which his friend stands.
+    world->_open_region("ext6", true);
+    place(7, 1);
+    stands(bob, Vector3(300, 0, 5), HOST);
+    EXPECT_TRUE(play_until([&] { return ground_distance(world->player->get_position(), Vector3(300, 0, 5)) < 2; }));
 }
 
 TEST_F(Friends, figures_answers_and_following_keep_to_their_players_when_ids_swap) {
