@@ -18,6 +18,7 @@ static constexpr int MOST_GOODS = 50, MOST_ANIMALS = 10;
 static constexpr int MOST_OFFERS_OF_ONE = 16; // open at once; each is a prompt
 static constexpr float OFFER_LASTS_S = 60;
 static constexpr int64_t AWAIT_LASTS_S = 1800;
+static constexpr int MOST_ANSWERS = 5000; // friends need some hundred a month
 static constexpr float AUTO_ANSWER_S = 1, AUTO_ANSWER_IN_TEST_S = 2.5f;
 static const char *const EXPIRED = "THE OFFER EXPIRED";
 
@@ -287,6 +288,16 @@ void Net::_resend_awaits() {
 
 // ---- Endings
 
+// Who sends gifts without end must not fill the file.
+static void forget_older_half(Dictionary answers) {
+    std::vector<int64_t> dates;
+    for (const Variant &key : answers.keys()) dates.push_back(record::whole(answers, key));
+    const auto middle = dates.begin() + std::ssize(dates) / 2;
+    std::ranges::nth_element(dates, middle);
+    for (const Variant &key : answers.keys())
+        if (record::whole(answers, key) < *middle) answers.erase(key);
+}
+
 void Net::_expire_trades() {
     if (!world || world->loading) return; // he would miss the news
     for (const String id : Save::inst->net_await.keys()) {
@@ -300,6 +311,7 @@ void Net::_expire_trades() {
     const int64_t today_s = unix_now();
     for (const String key : done.keys())
         if (done.size() > KEPT_AT_ANY_AGE && today_s - record::whole(done, key) > ANSWER_KEPT_S) done.erase(key);
+    if (done.size() > MOST_ANSWERS) forget_older_half(done);
     _expire_gifts();
     _ask_about_doubts();
 }

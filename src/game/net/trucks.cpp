@@ -12,7 +12,7 @@
 using namespace dealing;
 
 static constexpr float SHORTEST_TRIP_S = 1, LONGEST_TRIP_S = 40;
-static constexpr int MOST_TRUCKS = 32; // on the road; beyond that the others' are not shown
+static constexpr int MOST_TRUCKS = 32; // on the road; what comes beyond that is there at once
 
 static float arrival_of(const Dictionary &truck) { return float(truck["t0"]) + float(truck["dur"]); }
 
@@ -33,7 +33,7 @@ float Net::_start_truck(const String &id, int from, int to, float seconds, bool 
 
 float Net::_ship(const String &id, int peer, bool outgoing, const Cargo &cargo, float seconds) {
     // The ids are the senders' to choose: one that is taken must not replace the cargo under it.
-    if (!_has_road(peer) || lost(peer) || Save::inst->net_ship.has(id)) return NO_TRUCK;
+    if (!_has_road(peer) || lost(peer) || Save::inst->net_ship.has(id) || trucks.size() >= MOST_TRUCKS) return NO_TRUCK;
     const int from = slot_of(outgoing ? my_id() : peer), to = slot_of(outgoing ? peer : my_id());
     Dictionary load = cargo.fields();
     load.merge(D({{"id", id}, {"tok", tok_of(peer)}, {"who", name_of(peer)}, {"at", unix_now()}}));

@@ -381,6 +381,11 @@ TEST_F(Trades, answers_are_kept_longer_than_anybody_asks) {
     for (const char *id : {"new", "unknown"}) receive(bob, "gift", with_id(id));
     EXPECT_EQ(text_of(only_sent(bob, "gift_ok")["id"]), "new");
     EXPECT_EQ(text_of(only_sent(bob, "gift_no")["id"]), "unknown");
+
+    for (int i = 0; i < 6000; i++) save->net_done[vformat("r:eve%d", i)] = recent + i;
+    play(2.5);
+    EXPECT_LE(save->net_done.size(), 5000) << "a liar's gifts don't fill the file";
+    EXPECT_TRUE(save->net_done.has("r:eve5999"));
 }
 
 TEST_F(Trades, no_deal_begins_while_the_file_cannot_be_written) {
@@ -518,6 +523,18 @@ TEST_F(Trucks, bring_their_cargo_once_whatever_ends_the_trip) {
     reload_unsaved();
     EXPECT_EQ(TradeHome::have("egg"), eggs);
     EXPECT_TRUE(noted("THE TRUCK BROUGHT 5 EGGS"));
+}
+
+TEST_F(Trucks, do_not_fill_the_road_however_many_gifts_come) {
+    open("map");
+    for (int i = 0; i < 40; i++) {
+        receive(bob, "gift", gift(itos(i), "$", 1));
+        play(0.11);
+    }
+    EXPECT_EQ(net->trucks.size(), 32);
+    EXPECT_EQ(owned(), "$1008 20h 0e") << "the others are there at once";
+    net->leave();
+    EXPECT_EQ(owned(), "$1040 20h 0e");
 }
 
 TEST_F(Trucks, run_from_seller_to_buyer_and_are_shown_to_the_others) {
