@@ -114,18 +114,36 @@ static bool faces_camera(const Ref<Material> &material) {
     return base && base->get_billboard_mode() != BaseMaterial3D::BILLBOARD_DISABLED;
 }
 
+bool Instance::faces_camera() const {
+    const Geometry *shape = geometry ? geometry : instances ? instances->get_geometry() : nullptr;
+    if (!shape || material_override.is_valid()) return engine::faces_camera(material_override);
+    const std::vector<Geometry::Surface> &surfaces = shape->get_surfaces();
+    return std::any_of(surfaces.begin(), surfaces.end(),
+                       [](const Geometry::Surface &surface) { return engine::faces_camera(surface.material); });
+}
+
 AABB Instance::world_box() const {
     if (custom_box.size != Vector3()) return transform.xform(custom_box).grow(margin);
     AABB box = get_box();
-    const Geometry *shape = geometry ? geometry : instances ? instances->get_geometry() : nullptr;
-    bool turns = faces_camera(material_override);
-    if (shape && material_override.is_null())
-        for (const Geometry::Surface &surface : shape->get_surfaces()) turns |= faces_camera(surface.material);
-    if (turns) { // it turns about its origin
+    if (faces_camera()) { // it turns about its origin
         float reach = box.position.abs().max(box.get_end().abs()).length();
         box = AABB(Vector3(-reach, -reach, -reach), Vector3(reach, reach, reach) * 2);
     }
     return transform.xform(box).grow(margin);
+}
+
+static bool is_outside(const Plane &plane, const Vector3 &center, const Vector3 &half) {
+    return plane.distance_to(center) > plane.normal.abs().dot(half);
+}
+
+std::pair<int, int> Instance::find_seen_copies(const std::vector<Plane> &planes) const {
+    const bool measured = custom_box.size == Vector3() && !faces_camera();
+    return instances->find_seen([&](const AABB &copies) {
+        const AABB box = transform.xform(copies).grow(margin);
+        const Vector3 half = box.size * 0.5f, center = box.position + half;
+        return !measured || std::none_of(planes.begin(), planes.end(),
+                                         [&](const Plane &plane) { return is_outside(plane, center, half); });
+    });
 }
 
 // --- World3D
@@ -220,9 +238,8 @@ void World3D::cull(const Plane *planes, int plane_count, std::vector<Instance *>
         if (!std::exchange(instance->is_guessed, false)) return false;
         write_box(instance->slot, instance->world_box());
         const Vector3 center = get_center(instance->slot), half = get_half(instance->slot);
-        return std::any_of(planes, planes + plane_count, [&](const Plane &plane) {
-            return plane.distance_to(center) > plane.normal.abs().dot(half);
-        });
+        return std::any_of(planes, planes + plane_count,
+                           [&](const Plane &plane) { return is_outside(plane, center, half); });
     };
     found.erase(std::remove_if(found.begin() + known, found.end(), turns_out_unseen), found.end());
 }

@@ -3,6 +3,7 @@
 #include <engine/render/mesh_buffers.h>
 
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/variant/plane.hpp>
 
 namespace godot {
 class Viewport;
@@ -90,7 +91,10 @@ private:
 
     void shape_changed() override;
     void update_membership();
+    bool faces_camera() const;
     godot::AABB world_box() const;
+    // Of its many copies the first and the number, from the first to the last that these planes (see World3D) let in
+    std::pair<int, int> find_seen_copies(const std::vector<godot::Plane> &planes) const;
 };
 
 // The world that nodes below this viewport belong to.

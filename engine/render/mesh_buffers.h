@@ -165,6 +165,18 @@ public:
     // count.
     const godot::AABB &get_box() const;
 
+    // The first drawn instance and the number of them, without the blocks at both ends that `is_seen(box)` refuses
+    template <typename Seen> std::pair<int, int> find_seen(Seen &&is_seen) const {
+        const int count = get_drawn_count();
+        int first = 0, end = (count + BLOCK - 1) / BLOCK;
+        const auto is_unseen = [&](const Block &b) { return !b.unmeasured && (b.empty || !is_seen(b.box)); };
+        if (end > 1) { // else somebody has looked at its box already
+            while (first < end && is_unseen(blocks[size_t(first)])) first++;
+            while (first < end && is_unseen(blocks[size_t(end - 1)])) end--;
+        }
+        return {first * BLOCK, std::max(0, std::min(count, end * BLOCK) - first * BLOCK)};
+    }
+
     // For owners who write their instances only when they are about to be drawn: `write(owner)` is called whenever
     // somebody asks for their number.
     using Write = void (*)(void *owner);
@@ -179,7 +191,7 @@ public:
     static uint32_t next_id();
 
 private:
-    static constexpr int BLOCK = 64; // instances that are uploaded and measured together
+    static constexpr int BLOCK = 16; // instances that are uploaded, measured and left out together
 
     struct Block {
         godot::AABB box; // only if !empty

@@ -110,6 +110,7 @@ void Renderer::collect_items(World3D &world, const SceneView &view) {
     view.camera->_get_frustum_planes(frustum, float(view.width) / float(view.height));
     seen.clear();
     world.cull(frustum, 6, seen);
+    for (List *list : {&opaque, &transparent}) list->planes.assign(frustum, frustum + 6);
 
     Vector3 eye = view.camera->get_global_position(), ahead = -frustum[0].normal;
     for (Instance *instance : seen) {

@@ -67,6 +67,7 @@ private:
         std::vector<Item> items;
         std::vector<Order> order;
         std::vector<Command> commands;
+        std::vector<godot::Plane> planes; // what lies outside one of them isn't seen
         void clear() {
             items.clear();
             order.clear();

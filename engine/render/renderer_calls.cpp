@@ -42,14 +42,15 @@ void Renderer::make_commands(List &list) {
         const Item &item = list.items[order.item];
         Instance *instance = item.instance;
         InstanceBuffer *buffer = instance->instances;
-        int count = buffer ? buffer->get_drawn_count() : 1;
+        const auto [first_copy, count] = buffer ? instance->find_seen_copies(list.planes) : std::pair(0, 1);
         if (!count) continue;
         bool streamed = !buffer || count <= FEW;
-        int first = int(stream.size());
+        int first = streamed ? int(stream.size()) : first_copy;
         if (streamed) {
             stream.resize(stream.size() + size_t(count));
             if (buffer)
-                for (int i = 0; i < count; i++) place(stream[size_t(first + i)], instance->transform, buffer->read(i));
+                for (int i = 0; i < count; i++)
+                    place(stream[size_t(first + i)], instance->transform, buffer->read(first_copy + i));
             else
                 place(stream[size_t(first)], instance->transform);
             Command *last = list.commands.empty() ? nullptr : &list.commands.back();
@@ -59,8 +60,8 @@ void Renderer::make_commands(List &list) {
                 continue;
             }
         }
-        list.commands.push_back({item.surface, item.material, streamed ? nullptr : buffer, instance,
-                                 streamed ? first : 0, count, item.lights, instance->mirrored});
+        list.commands.push_back({item.surface, item.material, streamed ? nullptr : buffer, instance, first, count,
+                                 item.lights, instance->mirrored});
     }
 }
 
@@ -122,15 +123,15 @@ public:
 void Renderer::draw_instances(const Command &command, SceneProgram &program) {
     Geometry::Surface &surface = *command.surface;
     const bool base_instance = get_context_features().base_instance;
+    const auto offset = uint32_t(base_instance ? 0 : size_t(command.first) * sizeof(InstanceData));
     if (command.buffer) {
         float node[16];
         write_matrix(node, command.instance->transform);
         program.bind(node, command.lights);
-        read_instances_from(surface, command.buffer->id, command.buffer->upload(), 0);
+        read_instances_from(surface, command.buffer->id, command.buffer->upload(), offset);
     } else {
         program.bind(nullptr, command.lights);
-        read_instances_from(surface, stream_id, stream_buffer,
-                            base_instance ? 0 : uint32_t(size_t(command.first) * sizeof(InstanceData)));
+        read_instances_from(surface, stream_id, stream_buffer, offset);
     }
 
     int vertices = surface.index_count ? surface.index_count : surface.vertex_count;

@@ -80,6 +80,7 @@ void Renderer::collect_casters(World3D &world, const SceneView &view, const SunV
         if (side.normal.dot(shadow.toward_sun) <= 0) planes[count++] = side;
     seen.clear();
     world.cull(planes, count, seen);
+    casters.planes.assign(planes, planes + count);
 
     const Vector3 eye = view.camera->get_global_position();
     for (Instance *instance : seen) {

@@ -205,6 +205,35 @@ TEST(MultiMeshes, BoxesFollowAtOnce) {
     EXPECT_TRUE(stage.sees_something());
 }
 
+TEST(MultiMeshes, AreDrawnWhereTheyAreSeen) {
+    Stage stage;
+    Ref<QuadMesh> post = card();
+    post->set_material(paint(Color(1, 1, 1)));
+    Ref<MultiMesh> fence;
+    fence.instantiate();
+    fence->set_transform_format(MultiMesh::TRANSFORM_3D);
+    fence->set_mesh(post);
+    fence->set_instance_count(200);
+    for (int i = 0; i < 200; i++) fence->set_instance_transform(i, Transform3D(Basis(), Vector3(2 * float(i), 0, 0)));
+    auto *node = stage.add(memnew(MultiMeshInstance3D));
+    node->set_multimesh(fence);
+    node->set_position(Vector3(-100, 0, 0));
+    const auto sees = [&](float x) {
+        stage.camera->set_position(Vector3(x - 100, 0, 10));
+        return stage.middle().r == 255;
+    };
+    for (int i : {0, 15, 16, 101, 199}) {
+        EXPECT_TRUE(sees(2 * float(i))) << i;
+        EXPECT_LE(engine::monitors().drawn_objects, 32) << i; // with its neighbours
+    }
+    fence->set_instance_transform(60, Transform3D(Basis(), Vector3(500, 0, 0)));
+    EXPECT_TRUE(sees(500));
+    EXPECT_FALSE(sees(120));
+    node->set_custom_aabb(AABB(Vector3(), Vector3(600, 1, 1))); // its shader may move them anywhere in there
+    EXPECT_TRUE(sees(500));
+    EXPECT_EQ(engine::monitors().drawn_objects, 200);
+}
+
 // The next field of the same plant may get the buffer's name of the one that was just cleared.
 TEST(MultiMeshes, ShowTheirOwnInstancesAfterAnotherOneIsGone) {
     Stage stage;
