@@ -183,10 +183,10 @@ void Hud::_helper_legend() {
     HBoxContainer *row = put(market_box, mirrored(hbox(6)));
     for (const auto &[dst, text] : ROLES) {
         const String role = Hauler::role(dst);
-        put(row, role_button(dst, text, hire_role == role))->connect("pressed", fn(this, [this, role] {
-                                                                         hire_role =
-                                                                             hire_role == role ? String() : role;
-                                                                         _fill_market();
-                                                                     }));
+        const Callable choose = fn(this, [this, role] {
+            hire_role = hire_role == role ? String() : role;
+            _fill_market();
+        });
+        put(row, wired(role_button(dst, text, hire_role == role), {"", C_CLEAR, choose}));
     }
 }

@@ -146,10 +146,9 @@ void Hud::_seg(const std::vector<Segment> &options, const String &selected, cons
     const Vector2 size(0, 74);
     HBoxContainer *row = hbox(7);
     for (const auto &[label, key] : options) {
-        if (key == selected)
-            put(row, wide(UI::button(label, color, 24, size)));
-        else
-            put(row, wide(_flat_btn(label, NOTE_INK(), 24, size, C_CLEAR)))->connect("pressed", on_pick.bind(key));
+        const bool is_on = key == selected;
+        Button *button = is_on ? UI::button(label, color, 24, size) : _flat_btn(label, NOTE_INK(), 24, size, C_CLEAR);
+        put(row, wide(wired(button, {"", C_CLEAR, is_on ? Callable() : on_pick.bind(key)})));
     }
     put(panel_body, plate(padded(UI::flat(SH_TAN(), 30), 7, 7, 7), row));
 }

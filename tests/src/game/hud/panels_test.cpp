@@ -117,6 +117,20 @@ TEST_F(Panels, a_list_is_dragged_by_its_buttons_and_pictures_and_keeps_its_place
     EXPECT_EQ(presses, 0);
 }
 
+TEST_F(Panels, a_list_is_dragged_by_the_tabs_in_it) {
+    start();
+    open_counting_panel([&] {
+        for (int i = 0; i < 30; i++) hud()._seg({{"ONE", "1"}, {"TWO", "2"}}, "1", Callable(), C_BLACK);
+    });
+    ScrollContainer *list = list_around(hud().panel_body);
+    for (const char *tab : {"ONE", "TWO"}) {
+        list->set_v_scroll(0);
+        const Vector2 at(middle_of(button(tab)).x, middle_of(visible_in<Button>(list)[8]).y); // the fifth row's
+        swipe(at, at - Vector2(0, 224));
+        EXPECT_GT(list->get_v_scroll(), 150) << tab;
+    }
+}
+
 TEST_F(Panels, a_sheet_has_one_footer_however_often_it_is_filled_and_its_widgets_answer) {
     String picked = "a";
     start();
