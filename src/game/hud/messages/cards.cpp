@@ -102,7 +102,8 @@ float Hud::_clear_top(const Control *card, float wanted) const {
         if (in_its_way) wanted = part.position.y - CARD_GAP - size.y;
     };
     raise_over(_map_place());
-    const Control *const from_below[] = {next_button, move_panel, visit_banner, prompt_box, med_card, tutorial_card};
+    const Control *const from_below[] = {next_button, stop_follow_button, move_panel,   visit_banner,
+                                         prompt_box,  med_card,           tutorial_card};
     for (const Control *part : from_below) {
         if (part == card) break;
         if (part && part->is_visible() && part->get_size().y > 0)
