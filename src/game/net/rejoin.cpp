@@ -151,7 +151,16 @@ void Net::_look_for_own_room() {
         listen_until = 0;
         return search(false);
     }
+    // Every member can prove that he knows the room. But who is here, or was removed, hosts no other half of it.
+    const auto is_a_lure = [this](const String &address) {
+        const Array members = accepted.keys(), removed = banned.keys();
+        return std::any_of(members.begin(), members.end(),
+                           [&](int peer) { return !lost(peer) && transport.address_of(peer) == address; }) ||
+               std::any_of(removed.begin(), removed.end(),
+                           [&](const String &token) { return String(admitted.get(token, "")) == address; });
+    };
     for (const String address : _own_rooms()) {
+        if (is_a_lure(address)) continue;
         const Dictionary room = found[address];
         const int players = record::count(room, "c"), mine = _live_count();
         const bool is_larger = std::pair(players, address) > std::pair(mine, own_address());

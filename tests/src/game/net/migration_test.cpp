@@ -212,6 +212,27 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
     EXPECT_EQ(int(net->member(9)["m"]), 77);
 }
 
+// They know the tokens, and so could prove that the room is theirs.
+TEST_F(Migration, a_host_is_not_led_away_by_a_member_nor_by_somebody_whom_he_has_removed) {
+    host_room();
+    const int eve = knock("EVE", {}, OTHER());
+    net->accept_join(eve);
+    const int bob = admit("BOB");
+    net->kick(eve);
+    play(1);
+    unlink(bob);
+    announce(net->sess, 3);
+    EXPECT_TRUE(net->is_host());
+    net->leave();
+
+    join_with_successor(true);
+    unlink(HOST);
+    ASSERT_TRUE(play_until([&] { return net->is_host(); }, 11));
+    ASSERT_TRUE(net->roster.has(knock("CAT", {}, OTHER())));
+    announce(ROOM_ID, 5);
+    EXPECT_TRUE(net->is_host());
+}
+
 TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
     join_with_successor(true);
     unlink(HOST);
