@@ -15,6 +15,8 @@ class TextureRect;
 
 using namespace godot;
 
+class World;
+
 // Lies over the old screen while the farm is prepared, a little in every frame, then frees itself.
 // Signal "build_world": the models are ready, the farm shall be made now.
 // Source: shell/loading.cpp.
@@ -36,6 +38,7 @@ public:
     Label *label = nullptr;
     TextureRect *star = nullptr;
     Control *root = nullptr;
+    Held<World> built;   // whose rehearsal is due
     Held<Node3D> specks; // of the rehearsal behind it
     int specks_shown = 0;
 

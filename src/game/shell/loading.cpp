@@ -203,14 +203,15 @@ bool Loading::_step() {
     case BUILDING: {
         World *farm = World::building;
         if (farm && !farm->build_step()) return true;
-        if (farm) specks = rehearse(farm);
+        built = farm;
         base = 0;
         next += 2;
         state = FINISHING;
         frames = 3;
-        return false;
+        return false; // the farm's first frame is long
     }
     case FINISHING: {
+        if (World *farm = std::exchange(built, nullptr)) specks = rehearse(farm);
         if (_rehearse() || frames-- >= 2) return false;
         next = total;
         if (shown < .99f) return false;
