@@ -186,6 +186,8 @@ TEST_F(Migration, a_member_who_was_muted_may_talk_once_he_is_the_host) {
     step();
     EXPECT_TRUE(net->is_host() && !net->host_muted(HOST) && net->host_muted(BOB));
     EXPECT_FALSE(net->searching) << "the old host announces the room a moment longer";
+    play(1.3);
+    EXPECT_TRUE(net->searching) << "they may have gone back to him";
 }
 
 TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_gone_on) {
