@@ -68,7 +68,7 @@ static void append_mesh(Array &arrays, const Array &more) {
 
 // Hundreds of goods and plants are in view, always from above, and the edge of a slat or leaf is less than a pixel.
 static void drop_unseen(Array &arrays) {
-    static constexpr float LOOKS_DOWN = -0.6f, THINNEST_M = 0.015f;
+    static constexpr float LOOKS_DOWN = -0.85f, THINNEST_M = 0.0125f;
     const PackedVector3Array vertices = arrays[Mesh::ARRAY_VERTEX];
     const PackedInt32Array indices = arrays[Mesh::ARRAY_INDEX];
     PackedInt32Array kept;

@@ -72,13 +72,14 @@ TEST_F(Carrying, a_zone_takes_its_favourite_first_and_only_what_it_has_room_for)
 TEST_F(Carrying, the_best_zone_weighs_the_way_against_what_is_there) {
     build();
     carry("egg", 1);
-    const auto wants_eggs = [&](const char *group, float away_m) {
+    const auto wants_eggs = [&](const char *group, float away_m, Zone::Holder holder) {
         const Ref<Zone> made = add_zone("give", group, Vector3(away_m, 0, 0));
+        made->holder = holder;
         made->accepts = D({{"egg", 5}});
         return made;
     };
-    wants_eggs("stall_egg", 1);
-    const Ref<Zone> truck = wants_eggs("truck", 20), bakery = wants_eggs("bakery", 1);
+    wants_eggs("stall", 1, Zone::STALL);
+    const Ref<Zone> truck = wants_eggs("truck", 20, Zone::TRUCK), bakery = wants_eggs("bakery", 1, Zone::STATION);
     EXPECT_EQ(world->_best_give_zone(Vector3()), bakery);
     stock(bakery->pile, "egg", 5);
     EXPECT_EQ(world->_best_give_zone(Vector3()), truck);
