@@ -232,6 +232,16 @@ TEST(MultiMeshes, AreDrawnWhereTheyAreSeen) {
     node->set_custom_aabb(AABB(Vector3(), Vector3(600, 1, 1))); // its shader may move them anywhere in there
     EXPECT_TRUE(sees(500));
     EXPECT_EQ(engine::monitors().drawn_objects, 200);
+    node->set_custom_aabb(AABB());
+    node->set_extra_cull_margin(1000); // or so far
+    EXPECT_TRUE(sees(500));
+    EXPECT_EQ(engine::monitors().drawn_objects, 200);
+    node->set_extra_cull_margin(0);
+    Ref<StandardMaterial3D> sign = paint(Color(1, 1, 1));
+    sign->set_billboard_mode(BaseMaterial3D::BILLBOARD_ENABLED); // it reaches where its box does not
+    post->set_material(sign);
+    EXPECT_TRUE(sees(500));
+    EXPECT_EQ(engine::monitors().drawn_objects, 200);
 }
 
 // The next field of the same plant may get the buffer's name of the one that was just cleared.
