@@ -139,9 +139,13 @@ public:
     void search(bool on);
     static Array local_ips();                                 // that of the way out of this machine first
     static String local_ip(const String &towards = String()); // in the network of that address
-    String own_address() const;                               // where the others reach this player
+    static bool is_own_address(const String &address);
+    String own_address() const; // where the others reach this player
     // Shows the host at `address` that one knows the token, and the other way round, and tells a listener nothing.
     static String place_proof(const String &word, const String &address, const String &nonce, const String &token);
+    // What host and guest sign to show each other that their tokens are theirs. The address that the host was called by
+    // is in it, so that neither can pass on what the other has signed.
+    static String oath(bool of_host, const String &address, const String &nonce);
 
 private:
     Ref<PacketPeerUDP> disc_sock, find_sock; // the host's, the searcher's
@@ -151,9 +155,10 @@ private:
     void _poll_discovery(float dt);
     void _announce(float dt);
     void _look_for_rooms(float dt);
-    void _got_announcement(const String &text, const String &address);
+    void _got_announcement(const PackedStringArray &words, const String &address);
     void _ask_for_places(); // whether the hosts who announce this player's room know him from it
     void _got_place_question(const String &text);
+    void _got_place_answer(const String &word, const String &proof, const String &address);
     String _hello() const;
 
     // --- joining.cpp: opening a room, entering one, and who is let in. Texts answered are refusals, "" is success.
@@ -168,9 +173,11 @@ public:
 
 private:
     static constexpr int PROTOCOL = 6;
-    Dictionary admitted;  // token -> where this host saw him last ("": nowhere yet), for all who were let into the room
-    Dictionary accepted;  // peers whose admission is complete: all links that may speak and are spoken to
-    Dictionary strangers; // on the host: peer -> since when his link has said nothing
+    Dictionary insiders;        // token -> whether he may come in unasked; all who were in the room, as far as he knows
+    Dictionary accepted;        // peers whose admission is complete: all links that may speak and are spoken to
+    Dictionary strangers;       // on the host: peer -> since when his link has said nothing
+    Dictionary doubted;         // on the host: peer -> the nonce that he must sign to show that his token is his
+    String host_oath;           // what the host has signed for this player
     bool has_new_token = false; // since the last one was also the host's
 
     bool _open_server();
@@ -179,7 +186,11 @@ private:
     void _on_failed();
     Dictionary _hello_msg(bool reconnecting) const;
     void _got_join_request(int peer, const Dictionary &message);
-    bool _is_borrowed(const String &token, const String &address) const;
+    void _doubt(int peer, const Dictionary &message); // the one who knocks
+    void _got_doubt(const Dictionary &message);
+    bool _is_known_host(const Dictionary &roster_message) const;
+    String _dialled() const;    // the address that the host was called by
+    static bool _renew_token(); // false: it must stay
     int _calls_from(const String &address, const Dictionary &peers) const;
     void _meet(int stranger); // his link has come
     void _turn_away(int stranger);
@@ -208,7 +219,6 @@ public:
 private:
     Callable on_world; // waits for the next own farm
     String slots_sig;
-    Dictionary former; // tokens of those who have left while he was a member
 
     static Dictionary _base_entry(const String &token, int colour);
     bool _is_away(int peer) const;
@@ -280,7 +290,7 @@ private:
     float listen_until = 0;    // a host who is alone looks out for his room at another address so long
     int listen_for = 0;        // and joins it if it has that many players
     String place_nonce;        // of his question for it
-    Dictionary proven;         // addresses that have answered it rightly
+    Dictionary proven;         // address that has answered it rightly -> the host's token; "": an older copy's
     float place_asked_at = 0;
 
     void _remember();

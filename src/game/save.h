@@ -36,7 +36,7 @@ public:
     int quality = 0;      // 0 to 3
     Dictionary own_saved; // the own farm's record during a visit
     bool visiting = false;
-    String net_tok; // tells this device from others
+    String net_key, net_tok; // who the player is: see identity.h
     int64_t net_nudge_at = 0;
     Dictionary net_last, net_done, net_await, net_ship, net_gift, net_doubt, coop; // kept as they are
     bool is_taken = false; // another copy of the game plays on this file, so nothing is written

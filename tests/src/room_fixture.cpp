@@ -108,6 +108,7 @@ void RoomTest::TearDown() {
 // A made-up host also reports on everybody.
 void RoomTest::on_call(const Call &call) {
     calls.push_back(call);
+    if (call.method == "_m" && call.arguments[0] == Variant("join_req")) request = call.arguments[1];
     if (call.method != "_pi" || silent.contains(call.link)) return;
     open_wire().arrive(call.link, "_po", call.arguments);
     if (net->is_host()) return;
@@ -133,8 +134,14 @@ int RoomTest::link(int peer, const String &machine) {
 int RoomTest::knock(const String &name, const Dictionary &instead, const String &machine) {
     const int home = homes.try_emplace(name, int(homes.size()) + 2).first->second;
     const int peer = link(0, machine.is_empty() ? vformat("10.0.0.%d", home) : machine);
-    Dictionary request = D({{"n", name}, {"proto", PROTOCOL}, {"tok", token_of(name)}, {"ip", "192.168.122.1"}});
+    Dictionary request =
+        D({{"n", name}, {"proto", PROTOCOL}, {"tok", token_of(name)}, {"ip", "192.168.122.1"}, {"at", "127.0.0.1"}});
     request.merge(instead, true);
+    receive(peer, "join_req", request);
+    const Array questions = sent(peer, "who");
+    if (questions.is_empty()) return peer;
+    const String key = request["tok"] == Variant(save->token()) ? save->net_key : key_of(name); // copied with the save
+    request["by"] = identity::sign(key, Net::oath(false, request["at"], Dictionary(questions.back())["q"]));
     receive(peer, "join_req", request);
     return peer;
 }
@@ -184,6 +191,10 @@ void RoomTest::join_room(const std::vector<String> &others, const String &mode) 
     net->get_multiplayer()->poll();
 }
 
+void RoomTest::swear_as_host(const String &name, const String &address) {
+    receive(HOST, "who", D({{"by", identity::sign(key_of(name), Net::oath(true, address, request["q"]))}}));
+}
+
 // ---- Traffic
 
 void RoomTest::receive_call(int link, const char *method, const Array &arguments) {
@@ -197,6 +208,7 @@ void RoomTest::receive_bytes(int link, const std::string &bytes) {
 }
 
 void RoomTest::receive(int peer, const String &type, const Dictionary &fields) {
+    if (type == "join_ok") swear_as_host(Dictionary(Dictionary(fields["roster"])[HOST])["n"], request["at"]);
     if (net->is_host() || peer == HOST)
         receive_call(peer, "_m", Array::make(type, fields));
     else

@@ -2,6 +2,7 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
+#include "src/game/identity.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
 
@@ -16,8 +17,8 @@ static constexpr int DATAGRAMS_A_FRAME = 256; // a flood must not hold up the ga
 static constexpr int MOST_ROOMS = 32;         // in the list, whoever makes up more of them
 static constexpr int WORD_LENGTH = 16;
 static const char *const QUESTION = "SB_FIND", *const ANSWER = "SB_HOST", *const LOOPBACK = "127.0.0.1";
-static const char *const PLACE_QUESTION = "SB_MINE", *const PLACE_ANSWER = "SB_YOURS";
-static constexpr int LONGEST_QUESTION = 200, PLACE_QUESTIONS_A_FRAME = 8; // each costs some hashes
+static const char *const PLACE_QUESTION = "SB_MINE", *const PLACE_ANSWER = "SB_YOURS", *const PLACE_OATH = "SB_OATH";
+static constexpr int LONGEST_QUESTION = 200, PROOFS_A_FRAME = 8; // each costs up to 0.2 ms
 
 // ---- Addresses
 
@@ -51,7 +52,7 @@ String Net::own_address() const {
     return local_ip(accepted.is_empty() ? String() : transport.address_of(accepted.keys().front()));
 }
 
-static bool is_own_address(const String &address) {
+bool Net::is_own_address(const String &address) {
     return address == LOOPBACK || IP::get_singleton()->get_local_addresses().has(address);
 }
 
@@ -96,7 +97,7 @@ void Net::_announce(float dt) {
         const PackedByteArray packet = disc_sock->get_packet();
         if (packet == String(QUESTION).to_utf8_buffer())
             send(disc_sock, _hello(), disc_sock->get_packet_ip(), disc_sock->get_packet_port());
-        else if (packet.size() <= LONGEST_QUESTION && place_questions++ < PLACE_QUESTIONS_A_FRAME)
+        else if (packet.size() <= LONGEST_QUESTION && place_questions++ < PROOFS_A_FRAME)
             _got_place_question(packet.get_string_from_utf8());
     }
     if (_is_due(bcast_t, dt, ANNOUNCE_EVERY_S)) broadcast(disc_sock, _hello(), FIRST_SEARCH_PORT, LAST_ANNOUNCED_PORT);
@@ -123,21 +124,19 @@ void Net::_look_for_rooms(float dt) {
             _changed();
         }
     }
+    int place_answers = 0;
     for (int i = 0; i < DATAGRAMS_A_FRAME && searching && socket->get_available_packet_count() > 0; i++) {
-        const String text = socket->get_packet().get_string_from_utf8();
-        _got_announcement(text, socket->get_packet_ip());
+        const String text = socket->get_packet().get_string_from_utf8(), address = socket->get_packet_ip();
+        const PackedStringArray words = text.split("|");
+        if (words.size() != 2)
+            _got_announcement(words, address);
+        else if (_seeks_own_room() && place_answers++ < PROOFS_A_FRAME)
+            _got_place_answer(words[0], words[1], address);
     }
     if (_seeks_own_room() && now() - place_asked_at > ASK_FOR_PLACE_EVERY_S) _ask_for_places();
 }
 
-void Net::_got_announcement(const String &text, const String &address) {
-    const PackedStringArray words = text.split("|");
-    if (_seeks_own_room() && words.size() == 2 && words[0] == PLACE_ANSWER && !proven.has(address) &&
-        words[1] == place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token())) {
-        proven[address] = true;
-        rc_wait = 0; // the next try is his
-        rc_tries = 0;
-    }
+void Net::_got_announcement(const PackedStringArray &words, const String &address) {
     if (words.size() < 4 || words[0] != ANSWER || words[1].to_int() != PROTOCOL) return;
     if (is_host() && is_own_address(address)) return;
 
@@ -175,6 +174,10 @@ String Net::place_proof(const String &word, const String &address, const String 
     return hash->finish().hex_encode();
 }
 
+String Net::oath(bool of_host, const String &address, const String &nonce) {
+    return vformat("%s|%s|%s", of_host ? "host" : "guest", address, nonce);
+}
+
 void Net::_ask_for_places() {
     place_asked_at = now();
     for (const String address : found.keys()) {
@@ -187,13 +190,31 @@ void Net::_ask_for_places() {
 void Net::_got_place_question(const String &text) {
     const PackedStringArray words = text.split("|");
     if (words.size() != 4 || words[0] != PLACE_QUESTION || !is_own_address(words[1])) return;
-    Dictionary known = admitted.duplicate();
-    known.merge(former);
-    for (const String token : known.keys()) {
-        if (banned.has(token) || token == Save::inst->token()) continue;
+    for (const String token : insiders.keys()) {
+        if (token == Save::inst->token()) continue;
         if (words[3] != place_proof(PLACE_QUESTION, words[1], words[2], token)) continue;
-        const String proof = place_proof(PLACE_ANSWER, words[1], words[2], token);
-        return send(disc_sock, vformat("%s|%s", PLACE_ANSWER, proof), disc_sock->get_packet_ip(),
-                    disc_sock->get_packet_port());
+        const auto answer = [&](const char *word, const String &proof) {
+            send(disc_sock, vformat("%s|%s", word, proof), disc_sock->get_packet_ip(), disc_sock->get_packet_port());
+        };
+        answer(PLACE_OATH, identity::sign(Save::inst->net_key, oath(true, words[1], words[2])));
+        return answer(PLACE_ANSWER, place_proof(PLACE_ANSWER, words[1], words[2], token)); // older copies want this
     }
+}
+
+// Many know his token. But who has a key signs, and who was in the room before there were keys can only show that.
+void Net::_got_place_answer(const String &word, const String &proof, const String &address) {
+    if (proven.has(address)) return;
+    String host;
+    if (word == PLACE_OATH) {
+        host = identity::token_in(proof);
+        if (!insiders.has(host) || !identity::is_signed(host, oath(true, address, place_nonce), proof)) return;
+    } else {
+        const Array tokens = insiders.keys();
+        if (std::all_of(tokens.begin(), tokens.end(), [](const String &token) { return identity::has_key(token); }) ||
+            proof != place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token()))
+            return;
+    }
+    proven[address] = host;
+    rc_wait = 0; // the next try is his
+    rc_tries = 0;
 }

@@ -1,7 +1,9 @@
 #include "src/game/net.h"
 
+#include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
+#include "src/game/identity.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
 
@@ -28,7 +30,7 @@ bool Net::_open_server() {
     get_multiplayer()->set_multiplayer_peer(server);
     state = HOSTING;
     error = "";
-    for (Dictionary *table : {&accepted, &pending, &strangers, &lost_until, &said_bye}) table->clear();
+    for (Dictionary *table : {&accepted, &pending, &strangers, &doubted, &lost_until, &said_bye}) table->clear();
     host_ip = local_ip();
     host_name = Save::inst->name;
     _start_announcing();
@@ -47,8 +49,8 @@ String Net::host(const String &room_id, const String &room_mode, const String &r
     _merge_mine();
     if (shared_map()) member(HOST)["slot"] = 0;
     if (!id.is_empty() && record::text(last, "sess") == id) // the id is broadcast, so it lets nobody in
-        for (const Variant &token : record::array(last, "toks")) admitted[token] = "";
-    admitted[Save::inst->token()] = host_ip;
+        for (const Variant &token : record::array(last, "toks")) insiders[token] = true;
+    insiders[Save::inst->token()] = true;
 
     UtilityFunctions::print("NET hosting ", host_ip, " session ", sess, " mode ", mode, " theme ", theme);
     _remember();
@@ -87,7 +89,9 @@ Dictionary Net::_hello_msg(bool reconnecting) const {
               {"tok", Save::inst->token()},
               {"sess", sess},
               {"re", reconnecting},
-              {"ip", own_address()}});
+              {"ip", own_address()},
+              {"at", _dialled()},
+              {"q", place_nonce}});
 }
 
 void Net::_on_connected() {
@@ -106,21 +110,23 @@ void Net::_on_failed() {
         _end(NO_CONNECTION);
 }
 
-// A copied save has brought its token along. Partners in open deals know the player by his.
-static bool renew_token() {
+// A copied save has brought its token along, and an old one has no key to it. Partners in open deals know the player by
+// his.
+bool Net::_renew_token() {
     Save *save = Save::inst;
     for (const Dictionary &open : {save->net_await, save->net_gift, save->net_doubt})
         if (!open.is_empty()) return false;
+    if (save->avatar.is_empty()) save->avatar = Avatars::default_for(save->net_tok); // he keeps his face
     save->net_tok = "";
     return save->save_data();
 }
 
 void Net::_refused(const String &why) {
-    const bool may_knock_again = why == SAME_TOKEN && roster.is_empty() && !has_new_token && renew_token();
+    const bool may_knock_again = why == SAME_TOKEN && roster.is_empty() && !has_new_token && _renew_token();
     has_new_token |= may_knock_again;
     if (may_knock_again)
         return fn(this,
-                  [this, at = rc_addr.is_empty() ? host_ip : rc_addr] {
+                  [this, at = _dialled()] {
                       join(at); // it closes the link that is delivering this
                   })
             .call_deferred();
@@ -132,6 +138,7 @@ void Net::_refused(const String &why) {
 
 void Net::_joined(const Dictionary &roster_message) {
     const bool is_first = state != RECONNECTING;
+    if (!is_first && !_is_known_host(roster_message)) return _rc_fail();
     const int old_id = self_id, new_id = int(get_multiplayer()->get_unique_id());
     state = JOINED;
     rc_busy = planned = false;
@@ -153,6 +160,33 @@ void Net::_joined(const Dictionary &roster_message) {
     UtilityFunctions::print("NET joined, members ", roster.size(), " first=", is_first);
     _test_log(vformat("joined first=%s members=%d mode=%s slots=%s", is_first, roster.size(), mode, map_slots()));
     _changed();
+}
+
+// ---- Who is who
+
+String Net::_dialled() const { return rc_addr.is_empty() ? host_ip : rc_addr; }
+
+// Whoever has met a player knows his token. Only he can sign with its key.
+void Net::_doubt(int peer, const Dictionary &message) {
+    const String at = record::text(message, "at"), nonce = identity::secret();
+    strangers[peer] = now();
+    doubted[peer] = nonce;
+    const String own_oath = is_own_address(at) ? oath(true, at, record::text(message, "q")) : String();
+    _send(peer, "who", D({{"q", nonce}, {"by", identity::sign(Save::inst->net_key, own_oath)}}));
+}
+
+void Net::_got_doubt(const Dictionary &message) {
+    host_oath = record::text(message, "by");
+    Dictionary request = _hello_msg(state == RECONNECTING);
+    request["by"] = identity::sign(Save::inst->net_key, oath(false, _dialled(), record::text(message, "q")));
+    _send(HOST, "join_req", request);
+}
+
+// Anybody can announce the room's id, and show that he knows this player's token.
+bool Net::_is_known_host(const Dictionary &roster_message) const {
+    const String token = record::text(record::dictionary(record::dictionary(roster_message, "roster"), HOST), "tok");
+    return insiders.has(token) &&
+           (!identity::has_key(token) || identity::is_signed(token, oath(true, _dialled(), place_nonce), host_oath));
 }
 
 // ---- Who is let in
@@ -187,22 +221,12 @@ int Net::_calls_from(const String &address, const Dictionary &peers) const {
     return links;
 }
 
-// Whether he was seen elsewhere, and somebody else where he calls from now. An address may change its owner, and two
-// may share one, so that alone refuses nobody.
-bool Net::_is_borrowed(const String &token, const String &address) const {
-    const String seen_at = admitted.get(token, "");
-    return !address.is_empty() && !seen_at.is_empty() && seen_at != address && admitted.values().has(address);
-}
-
-// Every member knows the others' tokens and a client chooses his peer id himself, so neither may push out somebody
-// else.
+// A client chooses his peer id himself, so it may push out nobody.
 String Net::_refusal(int peer, const String &token) const {
     if (banned.has(token)) return "THE HOST REMOVED YOU FROM THIS GAME";
     const int holder = _key_of_tok(token);
     if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
     if (holder && !lost(holder)) return DECLINED; // who really returns tries again, and by then he is missed
-    const String address = transport.address_of(peer);
-    if (_is_borrowed(token, address) && (address == host_ip || _calls_from(address, accepted))) return DECLINED;
     if (roster.has(peer) && holder != peer) return DECLINED;
     return _full() && !holder ? _full_why() : String();
 }
@@ -212,6 +236,11 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
     strangers.erase(peer);
     if (record::count(message, "proto") != PROTOCOL) return decline_join(peer, "DIFFERENT GAME VERSION");
     const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
+    const String at = record::text(message, "at"); // older copies don't say, and know no keys
+    if (!at.is_empty() && !doubted.has(peer)) return _doubt(peer, message);
+    const bool is_proven =
+        identity::is_signed(token, oath(false, at, doubted.get(peer, "")), record::text(message, "by"));
+    if (identity::has_key(token) && !is_proven) return decline_join(peer, SAME_TOKEN);
     // Who returns before he is missed has left a link on which nobody speaks any more. With a copied save both do.
     if (const int holder = _key_of_tok(token); holder && !lost(holder)) {
         strangers[peer] = now() + HEARD_WITHIN_S;
@@ -227,7 +256,7 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
 
     const String address = transport.address_of(peer);
     const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", address}});
-    if (admitted.has(token) && !_is_borrowed(token, address)) return _accept(peer, request);
+    if (insiders.get(token, false) && is_proven && is_own_address(at)) return _accept(peer, request);
     if (_calls_from(address, pending) >= WAITING_AN_ADDRESS) return decline_join(peer, DECLINED);
 
     pending[peer] = request;
@@ -268,7 +297,7 @@ void Net::_accept(int peer, const Dictionary &request) {
     lost_until.erase(peer);
     said_bye.erase(peer);
     accepted[peer] = true;
-    admitted[token] = transport.address_of(peer);
+    insiders[token] = true;
     heard[peer] = now();
     _remember();
     _welcome(peer);

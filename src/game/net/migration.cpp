@@ -121,9 +121,7 @@ void Net::_take_over() {
     _rekey(new_ids);
     _merge_mine();
     member(HOST)["mu"] = false; // nobody could let him talk again
-    admitted.clear();
     for (const int peer : roster.keys()) {
-        admitted[tok_of(peer)] = peer == HOST ? host_ip : String();
         member(peer)["away"] = peer != HOST;
         if (peer != HOST) lost_until[peer] = now() + KEEP_PLACE_S;
     }
@@ -164,7 +162,7 @@ String Net::hand_over(int peer, bool stay) {
 // He is a member like the others now, with all that he knows of them, but without a link.
 void Net::_stop_hosting() {
     _close_peer(true);
-    for (Dictionary *table : {&accepted, &pending, &strangers, &admitted, &lost_until}) table->clear();
+    for (Dictionary *table : {&accepted, &pending, &strangers, &doubted, &lost_until}) table->clear();
     listen_until = 0;
     state = JOINED;
 }

@@ -18,6 +18,7 @@ void Net::kick(int peer) {
     if (!is_host() || peer == HOST || !roster.has(peer)) return;
     const String name = name_of(peer);
     banned[tok_of(peer)] = true;
+    insiders.erase(tok_of(peer));
     said_bye[peer] = true; // no place is kept for him
     _send(peer, "kicked");
     if (accepted.has(peer))

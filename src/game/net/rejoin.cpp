@@ -5,15 +5,13 @@
 #include "src/game/farm_data.h"
 #include "src/game/hotspot.h"
 #include "src/game/hud.h"
+#include "src/game/identity.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/world.h"
 
-#include <godot_cpp/classes/crypto.hpp>
-
 static constexpr int64_t UNASKED_WITHIN_S = 300, FORGOTTEN_AFTER_S = 7200; // since the record was written
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
-static constexpr int NONCE_BYTES = 16;
 
 // ---- The record
 
@@ -21,16 +19,16 @@ static constexpr int NONCE_BYTES = 16;
 void Net::_remember() {
     if (!online()) return;
     Save *save = Save::inst;
-    Array guests; // who may come in unasked when he hosts the room again
-    for (const Variant &token : admitted.keys())
-        if (!banned.has(token)) guests.push_back(token);
+    Array others; // for his return as host or guest
+    for (const Variant &token : insiders.keys())
+        if (insiders[token]) others.push_back(token);
     const bool is_new = record::text(save->net_last, "sess") != sess ||
                         record::flag(save->net_last, "host") != is_host() ||
-                        record::array(save->net_last, "toks") != guests;
+                        (is_host() && record::array(save->net_last, "toks") != others);
     save->net_last = D({{"ip", is_host() ? local_ip() : host_ip},
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},
-                        {"toks", guests},
+                        {"toks", others},
                         {"at", clocks::whole_date_s()},
                         {"host", is_host()},
                         {"sip", sip},
@@ -98,6 +96,7 @@ void Net::rejoin_last() {
     if (last.is_empty() || state != OFF) return;
     _set_room(record::text(last, "mode"), record::text(last, "theme"));
     sip = record::text(last, "sip");
+    for (const Variant &token : record::array(last, "toks")) insiders[token] = true;
     _rejoin(record::text(last, "sess"), record::text(last, "ip"), record::text(last, "n"));
 }
 
@@ -126,9 +125,7 @@ void Net::_listen(float seconds, int least_players) {
 }
 
 void Net::_seek_own_room() {
-    Ref<Crypto> crypto;
-    crypto.instantiate();
-    place_nonce = crypto->generate_random_bytes(NONCE_BYTES).hex_encode();
+    place_nonce = identity::secret();
     place_asked_at = 0;
     proven.clear();
     found.clear(); // who announced it before may have given it up since
@@ -151,16 +148,8 @@ void Net::_look_for_own_room() {
         listen_until = 0;
         return search(false);
     }
-    // Every member can prove that he knows the room. But who is here, or was removed, hosts no other half of it.
-    const auto is_a_lure = [this](const String &address) {
-        const Array members = accepted.keys(), removed = banned.keys();
-        return std::any_of(members.begin(), members.end(),
-                           [&](int peer) { return !lost(peer) && transport.address_of(peer) == address; }) ||
-               std::any_of(removed.begin(), removed.end(),
-                           [&](const String &token) { return String(admitted.get(token, "")) == address; });
-    };
     for (const String address : _own_rooms()) {
-        if (is_a_lure(address)) continue;
+        if (!lost(_key_of_tok(proven[address]))) continue; // who is here hosts no other half of it
         const Dictionary room = found[address];
         const int players = record::count(room, "c"), mine = _live_count();
         const bool is_larger = std::pair(players, address) > std::pair(mine, own_address());

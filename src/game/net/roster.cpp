@@ -222,8 +222,11 @@ void Net::_apply_roster(const Dictionary &message) {
     Dictionary new_ids;
     for (const int peer : roster.keys()) {
         const int listed = ids.get(tok_of(peer), 0);
-        if (!listed && former.size() < COLOURS) former[tok_of(peer)] = true; // he may look for the room later
-        if (!listed) _forget(peer);
+        if (!listed) {
+            insiders.erase(tok_of(peer));
+            if (_is_away(peer) && insiders.size() < COLOURS) insiders[tok_of(peer)] = false; // he may still look for it
+            _forget(peer);
+        }
         if (listed && listed != peer) new_ids[peer] = listed;
     }
     _rekey(new_ids);
@@ -235,6 +238,7 @@ void Net::_apply_roster(const Dictionary &message) {
         Dictionary entry = member(peer);
         entry.merge(listing(record::dictionary(members, peer), entry), true);
         entry["tok"] = token;
+        insiders[token] = true;
     }
     sess = record::text(message, "sess", sess).left(ROOM_ID_LENGTH);
     succ = record::count(message, "succ", succ, 0, INT32_MAX);

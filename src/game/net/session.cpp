@@ -5,6 +5,7 @@
 #include "src/game/coop.h"
 #include "src/game/dev/orders.h"
 #include "src/game/dev/switch_table.h"
+#include "src/game/identity.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/trade_home.h"
@@ -69,6 +70,7 @@ void Net::_ready() {
     coop->set_name("Coop");
     add_child(coop);
     _read_switches();
+    if (!identity::has_key(Save::inst->token())) _renew_token();
 }
 
 void Net::_notification(int what) {
@@ -240,7 +242,7 @@ void Net::_reset() {
     listen_until = 0;
     if (sought) search(false); // the player has not asked for it
     for (Dictionary *table : _peer_tables()) table->clear();
-    for (Dictionary *table : {&pending, &strangers, &admitted, &former, &sales}) table->clear();
+    for (Dictionary *table : {&pending, &strangers, &doubted, &insiders, &sales}) table->clear();
     _reset_chat();
     _reset_pictures();
     voice->reset();

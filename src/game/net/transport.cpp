@@ -117,6 +117,7 @@ void Net::_on_peer_disconnected(int peer) {
     UtilityFunctions::print("NET peer left ", peer);
     pending.erase(peer);
     strangers.erase(peer);
+    doubted.erase(peer);
     if (accepted.erase(peer) && is_host()) _member_dropped(peer);
     _changed();
 }
@@ -149,7 +150,7 @@ void Net::_m(const String &type, const Dictionary &fields) {
 void Net::_send(int peer, const String &type, const Dictionary &fields) {
     if (peer == my_id() && (peer != HOST || is_host())) return _handle(peer, type, fields);
     if (!online() && type != "join_req" && type != "bye") return;
-    if (is_host() && !accepted.has(peer) && type != "join_no") return;
+    if (is_host() && !accepted.has(peer) && type != "join_no" && type != "who") return;
 
     if (is_host() || peer == HOST)
         rpc_id(peer, "_m", type, fields);

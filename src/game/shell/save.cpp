@@ -2,9 +2,9 @@
 
 #include "src/game/dev/switch_table.h"
 #include "src/game/farm_data.h"
+#include "src/game/identity.h"
 #include "src/game/lang.h"
 
-#include <godot_cpp/classes/crypto.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/json.hpp>
@@ -82,9 +82,8 @@ bool Save::set_lang(const String &code) {
 
 String Save::token() {
     if (net_tok.is_empty()) {
-        Ref<Crypto> crypto;
-        crypto.instantiate();
-        for (uint8_t byte : crypto->generate_random_bytes(8)) net_tok += vformat("%02x", byte);
+        net_key = identity::secret();
+        net_tok = identity::token_of(net_key);
     }
     return net_tok;
 }
@@ -113,6 +112,7 @@ static constexpr struct { const char *key; String Save::*member; } TEXTS[] = {
     { "avatar", &Save::avatar },
     { "lang", &Save::lang },
     { "name", &Save::name },
+    { "net_key", &Save::net_key },
     { "net_tok", &Save::net_tok },
 };
 static constexpr struct { const char *key; Dictionary Save::*member; } RECORDS[] = {

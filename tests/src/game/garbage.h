@@ -21,8 +21,9 @@ public:
         return asked ? std::atoi(asked) : usual;
     }
 
-    std::vector<int> peers; // ids that mean something in the room
-    int week = 0;           // of the team's goal
+    std::vector<int> peers;     // ids that mean something in the room
+    std::vector<String> tokens; // likewise
+    int week = 0;               // of the team's goal
 
     static std::string call(const char *method, const Array &arguments) {
         std::vector<const Variant *> pointers;
@@ -48,7 +49,8 @@ private:
     // clang-format off
     static inline const std::vector<Kind> KINDS = {
         {"st", "id n m p v vp o c cap pets hl cl ip av ac bd nd tok slot away mu"},
-        {"fwd", "to t d"}, {"via", "f t d"}, {"join_req", "n proto tok sess re ip"}, {"join_no", "why"},
+        {"fwd", "to t d"}, {"via", "f t d"}, {"join_req", "n proto tok sess re ip at q by"}, {"join_no", "why"},
+        {"who", "q by"},
         {"join_ok", "roster sess succ sip host mode th"}, {"roster", "roster sess succ sip host mode th"},
         {"migrate", "peer ip n sess"}, {"kicked", ""}, {"bye", ""}, {"hold", "s"},
         {"act", "t l w"}, {"chat", "id k n t p at av to"}, {"chat_hist", "l"}, {"av_req", "h"}, {"av_data", "h i n b"},
@@ -62,11 +64,11 @@ private:
     // Words that get past the first check of the key.
     static inline const std::map<std::string, std::vector<const char *>> WORDS = {
         {"id", {"a", "b", "r:a", "gtok_1_1"}}, {"side", {"buy", "sell"}},
-        {"kind", {"egg", "corn", "a:egg", "a:", "$"}}, {"k", {"egg", "corn", "tok_BOB"}},
+        {"kind", {"egg", "corn", "a:egg", "a:", "$"}}, {"k", {"egg", "corn"}}, {"at", {"127.0.0.1"}},
         {"c", {"egg:3,milk:2", "egg:2000000000", "egg:-1,:,x:5", "a:egg:9"}}, {"nd", {"egg,corn", ",,x"}},
         {"o", {"farmer", "captain", "../x"}}, {"av", {"p:hen", "u:0123456789abcdef", "u:../../../../save"}},
         {"h", {"0123456789abcdef", "../../../../save"}}, {"p", {"hi", "like"}}, {"why", {"home", "%s%n%d"}},
-        {"t", {"offer", "roster", "fwd", "HELLO %s"}}, {"tok", {"tok_BOB", "tok_ANN", "tok_NEW"}},
+        {"t", {"offer", "roster", "fwd", "HELLO %s"}},
         {"f", {"{\"money\":1e300,\"tools\":{\"stack\":2000000000}}", "[[[[[[", "{}"}}, {"mode", {"map", "sep"}},
         {"b", {"coop_a:3,stall:99", "coop_a:-4,x:1:2,:"}}, {"r", {"eggs,service", "nowhere"}},
         {"x", {"coop:1:eggs:0", "::::,::"}}, {"m", {"coop_a:eggs:99999999999", ":"}},
@@ -134,6 +136,7 @@ private:
         if (one_in(3)) return anything(depth);
         if (key == "roster") return members(depth);
         if (key == "w") return week;
+        if (!tokens.empty() && (key == "tok" || (key == "k" && one_in(2)))) return one_of(tokens);
         if (words != WORDS.end() && !one_in(4)) return one_of(words->second);
         return one_in(4) ? Variant(one_in(2)) : Variant(below(5));
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "src/game/identity.h"
 #include "src/game/net.h"
 #include "tests/src/game/farm_fixture.h"
 
@@ -28,12 +29,14 @@ protected:
 
     void SetUp() override;
     void TearDown() override;
-    static String token_of(const String &name) { return "tok_" + name; }
+    static String key_of(const String &name) { return "the key of " + name; }
+    static String token_of(const String &name) { return identity::token_of(key_of(name)); }
 
     // As the host. Newcomers get the peer ids 2, 3 and so on, and call from 10.0.0.2, 10.0.0.3 and so on.
     void host_room(const String &mode = "sep");
     int link(int peer = 0, const String &machine = ""); // on which nobody has spoken yet
-    // Asks to be let in. `instead`: other fields; `machine`: the address that he calls from, if not his own.
+    // Asks to be let in, and shows that he has his key. `instead`: other fields; `machine`: the address that he calls
+    // from, if not his own.
     int knock(const String &name, const Dictionary &instead = {}, const String &machine = "");
     int admit(const String &name); // knocks, is let in, and tells his status
     void unlink(int peer);         // the far end has gone; HOST as a client
@@ -45,9 +48,11 @@ protected:
     void pick_up(); // the address that is being dialled answers
     // Of a room in which these players (peer id, name) have their colours and slots in this order; "" is oneself.
     Dictionary roster_message(const std::vector<std::pair<int, String>> &players, const String &mode = "sep") const;
-    int link_id() const; // the own peer id on the link that is open
+    int link_id() const;                                           // the own peer id on the link that is open
+    void swear_as_host(const String &name, const String &address); // that he was called there
 
-    // At once, even gifts, which wait for the frame's end. What another client says comes through the host.
+    // At once, even gifts, which wait for the frame's end. What another client says comes through the host. The host in
+    // a "join_ok" has sworn before.
     void receive(int peer, const String &type, const Dictionary &fields = {});
     void receive_call(int link, const char *method, const Array &arguments);
     void receive_bytes(int link, const std::string &bytes);
@@ -67,6 +72,7 @@ private:
         Array arguments;
     };
     Ref<MultiplayerPeer> wire;
+    Dictionary request; // the last one to join
     std::vector<Call> calls;
     std::map<int, String> machines; // by link
     std::map<String, int> homes;    // name -> the last number of his machine's address

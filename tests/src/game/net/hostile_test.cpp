@@ -18,6 +18,7 @@ protected:
         play(3);                       // the first star
         net->coop->set_process(false); // company has its rewards
         garbage.week = FarmCoop::week_id();
+        garbage.tokens = {save->token(), token_of("ANN"), token_of("BOB"), token_of("NEW")};
         farm_before = farm();
     }
     std::string farm() {

@@ -143,16 +143,26 @@ TEST_F(Joining, a_member_cannot_take_anothers_place) {
     unlink(bob);
     link(bob); // she has chosen his peer id
     receive(bob, "join_req", D({{"n", "EVE"}, {"proto", 6}, {"tok", token_of("EVE")}}));
-    play(3.2);
     EXPECT_EQ(refusal_of(bob), A_COPY);
     EXPECT_EQ(text_of(net->name_of(bob)), "BOB");
+    EXPECT_EQ(refusal_of(knock("EVE", D({{"tok", token_of("BOB")}}))), A_COPY) << "his token, but not his key";
 
-    const Dictionary as_bob = D({{"tok", token_of("BOB")}});
-    EXPECT_EQ(refusal_of(knock("EVE", as_bob)), "DECLINED") << "while he is lost";
-    net->kick(eve);
-    play(65, .1);
-    EXPECT_TRUE(net->pending.has(knock("EVE", as_bob))) << "her address may be his by now: the host player is asked";
+    const int passed_on = knock("BOB", D({{"at", "10.0.0.3"}}));
+    EXPECT_TRUE(net->pending.has(passed_on)) << "he has called EVE, and she calls here with what he has signed";
+    net->decline_join(passed_on, "");
     EXPECT_TRUE(net->roster.has(knock("BOB", {}, "10.0.0.77"))) << "his phone has got a new address";
+}
+
+TEST_F(Joining, an_older_copy_has_no_key_and_is_asked_about_each_time) {
+    host_room();
+    const Dictionary without_key = D({{"tok", "277a4f065396934e"}, {"at", ""}});
+    for (const bool is_back : {false, true}) {
+        const int old = knock("OLD", without_key);
+        EXPECT_TRUE(net->pending.has(old));
+        net->accept_join(old);
+        EXPECT_EQ(noted("OLD IS BACK!"), is_back);
+        unlink(old);
+    }
 }
 
 TEST_F(Joining, who_plays_a_copied_save_gets_a_token_of_his_own_once) {

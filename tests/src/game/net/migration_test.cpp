@@ -18,7 +18,8 @@ protected:
         const int run = getpid();
         return vformat("127.%d.%d.%d", 1 + (run >> 16 & 63), run >> 8 & 255, run & 255);
     }
-    enum Answer { SILENT, ECHO, FOR_ANOTHER_ADDRESS, PROOF };
+    enum Answer { SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, KNOWS_HIS_TOKEN, BY_BOB };
+    static constexpr Answer LIES[] = {SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, KNOWS_HIS_TOKEN};
     Ref<PacketPeerUDP> other = memnew(PacketPeerUDP);
 
     void SetUp() override {
@@ -32,7 +33,7 @@ protected:
             return socket;
         };
     }
-    void announce(const String &room_id, int players, Answer answer = PROOF) {
+    void announce(const String &room_id, int players, Answer answer = BY_BOB) {
         net->found[OTHER()] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}});
         for (int i = 0; i < 10; i++) {
             play(.1);
@@ -45,10 +46,20 @@ private:
         const PackedStringArray words = question.split("|");
         if (words.size() != 4 || answer == SILENT) return;
         EXPECT_FALSE(question.contains(save->token()));
-        const String address = answer == PROOF ? OTHER() : String("127.0.0.1");
-        const String proof = answer == ECHO ? words[3] : Net::place_proof("SB_YOURS", address, words[2], save->token());
         other->set_dest_address(other->get_packet_ip(), other->get_packet_port());
-        other->put_packet(("SB_YOURS|" + proof).to_utf8_buffer());
+        other->put_packet(answer_to(words[2], words[3], answer).to_utf8_buffer());
+    }
+    String answer_to(const String &nonce, const String &proof, Answer answer) const {
+        const auto oath = [&](const char *name, const String &address) {
+            return "SB_OATH|" + identity::sign(key_of(name), Net::oath(true, address, nonce));
+        };
+        switch (answer) {
+        case ECHO: return "SB_YOURS|" + proof;
+        case FOR_ANOTHER_ADDRESS: return oath("BOB", "127.0.0.1");
+        case BY_EVE: return oath("EVE", OTHER());
+        case KNOWS_HIS_TOKEN: return "SB_YOURS|" + Net::place_proof("SB_YOURS", OTHER(), nonce, save->token());
+        default: return oath("BOB", OTHER());
+        }
     }
 };
 
@@ -104,17 +115,39 @@ TEST_F(Migration, a_phone_looked_at_for_a_moment_between_absences_goes_on_lookin
 TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_and_a_refusal_ends_only_the_try) {
     join_with_successor(false);
     unlink(HOST);
-    for (const Answer answer : {SILENT, ECHO, FOR_ANOTHER_ADDRESS}) announce(ROOM_ID, 1, answer);
+    for (const Answer answer : LIES) announce(ROOM_ID, 1, answer);
     play(5);
     ASSERT_GE(dialled.size(), 2);
     for (const String &address : dialled)
-        ASSERT_EQ(text_of(address), "10.0.0.1") << "anybody can announce the room's id, and would learn his token";
+        ASSERT_EQ(text_of(address), "10.0.0.1") << "anybody can announce the room's id";
     announce(ROOM_ID, 1);
     ASSERT_TRUE(play_until([&] { return dialled.back() == OTHER(); }, 4.5)) << "as soon as a try may end";
     pick_up();
     receive(HOST, "join_no");
     play(.1);
     EXPECT_TRUE(net->state == Net::RECONNECTING && net->roster.size() == 4);
+}
+
+TEST_F(Migration, nobody_passes_for_the_host_whom_he_has_lost) {
+    join_with_successor(false);
+    unlink(HOST);
+    const struct {
+        const char *poses_as, *signs_as, *was_called_at;
+        bool is_believed;
+    } cases[] = {
+        {"ANN", "EVE", "10.0.0.1", false},
+        {"EVE", "EVE", "10.0.0.1", false},
+        {"ANN", "ANN", "10.0.0.9", false}, // whom somebody here has called to pass her word on
+        {"ANN", "ANN", "10.0.0.1", true},
+    };
+    for (const auto &[poses_as, signs_as, was_called_at, is_believed] : cases) {
+        dialled.clear();
+        ASSERT_TRUE(play_until([&] { return !dialled.empty(); }, 12));
+        pick_up();
+        swear_as_host(signs_as, was_called_at);
+        receive_call(HOST, "_m", Array::make("join_ok", roster_message({{HOST, poses_as}, {link_id(), ""}})));
+        EXPECT_EQ(net->state == Net::JOINED, is_believed) << poses_as << " by " << signs_as;
+    }
 }
 
 TEST_F(Migration, the_successor_takes_over_and_keeps_everybodys_place_for_a_minute) {
@@ -158,8 +191,10 @@ TEST_F(Migration, a_host_tells_only_who_was_in_his_room_that_it_is_theirs) {
         other->set_dest_address("127.0.0.1", port);
         other->put_packet(vformat("SB_MINE|%s|x|%s", address, proof).to_utf8_buffer());
         play(.1);
-        return other->get_packet().get_string_from_utf8() ==
-               "SB_YOURS|" + Net::place_proof("SB_YOURS", address, "x", token);
+        const String oath = other->get_packet().get_string_from_utf8(),
+                     older = other->get_packet().get_string_from_utf8();
+        return identity::is_signed(save->token(), Net::oath(true, address, "x"), oath.trim_prefix("SB_OATH|")) &&
+               older == "SB_YOURS|" + Net::place_proof("SB_YOURS", address, "x", token);
     };
     host_room();
     unlink(admit("BOB"));
@@ -168,11 +203,14 @@ TEST_F(Migration, a_host_tells_only_who_was_in_his_room_that_it_is_theirs) {
     EXPECT_FALSE(is_answered("127.0.0.9", token_of("BOB"))) << "the question was for somebody else";
     for (const char *name : {"EVE", "STRANGER"}) EXPECT_FALSE(is_answered("127.0.0.1", token_of(name))) << name;
 
-    join_room({"DAN"});
-    receive(HOST, "roster", roster_message({{HOST, "ANN"}, {link_id(), ""}})); // DAN was cut off for long
+    join_room({"DAN", "EVE"});
+    const int dan = net->_key_of_tok(token_of("DAN"));
+    net->member(dan)["away"] = true; // he was cut off for long, and EVE was removed
+    receive(HOST, "roster", roster_message({{HOST, "ANN"}, {link_id(), ""}}));
     receive(HOST, "migrate", D({{"peer", link_id()}, {"ip", "10.0.0.2"}, {"n", "ME"}}));
     step();
     for (const char *name : {"ANN", "DAN"}) EXPECT_TRUE(is_answered("127.0.0.1", token_of(name))) << name;
+    EXPECT_FALSE(is_answered("127.0.0.1", token_of("EVE")));
     EXPECT_TRUE(net->pending.has(knock("DAN"))) << "but the host player is asked";
 }
 
@@ -201,7 +239,7 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
     play(1);
     announce("another", 3);
     ASSERT_TRUE(net->is_host()) << "not while somebody is with him, nor for old news or another room";
-    for (const Answer answer : {SILENT, ECHO, FOR_ANOTHER_ADDRESS}) {
+    for (const Answer answer : LIES) {
         announce(id, 1, answer);
         ASSERT_TRUE(net->is_host() && net->roster.size() == 3) << "anybody can announce the room's id: " << answer;
     }
@@ -214,25 +252,17 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
     EXPECT_EQ(int(net->member(9)["m"]), 77);
 }
 
-// They know the tokens, and so could prove that the room is theirs.
 TEST_F(Migration, a_host_is_not_led_away_by_a_member_nor_by_somebody_whom_he_has_removed) {
     host_room();
-    const int eve = knock("EVE", {}, OTHER());
-    net->accept_join(eve);
-    const int bob = admit("BOB");
+    const int eve = admit("EVE"), bob = admit("BOB");
+    announce(net->sess, 5, BY_EVE);
     net->kick(eve);
     play(1);
     unlink(bob);
+    announce(net->sess, 3, BY_EVE);
+    EXPECT_TRUE(net->is_host());
     announce(net->sess, 3);
-    EXPECT_TRUE(net->is_host());
-    net->leave();
-
-    join_with_successor(true);
-    unlink(HOST);
-    ASSERT_TRUE(play_until([&] { return net->is_host(); }, 11));
-    ASSERT_TRUE(net->roster.has(knock("CAT", {}, OTHER())));
-    announce(ROOM_ID, 5);
-    EXPECT_TRUE(net->is_host());
+    EXPECT_FALSE(net->is_host()) << "they may have lost him, and gone on";
 }
 
 TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
@@ -332,6 +362,7 @@ protected:
                             {"sess", ROOM_ID},
                             {"at", now - seconds},
                             {"host", as_host},
+                            {"toks", Array::make(token_of("ANN"), token_of("BOB"))},
                             {"mode", "map"}});
         save->net_last.merge(instead, true);
         build();

@@ -1,4 +1,5 @@
 #include "src/game/farm_data.h"
+#include "src/game/identity.h"
 #include "src/game/lang.h"
 #include "tests/src/game/game_fixture.h"
 
@@ -123,8 +124,7 @@ TEST_F(SaveTest, everything_comes_back) {
     EXPECT_EQ(json(again->coop), json(save->coop));
     EXPECT_EQ(int64_t(again->data["money"]), 3'000'000'000);
     EXPECT_EQ(again->token(), save->token());
-    EXPECT_EQ(again->token().length(), 16);
-    EXPECT_TRUE(again->token().is_valid_hex_number());
+    EXPECT_EQ(identity::token_of(again->net_key), save->token());
 }
 
 // What a kill, a full disk or a bad sector can leave behind. A farm's money tells which file was read.

@@ -227,7 +227,7 @@ TEST_F(TeamGoal, is_fixed_once_by_those_who_have_played_ten_minutes) {
 TEST_F(TeamGoal, is_carried_on_by_whoever_hosts_next) {
     fix_goal();
     const Dictionary told = sent(bob, "cw").back();
-    EXPECT_EQ(json(told).find("tok_"), std::string::npos) << "of somebody who may be gone by then";
+    EXPECT_EQ(json(told).find(text_of(token_of("BOB"))), std::string::npos) << "of somebody who may be gone by then";
     Dictionary by_an_older_copy = told.duplicate();
     by_an_older_copy.erase("by");
 

@@ -150,7 +150,8 @@ TEST_F(Talking, typed_lines_and_quick_replies_go_to_the_conversation_that_is_sho
     const Array lines = sent(bob, "chat");
     ASSERT_EQ(lines.size(), 2);
     EXPECT_EQ(json(Array::make(Dictionary(lines[0])["t"], Dictionary(lines[0])["to"])), R"(["مرحبا 5",""])");
-    EXPECT_EQ(json(Array::make(Dictionary(lines[1])["p"], Dictionary(lines[1])["to"])), R"(["trade","tok_BOB"])");
+    EXPECT_EQ(json(Array::make(Dictionary(lines[1])["p"], Dictionary(lines[1])["to"])),
+              json(Array::make("trade", token_of("BOB"))));
     EXPECT_EQ(team().shown_lines(), 1);
 
     unlink(bob);
