@@ -4,6 +4,8 @@
 
 #include <godot_cpp/classes/packet_peer_udp.hpp>
 
+#include <fstream>
+
 namespace {
 
 int number(const Dictionary &from, const char *key) { return int(from.get(key, -1)); }
@@ -157,17 +159,18 @@ TEST_F(RoomRun, a_successor_who_was_cut_off_himself_gives_his_empty_room_up) {
     EXPECT_TRUE(come_together({&ann, &bob, &cat}));
 }
 
-TEST_F(RoomRun, nobody_gets_in_with_another_players_token) {
-    ASSERT_TRUE(open_room({"ANN", "BOB", "EVE"}));
-    Copy &ann = copies[0], &bob = copies[1], &eve = copies[2];
-    bob.order("leave");
+TEST_F(RoomRun, nobody_takes_a_place_with_another_players_token) {
+    ASSERT_TRUE(open_room({"ANN", "BOB"}));
+    Copy &ann = copies[0], &bob = copies[1];
     bob.kill();
-    ASSERT_TRUE(wait_until([&] { return !bool(ann.member("BOB").get("live", false)); }));
-    Copy &impostor = add_beside(eve, "IMPOSTOR");
-    std::filesystem::copy(bob.folder / "Sowbrook", impostor.folder / "Sowbrook",
-                          std::filesystem::copy_options::recursive);
-    impostor.start("--net=join:" + ann.address);
-    EXPECT_TRUE(impostor.says("NOTE DECLINED"));
+    Copy &eve = add("EVE");
+    std::filesystem::create_directories(eve.folder / "Sowbrook");
+    std::ofstream(eve.folder / "Sowbrook/save.json") << "{\"net_tok\":\"" << text(ann.member("BOB"), "tok") << "\"}";
+    eve.start("--net=join:" + ann.address);
+    ASSERT_TRUE(wait_until([&] { return bool(ann.member("EVE").get("live", false)); })) << "as somebody new";
+    EXPECT_NE(text(ann.member("EVE"), "tok"), text(ann.member("BOB"), "tok"));
+    bob.start();
+    EXPECT_TRUE(come_together({&ann, &bob, &eve}));
 }
 
 TEST_F(RoomRun, the_room_is_handed_over_to_stay_and_to_leave) {

@@ -99,6 +99,7 @@ void Net::_on_connected() {
         rc_deadline = now() + ADMITTED_WITHIN_S;
     else
         state = AWAITING_ADMISSION;
+    host_oath = "";
     _send(HOST, "join_req", _hello_msg(state == RECONNECTING));
     _changed();
 }
@@ -176,7 +177,8 @@ void Net::_doubt(int peer, const Dictionary &message) {
 }
 
 void Net::_got_doubt(const Dictionary &message) {
-    host_oath = record::text(message, "by");
+    if (!host_oath.is_empty()) return; // once is enough
+    host_oath = record::text(message, "by", "none");
     Dictionary request = _hello_msg(state == RECONNECTING);
     request["by"] = identity::sign(Save::inst->net_key, oath(false, _dialled(), record::text(message, "q")));
     _send(HOST, "join_req", request);
