@@ -39,7 +39,7 @@ LineEdit *Hud::_line_edit(const String &text, const String &placeholder, bool nu
 void Hud::_input_row(LineEdit *edit, const String &label, const Color &color, const Callable &on_press) {
     HBoxContainer *row = put(panel_body, hbox(10));
     row->add_child(edit);
-    put(row, UI::button(label, color, 26, Vector2(200, 74)))->connect("pressed", on_press);
+    put(row, wired(UI::button(label, color, 26, Vector2(200, 74)), {"", color, on_press}));
     edit->connect("text_submitted", fn(edit, [on_press] { on_press.call(); }));
 }
 

@@ -48,9 +48,8 @@ static Control *portrait(const Callable &pick_photo) {
     Control *block = at_least(untouchable<Control>(), 166, 166);
     block->set_layout_direction(Control::LAYOUT_DIRECTION_LTR);
     fill_parent(put(block, picture_of(Avatars::mine())), 8, 8, 8);
-    Button *camera = put(block, team::round_button("photo", Color("1e88e5"), 76));
+    Button *camera = put(block, wired(team::round_button("photo", Color("1e88e5"), 76), {"", C_CLEAR, pick_photo}));
     camera->set_position(Vector2(90, 90));
-    camera->connect("pressed", pick_photo);
     return centred(block);
 }
 
@@ -124,7 +123,7 @@ void TeamUI::_put_gallery() {
     if (is_photo(Save::inst->avatar)) put(row, avatar_tile(hud, Save::inst->avatar));
     Button *upload = put(row, middle(at_least(Hud::_sbtn("UPLOAD PHOTO", Color("5c6bc0"), 26, 90), 340, 90)));
     UI::set_icon(upload, "photo", 26);
-    upload->connect("pressed", callable_mp(this, &TeamUI::_pick_photo));
+    wired(upload, {"", C_CLEAR, callable_mp(this, &TeamUI::_pick_photo)});
 }
 
 // ---- A photo from the device

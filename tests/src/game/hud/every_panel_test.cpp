@@ -61,6 +61,13 @@ protected:
             << text_of(a.shown) << " and " << text_of(b.shown);
     }
 
+    static bool drags_its_list(const Control *part) {
+        const ScrollContainer *list = list_around(part);
+        while (part != list && part->get_mouse_filter() != Control::MOUSE_FILTER_STOP)
+            part = part->get_parent_control();
+        return part == list;
+    }
+
     // Of the HUD, without the messages and lines that come and go by themselves. The fixture finds those outside the
     // tree.
     int64_t nodes_at_rest() {
@@ -138,6 +145,16 @@ TEST_F(EveryPanel, shows_its_texts_whole_apart_and_translated_in_both_shapes) {
                 }
             }
         }
+    }
+}
+
+TEST_F(EveryPanel, has_lists_that_are_dragged_by_any_of_their_buttons) {
+    start();
+    for (const PanelTour::Stop &stop : PanelTour::stops()) {
+        open(stop);
+        for (const Button *button : visible_in<Button>(hud().overlay))
+            EXPECT_TRUE(!list_around(button) || drags_its_list(button))
+                << stop.name << " " << text_of(button->get_text());
     }
 }
 
