@@ -17,6 +17,7 @@
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -167,6 +168,11 @@ static void note_click(const Viewport *viewport) {
     if (button && button->get_focus_mode() != Control::FOCUS_NONE) clicked = button->get_instance_id();
 }
 
+static void scroll_to_focus(const Viewport *viewport) {
+    Control *focused = viewport->gui_get_focus_owner();
+    if (ScrollContainer *list = Presses::list_around(focused)) list->ensure_control_visible(focused);
+}
+
 // Who uses the keyboard sees which button it would press; what a click has left unseen it doesn't press again.
 void Main::_input(const Ref<InputEvent> &event) {
     if (!event->is_pressed()) return;
@@ -176,7 +182,10 @@ void Main::_input(const Ref<InputEvent> &event) {
     const auto *key = Object::cast_to<InputEventKey>(event.ptr());
     const Key code = key ? key->get_keycode() : KEY_NONE;
     if (!key || code == KEY_TAB) UI::show_focus(key);
-    if (code == KEY_TAB) clicked = 0;
+    if (code == KEY_TAB) {
+        clicked = 0;
+        fn(this, [this] { scroll_to_focus(get_viewport()); }).call_deferred(); // when Tab has moved it
+    }
     if (code != KEY_SPACE && code != KEY_ENTER && code != KEY_KP_ENTER) return;
     const Control *focused = get_viewport()->gui_get_focus_owner();
     if (focused && focused->get_instance_id() == clicked) get_viewport()->set_input_as_handled();

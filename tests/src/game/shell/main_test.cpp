@@ -21,6 +21,7 @@
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
+#include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
@@ -257,6 +258,26 @@ TEST_F(MainTest, space_and_enter_press_only_what_the_keyboard_has_chosen) {
     EXPECT_EQ(type(KEY_ENTER) + type(KEY_SPACE), "") << "nothing shows that it has the focus";
     type(KEY_TAB);
     EXPECT_EQ(type(KEY_ENTER) + type(KEY_SPACE), "bb");
+}
+
+TEST_F(MainTest, a_list_scrolls_to_the_button_that_tab_chooses) {
+    start();
+    ScrollContainer *list = add<ScrollContainer>("List");
+    list->set_size(Vector2(300, 300));
+    VBoxContainer *column = memnew(VBoxContainer);
+    list->add_child(column);
+    for (int i = 0; i < 20; i++) column->add_child(UI::button("", C_WHITE, 20, Vector2(100, 100)));
+    vcast<Control>(column->get_child(0))->grab_focus();
+    Ref<InputEventKey> tab;
+    tab.instantiate();
+    tab->set_keycode(KEY_TAB);
+    tab->set_pressed(true);
+    for (int i = 1; i <= 20; i++) {
+        root->push_input(tab);
+        frame();
+        const Control *chosen = vcast<Control>(column->get_child(i % 20));
+        EXPECT_TRUE(chosen->has_focus() && list->get_global_rect().encloses(chosen->get_global_rect())) << i;
+    }
 }
 
 TEST_F(MainTest, the_close_button_ends_it) {
