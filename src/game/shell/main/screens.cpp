@@ -108,6 +108,8 @@ void Main::_show_menu() {
 
 void Main::_start() {
     if (Object::cast_to<Menu>(screen)) screen->set_process_mode(PROCESS_MODE_DISABLED); // nobody sees it any more
+    if (const World *world = Object::cast_to<World>(screen); world && world->tutorial)
+        World::debug_tut = true; // cut short, it begins again when he is back on his farm
     Loading *loading = memnew(Loading);
     loading->connect("build_world", Callable(this, "_start_world"));
     host->add_child(loading);

@@ -8,6 +8,7 @@
 #include "src/game/net.h"
 #include "src/game/sfx.h"
 #include "src/game/title_scene.h"
+#include "src/game/tutorial.h"
 #include "src/game/ui.h"
 #include "tests/src/game/farm_caches.h"
 #include "tests/src/game/game_fixture.h"
@@ -130,6 +131,24 @@ TEST_F(MainTest, visits) {
         EXPECT_EQ(int(save->data["money"]), money) << name;
         EXPECT_EQ(int(save->own_farm()["money"]), 1) << name;
     }
+}
+
+TEST_F(MainTest, how_to_play_comes_again_after_the_visit_that_has_cut_it_short) {
+    start({"--play"});
+    ASSERT_TRUE(await_world());
+    World *world = Object::cast_to<World>(main->screen);
+    world->tut = "done";
+    world->start_tutorial();
+    Net::inst->emit_signal("visit_ready", 2, Dictionary());
+    ASSERT_TRUE(await_world());
+    main->screen->emit_signal("go_home");
+    ASSERT_TRUE(await_world());
+    world = Object::cast_to<World>(main->screen);
+    ASSERT_TRUE(play_until([&] { return world->tutorial; }));
+    EXPECT_TRUE(world->tutorial->replay);
+    world->tutorial->finish();
+    world->emit_signal("go_menu");
+    frame();
 }
 
 // As when a friend leaves while his guest arrives.
