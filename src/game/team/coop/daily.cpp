@@ -51,6 +51,10 @@ void FarmCoop::_process(double delta) {
 
 void FarmCoop::_second(float seconds) {
     _day_check();
+    if (week_t <= 0) {
+        week_t = WEEK_EVERY_S;
+        _week_tick(); // wherever he is: if he hosts, the others' goal waits for it
+    }
     World *farm = _played();
     if (!farm) return;
 
@@ -64,11 +68,6 @@ void FarmCoop::_second(float seconds) {
         _gather_box_time(farm, seconds);
     }
     _milestones(farm);
-    if (farm->visiting) return; // for the week only his own farm's sales count
-    if (week_t <= 0) {
-        week_t = WEEK_EVERY_S;
-        _week_tick();
-    }
     _week_claim(farm);
 }
 

@@ -8,12 +8,12 @@
 
 #include "src/game/coop.h"
 #include "src/game/farm_data.h"
-#include "src/game/gifts.h"
 #include "src/game/hud.h"
 #include "src/game/net.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/sfx.h"
+#include "src/game/trade_home.h"
 #include "src/game/world.h"
 
 static constexpr const char *WEEK_KINDS[] = {"egg", "milk", "wheat", "corn", "bread", "flour", "cheese", "cookies"};
@@ -74,7 +74,7 @@ Dictionary FarmCoop::_mine() {
     return D({{"s", record::counts(week(), "s")},
               {"p", farm ? farm->farm_pct() : 0},
               {"m", minutes_of(week())},
-              {"pr", farm ? farm->gifts->products() : Array()},
+              {"pr", record::array(TradeHome::caps_d(), "sells")}, // also while he is away
               {"n", Save::inst->name}});
 }
 
@@ -89,7 +89,9 @@ bool FarmCoop::_is_due(Dictionary &message) {
 
 void FarmCoop::_week_tick() {
     if (!week_on()) return;
-    if (room_size() >= 2) week()["m"] = minutes_of(week()) + (test_mode ? TEST_MINUTES_A_STEP : MINUTES_A_STEP);
+    const bool sells = _home(); // else his farm rests
+    if (sells && room_size() >= 2)
+        week()["m"] = minutes_of(week()) + (test_mode ? TEST_MINUTES_A_STEP : MINUTES_A_STEP);
 
     if (Net::inst->state == Net::JOINED) {
         if (Dictionary mine = _mine(); _is_due(mine)) Net::inst->_send(Net::HOST, "co", mine);

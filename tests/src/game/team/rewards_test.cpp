@@ -3,6 +3,7 @@
 #include "src/game/daily.h"
 #include "src/game/gifts.h"
 #include "src/game/save.h"
+#include "src/game/trade_home.h"
 #include "src/game/world.h"
 #include "tests/src/game/room_fixture.h"
 
@@ -253,6 +254,27 @@ TEST_F(TeamGoal, is_carried_on_by_whoever_hosts_next) {
     reload_unsaved();
     play(6);
     EXPECT_EQ(goal(), "70/410 by 2");
+}
+
+TEST_F(TeamGoal, goes_on_while_its_host_is_on_a_visit_or_in_the_menu) {
+    fix_goal();
+    coop().on_sold("egg", 1); // his part
+    save->begin_visit(farm_with());
+    World::visit_peer = bob;
+    build(save->data);
+    const double minutes = week()["m"];
+    EXPECT_EQ(goal_after(bob, 27, 11), "68/410 by 2");
+    EXPECT_EQ(int(Dictionary(sent(bob, "cw").back())["h"]), 68);
+    EXPECT_EQ(double(week()["m"]), minutes) << "his farm rests";
+
+    memdelete(std::exchange(world, nullptr));
+    EXPECT_EQ(goal_after(bob, 500, 12), "410/410 by 2");
+    EXPECT_FALSE(FarmCoop::week_done());
+    const int64_t money = TradeHome::money();
+    build(save->data);
+    play(2);
+    EXPECT_TRUE(FarmCoop::week_done());
+    EXPECT_GE(TradeHome::money(), money + 2000);
 }
 
 TEST_F(TeamGoal, asks_everybody_for_a_part_and_ends_with_its_week) {
