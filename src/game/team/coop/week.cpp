@@ -22,7 +22,8 @@ static constexpr float TRIAL_MINUTES = 10;  // a member's rate of selling is mea
 static constexpr double ROUNDING = 1e-3;    // minutes: the steps' sum may fall short by so much
 static constexpr float LATER_MINUTES = 5;   // so long the goal waits for the trial of who has come later
 static constexpr float QUOTA_MINUTES = 150; // of selling at that rate
-static constexpr int LEAST_QUOTA = 30;
+static constexpr int MOST_A_MINUTE = 250;   // of one good: the fullest farm sells 200 in its best minutes
+static constexpr int LEAST_QUOTA = 30, MOST_QUOTA = int(QUOTA_MINUTES) * MOST_A_MINUTE;
 static constexpr int LEAST_PART_ONE_IN = 5; // of an equal share
 static constexpr float SEND_AGAIN_S = 20;
 static constexpr int MOST_MEMBERS = 16, MOST_SOLD = 1'000'000, MOST_PRODUCTS = 60, MOST_MINUTES = 7 * 24 * 60;
@@ -111,10 +112,11 @@ static Dictionary checked_goal(const Dictionary &from) {
     for (const Variant &member : told.keys())
         if (sold.size() < MOST_MEMBERS && member.get_type() == Variant::STRING)
             sold[String(member).left(ID_LENGTH)] = record::count(told, member, 0, 0, MOST_SOLD);
+    const int players = record::count(from, "n", 2, 1, MOST_MEMBERS);
     return D({{"k", from["k"]},
               {"h", record::count(from, "h")},
-              {"g", record::count(from, "g", 1, 1)},
-              {"n", record::count(from, "n", 2, 1, MOST_MEMBERS)},
+              {"g", record::count(from, "g", 1, players * LEAST_QUOTA, players * MOST_QUOTA)},
+              {"n", players},
               {"by", sold}});
 }
 
@@ -170,7 +172,7 @@ void FarmCoop::_week_claim(World *farm) {
 
 int FarmCoop::quota(int sold, float minutes) {
     const float expected = float(sold) / std::max(minutes, TRIAL_MINUTES) * QUOTA_MINUTES;
-    return std::max(10 * int(std::lround(double(expected) / 10)), LEAST_QUOTA);
+    return std::clamp(10 * int(std::lround(double(expected) / 10)), LEAST_QUOTA, MOST_QUOTA);
 }
 
 void FarmCoop::got_contrib(int peer, const Dictionary &message) {

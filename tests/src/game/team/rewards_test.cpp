@@ -256,6 +256,19 @@ TEST_F(TeamGoal, is_carried_on_by_whoever_hosts_next) {
     EXPECT_EQ(goal(), "70/410 by 2");
 }
 
+TEST_F(TeamGoal, asks_for_no_more_than_farms_can_sell_whatever_a_member_or_a_host_claims) {
+    EXPECT_EQ(FarmCoop::quota(2000, 10), 30'000) << "a full farm";
+    meet("map");
+    coop().on_sold("egg", 40);
+    week()["m"] = 20;
+    EXPECT_EQ(goal_after(bob, 1'000'000, 10), "37800/37800 by 2");
+
+    net->leave();
+    join_room({"BOB"}, "map");
+    receive(HOST, "cw", D({{"k", "egg"}, {"h", 5}, {"g", 2e9}, {"n", 2}, {"w", FarmCoop::week_id()}}));
+    EXPECT_EQ(goal(), "5/75000 by 2");
+}
+
 TEST_F(TeamGoal, goes_on_while_its_host_is_on_a_visit_or_in_the_menu) {
     fix_goal();
     coop().on_sold("egg", 1); // his part
@@ -308,6 +321,6 @@ TEST_F(TeamRewards, a_guest_tells_his_sales_and_a_damaged_record_reads_as_new) {
     EXPECT_EQ(int(Dictionary(Dictionary(told.back())["s"])["milk"]), 3);
 
     receive(HOST, "cw", D({{"k", "milk"}, {"h", -4}, {"g", 0}, {"n", 0}, {"w", FarmCoop::week_id()}}));
-    EXPECT_EQ(coop().week_part(), 1);
+    EXPECT_EQ(coop().week_part(), 30 / 5);
     EXPECT_EQ(int(coop().goal["h"]), 0);
 }
