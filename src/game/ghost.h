@@ -34,6 +34,7 @@ public:
     };
     // `samples`: of [time, x, z, yaw, vx, vz], oldest first. Nothing when there are none.
     static std::optional<Sample> sample(const Array &samples, float time);
+    static int farm_of(int peer);                      // on whose he is
     static bool in_chair(const Vector3 &at);           // on a farm: only who sits on its porch comes so near
     static Dictionary parse_carry(const String &text); // "egg:3,milk:1" -> kind: count
 

@@ -61,7 +61,6 @@ public:
         String token;           // whose it is; ids change with the host
         String owner;           // that, and how his sign reads
         Node3D *node = nullptr; // a MapPlot; in the own slot only the name sign
-        float east = 0;         // where his open land ends, from his farm's origin
     };
     World *world = nullptr; // set before it enters the tree
     bool on = false;        // its scenery and the others' farms stand
@@ -75,8 +74,10 @@ public:
     MapPlot *plot_in(int slot) const; // null: the own slot, or it is off
 
     // --- far_land.cpp: what a farm has beyond its plot, and where those are seen who stand there.
-    Vector3 seen_at(int peer, const Vector3 &at) const; // a friend; `at`: on the farm that he is on. In our frame.
-    Vector3 from_above(const Vector3 &at) const;        // on the map in the HUD; `at`: in our frame
+    // Of somebody who is on that peer's farm, `at` from its origin: where he is seen
+    static Vector3 seen_from(int slot, int farm, const Vector3 &at); // from the origin of that slot's farm
+    Vector3 seen_at(int farm, const Vector3 &at) const;              // in our frame
+    Vector3 from_above(const Vector3 &at) const;                     // on the map in the HUD; `at`: in our frame
 
     // --- trucks.cpp: trades and gifts on the road. The session says when they start and end.
     struct Truck {

@@ -43,8 +43,10 @@ void Ghost::_bind_methods() {
 static Array samples_of(int peer) { return Net::inst->samples.get(peer, Variant()); }
 
 static Vector3 place_of(const Ghost &ghost, const Ghost::Sample &sample) {
+    const int farm = Ghost::farm_of(ghost.peer);
+    if (ghost.world->visiting) return SharedMap::seen_from(Net::inst->slot_of(World::visit_peer), farm, sample.at);
     const SharedMap *map = ghost.world->shared_map;
-    return map && map->on ? map->seen_at(ghost.peer, sample.at) : sample.at;
+    return map && map->on ? map->seen_at(farm, sample.at) : sample.at;
 }
 
 // ---- Its life
@@ -96,6 +98,11 @@ std::optional<Ghost::Sample> Ghost::sample(const Array &samples, float time) {
         later = earlier;
     }
     return of(later);
+}
+
+int Ghost::farm_of(int peer) {
+    const int visited = Net::inst->member(peer).get("vp", 0);
+    return visited ? visited : peer;
 }
 
 bool Ghost::in_chair(const Vector3 &at) {

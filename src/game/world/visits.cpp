@@ -27,12 +27,22 @@ static bool shows_the_map(const World &world) {
     return world.shared_map && world.shared_map->on && Net::inst->shared_map();
 }
 
+// From his own farm to the one that is visited.
+static bool has_come_over_the_map(int peer, int farm) {
+    const int here = Net::inst->slot_of(World::visit_peer);
+    if (here < 0 || Net::inst->slot_of(farm) < 0) return false;
+    const auto him = Ghost::sample(record::array(Net::inst->samples, peer), Net::now());
+    const Vector3 at = SharedMap::seen_from(here, farm, him->at);
+    return SharedMap::PLOT().has_point(Vector2(at.x, at.z));
+}
+
 static bool walks_here(const World &world, int peer) {
     const Net *net = Net::inst;
     if (!net->in_game() || peer == net->my_id() || !net->roster.has(peer) || !net->samples.has(peer)) return false;
-    if (shows_the_map(world) && net->slot_of(peer) >= 0) return true;
-    const int visited = net->member(peer).get("vp", 0);
-    return (visited != 0 ? visited : peer) == (world.visiting ? World::visit_peer : net->my_id());
+    const int farm = Ghost::farm_of(peer);
+    if (shows_the_map(world) && net->slot_of(farm) >= 0) return true;
+    if (world.visiting) return farm == World::visit_peer || has_come_over_the_map(peer, farm);
+    return farm == net->my_id();
 }
 
 void World::_show_ghost(int peer) {

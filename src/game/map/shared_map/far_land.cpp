@@ -11,6 +11,7 @@
 #include "src/game/models/kit/parts.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
+#include "src/game/record.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/plane_mesh.hpp>
@@ -41,12 +42,17 @@ static Vector3 kept_on_plot(const Vector3 &at, const Rect2 &beyond) {
     return holds(beyond, at) ? Vector3(beyond.position.x - INSIDE_EDGE_M, at.y, at.z) : at;
 }
 
-Vector3 SharedMap::seen_at(int peer, const Vector3 &at) const {
-    const int visited = Net::inst->member(peer).get("vp", 0), slot = slot_of(visited ? visited : peer);
-    if (slot < 0 || slot == my_slot()) return at;
-    const Vector3 seen = kept_on_plot(at, far_land(plots[slot].east)) + offset(slot) - offset(my_slot());
-    const float next_plot_from = own_far_land.get_end().x + INSIDE_EDGE_M;
-    return holds(own_far_land, seen) ? Vector3(next_plot_from, seen.y, seen.z) : seen;
+Vector3 SharedMap::seen_from(int slot, int farm, const Vector3 &at) {
+    const int his = slot_of(farm);
+    if (slot < 0 || his < 0 || his == slot) return at;
+    const String areas = record::text(record::dictionary(Net::inst->plots, farm), "r");
+    return kept_on_plot(at, far_land(_east_edge(Variant(areas.split(","))))) + offset(his) - offset(slot);
+}
+
+Vector3 SharedMap::seen_at(int farm, const Vector3 &at) const {
+    const Vector3 seen = seen_from(my_slot(), farm, at);
+    if (seen == at || !holds(own_far_land, seen)) return seen; // the same: he is on the own farm
+    return Vector3(own_far_land.get_end().x + INSIDE_EDGE_M, seen.y, seen.z);
 }
 
 Vector3 SharedMap::from_above(const Vector3 &at) const { return kept_on_plot(at, own_far_land); }

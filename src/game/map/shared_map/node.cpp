@@ -159,9 +159,7 @@ void SharedMap::_on_plot(int peer) {
     if (summary.is_empty()) return;
     for (int slot = 0; slot < SLOTS; slot++) {
         MapPlot *plot = plot_in(slot);
-        if (!plot || plot->peer != peer) continue;
-        plot->show_summary(summary);
-        plots[slot].east = _east_edge(Variant(record::text(summary, "r").split(",")));
+        if (plot && plot->peer == peer) plot->show_summary(summary);
     }
 }
 

@@ -332,6 +332,25 @@ TEST_F(Friends, only_those_on_this_farm_are_seen) {
     EXPECT_TRUE(world->ghosts.is_empty());
 }
 
+TEST_F(Friends, a_guest_and_who_has_come_over_the_map_see_each_other) {
+    open("map");
+    const Vector3 at(3, 0, -2);
+    const auto from = [](int peer) { return SharedMap::offset(SharedMap::slot_of(peer)); };
+    const auto sees_cat_at = [&](const Vector3 &place) {
+        return world->has_ghost(cat) && ground_distance(world->ghost_of(cat)->get_position(), place) < .1f;
+    };
+    visit_bob();
+    stands(cat, at, 0);
+    EXPECT_FALSE(world->has_ghost(cat)) << "she is at home";
+    stands(cat, at + from(bob) - from(cat), 0);
+    EXPECT_TRUE(sees_cat_at(at));
+
+    go_home();
+    ASSERT_TRUE(play_until([&] { return world->shared_map->on; }));
+    stands(cat, at, bob);
+    EXPECT_TRUE(sees_cat_at(at + from(bob) - from(HOST)));
+}
+
 TEST_F(Friends, a_figure_replays_its_samples) {
     const Array samples = {Array{10, 0, 0, 3, 0, 0}, Array{11, 4, 2, -3, 0, 0}, Array{11, 6, 2, 1, 1, 0}};
     const struct {
