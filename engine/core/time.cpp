@@ -9,10 +9,20 @@
 #include <ctime>
 
 static std::atomic<int64_t> skipped_ns = 0, date_ahead_ns = 0;
+template <typename Clock> static std::atomic<typename Clock::rep> held_at = 0; // 0: it runs
 
 void engine::skip_time(double seconds) { skipped_ns += std::llround(std::max(seconds, 0.0) * 1e9); }
 
 void engine::set_clock_ahead(double seconds) { date_ahead_ns = std::llround(seconds * 1e9); }
+
+template <typename Clock> static void hold(bool on) {
+    held_at<Clock> = on ? Clock::now().time_since_epoch().count() : 0;
+}
+
+void engine::hold_clocks(bool on) {
+    hold<std::chrono::steady_clock>(on);
+    hold<std::chrono::system_clock>(on);
+}
 
 namespace godot {
 
@@ -20,7 +30,11 @@ namespace {
 
 const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
 
-template <typename Clock> auto now() { return Clock::now() + std::chrono::nanoseconds(skipped_ns); }
+template <typename Clock> auto now() {
+    const typename Clock::rep held = held_at<Clock>;
+    return (held ? typename Clock::time_point(typename Clock::duration(held)) : Clock::now()) +
+           std::chrono::nanoseconds(skipped_ns);
+}
 auto date() { return now<std::chrono::system_clock>() + std::chrono::nanoseconds(date_ahead_ns); }
 
 std::tm broken_down(std::time_t time, bool utc) {

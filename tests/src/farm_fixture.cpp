@@ -68,6 +68,7 @@ void empty_farm_caches() {
 
 void FarmTest::SetUp() {
     GameTest::SetUp();
+    engine::hold_clocks(true);
     engine::open_log((folder / LOG).string(), 1);
     forget_switches();
     UtilityFunctions::seed(SEED);
@@ -93,6 +94,7 @@ void FarmTest::TearDown() {
     AudioServer::get_singleton()->set_bus_mute(0, false);
     Lang::apply("en");
     empty_farm_caches();
+    engine::hold_clocks(false);
     GameTest::TearDown();
 }
 
