@@ -456,7 +456,7 @@ TEST_F(Rewards, a_bought_area_has_its_grand_opening_and_becomes_the_current_list
 TEST_F(Rewards, a_box_is_worth_its_value_whether_the_stalls_have_room_or_not) {
     start(farm_with({{"coop_a", 4}, {"stall_egg", 1}}));
     world->gifts->send_boxes(5, 4);
-    int stocked = 0;
+    int stocked = 0, most_stocked = 0;
     while (boxes() > 0) {
         const int64_t money = world->money;
         const int eggs = world->gold_eggs, goods = goods_on_farm(), left = boxes() - 1;
@@ -467,6 +467,7 @@ TEST_F(Rewards, a_box_is_worth_its_value_whether_the_stalls_have_room_or_not) {
             worth += int(items[kind]) * int(FarmData::PRICE()[kind]);
             stocked += int(items[kind]);
         }
+        most_stocked = std::max(most_stocked, stocked);
         EXPECT_NEAR(double(worth), double(world->gifts->value(5)), 10);
         restart();
         EXPECT_EQ(boxes(), left);
@@ -474,6 +475,7 @@ TEST_F(Rewards, a_box_is_worth_its_value_whether_the_stalls_have_room_or_not) {
         EXPECT_EQ(world->gold_eggs, eggs + (Dictionary(got["box"])["theme"] == "gold_egg" ? 5 : 2));
         EXPECT_EQ(goods_on_farm(), goods + stocked);
     }
+    EXPECT_GT(most_stocked, 0) << "goods come as goods while there is room";
     EXPECT_EQ(stocked, 0) << "the stalls were full in the end";
     EXPECT_TRUE(world->gifts->open_next().is_empty());
 }
