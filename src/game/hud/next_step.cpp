@@ -86,7 +86,7 @@ void Hud::_take_next_step() {
         const bool hired = world->market->hire(next_hire, int(next_price));
         if (!hired) refusal = world->market->can_pay(next_price) ? "NOT AVAILABLE" : "NOT ENOUGH MONEY";
     } else if (const String pad = world->hire_tile_at(next_at); next_price > 0 && !pad.is_empty()) {
-        refusal = world->buy_tile(pad);
+        if (world->price_at(next_at) <= next_price) refusal = world->buy_tile(pad); // not the next level
     } else {
         world->travel_to_point(next_at, next_button->get_text(), next_price);
     }

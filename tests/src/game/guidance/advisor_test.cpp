@@ -76,18 +76,25 @@ protected:
         texts_of(alert.get("fixes", Array()));
     }
 
-    // Opens the panel and presses the button beside that text; the button's own text, or "".
-    String press_fix(const String &text) {
+    // Opens the panel and finds the button beside that text.
+    Button *fix_button(const String &text) {
         world->hud->alert_chip->emit_signal("pressed");
-        if (!world->hud->panel_body) return "";
+        if (!world->hud->panel_body) return nullptr;
         for (const Variant &node : world->hud->panel_body->find_children("*", "Label", true, false)) {
             const Label *label = vcast<Label>(node);
             Button *button = Object::cast_to<Button>(label->get_parent()->get_child(-1));
-            if (!button || !label->get_text().begins_with(text)) continue;
-            button->emit_signal("pressed");
-            return button->get_text();
+            if (button && label->get_text().begins_with(text)) return button;
         }
-        return "";
+        return nullptr;
+    }
+
+    // Presses it, too; its own text, or "".
+    String press_fix(const String &text) {
+        Button *button = fix_button(text);
+        if (!button) return "";
+        const String shown = button->get_text();
+        button->emit_signal("pressed");
+        return shown;
     }
 
     // The fix takes the price that it shows.
@@ -265,6 +272,21 @@ TEST_F(Adviser, homes_canteen_and_guards_are_advised_in_turn_when_the_money_is_n
     buy("guards", world->security->needed() - 1);
     play(0.3);
     EXPECT_TRUE(alert("guards").is_empty()) << "none is missing any more, so he is not sent there";
+}
+
+TEST_F(Adviser, a_button_takes_no_more_than_it_says_when_its_pad_was_paid_off_behind_the_card) {
+    build(farm_with({{"land_food", 1}, {"worker_homes", 1}, {"security", 1}}, RICH));
+    ASSERT_NE(wait_for("guards", 30), "");
+    Button *hire = fix_button("HIRE");
+    ASSERT_TRUE(hire);
+    const std::string price = text_of(hire->get_text());
+    buy("guards");
+    play(1);
+    const int64_t money = world->money;
+    ASSERT_GT(world->pad_of("guards")->remaining(), 0);
+    hire->emit_signal("pressed");
+    EXPECT_EQ(world->money, money) << "it said " << price;
+    expect_bought("HIRE");
 }
 
 TEST_F(Adviser, crowded_homes_and_canteens_lead_to_their_upgrades) {

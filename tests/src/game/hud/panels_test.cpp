@@ -443,16 +443,18 @@ TEST_F(Panels, the_next_step_buys_the_helper_on_its_pad_for_the_price_of_the_pad
     const UnlockTile *pad = vcast<UnlockTile>(*found);
     const String id = pad->node["id"];
     const int price = pad->remaining(), level = world->level_of(id);
-    for (const int money : {price - 1, price}) {
+    for (const auto &[money, told, buys] :
+         {std::tuple{price - 1, price, false}, {price, price - 1, false}, {price, price, true}}) {
         ASSERT_TRUE(play_until([&] { return takes_press(hud().next_button); }, 3));
         world->money = money;
         hud().next_at = pad->get_position();
+        hud().next_price = told;
         hud().next_saving = false;
         hud().next_hire = "";
         hud().next_t = 1;
         tap(hud().next_button);
-        EXPECT_EQ(world->level_of(id), level + (money == price));
-        EXPECT_EQ(world->money, money == price ? 0 : money);
+        EXPECT_EQ(world->level_of(id), level + buys);
+        EXPECT_EQ(world->money, buys ? 0 : money);
     }
 }
 
