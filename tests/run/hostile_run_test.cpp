@@ -117,7 +117,7 @@ TEST_F(RoomRun, a_member_who_talks_garbage_stops_nobody_and_changes_no_farm) {
 }
 
 // Knows no more than everybody on the network: the host's address and the room's id. He holds as many links as he can,
-// talks at length on the first, asks to come back in on the second, and announces the room as his own.
+// talks at length on the first, asks to be let in on the second, and announces the room as his own.
 class Stranger {
     static constexpr int LINKS = 7;
     struct Line {
@@ -135,7 +135,7 @@ public:
         const Ref<PacketPeerUDP> crier = memnew(PacketPeerUDP);
         crier->set_dest_address(address.c_str(), SEARCH_PORT);
         Dictionary request, speech;
-        request.merge(Dictionary(JSON::parse_string(R"({"n":"EVE","tok":"eve","re":true})")));
+        request.merge(Dictionary(JSON::parse_string(R"({"n":"EVE","tok":"eve"})")));
         request["proto"] = 6;
         request["sess"] = room;
         Array words;

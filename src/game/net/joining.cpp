@@ -18,6 +18,9 @@ static constexpr int REASON_LENGTH = 80;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
 static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // he gets a new one
 
+// An older copy of the game has made his token, or has dropped its key from the file.
+static bool has_own_key() { return identity::token_of(Save::inst->net_key) == Save::inst->token(); }
+
 // ---- Opening a room
 
 bool Net::_open_server() {
@@ -41,6 +44,7 @@ String Net::host(const String &room_id, const String &room_mode, const String &r
     const String id = room_id, wanted_mode = room_mode, wanted_theme = room_theme; // they may be our own members
     const Dictionary last = Save::inst->net_last;
     leave();
+    if (id.is_empty() && !has_own_key()) _renew_token(); // in a room that he returns to they know the old one
     if (!_open_server()) return error;
 
     _set_room(wanted_mode, wanted_theme);
@@ -70,6 +74,7 @@ bool Net::_open_client(const String &address) {
 String Net::join(const String &address) {
     const String typed = address.strip_edges();
     leave();
+    if (!has_own_key()) _renew_token();
     if (_open_client(typed)) {
         state = CONNECTING;
         error = "";
@@ -112,11 +117,12 @@ void Net::_on_failed() {
 }
 
 // A copied save has brought its token along, and an old one has no key to it. Partners in open deals know the player by
-// his.
+// his. But if its key is lost, no host lets him in with it.
 bool Net::_renew_token() {
     Save *save = Save::inst;
+    const bool is_of_use = has_own_key() || !identity::has_key(save->token());
     for (const Dictionary &open : {save->net_await, save->net_gift, save->net_doubt})
-        if (!open.is_empty()) return false;
+        if (!open.is_empty() && is_of_use) return false;
     if (save->avatar.is_empty()) save->avatar = Avatars::default_for(save->net_tok); // he keeps his face
     save->net_tok = "";
     return save->save_data();
@@ -184,8 +190,10 @@ void Net::_got_doubt(const Dictionary &message) {
     _send(HOST, "join_req", request);
 }
 
-// Anybody can announce the room's id, and show that he knows this player's token.
+// Anybody can announce the room's id, and show that he knows this player's token. An older copy that was a member has
+// not noted who else was.
 bool Net::_is_known_host(const Dictionary &roster_message) const {
+    if (insiders.is_empty()) return true;
     const String token = record::text(record::dictionary(record::dictionary(roster_message, "roster"), HOST), "tok");
     return insiders.has(token) &&
            (!identity::has_key(token) || identity::is_signed(token, oath(true, _dialled(), place_nonce), host_oath));
@@ -259,7 +267,9 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
     const String address = transport.address_of(peer);
     const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", address}});
     if (insiders.get(token, false) && is_proven && is_own_address(at)) return _accept(peer, request);
-    if (_calls_from(address, pending) >= WAITING_AN_ADDRESS) return decline_join(peer, DECLINED);
+    // Who returns knocks until he is in, whatever he is told. So he is asked about only until the host player says no.
+    const bool is_unwanted = record::flag(message, "re") && !insiders.has(token);
+    if (is_unwanted || _calls_from(address, pending) >= WAITING_AN_ADDRESS) return decline_join(peer, DECLINED);
 
     pending[peer] = request;
     emit_signal("join_requested", peer, name);
@@ -277,6 +287,8 @@ void Net::accept_join(int peer) {
 
 void Net::decline_join(int peer, const String &why) {
     if (!is_host() || accepted.has(peer)) return; // a question that stayed open too long
+    const String token = record::text(record::dictionary(pending, peer), "tok");
+    if (!identity::has_key(token)) insiders.erase(token); // else he himself still comes in
     pending.erase(peer);
     _send(peer, "join_no", D({{"why", why}}));
     _unlink_soon(peer);

@@ -5,7 +5,6 @@
 #include "src/game/coop.h"
 #include "src/game/dev/orders.h"
 #include "src/game/dev/switch_table.h"
-#include "src/game/identity.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
 #include "src/game/trade_home.h"
@@ -70,7 +69,6 @@ void Net::_ready() {
     coop->set_name("Coop");
     add_child(coop);
     _read_switches();
-    if (!identity::has_key(Save::inst->token())) _renew_token();
 }
 
 void Net::_notification(int what) {

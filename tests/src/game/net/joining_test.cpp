@@ -1,5 +1,6 @@
 #include "tests/src/game/room_fixture.h"
 
+#include "src/game/avatars.h"
 #include "src/game/record.h"
 
 namespace {
@@ -162,6 +163,33 @@ TEST_F(Joining, an_older_copy_has_no_key_and_is_asked_about_each_time) {
         net->accept_join(old);
         EXPECT_EQ(noted("OLD IS BACK!"), is_back);
         unlink(old);
+    }
+    Dictionary again = without_key.duplicate();
+    again["re"] = true; // he does so by himself, until he is in
+    const int unwanted = knock("OLD", again);
+    EXPECT_TRUE(net->pending.has(unwanted));
+    net->decline_join(unwanted, "");
+    EXPECT_FALSE(net->pending.has(knock("OLD", again)));
+    EXPECT_TRUE(net->pending.has(knock("OLD", without_key))) << "he asks anew";
+}
+
+TEST_F(Joining, who_has_no_key_to_his_token_gets_another_one_for_the_next_room) {
+    const String older = "277a4f065396934e", own = save->token(), key = save->net_key;
+    const struct {
+        String token, key;
+        bool has_deals, keeps_it;
+    } cases[] = {{own, key, false, true}, {older, "", false, false}, {older, "", true, true}, {own, "", true, false}};
+    for (const auto &[token, key, has_deals, keeps_it] : cases) {
+        save->net_tok = token;
+        save->net_key = key;
+        save->net_gift = has_deals ? D({{"g", D({{"id", "g"}})}}) : Dictionary();
+        const String face = Avatars::mine();
+        net->host(ROOM_ID, "sep", "");
+        EXPECT_EQ(text_of(save->token()), text_of(token)) << "where he returns to they know it";
+        net->join("10.0.0.1");
+        EXPECT_EQ(save->token() == token, keeps_it) << text_of(token) << has_deals;
+        EXPECT_EQ(text_of(Avatars::mine()), text_of(face));
+        save->avatar = "";
     }
 }
 

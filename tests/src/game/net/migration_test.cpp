@@ -396,6 +396,13 @@ TEST_F(Rejoin, a_member_goes_straight_back) {
     EXPECT_EQ(dialled, std::vector<String>{"10.0.0.1"});
 }
 
+TEST_F(Rejoin, an_older_copys_record_of_a_room_names_nobody_and_leads_back_all_the_same) {
+    start_after(120, false, D({{"toks", Array()}}));
+    pick_up();
+    receive(HOST, "join_ok", roster_message({{HOST, "ANN"}, {link_id(), ""}}));
+    EXPECT_EQ(net->state, Net::JOINED);
+}
+
 TEST_F(Rejoin, after_a_while_the_player_is_asked) {
     start_after(400, true);
     EXPECT_EQ(net->state, Net::OFF);
