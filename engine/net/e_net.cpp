@@ -19,9 +19,9 @@ constexpr int GAME_CHANNEL = 1;
 constexpr uint8_t FAREWELL = 'F';
 constexpr int FAREWELLS = 3; // one may get lost
 
-// Whom the host has told nothing may be anybody, and whom he has told one thing may have been refused. A long message
-// costs time to read, and theirs needn't be read.
-constexpr int TOLD_TO_STRANGERS = 1;
+// Whom the host has told nothing may be anybody, and whom he has told two things may have been asked who he is, and
+// refused. A long message costs time to read, and theirs needn't be read.
+constexpr int TOLD_TO_STRANGERS = 2;
 constexpr size_t LONGEST_OF_STRANGERS = 4096;
 // A request to connect takes a place for half a minute, also when its sender never says another word.
 constexpr int PLACES_AN_ADDRESS = 16;

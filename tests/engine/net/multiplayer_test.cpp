@@ -123,8 +123,10 @@ TEST_F(NetTest, AStrangersLongMessagesAreNotRead) {
     };
     EXPECT_TRUE(is_heard(1000));
     EXPECT_FALSE(is_heard(100'000));
-    host.net->rpc_id(guest_id(), "_m", "refused", Dictionary());
-    EXPECT_FALSE(is_heard(100'000));
+    for (const char *verdict : {"who are you", "refused"}) {
+        host.net->rpc_id(guest_id(), "_m", verdict, Dictionary());
+        EXPECT_FALSE(is_heard(100'000)) << verdict;
+    }
     host.net->rpc_id(guest_id(), "_m", "welcome", Dictionary());
     EXPECT_TRUE(is_heard(100'000));
 }
@@ -475,7 +477,7 @@ TEST_F(NetTest, UnevenFramesLoseNothing) {
         guest.call(1, "_m", "step", Dictionary());
         uneven_frame();
     }
-    for (const char *news : {"welcome", "roster"})
+    for (const char *news : {"welcome", "history", "roster"})
         host.net->rpc_id(guest_id(), "_m", news, Dictionary()); // no stranger
     Dictionary farm;
     farm["json"] = String("{farm}  ").repeat(1 << 17);
