@@ -16,6 +16,7 @@ static constexpr float UNDER_WAY_S = 1, HEARD_WITHIN_S = 3; // old packets still
 static constexpr int SILENT_AN_ADDRESS = 2, WAITING_AN_ADDRESS = 4;
 static constexpr int REASON_LENGTH = 80;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
+static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS"; // whom somebody else passes on must not get in
 static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // he gets a new one
 
 // An older copy of the game has made his token, or has dropped its key from the file.
@@ -178,7 +179,7 @@ void Net::_doubt(int peer, const Dictionary &message) {
     const String at = record::text(message, "at"), nonce = identity::secret();
     strangers[peer] = now();
     doubted[peer] = nonce;
-    const String own_oath = is_own_address(at) ? oath(true, at, record::text(message, "q")) : String();
+    const String own_oath = oath(true, at, record::text(message, "q"));
     _send(peer, "who", D({{"q", nonce}, {"by", identity::sign(Save::inst->net_key, own_oath)}}));
 }
 
@@ -247,6 +248,7 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
     if (record::count(message, "proto") != PROTOCOL) return decline_join(peer, "DIFFERENT GAME VERSION");
     const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
     const String at = record::text(message, "at"); // older copies don't say, and know no keys
+    if (!at.is_empty() && !is_own_address(at)) return decline_join(peer, NOT_HERE);
     if (!at.is_empty() && !doubted.has(peer)) return _doubt(peer, message);
     const bool is_proven =
         identity::is_signed(token, oath(false, at, doubted.get(peer, "")), record::text(message, "by"));
@@ -266,7 +268,7 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
 
     const String address = transport.address_of(peer);
     const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", address}});
-    if (insiders.get(token, false) && is_proven && is_own_address(at)) return _accept(peer, request);
+    if (insiders.get(token, false) && is_proven) return _accept(peer, request);
     // Who returns knocks until he is in, whatever he is told. So he is asked about only until the host player says no.
     const bool is_unwanted = record::flag(message, "re") && !insiders.has(token);
     if (is_unwanted || _calls_from(address, pending) >= WAITING_AN_ADDRESS) return decline_join(peer, DECLINED);

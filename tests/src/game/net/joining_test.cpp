@@ -148,9 +148,8 @@ TEST_F(Joining, a_member_cannot_take_anothers_place) {
     EXPECT_EQ(text_of(net->name_of(bob)), "BOB");
     EXPECT_EQ(refusal_of(knock("EVE", D({{"tok", token_of("BOB")}}))), A_COPY) << "his token, but not his key";
 
-    const int passed_on = knock("BOB", D({{"at", "10.0.0.3"}}));
-    EXPECT_TRUE(net->pending.has(passed_on)) << "he has called EVE, and she calls here with what he has signed";
-    net->decline_join(passed_on, "");
+    EXPECT_EQ(refusal_of(knock("BOB", D({{"at", "10.0.0.3"}}))), "NO GAME FOUND AT THAT ADDRESS")
+        << "he has called EVE, and she calls here with what he has signed";
     EXPECT_TRUE(net->roster.has(knock("BOB", {}, "10.0.0.77"))) << "his phone has got a new address";
 }
 
