@@ -13,6 +13,7 @@ static constexpr int HOST_PORT = 47821;
 static constexpr int FIRST_SEARCH_PORT = 47822, LAST_SEARCH_PORT = 47832; // several copies may search on one machine
 static constexpr int LAST_ANNOUNCED_PORT = 47824;
 static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6, ASK_FOR_PLACE_EVERY_S = 0.5f;
+static constexpr float OLD_HOST_FIRST_S = ASK_EVERY_S + ASK_FOR_PLACE_EVERY_S;
 static constexpr int DATAGRAMS_A_FRAME = 256; // a flood must not hold up the game
 static constexpr int MOST_ROOMS = 32;         // in the list, whoever makes up more of them
 static constexpr int WORD_LENGTH = 16;
@@ -145,6 +146,7 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
 
     const auto word = [&](int i, const String &usual) { return i < words.size() ? words[i].left(WORD_LENGTH) : usual; };
     const bool is_new = !found.has(address);
+    const double since = record::number(record::dictionary(found, address), "since", now());
     if (is_new && found.size() >= MOST_ROOMS) {
         if (sess.is_empty() || word(4, "") != sess) return;
         found.erase(found.keys().back()); // he is looking for this one
@@ -153,6 +155,7 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
                         {"c", std::clamp<int64_t>(words[3].to_int(), 0, most_players(MODE_SEPARATE()))},
                         {"s", word(4, "")},
                         {"t", now()},
+                        {"since", since},
                         {"mode", word(5, MODE_SEPARATE())},
                         {"theme", word(6, "")}});
     if (is_new) UtilityFunctions::print("NET found ", word(2, ""), " at ", address);
@@ -217,6 +220,12 @@ void Net::_got_place_answer(const String &word, const String &proof, const Strin
             proof != place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token()))
             return;
     }
+    // Any member can say that he has taken over. The old host is heard first, if he is still there.
+    const int known_as = _key_of_tok(host);
+    if (address == host_ip || known_as == HOST || known_as < 0)
+        proven.clear();
+    else if (now() - record::number(record::dictionary(found, address), "since") < OLD_HOST_FIRST_S)
+        return; // he is asked again
     proven[address] = host;
     rc_wait = 0; // the next try is his
     rc_tries = 0;

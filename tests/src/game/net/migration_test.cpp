@@ -14,9 +14,9 @@ class TwoHosts : public RoomTest {
 protected:
     static constexpr int HOSTS_PORT = 47821;
     // An address of its own for each run: other tests have theirs at the same time.
-    static String OTHER() {
+    static String OTHER(int machine = 0) {
         const int run = getpid();
-        return vformat("127.%d.%d.%d", 1 + (run >> 16 & 63), run >> 8 & 255, run & 255);
+        return vformat("127.%d.%d.%d", 1 + (run >> 16 & 63) + 64 * machine, run >> 8 & 255, run & 255);
     }
     enum Answer { SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, KNOWS_HIS_TOKEN, BY_BOB };
     static constexpr Answer LIES[] = {SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, KNOWS_HIS_TOKEN};
@@ -33,8 +33,9 @@ protected:
             return socket;
         };
     }
-    void announce(const String &room_id, int players, Answer answer = BY_BOB) {
-        net->found[OTHER()] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}});
+    void announce(const String &room_id, int players, Answer answer = BY_BOB, float heard_for_s = 9) {
+        const float since = Net::now() - heard_for_s;
+        net->found[OTHER()] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}, {"since", since}});
         for (int i = 0; i < 10; i++) {
             play(.1);
             while (other->get_available_packet_count() > 0) reply(other->get_packet().get_string_from_utf8(), answer);
@@ -126,6 +127,28 @@ TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_and_a_refusal_ends
     receive(HOST, "join_no");
     play(.1);
     EXPECT_TRUE(net->state == Net::RECONNECTING && net->roster.size() == 4);
+}
+
+TEST_F(Migration, a_member_leads_nobody_away_from_a_host_who_is_still_there) {
+    const Ref<PacketPeerUDP> anns = memnew(PacketPeerUDP);
+    ASSERT_EQ(anns->bind(HOSTS_PORT, OTHER(1)), OK);
+    join_with_successor(false);
+    net->host_ip = OTHER(1);
+    unlink(HOST);
+    play(4);
+    dialled.clear();
+    net->found[OTHER(1)] = D({{"s", ROOM_ID}, {"t", Net::now()}});
+    announce(ROOM_ID, 3, BY_BOB, 0); // he is the first to say that the room is his
+    const PackedStringArray question = anns->get_packet().get_string_from_utf8().split("|");
+    ASSERT_EQ(question.size(), 4);
+    anns->set_dest_address(anns->get_packet_ip(), anns->get_packet_port());
+    const String oath = identity::sign(key_of("ANN"), Net::oath(true, OTHER(1), question[2]));
+    anns->put_packet(("SB_OATH|" + oath).to_utf8_buffer());
+    play(5);
+    EXPECT_EQ(dialled, std::vector<String>(2, OTHER(1)));
+    net->found.erase(OTHER(1));
+    announce(ROOM_ID, 3);
+    EXPECT_TRUE(play_until([&] { return dialled.back() == OTHER(); }, 5)) << "she has gone";
 }
 
 TEST_F(Migration, nobody_passes_for_the_host_whom_he_has_lost) {
