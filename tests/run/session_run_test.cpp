@@ -55,12 +55,14 @@ TEST_F(RoomRun, only_proper_announcements_are_listed_and_only_while_they_come) {
         const Ref<PacketPeerUDP> socket = memnew(PacketPeerUDP);
         socket->set_dest_address(bob.address.c_str(), 47822);
         socket->put_packet(PackedByteArray({0xff, 0xc0, 0}));
-        for (const String text : {"SB_HOST|5|OLD|1|x|sep|", "SB_HOST|6|SHORT", ""})
+        const String endless = "SB_HOST|6|ENDLESS|1" + String("|").repeat(60'000);
+        for (const String &text : {String("SB_HOST|5|OLD|1|x|sep|"), String("SB_HOST|6|SHORT"), String(), endless})
             socket->put_packet(text.to_utf8_buffer());
         socket->put_packet(("SB_HOST|6|" + String("E").repeat(900) + "|99999999999999999999").to_utf8_buffer());
     });
     ASSERT_TRUE(bob.says("NET found"));
     EXPECT_EQ(bob.count("NET found " + std::string(16, 'E') + " at"), 1);
+    EXPECT_EQ(bob.count("NET found"), 1);
     EXPECT_TRUE(wait_until([&] { return Dictionary(bob.state()["found"]).is_empty(); }));
 }
 

@@ -15,6 +15,7 @@ static constexpr int LAST_ANNOUNCED_PORT = 47824;
 static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6, ASK_FOR_PLACE_EVERY_S = 0.5f;
 static constexpr float OLD_HOST_FIRST_S = ASK_EVERY_S + ASK_FOR_PLACE_EVERY_S;
 static constexpr int DATAGRAMS_A_FRAME = 256; // a flood must not hold up the game
+static constexpr int LONGEST_DATAGRAM = 1500; // one of 60,000 separators would be as many texts
 static constexpr int MOST_ROOMS = 32;         // in the list, whoever makes up more of them
 static constexpr int WORD_LENGTH = 16;
 static const char *const QUESTION = "SB_FIND", *const ANSWER = "SB_HOST", *const LOOPBACK = "127.0.0.1";
@@ -130,8 +131,10 @@ void Net::_look_for_rooms(float dt) {
     }
     int place_answers = 0;
     for (int i = 0; i < DATAGRAMS_A_FRAME && searching && socket->get_available_packet_count() > 0; i++) {
-        const String text = socket->get_packet().get_string_from_utf8(), address = socket->get_packet_ip();
-        const PackedStringArray words = text.split("|");
+        const PackedByteArray packet = socket->get_packet();
+        if (packet.size() > LONGEST_DATAGRAM) continue;
+        const String address = socket->get_packet_ip();
+        const PackedStringArray words = packet.get_string_from_utf8().split("|");
         if (words.size() != 2)
             _got_announcement(words, address);
         else if (_seeks_own_room() && place_answers++ < PROOFS_A_FRAME)
