@@ -529,7 +529,7 @@ TEST_F(Trucks, do_not_fill_the_road_however_many_gifts_come) {
     open("map");
     for (int i = 0; i < 40; i++) {
         receive(bob, "gift", gift(itos(i), "$", 1));
-        play(0.11);
+        play(0.2); // ten a second are taken
     }
     EXPECT_EQ(net->trucks.size(), 32);
     EXPECT_EQ(owned(), "$1008 20h 0e") << "the others are there at once";
