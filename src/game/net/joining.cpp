@@ -19,9 +19,6 @@ static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = 
 static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS"; // whom somebody else passes on must not get in
 static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // he gets a new one
 
-// An older copy of the game has made his token, or has dropped its key from the file.
-static bool has_own_key() { return identity::token_of(Save::inst->net_key) == Save::inst->token(); }
-
 // ---- Opening a room
 
 bool Net::_open_server() {
@@ -45,7 +42,7 @@ String Net::host(const String &room_id, const String &room_mode, const String &r
     const String id = room_id, wanted_mode = room_mode, wanted_theme = room_theme; // they may be our own members
     const Dictionary last = Save::inst->net_last;
     leave();
-    if (id.is_empty() && !has_own_key()) _renew_token(); // in a room that he returns to they know the old one
+    if (id.is_empty() && Save::inst->net_key.is_empty()) _renew_token(); // where he returns to they know the old one
     if (!_open_server()) return error;
 
     _set_room(wanted_mode, wanted_theme);
@@ -75,7 +72,7 @@ bool Net::_open_client(const String &address) {
 String Net::join(const String &address) {
     const String typed = address.strip_edges();
     leave();
-    if (!has_own_key()) _renew_token();
+    if (Save::inst->net_key.is_empty()) _renew_token();
     if (_open_client(typed)) {
         state = CONNECTING;
         error = "";
@@ -118,12 +115,11 @@ void Net::_on_failed() {
 }
 
 // A copied save has brought its token along, and an old one has no key to it. Partners in open deals know the player by
-// his. But if its key is lost, no host lets him in with it.
+// his.
 bool Net::_renew_token() {
     Save *save = Save::inst;
-    const bool is_of_use = has_own_key() || !identity::has_key(save->token());
     for (const Dictionary &open : {save->net_await, save->net_gift, save->net_doubt})
-        if (!open.is_empty() && is_of_use) return false;
+        if (!open.is_empty()) return false;
     if (save->avatar.is_empty()) save->avatar = Avatars::default_for(save->net_tok); // he keeps his face
     save->net_tok = "";
     return save->save_data();

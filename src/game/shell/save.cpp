@@ -196,6 +196,7 @@ void Save::read_settings(const Dictionary &file) {
     for (const auto &[key, member, usual] : SWITCHES) this->*member = switch_in(file, key, usual);
     for (const auto &[key, member] : VOLUMES) this->*member = number_in(file, key, 0.8, 0, 1);
     for (const auto &[key, member] : TEXTS) this->*member = text_in(file, key);
+    if (!net_key.is_empty()) net_tok = identity::token_of(net_key);
     for (const auto &[key, member] : RECORDS) this->*member = record_in(file, key);
     zoom = int(number_in(file, "zoom", 1, 0, 2));
     quality = int(number_in(file, "quality", 0, 0, 3));
@@ -239,12 +240,13 @@ static double without_tail(double volume) {
 }
 
 Dictionary Save::to_file() {
-    token(); // is never missing in a file
+    token(); // who the player is never changes between two runs
     Dictionary file;
     file["version"] = 3;
     for (const auto &[key, member, usual] : SWITCHES) file[key] = this->*member;
     for (const auto &[key, member] : VOLUMES) file[key] = without_tail(this->*member);
     for (const auto &[key, member] : TEXTS) file[key] = this->*member;
+    if (!net_key.is_empty()) file["net_tok"] = ""; // an older copy drops the key, and then needs another
     for (const auto &[key, member] : RECORDS) file[key] = this->*member;
     file["zoom"] = zoom;
     file["quality"] = quality;

@@ -172,12 +172,12 @@ TEST_F(Joining, an_older_copy_has_no_key_and_is_asked_about_each_time) {
     EXPECT_TRUE(net->pending.has(knock("OLD", without_key))) << "he asks anew";
 }
 
-TEST_F(Joining, who_has_no_key_to_his_token_gets_another_one_for_the_next_room) {
+TEST_F(Joining, who_has_no_key_gets_one_and_its_token_for_the_next_room) {
     const String older = "277a4f065396934e", own = save->token(), key = save->net_key;
     const struct {
         String token, key;
         bool has_deals, keeps_it;
-    } cases[] = {{own, key, false, true}, {older, "", false, false}, {older, "", true, true}, {own, "", true, false}};
+    } cases[] = {{own, key, false, true}, {older, "", false, false}, {older, "", true, true}};
     for (const auto &[token, key, has_deals, keeps_it] : cases) {
         save->net_tok = token;
         save->net_key = key;

@@ -114,6 +114,7 @@ TEST_F(SaveTest, everything_comes_back) {
     EXPECT_LT(text.find("\"active\""), text.find("\"zoom\"")); // sorted
     for (const char *part : {"\"vol_effects\":0.8,", "\"vol_voice\":0.123456789,", "\"version\":3,"})
         EXPECT_NE(text.find(part), text.npos) << part << " " << text;
+    EXPECT_EQ(text.find(text_of(save->token())), text.npos) << "an older copy would use it without its key";
 
     const auto again = load();
     EXPECT_EQ(errors, "");
