@@ -13,6 +13,11 @@ double date_s();
 inline int64_t whole_date_s() { return int64_t(date_s()); }
 int64_t local_date_s(); // the same by the zone where the device is
 
+// Whether it has stood so long. At the start the first one counts at once, though it may be wrong until the network has
+// set the clock: what can't be undone waits.
+bool is_date_sure();
+void start_anew(); // as a new run of the program, for tests
+
 // Since the program's start.
 inline double uptime_s() { return double(godot::Time::get_singleton()->get_ticks_msec()) / 1000; }
 

@@ -8,6 +8,7 @@
 #include "src/game/bank.h"
 #include "src/game/bot_actions.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/customer.h"
 #include "src/game/decor.h"
 #include "src/game/hotspot.h"
@@ -55,6 +56,7 @@ static void forget_switches() {
     BotActions::step = BotActions::moves_done = 0;
     World::visit_peer = 0;
     World::reset_switches();
+    clocks::start_anew();
     Hud::player_is_there();
     Engine::get_singleton()->set_time_scale(1);
 }

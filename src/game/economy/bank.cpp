@@ -245,7 +245,7 @@ void FarmBank::_process(double delta) {
 void FarmBank::_step(float step_s) {
     while (pay_one()) {
     } // late days first, as far as the money goes
-    while (active() && _fallen_due() > 0) _book_installment();
+    while (active() && _fallen_due() > 0 && clocks::is_date_sure()) _book_installment();
     if (!active()) return;
 
     const bool frozen = loan.get("frozen", false);

@@ -110,8 +110,17 @@ void FarmDaily::_tick(double delta) {
     if (!Rewards::counts_now(world) || (check_timer -= float(Rewards::real_seconds(delta))) > 0) return;
     check_timer = CHECK_EVERY_S;
     if (!active()) return;
-    if (is_over(tday)) _new_tasks();
+    if (is_over(tday)) _turn_to_today();
     if (can_claim() && is_over(offered_on)) _offer_calendar();
+}
+
+// The day before waits behind the new one, for the clock may be wrong and soon put right.
+void FarmDaily::_turn_to_today() {
+    const Dictionary kept = std::exchange(aside, _days_own());
+    if (record::text(kept, "tday") != today()) return _new_tasks();
+    _take_up(kept);
+    replace_lost();
+    world->hud->refresh_goals();
 }
 
 // Only in a quiet moment; the next check tries again.
@@ -244,22 +253,27 @@ void FarmDaily::_pay_task(const Dictionary &task) {
 
 // ---- The record
 
+Dictionary FarmDaily::_days_own() const {
+    return D({{"last", last}, {"streak", streak}, {"tday", tday}, {"tasks", tasks.duplicate(true)}, {"chest", chest}});
+}
+
+void FarmDaily::_take_up(const Dictionary &days_own) {
+    last = record::text(days_own, "last");
+    streak = record::count(days_own, "streak");
+    tday = record::text(days_own, "tday");
+    tasks = Rewards::saved_tasks(days_own["tasks"]);
+    chest = record::flag(days_own, "chest");
+}
+
 Dictionary FarmDaily::to_save() const {
-    return D({{"i", i},
-              {"last", last},
-              {"streak", streak},
-              {"weeks", weeks},
-              {"tday", tday},
-              {"tasks", tasks.duplicate(true)},
-              {"chest", chest}});
+    Dictionary saved = _days_own();
+    saved.merge(D({{"i", i}, {"weeks", weeks}, {"aside", aside}}));
+    return saved;
 }
 
 void FarmDaily::load_from(const Dictionary &saved) {
     i = record::count(saved, "i", 0, 0, int(CALENDAR().size()) - 1);
-    last = record::text(saved, "last");
-    streak = record::count(saved, "streak");
     weeks = record::count(saved, "weeks");
-    tday = record::text(saved, "tday");
-    tasks = Rewards::saved_tasks(saved["tasks"]);
-    chest = record::flag(saved, "chest");
+    aside = record::dictionary(saved, "aside");
+    _take_up(saved);
 }

@@ -18,17 +18,26 @@ static double slept_s() {
 #endif
 }
 
+static double ticks_s() { return clocks::uptime_s() + slept_s(); }
+
+// The first two are the dates when the device's ticks began.
+static struct {
+    std::optional<double> believed;
+    double told = 0, told_since = 0;
+} date;
+
+void clocks::start_anew() { date = {}; }
+
 double clocks::date_s() {
-    static std::optional<double> believed; // the date when the device's ticks began
-    static double told = 0, told_since = 0;
-    const double awake_s = uptime_s() + slept_s();
-    const double now_told = godot::Time::get_singleton()->get_unix_time_from_system() - awake_s;
-    if (std::abs(now_told - told) > SMALL_STEP_S) told_since = awake_s;
-    told = now_told;
-    if (!believed || std::abs(told - *believed) <= SMALL_STEP_S || awake_s - told_since > BELIEVED_AFTER_S)
-        believed = told;
-    return *believed + awake_s;
+    const double now_s = ticks_s(), now_told = godot::Time::get_singleton()->get_unix_time_from_system() - now_s;
+    if (std::abs(now_told - date.told) > SMALL_STEP_S) date.told_since = now_s;
+    date.told = now_told;
+    if (!date.believed || std::abs(now_told - *date.believed) <= SMALL_STEP_S || is_date_sure())
+        date.believed = now_told;
+    return *date.believed + now_s;
 }
+
+bool clocks::is_date_sure() { return ticks_s() - date.told_since > BELIEVED_AFTER_S; }
 
 int64_t clocks::local_date_s() {
     const int64_t zone_min = godot::Time::get_singleton()->get_time_zone_from_system().get("bias", 0);

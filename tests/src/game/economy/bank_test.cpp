@@ -2,6 +2,7 @@
 
 #include "engine/core/clocks.h"
 #include "src/game/bank.h"
+#include "src/game/clocks.h"
 #include "src/game/hud.h"
 #include "src/game/machine.h"
 
@@ -148,6 +149,23 @@ TEST_F(Bank, wants_nothing_by_a_clock_that_is_wrong_for_seconds) {
         play(5);
         EXPECT_EQ(json(bank().loan), loan) << days_ahead;
     }
+}
+
+TEST_F(Bank, wants_nothing_by_a_clock_that_the_network_sets_after_the_start) {
+    borrow_on_the_mill();
+    world->save_now();
+    clocks::start_anew();
+    engine::set_clock_ahead(30 * DAY_S);
+    reload_unsaved();
+    world->money = 3 * installment;
+    play(20);
+    engine::set_clock_ahead(0);
+    play(40);
+    EXPECT_EQ(of_loan("paid_n"), 0);
+    EXPECT_EQ(of_loan("missed_n"), 0);
+    pass(DAY_S);
+    play(.6);
+    EXPECT_EQ(of_loan("paid_n"), 1);
 }
 
 TEST_F(Bank, takes_the_area_after_half_an_hour_of_play_on_the_seventh_day) {

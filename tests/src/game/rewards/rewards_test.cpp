@@ -3,6 +3,7 @@
 #include "src/game/album.h"
 #include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/clocks.h"
 #include "src/game/daily.h"
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
@@ -49,7 +50,7 @@ protected:
     int boxes() const { return int(world->gifts->waiting.size()); }
     Dictionary last_box() const { return world->gifts->waiting.back(); }
     static Dictionary task(const char *type, int goal, int reward, const char *kind = "") {
-        return D({{"type", type}, {"kind", kind}, {"goal", goal}, {"have", 0}, {"reward", reward}});
+        return D({{"type", type}, {"kind", kind}, {"goal", goal}, {"have", 0}, {"reward", reward}, {"done", false}});
     }
     static String days_ago(int days) {
         const Time *time = Time::get_singleton();
@@ -370,6 +371,36 @@ TEST_F(Rewards, an_earlier_date_begins_no_day_unless_the_clock_was_wrong) {
     claimed_on(days_ago(-365));
     EXPECT_EQ(world->daily->tasks.size(), 3);
     EXPECT_NE(text_of(world->daily->claim()), "");
+}
+
+TEST_F(Rewards, a_day_that_a_wrong_clock_has_ended_goes_on_when_the_clock_is_right) {
+    constexpr double DAY_S = 86400;
+    start(farm_with({{"coop_a", 4}}), {});
+    FarmDaily *daily = world->daily;
+    for (const double ahead : {-180 * DAY_S, 30 * DAY_S}) {
+        SCOPED_TRACE(ahead / DAY_S);
+        daily->last = days_ago(1);
+        daily->streak = 6;
+        daily->tday = FarmDaily::today();
+        daily->tasks = Array::make(task("gold", 2, 400), task("happy", 9, 200));
+        daily->event("gold", "", 1);
+        const std::string tasks = json(daily->tasks);
+        world->save_now();
+        clocks::start_anew();
+        engine::set_clock_ahead(ahead);
+        reload_unsaved();
+        daily = world->daily;
+        play(100, .5);
+        EXPECT_NE(json(daily->tasks), tasks);
+        daily->claim();
+        reload();
+        daily = world->daily;
+        engine::set_clock_ahead(0);
+        play(40, .5);
+        EXPECT_EQ(json(daily->tasks), tasks);
+        daily->claim();
+        EXPECT_EQ(daily->streak, 7);
+    }
 }
 
 // ---- The album
