@@ -164,7 +164,7 @@ bool RoomTest::is_linked(int peer) const { return open_wire().links.contains(pee
 
 int RoomTest::link_id() const { return open_wire().own_id; }
 
-void RoomTest::pick_up() { link(HOST); }
+void RoomTest::pick_up() { link(HOST, dialled.back()); }
 
 Dictionary RoomTest::roster_message(const std::vector<std::pair<int, String>> &players, const String &mode) const {
     Dictionary members;

@@ -200,7 +200,6 @@ void Net::_got_place_question(const String &text) {
     const PackedStringArray words = text.split("|");
     if (words.size() != 4 || words[0] != PLACE_QUESTION || !is_own_address(words[1])) return;
     for (const String token : insiders.keys()) {
-        if (token == Save::inst->token()) continue;
         if (words[3] != place_proof(PLACE_QUESTION, words[1], words[2], token)) continue;
         const auto answer = [&](const char *word, const String &proof) {
             send(disc_sock, vformat("%s|%s", word, proof), disc_sock->get_packet_ip(), disc_sock->get_packet_port());

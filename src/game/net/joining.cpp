@@ -52,7 +52,6 @@ String Net::host(const String &room_id, const String &room_mode, const String &r
     if (shared_map()) member(HOST)["slot"] = 0;
     if (!id.is_empty() && record::text(last, "sess") == id) // the id is broadcast, so it lets nobody in
         for (const Variant &token : record::array(last, "toks")) insiders[token] = true;
-    insiders[Save::inst->token()] = true;
 
     UtilityFunctions::print("NET hosting ", host_ip, " session ", sess, " mode ", mode, " theme ", theme);
     _remember();
@@ -168,7 +167,8 @@ void Net::_joined(const Dictionary &roster_message) {
 
 // ---- Who is who
 
-String Net::_dialled() const { return rc_addr.is_empty() ? host_ip : rc_addr; }
+// In figures, whatever the player has typed: the host knows no name of his own.
+String Net::_dialled() const { return transport.address_of(HOST); }
 
 // Whoever has met a player knows his token. Only he can sign with its key.
 void Net::_doubt(int peer, const Dictionary &message) {

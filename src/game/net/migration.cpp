@@ -56,7 +56,7 @@ void Net::_rc_tick(float dt) {
     }
 }
 
-// Whoever is tried learns his token: those whom the room has named, and who has proved that he knows it.
+// Those whom the room has named, and who has shown that he is of it.
 Array Net::_rc_targets() const {
     const float elapsed = now() - rc_start;
     const bool old_host_too = !planned || elapsed > OLD_HOST_AFTER_S; // he announces the room a moment longer

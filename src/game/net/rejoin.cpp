@@ -96,7 +96,8 @@ void Net::rejoin_last() {
     if (last.is_empty() || state != OFF) return;
     _set_room(record::text(last, "mode"), record::text(last, "theme"));
     sip = record::text(last, "sip");
-    for (const Variant &token : record::array(last, "toks")) insiders[token] = true;
+    // He knows them again. But some may have been removed since, so they come in unasked only if the room lists them.
+    for (const Variant &token : record::array(last, "toks")) insiders[token] = false;
     _rejoin(record::text(last, "sess"), record::text(last, "ip"), record::text(last, "n"));
 }
 

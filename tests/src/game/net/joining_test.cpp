@@ -64,8 +64,10 @@ TEST_F(Joining, who_is_refused_hears_why_and_loses_his_link) {
 TEST_F(Joining, who_was_removed_stays_out_of_that_hosts_later_rooms) {
     host_room();
     net->kick(admit("EVE"));
+    admit("BOB");
     host_room();
     EXPECT_EQ(refusal_of(knock("EVE")), "THE HOST REMOVED YOU FROM THIS GAME");
+    EXPECT_TRUE(net->pending.has(knock("BOB"))) << "and the host player is asked about the others";
 }
 
 TEST_F(Joining, eight_who_are_here_fill_a_room_of_separate_farms) {
@@ -143,6 +145,8 @@ TEST_F(Joining, a_member_cannot_take_anothers_place) {
 
     unlink(bob);
     link(bob); // she has chosen his peer id
+    receive(bob, "join_req", D({{"n", "BOB"}, {"proto", 6}, {"tok", token_of("BOB")}, {"at", "127.0.0.1"}}));
+    EXPECT_EQ(sent(bob, "who").size(), 1) << "what he signed may have been heard";
     receive(bob, "join_req", D({{"n", "EVE"}, {"proto", 6}, {"tok", token_of("EVE")}}));
     EXPECT_EQ(refusal_of(bob), A_COPY);
     EXPECT_EQ(text_of(net->name_of(bob)), "BOB");
@@ -163,6 +167,7 @@ TEST_F(Joining, an_older_copy_has_no_key_and_is_asked_about_each_time) {
         EXPECT_EQ(noted("OLD IS BACK!"), is_back);
         unlink(old);
     }
+    EXPECT_TRUE(net->pending.has(knock("EVE", D({{"tok", without_key["tok"]}})))) << "who has a key, but to another";
     Dictionary again = without_key.duplicate();
     again["re"] = true; // he does so by himself, until he is in
     const int unwanted = knock("OLD", again);
@@ -216,6 +221,24 @@ TEST_F(Joining, who_plays_a_copied_save_gets_a_token_of_his_own_once) {
     receive(HOST, "join_no", refusal);
     step();
     EXPECT_TRUE(net->state == Net::OFF && text_of(save->token()) == own) << "a host can't have it changed for ever";
+}
+
+TEST_F(Joining, host_and_guest_swear_only_at_which_of_the_hosts_addresses_they_have_met) {
+    net->join("localhost");
+    link(HOST, "192.168.77.1");
+    receive(HOST, "who", D({{"q", "x"}, {"at", "10.0.0.9"}}));
+    const Dictionary request = sent(HOST, "join_req").back();
+    EXPECT_EQ(text_of(request["at"]), "192.168.77.1") << "the host knows no name of his own";
+    EXPECT_TRUE(identity::is_signed(save->token(), Net::oath(false, request["at"], "x"), request["by"]));
+
+    host_room();
+    for (const char *at : {"127.0.0.1", "10.0.0.9"}) { // where somebody else passes his word on
+        const int stranger = link();
+        receive(stranger, "join_req", D({{"proto", 6}, {"tok", token_of("EVE")}, {"at", at}, {"q", "x"}}));
+        const Array answers = sent(stranger, "who");
+        const String oath = answers.is_empty() ? String() : record::text(answers.back(), "by");
+        EXPECT_EQ(identity::is_signed(save->token(), Net::oath(true, at, "x"), oath), Net::is_own_address(at)) << at;
+    }
 }
 
 TEST_F(Joining, a_client_learns_why_it_did_not_work) {

@@ -173,6 +173,22 @@ TEST_F(Migration, nobody_passes_for_the_host_whom_he_has_lost) {
     }
 }
 
+TEST_F(Migration, a_host_with_an_older_copy_is_known_though_he_can_sign_nothing) {
+    join_room();
+    const auto older = [&] {
+        const Dictionary message = roster_message({{HOST, "ANN"}, {link_id(), ""}});
+        Dictionary(Dictionary(message["roster"])[HOST])["tok"] = "277a4f065396934e";
+        return message;
+    };
+    receive(HOST, "roster", older());
+    unlink(HOST);
+    announce(ROOM_ID, 1, KNOWS_HIS_TOKEN);
+    ASSERT_TRUE(play_until([&] { return dialled.back() == OTHER(); }, 5));
+    pick_up();
+    receive_call(HOST, "_m", Array::make("join_ok", older()));
+    EXPECT_EQ(net->state, Net::JOINED);
+}
+
 TEST_F(Migration, the_successor_takes_over_and_keeps_everybodys_place_for_a_minute) {
     join_with_successor(true, "map");
     World::visit_peer = HOST;
@@ -277,13 +293,14 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
 
 TEST_F(Migration, a_host_is_not_led_away_by_a_member_nor_by_somebody_whom_he_has_removed) {
     host_room();
-    const int eve = admit("EVE"), bob = admit("BOB");
+    const int eve = admit("EVE");
+    unlink(admit("BOB"));
     announce(net->sess, 5, BY_EVE);
+    ASSERT_TRUE(net->is_host());
     net->kick(eve);
     play(1);
-    unlink(bob);
     announce(net->sess, 3, BY_EVE);
-    EXPECT_TRUE(net->is_host());
+    ASSERT_TRUE(net->is_host());
     announce(net->sess, 3);
     EXPECT_FALSE(net->is_host()) << "they may have lost him, and gone on";
 }
@@ -417,6 +434,12 @@ TEST_F(Rejoin, a_member_goes_straight_back) {
     start_after(120, false);
     EXPECT_TRUE(noted("REJOINING ANN'S GAME..."));
     EXPECT_EQ(dialled, std::vector<String>{"10.0.0.1"});
+    pick_up();
+    receive(HOST, "join_ok", roster_message({{HOST, "ANN"}, {link_id(), ""}}));
+    receive(HOST, "migrate", D({{"peer", link_id()}, {"ip", "10.0.0.2"}, {"n", "ME"}}));
+    step();
+    EXPECT_TRUE(net->pending.has(knock("BOB"))) << "ANN may have removed him meanwhile";
+    EXPECT_TRUE(net->roster.has(knock("ANN")));
 }
 
 TEST_F(Rejoin, an_older_copys_record_of_a_room_names_nobody_and_leads_back_all_the_same) {
