@@ -54,11 +54,8 @@ String Net::own_address() const {
     return local_ip(accepted.is_empty() ? String() : transport.address_of(accepted.keys().front()));
 }
 
-// However the player has typed it: 192.168.1.5 is 192.168.001.005, too.
 bool Net::is_own_address(const String &address) {
-    const PackedStringArray all = IP::get_singleton()->get_local_addresses();
-    const auto is_it = [&](const String &own) { return number_of(own) == number_of(address); };
-    return address == "localhost" || (address.count(".") == 3 && (is_it(LOOPBACK) || std::ranges::any_of(all, is_it)));
+    return address == LOOPBACK || IP::get_singleton()->get_local_addresses().has(address);
 }
 
 // The general broadcast leaves by one interface only, so each network gets its own too.
