@@ -149,13 +149,18 @@ void Net::_look_for_own_room() {
         listen_until = 0;
         return search(false);
     }
+    // Only those can be there who are missing here, whatever their host says. After a new start nobody else is known.
+    Array missing;
+    for (const String token : insiders.keys())
+        if (const int peer = _key_of_tok(token); peer ? lost(peer) : lost_until.is_empty()) missing.push_back(token);
     for (const String address : _own_rooms()) {
-        if (!lost(_key_of_tok(proven[address]))) continue; // who is here hosts no other half of it
+        const String host = proven[address];
+        if (!host.is_empty() && !missing.has(host)) continue;
         const Dictionary room = found[address];
-        const int players = record::count(room, "c"), mine = _live_count();
+        const int told = record::count(room, "c"), players = std::min(told, int(missing.size())), mine = _live_count();
         const bool is_larger = std::pair(players, address) > std::pair(mine, own_address());
         if (accepted.is_empty() ? players < listen_for : !is_larger) continue;
-        if (players + mine > most_players(mode)) continue;
+        if (told + mine > most_players(mode)) continue;
         UtilityFunctions::print("NET the room goes on at ", address);
         _to_all("migrate", D({{"ip", address}, {"n", room["n"]}}));
         _stop_hosting();

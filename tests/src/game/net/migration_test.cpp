@@ -305,6 +305,22 @@ TEST_F(Migration, a_host_is_not_led_away_by_a_member_nor_by_somebody_whom_he_has
     EXPECT_FALSE(net->is_host()) << "they may have lost him, and gone on";
 }
 
+TEST_F(Migration, a_host_is_led_away_only_by_those_whom_he_misses_and_by_no_more_than_they_are) {
+    host_room();
+    const int bob = admit("BOB"), cat = admit("CAT");
+    unlink(admit("EVE"));
+    announce(net->sess, 5, BY_EVE);
+    EXPECT_TRUE(net->is_host()) << "she can only be alone";
+    const int eve = knock("EVE");
+    receive(eve, "bye");
+    for (const int peer : {eve, bob, cat}) unlink(peer);
+    announce(net->sess, 5, BY_EVE);
+    EXPECT_TRUE(net->is_host()) << "she has left";
+    unlink(knock("CAT"));
+    announce(net->sess, 2);
+    EXPECT_FALSE(net->is_host());
+}
+
 TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
     join_with_successor(true);
     unlink(HOST);
