@@ -16,11 +16,14 @@ namespace {
 
 class FarmRun : public GameRun {
 protected:
+    static inline const Vector2 LANDING{-2.5f, 2.9f}; // where the flight sets him down
+    static constexpr double SERVICES_UP_TO_M = -60;   // that land lies apart at first
+
     // A file for --input, written as somebody at a keyboard would play it.
     class Keys {
         static constexpr float WALKING_M_S = 6;
         std::ofstream file;
-        Vector2 at{-2.5f, 2.9f}; // where the flight sets him down
+        Vector2 at = LANDING;
 
         void hold(const char *key, float metres) {
             file << frame << " key " << key << " down\n";
@@ -75,7 +78,9 @@ protected:
         for (const Variant &id : old_levels.keys())
             EXPECT_EQ(int(levels.get(id, 0)), int(old_levels[id])) << text_of(id);
         EXPECT_EQ(text_of(after["paid"]), text_of(before["paid"]));
-        for (const char *key : {"px", "pz"}) EXPECT_NEAR(state[key], old_state[key], .01) << key;
+        // Nothing on the service land tells the way home, so who was there begins before his farm again.
+        const Vector2 left_at(old_state["px"], old_state["pz"]), at(state["px"], state["pz"]);
+        EXPECT_LT(at.distance_to(left_at.x < SERVICES_UP_TO_M ? LANDING : left_at), .01f) << left_at.x;
         EXPECT_GE(double(after["money"]), double(before["money"])); // he may stand on cash
     }
 };
