@@ -24,6 +24,8 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
 
+#include <sys/stat.h>
+
 #include <vector>
 
 namespace engine {
@@ -78,7 +80,9 @@ Error start_core(const CoreOptions &options) {
     set_command_line(options.arguments, options.user_arguments, options.exported);
     set_project_folders(options.project, options.user_data);
     if (options.crash_handler) install_crash_handler();
+    const mode_t usual = umask(077); // what the player keeps there is for nobody else on this computer
     DirAccess::make_dir_recursive_absolute("user://");
+    umask(usual);
 
     // The log first needs to know where it is; a fault in the settings is then reported in it as well.
     const bool found = FileAccess::file_exists("res://project.godot");

@@ -254,6 +254,7 @@ TEST_F(Files, CommandLineAndFeatures) {
     EXPECT_TRUE(os->has_feature("pc") && os->has_feature("template") && !os->has_feature("mobile"));
     EXPECT_FALSE(os->is_debug_build());
     EXPECT_EQ(os->get_user_data_dir(), String((folder / "user").c_str()));
+    EXPECT_EQ(fs::status(folder / "user").permissions(), fs::perms::owner_all);
     EXPECT_GT(int64_t(os->get_memory_info()["physical"]), 1 << 20);
     EXPECT_GT(os->get_static_memory_usage(), 1 << 16);
     EXPECT_FALSE(os->get_executable_path().is_empty());
