@@ -14,6 +14,7 @@ static constexpr int FIRST_SEARCH_PORT = 47822, LAST_SEARCH_PORT = 47832; // sev
 static constexpr int LAST_ANNOUNCED_PORT = 47824;
 static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6, ASK_FOR_PLACE_EVERY_S = 0.5f;
 static constexpr float OLD_HOST_FIRST_S = ASK_EVERY_S + ASK_FOR_PLACE_EVERY_S;
+static constexpr float OTHERS_AFTER_S = 12;   // a successor takes over after ten
 static constexpr int DATAGRAMS_A_FRAME = 256; // a flood must not hold up the game
 static constexpr int LONGEST_DATAGRAM = 1500; // one of 60,000 separators would be as many texts
 static constexpr int MOST_ROOMS = 32;         // in the list, whoever makes up more of them
@@ -219,11 +220,13 @@ void Net::_got_place_answer(const String &word, const String &proof, const Strin
             proof != place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token()))
             return;
     }
-    // Any member can say that he has taken over. The old host is heard first, if he is still there.
+    // Any member can say that he has taken over. The old host is heard first, if he is still there, then his successor.
     const int known_as = _key_of_tok(host);
+    const bool is_successor = state == RECONNECTING && address == sip;
     if (address == host_ip || known_as == HOST || known_as < 0)
         proven.clear();
-    else if (now() - record::number(record::dictionary(found, address), "since") < OLD_HOST_FIRST_S)
+    else if (now() - record::number(record::dictionary(found, address), "since") <
+             (is_successor ? OLD_HOST_FIRST_S : OTHERS_AFTER_S))
         return; // he is asked again
     proven[address] = host;
     rc_wait = 0; // the next try is his

@@ -33,7 +33,7 @@ protected:
             return socket;
         };
     }
-    void announce(const String &room_id, int players, Answer answer = BY_BOB, float heard_for_s = 9) {
+    void announce(const String &room_id, int players, Answer answer = BY_BOB, float heard_for_s = 30) {
         const float since = Net::now() - heard_for_s;
         net->found[OTHER()] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}, {"since", since}});
         for (int i = 0; i < 10; i++) {
@@ -147,6 +147,8 @@ TEST_F(Migration, a_member_leads_nobody_away_from_a_host_who_is_still_there) {
     play(5);
     EXPECT_EQ(dialled, std::vector<String>(2, OTHER(1)));
     net->found.erase(OTHER(1));
+    announce(ROOM_ID, 3, BY_BOB, 9);
+    EXPECT_NE(dialled.back(), OTHER()) << "her successor needs ten seconds";
     announce(ROOM_ID, 3);
     EXPECT_TRUE(play_until([&] { return dialled.back() == OTHER(); }, 5)) << "she has gone";
 }
@@ -282,6 +284,8 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
         announce(id, 1, answer);
         ASSERT_TRUE(net->is_host() && net->roster.size() == 3) << "anybody can announce the room's id: " << answer;
     }
+    announce(id, 1, BY_BOB, 9);
+    ASSERT_TRUE(net->is_host()) << "the others may come back first";
 
     announce(id, 1);
     ASSERT_EQ(dialled, std::vector<String>{OTHER()});
