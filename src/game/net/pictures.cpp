@@ -5,6 +5,8 @@
 #include "src/game/net.h"
 #include "src/game/record.h"
 
+#include <godot_cpp/classes/multiplayer_api.hpp>
+
 static constexpr int CHUNK_BYTES = 8192, MOST_CHUNKS = 8;
 static constexpr int MOST_IN_TRANSIT = 8; // pictures
 static constexpr float ASK_EVERY_S = 8;
@@ -38,10 +40,13 @@ void Net::_av_check() {
     }
 }
 
+// Whoever wears it may have it.
 void Net::_ask_av(const String &hash) {
-    const int source = is_host() ? _av_owner(hash) : HOST;
-    if (!online() || !source || source == my_id() || (is_host() && lost(source))) return;
-    if (take_turn(av_asked, hash, ASK_EVERY_S)) _send(source, "av_req", D({{"h", hash}}));
+    Array sources;
+    for (const int peer : room())
+        if (is_host() ? avatar_of(peer) == "u:" + hash && !lost(peer) : peer == HOST) sources.push_back(peer);
+    if (!online() || sources.is_empty() || !take_turn(av_asked, hash, ASK_EVERY_S)) return;
+    for (const int source : sources) _send(source, "av_req", D({{"h", hash}}));
 }
 
 // ---- Answering
@@ -79,23 +84,26 @@ static PackedByteArray joined(const Dictionary &parts, int count) {
     return bytes;
 }
 
-// Only those are taken that somebody in the room wears.
+// Only those are taken that somebody in the room wears, and from him.
 void Net::_got_av_data(const Dictionary &chunk) {
     const String hash = record::text(chunk, "h");
     const int index = record::count(chunk, "i", -1, -1), count = record::count(chunk, "n");
     const Variant part = chunk.get("b", Variant());
     if (part.get_type() != Variant::PACKED_BYTE_ARRAY || PackedByteArray(part).size() > CHUNK_BYTES) return;
     if (index < 0 || index >= count || count > MOST_CHUNKS) return;
+    const int sender = int(get_multiplayer()->get_remote_sender_id());
     if (!is_hash(hash) || !_av_owner(hash) || Avatars::has(hash)) return;
+    if (is_host() && avatar_of(sender) != "u:" + hash) return;
 
     // The oldest gives way: one that never ends must not keep others out.
-    if (!av_parts.has(hash) && av_parts.size() >= MOST_IN_TRANSIT) av_parts.erase(av_parts.keys().front());
-    Dictionary parts = record::dictionary(av_parts, hash);
-    av_parts[hash] = parts;
+    const String key = vformat("%s<%d", hash, sender);
+    if (!av_parts.has(key) && av_parts.size() >= MOST_IN_TRANSIT) av_parts.erase(av_parts.keys().front());
+    Dictionary parts = record::dictionary(av_parts, key);
+    av_parts[key] = parts;
     parts[index] = part;
     if (parts.size() < count) return;
 
-    av_parts.erase(hash);
+    av_parts.erase(key);
     const PackedByteArray bytes = joined(parts, count);
     if (!Avatars::store(hash, bytes)) return _test_log(vformat("bad avatar %s", hash));
     emit_signal("avatar_ready", hash);

@@ -188,6 +188,21 @@ TEST_F(Photos, none_is_kept_that_is_forged_or_that_nobody_wears) {
     EXPECT_EQ(sent(bob, "av_data").size() + sent(bob, "av_req").size(), 0);
 }
 
+TEST_F(Photos, nobody_keeps_anothers_from_being_seen_by_wearing_it_too) {
+    const PackedByteArray bytes = photo(1);
+    const String hash = Avatars::hash_of(bytes);
+    host_room();
+    const int eve = admit("EVE"), bob = admit("BOB");
+    for (const int peer : {eve, bob}) wear(peer, hash);
+    play(3);
+    EXPECT_EQ(sent(bob, "av_req").size(), 1);
+    for (int index = int((bytes.size() - 1) / 8192); index >= 0; index--) {
+        send_chunk(bob, hash, bytes, index);
+        send_chunk(eve, hash, photo(2), index);
+    }
+    EXPECT_TRUE(Avatars::has(hash));
+}
+
 TEST_F(Photos, unfinished_ones_push_each_other_out_and_keep_no_whole_one_away) {
     const PackedByteArray bytes = photo(1);
     const String hash = Avatars::hash_of(bytes);
