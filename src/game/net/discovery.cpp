@@ -229,6 +229,7 @@ void Net::_got_place_answer(const String &word, const String &proof, const Strin
              (is_successor ? OLD_HOST_FIRST_S : OTHERS_AFTER_S))
         return; // he is asked again
     proven[address] = host;
-    rc_wait = 0; // the next try is his
+    if (rc_busy && rc_addr != address && !_is_linked(HOST)) _rc_fail(); // whoever is being called doesn't answer
+    rc_wait = 0;                                                        // the next try is his
     rc_tries = 0;
 }

@@ -121,8 +121,9 @@ TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_and_a_refusal_ends
     ASSERT_GE(dialled.size(), 2);
     for (const String &address : dialled)
         ASSERT_EQ(text_of(address), "10.0.0.1") << "anybody can announce the room's id";
+    ASSERT_TRUE(play_until([&, tries = dialled.size()] { return dialled.size() > tries; }, 9));
     announce(ROOM_ID, 1);
-    ASSERT_TRUE(play_until([&] { return dialled.back() == OTHER(); }, 4.5)) << "as soon as a try may end";
+    EXPECT_EQ(text_of(dialled.back()), text_of(OTHER())) << "at once, though she is still being called";
     pick_up();
     receive(HOST, "join_no");
     play(.1);
