@@ -221,12 +221,13 @@ void Net::_got_place_answer(const String &word, const String &proof, const Strin
             return;
     }
     // Any member can say that he has taken over. The old host is heard first, if he is still there, then his successor.
+    // A host who was cut off himself believes whom he has missed for so long that it can be.
     const int known_as = _key_of_tok(host);
-    const bool is_successor = state == RECONNECTING && address == sip;
+    const bool is_expected = state == RECONNECTING ? address == sip : _silent(known_as) > OTHERS_AFTER_S;
     if (address == host_ip || known_as == HOST || known_as < 0)
         proven.clear();
     else if (now() - record::number(record::dictionary(found, address), "since") <
-             (is_successor ? OLD_HOST_FIRST_S : OTHERS_AFTER_S))
+             (is_expected ? OLD_HOST_FIRST_S : OTHERS_AFTER_S))
         return; // he is asked again
     proven[address] = host;
     if (rc_busy && rc_addr != address && !_is_linked(HOST)) _rc_fail(); // whoever is being called doesn't answer

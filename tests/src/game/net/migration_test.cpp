@@ -288,7 +288,8 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
     announce(id, 1, BY_BOB, 9);
     ASSERT_TRUE(net->is_host()) << "the others may come back first";
 
-    announce(id, 1);
+    play(5);
+    announce(id, 1, BY_BOB, 2); // a cable is mended
     ASSERT_EQ(dialled, std::vector<String>{OTHER()});
     pick_up();
     receive(HOST, "join_ok", roster_message({{link_id(), ""}, {HOST, "BOB"}, {9, "CAT"}}));
