@@ -221,9 +221,11 @@ void Net::_got_place_answer(const String &word, const String &proof, const Strin
             return;
     }
     // Any member can say that he has taken over. The old host is heard first, if he is still there, then his successor.
-    // A host who was cut off himself believes whom he has missed for so long that it can be.
+    // A host who was cut off himself believes whom he has missed for so long that it can be. Who has just started, or
+    // has just taken over, has heard nobody yet.
     const int known_as = _key_of_tok(host);
-    const bool is_expected = state == RECONNECTING ? address == sip : _silent(known_as) > OTHERS_AFTER_S;
+    const bool is_expected =
+        state == RECONNECTING ? address == sip : heard.has(known_as) && _silent(known_as) > OTHERS_AFTER_S;
     if (address == host_ip || known_as == HOST || known_as < 0)
         proven.clear();
     else if (now() - record::number(record::dictionary(found, address), "since") <

@@ -486,7 +486,8 @@ TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {
     ASSERT_TRUE(net->is_host());
     announce("another", 1);
     announce(ROOM_ID, 1, ECHO);
-    EXPECT_TRUE(net->is_host() && dialled.empty());
+    announce(ROOM_ID, 1, BY_BOB, 9);
+    EXPECT_TRUE(net->is_host() && dialled.empty()) << "his players may come back first";
     announce(ROOM_ID, 1);
     EXPECT_EQ(dialled, std::vector<String>{OTHER()});
 }
