@@ -10,6 +10,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <optional>
 
 namespace dealing {
 struct Cargo;
@@ -133,7 +134,8 @@ private:
 
     // --- discovery.cpp: finding games on the local network by broadcast.
 public:
-    Dictionary found; // address -> "n" name, "c" players, "s" room id, "t" last heard, "mode", "theme"
+    // Address -> "n" name, "c" players, "s" room id, "since" first heard, "t" last heard, "mode", "theme".
+    Dictionary found;
     bool searching = false;
 
     void search(bool on);
@@ -158,7 +160,9 @@ private:
     void _got_announcement(const PackedStringArray &words, const String &address);
     void _ask_for_places(); // whether the hosts who announce this player's room know him from it
     void _got_place_question(const String &text);
+    std::optional<String> _host_by(const String &word, const String &proof, const String &address) const;
     void _got_place_answer(const String &word, const String &proof, const String &address);
+    float _heard_since(const String &address) const; // the room that is announced there
     String _hello() const;
 
     // --- joining.cpp: opening a room, entering one, and who is let in. Texts answered are refusals, "" is success.
@@ -176,7 +180,7 @@ private:
     Dictionary insiders;        // token -> whether he may come in unasked; all who were in the room, as far as he knows
     Dictionary accepted;        // peers whose admission is complete: all links that may speak and are spoken to
     Dictionary strangers;       // on the host: peer -> since when his link has said nothing
-    Dictionary doubted;         // on the host: peer -> the nonce that he must sign to show that his token is his
+    Dictionary challenged;      // on the host: peer -> the nonce that he must sign to show that his token is his
     String host_oath;           // what the host has signed for this player
     bool has_new_token = false; // since the last one was also the host's
 
@@ -186,8 +190,8 @@ private:
     void _on_failed();
     Dictionary _hello_msg(bool reconnecting) const;
     void _got_join_request(int peer, const Dictionary &message);
-    void _doubt(int peer, const Dictionary &message); // the one who knocks
-    void _got_doubt(const Dictionary &message);
+    void _challenge(int peer, const Dictionary &message); // the one who knocks
+    void _got_challenge(const Dictionary &message);
     bool _is_known_host(const Dictionary &roster_message) const;
     String _dialled() const;    // the address that the host was called by
     static bool _renew_token(); // false: it must stay

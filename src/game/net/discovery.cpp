@@ -141,13 +141,15 @@ void Net::_look_for_rooms(float dt) {
     if (_seeks_own_room() && now() - place_asked_at > ASK_FOR_PLACE_EVERY_S) _ask_for_places();
 }
 
+float Net::_heard_since(const String &address) const { return record::dictionary(found, address).get("since", now()); }
+
 void Net::_got_announcement(const PackedStringArray &words, const String &address) {
     if (words.size() < 4 || words[0] != ANSWER || words[1].to_int() != PROTOCOL) return;
     if (is_host() && is_own_address(address)) return;
 
     const auto word = [&](int i, const String &usual) { return i < words.size() ? words[i].left(WORD_LENGTH) : usual; };
     const bool is_new = !found.has(address);
-    const double since = record::number(record::dictionary(found, address), "since", now());
+    const float since = _heard_since(address);
     if (is_new && found.size() >= MOST_ROOMS) {
         if (sess.is_empty() || word(4, "") != sess) return;
         found.erase(found.keys().back()); // he is looking for this one
@@ -207,31 +209,34 @@ void Net::_got_place_question(const String &text) {
     }
 }
 
-// Many know his token. But who has a key signs, and who was in the room before there were keys can only show that.
+// Whose room it is: the host's token, "" for that of an older copy, nothing for a lie. Many know this player's token,
+// but who has a key signs. Who was in the room before there were keys can only show that he knows it.
+std::optional<String> Net::_host_by(const String &word, const String &proof, const String &address) const {
+    if (word == PLACE_OATH) {
+        const String host = identity::token_in(proof);
+        const bool is_true = insiders.has(host) && identity::is_signed(host, oath(true, address, place_nonce), proof);
+        return is_true ? std::optional(host) : std::nullopt;
+    }
+    const Array tokens = insiders.keys();
+    const bool has_older = !std::all_of(tokens.begin(), tokens.end(), identity::has_key);
+    const bool is_true = has_older && proof == place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token());
+    return is_true ? std::optional(String()) : std::nullopt;
+}
+
+// Any member can say that he has taken over. So the old host is heard first, if he is still there, then his successor,
+// and others when that one has had his time. A host who was cut off expects those whom he has missed for so long.
 void Net::_got_place_answer(const String &word, const String &proof, const String &address) {
     if (proven.has(address)) return;
-    String host;
-    if (word == PLACE_OATH) {
-        host = identity::token_in(proof);
-        if (!insiders.has(host) || !identity::is_signed(host, oath(true, address, place_nonce), proof)) return;
-    } else {
-        const Array tokens = insiders.keys();
-        if (std::all_of(tokens.begin(), tokens.end(), [](const String &token) { return identity::has_key(token); }) ||
-            proof != place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token()))
-            return;
-    }
-    // Any member can say that he has taken over. The old host is heard first, if he is still there, then his successor.
-    // A host who was cut off himself believes whom he has missed for so long that it can be. Who has just started, or
-    // has just taken over, has heard nobody yet.
-    const int known_as = _key_of_tok(host);
-    const bool is_expected =
-        state == RECONNECTING ? address == sip : heard.has(known_as) && _silent(known_as) > OTHERS_AFTER_S;
-    if (address == host_ip || known_as == HOST || known_as < 0)
-        proven.clear();
-    else if (now() - record::number(record::dictionary(found, address), "since") <
-             (is_expected ? OLD_HOST_FIRST_S : OTHERS_AFTER_S))
-        return; // he is asked again
-    proven[address] = host;
+    const std::optional<String> host = _host_by(word, proof, address);
+    if (!host) return;
+    const int peer = _key_of_tok(*host);
+    const bool is_old_host = address == host_ip || peer == HOST || peer < 0;
+    const bool is_expected = state == RECONNECTING ? address == sip : heard.has(peer) && _silent(peer) > OTHERS_AFTER_S;
+    const float wait_s = is_old_host ? 0 : is_expected ? OLD_HOST_FIRST_S : OTHERS_AFTER_S;
+    if (now() - _heard_since(address) < wait_s) return; // he is asked again
+
+    if (is_old_host) proven.clear();
+    proven[address] = *host;
     if (rc_busy && rc_addr != address && !_is_linked(HOST)) _rc_fail(); // whoever is being called doesn't answer
     rc_wait = 0;                                                        // the next try is his
     rc_tries = 0;

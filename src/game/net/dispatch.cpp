@@ -69,7 +69,7 @@ const Net::Message *Net::_message(const String &type) {
         {"fwd",       TO_HOST,   [](L l) { l.net._relay(l.peer, l.fields); }, URGENT},
         {"via",       FROM_HOST, [](L l) { l.net._got_relayed(l.fields); }, URGENT},
         {"join_req",  KNOCK,     [](L l) { l.net._got_join_request(l.peer, l.fields); }},
-        {"who",       VERDICT,   [](L l) { l.net._got_doubt(l.fields); }},
+        {"who",       VERDICT,   [](L l) { l.net._got_challenge(l.fields); }},
         {"join_ok",   VERDICT,   [](L l) { l.net._joined(l.fields); }},
         {"join_no",   VERDICT,   [](L l) { l.net._refused(l.why()); }},
         {"roster",    FROM_HOST, [](L l) { if (!l.net.planned) l.net._apply_roster(l.fields); }},

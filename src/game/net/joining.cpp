@@ -31,7 +31,7 @@ bool Net::_open_server() {
     get_multiplayer()->set_multiplayer_peer(server);
     state = HOSTING;
     error = "";
-    for (Dictionary *table : {&accepted, &pending, &strangers, &doubted, &lost_until, &said_bye}) table->clear();
+    for (Dictionary *table : {&accepted, &pending, &strangers, &challenged, &lost_until, &said_bye}) table->clear();
     host_ip = local_ip();
     host_name = Save::inst->name;
     _start_announcing();
@@ -171,15 +171,15 @@ void Net::_joined(const Dictionary &roster_message) {
 String Net::_dialled() const { return transport.address_of(HOST); }
 
 // Whoever has met a player knows his token. Only he can sign with its key.
-void Net::_doubt(int peer, const Dictionary &message) {
+void Net::_challenge(int peer, const Dictionary &message) {
     const String at = record::text(message, "at"), nonce = identity::secret();
     strangers[peer] = now();
-    doubted[peer] = nonce;
+    challenged[peer] = nonce;
     const String own_oath = oath(true, at, record::text(message, "q"));
     _send(peer, "who", D({{"q", nonce}, {"by", identity::sign(Save::inst->net_key, own_oath)}}));
 }
 
-void Net::_got_doubt(const Dictionary &message) {
+void Net::_got_challenge(const Dictionary &message) {
     if (!host_oath.is_empty()) return; // once is enough
     host_oath = record::text(message, "by", "none");
     Dictionary request = _hello_msg(state == RECONNECTING);
@@ -245,9 +245,9 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
     const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
     const String at = record::text(message, "at"); // older copies don't say, and know no keys
     if (!at.is_empty() && !is_own_address(at)) return decline_join(peer, NOT_HERE);
-    if (!at.is_empty() && !doubted.has(peer)) return _doubt(peer, message);
+    if (!at.is_empty() && !challenged.has(peer)) return _challenge(peer, message);
     const bool is_proven =
-        identity::is_signed(token, oath(false, at, doubted.get(peer, "")), record::text(message, "by"));
+        identity::is_signed(token, oath(false, at, challenged.get(peer, "")), record::text(message, "by"));
     if (identity::has_key(token) && !is_proven) return decline_join(peer, SAME_TOKEN);
     // Who returns before he is missed has left a link on which nobody speaks any more. With a copied save both do.
     if (const int holder = _key_of_tok(token); holder && !lost(holder)) {

@@ -162,7 +162,7 @@ String Net::hand_over(int peer, bool stay) {
 // He is a member like the others now, with all that he knows of them, but without a link.
 void Net::_stop_hosting() {
     _close_peer(true);
-    for (Dictionary *table : {&accepted, &pending, &strangers, &doubted, &lost_until}) table->clear();
+    for (Dictionary *table : {&accepted, &pending, &strangers, &challenged, &lost_until}) table->clear();
     listen_until = 0;
     state = JOINED;
 }

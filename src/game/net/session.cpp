@@ -240,7 +240,7 @@ void Net::_reset() {
     listen_until = 0;
     if (sought) search(false); // the player has not asked for it
     for (Dictionary *table : _peer_tables()) table->clear();
-    for (Dictionary *table : {&pending, &strangers, &doubted, &insiders, &sales}) table->clear();
+    for (Dictionary *table : {&pending, &strangers, &challenged, &insiders, &sales}) table->clear();
     _reset_chat();
     _reset_pictures();
     voice->reset();

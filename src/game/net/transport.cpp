@@ -117,7 +117,7 @@ void Net::_on_peer_disconnected(int peer) {
     UtilityFunctions::print("NET peer left ", peer);
     pending.erase(peer);
     strangers.erase(peer);
-    doubted.erase(peer);
+    challenged.erase(peer);
     if (accepted.erase(peer) && is_host()) _member_dropped(peer);
     _changed();
 }
