@@ -82,6 +82,12 @@ static bool is_over(const String &date) {
     return date != today && clocks::is_day_over(FarmDaily::days_between(date, today));
 }
 
+// A date ahead is as good as none.
+static int days_since(const String &date) {
+    const int days = FarmDaily::days_between(date, FarmDaily::today());
+    return days < 0 ? NO_DATE : days;
+}
+
 String FarmDaily::day_text(int index) {
     const Dictionary day = CALENDAR()[index];
     PackedStringArray lines;
@@ -110,13 +116,18 @@ void FarmDaily::_tick(double delta) {
     if (!Rewards::counts_now(world) || (check_timer -= float(Rewards::real_seconds(delta))) > 0) return;
     check_timer = CHECK_EVERY_S;
     if (!active()) return;
-    if (is_over(tday)) _turn_to_today();
+    _turn_to_today();
     if (can_claim() && is_over(offered_on)) _offer_calendar();
 }
 
 // The day before waits behind the new one, for the clock may be wrong and soon put right.
 void FarmDaily::_turn_to_today() {
+    if (!is_over(tday)) return;
     const Dictionary kept = std::exchange(aside, _days_own());
+    if (const String claimed = record::text(kept, "last"); days_since(claimed) < days_since(last)) {
+        last = claimed; // the later one that is no wrong clock's
+        streak = record::count(kept, "streak");
+    }
     if (record::text(kept, "tday") != today()) return _new_tasks();
     _take_up(kept);
     replace_lost();
@@ -136,6 +147,7 @@ void FarmDaily::_offer_calendar() {
 bool FarmDaily::can_claim() const { return active() && is_over(last); }
 
 String FarmDaily::claim() {
+    if (active()) _turn_to_today(); // the check may not have come yet
     if (!can_claim()) return "";
     const TradeHome::Deal deal; // some of the rewards save the farm, but there is one write
     const int day = i;
@@ -258,8 +270,6 @@ Dictionary FarmDaily::_days_own() const {
 }
 
 void FarmDaily::_take_up(const Dictionary &days_own) {
-    last = record::text(days_own, "last");
-    streak = record::count(days_own, "streak");
     tday = record::text(days_own, "tday");
     tasks = Rewards::saved_tasks(days_own["tasks"]);
     chest = record::flag(days_own, "chest");
@@ -273,6 +283,8 @@ Dictionary FarmDaily::to_save() const {
 
 void FarmDaily::load_from(const Dictionary &saved) {
     i = record::count(saved, "i", 0, 0, int(CALENDAR().size()) - 1);
+    last = record::text(saved, "last");
+    streak = record::count(saved, "streak");
     weeks = record::count(saved, "weeks");
     aside = record::dictionary(saved, "aside");
     _take_up(saved);

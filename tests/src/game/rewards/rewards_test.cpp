@@ -403,6 +403,23 @@ TEST_F(Rewards, a_day_that_a_wrong_clock_has_ended_goes_on_when_the_clock_is_rig
     }
 }
 
+TEST_F(Rewards, a_streak_goes_on_where_every_start_is_by_the_same_wrong_clock) {
+    constexpr double DAY_S = 86400, WRONG = -180 * DAY_S;
+    start(farm_with({{"coop_a", 4}}), {});
+    for (int day = 0; day < 4; day++) {
+        clocks::start_anew();
+        engine::set_clock_ahead(WRONG);
+        reload();
+        if (day > 1) world->daily->claim();
+        play(10, .5);
+        engine::set_clock_ahead(day * DAY_S);
+        play(40, .5);
+        EXPECT_TRUE(world->daily->can_claim());
+        world->daily->claim();
+        EXPECT_EQ(world->daily->streak, day + 1);
+    }
+}
+
 // ---- The album
 
 TEST_F(Rewards, a_full_page_pays_once) {
