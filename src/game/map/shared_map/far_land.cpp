@@ -45,8 +45,10 @@ static Vector3 kept_on_plot(const Vector3 &at, const Rect2 &beyond) {
 Vector3 SharedMap::seen_from(int slot, int farm, const Vector3 &at) {
     const int his = slot_of(farm);
     if (slot < 0 || his < 0 || his == slot) return at;
+    const Vector3 way = offset(his) - offset(slot);
+    if (at.x < PLOT().get_end().x) return at + way; // spares most frames the list of his areas
     const String areas = record::text(record::dictionary(Net::inst->plots, farm), "r");
-    return kept_on_plot(at, far_land(_east_edge(Variant(areas.split(","))))) + offset(his) - offset(slot);
+    return kept_on_plot(at, far_land(_east_edge(Variant(areas.split(","))))) + way;
 }
 
 Vector3 SharedMap::seen_at(int farm, const Vector3 &at) const {
