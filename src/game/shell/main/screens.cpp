@@ -6,6 +6,7 @@
 #include "src/game/notifications.h"
 #include "src/game/presses.h"
 #include "src/game/save.h"
+#include "src/game/tutorial.h"
 #include "src/game/ui.h"
 #include "src/game/world.h"
 
@@ -108,7 +109,7 @@ void Main::_show_menu() {
 
 void Main::_start() {
     if (Object::cast_to<Menu>(screen)) screen->set_process_mode(PROCESS_MODE_DISABLED); // nobody sees it any more
-    if (const World *world = Object::cast_to<World>(screen); world && world->tutorial)
+    if (const World *world = Object::cast_to<World>(screen); world && world->tutorial && world->tutorial->replay)
         World::debug_tut = true; // cut short, it begins again when he is back on his farm
     Loading *loading = memnew(Loading);
     loading->connect("build_world", Callable(this, "_start_world"));

@@ -1,5 +1,6 @@
 #include "engine/program/phone_plugin.h"
 #include "src/game/callable_helpers.h"
+#include "src/game/farm_data.h"
 #include "src/game/hotspot.h"
 #include "src/game/hud.h"
 #include "src/game/loading.h"
@@ -147,6 +148,22 @@ TEST_F(MainTest, how_to_play_comes_again_after_the_visit_that_has_cut_it_short) 
     ASSERT_TRUE(play_until([&] { return world->tutorial; }));
     EXPECT_TRUE(world->tutorial->replay);
     world->tutorial->finish();
+    world->emit_signal("go_menu");
+    frame();
+}
+
+TEST_F(MainTest, the_first_lessons_stay_on_the_farm_that_needs_them) {
+    start({"--play"});
+    ASSERT_TRUE(await_world());
+    World *world = Object::cast_to<World>(main->screen);
+    world->save_now();
+    world->start_tutorial();
+    const Dictionary known = D({{"money", 50}, {"tut", "done"}});
+    save->farms.push_back(D({{"name", "OLD"}, {"id", "old"}, {"farm", known}}));
+    Net::inst->play_farm(1, Callable());
+    ASSERT_TRUE(await_world());
+    world = Object::cast_to<World>(main->screen);
+    EXPECT_FALSE(play_until([&] { return world->tutorial; }, 10));
     world->emit_signal("go_menu");
     frame();
 }
