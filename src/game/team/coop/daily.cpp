@@ -36,7 +36,6 @@ void FarmCoop::_ready() {
 
 // In real seconds: a faster game earns no more.
 void FarmCoop::_process(double delta) {
-    if (get_tree()->is_paused()) return;
     const float speed = std::max(float(Engine::get_singleton()->get_time_scale()), SLOWEST_TIME);
     const float dt = std::min(float(delta), LONGEST_FRAME_S) / speed;
     tick_acc += dt;
@@ -53,10 +52,10 @@ void FarmCoop::_second(float seconds) {
     _day_check();
     if (week_t <= 0) {
         week_t = WEEK_EVERY_S;
-        _week_tick(); // wherever he is: if he hosts, the others' goal waits for it
+        _week_tick(); // wherever he is, and in a pause: if he hosts, the others' goal waits for it
     }
     World *farm = _played();
-    if (!farm) return;
+    if (!farm || get_tree()->is_paused()) return;
 
     const Vector3 at = farm->player->get_global_position();
     if (is_set(last_pos) && at.distance_to(last_pos) > MOVED_BEYOND_M) poke();

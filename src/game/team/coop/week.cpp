@@ -16,6 +16,8 @@
 #include "src/game/trade_home.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/classes/scene_tree.hpp>
+
 static constexpr const char *WEEK_KINDS[] = {"egg", "milk", "wheat", "corn", "bread", "flour", "cheese", "cookies"};
 static constexpr double MINUTES_A_STEP = 1.0 / 12, TEST_MINUTES_A_STEP = 10.0 / 3;
 static constexpr float TRIAL_MINUTES = 10;  // a member's rate of selling is measured so long
@@ -90,7 +92,7 @@ bool FarmCoop::_is_due(Dictionary &message) {
 
 void FarmCoop::_week_tick() {
     if (!week_on()) return;
-    const bool sells = _home(); // else his farm rests
+    const bool sells = _home() && !get_tree()->is_paused(); // else his farm rests
     if (sells && room_size() >= 2)
         week()["m"] = minutes_of(week()) + (test_mode ? TEST_MINUTES_A_STEP : MINUTES_A_STEP);
 

@@ -269,8 +269,13 @@ TEST_F(TeamGoal, asks_for_no_more_than_farms_can_sell_whatever_a_member_or_a_hos
     EXPECT_EQ(goal(), "5/75000 by 2");
 }
 
-TEST_F(TeamGoal, goes_on_while_its_host_is_on_a_visit_or_in_the_menu) {
+TEST_F(TeamGoal, goes_on_while_its_host_is_in_a_pause_on_a_visit_or_in_the_menu) {
     fix_goal();
+    const double played = week()["m"];
+    tree->set_pause(true);
+    EXPECT_EQ(goal_after(bob, 17, 11), "57/410 by 2");
+    EXPECT_EQ(double(week()["m"]), played);
+    tree->set_pause(false);
     coop().on_sold("egg", 1); // his part
     save->begin_visit(farm_with());
     World::visit_peer = bob;
