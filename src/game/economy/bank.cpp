@@ -245,7 +245,11 @@ void FarmBank::_process(double delta) {
 void FarmBank::_step(float step_s) {
     while (pay_one()) {
     } // late days first, as far as the money goes
-    while (active() && _fallen_due() > 0 && clocks::is_date_sure()) _book_installment();
+    // One day that he can pay doesn't wait until he has spent the money: by a wrong clock it is only paid early.
+    const auto can_pay_today = [this] {
+        return _fallen_due() == 1 && _count("missed_n") == 0 && world->money >= _count("installment");
+    };
+    while (active() && _fallen_due() > 0 && (clocks::is_date_sure() || can_pay_today())) _book_installment();
     if (!active()) return;
 
     const bool frozen = loan.get("frozen", false);

@@ -168,6 +168,20 @@ TEST_F(Bank, wants_nothing_by_a_clock_that_the_network_sets_after_the_start) {
     EXPECT_EQ(of_loan("paid_n"), 1);
 }
 
+TEST_F(Bank, takes_the_day_that_he_can_pay_before_he_spends_the_money_after_the_start) {
+    borrow_on_the_mill();
+    world->money = installment;
+    world->save_now();
+    engine::skip_time(DAY_S);
+    clocks::start_anew();
+    reload_unsaved();
+    play(2);
+    world->money = 0; // he has bought something
+    play(40);
+    EXPECT_EQ(of_loan("paid_n"), 1);
+    EXPECT_EQ(of_loan("missed_n"), 0);
+}
+
 TEST_F(Bank, takes_the_area_after_half_an_hour_of_play_on_the_seventh_day) {
     borrow_on_the_mill();
     stay(5.9 * DAY_S);
