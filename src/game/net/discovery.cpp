@@ -13,7 +13,7 @@ static constexpr int HOST_PORT = 47821;
 static constexpr int FIRST_SEARCH_PORT = 47822, LAST_SEARCH_PORT = 47832; // several copies may search on one machine
 static constexpr int LAST_ANNOUNCED_PORT = 47824;
 static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6, ASK_FOR_PLACE_EVERY_S = 0.5f;
-static constexpr float OLD_HOST_FIRST_S = ASK_EVERY_S + ASK_FOR_PLACE_EVERY_S;
+static constexpr float EXPECTED_FIRST_S = ASK_EVERY_S + ASK_FOR_PLACE_EVERY_S;
 static constexpr float OTHERS_AFTER_S = 12;   // a successor takes over after ten
 static constexpr int DATAGRAMS_A_FRAME = 256; // a flood must not hold up the game
 static constexpr int LONGEST_DATAGRAM = 1500; // one of 60,000 separators would be as many texts
@@ -224,15 +224,18 @@ std::optional<String> Net::_host_by(const String &word, const String &proof, con
 }
 
 // Any member can say that he has taken over. So the old host is heard first, if he is still there, then his successor,
-// and others when that one has had his time. A host who was cut off expects those whom he has missed for so long.
+// and others when that one has had his time. When the room is handed over, the next host is first, and he may have
+// passed it on. A host who was cut off goes at once to those whom he has missed for so long.
 void Net::_got_place_answer(const String &word, const String &proof, const String &address) {
     if (proven.has(address)) return;
     const std::optional<String> host = _host_by(word, proof, address);
     if (!host) return;
     const int peer = _key_of_tok(*host);
     const bool is_old_host = address == host_ip || peer == HOST || peer < 0;
-    const bool is_expected = state == RECONNECTING ? address == sip : heard.has(peer) && _silent(peer) > OTHERS_AFTER_S;
-    const float wait_s = is_old_host ? 0 : is_expected ? OLD_HOST_FIRST_S : OTHERS_AFTER_S;
+    const bool is_next = state == RECONNECTING && address == sip;
+    const bool is_missed = is_host() && heard.has(peer) && _silent(peer) > OTHERS_AFTER_S;
+    float wait_s = is_next || planned ? EXPECTED_FIRST_S : OTHERS_AFTER_S;
+    if (is_old_host || is_missed || (is_next && planned)) wait_s = 0;
     if (now() - _heard_since(address) < wait_s) return; // he is asked again
 
     if (is_old_host) proven.clear();

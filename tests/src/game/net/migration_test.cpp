@@ -289,7 +289,7 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
     ASSERT_TRUE(net->is_host()) << "the others may come back first";
 
     play(5);
-    announce(id, 1, BY_BOB, 2); // a cable is mended
+    announce(id, 1, BY_BOB, 0); // a cable is mended
     ASSERT_EQ(dialled, std::vector<String>{OTHER()});
     pick_up();
     receive(HOST, "join_ok", roster_message({{link_id(), ""}, {HOST, "BOB"}, {9, "CAT"}}));
@@ -358,6 +358,22 @@ TEST_F(Migration, a_member_follows_the_room_and_keeps_what_he_knows_of_everybody
     EXPECT_EQ(int(net->member(HOST)["m"]), 100 * CAT);
     EXPECT_EQ(text_of(net->host_ip), "10.0.0.4");
     EXPECT_FALSE(noted("RECONNECTING...") || noted("ENDED"));
+}
+
+TEST_F(Migration, who_follows_the_room_goes_to_its_next_host_at_once_and_soon_to_the_one_after_him) {
+    join_with_successor(false);
+    receive(HOST, "migrate", D({{"peer", BOB}, {"ip", OTHER()}, {"n", "BOB"}}));
+    step();
+    announce(ROOM_ID, 1, BY_BOB, 0);
+    EXPECT_EQ(dialled, std::vector<String>{OTHER()});
+
+    join_with_successor(false);
+    receive(HOST, "migrate", D({{"peer", CAT}, {"ip", "10.0.0.4"}, {"n", "CAT"}}));
+    step();
+    announce(ROOM_ID, 1, BY_BOB, 0);
+    EXPECT_TRUE(dialled.empty()) << "anybody can say that";
+    announce(ROOM_ID, 1, BY_BOB, 1);
+    EXPECT_EQ(dialled, (std::vector<String>{"10.0.0.4", OTHER()}));
 }
 
 TEST_F(Migration, a_host_who_has_gone_for_good_is_not_mistaken_for_the_new_one) {
