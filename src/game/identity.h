@@ -8,6 +8,7 @@ using namespace godot;
 // can tell by it what he has signed, but can't sign anything in his place. Source: shell/identity.cpp.
 namespace identity {
 
+PackedByteArray digest(const PackedByteArray &bytes); // SHA-256
 String secret(); // 64 hex digits that nobody can guess: a key, or what somebody is asked to sign
 String token_of(const String &key);
 bool has_key(const String &token); // else it was made before there were keys, and its owner can prove nothing

@@ -6,7 +6,6 @@
 #include "src/game/record.h"
 #include "src/game/save.h"
 
-#include <godot_cpp/classes/hashing_context.hpp>
 #include <godot_cpp/classes/ip.hpp>
 
 static constexpr int HOST_PORT = 47821;
@@ -176,11 +175,7 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
 
 // The address is in it, so that nobody can pass a question on and the answer off as his own.
 String Net::place_proof(const String &word, const String &address, const String &nonce, const String &token) {
-    Ref<HashingContext> hash;
-    hash.instantiate();
-    hash->start(HashingContext::HASH_SHA256);
-    hash->update(vformat("%s|%s|%s|%s", word, address, nonce, token).to_utf8_buffer());
-    return hash->finish().hex_encode();
+    return identity::digest(vformat("%s|%s|%s|%s", word, address, nonce, token).to_utf8_buffer()).hex_encode();
 }
 
 String Net::oath(bool of_host, const String &address, const String &nonce) {

@@ -149,11 +149,13 @@ void Net::_look_for_own_room() {
         listen_until = 0;
         return search(false);
     }
+    const Array rooms = _own_rooms();
+    if (rooms.is_empty()) return;
     // Only those can be there who are missing here, whatever their host says. After a new start nobody else is known.
     Array missing;
     for (const String token : insiders.keys())
         if (const int peer = _key_of_tok(token); peer ? lost(peer) : lost_until.is_empty()) missing.push_back(token);
-    for (const String address : _own_rooms()) {
+    for (const String address : rooms) {
         const String host = proven[address];
         if (!host.is_empty() && !missing.has(host)) continue;
         const Dictionary room = found[address];

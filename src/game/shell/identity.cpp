@@ -12,7 +12,7 @@ static constexpr int TOKEN_DIGITS = 32;                        // those from bef
 using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
 using Context = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;
 
-static PackedByteArray digest_of(const PackedByteArray &bytes) {
+PackedByteArray identity::digest(const PackedByteArray &bytes) {
     PackedByteArray digest;
     digest.resize(SHA256_DIGEST_LENGTH);
     SHA256(bytes.ptr(), size_t(bytes.size()), digest.ptrw());
@@ -20,11 +20,11 @@ static PackedByteArray digest_of(const PackedByteArray &bytes) {
 }
 
 static String token_of_half(const PackedByteArray &public_half) {
-    return digest_of(public_half).hex_encode().left(TOKEN_DIGITS);
+    return identity::digest(public_half).hex_encode().left(TOKEN_DIGITS);
 }
 
 static Key opened(const String &key) {
-    const PackedByteArray seed = digest_of(key.to_utf8_buffer());
+    const PackedByteArray seed = identity::digest(key.to_utf8_buffer());
     return {EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, seed.ptr(), KEY_BYTES), EVP_PKEY_free};
 }
 
