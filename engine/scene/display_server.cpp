@@ -23,6 +23,10 @@ using engine::display;
 
 namespace {
 int screen_of(int screen) { return screen < 0 ? display().current_screen() : screen; }
+const Window *root_window() {
+    const auto *tree = Object::cast_to<SceneTree>(engine::monitors().main_loop);
+    return tree ? tree->get_root() : nullptr;
+}
 } // namespace
 
 void DisplayServer::_bind_methods() {
@@ -41,11 +45,12 @@ DisplayServer::WindowMode DisplayServer::window_get_mode(int /* window */) const
 void DisplayServer::window_set_vsync_mode(VSyncMode mode, int /* window */) { display().set_vsync(mode); }
 DisplayServer::VSyncMode DisplayServer::window_get_vsync_mode(int /* window */) const { return display().get_vsync(); }
 Vector2i DisplayServer::window_get_size(int /* window */) const {
-    const auto *tree = cast_to<SceneTree>(engine::monitors().main_loop);
-    return tree && tree->get_root() ? tree->get_root()->get_size() : Vector2i();
+    return root_window() ? root_window()->get_size() : Vector2i();
 }
 int DisplayServer::window_get_current_screen(int /* window */) const { return display().current_screen(); }
-bool DisplayServer::window_is_focused(int /* window */) const { return display().is_focused(); }
+bool DisplayServer::window_is_focused(int /* window */) const { // a dialog takes the focus from it
+    return display().is_focused() && (!root_window() || root_window()->_get_embedded_windows().empty());
+}
 
 int DisplayServer::get_screen_count() const { return display().screen_count(); }
 Vector2i DisplayServer::screen_get_size(int screen) const {

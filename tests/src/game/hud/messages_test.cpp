@@ -1,7 +1,9 @@
 #include "engine/core/clocks.h"
+#include "engine/scene/display.h"
 #include "src/game/joystick.h"
 #include "tests/src/game/hud/bare_hud.h"
 
+#include <godot_cpp/classes/file_dialog.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/panel_container.hpp>
@@ -165,6 +167,28 @@ TEST_F(Prompts, whatever_wants_to_be_read_waits_until_it_can_be) {
         EXPECT_EQ(happened, Texts{"q no"}) << when;
         EXPECT_FALSE(label_in(hud->root, "TOAST") || label_in(hud->root, "NOTE")) << when;
     }
+}
+
+TEST_F(Prompts, a_question_does_not_answer_itself_while_another_window_has_the_focus) {
+    struct : engine::Display {
+        bool has_focus = true;
+        bool is_focused() const override { return has_focus; }
+    } display;
+    engine::set_display(&display);
+    ask("q");
+    play(15);
+    display.has_focus = false;
+    play(30);
+    display.has_focus = true;
+    FileDialog *dialog = memnew(FileDialog);
+    hud->add_child(dialog);
+    dialog->popup_centered();
+    play(30);
+    EXPECT_EQ(happened, Texts());
+    dialog->hide();
+    play(6);
+    EXPECT_EQ(happened, Texts{"q no"});
+    engine::set_display(nullptr);
 }
 
 TEST_F(Prompts, a_question_lies_over_a_panel_and_waits_under_the_pause_card) {
