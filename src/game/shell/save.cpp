@@ -16,6 +16,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 Save *Save::inst = nullptr;
@@ -259,7 +260,9 @@ Dictionary Save::to_file() {
 // At every moment either `path` or its ".bak" is whole, and the new text takes its place only when it is all written.
 static bool replace_file(const String &path, const String &text) {
     const String fresh = path + ".tmp", older = path + ".bak";
+    const mode_t usual = umask(077); // the key in it is for nobody else on this computer
     Ref<FileAccess> file = FileAccess::open(fresh, FileAccess::WRITE);
+    umask(usual);
     if (file.is_null()) {
         UtilityFunctions::push_error("SOWBROOK cannot write ", fresh);
         return false;

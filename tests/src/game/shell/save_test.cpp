@@ -95,6 +95,15 @@ TEST_F(SaveTest, the_new_text_is_on_the_disk_before_it_takes_the_old_one_s_name)
     EXPECT_EQ(farms_of(load().get()), "*FARM 1 1");
 }
 
+TEST_F(SaveTest, nobody_else_on_the_computer_may_read_the_key) {
+    const auto save = load();
+    std::filesystem::permissions(folder / "user", std::filesystem::perms(0755)); // as older copies made it
+    write("user/save.json", "{}");
+    for (int time = 0; time < 2; time++) ASSERT_TRUE(save->save_data());
+    for (const char *name : {"save.json", "save.json.bak"})
+        EXPECT_EQ(std::filesystem::status(folder / "user" / name).permissions(), std::filesystem::perms(0600)) << name;
+}
+
 TEST_F(SaveTest, everything_comes_back) {
     const auto save = load();
     EXPECT_EQ(save->farms.size(), 0);
