@@ -40,9 +40,12 @@ void write_all(int file, std::string_view bytes) {
     }
 }
 
+constexpr off_t LONGEST_LOG = 8 << 20; // then it begins anew: who calls again and again must not fill the disk
+
 void write_text(const std::string &text, bool is_error) {
     std::lock_guard lock(write_lock());
     write_all(is_error ? STDERR_FILENO : STDOUT_FILENO, text);
+    if (log_file >= 0 && lseek(log_file, 0, SEEK_END) > LONGEST_LOG && ftruncate(log_file, 0) != 0) return;
     write_all(log_file, text);
 }
 

@@ -165,6 +165,18 @@ TEST_F(Files, PrintedLinesAndErrorsReachTheLog) {
     EXPECT_EQ(read("user/logs/godot.log"), "eggs: 5 2.5 <null>\n" + errors) << "written line by line, not at the end";
 }
 
+TEST_F(Files, ALogHasALimit) {
+    const std::string path = (folder / "godot.log").string();
+    engine::open_log(path, 1);
+    testing::internal::CaptureStdout();
+    for (int i = 0; i < 20; i++) engine::write_line(std::string(1 << 20, 'x'));
+    engine::write_line("last");
+    testing::internal::GetCapturedStdout();
+    EXPECT_LT(fs::file_size(path), 10 << 20);
+    EXPECT_TRUE(read("godot.log").ends_with("last\n"));
+    engine::close_log();
+}
+
 TEST_F(Files, OlderLogsStayBesideTheNewOne) {
     const std::string path = (folder / "user/logs/godot.log").string();
     for (int run = 0; run < 7; run++) {
