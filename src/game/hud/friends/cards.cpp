@@ -54,7 +54,7 @@ void Hud::_invite_card() {
         add_code_card(*this, hotspot);
     else if (hotspot.state == Hotspot::STARTING)
         centred_line(white_card(*this), "MAKING YOUR NETWORK...", 26, ROOM_ACCENT());
-    else if (!hotspot.why.is_empty())
+    else if (link_tab == "phone" && !hotspot.why.is_empty())
         _alert(hotspot.why);
 }
 

@@ -556,6 +556,15 @@ TEST_F(FriendsOnPhones, one_makes_a_network_and_shows_its_code_until_he_stops_ho
     EXPECT_FALSE(net->in_game() || Hotspot::inst->busy());
 }
 
+TEST_F(FriendsOnPhones, a_network_that_failed_is_no_news_in_a_game_on_the_same_wifi) {
+    const String why = Hotspot::inst->why = "ALLOW NEARBY DEVICES TO MAKE A NETWORK";
+    hud().refresh_panel();
+    EXPECT_TRUE(shows(why));
+    tap("SAME WI-FI");
+    net->open_room("host", "", Net::MODE_SEPARATE(), "");
+    EXPECT_TRUE(button("STOP HOSTING") && !shows(why));
+}
+
 TEST_F(FriendsOnPhones, the_other_scans_it_and_is_on_his_way_into_the_game) {
     tap("SCAN A CODE");
     ASSERT_TRUE(play_until([&] { return shows("JOIN THE NETWORK"); }));
