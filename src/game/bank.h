@@ -76,7 +76,7 @@ private:
     int _fallen_due() const;
 
     void _step(float step_s);
-    void _book_installment();
+    bool _book_installment();
     void _welcome_back();
     void _freeze_for_debt();
     void _charge_fees();

@@ -23,7 +23,7 @@ public:
     // --- record.cpp: what is saved, and the calendar.
     // The record itself. Of today: "boxes", "trades", "gifts". For good: "streak", "best", "n_trades", "n_host",
     // "full_map"; the dictionaries "ms" (milestones), "un" (unlocks), "met" (teammates), "hs" (hosted rooms), "wk"
-    // (week). "weeks": other weeks' records. Of the room: "follow" (FarmSecurity's).
+    // (week). Of the room: "follow" (FarmSecurity's).
     static Dictionary s();
     static int num(const String &key);
     static int today();   // local days since 1970; a flight takes none back

@@ -22,7 +22,6 @@ public:
     String tday;        // date of the tasks
     Array tasks;        // of {type, kind, goal, have, done, reward}
     bool chest = false; // was given for these tasks
-    Dictionary aside;   // of the date before: "last", "streak", "tday", "tasks", "chest"
 
     static const Array &CALENDAR(); // of {cash, boost, gold, box, star}
     static String today();
@@ -49,9 +48,6 @@ private:
     String offered_on;     // date on which the calendar last opened by itself
 
     void _tick(double delta);
-    Dictionary _days_own() const;
-    void _take_up(const Dictionary &days_own);
-    void _turn_to_today();
     void _offer_calendar();
     PackedStringArray _pay_day(int index);
     Array _candidates(int levels) const;

@@ -39,6 +39,7 @@
 static const char *const LOG = "farm.log";
 static constexpr int SEED = 7; // a failure shall come again
 static constexpr double LONGEST_FRAME_S = 8.0 / 60;
+static constexpr double DATE_STANDS_S = 31; // so long that it is sure, as in most of play
 static const Vector2i PHONE(720, 1560);
 
 void use_project_files(const std::filesystem::path &user) {
@@ -73,6 +74,8 @@ void FarmTest::SetUp() {
     engine::hold_clocks(true);
     engine::open_log((folder / LOG).string(), 1);
     forget_switches();
+    clocks::date_s();
+    engine::skip_time(DATE_STANDS_S);
     UtilityFunctions::seed(SEED);
     root->set_size(PHONE);
     save = open_save();

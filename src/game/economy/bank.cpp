@@ -245,11 +245,8 @@ void FarmBank::_process(double delta) {
 void FarmBank::_step(float step_s) {
     while (pay_one()) {
     } // late days first, as far as the money goes
-    // One day that he can pay doesn't wait until he has spent the money: by a wrong clock it is only paid early.
-    const auto can_pay_today = [this] {
-        return _fallen_due() == 1 && _count("missed_n") == 0 && world->money >= _count("installment");
-    };
-    while (active() && _fallen_due() > 0 && (clocks::is_date_sure() || can_pay_today())) _book_installment();
+    while (active() && _fallen_due() > 0 && _book_installment()) {
+    }
     if (!active()) return;
 
     const bool frozen = loan.get("frozen", false);
@@ -269,15 +266,17 @@ void FarmBank::_step(float step_s) {
     _count_down(step_s);
 }
 
-// Behind a late day every further one is late too, whatever the money.
-void FarmBank::_book_installment() {
+// By an unsure date a day may be paid early, but none is missed: then false. Behind a late day every further one is
+// late too, whatever the money.
+bool FarmBank::_book_installment() {
     const int64_t installment = _count("installment");
     if (_count("missed_n") == 0 && _pay(installment)) {
         _add("paid_n", 1);
         world->hud->toast("BANK TOOK TODAY'S $" + Hud::fmt(installment));
         _after_payment();
-        return;
+        return true;
     }
+    if (!clocks::is_date_sure()) return false;
     _add("missed_n", 1);
     if (_seconds("missed_at") < 0) {
         const double due_at = _seconds("start") + double(DAY) * double(_count("paid_n") + _count("missed_n"));
@@ -286,6 +285,7 @@ void FarmBank::_book_installment() {
     if (!in_grace()) _freeze_for_debt();
     Sfx::inst->play("alert_loss");
     _commit();
+    return true;
 }
 
 void FarmBank::_freeze_for_debt() {

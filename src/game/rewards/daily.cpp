@@ -77,15 +77,9 @@ int FarmDaily::days_between(const String &a, const String &b) {
     return from && to ? int(std::lround(double(*to - *from) / DAY_S)) : NO_DATE;
 }
 
+// One that was never noted has nothing to lose by a wrong clock.
 static bool is_over(const String &date) {
-    const String today = FarmDaily::today();
-    return date != today && clocks::is_day_over(FarmDaily::days_between(date, today));
-}
-
-// A date ahead is as good as none.
-static int days_since(const String &date) {
-    const int days = FarmDaily::days_between(date, FarmDaily::today());
-    return days < 0 ? NO_DATE : days;
+    return date.is_empty() || clocks::is_day_over(FarmDaily::days_between(date, FarmDaily::today()));
 }
 
 String FarmDaily::day_text(int index) {
@@ -116,22 +110,8 @@ void FarmDaily::_tick(double delta) {
     if (!Rewards::counts_now(world) || (check_timer -= float(Rewards::real_seconds(delta))) > 0) return;
     check_timer = CHECK_EVERY_S;
     if (!active()) return;
-    _turn_to_today();
+    if (is_over(tday)) _new_tasks();
     if (can_claim() && is_over(offered_on)) _offer_calendar();
-}
-
-// The day before waits behind the new one, for the clock may be wrong and soon put right.
-void FarmDaily::_turn_to_today() {
-    if (!is_over(tday)) return;
-    const Dictionary kept = std::exchange(aside, _days_own());
-    if (const String claimed = record::text(kept, "last"); days_since(claimed) < days_since(last)) {
-        last = claimed; // the later one that is no wrong clock's
-        streak = record::count(kept, "streak");
-    }
-    if (record::text(kept, "tday") != today()) return _new_tasks();
-    _take_up(kept);
-    replace_lost();
-    world->hud->refresh_goals();
 }
 
 // Only in a quiet moment; the next check tries again.
@@ -147,7 +127,6 @@ void FarmDaily::_offer_calendar() {
 bool FarmDaily::can_claim() const { return active() && is_over(last); }
 
 String FarmDaily::claim() {
-    if (active()) _turn_to_today(); // the check may not have come yet
     if (!can_claim()) return "";
     const TradeHome::Deal deal; // some of the rewards save the farm, but there is one write
     const int day = i;
@@ -265,20 +244,14 @@ void FarmDaily::_pay_task(const Dictionary &task) {
 
 // ---- The record
 
-Dictionary FarmDaily::_days_own() const {
-    return D({{"last", last}, {"streak", streak}, {"tday", tday}, {"tasks", tasks.duplicate(true)}, {"chest", chest}});
-}
-
-void FarmDaily::_take_up(const Dictionary &days_own) {
-    tday = record::text(days_own, "tday");
-    tasks = Rewards::saved_tasks(days_own["tasks"]);
-    chest = record::flag(days_own, "chest");
-}
-
 Dictionary FarmDaily::to_save() const {
-    Dictionary saved = _days_own();
-    saved.merge(D({{"i", i}, {"weeks", weeks}, {"aside", aside}}));
-    return saved;
+    return D({{"i", i},
+              {"last", last},
+              {"streak", streak},
+              {"weeks", weeks},
+              {"tday", tday},
+              {"tasks", tasks.duplicate(true)},
+              {"chest", chest}});
 }
 
 void FarmDaily::load_from(const Dictionary &saved) {
@@ -286,6 +259,7 @@ void FarmDaily::load_from(const Dictionary &saved) {
     last = record::text(saved, "last");
     streak = record::count(saved, "streak");
     weeks = record::count(saved, "weeks");
-    aside = record::dictionary(saved, "aside");
-    _take_up(saved);
+    tday = record::text(saved, "tday");
+    tasks = Rewards::saved_tasks(saved["tasks"]);
+    chest = record::flag(saved, "chest");
 }

@@ -7,7 +7,6 @@
 
 static constexpr int64_t DAY_S = 86400;
 static constexpr int FIRST_DAY_AFTER_MONDAY = 3; // 1970 began on a Thursday
-static constexpr int WEEKS_WAITING = 3;
 
 Dictionary FarmCoop::s() {
     Dictionary &kept = Save::inst->coop;
@@ -26,25 +25,15 @@ int FarmCoop::_count_up(const String &key) {
 
 int FarmCoop::today() {
     const int date = int(clocks::local_date_s() / DAY_S), noted = num("day");
-    return clocks::is_day_over(date - noted) ? date : noted;
+    return noted == 0 || clocks::is_day_over(date - noted) ? date : noted;
 }
 
-int FarmCoop::week_id() { return int(clocks::local_date_s() / DAY_S + FIRST_DAY_AFTER_MONDAY) / 7; }
-
-// A week's record waits behind the next ones for a while: the clock may be wrong, or a flight lead back into Sunday.
-static void turn_to_week(Dictionary kept, int id) {
-    Array weeks = record::dictionaries(kept, "weeks");
-    if (Dictionary(kept["wk"]).has("id")) weeks.push_front(kept["wk"]);
-    kept["wk"] = D({{"id", id}, {"s", Dictionary()}, {"done", false}});
-    for (int64_t i = 0; i < weeks.size(); i++)
-        if (record::count(weeks[i], "id") == id) kept["wk"] = weeks.pop_at(i);
-    kept["weeks"] = weeks.slice(0, WEEKS_WAITING);
-}
+int FarmCoop::week_id() { return (today() + FIRST_DAY_AFTER_MONDAY) / 7; }
 
 void FarmCoop::_day_check() {
     Dictionary kept = s();
     if (num("day") != today()) kept.merge(D({{"day", today()}, {"boxes", 0}, {"trades", 0}, {"gifts", 0}}), true);
     if (record::count(kept["wk"], "id") == week_id()) return;
-    turn_to_week(kept, week_id());
+    kept["wk"] = D({{"id", week_id()}, {"s", Dictionary()}, {"done", false}});
     forget_team();
 }

@@ -34,6 +34,14 @@ protected:
         world->money = money;
         play(.6);
     }
+    void start_after(double seconds, int64_t money) { // the program, with so much in his purse
+        world->save_now();
+        engine::skip_time(seconds);
+        clocks::start_anew();
+        reload_unsaved();
+        world->money = money;
+        play(1);
+    }
     void let_the_bank_wait(double seconds_of_play) {
         Hud::player_is_there();
         world->hud->_clear_overlay();
@@ -151,35 +159,27 @@ TEST_F(Bank, wants_nothing_by_a_clock_that_is_wrong_for_seconds) {
     }
 }
 
-TEST_F(Bank, wants_nothing_by_a_clock_that_the_network_sets_after_the_start) {
+TEST_F(Bank, misses_no_day_by_a_clock_that_the_network_sets_after_the_start) {
     borrow_on_the_mill();
-    world->save_now();
-    clocks::start_anew();
-    engine::set_clock_ahead(30 * DAY_S);
-    reload_unsaved();
-    world->money = 3 * installment;
+    start_after(30 * DAY_S, 2 * installment);
     play(20);
-    engine::set_clock_ahead(0);
+    engine::set_clock_ahead(-30 * DAY_S);
     play(40);
-    EXPECT_EQ(of_loan("paid_n"), 0);
+    EXPECT_EQ(of_loan("paid_n"), 2) << "early";
     EXPECT_EQ(of_loan("missed_n"), 0);
-    pass(DAY_S);
-    play(.6);
-    EXPECT_EQ(of_loan("paid_n"), 1);
+    EXPECT_TRUE(mill_works());
 }
 
-TEST_F(Bank, takes_the_day_that_he_can_pay_before_he_spends_the_money_after_the_start) {
-    borrow_on_the_mill();
-    world->money = installment;
-    world->save_now();
-    engine::skip_time(DAY_S);
-    clocks::start_anew();
-    reload_unsaved();
-    play(2);
-    world->money = 0; // he has bought something
-    play(40);
-    EXPECT_EQ(of_loan("paid_n"), 1);
-    EXPECT_EQ(of_loan("missed_n"), 0);
+TEST_F(Bank, takes_every_day_that_he_can_pay_before_he_spends_the_money_after_the_start) {
+    for (const int days : {1, 2}) {
+        SCOPED_TRACE(days);
+        borrow_on_the_mill();
+        start_after(days * DAY_S, days * installment);
+        world->money = 0; // he has bought something
+        play(40);
+        EXPECT_EQ(of_loan("paid_n"), days);
+        EXPECT_EQ(of_loan("missed_n"), 0);
+    }
 }
 
 TEST_F(Bank, takes_the_area_after_half_an_hour_of_play_on_the_seventh_day) {

@@ -373,11 +373,11 @@ TEST_F(Rewards, an_earlier_date_begins_no_day_unless_the_clock_was_wrong) {
     EXPECT_NE(text_of(world->daily->claim()), "");
 }
 
-TEST_F(Rewards, a_day_that_a_wrong_clock_has_ended_goes_on_when_the_clock_is_right) {
+TEST_F(Rewards, no_day_ends_by_the_clock_that_a_start_finds_wrong_for_half_a_minute) {
     constexpr double DAY_S = 86400;
     start(farm_with({{"coop_a", 4}}), {});
     FarmDaily *daily = world->daily;
-    for (const double ahead : {-180 * DAY_S, 30 * DAY_S}) {
+    for (const double ahead : {-180 * DAY_S, DAY_S, 30 * DAY_S}) {
         SCOPED_TRACE(ahead / DAY_S);
         daily->last = days_ago(1);
         daily->streak = 6;
@@ -390,15 +390,12 @@ TEST_F(Rewards, a_day_that_a_wrong_clock_has_ended_goes_on_when_the_clock_is_rig
         engine::set_clock_ahead(ahead);
         reload_unsaved();
         daily = world->daily;
-        play(100, .5);
-        EXPECT_NE(json(daily->tasks), tasks);
-        daily->claim();
-        reload();
-        daily = world->daily;
+        play(20, .5);
+        EXPECT_EQ(text_of(daily->claim()), "");
         engine::set_clock_ahead(0);
         play(40, .5);
         EXPECT_EQ(json(daily->tasks), tasks);
-        daily->claim();
+        EXPECT_NE(text_of(daily->claim()), "");
         EXPECT_EQ(daily->streak, 7);
     }
 }

@@ -1,4 +1,5 @@
 #include "engine/core/clocks.h"
+#include "src/game/clocks.h"
 #include "src/game/coop.h"
 #include "src/game/daily.h"
 #include "src/game/gifts.h"
@@ -11,6 +12,7 @@
 
 class TeamRewards : public RoomTest {
 protected:
+    static constexpr double DAY_S = 86400;
     int bob = 0;
 
     FarmCoop &coop() const { return *net->coop; }
@@ -130,41 +132,41 @@ TEST_F(TeamRewards, a_trade_pays_a_twentieth_of_its_fair_price_ten_times_a_day) 
     EXPECT_EQ(bonus(1, 80), 4);
 }
 
-TEST_F(TeamRewards, no_clock_wipes_a_weeks_work_or_grants_a_second_reward) {
-    constexpr double DAY_S = 86400;
+TEST_F(TeamRewards, no_clock_that_is_wrong_for_seconds_ends_a_day_or_a_week) {
     build(farm_with({{"coop_a", 3}, {"stall_egg", 3}}));
     while (FarmCoop::week_id() == (FarmCoop::today() + 4) / 7) pass(DAY_S); // to a Sunday
     ASSERT_TRUE(play_until([&] { return !world->daily->tday.is_empty(); }));
     const auto counted = [&] { return json(FarmCoop::s()) + json(world->daily->tday); };
     week().merge(D({{"s", D({{"egg", 700}})}, {"done", true}}), true);
+    FarmCoop::s().merge(D({{"boxes", 3}, {"gifts", 4}}), true);
+    const std::string before = counted();
     for (const double ahead : {DAY_S, 8 * DAY_S, 400 * DAY_S, -DAY_S, -9000 * DAY_S}) {
-        SCOPED_TRACE(ahead / DAY_S);
-        FarmCoop::s().merge(D({{"boxes", 3}, {"gifts", 4}}), true);
-        const std::string before = counted();
-        engine::set_clock_ahead(ahead);
-        play(5);
-        EXPECT_EQ(counted(), before) << "wrong for seconds";
-        engine::set_clock_ahead(0);
-        play(5);
-        EXPECT_EQ(counted(), before);
-
-        engine::set_clock_ahead(ahead); // so long that it is believed, or since before the start
-        play(40, .5);
-        EXPECT_EQ(FarmCoop::week_done(), ahead == -DAY_S);
-        engine::set_clock_ahead(0);
-        play(40, .5);
-        EXPECT_TRUE(FarmCoop::week_done());
-        EXPECT_EQ(FarmCoop::my_sold("egg"), 700);
+        for (const bool at_the_start : {false, true}) {
+            SCOPED_TRACE(ahead / DAY_S);
+            if (at_the_start) clocks::start_anew();
+            engine::set_clock_ahead(ahead);
+            play(20, .5);
+            EXPECT_EQ(counted(), before) << at_the_start;
+            engine::set_clock_ahead(0);
+            play(40, .5);
+            EXPECT_EQ(counted(), before) << at_the_start;
+        }
     }
+    pass(DAY_S);
+    play(2);
+    EXPECT_FALSE(FarmCoop::week_done());
 }
 
-TEST_F(TeamRewards, a_flight_from_monday_into_sunday_begins_no_day_anew) {
+TEST_F(TeamRewards, a_flight_from_monday_into_sunday_begins_no_day_or_week_anew) {
     build();
     const auto keeps_its_count = [&](int day) {
         FarmCoop::s().merge(D({{"day", day}, {"gifts", 4}}), true);
+        week()["id"] = FarmCoop::week_id();
+        week()["done"] = true;
         coop()._day_check();
-        return FarmCoop::num("gifts") == 4;
+        return FarmCoop::num("gifts") == 4 && FarmCoop::week_done();
     };
+    while (FarmCoop::week_id() == (FarmCoop::today() + 4) / 7) pass(DAY_S);
     const int today = FarmCoop::today();
     EXPECT_TRUE(keeps_its_count(today + 1));
     EXPECT_FALSE(keeps_its_count(today + 365)) << "by a clock that was wrong";
