@@ -123,7 +123,7 @@ void World::_refresh_tiles() {
     }
     keep_titles_apart(pads);
     _mark_lots();
-    if (visiting) return;
+    if (visiting || !frozen_regions.is_empty()) return; // what the bank has stopped may soon go on
     missions->replace_lost();
     daily->replace_lost();
 }
