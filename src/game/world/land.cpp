@@ -15,6 +15,7 @@
 #include "src/game/money.h"
 #include "src/game/player.h"
 #include "src/game/producer.h"
+#include "src/game/schedule.h"
 #include "src/game/sell_counter.h"
 #include "src/game/sfx.h"
 #include "src/game/supply.h"
@@ -324,6 +325,8 @@ void World::foreclose(const String &id) {
         if (goes) levels.erase(node["id"]);
     }
     extras = extras_outside(extras, id);
+    // With staff that goes; the next night and the next lunch count who is left.
+    schedule->sleep_peak = schedule->sleep_prev = schedule->lunch_peak = schedule->lunch_prev = 0;
     if (cash > 0) {
         money += cash;
         UtilityFunctions::print("SOWBROOK foreclosed ", id, ": cash on its tiles paid out ", cash);

@@ -9,6 +9,7 @@
 #include "src/game/money.h"
 #include "src/game/player.h"
 #include "src/game/producer.h"
+#include "src/game/schedule.h"
 #include "src/game/sell_counter.h"
 #include "src/game/services.h"
 #include "src/game/truck_depot.h"
@@ -130,9 +131,12 @@ TEST_F(Land, a_foreclosure_locks_the_area_and_pays_its_cash_once) {
     const int64_t before = world->money + world->station<SellCounter>("stall_milk")->cash->total();
 
     put_player(Vector3(-20, 0, 3));
+    world->schedule->lunch_peak = world->schedule->sleep_peak = 61;
     world->foreclose("dairy");
     world->money = 0; // a second save would keep this
     step();
+    for (const char *places : {"canteen", "homes"})
+        EXPECT_FALSE(world->schedule->short_of(places)) << "for staff that has gone";
     EXPECT_EQ(world->money, before);
     EXPECT_FALSE(world->open_regions.has("dairy"));
     EXPECT_EQ(world->player->get_position().x, 0) << "not left behind the fence";
