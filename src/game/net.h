@@ -10,7 +10,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
-#include <optional>
+#include <map>
 
 namespace dealing {
 struct Cargo;
@@ -26,6 +26,9 @@ using namespace godot;
 // machine only. Peers go by the engine's ids (the host is 1), players by their token. Times are those of now().
 // A singleton of the project, so `Net::inst` is there whenever a farm is. Sources: net/, a block each below.
 // What a peer sends is checked before it is kept: the roster's values have the types and sizes that status.cpp lists.
+//
+// Whoever a host has let in belongs to the room until a host removes him: he comes back unasked, and the others follow
+// him when he hosts it. About anybody else the player is asked, be it a guest or a host.
 //
 // Signals:
 //   changed                         state, roster, found games or join requests
@@ -73,7 +76,7 @@ public:
     Dictionary member(int peer) const; // the roster's entry itself; a stranger's is empty
 
     // --- session.cpp: the node's life, its frame, and the farm that it is bound to.
-    String sess; // the room's id, eight hex digits
+    String sess; // the room's id, eight hex digits; while OFF that of a room which he has lost and listens for
     String host_ip, host_name;
     bool auto_accept = false, auto_trade = false, voice_test = false, test_waits = false; // switches
     String net_arg, test_arg;
@@ -134,7 +137,7 @@ private:
 
     // --- discovery.cpp: finding games on the local network by broadcast.
 public:
-    // Address -> "n" name, "c" players, "s" room id, "since" first heard, "t" last heard, "mode", "theme".
+    // Address -> "n" name, "c" players, "s" room id, "t" last heard, "mode", "theme".
     Dictionary found;
     bool searching = false;
 
@@ -160,9 +163,7 @@ private:
     void _got_announcement(const PackedStringArray &words, const String &address);
     void _ask_for_places(); // whether the hosts who announce this player's room know him from it
     void _got_place_question(const String &text);
-    std::optional<String> _host_by(const String &word, const String &proof, const String &address) const;
     void _got_place_answer(const String &word, const String &proof, const String &address);
-    float _heard_since(const String &address) const; // the room that is announced there
     String _hello() const;
 
     // --- joining.cpp: opening a room, entering one, and who is let in. Texts answered are refusals, "" is success.
@@ -177,12 +178,16 @@ public:
 
 private:
     static constexpr int PROTOCOL = 6;
-    Dictionary insiders;        // token -> whether he may come in unasked; all who were in the room, as far as he knows
-    Dictionary accepted;        // peers whose admission is complete: all links that may speak and are spoken to
-    Dictionary strangers;       // on the host: peer -> since when his link has said nothing
-    Dictionary challenged;      // on the host: peer -> the nonce that he must sign to show that his token is his
-    String host_oath;           // what the host has signed for this player
-    bool has_new_token = false; // since the last one was also the host's
+    Dictionary insiders; // tokens of all who belong to the room: the host's list, which the roster brings to everybody
+    Dictionary accepted; // peers whose admission is complete: all links that may speak and are spoken to
+    // On the host: a link whose other end is not let in yet.
+    struct Caller {
+        enum { SILENT, CHALLENGED, HEARD } state = SILENT;
+        String nonce; // that he must sign to show that his token is his
+        String twin;  // what a member has signed with the same key
+    };
+    std::map<int, Caller> callers; // by peer
+    String host_oath;              // what the host has signed for this player
 
     bool _open_server();
     bool _open_client(const String &address);
@@ -190,20 +195,20 @@ private:
     void _on_failed();
     Dictionary _hello_msg(bool reconnecting) const;
     void _got_join_request(int peer, const Dictionary &message);
-    void _challenge(int peer, const Dictionary &message); // the one who knocks
+    void _let_in_or_ask(int peer, const Dictionary &message); // he is who he says
+    void _challenge(int peer, const Dictionary &message);     // the one who knocks
     void _got_challenge(const Dictionary &message);
+    void _got_twin(int from, const Dictionary &message);
     bool _is_known_host(const Dictionary &roster_message) const;
     String _dialled() const;    // the address that the host was called by
     static bool _renew_token(); // false: it must stay
-    int _calls_from(const String &address, const Dictionary &peers) const;
-    void _meet(int stranger); // his link has come
-    void _turn_away(int stranger);
-    void _tend_strangers();
+    void _meet(int caller);     // his link has come
+    void _turn_away(int caller);
     String _refusal(int peer, const String &token) const;
     void _accept(int peer, const Dictionary &request);
     void _welcome(int peer);
     void _joined(const Dictionary &roster_message);
-    void _refused(const String &why);
+    void _refused(const String &why, const String &twin);
 
     // --- roster.cpp: the members, the room's mode and the slots of the shared map.
 public:
@@ -236,6 +241,7 @@ private:
     Dictionary _roster_msg() const;
     void _roster_all();
     Dictionary _listed_ids(const Dictionary &members) const;
+    static Dictionary _insiders_in(const Dictionary &room); // a roster message, or the record
     void _apply_roster(const Dictionary &message);
     void _rekey(const Dictionary &new_ids);
     void _slots_check();
@@ -257,18 +263,19 @@ public:
 
 private:
     static constexpr float RC_ANSWER_WITHIN_S = 3.5f;
-    int succ = 0;                                                     // who takes over; 0: nobody
-    String sip;                                                       // his address
-    Dictionary lost_until, said_bye;                                  // by peer
-    bool planned = false;                                             // the room is being handed over
-    bool rc_busy = false;                                             // a try to reconnect waits for its answer
-    float rc_start = 0, rc_wait = 0, rc_deadline = 0, rc_limit = 120; // seconds
+    int succ = 0;                                       // who takes over; 0: nobody
+    String sip;                                         // his address
+    Dictionary lost_until, said_bye;                    // by peer
+    bool planned = false;                               // the room is being handed over
+    bool rc_busy = false;                               // a try to reconnect waits for its answer
+    float rc_wait = 0, rc_deadline = 0, rc_limit = 120; // seconds
     int rc_tries = 0;
     String rc_addr;
 
     void _start_reconnecting(float wait_s, float limit_s);
     void _lost_host(bool by_plan);
     void _rc_tick(float dt);
+    bool _is_his_turn(const String &address) const; // to be followed
     Array _rc_targets() const;
     void _rc_try();
     void _rc_fail();
@@ -285,29 +292,31 @@ private:
     void _remove_member(int peer); // on the host
     void _forget(int peer);
 
-    // --- rejoin.cpp: the room that the last run was still in, or that has gone on without its host.
+    // --- rejoin.cpp: the room that the last run was still in, that he has lost, or that has gone on without its host.
 public:
     void rejoin_last();
 
 private:
     bool rejoin_asked = false; // the player has not answered yet
-    float listen_until = 0;    // a host who is alone looks out for his room at another address so long
-    int listen_for = 0;        // and joins it if it has that many players
+    float sought_since = 0;    // the room
     String place_nonce;        // of his question for it
-    Dictionary proven;         // address that has answered it rightly -> the host's token; "": an older copy's
     float place_asked_at = 0;
+    Dictionary proven;  // address that has answered it rightly -> the host's token
+    String asked_about; // the room whose host he hasn't met
 
     void _remember();
     void _forget_last();
     void _launch_rejoin();
     void _offer_rejoin();
-    void _rejoin(const String &room_id, const String &address, const String &name);
+    void _rejoin(const String &address, const String &name);
     void _host_again();
-    void _listen(float seconds, int least_players);
-    bool _seeks_own_room() const { return state == RECONNECTING || listen_until > 0; }
+    bool _seeks_own_room() const { return !sess.is_empty() && state != JOINED; } // a host, too: it may go on elsewhere
     void _seek_own_room();
-    Array _own_rooms() const; // where it is announced by somebody who knows him from it
+    void _listen_for_last();
+    Array _own_rooms() const; // where somebody hosts it who belongs to it
     void _look_for_own_room();
+    void _offer_room_at(const String &address);          // whose host he hasn't met
+    bool _has_less_company(const String &address) const; // than the other host of the room
 
     // --- positions.cpp: where everybody walks.
 public:
@@ -540,7 +549,7 @@ public:
     void send_voice(const PackedByteArray &packet);
 
 private:
-    Dictionary banned; // tokens, for as long as the program runs
+    Dictionary unwanted; // token -> true: removed, false: only refused; for as long as the program runs
 
     void _host_muted(bool on);
     void _vo(const PackedByteArray &packet); // remote

@@ -109,7 +109,14 @@ void RoomTest::TearDown() {
 void RoomTest::on_call(const Call &call) {
     calls.push_back(call);
     if (call.method == "_m" && call.arguments[0] == Variant("join_req")) request = call.arguments[1];
-    if (call.method != "_pi" || silent.contains(call.link)) return;
+    if (silent.contains(call.link)) return;
+    if (call.method == "_m" && call.arguments[0] == Variant("twin")) {
+        const Dictionary question = call.arguments[1];
+        const String oath = "twin|" + String(question["q"]), key = key_of(net->name_of(call.link));
+        const Dictionary answer = D({{"for", question["for"]}, {"by", identity::sign(key, oath)}});
+        open_wire().arrive(call.link, "_m", Array::make("twin", answer));
+    }
+    if (call.method != "_pi") return;
     open_wire().arrive(call.link, "_po", call.arguments);
     if (net->is_host()) return;
     PackedInt32Array table;

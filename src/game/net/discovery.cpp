@@ -12,8 +12,6 @@ static constexpr int HOST_PORT = 47821;
 static constexpr int FIRST_SEARCH_PORT = 47822, LAST_SEARCH_PORT = 47832; // several copies may search on one machine
 static constexpr int LAST_ANNOUNCED_PORT = 47824;
 static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6, ASK_FOR_PLACE_EVERY_S = 0.5f;
-static constexpr float EXPECTED_FIRST_S = ASK_EVERY_S + ASK_FOR_PLACE_EVERY_S;
-static constexpr float OTHERS_AFTER_S = 12;   // a successor takes over after ten
 static constexpr int DATAGRAMS_A_FRAME = 256; // a flood must not hold up the game
 static constexpr int LONGEST_DATAGRAM = 1500; // one of 60,000 separators would be as many texts
 static constexpr int MOST_ROOMS = 32;         // in the list, whoever makes up more of them
@@ -123,6 +121,7 @@ void Net::_look_for_rooms(float dt) {
         for (const String address : found.keys()) {
             if (now() - float(Dictionary(found[address])["t"]) <= FORGET_AFTER_S) continue;
             found.erase(address);
+            proven.erase(address);
             _changed();
         }
     }
@@ -140,15 +139,12 @@ void Net::_look_for_rooms(float dt) {
     if (_seeks_own_room() && now() - place_asked_at > ASK_FOR_PLACE_EVERY_S) _ask_for_places();
 }
 
-float Net::_heard_since(const String &address) const { return record::dictionary(found, address).get("since", now()); }
-
 void Net::_got_announcement(const PackedStringArray &words, const String &address) {
     if (words.size() < 4 || words[0] != ANSWER || words[1].to_int() != PROTOCOL) return;
     if (is_host() && is_own_address(address)) return;
 
     const auto word = [&](int i, const String &usual) { return i < words.size() ? words[i].left(WORD_LENGTH) : usual; };
     const bool is_new = !found.has(address);
-    const float since = _heard_since(address);
     if (is_new && found.size() >= MOST_ROOMS) {
         if (sess.is_empty() || word(4, "") != sess) return;
         found.erase(found.keys().back()); // he is looking for this one
@@ -157,7 +153,6 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
                         {"c", std::clamp<int64_t>(words[3].to_int(), 0, most_players(MODE_SEPARATE()))},
                         {"s", word(4, "")},
                         {"t", now()},
-                        {"since", since},
                         {"mode", word(5, MODE_SEPARATE())},
                         {"theme", word(6, "")}});
     if (is_new) UtilityFunctions::print("NET found ", word(2, ""), " at ", address);
@@ -200,41 +195,19 @@ void Net::_got_place_question(const String &text) {
             send(disc_sock, vformat("%s|%s", word, proof), disc_sock->get_packet_ip(), disc_sock->get_packet_port());
         };
         answer(PLACE_OATH, identity::sign(Save::inst->net_key, oath(true, words[1], words[2])));
-        return answer(PLACE_ANSWER, place_proof(PLACE_ANSWER, words[1], words[2], token)); // older copies want this
+        return answer(PLACE_ANSWER,
+                      place_proof(PLACE_ANSWER, words[1], words[2], token)); // who has not met this host wants that
     }
 }
 
-// Whose room it is: the host's token, "" for that of an older copy, nothing for a lie. Many know this player's token,
-// but who has a key signs. Who was in the room before there were keys can only show that he knows it.
-std::optional<String> Net::_host_by(const String &word, const String &proof, const String &address) const {
-    if (word == PLACE_OATH) {
-        const String host = identity::token_in(proof);
-        const bool is_true = insiders.has(host) && identity::is_signed(host, oath(true, address, place_nonce), proof);
-        return is_true ? std::optional(host) : std::nullopt;
-    }
-    const Array tokens = insiders.keys();
-    const bool has_older = !std::all_of(tokens.begin(), tokens.end(), identity::has_key);
-    const bool is_true = has_older && proof == place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token());
-    return is_true ? std::optional(String()) : std::nullopt;
-}
-
-// Any member can say that he has taken over. So the old host is heard first, if he is still there, then his successor,
-// and others when that one has had his time. When the room is handed over, the next host is first, and he may have
-// passed it on. A host who was cut off goes at once to those whom he has missed for so long.
+// Many know this player's token, so only a host who signs and belongs to the room is followed unasked.
 void Net::_got_place_answer(const String &word, const String &proof, const String &address) {
-    if (proven.has(address)) return;
-    const std::optional<String> host = _host_by(word, proof, address);
-    if (!host) return;
-    const int peer = _key_of_tok(*host);
-    const bool is_old_host = address == host_ip || peer == HOST || peer < 0;
-    const bool is_next = state == RECONNECTING && address == sip;
-    const bool is_missed = is_host() && heard.has(peer) && _silent(peer) > OTHERS_AFTER_S;
-    float wait_s = is_next || planned ? EXPECTED_FIRST_S : OTHERS_AFTER_S;
-    if (is_old_host || is_missed || (is_next && planned)) wait_s = 0;
-    if (now() - _heard_since(address) < wait_s) return; // he is asked again
-
-    if (is_old_host) proven.clear();
-    proven[address] = *host;
+    if (proven.has(address) || !_is_his_turn(address)) return; // then he is asked again
+    const String host = identity::token_in(proof);
+    if (word == PLACE_ANSWER && proof == place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token()))
+        return _offer_room_at(address);
+    if (!insiders.has(host) || !identity::is_signed(host, oath(true, address, place_nonce), proof)) return;
+    proven[address] = host;
     if (rc_busy && rc_addr != address && !_is_linked(HOST)) _rc_fail(); // whoever is being called doesn't answer
     rc_wait = 0;                                                        // the next try is his
     rc_tries = 0;

@@ -4,16 +4,17 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 #include "src/game/identity.h"
+#include "src/game/net/dealing.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
 
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
-static constexpr float ADMITTED_WITHIN_S = 12;              // the host player may be asked about who comes back
-static constexpr float SILENT_FOR_S = 5;                    // an honest copy knocks as soon as it is linked
-static constexpr float UNDER_WAY_S = 1, HEARD_WITHIN_S = 3; // old packets still arrive; whoever is here speaks
-static constexpr int SILENT_AN_ADDRESS = 2, WAITING_AN_ADDRESS = 4;
+static constexpr float ADMITTED_WITHIN_S = 12; // the host player may be asked about who comes back
+static constexpr float SPEAKS_WITHIN_S = 5;    // an honest copy knocks as soon as it is linked
+static constexpr float TWIN_ANSWERS_WITHIN_S = 3;
+static constexpr int CALLS_AN_ADDRESS = 4; // of players who are not let in yet
 static constexpr int REASON_LENGTH = 80;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
 static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS"; // whom somebody else passes on must not get in
@@ -31,10 +32,12 @@ bool Net::_open_server() {
     get_multiplayer()->set_multiplayer_peer(server);
     state = HOSTING;
     error = "";
-    for (Dictionary *table : {&accepted, &pending, &strangers, &challenged, &lost_until, &said_bye}) table->clear();
+    for (Dictionary *table : {&accepted, &pending, &lost_until, &said_bye}) table->clear();
+    callers.clear();
     host_ip = local_ip();
     host_name = Save::inst->name;
     _start_announcing();
+    _seek_own_room();
     return true;
 }
 
@@ -50,8 +53,8 @@ String Net::host(const String &room_id, const String &room_mode, const String &r
     self_id = HOST;
     _merge_mine();
     if (shared_map()) member(HOST)["slot"] = 0;
-    if (!id.is_empty() && record::text(last, "sess") == id) // the id is broadcast, so it lets nobody in
-        for (const Variant &token : record::array(last, "toks")) insiders[token] = true;
+    if (record::text(last, "sess") == sess) insiders = _insiders_in(last);
+    insiders[Save::inst->token()] = true;
 
     UtilityFunctions::print("NET hosting ", host_ip, " session ", sess, " mode ", mode, " theme ", theme);
     _remember();
@@ -72,6 +75,7 @@ String Net::join(const String &address) {
     const String typed = address.strip_edges();
     leave();
     if (Save::inst->net_key.is_empty()) _renew_token();
+    place_nonce = identity::secret();
     if (_open_client(typed)) {
         state = CONNECTING;
         error = "";
@@ -114,25 +118,26 @@ void Net::_on_failed() {
 }
 
 // A copied save has brought its token along, and an old one has no key to it. Partners in open deals know the player by
-// his.
+// his, as long as anybody asks about them.
 bool Net::_renew_token() {
     Save *save = Save::inst;
-    for (const Dictionary &open : {save->net_await, save->net_gift, save->net_doubt})
-        if (!open.is_empty()) return false;
+    if (!save->net_await.is_empty() || !save->net_gift.is_empty()) return false;
+    for (const Variant &id : save->net_doubt.keys()) {
+        const Dictionary doubt = record::dictionary(save->net_doubt, id);
+        if (dealing::waited_s(record::dictionary(doubt, "deal")) <= dealing::DOUBT_LASTS_S) return false;
+    }
     if (save->avatar.is_empty()) save->avatar = Avatars::default_for(save->net_tok); // he keeps his face
     save->net_tok = "";
     return save->save_data();
 }
 
-void Net::_refused(const String &why) {
-    const bool may_knock_again = why == SAME_TOKEN && roster.is_empty() && !has_new_token && _renew_token();
-    has_new_token |= may_knock_again;
-    if (may_knock_again)
-        return fn(this,
-                  [this, at = _dialled()] {
-                      join(at); // it closes the link that is delivering this
-                  })
-            .call_deferred();
+// Only somebody else with his key can sign what he has just asked for.
+static String twin_oath(const String &nonce) { return "twin|" + nonce; }
+
+void Net::_refused(const String &why, const String &twin) {
+    const Callable knock_anew = fn(this, [this, at = _dialled()] { join(at); }); // closes the link that delivers this
+    if (identity::is_signed(Save::inst->token(), twin_oath(place_nonce), twin) && _renew_token())
+        return knock_anew.call_deferred();
     if (state == RECONNECTING) return _rc_fail();
     const String reason = why.is_empty() ? String(DECLINED) : why.left(REASON_LENGTH);
     _end(reason);
@@ -150,6 +155,7 @@ void Net::_joined(const Dictionary &roster_message) {
     self_id = new_id;
     if (!rc_addr.is_empty()) host_ip = std::exchange(rc_addr, String());
 
+    if (is_first) sess = record::text(roster_message, "sess").left(ROOM_ID_LENGTH);
     host_name = record::text(roster_message, "host").left(NAME_LENGTH);
     _apply_roster(roster_message);
     _merge_mine();
@@ -173,8 +179,7 @@ String Net::_dialled() const { return transport.address_of(HOST); }
 // Whoever has met a player knows his token. Only he can sign with its key.
 void Net::_challenge(int peer, const Dictionary &message) {
     const String at = record::text(message, "at"), nonce = identity::secret();
-    strangers[peer] = now();
-    challenged[peer] = nonce;
+    callers[peer] = {Caller::CHALLENGED, nonce, ""};
     const String own_oath = oath(true, at, record::text(message, "q"));
     _send(peer, "who", D({{"q", nonce}, {"by", identity::sign(Save::inst->net_key, own_oath)}}));
 }
@@ -187,10 +192,18 @@ void Net::_got_challenge(const Dictionary &message) {
     _send(HOST, "join_req", request);
 }
 
-// Anybody can announce the room's id, and show that he knows this player's token. An older copy that was a member has
-// not noted who else was.
+// The host asks a member whether he has the same key as somebody who knocks, and gets his signature.
+void Net::_got_twin(int from, const Dictionary &message) {
+    const int peer = record::count(message, "for", 0, 0, INT32_MAX);
+    const String oath = twin_oath(record::text(message, "q"));
+    if (callers.contains(peer) && message.has("by"))
+        callers[peer].twin = record::text(message, "by");
+    else if (from == HOST && !message.has("by"))
+        _send(HOST, "twin", D({{"for", peer}, {"by", identity::sign(Save::inst->net_key, oath)}}));
+}
+
+// Anybody can announce the room's id, and show that he knows this player's token.
 bool Net::_is_known_host(const Dictionary &roster_message) const {
-    if (insiders.is_empty()) return true;
     const String token = record::text(record::dictionary(record::dictionary(roster_message, "roster"), HOST), "tok");
     return insiders.has(token) &&
            (!identity::has_key(token) || identity::is_signed(token, oath(true, _dialled(), place_nonce), host_oath));
@@ -205,32 +218,27 @@ int Net::_key_of_tok(const String &token) const {
     return 0;
 }
 
-void Net::_meet(int stranger) {
-    strangers[stranger] = now();
-    if (_calls_from(transport.address_of(stranger), strangers) > SILENT_AN_ADDRESS) _turn_away(stranger);
+// Who says nothing holds a link that a friend may need.
+void Net::_meet(int caller) {
+    callers[caller] = {};
+    const String address = transport.address_of(caller);
+    const auto is_from_there = [&](const auto &call) { return transport.address_of(call.first) == address; };
+    if (!address.is_empty() && std::ranges::count_if(callers, is_from_there) > CALLS_AN_ADDRESS)
+        return _turn_away(caller);
+    after(this, SPEAKS_WITHIN_S, [this, caller] {
+        if (callers.contains(caller) && callers[caller].state != Caller::HEARD) _turn_away(caller);
+    });
 }
 
 // At once, whether his end agrees or not.
-void Net::_turn_away(int stranger) {
-    strangers.erase(stranger);
-    get_multiplayer()->get_multiplayer_peer()->disconnect_peer(stranger, true);
-}
-
-// Who says nothing holds a link that a friend may need.
-void Net::_tend_strangers() {
-    for (const int peer : strangers.keys())
-        if (now() - float(strangers[peer]) > SILENT_FOR_S) _turn_away(peer);
-}
-
-int Net::_calls_from(const String &address, const Dictionary &peers) const {
-    int links = 0;
-    for (const int peer : peers.keys()) links += !address.is_empty() && transport.address_of(peer) == address;
-    return links;
+void Net::_turn_away(int caller) {
+    callers.erase(caller);
+    get_multiplayer()->get_multiplayer_peer()->disconnect_peer(caller, true);
 }
 
 // A client chooses his peer id himself, so it may push out nobody.
 String Net::_refusal(int peer, const String &token) const {
-    if (banned.has(token)) return "THE HOST REMOVED YOU FROM THIS GAME";
+    if (unwanted.get(token, false)) return "THE HOST REMOVED YOU FROM THIS GAME";
     const int holder = _key_of_tok(token);
     if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
     if (holder && !lost(holder)) return DECLINED; // who really returns tries again, and by then he is missed
@@ -239,35 +247,39 @@ String Net::_refusal(int peer, const String &token) const {
 }
 
 void Net::_got_join_request(int peer, const Dictionary &message) {
-    if (float(strangers.get(peer, INFINITY)) > now()) return; // he has his answer, or waits for it
-    strangers.erase(peer);
+    if (!callers.contains(peer) || callers[peer].state == Caller::HEARD) return; // he has his answer, or waits for it
+    Caller &caller = callers[peer];
     if (record::count(message, "proto") != PROTOCOL) return decline_join(peer, "DIFFERENT GAME VERSION");
-    const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
-    const String at = record::text(message, "at"); // older copies don't say, and know no keys
-    if (!at.is_empty() && !is_own_address(at)) return decline_join(peer, NOT_HERE);
-    if (!at.is_empty() && !challenged.has(peer)) return _challenge(peer, message);
-    const bool is_proven =
-        identity::is_signed(token, oath(false, at, challenged.get(peer, "")), record::text(message, "by"));
-    if (identity::has_key(token) && !is_proven) return decline_join(peer, SAME_TOKEN);
-    // Who returns before he is missed has left a link on which nobody speaks any more. With a copied save both do.
-    if (const int holder = _key_of_tok(token); holder && !lost(holder)) {
-        strangers[peer] = now() + HEARD_WITHIN_S;
-        return after(this, HEARD_WITHIN_S, [this, peer, message, token, since = now() + UNDER_WAY_S] {
-            if (!strangers.erase(peer)) return;
-            const int holder = _key_of_tok(token);
-            if (holder == HOST || float(heard.get(holder, 0)) > since) return decline_join(peer, SAME_TOKEN);
-            strangers[peer] = now();
-            _got_join_request(peer, message);
-        });
+    const String token = record::text(message, "tok"), at = record::text(message, "at");
+    if (!at.is_empty()) { // older copies don't say, and know no keys
+        if (!is_own_address(at)) return decline_join(peer, NOT_HERE);
+        if (caller.state == Caller::SILENT) return _challenge(peer, message);
     }
-    if (const String why = _refusal(peer, token); !why.is_empty()) return decline_join(peer, why);
+    const String nonce = caller.nonce, signature = record::text(message, "by");
+    if (identity::has_key(token) && !identity::is_signed(token, oath(false, at, nonce), signature))
+        return decline_join(peer, SAME_TOKEN);
+    caller.state = Caller::HEARD;
 
-    const String address = transport.address_of(peer);
-    const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", address}});
-    if (insiders.get(token, false) && is_proven) return _accept(peer, request);
+    // Who returns before he is missed has left a link on which nobody answers any more. With a copied save both do.
+    const int holder = _key_of_tok(token);
+    if (!holder || lost(holder)) return _let_in_or_ask(peer, message);
+    const String question = record::text(message, "q");
+    _send(holder, "twin", D({{"for", peer}, {"q", question}}));
+    after(this, TWIN_ANSWERS_WITHIN_S, [this, peer, nonce, message, token, question] {
+        if (!callers.contains(peer) || callers[peer].nonce != nonce) return; // he has gone
+        if (identity::is_signed(token, twin_oath(question), callers[peer].twin)) return decline_join(peer, SAME_TOKEN);
+        heard.erase(_key_of_tok(token));
+        _let_in_or_ask(peer, message);
+    });
+}
+
+void Net::_let_in_or_ask(int peer, const Dictionary &message) {
+    const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
+    if (const String why = _refusal(peer, token); !why.is_empty()) return decline_join(peer, why);
+    const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", transport.address_of(peer)}});
+    if (insiders.has(token) && identity::has_key(token)) return _accept(peer, request);
     // Who returns knocks until he is in, whatever he is told. So he is asked about only until the host player says no.
-    const bool is_unwanted = record::flag(message, "re") && !insiders.has(token);
-    if (is_unwanted || _calls_from(address, pending) >= WAITING_AN_ADDRESS) return decline_join(peer, DECLINED);
+    if (record::flag(message, "re") && unwanted.has(token)) return decline_join(peer, DECLINED);
 
     pending[peer] = request;
     emit_signal("join_requested", peer, name);
@@ -284,11 +296,11 @@ void Net::accept_join(int peer) {
 }
 
 void Net::decline_join(int peer, const String &why) {
-    if (!is_host() || accepted.has(peer)) return; // a question that stayed open too long
-    const String token = record::text(record::dictionary(pending, peer), "tok");
-    if (!identity::has_key(token)) insiders.erase(token); // else he himself still comes in
+    if (!callers.contains(peer)) return; // a question that stayed open too long
+    callers[peer].state = Caller::HEARD;
+    if (pending.has(peer)) unwanted[Dictionary(pending[peer])["tok"]] = false;
     pending.erase(peer);
-    _send(peer, "join_no", D({{"why", why}}));
+    _send(peer, "join_no", D({{"why", why}, {"by", callers[peer].twin}}));
     _unlink_soon(peer);
     _changed();
 }
@@ -308,7 +320,9 @@ void Net::_accept(int peer, const Dictionary &request) {
     entry["away"] = false;
     lost_until.erase(peer);
     said_bye.erase(peer);
+    callers.erase(peer);
     accepted[peer] = true;
+    unwanted.erase(token);
     insiders[token] = true;
     heard[peer] = now();
     _remember();

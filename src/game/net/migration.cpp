@@ -8,20 +8,18 @@
 static constexpr float RC_STEPS[] = {0.5f, 1, 2, 4, 5};                // seconds to the next try, by the tries made
 static constexpr float FIRST_TRY_S = 0.3f, FIRST_PLANNED_TRY_S = 1.2f; // the new host needs a moment
 static constexpr float NO_ADDRESS_WAIT_S = 1, GIVE_UP_AFTER_S = 120;
-static constexpr float SUCCESSOR_AFTER_S = 10;   // so long the old host may still turn up
-static constexpr float OLD_HOST_AFTER_S = 20;    // of a planned change that does not come off
+static constexpr float SUCCESSOR_AFTER_S = 10; // so long the old host may still turn up
+static constexpr float OLD_HOST_AFTER_S = 20;  // of a planned change that does not come off
+static constexpr float OTHERS_AFTER_S = 12, OTHERS_AFTER_PLANNED_S = 2;
 static constexpr float STEP_DOWN_AFTER_S = 0.6f; // the news must be out first
 static constexpr float KEEP_PLACE_S = 60;        // of a member whose link is lost
 static constexpr int FORMER_HOST_IDS = 100000;
-// Of two hosts of one room who are both alone, the former joins his successor and not the other way round.
-static constexpr int EVEN_ALONE = 1, WITH_COMPANY = 2; // players
 static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 
 // ---- A member without his host
 
 void Net::_start_reconnecting(float wait_s, float limit_s) {
     state = RECONNECTING;
-    rc_start = now();
     rc_tries = 0;
     rc_busy = false;
     rc_wait = wait_s;
@@ -41,7 +39,7 @@ void Net::_lost_host(bool by_plan) {
 }
 
 void Net::_rc_tick(float dt) {
-    const float elapsed = now() - rc_start;
+    const float elapsed = now() - sought_since;
     if (elapsed > rc_limit) {
         _end(host_name.is_empty() ? String("LOST THE GAME") : vformat("LOST THE GAME WITH %s", host_name));
         _note(error);
@@ -56,19 +54,19 @@ void Net::_rc_tick(float dt) {
     }
 }
 
-// Those whom the room has named, and who has shown that he is of it.
+// Any member can say that he has taken over. So the old host is called first, then his successor, then anybody else who
+// belongs to the room. A room that is handed over is the next host's, and he may have passed it on.
+bool Net::_is_his_turn(const String &address) const {
+    const float elapsed = now() - sought_since;
+    if (address == host_ip) return !planned || elapsed > OLD_HOST_AFTER_S;
+    if (address == sip) return planned || elapsed > SUCCESSOR_AFTER_S;
+    return elapsed > (planned ? OTHERS_AFTER_PLANNED_S : OTHERS_AFTER_S);
+}
+
 Array Net::_rc_targets() const {
-    const float elapsed = now() - rc_start;
-    const bool old_host_too = !planned || elapsed > OLD_HOST_AFTER_S; // he announces the room a moment longer
-    Array targets;
-    const auto add = [&](const String &address) {
-        if (!address.is_empty() && !targets.has(address)) targets.push_back(address);
-    };
-    for (const String address : _own_rooms())
-        if (old_host_too || address != host_ip) add(address);
-    if (planned) add(sip);
-    if (old_host_too) add(host_ip);
-    if (elapsed > SUCCESSOR_AFTER_S && !_is_successor()) add(sip);
+    Array targets = _own_rooms();
+    for (const String &address : {planned ? sip : host_ip, planned ? host_ip : sip})
+        if (!address.is_empty() && !targets.has(address) && _is_his_turn(address)) targets.push_back(address);
     return targets;
 }
 
@@ -106,12 +104,7 @@ void Net::_take_over() {
     UtilityFunctions::print("NET taking over as host");
     _test_log("became host");
     _close_peer(false);
-    if (!_open_server()) return _reset();
-    search(false);
-    const auto listen = [this] { // it may be he who was cut off
-        if (is_host()) _listen(GIVE_UP_AFTER_S, WITH_COMPANY);
-    };
-    planned ? after(this, FIRST_PLANNED_TRY_S, listen) : listen();
+    if (!_open_server()) return _end(error);
     rc_busy = planned = false;
     rc_addr = "";
 
@@ -162,8 +155,8 @@ String Net::hand_over(int peer, bool stay) {
 // He is a member like the others now, with all that he knows of them, but without a link.
 void Net::_stop_hosting() {
     _close_peer(true);
-    for (Dictionary *table : {&accepted, &pending, &strangers, &challenged, &lost_until}) table->clear();
-    listen_until = 0;
+    for (Dictionary *table : {&accepted, &pending, &lost_until}) table->clear();
+    callers.clear();
     state = JOINED;
 }
 
@@ -178,7 +171,6 @@ void Net::_got_migrate(const Dictionary &message) {
     const String name = record::text(message, "n", "?").left(NAME_LENGTH);
     succ = record::count(message, "peer", 0, 0, INT32_MAX);
     sip = record::text(message, "ip").left(ADDRESS_LENGTH);
-    sess = record::text(message, "sess", sess).left(ROOM_ID_LENGTH);
     planned = true;
     _test_log(vformat("migrate to %s at %s", name, sip));
     _note(_is_successor() ? String("YOU ARE THE NEW HOST") : vformat("%s IS THE NEW HOST", name));
@@ -213,12 +205,9 @@ void Net::_member_dropped(int peer) {
         _note(vformat("%s LOST CONNECTION", name_of(peer)));
         _roster_all();
     }
-    // It may be he who was frozen or cut off, and they have gone on without him.
-    if (!lost_until.is_empty()) _listen(GIVE_UP_AFTER_S, EVEN_ALONE);
 }
 
 void Net::_tend_members() {
-    _tend_strangers();
     if (planned) return;
     for (const int peer : lost_until.keys())
         if (now() > float(lost_until.get(peer, INFINITY))) _remove_member(peer);

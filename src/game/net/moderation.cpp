@@ -17,8 +17,9 @@ void Net::set_host_mute(int peer, bool on) {
 void Net::kick(int peer) {
     if (!is_host() || peer == HOST || !roster.has(peer)) return;
     const String name = name_of(peer);
-    banned[tok_of(peer)] = true;
+    unwanted[tok_of(peer)] = true;
     insiders.erase(tok_of(peer));
+    proven.clear();        // he may have shown that he was one
     said_bye[peer] = true; // no place is kept for him
     _send(peer, "kicked");
     if (accepted.has(peer))

@@ -11,6 +11,7 @@
 #include "src/game/world.h"
 
 static constexpr int64_t UNASKED_WITHIN_S = 300, FORGOTTEN_AFTER_S = 7200; // since the record was written
+static constexpr float LISTENS_FOR_S = 3600;
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
 
 // ---- The record
@@ -19,16 +20,14 @@ static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
 void Net::_remember() {
     if (!online()) return;
     Save *save = Save::inst;
-    Array others; // for his return as host or guest
-    for (const Variant &token : insiders.keys())
-        if (insiders[token]) others.push_back(token);
+    const Array tokens = insiders.keys();
     const bool is_new = record::text(save->net_last, "sess") != sess ||
                         record::flag(save->net_last, "host") != is_host() ||
-                        (is_host() && record::array(save->net_last, "toks") != others);
+                        (is_host() && record::array(save->net_last, "toks") != tokens);
     save->net_last = D({{"ip", is_host() ? local_ip() : host_ip},
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},
-                        {"toks", others},
+                        {"toks", tokens},
                         {"at", clocks::whole_date_s()},
                         {"host", is_host()},
                         {"sip", sip},
@@ -96,13 +95,11 @@ void Net::rejoin_last() {
     if (last.is_empty() || state != OFF) return;
     _set_room(record::text(last, "mode"), record::text(last, "theme"));
     sip = record::text(last, "sip");
-    // He knows them again. But some may have been removed since, so they come in unasked only if the room lists them.
-    for (const Variant &token : record::array(last, "toks")) insiders[token] = false;
-    _rejoin(record::text(last, "sess"), record::text(last, "ip"), record::text(last, "n"));
+    _listen_for_last();
+    _rejoin(record::text(last, "ip"), record::text(last, "n"));
 }
 
-void Net::_rejoin(const String &room_id, const String &address, const String &name) {
-    sess = room_id;
+void Net::_rejoin(const String &address, const String &name) {
     host_ip = address;
     host_name = name;
     _start_reconnecting(FIRST_TRY_S, GIVE_UP_AFTER_S);
@@ -113,19 +110,13 @@ void Net::_rejoin(const String &room_id, const String &address, const String &na
 void Net::_host_again() {
     const Dictionary last = Save::inst->net_last;
     if (last.is_empty() || state != OFF) return;
-    if (host(record::text(last, "sess"), record::text(last, "mode"), record::text(last, "theme")).is_empty())
-        _listen(GIVE_UP_AFTER_S, 1); // while he was gone the room may have got another host
+    host(record::text(last, "sess"), record::text(last, "mode"), record::text(last, "theme"));
 }
 
-// ---- One room, two hosts
-
-void Net::_listen(float seconds, int least_players) {
-    listen_until = now() + seconds;
-    listen_for = least_players;
-    _seek_own_room();
-}
+// ---- Where the room goes on
 
 void Net::_seek_own_room() {
+    sought_since = now();
     place_nonce = identity::secret();
     place_asked_at = 0;
     proven.clear();
@@ -133,7 +124,13 @@ void Net::_seek_own_room() {
     search(true);
 }
 
-// Anybody can announce the room's id.
+// He may have lost it, and is back when it turns up.
+void Net::_listen_for_last() {
+    sess = record::text(Save::inst->net_last, "sess");
+    insiders = _insiders_in(Save::inst->net_last);
+    if (!sess.is_empty()) _seek_own_room();
+}
+
 Array Net::_own_rooms() const {
     Array addresses;
     for (const String address : proven.keys())
@@ -141,31 +138,40 @@ Array Net::_own_rooms() const {
     return addresses;
 }
 
-// Who is alone joins the other one. Of two with company it is he who has less, or the lower address, and he leads his
-// players there.
+// About each room once, however many say that they host it, and only who leaves nobody behind.
+void Net::_offer_room_at(const String &address) {
+    const auto is_alone = [this] { return state != JOINED && accepted.is_empty(); };
+    if (!is_alone() || !world || !world->hud || asked_about == sess) return;
+    asked_about = sess;
+    const auto go = [this, is_alone, address] {
+        if (is_alone()) join(address);
+    };
+    const String host = record::text(record::dictionary(found, address), "n");
+    world->hud->ask("rejoin", vformat("REJOIN %s'S GAME?", host), "REJOIN", fn(this, go), Callable());
+}
+
 void Net::_look_for_own_room() {
-    if (listen_until <= 0) return;
-    if (now() > listen_until) {
-        listen_until = 0;
-        return search(false);
+    const bool is_lost = state == OFF && !sess.is_empty();
+    if (is_lost && now() - sought_since > LISTENS_FOR_S) return leave();
+    for (const String address : _own_rooms()) {
+        const String host = record::text(found[address], "n");
+        if (is_host() && _has_less_company(address)) {
+            UtilityFunctions::print("NET the room goes on at ", address);
+            _to_all("migrate", D({{"ip", address}, {"n", host}}));
+            _stop_hosting();
+            return _rejoin(address, host);
+        }
+        if (!is_lost || !world) continue;
+        if (farm_of(Save::inst->net_last) != Save::inst->active) return _offer_room_at(address);
+        _rejoin(address, host);
+        return _forget_last(); // when that fails it is over
     }
-    const Array rooms = _own_rooms();
-    if (rooms.is_empty()) return;
-    // Only those can be there who are missing here, whatever their host says. After a new start nobody else is known.
-    Array missing;
-    for (const String token : insiders.keys())
-        if (const int peer = _key_of_tok(token); peer ? lost(peer) : lost_until.is_empty()) missing.push_back(token);
-    for (const String address : rooms) {
-        const String host = proven[address];
-        if (!host.is_empty() && !missing.has(host)) continue;
-        const Dictionary room = found[address];
-        const int told = record::count(room, "c"), players = std::min(told, int(missing.size())), mine = _live_count();
-        const bool is_larger = std::pair(players, address) > std::pair(mine, own_address());
-        if (accepted.is_empty() ? players < listen_for : !is_larger) continue;
-        if (told + mine > most_players(mode)) continue;
-        UtilityFunctions::print("NET the room goes on at ", address);
-        _to_all("migrate", D({{"ip", address}, {"n", room["n"]}}));
-        _stop_hosting();
-        return _rejoin(room["s"], address, room["n"]);
-    }
+}
+
+// Of two hosts of one room he with less company leads it to the other one, or he with the lower address.
+bool Net::_has_less_company(const String &address) const {
+    if (!lost(_key_of_tok(proven[address]))) return false; // he is here
+    const int here = _live_count(), told = record::count(found[address], "c");
+    const int elsewhere = std::min(told, int(insiders.size()) - here); // nobody else belongs to it
+    return std::pair(here, local_ip(address)) < std::pair(elsewhere, address) && here + told <= most_players(mode);
 }

@@ -187,6 +187,7 @@ Dictionary Net::_roster_msg() const {
     Dictionary members;
     for (const int peer : roster.keys()) members[peer] = listing(member(peer), Dictionary());
     return D({{"roster", members},
+              {"toks", insiders.keys()},
               {"sess", sess},
               {"succ", succ},
               {"sip", sip},
@@ -214,6 +215,12 @@ Dictionary Net::_listed_ids(const Dictionary &members) const {
     return ids;
 }
 
+Dictionary Net::_insiders_in(const Dictionary &room) {
+    Dictionary tokens;
+    for (const String token : record::array(room, "toks").slice(0, COLOURS)) tokens[token.left(TOKEN_LENGTH)] = true;
+    return tokens;
+}
+
 void Net::_apply_roster(const Dictionary &message) {
     const Dictionary members = record::dictionary(message, "roster"), ids = _listed_ids(members);
     const bool was_muted = host_muted(self_id);
@@ -222,11 +229,7 @@ void Net::_apply_roster(const Dictionary &message) {
     Dictionary new_ids;
     for (const int peer : roster.keys()) {
         const int listed = ids.get(tok_of(peer), 0);
-        if (!listed) {
-            insiders.erase(tok_of(peer));
-            if (_is_away(peer) && insiders.size() < COLOURS) insiders[tok_of(peer)] = false; // he may still look for it
-            _forget(peer);
-        }
+        if (!listed) _forget(peer);
         if (listed && listed != peer) new_ids[peer] = listed;
     }
     _rekey(new_ids);
@@ -238,9 +241,8 @@ void Net::_apply_roster(const Dictionary &message) {
         Dictionary entry = member(peer);
         entry.merge(listing(record::dictionary(members, peer), entry), true);
         entry["tok"] = token;
-        insiders[token] = true;
     }
-    sess = record::text(message, "sess", sess).left(ROOM_ID_LENGTH);
+    insiders = _insiders_in(message.has("toks") ? message : D({{"toks", ids.keys()}})); // an older host sends none
     succ = record::count(message, "succ", succ, 0, INT32_MAX);
     sip = record::text(message, "sip", sip).left(ADDRESS_LENGTH);
     _set_room(record::text(message, "mode", mode), record::text(message, "th", theme));

@@ -209,14 +209,19 @@ bool Net::_is_due(float &countdown_s, float dt, float every_s) {
 // ---- The end
 
 void Net::leave() {
+    const bool was_in_game = in_game();
     if (state == JOINED) _send(HOST, "bye");
     if (state == HOSTING) _to_all("bye");
     _reset();
+    if (was_in_game) _forget_last();
 }
 
 void Net::_end(const String &why) {
+    const bool is_over = online();
     error = why;
     _reset();
+    if (is_over) _forget_last();
+    _listen_for_last();
 }
 
 std::array<Dictionary *, 14> Net::_peer_tables() {
@@ -225,7 +230,6 @@ std::array<Dictionary *, 14> Net::_peer_tables() {
 }
 
 void Net::_reset() {
-    const bool was_on = state != OFF;
     _refund_all(); // while the partners can still be told
     _deliver_all();
     _reset_visits();
@@ -237,10 +241,10 @@ void Net::_reset() {
     self_id = succ = 0;
     sess = sip = rc_addr = "";
     planned = rc_busy = false;
-    listen_until = 0;
     if (sought) search(false); // the player has not asked for it
     for (Dictionary *table : _peer_tables()) table->clear();
-    for (Dictionary *table : {&pending, &strangers, &challenged, &insiders, &sales}) table->clear();
+    for (Dictionary *table : {&pending, &insiders, &sales}) table->clear();
+    callers.clear();
     _reset_chat();
     _reset_pictures();
     voice->reset();
@@ -248,7 +252,6 @@ void Net::_reset() {
     _set_room(MODE_SEPARATE(), "");
     _slots_check();
 
-    if (was_on) _forget_last();
     emit_signal("chat_changed");
     _changed();
 }

@@ -116,8 +116,7 @@ void Net::_on_peer_connected(int peer) {
 void Net::_on_peer_disconnected(int peer) {
     UtilityFunctions::print("NET peer left ", peer);
     pending.erase(peer);
-    strangers.erase(peer);
-    challenged.erase(peer);
+    callers.erase(peer);
     if (accepted.erase(peer) && is_host()) _member_dropped(peer);
     _changed();
 }
@@ -126,7 +125,7 @@ void Net::_on_server_gone() {
     if (state == RECONNECTING)
         _rc_fail();
     else if (state != JOINED)
-        leave();
+        _end("");
     else if (!planned) // else the change of host is under way
         _lost_host(false);
 }

@@ -3,6 +3,8 @@
 #include "src/game/avatars.h"
 #include "src/game/record.h"
 
+#include <godot_cpp/classes/time.hpp>
+
 namespace {
 
 class Joining : public RoomTest {
@@ -104,17 +106,19 @@ TEST_F(Joining, a_reopened_room_lets_in_unasked_only_who_was_in_it_a_moment_befo
     EXPECT_TRUE(net->roster.has(knock("BOB")));
 }
 
-TEST_F(Joining, links_that_say_nothing_end_and_one_machine_holds_only_two) {
+TEST_F(Joining, links_that_say_nothing_end_and_one_machine_holds_only_four) {
     host_room();
-    const int waiting = knock("CAT", {}, "a machine"), first = link(0, "a machine"), second = link(0, "a machine");
+    const int waiting = knock("CAT", {}, "a machine");
+    std::vector<int> silent_links;
+    for (const char *machine : {"a machine", "a machine", "a machine", "another"})
+        silent_links.push_back(link(0, machine));
     EXPECT_FALSE(is_linked(link(0, "a machine")));
-    const int elsewhere = link(0, "another");
-    EXPECT_TRUE(is_linked(first) && is_linked(second) && is_linked(elsewhere));
+    for (const int peer : silent_links) EXPECT_TRUE(is_linked(peer));
     play(8);
-    EXPECT_FALSE(is_linked(first) || is_linked(second) || is_linked(elsewhere));
+    for (const int peer : silent_links) EXPECT_FALSE(is_linked(peer));
     EXPECT_TRUE(is_linked(waiting) && net->pending.has(waiting));
     for (const char *name : {"A", "B", "C"}) knock(name, {}, "a machine");
-    EXPECT_EQ(refusal_of(knock("EVE", {}, "a machine")), "DECLINED") << "nor do questions keep the others out";
+    EXPECT_FALSE(is_linked(knock("EVE", {}, "a machine"))) << "nor do questions keep the others out";
 }
 
 TEST_F(Joining, who_returns_gets_his_place_unasked_and_his_old_link_ends) {
@@ -123,9 +127,9 @@ TEST_F(Joining, who_returns_gets_his_place_unasked_and_his_old_link_ends) {
     tell_status(cat, D({{"vp", bob}}));
     silent = {bob};
     const int again = knock("BOB");
-    play(3.1);
+    play(2.5);
     EXPECT_FALSE(net->roster.has(again)) << "he may be somebody with a copy of his save";
-    play(3);
+    play(1);
     EXPECT_EQ(net->room(), Array::make(again, cat));
     EXPECT_EQ(net->slot_of(again), 1);
     EXPECT_EQ(int(net->member(cat)["vp"]), again);
@@ -179,48 +183,62 @@ TEST_F(Joining, an_older_copy_has_no_key_and_is_asked_about_each_time) {
 
 TEST_F(Joining, who_has_no_key_gets_one_and_its_token_for_the_next_room) {
     const String older = "277a4f065396934e", own = save->token(), key = save->net_key;
+    const int64_t today = int64_t(Time::get_singleton()->get_unix_time_from_system()), day = 86400;
+    const auto in_doubt_since = [](int64_t date) { return D({{"t", D({{"deal", D({{"at", date}})}})}}); };
     const struct {
         String token, key;
-        bool has_deals, keeps_it;
-    } cases[] = {{own, key, false, true}, {older, "", false, false}, {older, "", true, true}};
-    for (const auto &[token, key, has_deals, keeps_it] : cases) {
+        Dictionary gifts, doubts;
+        bool keeps_it;
+    } cases[] = {{own, key, {}, {}, true},
+                 {older, "", {}, {}, false},
+                 {older, "", D({{"g", D({{"id", "g"}})}}), {}, true},
+                 {older, "", {}, in_doubt_since(today - 29 * day), true},
+                 {older, "", {}, in_doubt_since(today - 31 * day), false}}; // nobody asks about that one any more
+    for (const auto &[token, key, gifts, doubts, keeps_it] : cases) {
         save->net_tok = token;
         save->net_key = key;
-        save->net_gift = has_deals ? D({{"g", D({{"id", "g"}})}}) : Dictionary();
+        save->net_gift = gifts;
+        save->net_doubt = doubts;
         const String face = Avatars::mine();
         net->host(ROOM_ID, "sep", "");
         EXPECT_EQ(text_of(save->token()), text_of(token)) << "where he returns to they know it";
         net->join("10.0.0.1");
-        EXPECT_EQ(save->token() == token, keeps_it) << text_of(token) << has_deals;
+        EXPECT_EQ(save->token() == token, keeps_it) << text_of(token) << json(gifts) << json(doubts);
         EXPECT_EQ(text_of(Avatars::mine()), text_of(face));
         save->avatar = "";
     }
 }
 
-TEST_F(Joining, who_plays_a_copied_save_gets_a_token_of_his_own_once) {
-    const Dictionary refusal = D({{"why", A_COPY}});
-    const String hosts = save->token();
-    const auto knock_as_copy = [&] {
+TEST_F(Joining, who_plays_a_copied_save_gets_a_token_of_his_own_when_the_other_player_shows_the_key) {
+    const String token = save->token(), key = save->net_key;
+    const auto knock_where = [&](const String &other_key) {
         net->join("10.0.0.1");
         pick_up();
-        receive(HOST, "join_no", refusal);
+        const String question = record::text(sent(HOST, "join_req").back(), "q");
+        receive(HOST, "join_no", D({{"why", A_COPY}, {"by", identity::sign(other_key, "twin|" + question)}}));
         step();
         return text_of(save->token());
     };
+    EXPECT_EQ(knock_where(key_of("EVE")), text_of(token)) << "anybody can say so";
+    EXPECT_EQ(text_of(net->error), A_COPY);
     save->net_await["t"] = Dictionary();
-    EXPECT_EQ(knock_as_copy(), text_of(hosts)) << "his partner knows him by it";
-    EXPECT_EQ(text_of(net->error), text_of(refusal["why"]));
+    EXPECT_EQ(knock_where(key), text_of(token)) << "his partner knows him by it";
 
     save->net_await.clear();
-    const std::string own = knock_as_copy();
-    EXPECT_NE(own, text_of(hosts));
+    const std::string own = knock_where(key);
+    EXPECT_NE(own, text_of(token));
     save->load_data();
     EXPECT_EQ(text_of(save->token()), own);
     pick_up();
     EXPECT_EQ(text_of(record::text(sent(HOST, "join_req").back(), "tok")), own);
-    receive(HOST, "join_no", refusal);
-    step();
-    EXPECT_TRUE(net->state == Net::OFF && text_of(save->token()) == own) << "a host can't have it changed for ever";
+}
+
+TEST_F(Joining, a_member_shows_his_host_that_he_has_the_key_of_somebody_who_knocks) {
+    join_room();
+    receive(HOST, "twin", D({{"for", 7}, {"q", "x"}}));
+    const Dictionary answer = sent(HOST, "twin").back();
+    EXPECT_EQ(int(answer["for"]), 7);
+    EXPECT_TRUE(identity::is_signed(save->token(), "twin|x", answer["by"]));
 }
 
 TEST_F(Joining, host_and_guest_swear_only_at_which_of_the_hosts_addresses_they_have_met) {

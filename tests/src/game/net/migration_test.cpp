@@ -33,9 +33,8 @@ protected:
             return socket;
         };
     }
-    void announce(const String &room_id, int players, Answer answer = BY_BOB, float heard_for_s = 30) {
-        const float since = Net::now() - heard_for_s;
-        net->found[OTHER()] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}, {"since", since}});
+    void announce(const String &room_id, int players, Answer answer = BY_BOB) {
+        net->found[OTHER()] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}});
         for (int i = 0; i < 10; i++) {
             play(.1);
             while (other->get_available_packet_count() > 0) reply(other->get_packet().get_string_from_utf8(), answer);
@@ -98,8 +97,9 @@ TEST_F(Migration, a_silent_host_is_tried_then_his_successor_too_and_at_last_it_i
     play(95, .1);
     EXPECT_EQ(net->state, Net::OFF);
     EXPECT_TRUE(noted("LOST THE GAME WITH ANN"));
+    EXPECT_TRUE(net->searching) << "and he is back when it turns up";
+    play(3601, .5);
     EXPECT_FALSE(net->searching);
-    EXPECT_TRUE(save->net_last.is_empty());
 }
 
 TEST_F(Migration, a_phone_looked_at_for_a_moment_between_absences_goes_on_looking_for_its_host) {
@@ -116,42 +116,26 @@ TEST_F(Migration, a_phone_looked_at_for_a_moment_between_absences_goes_on_lookin
 TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_and_a_refusal_ends_only_the_try) {
     join_with_successor(false);
     unlink(HOST);
+    play(13);
     for (const Answer answer : LIES) announce(ROOM_ID, 1, answer);
-    play(5);
-    ASSERT_GE(dialled.size(), 2);
-    for (const String &address : dialled)
-        ASSERT_EQ(text_of(address), "10.0.0.1") << "anybody can announce the room's id";
+    for (const String &address : dialled) ASSERT_NE(address, OTHER()) << "anybody can announce the room's id";
     ASSERT_TRUE(play_until([&, tries = dialled.size()] { return dialled.size() > tries; }, 9));
     announce(ROOM_ID, 1);
-    EXPECT_EQ(text_of(dialled.back()), text_of(OTHER())) << "at once, though she is still being called";
+    EXPECT_EQ(text_of(dialled.back()), text_of(OTHER())) << "at once, though another one is still being called";
     pick_up();
     receive(HOST, "join_no");
     play(.1);
     EXPECT_TRUE(net->state == Net::RECONNECTING && net->roster.size() == 4);
 }
 
-TEST_F(Migration, a_member_leads_nobody_away_from_a_host_who_is_still_there) {
-    const Ref<PacketPeerUDP> anns = memnew(PacketPeerUDP);
-    ASSERT_EQ(anns->bind(HOSTS_PORT, OTHER(1)), OK);
+TEST_F(Migration, a_member_leads_nobody_away_while_the_host_or_her_successor_may_have_the_room) {
     join_with_successor(false);
-    net->host_ip = OTHER(1);
     unlink(HOST);
-    play(4);
-    dialled.clear();
-    net->found[OTHER(1)] = D({{"s", ROOM_ID}, {"t", Net::now()}});
-    announce(ROOM_ID, 3, BY_BOB, 0); // he is the first to say that the room is his
-    const PackedStringArray question = anns->get_packet().get_string_from_utf8().split("|");
-    ASSERT_EQ(question.size(), 4);
-    anns->set_dest_address(anns->get_packet_ip(), anns->get_packet_port());
-    const String oath = identity::sign(key_of("ANN"), Net::oath(true, OTHER(1), question[2]));
-    anns->put_packet(("SB_OATH|" + oath).to_utf8_buffer());
-    play(5);
-    EXPECT_EQ(dialled, std::vector<String>(2, OTHER(1)));
-    net->found.erase(OTHER(1));
-    announce(ROOM_ID, 3, BY_BOB, 9);
-    EXPECT_NE(dialled.back(), OTHER()) << "her successor needs ten seconds";
+    for (int second = 0; second < 11; second++) announce(ROOM_ID, 3);
+    for (const String &address : dialled) ASSERT_NE(address, OTHER());
     announce(ROOM_ID, 3);
-    EXPECT_TRUE(play_until([&] { return dialled.back() == OTHER(); }, 5)) << "she has gone";
+    announce(ROOM_ID, 3);
+    EXPECT_EQ(dialled.back(), OTHER());
 }
 
 TEST_F(Migration, nobody_passes_for_the_host_whom_he_has_lost) {
@@ -176,7 +160,7 @@ TEST_F(Migration, nobody_passes_for_the_host_whom_he_has_lost) {
     }
 }
 
-TEST_F(Migration, a_host_with_an_older_copy_is_known_though_he_can_sign_nothing) {
+TEST_F(Migration, a_host_with_an_older_copy_is_known_where_he_was_though_he_can_sign_nothing) {
     join_room();
     const auto older = [&] {
         const Dictionary message = roster_message({{HOST, "ANN"}, {link_id(), ""}});
@@ -185,8 +169,7 @@ TEST_F(Migration, a_host_with_an_older_copy_is_known_though_he_can_sign_nothing)
     };
     receive(HOST, "roster", older());
     unlink(HOST);
-    announce(ROOM_ID, 1, KNOWS_HIS_TOKEN);
-    ASSERT_TRUE(play_until([&] { return dialled.back() == OTHER(); }, 5));
+    play(1);
     pick_up();
     receive_call(HOST, "_m", Array::make("join_ok", older()));
     EXPECT_EQ(net->state, Net::JOINED);
@@ -246,14 +229,14 @@ TEST_F(Migration, a_host_tells_only_who_was_in_his_room_that_it_is_theirs) {
     for (const char *name : {"EVE", "STRANGER"}) EXPECT_FALSE(is_answered("127.0.0.1", token_of(name))) << name;
 
     join_room({"DAN", "EVE"});
-    const int dan = net->_key_of_tok(token_of("DAN"));
-    net->member(dan)["away"] = true; // he was cut off for long, and EVE was removed
-    receive(HOST, "roster", roster_message({{HOST, "ANN"}, {link_id(), ""}}));
+    Dictionary message = roster_message({{HOST, "ANN"}, {link_id(), ""}});
+    message["toks"] = Array::make(token_of("ANN"), token_of("DAN")); // he is away for long, and EVE was removed
+    receive(HOST, "roster", message);
     receive(HOST, "migrate", D({{"peer", link_id()}, {"ip", "10.0.0.2"}, {"n", "ME"}}));
     step();
     for (const char *name : {"ANN", "DAN"}) EXPECT_TRUE(is_answered("127.0.0.1", token_of(name))) << name;
     EXPECT_FALSE(is_answered("127.0.0.1", token_of("EVE")));
-    EXPECT_TRUE(net->pending.has(knock("DAN"))) << "but the host player is asked";
+    EXPECT_TRUE(net->roster.has(knock("DAN")) && !net->roster.has(knock("EVE")));
 }
 
 TEST_F(Migration, a_member_who_was_muted_may_talk_once_he_is_the_host) {
@@ -265,31 +248,23 @@ TEST_F(Migration, a_member_who_was_muted_may_talk_once_he_is_the_host) {
     receive(HOST, "migrate", D({{"peer", link_id()}, {"ip", "10.0.0.2"}, {"n", "ME"}}));
     step();
     EXPECT_TRUE(net->is_host() && !net->host_muted(HOST) && net->host_muted(BOB));
-    EXPECT_FALSE(net->searching) << "the old host announces the room a moment longer";
-    play(1.3);
-    EXPECT_TRUE(net->searching) << "they may have gone back to him";
 }
 
 TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_gone_on) {
     host_room();
+    play(12);
     const String id = net->sess;
     const int bob = admit("BOB"), cat = admit("CAT");
     tell_status(cat, D({{"m", 77}}));
     unlink(bob);
-    announce(id, 1);
     unlink(cat);
-    play(1);
     announce("another", 3);
-    ASSERT_TRUE(net->is_host()) << "not while somebody is with him, nor for old news or another room";
+    ASSERT_TRUE(net->is_host());
     for (const Answer answer : LIES) {
         announce(id, 1, answer);
         ASSERT_TRUE(net->is_host() && net->roster.size() == 3) << "anybody can announce the room's id: " << answer;
     }
-    announce(id, 1, BY_BOB, 9);
-    ASSERT_TRUE(net->is_host()) << "the others may come back first";
-
-    play(5);
-    announce(id, 1, BY_BOB, 0); // a cable is mended
+    announce(id, 2);
     ASSERT_EQ(dialled, std::vector<String>{OTHER()});
     pick_up();
     receive(HOST, "join_ok", roster_message({{link_id(), ""}, {HOST, "BOB"}, {9, "CAT"}}));
@@ -299,8 +274,9 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
 
 TEST_F(Migration, a_host_is_not_led_away_by_a_member_nor_by_somebody_whom_he_has_removed) {
     host_room();
+    play(12);
     const int eve = admit("EVE");
-    unlink(admit("BOB"));
+    for (const char *name : {"BOB", "CAT"}) unlink(admit(name));
     announce(net->sess, 5, BY_EVE);
     ASSERT_TRUE(net->is_host());
     net->kick(eve);
@@ -311,19 +287,15 @@ TEST_F(Migration, a_host_is_not_led_away_by_a_member_nor_by_somebody_whom_he_has
     EXPECT_FALSE(net->is_host()) << "they may have lost him, and gone on";
 }
 
-TEST_F(Migration, a_host_is_led_away_only_by_those_whom_he_misses_and_by_no_more_than_they_are) {
+TEST_F(Migration, a_host_counts_no_more_players_elsewhere_than_he_misses) {
     host_room();
-    const int bob = admit("BOB"), cat = admit("CAT");
+    play(12);
+    const int bob = admit("BOB");
     unlink(admit("EVE"));
     announce(net->sess, 5, BY_EVE);
     EXPECT_TRUE(net->is_host()) << "she can only be alone";
-    const int eve = knock("EVE");
-    receive(eve, "bye");
-    for (const int peer : {eve, bob, cat}) unlink(peer);
+    unlink(bob);
     announce(net->sess, 5, BY_EVE);
-    EXPECT_TRUE(net->is_host()) << "she has left";
-    unlink(knock("CAT"));
-    announce(net->sess, 2);
     EXPECT_FALSE(net->is_host());
 }
 
@@ -331,8 +303,9 @@ TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
     join_with_successor(true);
     unlink(HOST);
     ASSERT_TRUE(play_until([&] { return net->is_host(); }, 11));
-    announce(ROOM_ID, 1);
-    ASSERT_TRUE(net->is_host()) << "a former host who is alone comes to him";
+    announce(ROOM_ID, 3);
+    ASSERT_TRUE(net->is_host()) << "they may be on their way to him";
+    play(11);
     announce(ROOM_ID, 3);
     EXPECT_TRUE(net->state == Net::RECONNECTING && dialled.back() == OTHER());
 }
@@ -364,15 +337,16 @@ TEST_F(Migration, who_follows_the_room_goes_to_its_next_host_at_once_and_soon_to
     join_with_successor(false);
     receive(HOST, "migrate", D({{"peer", BOB}, {"ip", OTHER()}, {"n", "BOB"}}));
     step();
-    announce(ROOM_ID, 1, BY_BOB, 0);
+    announce(ROOM_ID, 1);
     EXPECT_EQ(dialled, std::vector<String>{OTHER()});
 
     join_with_successor(false);
     receive(HOST, "migrate", D({{"peer", CAT}, {"ip", "10.0.0.4"}, {"n", "CAT"}}));
     step();
-    announce(ROOM_ID, 1, BY_BOB, 0);
-    EXPECT_TRUE(dialled.empty()) << "anybody can say that";
-    announce(ROOM_ID, 1, BY_BOB, 1);
+    announce(ROOM_ID, 1);
+    EXPECT_TRUE(dialled.empty()) << "any member can say that";
+    announce(ROOM_ID, 1);
+    announce(ROOM_ID, 1);
     EXPECT_EQ(dialled, (std::vector<String>{"10.0.0.4", OTHER()}));
 }
 
@@ -426,7 +400,7 @@ TEST_F(Migration, who_says_goodbye_leaves_at_once) {
     const int bob = admit("BOB");
     receive(bob, "bye");
     unlink(bob);
-    EXPECT_TRUE(net->room().is_empty() && noted("BOB LEFT") && !net->searching);
+    EXPECT_TRUE(net->room().is_empty() && noted("BOB LEFT"));
 }
 
 // ---- The next start
@@ -480,13 +454,6 @@ TEST_F(Rejoin, a_member_goes_straight_back) {
     EXPECT_TRUE(net->roster.has(knock("ANN")));
 }
 
-TEST_F(Rejoin, an_older_copys_record_of_a_room_names_nobody_and_leads_back_all_the_same) {
-    start_after(120, false, D({{"toks", Array()}}));
-    pick_up();
-    receive(HOST, "join_ok", roster_message({{HOST, "ANN"}, {link_id(), ""}}));
-    EXPECT_EQ(net->state, Net::JOINED);
-}
-
 TEST_F(Rejoin, after_a_while_the_player_is_asked) {
     start_after(400, true);
     EXPECT_EQ(net->state, Net::OFF);
@@ -500,17 +467,20 @@ TEST_F(Rejoin, after_a_while_the_player_is_asked) {
 TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {
     start_after(30, true);
     ASSERT_TRUE(net->is_host());
-    announce("another", 1);
-    announce(ROOM_ID, 1, ECHO);
-    announce(ROOM_ID, 1, BY_BOB, 9);
+    announce("another", 2);
+    announce(ROOM_ID, 2);
     EXPECT_TRUE(net->is_host() && dialled.empty()) << "his players may come back first";
-    announce(ROOM_ID, 1);
+    play(12);
+    announce(ROOM_ID, 2, ECHO);
+    EXPECT_TRUE(net->is_host() && dialled.empty());
+    announce(ROOM_ID, 2);
     EXPECT_EQ(dialled, std::vector<String>{OTHER()});
 }
 
 TEST_F(Rejoin, of_two_hosts_of_a_room_he_with_less_company_leads_his_players_to_the_other) {
-    start_after(30, true);
+    start_after(30, true, D({{"toks", Array::make(token_of("BOB"), token_of("DAN"), token_of("FAY"))}}));
     const int cat = admit("CAT");
+    play(12);
     for (const int players : {1, 3}) { // with three it would hold five
         announce(ROOM_ID, players);
         EXPECT_TRUE(net->is_host()) << players;
@@ -518,6 +488,54 @@ TEST_F(Rejoin, of_two_hosts_of_a_room_he_with_less_company_leads_his_players_to_
     announce(ROOM_ID, 2);
     EXPECT_EQ(text_of(record::text(sent(cat, "migrate").back(), "ip")), text_of(OTHER()));
     EXPECT_EQ(dialled, std::vector<String>{OTHER()});
+}
+
+class LostRoom : public Rejoin {
+protected:
+    // He has played with ANN and BOB, and has got nobody any more for two minutes.
+    void lose_room() {
+        build();
+        join_room({"BOB"});
+        unlink(HOST);
+        ASSERT_TRUE(play_until([&] { return net->state == Net::OFF; }, 130));
+        play(12);
+        dialled.clear();
+    }
+};
+
+TEST_F(LostRoom, is_entered_again_when_it_turns_up_within_the_hour) {
+    lose_room();
+    for (const Answer answer : LIES) announce(ROOM_ID, 1, answer);
+    EXPECT_TRUE(dialled.empty());
+    net->join("10.0.0.9"); // where nobody answers
+    play(9);
+    play(12);
+    announce(ROOM_ID, 1);
+    play(1);
+    ASSERT_EQ(text_of(dialled.back()), text_of(OTHER()));
+    pick_up();
+    receive(HOST, "join_ok", roster_message({{HOST, "BOB"}, {link_id(), ""}}));
+    EXPECT_EQ(net->state, Net::JOINED);
+}
+
+TEST_F(LostRoom, is_offered_once_when_somebody_hosts_it_whom_he_has_not_met) {
+    lose_room();
+    announce(ROOM_ID, 2, KNOWS_HIS_TOKEN); // as everybody in the room does
+    ASSERT_TRUE(dialled.empty() && press("NO"));
+    announce(ROOM_ID, 2, KNOWS_HIS_TOKEN);
+    EXPECT_FALSE(shows("REJOIN BOB'S GAME?"));
+    announce(ROOM_ID, 1);
+    play(1);
+    EXPECT_EQ(dialled, std::vector<String>{OTHER()}) << "one whom he knows has it after all";
+}
+
+TEST_F(LostRoom, is_entered_when_the_player_says_so) {
+    lose_room();
+    announce(ROOM_ID, 2, KNOWS_HIS_TOKEN);
+    ASSERT_TRUE(press("REJOIN"));
+    pick_up();
+    receive(HOST, "join_ok", roster_message({{HOST, "CYD"}, {link_id(), ""}, {9, "ANN"}}));
+    EXPECT_EQ(net->state, Net::JOINED);
 }
 
 class RejoinElsewhere : public Rejoin, public ::testing::WithParamInterface<const char *> {};

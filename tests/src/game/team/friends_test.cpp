@@ -71,7 +71,7 @@ TEST_F(Friends, asks_for_a_name_and_opens_the_room_that_was_picked) {
     tap_tile("SHARED MAP");
     tap_tile(Dictionary(SharedMap::THEME_NAMES())["city"]);
     tap("HOST THE GAME");
-    EXPECT_TRUE(net->is_host() && net->shared_map() && !net->searching);
+    EXPECT_TRUE(net->is_host() && net->shared_map());
     EXPECT_EQ(text_of(net->theme), "city");
 
     const int eve = knock("EVE");
