@@ -33,10 +33,10 @@ void WorkerBrain::pick() {
     StackCore *stack = owner->stack_core;
     const Vector3 p = owner->get_position();
     const Vector3 ahead = p - owner->model->get_global_basis().get_column(2) * REACH_AHEAD_M;
-    picked += field->collect_at(ahead, REACH_RADIUS_M, MOST_CELLS_A_STEP);
+    if (!pallet->is_full()) picked += field->collect_at(ahead, REACH_RADIUS_M, MOST_CELLS_A_STEP);
     for (; picked >= cells && !stack->is_full(); picked -= cells)
         stack->add(Object::cast_to<ItemCore>(owner->call(new_item).operator Object *()));
-    if (stack->is_full()) {
+    if (stack->is_full() || pallet->is_full()) {
         state = TO_PALLET;
         set_puff(puff, false);
         owner->walk_to({Vector3(p.x, 0, edge_z()), spot});
@@ -51,7 +51,7 @@ void WorkerBrain::unload(float dt) {
     drop_time += dt;
     while (drop_time > DROP_EVERY_S) {
         drop_time -= DROP_EVERY_S;
-        if (pallet->is_full() && stack->count() > 0) { // waits with its load
+        if (pallet->is_full()) { // waits
             drop_time = 0;
             return;
         }

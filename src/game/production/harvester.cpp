@@ -79,12 +79,11 @@ void Harvester::_drive(float dt) {
 }
 
 void Harvester::_cut() {
+    if (pile->is_full()) return;
     const Vector3 reel_at = get_position() - body->get_basis().get_column(2) * REEL_AHEAD;
     const int plants = field->collect_at(reel_at, REEL_REACH, MOST_CUT_A_STEP);
     carry += int(std::lround(float(plants) * (1 + YIELD_A_LEVEL * float(level - 1))));
-    // What a start has heaped on the pallet waits there in its place, or each start would add as much again.
-    const int heaped = pile ? std::max(0, pile->count() - pile->max_items) : 0;
-    for (; carry >= per_load && loads + heaped < MOST_LOADS; loads++) carry -= per_load;
+    for (; carry >= per_load && loads < MOST_LOADS; loads++) carry -= per_load;
     if (loads >= MOST_LOADS) _ship();
 }
 
@@ -92,7 +91,7 @@ std::vector<UnderWay> Harvester::under_way() const { return {{pile, kind, loads}
 
 // With a full pallet the loads wait; nothing is lost.
 void Harvester::_ship() {
-    const int count = pile ? std::min(loads, pile->max_items - pile->count()) : 0;
+    const int count = std::min(loads, pile->max_items - pile->count());
     if (count <= 0) return;
     for (int i = 0; i < count; i++)
         pile->add(Item::spawn(kind, get_position() + Vector3(0, 1.6f, 0)), 0.6f + 0.05f * float(i));

@@ -67,6 +67,7 @@ TEST_F(Supply, a_harvester_keeps_to_its_field_and_reaps_the_same_however_it_is_w
 TEST_F(Supply, a_better_harvester_gets_more_from_each_plant) {
     Harvester *plain = harvester(WATCHED, 1), *better = harvester(WATCHED, 1);
     better->level = 6; // only its yield: it drives as fast as the other
+    for (const Harvester *tractor : {plain, better}) tractor->pile->max_items = 999;
     play(8);
     const auto reaped = [](const Harvester *tractor) {
         return double((tractor->pile->count() + tractor->loads) * tractor->per_load + tractor->carry);
@@ -74,20 +75,19 @@ TEST_F(Supply, a_better_harvester_gets_more_from_each_plant) {
     EXPECT_NEAR(reaped(better) / reaped(plain), 1.6, 0.25);
 }
 
-TEST_F(Supply, a_full_pallet_loses_no_harvest) {
+TEST_F(Supply, a_harvester_cuts_nothing_for_a_full_pallet_and_loses_no_load) {
     Harvester *tractor = harvester(WATCHED, 1);
     play(20);
-    ASSERT_EQ(empty(tractor->pile), 45);
-    const int waiting = tractor->loads + tractor->carry / tractor->per_load;
-    EXPECT_GT(waiting, 10);
-    play(0.3);
-    EXPECT_GE(tractor->pile->count(), std::min(waiting - 9, 45));
-
-    // A start has laid ten loads on top. It would do so again if as many waited by the next one.
-    stock(tractor->pile, tractor->kind, 45 + 10 - tractor->pile->count());
-    tractor->loads = 0;
-    play(5);
-    EXPECT_EQ(tractor->loads, 0);
+    tractor->loads = 7;
+    play(20); // all has grown again
+    EXPECT_EQ(tractor->loads, 7);
+    EXPECT_EQ(tractor->field->alive_ratio(), 1);
+    EXPECT_EQ(empty(tractor->pile), 45);
+    tractor->field->grow_mult = 0;
+    const int standing = tractor->field->alive_n;
+    play(2);
+    const int cut = standing - tractor->field->alive_n;
+    EXPECT_EQ((tractor->pile->count() + tractor->loads - 7) * tractor->per_load + tractor->carry, cut);
 }
 
 TEST_F(Supply, a_van_comes_at_its_interval_and_brings_only_what_has_room) {

@@ -138,6 +138,18 @@ TEST_F(GoodsUnderWay, are_at_home_after_a_restart_whoever_had_them) {
     }
 }
 
+TEST_F(GoodsUnderWay, are_not_made_anew_at_each_start_while_the_pile_is_full) {
+    build(all_carriers());
+    const auto pallet = [&](const char *field) { return zone(field, "take")->pile; };
+    for (const char *field : {"field_corn", "field_wheat"}) stock(pallet(field), field + 6, pallet(field)->max_items);
+    for (int starts = 0; starts < 4; starts++) {
+        play(25);
+        reload();
+    }
+    for (const char *field : {"field_corn", "field_wheat"})
+        EXPECT_EQ(pallet(field)->count(), pallet(field)->max_items) << field;
+}
+
 TEST_F(GoodsUnderWay, stay_away_once_they_are_sold) {
     const struct {
         const char *kind, *goal; // its star has the farm saved in the middle of the sale
