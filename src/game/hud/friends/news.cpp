@@ -48,6 +48,13 @@ void Hud::_ask_join(int peer, const String &name) {
             {.icon = UI::icon("friends"), .answers_itself = false});
 }
 
+// $10,049, not $10.0K: it is what he pays.
+static String exact(int64_t price) {
+    String digits = itos(price);
+    for (int64_t at = digits.length() - 3; at > 0; at -= 3) digits = digits.insert(at, ",");
+    return digits;
+}
+
 void Hud::_ask_offer(const Dictionary &offer) {
     const String id = offer["id"], kind = offer["kind"];
     const char *pattern =
@@ -56,7 +63,7 @@ void Hud::_ask_offer(const Dictionary &offer) {
         const String refusal = Net::inst->answer(id, true);
         if (!refusal.is_empty()) toast(refusal, TOAST_WARNING);
     });
-    _prompt(question_of(id), vformat(pattern, offer["who"], Net::gift_what(kind, offer["n"]), fmt(offer["price"])),
+    _prompt(question_of(id), vformat(pattern, offer["who"], Net::gift_what(kind, offer["n"]), exact(offer["price"])),
             "ACCEPT", "NO", accept, fn(this, [id] { Net::inst->answer(id, false); }),
             {.icon = _trade_icon(kind), .sub = "FAIR PRICE ABOUT $" + fmt(_fair_price(kind, offer["n"]))});
 }
