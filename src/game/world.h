@@ -68,7 +68,7 @@ public:
     bool loading = true; // being built, or about to be replaced: nothing is saved
     int64_t money = 0;
     Dictionary levels;     // node id -> owned level; absent: 0
-    Dictionary paid;       // node id -> money in its unfinished pad
+    Dictionary paid;       // node id -> money in its pad, from the record, until that stands
     Dictionary pads;       // node id -> UnlockTile, in the order of their coming
     Dictionary node_by_id; // the catalogue with this farm's extras
     Dictionary stations;   // node id -> its station: a node, a Dictionary (depot, field, pantry) or an Array (belts)
@@ -193,7 +193,7 @@ public:
     int total_levels() const;
     int farmer_level() const;
     UnlockTile *pad_of(const String &id) const; // null: none stands
-    void _remove_pad(const String &id);         // what was paid in waits for the next one
+    void _remove_pad(const String &id);         // its money goes back to the player
     void _auto_free();
     void _refresh_tiles();
     String _tile_title(const Dictionary &node, int level) const;

@@ -16,7 +16,6 @@ struct Herds {
         int level_before = level;
 
         int top_level() const { return MAX(int(prices.size()), 1); }
-        int next_price() const { return level < prices.size() ? int(prices[level]) : 0; } // 0: all owned
     };
     std::vector<Yard> yards;
 

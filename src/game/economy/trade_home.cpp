@@ -1,6 +1,5 @@
 #include "src/game/trade_home.h"
 
-#include "src/game/economy/deposits.h"
 #include "src/game/economy/herds.h"
 #include "src/game/economy/waiting.h"
 #include "src/game/gifts.h"
@@ -76,13 +75,14 @@ static Herds saved_herds(const String &kind) {
     return Herds(record::array(TradeHome::caps_d(), "houses"), record::dictionary(farm(), "levels"), kind);
 }
 
-// Not through cash(), which a farm that is being built would repeat: it settles its pads by itself.
+// Not through cash(), which a farm that is being built would repeat: there the money comes back with the old pad.
 static void store(const Herds &herds) {
+    Dictionary paid = part_of(farm(), "paid");
     for (const Herds::Yard &yard : herds.yards) {
         if (yard.level == yard.level_before) continue;
         part_of(farm(), "levels")[yard.id] = yard.level;
-        const int back = deposits::surplus(part_of(farm(), "paid"), yard.id, yard.next_price());
-        farm()["money"] = MIN(record::whole(farm(), "money") + back, record::MOST);
+        farm()["money"] = MIN(record::whole(farm(), "money") + record::count(paid, yard.id), record::MOST);
+        paid.erase(yard.id);
     }
 }
 

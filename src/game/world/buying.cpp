@@ -76,7 +76,6 @@ void World::_on_tile_done(UnlockTile *pad) {
     slot_check_time = LONG_AGO_S;
 
     pads.erase(id); // it frees itself
-    paid.erase(id);
     tile_list.clear();
     _burst(pad->get_global_position() + Vector3(0, .5f, 0), Color("ffd54f"));
 

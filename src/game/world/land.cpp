@@ -5,7 +5,6 @@
 #include "src/game/conveyor.h"
 #include "src/game/crop_field.h"
 #include "src/game/diner.h"
-#include "src/game/economy/deposits.h"
 #include "src/game/farm_data.h"
 #include "src/game/farm_measures.h"
 #include "src/game/harvester.h"
@@ -316,14 +315,9 @@ static int64_t cash_lying_in(const World *world, const String &area) {
 
 // Only the record changes here: the farm that is built from it has the area locked and empty.
 void World::foreclose(const String &id) {
-    int64_t cash = cash_lying_in(this, id);
-    for (const Dictionary node : FarmData::nodes()) {
-        const bool goes = FarmData::on_region(node, id);
-        if (!goes && node["region"] != Variant(id)) continue;
-        _remove_pad(node["id"]); // or the save would note again what lies in it
-        cash += deposits::surplus(paid, node["id"], 0);
-        if (goes) levels.erase(node["id"]);
-    }
+    const int64_t cash = cash_lying_in(this, id);
+    for (const Dictionary node : FarmData::nodes())
+        if (FarmData::on_region(node, id)) levels.erase(node["id"]);
     extras = extras_outside(extras, id);
     // With staff that goes; the next night and the next lunch count who is left.
     schedule->sleep_peak = schedule->sleep_prev = schedule->lunch_peak = schedule->lunch_prev = 0;

@@ -3,7 +3,6 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/canteen_models.h"
 #include "src/game/daily.h"
-#include "src/game/economy/deposits.h"
 #include "src/game/farm_data.h"
 #include "src/game/home_models.h"
 #include "src/game/hud.h"
@@ -90,37 +89,29 @@ static void keep_titles_apart(const Dictionary &pads) {
     }
 }
 
-// Whatever has changed a level, or struck its node from the catalogue: this is where the money in its pad follows.
-static void settle_pads(World &world) {
-    for (const String id : world.pads.keys())
-        if (const UnlockTile *pad = world.pad_of(id); pad && pad->lvl != world.level_of(id)) world._remove_pad(id);
-    if (world.visiting) return;
-    int64_t back = 0;
-    for (const String id : world.paid.keys()) {
-        const Dictionary node = world.node_by_id.get(id, Dictionary());
-        back += deposits::surplus(world.paid, id, node.is_empty() ? 0 : world.next_cost(node));
-    }
-    if (back == 0) return;
-    world.trade_money(back); // it is no income
-    world.hud->toast(vformat("$%s CAME BACK FROM A TILE", Hud::fmt(back)));
+static void give_back(World &world, int64_t amount) {
+    if (amount == 0 || world.visiting) return;
+    world.trade_money(amount); // it is no income
+    world.hud->toast(vformat("$%s CAME BACK FROM A TILE", Hud::fmt(amount)));
 }
 
 void World::_refresh_tiles() {
     if (loading) return; // free levels would be applied now, and again when the build reaches them
     _auto_free();
     _after_levels();
-    settle_pads(*this);
     const int farmer = farmer_level();
     for (const Dictionary node : FarmData::nodes()) {
         const String id = node["id"];
         const int cost = next_cost(node);
         const bool reached = cost > 0 && _req_met(node), too_early = reached && FarmData::land_level(id) > farmer;
         _lock_sign(node, too_early);
-        if (!reached || too_early || !is_wanted(*this, node) || on_frozen_land(node))
-            _remove_pad(id);
-        else if (!pad_of(id))
-            _spawn_tile(node, cost);
+        const bool for_sale = reached && !too_early && is_wanted(*this, node) && !on_frozen_land(node);
+        if (const UnlockTile *pad = pad_of(id); pad && (!for_sale || pad->lvl != level_of(id))) _remove_pad(id);
+        if (for_sale && !pad_of(id)) _spawn_tile(node, cost);
     }
+    int64_t without_pad = 0;
+    for (const auto &entry : std::exchange(paid, Dictionary())) without_pad += int64_t(entry.value());
+    give_back(*this, without_pad);
     keep_titles_apart(pads);
     _mark_lots();
     if (visiting || !frozen_regions.is_empty()) return; // what the bank has stopped may soon go on
@@ -134,7 +125,9 @@ void World::_spawn_tile(const Dictionary &node, int cost) {
     const String id = node["id"];
     const int level = level_of(id);
     UnlockTile *pad = memnew(UnlockTile);
-    pad->setup(node, level, cost, _tile_title(node, level), paid.get(id, 0));
+    const int waiting = paid.get(id, 0);
+    pad->setup(node, level, cost, _tile_title(node, level), waiting);
+    paid[id] = waiting - pad->paid;
     pad->set_position(on_ground(level >= 1 ? node.get("pad", node["pos"]) : node["pos"]));
     add_child(pad);
     pad->connect("completed", Callable(this, "_on_tile_done"));
@@ -144,7 +137,7 @@ void World::_spawn_tile(const Dictionary &node, int cost) {
 
 void World::_remove_pad(const String &id) {
     if (UnlockTile *pad = pad_of(id)) {
-        if (pad->paid > 0) paid[id] = pad->paid; // until now, only a save has copied it there
+        give_back(*this, pad->paid);
         pad->queue_free();
     }
     if (pads.erase(id)) tile_list.clear();

@@ -90,14 +90,15 @@ static Dictionary of_each(const Array &docks, int TruckDepot::*counter) {
 }
 
 Dictionary World::_to_record() {
+    Dictionary in_pads;
     for (const String id : pads.keys())
-        if (const UnlockTile *pad = pad_of(id); pad && pad->paid > 0) paid[id] = pad->paid;
+        if (const UnlockTile *pad = pad_of(id); pad && pad->paid > 0) in_pads[id] = pad->paid;
 
     Dictionary farm = D({
         {"money", money + cash_in_flight()},
         {"gold_eggs", gold_eggs},
         {"levels", levels},
-        {"paid", paid},
+        {"paid", in_pads},
         {"won", won},
         {"trucks", dock ? dock->orders_done : 0},
         {"truck_done", _truck_done()},

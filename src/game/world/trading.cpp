@@ -94,7 +94,7 @@ void World::_store(const Herds &herds) {
         any = true;
     }
     if (!any) return;
-    _refresh_tiles(); // once, so that what comes back from several pads is told as one sum
+    _refresh_tiles();
     _update_progress();
 }
 

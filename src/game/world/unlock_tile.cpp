@@ -1,6 +1,5 @@
 #include "src/game/unlock_tile.h"
 
-#include "src/game/economy/deposits.h"
 #include "src/game/hud.h"
 #include "src/game/lang.h"
 #include "src/game/models/kit/parts.h"
@@ -44,7 +43,7 @@ void UnlockTile::setup(const Dictionary &d, int owned, int c, const String &t, i
     lvl = owned;
     cost = c;
     title = t;
-    paid = CLAMP(already_paid, 0, deposits::most_in(cost));
+    paid = CLAMP(already_paid, 0, cost - 1);
     size = lvl == 0 && String(node.get("kind", "")) != "land" ? FIRST_SIZE : 1;
 }
 

@@ -103,13 +103,13 @@ TEST_F(HomeFarm, animals_leave_the_fullest_yard_and_come_to_the_emptiest) {
     TradeHome::put("a:egg", 1);
     EXPECT_EQ(world->station<Producer>("coop_a")->level, 19);
     EXPECT_EQ(world->pad_of("coop_a")->cost, world->next_cost(FarmData::node("coop_a")));
-    EXPECT_EQ(world->pad_of("coop_a")->paid, 5);
+    EXPECT_EQ(world->pad_of("coop_a")->paid, 0);
     EXPECT_GT(double(SellCounter::level_bonus()["egg"]), 1);
     TradeHome::take("a:egg", 30);
     EXPECT_EQ(double(SellCounter::level_bonus()["egg"]), 1) << "the better eggs came from them";
 }
 
-TEST_F(HomeFarm, keeps_what_was_paid_for_the_next_animal_when_one_comes_or_goes) {
+TEST_F(HomeFarm, gives_back_what_was_paid_for_the_next_animal_when_one_comes_or_goes) {
     const struct {
         const char *what;
         int chickens, bought;
@@ -128,9 +128,9 @@ TEST_F(HomeFarm, keeps_what_was_paid_for_the_next_animal_when_one_comes_or_goes)
             come_home();
             EXPECT_EQ(world->level_of("coop_a"), chickens + 1 + bought);
             pad = world->pad_of("coop_a");
-            EXPECT_EQ(world->money + (pad ? pad->paid : 0), 1000 + paid);
+            EXPECT_EQ(world->money, 1000 + paid);
             EXPECT_EQ(world->money, told);
-            EXPECT_EQ(pad ? pad->paid : 0, pad ? MIN(paid, int64_t(pad->cost) - 1) : 0);
+            EXPECT_EQ(pad ? pad->paid : 0, 0);
         }
 }
 
@@ -183,12 +183,12 @@ TEST_F(HomeFarm, what_happens_while_it_is_being_built_counts_once) {
         TradeHome::save();
         while (!world->build_step()) {
         }
-        EXPECT_EQ(world->money, 700);
+        EXPECT_EQ(world->money + world->pad_of("coop_a")->paid, 705);
         EXPECT_EQ(goods_on_farm("egg"), 1);
         EXPECT_EQ(world->trade_pile->count_kind("corn"), 4);
         EXPECT_EQ(world->have("a:egg"), 33);
         reload_unsaved();
-        EXPECT_EQ(world->money, 700);
+        EXPECT_EQ(world->money + world->pad_of("coop_a")->paid, 705);
     }
 }
 

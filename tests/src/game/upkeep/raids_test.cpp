@@ -164,8 +164,8 @@ TEST_F(Raids, wolves_take_a_level_and_its_pad_asks_the_lower_price) {
     EXPECT_TRUE(is_set(wolves->target()));
     ASSERT_TRUE(wait_for([&] { return coop->level == 4; }));
     const int lower_price = world->next_cost(FarmData::node("coop_a"));
-    EXPECT_EQ(world->pad_of("coop_a")->remaining(), 1);
-    EXPECT_TRUE(wait_for([&] { return shows(vformat("$%d CAME BACK FROM A TILE", price - lower_price)); }));
+    EXPECT_EQ(world->pad_of("coop_a")->remaining(), lower_price);
+    EXPECT_TRUE(wait_for([&] { return shows(vformat("$%d CAME BACK FROM A TILE", price - 1)); }));
     ASSERT_TRUE(wait_for([&] { return !wolves->active(); }));
     EXPECT_TRUE(logged("WOLVES over: lost 1, chased 0"));
     EXPECT_EQ(reload()->level_of("coop_a"), 4);

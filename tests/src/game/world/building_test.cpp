@@ -8,6 +8,7 @@
 #include "src/game/player.h"
 #include "src/game/producer.h"
 #include "src/game/schedule.h"
+#include "src/game/security.h"
 #include "src/game/sell_counter.h"
 #include "src/game/sky.h"
 #include "src/game/stack_carrier.h"
@@ -185,12 +186,33 @@ TEST_F(Building, helpers_from_the_market_alone_reach_the_farmer_level_of_a_plot)
     EXPECT_TRUE(play_until([&] { return shows("IS OPEN"); }, 30));
 }
 
-TEST_F(Building, money_in_a_pad_that_is_taken_away_counts_when_it_comes_back) {
-    build();
-    world->pad_of("coop_a")->paid = 20; // and no save since
-    world->_remove_pad("coop_a");
-    world->_refresh_tiles();
-    EXPECT_EQ(world->pad_of("coop_a")->remaining(), 5);
+TEST_F(Building, money_in_a_pad_that_goes_away_is_the_players_again) {
+    build(farm_with({{"security", 1}, {"barn_b", 1}}, 1000));
+    play(3);
+    const struct {
+        const char *pad, *why;
+        std::function<void()> go, come_back;
+    } cases[] = {
+        {"coop_b", "a level that it needs is lost", [&] { world->levels.erase("coop_a"); },
+         [&] { world->levels["coop_a"] = 2; }},
+        {"guards", "there are enough", [&] { world->security->hired = 99; }, [&] { world->security->hired = 0; }},
+        {"barn_b", "its land is frozen", [&] { world->freeze_region("dairy", true); },
+         [&] { world->freeze_region("dairy", false); }},
+    };
+    for (const auto &row : cases) {
+        SCOPED_TRACE(row.why);
+        ASSERT_TRUE(world->pad_of(row.pad));
+        world->pad_of(row.pad)->paid = 20; // and no save since
+        const int64_t money = world->money;
+        row.go();
+        world->_refresh_tiles();
+        EXPECT_FALSE(world->pad_of(row.pad));
+        EXPECT_EQ(world->money, money + 20);
+        row.come_back();
+        world->_refresh_tiles();
+        EXPECT_EQ(world->pad_of(row.pad)->paid, 0);
+        EXPECT_EQ(world->money, money + 20);
+    }
 }
 
 TEST_F(Building, an_upgrade_says_what_it_brings) {
