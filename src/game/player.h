@@ -17,7 +17,6 @@ class Player : public Walker {
 public:
     // player/frame.cpp: one frame of walking or sitting
     Vector2 move_dir; // the world writes it each frame; its length scales the speed
-    bool led = false; // likewise: the steps are a friend's whom he follows, not his own
     float speed_mult = 1;
     MoneyStack *money_stack = nullptr;
     Label3D *max_label = nullptr;
@@ -28,7 +27,6 @@ public:
     void _ready() override;
     void _process(double delta) override;
     void sit_on(Node3D *chair, float seat_y); // until he is steered again
-    Vector3 walked_from() const; // where his last step began; where he is, if he was put, pushed or led there
 
     // player/ground.cpp: where he may go
     Rect2 home_rect = Rect2(-10.5f, -21, 21, 32); // the open land
@@ -57,8 +55,7 @@ protected:
     static void _bind_methods();
 
 private:
-    Vector3 last_pos;   // at the end of the previous frame
-    Vector3 step_start; // of the step that led there
+    Vector3 last_pos; // at the end of the previous frame
     void _notice_jump();
     void _walk(float dt);
     void _place_stacks(float dt);

@@ -198,14 +198,14 @@ public:
     void _refresh_tiles();
     String _tile_title(const Dictionary &node, int level) const;
 
-    // pads.cpp: a pad takes money only from a player who walked onto it to pay
+    // pads.cpp: a pad takes money for one level each time that the player has walked and then stands still on it
     Array tile_list;              // the values of `pads`; emptied when one comes or goes
     float slot_check_time = -100; // s of the tick clock
     Dictionary hired_at;          // kind of hire -> s of the tick clock
     void _tile_tick(const Vector3 &pos, float dt);
     UnlockTile *pad_at(const Vector3 &p); // null: none
     int64_t price_at(const Vector3 &p);   // what the pad there still asks; 0: none
-    bool pays_into(const UnlockTile *pad) const;
+    bool buys_on(const UnlockTile *pad);  // he is on it, and pays as soon as he stands still, or does so already
     String buy_tile(const String &id);
     String hire_tile_at(const Vector3 &p) const; // node id; "": no hire pad there
     bool land_waits(const UnlockTile *pad);      // new land, while there is still room on the old
@@ -308,7 +308,7 @@ public:
     void _update_fences(bool instant);
     void set_down(const Vector3 &at); // whoever gets anywhere but on his feet; he follows nobody any more
     void travel_to(const String &id);
-    void travel_to_point(const Vector3 &pos, const String &text, int64_t told_price = 0); // of the pad there
+    void travel_to_point(const Vector3 &pos, const String &text, int64_t told_price = 0); // of the pad there: buys it
     void _focus(const Vector3 &pos, float secs);
     void freeze_region(const String &id, bool on);
     bool is_frozen(const String &id) const;
@@ -523,8 +523,9 @@ private:
 
     // pads.cpp
     PackedVector3Array tile_squares; // x, half a side and z of each of `tile_list`
-    uint64_t walked_onto = 0;        // instance id of the pad that he came to pay; 0: he has left it
-    void _walk_onto(const UnlockTile *pad);
+    bool will_rest = false;          // he has walked since he last stood still
+    uint64_t rests_on = 0;           // instance id of the pad on which he came to rest; 0: none
+    void _rest_on(const UnlockTile *pad);
     bool room_free = false;
 
     // buying.cpp

@@ -49,7 +49,7 @@
 static constexpr uint64_t PART_US = 3000;   // of a long stage: then the loading screen may want to draw
 static constexpr float LEVELS_SHARE = .92f; // of the loading bar
 static constexpr float CAMERA_NEAR_M = .5f, CAMERA_FAR_M = 140;
-static const Vector3 LANDING_SPOT(-2.5f, 0, 2.9f);
+static const Vector3 LANDING_SPOT(-2.5f, 0, 2.4f); // level with the pads on the path
 
 template <typename T> static T *made_for(World *world) {
     T *companion = memnew(T);

@@ -30,8 +30,7 @@ void World::_process(double delta) {
     if (!visiting) _move_tick(dt);
     _print_statistics(dt);
     _ghost_tick(dt);
-    player->move_dir = _move_input();                           // he is a child, so he walks later in this frame
-    if (player->move_dir != Vector2()) player->led = following; // else he glides on as he went
+    player->move_dir = _move_input(); // he is a child, so he walks later in this frame
     visiting ? _look_around(dt) : _play(dt);
     _follow_player(dt); // last: what is in view now counts for all who come after the world
 }

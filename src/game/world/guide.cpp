@@ -34,8 +34,8 @@ constexpr float RIPE_SHARE = 0.08f;         // of a field's plants
 constexpr float PLANT_WITHIN_M = 6, SAME_PLANT_M = 0.1f;
 constexpr double NEARLY_AFFORDABLE = 0.6;                         // of a pad's price
 constexpr double SAVING_FOR_LAND = 0.5, SMALL_BESIDE_LAND = 0.15; // of the cheapest land's price
-constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3, ADVICE_BEYOND_M = 3;
-constexpr float STEP_OFF_M = 2;                                                 // more than half of any pad
+constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3;
+constexpr Vector3 STEP_ASIDE(2, 0, 0); // far enough for the arrow, and not along the view, where it would be over him
 constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; // with some air
 constexpr float HEAD_M = 1.8f, LOAD_HALF_M = 1.1f;                              // of the player: height, half the width
 
@@ -67,7 +67,7 @@ template <typename Suits> static UnlockTile *cheapest_pad(World &world, Suits su
 
 enum class Way { ON_FOOT, BY_MAP };
 
-// Who has saved half the price of new land is shown only new buildings and small upgrades.
+// Whoever has saved half the price of new land is shown only new buildings and small upgrades.
 static UnlockTile *best_pad(World &world, Way way) {
     const int64_t spare = spare_money(world);
     const UnlockTile *land =
@@ -175,19 +175,10 @@ static Vector3 plant_in(const CropField *field, const World &world) {
     return field->random_alive(nearest, PLANT_WITHIN_M);
 }
 
-// A pad that has come up under his feet takes nothing until he has been off it. Towards the road there is always room.
+// On a pad that takes nothing before he has walked, the arrow calls him a step aside.
 static Vector3 onto(const UnlockTile *pad, World &world) {
-    const Vector3 at = place_of(pad);
-    const Player &player = *world.player;
-    const bool just_came = world.pad_at(player.walked_from()) != pad; // it will take his money later in this frame
-    if (world.pad_at(player.get_position()) != pad || just_came || world.pays_into(pad)) return at;
-    return at + Vector3(0, 0, at.z < 0 ? STEP_OFF_M : -STEP_OFF_M);
-}
-
-// Where the blue button or an alert has led him to buy. The arrow doesn't call him away before it is paid.
-static const UnlockTile *pad_being_bought(World &world) {
-    const UnlockTile *pad = is_set(world.travel_point) ? world.pad_at(world.travel_point) : nullptr;
-    return world.pays_into(pad) && pad->remaining() <= world.money ? pad : nullptr;
+    const Vector3 here = world.player->get_position();
+    return world.pad_at(here) == pad && !world.buys_on(pad) ? here + STEP_ASIDE : place_of(pad);
 }
 
 static Vector3 pad_to_start_on(World &world) {
@@ -249,7 +240,6 @@ static Vector3 best_place(World &world) {
     if (!lesson.is_empty() && lesson != "wait") return world._tut_target(lesson);
 
     const Vector3 p = world.player->get_position();
-    if (const UnlockTile *pad = pad_being_bought(world)) return place_of(pad);
     if (const Vector3 at = something_urgent(world, p); is_set(at)) return at;
     if (const Vector3 at = goods_asked_for(world, p, Asked::WHERE_HE_WAS_LED); is_set(at)) return at;
     if (const UnlockTile *pad = world._best_tile()) return onto(pad, world);
@@ -375,6 +365,6 @@ Dictionary World::next_step() {
     const bool saving = !pad;
     if (saving && !is_on_farm) return home;
     if (saving && !bank->active()) pad = cheapest_pad(*this, [](const UnlockTile &) { return true; });
-    if (!pad || ground_distance(place_of(pad), player->get_position()) <= ADVICE_BEYOND_M) return Dictionary();
+    if (!pad || buys_on(pad)) return Dictionary();
     return D({{"saving", saving}, {"text", describe(*pad)}, {"at", place_of(pad)}, {"price", pad->remaining()}});
 }

@@ -177,6 +177,7 @@ void World::_open_region(const String &id, bool instant) {
 
 void World::set_down(const Vector3 &at) {
     set_follow(false);
+    _rest_on(nullptr);
     player->set_position(player->ground_near(at));
     snap_camera();
 }
@@ -192,13 +193,11 @@ void World::travel_to(const String &id) {
     arrive(this, Vector3(middle_of(id), 0, PATH_Z), FarmData::region(id)["title"]);
 }
 
-// Onto a pad whose price he was told and can pay, it counts as his own steps.
+// Whoever presses a price buys one level for it, wherever he stood.
 void World::travel_to_point(const Vector3 &pos, const String &text, int64_t told_price) {
     arrive(this, pos, text);
     travel_point = player->get_position();
-    guide_refresh = 0; // the arrow must not call him away from there
-    const UnlockTile *pad = pad_at(travel_point);
-    if (pad && pad->remaining() <= std::min(told_price, money)) _walk_onto(pad);
+    if (const UnlockTile *pad = pad_at(pos); pad && pad->remaining() <= told_price) buy_tile(pad->node["id"]);
 }
 
 void World::_focus(const Vector3 &pos, float secs) {

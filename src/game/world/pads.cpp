@@ -4,11 +4,14 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/clocks.h"
+#include "src/game/hud.h"
+#include "src/game/joystick.h"
 #include "src/game/player.h"
 #include "src/game/unlock_tile.h"
 #include "src/mowstead.h"
 
 static constexpr float HIRE_PAD_REACH = 1.5f; // metres
+static constexpr float STILL_M_S = .5f;       // he glides on a little
 static constexpr double SLOT_CHECK_EVERY_S = 30, HIRE_ADVICE_RESTS_S = 120;
 static constexpr const char *HIRE_KINDS[] = {"hauler", "workers", "crew", "guards", "waterman", "waiter", "carrier"};
 
@@ -35,18 +38,27 @@ int64_t World::price_at(const Vector3 &p) {
     return pad ? pad->remaining() : 0;
 }
 
-bool World::pays_into(const UnlockTile *pad) const { return pad && pad->get_instance_id() == walked_onto; }
-
-void World::_walk_onto(const UnlockTile *pad) {
-    if (UnlockTile *left = Object::cast_to<UnlockTile>(ObjectDB::get_instance(walked_onto))) left->on_leave();
-    walked_onto = pad ? pad->get_instance_id() : 0;
+bool World::buys_on(const UnlockTile *pad) {
+    return pad && pad == pad_at(player->get_position()) && (will_rest || pad->get_instance_id() == rests_on);
 }
 
-// Who was put, pushed or led onto a pad, or had it come up under him, owes it nothing until he has been off it.
+void World::_rest_on(const UnlockTile *pad) {
+    if (UnlockTile *left = Object::cast_to<UnlockTile>(ObjectDB::get_instance(rests_on))) left->on_leave();
+    rests_on = pad ? pad->get_instance_id() : 0;
+    will_rest = false;
+}
+
+// Whoever is put, pushed or led onto a pad, is stopped on it by a card, or has the next one come up under him, pays
+// nothing until he has walked again.
 void World::_tile_tick(const Vector3 &pos, float dt) {
+    const bool is_free = hud->joystick->may_steer(), walks = player->move_dir != Vector2();
+    if (!is_free || walks) {
+        _rest_on(nullptr);
+        will_rest = is_free && !following;
+    }
     UnlockTile *pad = pad_at(pos);
-    if (!pays_into(pad)) _walk_onto(pad_at(player->walked_from()) != pad ? pad : nullptr);
-    if (pays_into(pad)) pad->on_stand(this, dt);
+    if (will_rest && !walks && player->velocity.length() < STILL_M_S) _rest_on(pad);
+    if (pad && pad->get_instance_id() == rests_on) pad->on_stand(this, dt);
 }
 
 String World::buy_tile(const String &id) {

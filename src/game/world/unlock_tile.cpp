@@ -13,7 +13,7 @@
 
 using namespace parts;
 
-static constexpr float START_DELAY_S = 0.3f; // who only walks across pays nothing
+static constexpr float START_DELAY_S = 0.3f; // whoever only turns round there pays nothing
 static constexpr float STEP_S = 0.03f;
 static constexpr int STEPS = 40;          // to the full price
 static constexpr float SIDE = 2.4f;       // metres, at size 1
@@ -122,12 +122,13 @@ void UnlockTile::_notification(int what) {
     if (what == NOTIFICATION_TRANSLATION_CHANGED) _size_title();
 }
 
+// On the plate's edge: whoever stands inside it pays.
 static Node3D *frame_model() {
     Node3D *bars = memnew(Node3D);
     for (float s : SIDES)
         add(bars, {
-                      {BOX, {3.24f, .05f, .16f}, UnlockTile::FRAME_C(), {0, .03f, s * 1.52f}},
-                      {BOX, {.16f, .05f, 3.24f}, UnlockTile::FRAME_C(), {s * 1.52f, .03f, 0}},
+                      {BOX, {2.56f, .05f, .16f}, UnlockTile::FRAME_C(), {0, .08f, s * 1.2f}},
+                      {BOX, {.16f, .05f, 2.56f}, UnlockTile::FRAME_C(), {s * 1.2f, .08f, 0}},
                   });
     return bars;
 }
@@ -147,7 +148,7 @@ void UnlockTile::_process(double delta) {
     pulse_time = std::fmod(pulse_time + float(delta), TAU);
     if (!World::in_view(get_global_position(), 4)) return;
     const float pulse = std::sin(pulse_time * 3) / 2 + .5f;
-    frame->set_scale(uniform(1 + .05f * pulse));
+    frame->set_scale(uniform(.95f + .05f * pulse));
     frame_mat->set_albedo(Color(FRAME_C(), .45f + .5f * pulse));
 }
 

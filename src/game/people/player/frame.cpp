@@ -53,15 +53,11 @@ void Player::_process(double delta) {
 
 void Player::_walk(float dt) {
     velocity = velocity.lerp(Vector3(move_dir.x, 0, move_dir.y) * speed * speed_mult, ease_share(STEER_RATE, dt));
-    const Vector3 pushed_to = _step_to(get_position()); // a building may have come up over him
     set_position(_step_to(get_position() + velocity * dt));
-    step_start = led ? get_position() : pushed_to;
     face(velocity, dt);
     animate(dt);
     _show_max(dt);
 }
-
-Vector3 Player::walked_from() const { return get_position() == last_pos ? step_start : get_position(); }
 
 // After a journey by the map he stands still, his load must not come flying after him across the farm, nor his chair
 // pull him back.
@@ -114,7 +110,7 @@ void Player::sit_on(Node3D *seat, float seat_height) {
 void Player::_sitting(float dt) {
     const float share = ease_share(SIT_RATE, dt);
     const Vector3 seat = chair->get_global_position();
-    set_position(step_start = Vector3(seat.x, 0, seat.z));
+    set_position(Vector3(seat.x, 0, seat.z));
     // A chair's front is its +z and his is his -z: he rocks with it, but the other way round.
     ease_pitch(model, -chair->get_rotation().x);
     ease_yaw(model, chair->get_global_rotation().y + float(Math::PI), share);

@@ -252,9 +252,7 @@ TEST_F(Adviser, homes_canteen_and_guards_are_advised_in_turn_when_the_money_is_n
     scan_for(60);
     EXPECT_EQ(wait_for("homes", 0), "WORKERS ARE TIRED - THEY HAVE NOWHERE TO SLEEP");
     EXPECT_TRUE(alert("guards").is_empty());
-    expect_taken_to("BUILD THE WORKERS' HOMES", pad("worker_homes"));
-
-    buy("worker_homes");
+    expect_taken_to("BUILD THE WORKERS' HOMES", pad("worker_homes")); // where he buys them
     play(1);
     scan_for(2); // after a purchase the guards don't wait their turn
     EXPECT_EQ(wait_for("guards", 0), "NO GUARDS - THIEVES GET IN");
@@ -263,7 +261,6 @@ TEST_F(Adviser, homes_canteen_and_guards_are_advised_in_turn_when_the_money_is_n
     EXPECT_EQ(wait_for("canteen", 0), "THE WORKERS HAVE NOWHERE TO EAT LUNCH TOGETHER");
     expect_taken_to("BUILD THE WORKERS' CANTEEN", pad("canteen"));
 
-    buy("security");
     play(3);
     EXPECT_EQ(wait_for("guards", 0),
               text_of(vformat("NOT ENOUGH GUARDS 0/%d - THIEVES GET IN", world->security->needed())));

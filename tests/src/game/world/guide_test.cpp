@@ -216,7 +216,7 @@ TEST_F(Guide, points_only_where_he_can_walk_and_the_button_leads_to_the_service_
     EXPECT_GT(reload()->player->get_position().x, -12) << "he begins at home";
 }
 
-TEST_F(Guide, leads_off_a_pad_that_has_come_up_under_his_feet) {
+TEST_F(Guide, calls_him_a_step_aside_on_a_pad_that_has_come_up_under_his_feet) {
     build();
     play(1);
     world->money = 25;
@@ -224,7 +224,8 @@ TEST_F(Guide, leads_off_a_pad_that_has_come_up_under_his_feet) {
     put_player(pad->get_position());
     play(1);
     EXPECT_FALSE(world->pad_at(target()));
-    put_player(target());
+    EXPECT_TRUE(world->guide_arrow->is_visible());
+    World::debug_walk = Vector2(1, 0);
     step();
     EXPECT_EQ(target(), pad->get_position());
 }
@@ -237,7 +238,9 @@ TEST_F(Guide, advises_on_an_alert_before_the_next_purchase) {
     EXPECT_TRUE(advice["saving"]);
     EXPECT_TRUE(String(advice["text"]).begins_with("COOP"));
     EXPECT_TRUE(String(advice["text"]).contains("$25"));
-    put_player(Vector3(advice["at"]) + Vector3(2, 0, 0));
+    put_player(advice["at"]);
+    EXPECT_FALSE(world->next_step().is_empty()) << "the pad takes nothing yet";
+    walk_player_to(advice["at"]);
     EXPECT_TRUE(world->next_step().is_empty()) << "he is there";
 
     const Dictionary hire = D({{"hire", "feed"}, {"text", "HIRE A HELPER - EGG FARM"}, {"price", 300}});

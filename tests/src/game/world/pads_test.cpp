@@ -1,5 +1,7 @@
 #include "src/game/callable_helpers.h"
+#include "src/game/hud.h"
 #include "src/game/lang.h"
+#include "src/game/missions.h"
 #include "src/game/player.h"
 #include "src/game/ui.h"
 #include "src/game/unlock_tile.h"
@@ -7,6 +9,7 @@
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
 
 class Pads : public FarmTest {
 protected:
@@ -23,6 +26,11 @@ protected:
         for (const String &line : Lang::t(pad->title).split("\n"))
             px = std::max(px, UI::text_width(line, label->get_font_size()));
         return px * label->get_pixel_size() * label->get_scale().x * pad->size;
+    }
+    void walk(const Vector2 &way, double seconds) {
+        World::debug_walk = way;
+        play(seconds);
+        World::debug_walk = Vector2(INFINITY, INFINITY);
     }
     void stand_on(UnlockTile *pad, double seconds, double frame_s = 0.01) {
         for (double t = frame_s / 2; t < seconds; t += frame_s) pad->on_stand(world, float(frame_s));
@@ -62,68 +70,117 @@ TEST_F(Pads, take_nothing_from_who_walks_across_and_no_more_than_he_has) {
     EXPECT_EQ(loose_pad(500, -3)->remaining(), 500);
 }
 
-TEST_F(Pads, take_money_only_from_a_player_who_walked_onto_them_to_pay) {
-    build(farm_with({{"coop_a", 1}}, 2'000'000));
+TEST_F(Pads, take_money_only_where_the_player_has_walked_and_stands_still) {
+    build(farm_with({{"coop_a", 1}}, 2'000'000), {"--nodaily"});
     play(3); // the money of the first star
     UnlockTile *pad = world->pad_of("coop_a");
     pad->cost = 1'000'000;
     const Vector3 at = pad->get_position(), before_it = at + Vector3(0, 0, 2);
     const auto pays = [&] {
         const int64_t money = world->money;
-        play(0.5);
+        play(1);
         return world->money < money;
+    };
+    const auto put_pad = [&](const Vector3 &place) {
+        pad->set_position(place);
+        world->tile_list.clear();
     };
     const struct {
         const char *how;
         std::function<void()> get_there;
-        bool to_pay;
     } cases[] = {
-        {"on foot", [&] { walk_player_to(at); }, true},
-        {"by the map", [&] { world->travel_to_point(at, "HERE"); }, false},
-        {"told its price", [&] { world->travel_to_point(at, "HERE", pad->remaining()); }, true},
-        {"told a lower price", [&] { world->travel_to_point(at, "HERE", pad->remaining() - 1); }, false},
+        {"by the map", [&] { world->travel_to_point(at, "HERE"); }},
+        {"by the map, out of a walk",
+         [&] {
+             walk(Vector2(1, 0), 0.2);
+             world->travel_to_point(at, "HERE");
+         }},
+        {"told a lower price", [&] { world->travel_to_point(at, "HERE", pad->remaining() - 1); }},
         {"behind a friend",
          [&] {
              world->following = true;
              walk_player_to(at);
+             play(0.3);
              world->following = false;
-         },
-         false},
+         }},
         {"pushed off by a new building",
          [&] {
              world->player->solids.push_back(Rect2(before_it.x - 3, before_it.z - 0.5f, 6, 4));
              play(0.1);
              world->player->solids.pop_back();
-         },
-         false},
+         }},
         {"it came up there",
          [&] {
-             pad->set_position(at + Vector3(0, 0, 20));
-             world->tile_list.clear();
-             put_player(at);
-             step();
-             pad->set_position(at);
-             world->tile_list.clear();
-         },
-         false},
+             put_pad(at + Vector3(0, 0, 20));
+             walk_player_to(at);
+             play(0.5);
+             put_pad(at);
+         }},
+        {"stopped by a card",
+         [&] {
+             walk_player_to(at);
+             world->hud->_show_goals();
+             EXPECT_FALSE(pays()) << "behind the card";
+             world->hud->_clear_overlay();
+         }},
+        {"a card opened while he paid",
+         [&] {
+             walk_player_to(at);
+             EXPECT_TRUE(pays());
+             world->hud->_show_goals();
+             EXPECT_FALSE(pays()) << "behind the card";
+             world->hud->_clear_overlay();
+         }},
     };
     for (const auto &row : cases) {
         SCOPED_TRACE(row.how);
         world->money = 2'000'000;
         pad->paid = 0;
-        put_player(before_it);
-        step();
+        walk_player_to(before_it);
+        play(0.5);
         row.get_there();
         EXPECT_EQ(world->pad_at(world->player->get_position()), pad);
-        EXPECT_EQ(pays(), row.to_pay);
-        if (row.to_pay) continue;
-        walk_player_to(at);
-        EXPECT_TRUE(pays()) << "he has been off it and come back";
+        EXPECT_FALSE(pays());
+        walk(Vector2(0, -1), 0.1);
+        EXPECT_TRUE(pays()) << "a little step is enough";
     }
+    put_player(before_it);
+    const int64_t money = world->money;
+    walk(Vector2(0, -1), 0.6);
+    EXPECT_LT(world->player->get_position().z, at.z - 1);
+    play(1);
+    EXPECT_EQ(world->money, money) << "across it";
     put_player(at);
     reload();
     EXPECT_TRUE(world->pad_at(world->player->get_position()));
     EXPECT_FALSE(pays()) << "after a restart";
+}
+
+TEST_F(Pads, take_money_wherever_their_frame_lies) {
+    build();
+    play(1);
+    for (const char *id : {"coop_a", "stack"}) {
+        const UnlockTile *pad = world->pad_of(id);
+        const Vector3 middle = pad->get_position();
+        for (const Variant &part : pad->find_children("*", "MeshInstance3D", true, false)) {
+            const MeshInstance3D *mesh = vcast<MeshInstance3D>(part);
+            const AABB box = mesh->get_global_transform().xform(mesh->get_aabb());
+            EXPECT_LT(box.get_end().x - middle.x, pad->half() + .05f) << text_of(id);
+        }
+    }
+}
+
+TEST_F(Pads, whose_price_is_pressed_sell_one_level_for_it) {
+    build(farm_with({{"coop_a", 1}}, 100'000), {"--nodaily"});
+    for (int level = 1; level < 4; level++) {
+        world->missions->list.clear(); // they would pay for it
+        const UnlockTile *pad = world->pad_of("coop_a");
+        const int64_t left = world->money - pad->remaining();
+        world->travel_to_point(pad->get_position(), "HERE", pad->remaining());
+        EXPECT_EQ(world->money, left);
+        play(3);
+        EXPECT_EQ(world->level_of("coop_a"), level + 1);
+    }
 }
 
 TEST_F(Pads, who_pays_on_a_building_s_own_ground_comes_out_before_it_and_walks_on) {
@@ -141,8 +198,8 @@ TEST_F(Pads, who_pays_on_a_building_s_own_ground_comes_out_before_it_and_walks_o
     EXPECT_GT(world->player->get_position().z, came_out.z + 1.5f);
 }
 
-TEST_F(Pads, the_next_level_waits_until_the_player_has_stepped_off) {
-    build(farm_with({{"coop_a", 1}}, 100'000));
+TEST_F(Pads, the_next_level_waits_until_the_player_has_moved) {
+    build(farm_with({{"coop_a", 1}}, 100'000), {"--nodaily"});
     for (const Vector3 &corner : {Vector3(), Vector3(1.2f, 0, 1.2f)}) {
         const int next = world->level_of("coop_a") + 1;
         const Vector3 middle = world->pad_of("coop_a")->get_position(), at = middle + corner;
@@ -157,6 +214,9 @@ TEST_F(Pads, the_next_level_waits_until_the_player_has_stepped_off) {
         EXPECT_EQ(world->level_of("coop_a"), next);
         EXPECT_EQ(world->pad_of("coop_a")->paid, 0);
     }
+    const int owned = world->level_of("coop_a");
+    walk(Vector2(0, -1), 0.1);
+    EXPECT_TRUE(play_until([&] { return world->level_of("coop_a") == owned + 1; }, 3));
 }
 
 TEST_F(Pads, take_money_as_it_comes_in_from_a_player_who_waits) {
