@@ -162,11 +162,6 @@ World *FarmTest::reload() {
 }
 
 World *FarmTest::reload_unsaved() {
-    Hud::player_is_there();
-    return build_saved();
-}
-
-World *FarmTest::build_saved() {
     tear_down_farm();
     save->load_data();
     return build_current();
@@ -176,6 +171,7 @@ World *FarmTest::build_saved() {
 
 void FarmTest::step(double seconds) {
     engine::skip_time(seconds);
+    if (is_attended) Hud::player_is_there();
     // The tree cuts a long frame short; a long step is a short frame of a faster game.
     Engine *clock = Engine::get_singleton();
     const double speed = clock->get_time_scale(), real_s = std::min(seconds, LONGEST_FRAME_S);
@@ -184,7 +180,7 @@ void FarmTest::step(double seconds) {
     if (real_s < seconds) clock->set_time_scale(speed);
     if (!wants_reload) return;
     memdelete(std::exchange(world, nullptr)); // as the shell does: it may save once more
-    build_saved();
+    reload_unsaved();
 }
 
 void FarmTest::play(double seconds, double frame_s) {

@@ -1,5 +1,6 @@
 #include "src/game/bank.h"
 
+#include "src/game/attended.h"
 #include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
@@ -228,16 +229,13 @@ void FarmBank::_set_frozen(bool on) {
 
 // --- What the bank does by itself
 
-// Its clocks stand still while nobody is there to pay. An open panel covers the tips, not the toasts.
-static bool is_watched(const World *world) { return world->hud->can_be_read(world->hud->lane); }
-
 void FarmBank::_process(double delta) {
     if (world->visiting) return; // a friend's debts are settled on his own machine
     play_clock_s += delta;
     if (const String lost = std::exchange(taken, ""); !lost.is_empty())
         world->hud->toast(vformat("THE BANK TOOK %s!", FarmData::region(lost).get("title", "")), Hud::TOAST_REFUSAL);
     if (!active()) return;
-    if (in_grace() && is_watched(world)) loan["grace"] = MAX(0.0, _seconds("grace") - delta);
+    if (in_grace() && is_attended()) loan["grace"] = MAX(0.0, _seconds("grace") - delta);
     since_step_s += float(delta);
     if (since_step_s >= STEP_S) _step(std::exchange(since_step_s, 0.0f));
 }
@@ -320,7 +318,7 @@ void FarmBank::_count_down(float step_s) {
                                        Hud::fmt(overdue()), minutes_left(take_after() - _seconds("take_play")),
                                        _title()));
         }
-        if (warned && is_watched(world)) loan["take_play"] = _seconds("take_play") + step_s;
+        if (warned && is_attended()) loan["take_play"] = _seconds("take_play") + step_s;
     }
     if (_seconds("take_play") >= take_after()) _foreclose();
 }

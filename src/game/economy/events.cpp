@@ -140,7 +140,7 @@ void FarmEvents::_fox_tick(float dt) {
         fox_in = FOX_PAUSE.draw();
         return _spawn_fox();
     }
-    if (_fox_threatens() && !raided) fox_state = GOT_AWAY;
+    if (_fox_threatens() && !(raided && raids::may_rob(raided))) fox_state = GOT_AWAY;
     if (fox_state == STEALING) _fox_steals(dt);
     if (raids::caught(fox, world->player)) chase_fox("");
     _fox_runs(dt);
@@ -155,6 +155,7 @@ void FarmEvents::_spawn_fox() {
     const std::vector<Producer *> yards = egg_yards(world);
     if (fox || yards.empty()) return;
     raided = *std::ranges::max_element(yards, {}, [](const Producer *yard) { return yard->tray->count(); });
+    if (!raids::may_rob(raided)) return;
     fox = parts::frame(world, Vector3(raided->get_position().x + 3.4f, 0, FOX_FROM_Z), Vector3(0, parts::PI, 0));
     fox->add_child(Models::baked("fox", Models::fn_node(Models::fox)));
     fox_marker = raids::make_warning(world);

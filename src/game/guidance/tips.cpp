@@ -1,5 +1,6 @@
 #include "src/game/tips.h"
 
+#include "src/game/attended.h"
 #include "src/game/bank.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
@@ -72,7 +73,7 @@ static bool tutorial_comes_first(const World *world) {
 }
 
 void FarmTips::_process(double delta) {
-    if (!world || world->visiting || !world->hud->can_be_read()) return;
+    if (!world || world->visiting || !world->hud->can_be_read() || !is_attended()) return;
     const float dt = float(delta / MAX(0.01, Engine::get_singleton()->get_time_scale()));
     watch_time -= dt;
     if (watch_time <= 0) _watch();

@@ -13,7 +13,7 @@ bool Hud::is_finger(const InputEvent *event) {
 }
 
 void Hud::_input(const Ref<InputEvent> &event) {
-    player_is_there();
+    if (event->is_pressed()) player_is_there(); // a mouse also moves when its desk is knocked
     if (!is_finger(event.ptr())) return;
     finger_down = event->is_pressed();
     if (finger_down || !refresh_pending) return;

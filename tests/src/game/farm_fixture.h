@@ -26,6 +26,7 @@ protected:
     Save *save = nullptr;
     Main *main = nullptr; // only reads the switches; the farm hangs below the root
     World *world = nullptr;
+    bool is_attended = true; // as if somebody pressed something in each step
 
     void SetUp() override;
     void TearDown() override;
@@ -63,6 +64,5 @@ private:
 
     void start_shell(const std::vector<std::string> &switches);
     World *build_current();
-    World *build_saved();
     void tear_down_farm();
 };

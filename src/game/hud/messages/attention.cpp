@@ -1,13 +1,16 @@
+#include "src/game/attended.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/cinematic.h"
 #include "src/game/clocks.h"
 #include "src/game/hud.h"
 #include "src/game/loading.h"
+#include "src/game/main.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
-constexpr double GONE_AFTER_S = 600; // without any input nobody sits there
+constexpr double GONE_AFTER_S = 10; // no raid takes anything so soon: one that comes when he has gone comes in vain
 constexpr double LOOK_AGAIN_S = 0.5;
 
 // Outlives the farm: the bank may build it anew at night.
@@ -16,13 +19,16 @@ static double there_at_s = 0;
 void Hud::player_is_there() { there_at_s = clocks::uptime_s(); }
 
 double Hud::idle_s() { return clocks::uptime_s() - there_at_s; }
+bool is_attended() {
+    return Main::autoplay || (Hud::idle_s() < GONE_AFTER_S && DisplayServer::get_singleton()->window_is_focused());
+}
 
 static bool shows_the_farm(const World *farm) {
     return !Loading::open && (!farm || (!farm->loading && !farm->cinematic->active));
 }
 
 bool Hud::can_be_read(const Control *part) const {
-    if (idle_s() > GONE_AFTER_S || !is_visible() || !shows_the_farm(world)) return false;
+    if (!is_visible() || !shows_the_farm(world)) return false;
     if (overlay_free()) return true;
     while (part && part->get_parent() != root) part = part->get_parent_control();
     return part && part->get_index() > overlay->get_index();
@@ -30,7 +36,8 @@ bool Hud::can_be_read(const Control *part) const {
 
 void Hud::_run_while_read(const Control *card, Tween *clock) const {
     if (!clock->is_valid()) return;
-    card->is_visible() && can_be_read(card) ? clock->play() : clock->pause();
+    const bool waits = card != note && !is_attended(); // a question waits for its player, news don't
+    card->is_visible() && can_be_read(card) && !waits ? clock->play() : clock->pause();
 }
 
 bool Hud::may_interrupt() const { return can_be_read() && prompts.is_empty() && !tutorial_card; }

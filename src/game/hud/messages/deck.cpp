@@ -4,8 +4,6 @@
 #include "src/game/hud/messages/card_deck.h"
 #include "src/game/hud/messages/lane_card.h"
 
-#include <godot_cpp/classes/display_server.hpp>
-
 constexpr int MOST_EDGES = 2;
 
 CardDeck *CardDeck::behind(Control *cards) {
@@ -70,11 +68,8 @@ void Hud::_prompt_stack() {
     }
     prompt_deck->follow(top, hidden);
     _raise_dock(top);
-    const bool can_answer = DisplayServer::get_singleton()->window_is_focused();
-    for (const Variant &card : prompts.values()) {
-        Tween *countdown = vcast<Tween>(vcast<Control>(card)->get_meta("tw"));
-        can_answer ? _run_while_read(vcast<Control>(card), countdown) : countdown->pause();
-    }
+    for (const Variant &card : prompts.values())
+        _run_while_read(vcast<Control>(card), vcast<Tween>(vcast<Control>(card)->get_meta("tw")));
 }
 
 // Somebody waits for the answer, so questions lie over an open panel. Only the pause card keeps them back; and who

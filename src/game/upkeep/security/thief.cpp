@@ -1,5 +1,6 @@
 #include "src/game/security.h"
 
+#include "src/game/attended.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/chance.h"
 #include "src/game/dev/switch_table.h"
@@ -55,6 +56,7 @@ int64_t FarmSecurity::loss() const {
 }
 
 void FarmSecurity::_thief_tick(float dt) {
+    if (!is_attended()) return chase_off("nobody"); // and the next one waits
     if (!thief) {
         if (!_thieves_on() || (t_next -= dt) > 0) return;
         t_next = switched_on("--thief") ? TEST_PEACE_S : chance::between(LEAST_PEACE_S, MOST_PEACE_S);
@@ -163,7 +165,7 @@ void FarmSecurity::chase_off(const String &by) {
     Sfx::inst->play_at("lunch_whistle", thief->get_position());
     if (by == "guard") {
         world->hud->toast("YOUR GUARD CHASED A THIEF AWAY!", Hud::TOAST_SUCCESS);
-    } else {
+    } else if (by == "player") {
         const int64_t reward = std::max(LEAST_REWARD, loss() / LOSS_TO_REWARD);
         world->gain(reward, sack);
         world->hud->toast("THIEF CHASED! +$" + Hud::fmt(reward), Hud::TOAST_SUCCESS);

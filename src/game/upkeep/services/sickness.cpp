@@ -1,3 +1,4 @@
+#include "src/game/attended.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
@@ -55,7 +56,8 @@ const Array &FarmServices::VET_PRODUCTS() {
 // ---- falling sick
 
 bool FarmServices::sicken(Producer *yard, const String &cause) {
-    if (sick_gap > 0 || jobs.has(yard) || !VET_PRODUCTS().has(yard->kind) || !has_pharmacy()) return false;
+    if (!is_attended() || sick_gap > 0 || jobs.has(yard) || !VET_PRODUCTS().has(yard->kind) || !has_pharmacy())
+        return false;
     int sick = 0;
     for (const Dictionary job : jobs.values()) sick += job.has("med");
     if (sick >= (cause == "work" ? MOST_OVERWORKED : MOST_SICK)) return false;
@@ -164,9 +166,8 @@ void FarmServices::buy_med(Node3D *node) {
 
 void FarmServices::_await_medicine(Node3D *node, float real_dt) {
     Dictionary med = _open_prescription(node);
-    if (!med["shown"] || !world->hud->can_be_read()) return;
-    // Who has touched nothing for as long as that wasn't there, and has all his time when he comes back.
-    med["left"] = Hud::idle_s() < TIME_TO_BUY_S ? double(med["left"]) - real_dt : TIME_TO_BUY_S;
+    if (!med["shown"] || !world->hud->can_be_read() || !is_attended()) return;
+    med["left"] = double(med["left"]) - real_dt;
     if (double(med["left"]) <= 0) _died(Object::cast_to<Producer>(node));
 }
 

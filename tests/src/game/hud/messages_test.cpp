@@ -5,6 +5,7 @@
 
 #include <godot_cpp/classes/file_dialog.hpp>
 #include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/panel_container.hpp>
 
@@ -119,9 +120,6 @@ protected:
     void ask(const std::string &key, const PromptOptions &options = {}) {
         hud->_prompt(key.c_str(), key.c_str(), "YES", "NO", noting(key + " yes"), noting(key + " no"), options);
     }
-    static void touch_anything() {
-        Input::get_singleton()->parse_input_event(Ref<InputEvent>(memnew(InputEventMouseMotion)));
-    }
     void press_answer(const String &text) { button_in(hud->prompt_box, text)->emit_signal("pressed"); }
 };
 
@@ -142,31 +140,38 @@ TEST_F(Prompts, the_time_of_a_hidden_question_stands_still) {
 }
 
 TEST_F(Prompts, whatever_wants_to_be_read_waits_until_it_can_be) {
-    const struct {
-        const char *when;
-        std::function<void()> begins, ends;
-    } cases[] = {
-        {"a flight hides the HUD", [&] { hud->hide(); }, [&] { hud->show(); }},
-        {"nobody is there", [] { engine::skip_time(601); }, [&] { touch_anything(); }},
+    ask("q");
+    play(15);
+    hud->hide(); // for a flight
+    hud->toast("TOAST");
+    hud->notify("dog", "NOTE", "BODY");
+    play(30);
+    EXPECT_EQ(happened, Texts());
+    hud->show();
+    play(1);
+    EXPECT_TRUE(label_in(hud->root, "TOAST") && label_in(hud->root, "NOTE"));
+    play(3);
+    EXPECT_EQ(happened, Texts());
+    play(2);
+    EXPECT_EQ(happened, Texts{"q no"});
+    EXPECT_FALSE(label_in(hud->root, "TOAST") || label_in(hud->root, "NOTE"));
+}
+
+TEST_F(Prompts, a_question_waits_for_its_player_while_news_pass) {
+    is_attended = false;
+    ask("q");
+    hud->toast("TOAST");
+    hud->notify("dog", "NOTE", "BODY");
+    play(60);
+    EXPECT_EQ(happened, Texts());
+    EXPECT_FALSE(label_in(hud->root, "TOAST") || label_in(hud->root, "NOTE"));
+    const auto answers_itself_by = [&](const Ref<InputEvent> &event) {
+        return play_until([&] { return Input::get_singleton()->parse_input_event(event), !happened.empty(); }, 21);
     };
-    for (const auto &[when, begins, ends] : cases) {
-        happened.clear();
-        ask("q");
-        play(15);
-        begins();
-        hud->toast("TOAST");
-        hud->notify("dog", "NOTE", "BODY");
-        play(30);
-        EXPECT_EQ(happened, Texts()) << when;
-        ends();
-        play(1);
-        EXPECT_TRUE(label_in(hud->root, "TOAST") && label_in(hud->root, "NOTE")) << when;
-        play(3);
-        EXPECT_EQ(happened, Texts()) << when;
-        play(2);
-        EXPECT_EQ(happened, Texts{"q no"}) << when;
-        EXPECT_FALSE(label_in(hud->root, "TOAST") || label_in(hud->root, "NOTE")) << when;
-    }
+    Ref<InputEventKey> key(memnew(InputEventKey));
+    key->set_pressed(true);
+    EXPECT_FALSE(answers_itself_by(Ref<InputEvent>(memnew(InputEventMouseMotion)))) << "somebody knocks the desk";
+    EXPECT_TRUE(answers_itself_by(key));
 }
 
 TEST_F(Prompts, a_question_does_not_answer_itself_while_another_window_has_the_focus) {

@@ -1,3 +1,4 @@
+#include "src/game/callable_helpers.h"
 #include "src/game/events.h"
 #include "src/game/player.h"
 #include "src/game/producer.h"
@@ -193,6 +194,38 @@ TEST_F(Raids, nobody_robs_what_the_bank_has_frozen) {
     wolves->t_next = 0;
     play(1, COARSE_S);
     EXPECT_FALSE(wolves->active());
+}
+
+TEST_F(Raids, take_nothing_while_nobody_is_there) {
+    build_with({{"land_food", 1}, {"coop_a", 5}, {"coop_b", 5}, {"barn_a", 5}});
+    const auto levels = [&] {
+        int sum = 0;
+        for (const Variant &yard : world->producers) sum += vcast<Producer>(yard)->level;
+        return sum;
+    };
+    const int levels_before = levels();
+    const Producer *coop = lure_thief();
+    start_raid();
+    world->events->_spawn_fox();
+    const int eggs = coop->tray->count();
+    const int64_t money = world->money;
+    is_attended = false; // with all of them on their way
+    play(30, COARSE_S);
+    EXPECT_FALSE(wolves->active() || world->events->fox || is_set(security->thief_target()));
+    EXPECT_GE(coop->tray->count(), eggs - 4) << "the fox has begun at once";
+
+    for (int i = 0; i < 30; i++) { // and none come
+        security->t_next = wolves->t_next = world->events->fox_in = 0;
+        play(1, COARSE_S);
+        ASSERT_FALSE(wolves->active() || world->events->fox || is_set(security->thief_target()));
+    }
+    EXPECT_EQ(levels(), levels_before);
+    EXPECT_GE(world->money, money);
+
+    is_attended = true;
+    security->t_next = wolves->t_next = world->events->fox_in = 0;
+    play(1, COARSE_S);
+    EXPECT_TRUE(wolves->active() && world->events->fox && is_set(security->thief_target()));
 }
 
 TEST_F(Raids, the_player_chases_wolves_by_touching_them) {

@@ -237,18 +237,23 @@ TEST_F(Sickness, passes_with_medicine_alone_where_there_is_no_vet) {
 TEST_F(Sickness, waits_for_a_player_who_cannot_see_the_card) {
     open({{"coop_a", 2}, {"svc_pharmacy_1", 1}});
     ASSERT_TRUE(services->sicken(coop, "work"));
-    play(250, COARSE_S);
-    EXPECT_EQ(double(med()["left"]), 240) << "whoever touches nothing has not seen it";
-    Hud::player_is_there();
     play(200, COARSE_S);
     world->hud->_show_boosts();
     play(300, COARSE_S);
     EXPECT_NEAR(med()["left"], 40, 1);
     world->hud->_clear_overlay();
-    Hud::player_is_there();
+    is_attended = false;
+    play(300, COARSE_S);
+    EXPECT_NEAR(med()["left"], 30, 1) << "it stands still while nobody is there";
     EXPECT_EQ(coop->level, 2);
-    play(42, COARSE_S);
-    EXPECT_EQ(coop->level, 1) << "who plays faces the clock";
+    is_attended = true;
+    play(32, COARSE_S);
+    EXPECT_EQ(coop->level, 1) << "whoever plays faces the clock";
+
+    is_attended = false;
+    play(11, COARSE_S);
+    services->sick_gap = 0;
+    EXPECT_FALSE(services->sicken(coop, "hunger"));
 }
 
 TEST_F(Sickness, costs_a_level_without_medicine_and_the_pad_asks_that_levels_price_again) {
