@@ -39,10 +39,17 @@ static void ring_the_till() {
 void World::_end_absence() {
     const double now = clocks::date_s(), away_s = now - std::exchange(played_until, now);
     if (away_s < LEAST_AWAY_S) return;
-    Hud::player_is_there(); // who else has ended it?
     bank->after_away(away_s);
     _pay_for(int64_t(away_s));
 }
+
+namespace {
+// What WELCOME BACK tells, as long as it waits or is open: also of the absences after looks too short to collect.
+struct Told {
+    int64_t paid_s = 0, earned = 0;
+    bool is_open = false;
+};
+} // namespace
 
 void World::_pay_for(int64_t away_s) {
     if (total_levels() < LEAST_LEVELS || Main::autoplay || switched_on("--calm")) return;
@@ -53,11 +60,20 @@ void World::_pay_for(int64_t away_s) {
 
     UtilityFunctions::print("SOWBROOK offline away=", away_s, " rate=", String::num(rate, 2), " paid=", earned);
     gain(earned, player->get_global_position() + Vector3(0, 3, 0)); // whether or not he presses the button
-    const auto welcome = [this, paid_s, earned] {
+
+    static std::weak_ptr<Told> last;
+    std::shared_ptr<Told> told = last.lock();
+    const bool has_card = bool(told);
+    if (!has_card) last = told = std::make_shared<Told>();
+    told->paid_s += paid_s;
+    told->earned += earned;
+    const auto welcome = [this, told] {
+        told->is_open = true;
         Sfx::inst->play("welcome_back");
-        hud->show_offline(paid_s, earned, fn(this, ring_the_till));
+        hud->show_offline(told->paid_s, told->earned, fn(this, [told] { ring_the_till(); }));
     };
-    after(this, WELCOME_DELAY_S, [this, welcome] { hud->open_when_free(fn(this, welcome)); });
+    if (told->is_open) return welcome();
+    if (!has_card) after(this, WELCOME_DELAY_S, [this, welcome] { hud->open_when_free(fn(this, welcome)); });
 }
 
 // ---- The tutorial

@@ -153,6 +153,23 @@ TEST_F(WorldBuild, a_closed_lid_and_a_long_pause_are_time_away) {
     }
 }
 
+TEST_F(WorldBuild, one_card_tells_of_all_absences_between_short_looks) {
+    Dictionary farm = farm_with({{"coop_a", 2}});
+    farm["earn_rate"] = 1;
+    build(farm, {"--nodaily"});
+    for (const double look_s : {.5, .5, 3., 3.}) { // the last two see the card
+        engine::skip_time(3600);
+        play(look_s);
+    }
+    EXPECT_TRUE(shows("YOU WERE AWAY 4H 0M"));
+    EXPECT_TRUE(press("COLLECT"));
+    play(3);
+    EXPECT_FALSE(shows("WELCOME BACK!"));
+    engine::skip_time(3600);
+    play(3);
+    EXPECT_TRUE(shows("YOU WERE AWAY 1H 0M"));
+}
+
 TEST_F(WorldBuild, the_time_away_is_counted_from_the_last_save_and_paid_in_64_bits) {
     Dictionary farm = farm_with({{"coop_a", 2}});
     farm["earn_rate"] = 1e6;
