@@ -16,6 +16,8 @@ namespace {
 constexpr real_t DEAD_ZONE = 8;     // px: a trembling finger still taps
 constexpr real_t FRICTION = 1000;   // px/s²
 constexpr double HOLDS_STILL = 0.1; // seconds after which a lifted finger lets the list rest
+constexpr real_t SLOW = 130;        // px/s: it would run less than the dead zone
+constexpr double STOPS_FOR = 0.25;  // seconds that it takes to see that it has stopped
 constexpr real_t NOTCH = 1.0f / 8;  // of the view
 
 bool has_dying(const Node *node) {
@@ -23,6 +25,13 @@ bool has_dying(const Node *node) {
     for (int64_t i = 0; i < node->get_child_count(); i++)
         if (has_dying(node->get_child(i))) return true;
     return false;
+}
+
+// From the button that it began on.
+void take_press(const ScrollContainer *list) {
+    engine::GuiState &gui = engine::GuiState::of(list->get_viewport());
+    engine::ControlAccess::cancel_press(static_cast<Control *>(ObjectDB::get_instance(gui.pressed)), list);
+    gui.scrolling = list->get_instance_id();
 }
 
 } // namespace
@@ -212,9 +221,7 @@ void ScrollContainer::_drag_to(const Vector2 &finger) {
         bool starts = false;
         for (int axis = 0; axis < 2; axis++) starts |= _can_scroll(axis) && Math::abs(way[axis]) >= DEAD_ZONE;
         if (!starts) return;
-        engine::GuiState &gui = engine::GuiState::of(get_viewport());
-        engine::ControlAccess::cancel_press(static_cast<Control *>(ObjectDB::get_instance(gui.pressed)), this);
-        gui.scrolling = get_instance_id();
+        take_press(this);
         drag = SCROLLING;
         drag_from += way.clamp({-DEAD_ZONE, -DEAD_ZONE}, {DEAD_ZONE, DEAD_ZONE});
         way = finger - drag_from;
@@ -238,16 +245,16 @@ void ScrollContainer::_handle_input(const Ref<InputEvent> &event) {
         if (button->is_pressed()) _turn_wheel(button->get_button_index(), button->get_factor());
     } else if (button->get_button_index() == MOUSE_BUTTON_LEFT) {
         if (button->is_pressed()) {
+            if (drag == RUNNING_OUT) take_press(this); // which only stops it
             _rest();
             drag = PRESSED;
             drag_start = _place();
             drag_from = button->get_position();
         } else if (drag == SCROLLING) {
             accept_event();
-            if (still_for < HOLDS_STILL && speed != Vector2())
-                drag = RUNNING_OUT;
-            else
-                _rest();
+            if (still_for > HOLDS_STILL || speed.length() < SLOW) return _rest();
+            drag = RUNNING_OUT;
+            still_for = 0;
         } else {
             _rest();
         }
@@ -275,7 +282,8 @@ void ScrollContainer::_process_internal(double delta) {
         bool stuck = _place()[axis] == before[axis];
         speed[axis] = stuck ? 0 : real_t(Math::move_toward(speed[axis], 0, slower));
     }
-    if (speed == Vector2()) _rest();
+    still_for = speed == Vector2() ? still_for + delta : 0;
+    if (still_for > STOPS_FOR) _rest();
 }
 
 } // namespace godot

@@ -17,9 +17,9 @@ public:
     bool moved = false;     // has ever been pushed
     bool enabled = true;    // off while a panel is open, see enable()
     float top_margin = 230; // no steering above
-    Array blockers;         // controls on which no steering begins
+    Array blockers;         // controls on which no steering begins; on a button it does when the finger travels
 
-    bool active = false; // a finger holds it
+    bool active = false; // a finger steers
     int start_ms = 0;
     float travel = 0; // farthest from the ring's centre in this touch
     int touch_index = -1;

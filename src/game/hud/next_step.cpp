@@ -25,7 +25,6 @@ void Hud::show_minimap(World *farm) {
     map->set_position(Vector2(-MAP_HALF, -(_map_bottom() + MAP_HEIGHT)));
     map->set_size(Vector2(_map_w(), MAP_HEIGHT));
     _add_control(map);
-    Presses::watch(map);
     root->move_child(map, joystick->get_index() + 1);
     if (!farm->visiting) _collect_all_button(farm);
 }
@@ -43,10 +42,17 @@ void Hud::_add_above_map(Button *button, float gap) {
 void Hud::_build_next_button() {
     next_button = UI::button("", Color("1e88e5"), LARGEST_TEXT, Vector2(600, 62));
     next_button->add_theme_constant_override("outline_size", 3);
-    next_button->set_clip_text(true);
     set_ink(next_button, C_WHITE);
     next_button->connect("pressed", callable_mp(this, &Hud::_take_next_step));
     _add_above_map(next_button, ABOVE_MAP);
+}
+
+// Told as shortly as it must be, without its reason: the price is always seen.
+static String shortened(const String &text, int64_t price) {
+    const String end = World::with_price("", price);
+    String words = text.trim_suffix(end).get_slice(" (", 0);
+    while (UI::text_width(words + end, SMALLEST_TEXT) > TEXT_WIDTH) words = words.left(words.rfind(" "));
+    return words + end;
 }
 
 void Hud::_update_next(float dt) {
@@ -57,6 +63,7 @@ void Hud::_update_next(float dt) {
     const bool place_taken = hint->is_visible() || following || (move_panel && move_panel->is_visible());
     const bool has_room = side_shown && !menu_open && !place_taken;
     const Dictionary step = has_room ? world->next_step() : Dictionary();
+    const bool was_shown = next_button->is_visible();
     next_button->set_visible(!step.is_empty());
     if (step.is_empty()) return;
 
@@ -66,8 +73,9 @@ void Hud::_update_next(float dt) {
     next_med = step.get("med", false);
     next_price = step.get("price", 0);
     next_button->set_modulate(Color(1, 1, 1, next_saving ? SAVING_ALPHA : 1));
-    const String text = step["text"];
-    if (text == next_button->get_text()) return;
+    const String text = shortened(step["text"], next_price);
+    if (was_shown && text == next_button->get_text()) return;
+    Presses::came(next_button);
     next_button->set_text(text);
     next_button->add_theme_font_size_override("font_size",
                                               UI::fitting_size(text, TEXT_WIDTH, LARGEST_TEXT, SMALLEST_TEXT));

@@ -59,7 +59,6 @@ void Loading::_ready() {
     root->set_anchors_preset(Control::PRESET_FULL_RECT);
     root->set_theme(UI::theme());
     add_child(root);
-    Presses::watch(root); // who taps while he waits presses nothing of the farm that comes
     root->add_child(TitleScene::backdrop(get_parent()));
     Menu::shades(root);
 
@@ -222,6 +221,7 @@ bool Loading::_step() {
         fade->tween_property(root, "modulate:a", 0, FADE_S);
         fade->tween_callback(fn(this, [this] {
             if (open == this) TitleScene::release();
+            Presses::came(get_parent()); // the farm: many a player taps while he waits
         }));
         fade->tween_callback(Callable(this, "queue_free"));
         return false;

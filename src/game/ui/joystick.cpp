@@ -2,7 +2,9 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/loading.h"
+#include "src/game/presses.h"
 
+#include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_screen_drag.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
@@ -11,7 +13,7 @@
 #include <godot_cpp/classes/viewport.hpp>
 
 static constexpr int TAP_MS = 300;
-static constexpr float TAP_TRAVEL = 24, DEAD_ZONE = 6;
+static constexpr float DEAD_ZONE = 6;
 static constexpr float KNOB_RADIUS = 46;
 static constexpr double FULL_AT = 0.6; // of the radius
 static constexpr float SPREAD_STEP = 1.35f, PINCH_STEP = 0.74f;
@@ -92,12 +94,15 @@ void Joystick::press(int finger, const Vector2 &at) {
     if (touches.size() >= 2 || at.y < top_margin) return;
     for (int64_t i = blockers.size() - 1; i >= 0; i--)
         if (!vcast<Control>(blockers[i])) blockers.remove_at(i);
+    bool on_button = false;
     for (const Variant &blocker : blockers) {
         const Control *control = vcast<Control>(blocker);
-        if (control->is_visible_in_tree() && control->get_global_rect().has_point(at)) return;
+        if (!control->is_visible_in_tree() || !control->get_global_rect().has_point(at)) continue;
+        on_button = Object::cast_to<BaseButton>(control);
+        if (!on_button) return;
     }
     touch_index = finger;
-    active = true;
+    active = !on_button; // until it travels it may be a tap on that
     start_ms = int(Time::get_singleton()->get_ticks_msec());
     travel = 0;
     base = knob = at;
@@ -106,13 +111,16 @@ void Joystick::press(int finger, const Vector2 &at) {
 
 void Joystick::lift(const Vector2 &at) {
     const int held_ms = int(Time::get_singleton()->get_ticks_msec()) - start_ms;
+    const bool is_tap = active && held_ms < TAP_MS && travel < Presses::TAP_TRAVEL;
     _release();
-    if (held_ms < TAP_MS && travel < TAP_TRAVEL) emit_signal("tapped", at);
+    if (is_tap) emit_signal("tapped", at);
 }
 
 void Joystick::drag(const Vector2 &at) {
     Vector2 offset = at - base;
     travel = MAX(travel, offset.length());
+    active |= travel >= Presses::TAP_TRAVEL;
+    if (!active) return;
     if (offset.length() > radius) { // the ring follows
         const Vector2 held = offset.limit_length(radius);
         base += offset - held;

@@ -349,13 +349,16 @@ TEST_F(InputTest, ADragScrollsTheListInPlaceOfPressing) {
     // A flick runs out by itself, also when the pressed row is refilled meanwhile.
     for (int i = 0; i < rows->get_child_count(); i++)
         Object::cast_to<Control>(rows->get_child(i))->set_mouse_filter(Control::MOUSE_FILTER_PASS);
-    mouse(start, true);
-    for (int i = 1; i <= 8; i++) {
-        move(start - Vector2(0, real_t(i * 15)));
-        frame();
-        if (i == 4) memdelete(rows->get_child(2));
-    }
-    mouse(start - Vector2(0, 120), false);
+    const auto flick = [&](int gone_row) {
+        mouse(start, true);
+        for (int i = 1; i <= 8; i++) {
+            move(start - Vector2(0, real_t(i * 15)));
+            frame();
+            if (i == 4 && gone_row) memdelete(rows->get_child(gone_row));
+        }
+        mouse(start - Vector2(0, 120), false);
+    };
+    flick(2);
     int lifted = list->get_v_scroll();
     EXPECT_EQ(lifted, 112);
     frame();
@@ -366,6 +369,20 @@ TEST_F(InputTest, ADragScrollsTheListInPlaceOfPressing) {
     frame();
     EXPECT_EQ(list->get_v_scroll(), rested);
     EXPECT_TRUE(take().empty());
+
+    // A press that stops it is not the row's, nor is one that comes when nobody can have seen yet that it has stopped.
+    for (const bool at_its_end : {false, true}) {
+        list->set_v_scroll(at_its_end ? 10'000 : 0);
+        if (at_its_end) list->set_v_scroll(list->get_v_scroll() - 150);
+        flick(0);
+        for (int i = 0; i < 10; i++) frame();
+        const int stopped = list->get_v_scroll();
+        for (const size_t presses : {0, 1}) {
+            drag(start, start);
+            EXPECT_EQ(take().size(), presses) << at_its_end;
+            EXPECT_EQ(list->get_v_scroll(), stopped);
+        }
+    }
 }
 
 TEST_F(InputTest, WithoutVerticalScrollingTheWheelGoesSideways) {

@@ -55,9 +55,9 @@ protected:
         }
         return false;
     }
-    // Until cards have come to rest and their buttons have been seen: earlier ones take no press.
-    void await_buttons() {
-        for (int i = 0; i < 15; i++) {
+    // Until a card has come to rest and takes presses.
+    void await_card() {
+        for (int i = 0; i < 7; i++) {
             engine::skip_time(0.1);
             frame(0.1);
         }

@@ -2,7 +2,6 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
-#include "src/game/presses.h"
 #include "tests/src/game/farm_fixture.h"
 
 #include <godot_cpp/classes/button.hpp>
@@ -15,7 +14,6 @@
 class TouchTest : public virtual FarmTest {
 protected:
     static constexpr double ENTRANCE_S = 0.7; // until a card or the menu stands still and takes a press
-    static constexpr double SEEN_S = 1;       // by then every button takes a press
     Vector2 finger_at;
 
     void SetUp() override {
@@ -50,13 +48,12 @@ protected:
     }
     static Vector2 middle_of(const Control *control) { return control->get_global_rect().get_center(); }
 
-    // Scrolls to it first, looks at it as long as a player must, and waits for what it opens.
+    // Scrolls to it first, and waits for what it opens.
     void tap(Control *control) {
         ASSERT_TRUE(control);
         if (ScrollContainer *list = list_around(control)) list->ensure_control_visible(control);
         const Held<Control> still = control;
         step();
-        if (Object::cast_to<Button>(still)) play_until([&] { return !still || Presses::would_count(still); }, SEEN_S);
         ASSERT_TRUE(still) << "its panel was filled anew";
         tap_at(middle_of(control));
         play(ENTRANCE_S);
@@ -67,7 +64,6 @@ protected:
         ASSERT_TRUE(found);
         if (ScrollContainer *list = list_around(found)) list->ensure_control_visible(found);
         step(); // in which a sheet may be filled anew
-        play_until([&] { return (found = button(button_text)) && Presses::would_count(found); }, SEEN_S);
         ASSERT_TRUE(found = button(button_text));
         tap_at(middle_of(found));
         play(ENTRANCE_S);

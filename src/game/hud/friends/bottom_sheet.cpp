@@ -3,12 +3,9 @@
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/net.h"
-#include "src/game/presses.h"
 #include "src/game/sfx.h"
 
 #include <godot_cpp/classes/color_rect.hpp>
-#include <godot_cpp/classes/input_event_mouse_button.hpp>
-#include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/style_box_empty.hpp>
 
@@ -30,14 +27,12 @@ void Hud::show_room(int peer) {
 
 // ---- The frame
 
-// By a whole tap: the end of the one that opened the sheet may land here too.
 static void close_on_tap(Hud *hud, Control *backdrop) {
-    Presses::watch(backdrop, fn_args(backdrop, [hud, down = false](const Variant **arguments, int) mutable {
-                       const InputEvent *event = vcast<InputEvent>(*arguments[0]);
-                       if (!Hud::is_finger(event)) return Variant();
-                       if (std::exchange(down, event->is_pressed()) && !down) hud->_clear_overlay();
-                       return Variant();
-                   }));
+    Button *button = put(backdrop, memnew(Button));
+    button->set_anchors_preset(Control::PRESET_FULL_RECT);
+    button->set_focus_mode(Control::FOCUS_NONE);
+    set_styles(button, {"normal", "hover", "pressed", "disabled"}, Ref<StyleBoxEmpty>(memnew(StyleBoxEmpty)));
+    button->connect("pressed", callable_mp(hud, &Hud::_clear_overlay));
 }
 
 // It has no list that scrolls, so on a low screen it shrinks.

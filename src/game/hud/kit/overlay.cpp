@@ -2,6 +2,7 @@
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/joystick.h"
+#include "src/game/presses.h"
 
 #include <godot_cpp/classes/center_container.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
@@ -32,6 +33,7 @@ ColorRect *Hud::_cover() {
     if (med_card) med_card->hide();
     joystick->enable(false);
     overlay->set_mouse_filter(Control::MOUSE_FILTER_STOP);
+    Presses::came(overlay);
     ColorRect *dusk = memnew(ColorRect);
     dusk->set_color(Color(0.03f, 0.05f, 0.1f, 0.6f));
     dusk->set_anchors_preset(Control::PRESET_FULL_RECT);

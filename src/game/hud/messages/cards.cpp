@@ -75,7 +75,7 @@ void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
     tutorial_button->set_text(m > 0 ? "SKIP" : "OK");
     tutorial_button->set_button_icon(m > 0 ? UI::icon("skip") : Ref<Texture2D>());
     tutorial_text->set_text(text);
-    Presses::tell_apart(tutorial_button, text);
+    Presses::came(tutorial_card);
     fit_text(tutorial_text, tutorial_text->get_custom_minimum_size().x);
     _place_cards();
     UI::pop(tutorial_card, 1.06f);

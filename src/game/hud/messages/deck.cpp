@@ -3,6 +3,7 @@
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/hud/messages/card_deck.h"
 #include "src/game/hud/messages/lane_card.h"
+#include "src/game/presses.h"
 
 constexpr int MOST_EDGES = 2;
 
@@ -60,6 +61,7 @@ void Hud::_prompt_stack() {
     for (int i = 0; i < prompt_box->get_child_count(); i++) {
         Control *card = static_cast<Control *>(prompt_box->get_child(i));
         if (card->is_queued_for_deletion()) continue;
+        if (!top && !card->is_visible()) Presses::came(card);
         card->set_visible(!top);
         if (top)
             hidden++;

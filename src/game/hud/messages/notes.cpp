@@ -2,6 +2,7 @@
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/joystick.h"
+#include "src/game/presses.h"
 #include "src/game/services.h"
 #include "src/game/world.h"
 
@@ -145,6 +146,7 @@ void Hud::set_med(const Dictionary &need) {
         return;
     }
     if (!med_card) _build_med_card();
+    if (!med_card->is_visible()) Presses::came(med_card);
     med_card->set_visible(overlay_free());
     _write_med_card(need);
     _place_cards();

@@ -2,7 +2,6 @@
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/joystick.h"
-#include "src/game/presses.h"
 #include "src/game/sfx.h"
 #include "src/game/team_ui.h"
 
@@ -117,7 +116,6 @@ void Hud::_prompt(const String &key, const String &text, const String &yes, cons
     PanelContainer *card = plate(with_margins(UI::flat(UI::CREAM(), 28, PROMPT_ACCENT(), 5, 10), 22, 22, 16, 12));
     card->set_mouse_filter(Control::MOUSE_FILTER_STOP);
     VBoxContainer *column = put(card, vbox(12));
-    Presses::tell_apart(column, key + text); // with its numbers: another price is another question
     column->add_child(prompt_header(text, options));
     if (options.body) column->add_child(options.body);
 
@@ -138,6 +136,7 @@ void Hud::_prompt(const String &key, const String &text, const String &yes, cons
     if (options.answers_itself) countdown->tween_callback(answer(this, key, card, on_no));
     card->set_meta("tw", countdown);
 
+    card->hide(); // until its turn comes
     prompts[key] = put(prompt_box, card);
     if (options.front) prompt_box->move_child(card, 0);
     joystick->blockers.push_back(card);

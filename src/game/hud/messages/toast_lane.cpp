@@ -3,6 +3,7 @@
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/hud/messages/lane_card.h"
 #include "src/game/joystick.h"
+#include "src/game/presses.h"
 #include "src/game/sfx.h"
 #include "src/game/team_ui.h"
 
@@ -107,6 +108,7 @@ ObjectID Hud::lane_push(Control *content, float seconds, const String &key) {
 void Hud::_lane_show(LaneCard *card) {
     lane->add_child(card);
     lane->move_child(card, 0);
+    Presses::came(card);
     card->enter();
     _place_lane();
 }

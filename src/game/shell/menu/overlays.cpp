@@ -5,6 +5,7 @@
 #include "src/game/lang.h"
 #include "src/game/menu.h"
 #include "src/game/net.h"
+#include "src/game/presses.h"
 #include "src/game/save.h"
 #include "src/game/ui.h"
 #include "src/game/updater.h"
@@ -25,6 +26,7 @@ VBoxContainer *Menu::open_overlay() {
     overlay = memnew(Control);
     overlay->set_anchors_preset(Control::PRESET_FULL_RECT);
     ui->add_child(overlay);
+    Presses::came(overlay);
     ColorRect *dim = memnew(ColorRect);
     dim->set_color(Color(0, 0, 0, .55f));
     dim->set_anchors_preset(Control::PRESET_FULL_RECT);

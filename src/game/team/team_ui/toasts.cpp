@@ -2,7 +2,6 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
-#include "src/game/presses.h"
 #include "src/game/record.h"
 #include "src/game/sfx.h"
 #include "src/game/team/team_ui/pieces.h"
@@ -59,12 +58,12 @@ void TeamUI::_show_toast(const Dictionary &line) {
     card->set_mouse_filter(Control::MOUSE_FILTER_STOP);
     const ObjectID in_lane = hud->lane_push(card, SHOWN_S, "");
     const String with = is_private(line) ? record::text(line, "k") : String();
-    Presses::watch(card, fn_args(this, [this, in_lane, with](const Variant **arguments, int) {
-                       const auto *click = vcast<InputEventMouseButton>(*arguments[0]);
-                       if (click && click->is_pressed()) {
-                           hud->lane_drop(in_lane);
-                           show_chat(with);
-                       }
-                       return Variant();
-                   }));
+    card->connect("gui_input", fn_args(this, [this, in_lane, with](const Variant **arguments, int) {
+                      const auto *click = vcast<InputEventMouseButton>(*arguments[0]);
+                      if (click && click->is_pressed()) {
+                          hud->lane_drop(in_lane);
+                          show_chat(with);
+                      }
+                      return Variant();
+                  }));
 }

@@ -1,4 +1,5 @@
 #include "engine/scene/display.h"
+#include "src/game/advisor.h"
 #include "src/game/boosts.h"
 #include "src/game/daily.h"
 #include "src/game/gifts.h"
@@ -27,8 +28,9 @@ protected:
         hud().show_pause();
         play(ENTRANCE_S);
     }
-    static bool takes_press(const Button *button) {
-        return button && button->is_visible() && Presses::would_count(button);
+    void await_next_step() {
+        ASSERT_TRUE(play_until([&] { return hud().next_button && hud().next_button->is_visible(); }, 3));
+        play(ENTRANCE_S);
     }
     void open_counting_panel(const std::function<void()> &fill) {
         hud()._open_panel("TEST", C_BLACK, fn(&hud(), [this, fill] {
@@ -420,7 +422,7 @@ TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first)
     EXPECT_EQ(world->player->get_position(), stood);
 
     world->money = 100'000;
-    play(1.1);
+    play(1 + ENTRANCE_S);
     const Vector3 advised = hud().next_at;
     tap_at(middle_of(hud().next_button));
     EXPECT_LT(ground_distance(world->player->get_position(), advised), 2.5f);
@@ -434,6 +436,28 @@ TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first)
     tap("MENU");
     play(1);
     EXPECT_FALSE(hud().next_button->is_visible());
+}
+
+TEST_F(Panels, the_price_of_the_next_step_is_always_seen) {
+    static constexpr float EDGES = 40; // of the button, both together
+    for (const char *language : {"en", "ar"}) {
+        Lang::apply(language);
+        start(farm_with({{"coop_a", 4}}, 100'000));
+        const UnlockTile *pad = world->pad_of("coop_a");
+        const String price = "$" + Hud::fmt(pad->remaining());
+        for (const char *deed :
+             {"BUILD THE WORKERS' HOMES BY THE FARMHOUSE (RESTED WORKERS ARE FASTER)",
+              "BUILD THE WORKERS' CANTEEN NEXT TO THE HOMES (FED WORKERS ARE FASTER)",
+              "THEY WAIT TOO LONG: KEEP THE STALLS FULL AND HIRE MORE SELLERS, OR MOVE EVERYTHING"}) {
+            world->advisor->alerts = {D({{"fix", deed}, {"at", pad->get_position()}})};
+            hud().next_t = 0;
+            step();
+            const String text = hud().next_button->get_text();
+            const int size = hud().next_button->get_theme_font_size("font_size");
+            EXPECT_TRUE(text.contains(price)) << text_of(text);
+            EXPECT_LE(UI::text_width(text, size), hud().next_button->get_size().x - EDGES) << text_of(text);
+        }
+    }
 }
 
 TEST_F(Panels, the_next_step_buys_the_helper_on_its_pad_for_the_price_of_the_pad) {
@@ -450,7 +474,7 @@ TEST_F(Panels, the_next_step_buys_the_helper_on_its_pad_for_the_price_of_the_pad
     const int price = pad->remaining(), level = world->level_of(id);
     for (const auto &[money, told, buys] :
          {std::tuple{price - 1, price, false}, {price, price - 1, false}, {price, price, true}}) {
-        ASSERT_TRUE(play_until([&] { return takes_press(hud().next_button); }, 3));
+        await_next_step();
         world->money = money;
         hud().next_at = pad->get_position();
         hud().next_price = told;
@@ -469,7 +493,7 @@ TEST_F(Panels, the_next_step_hires_at_the_market_for_the_price_that_it_was_given
     const int price = job[2];
     const int64_t extras = world->extras.size();
     for (const int money : {price - 1, price}) {
-        ASSERT_TRUE(play_until([&] { return takes_press(hud().next_button); }, 3));
+        await_next_step();
         world->money = money;
         hud().next_saving = false;
         hud().next_hire = job[0];
@@ -486,6 +510,7 @@ TEST_F(Panels, the_next_step_shows_the_prescription_of_sick_animals) {
     world->services->sick_gap = 0;
     ASSERT_TRUE(world->services->sicken(world->station<Producer>("coop_a"), "work"));
     ASSERT_TRUE(play_until([&] { return hud().next_med; }, 60));
+    await_next_step();
     EXPECT_FALSE(shows("THE VET NEEDS"));
     tap(hud().next_button);
     EXPECT_TRUE(shows("THE VET NEEDS"));

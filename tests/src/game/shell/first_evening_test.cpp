@@ -63,7 +63,7 @@ protected:
         }
     }
     void press(const char *text) {
-        await_buttons();
+        await_card();
         const Button *wanted = button(text);
         ASSERT_TRUE(wanted) << text;
         const Vector2 at = wanted->get_global_rect().get_center();

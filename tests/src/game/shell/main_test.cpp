@@ -272,7 +272,7 @@ TEST_F(MainTest, space_and_enter_press_only_what_the_keyboard_has_chosen) {
         button->connect("pressed", fn(button, [&pressed, name] { pressed += name; }));
         column->add_child(button);
     }
-    await_buttons();
+    frame();
     const auto send = [&](auto event) { // down and up; what it has pressed
         for (const bool down : {true, false}) {
             event->set_pressed(down);

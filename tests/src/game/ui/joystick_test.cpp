@@ -1,6 +1,7 @@
 #include "src/game/joystick.h"
 #include "tests/src/game/ui_fixture.h"
 
+#include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
@@ -100,6 +101,25 @@ TEST_F(UiJoystickTest, SteeringBeginsOnlyOnTheFarm) {
         touch(at, false);
     }
     EXPECT_EQ(stick->blockers.size(), 2);
+}
+
+TEST_F(UiJoystickTest, OnAButtonItBeginsWhenTheFingerTravels) {
+    Button *button = show(memnew(Button));
+    button->set_position(Vector2(100, 500));
+    button->set_size(Vector2(100, 100));
+    stick->blockers = Array::make(button);
+    const Vector2 at(150, 550);
+    touch(at, true);
+    drag(at + Vector2(23, 0));
+    EXPECT_FALSE(stick->active);
+    EXPECT_EQ(stick->dir, Vector2());
+    touch(at, false);
+    EXPECT_EQ(take_told(), std::vector<std::string>()) << "the tap is the button's";
+    touch(at, true);
+    drag(at + Vector2(63, 0));
+    EXPECT_TRUE(stick->active);
+    EXPECT_EQ(stick->dir, Vector2(1, 0));
+    touch(at, false);
 }
 
 TEST_F(UiJoystickTest, AShortStillTouchIsATap) {

@@ -5,11 +5,13 @@
 #include "src/game/lang.h"
 #include "src/game/market.h"
 #include "src/game/menu.h"
+#include "src/game/player.h"
 #include "src/game/wardrobe.h"
 #include "tests/src/game/touch_fixture.h"
 
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 class ImpatientFingers : public TouchTest {
@@ -36,6 +38,23 @@ protected:
         for (Button *found : visible_in<Button>(root))
             if (found->get_text() == text && !found->is_queued_for_deletion()) return found;
         return nullptr;
+    }
+    void sweep(const Vector2 &from, const Vector2 &to) {
+        Ref<InputEventMouseButton> button(memnew(InputEventMouseButton));
+        Ref<InputEventMouseMotion> motion(memnew(InputEventMouseMotion));
+        button->set_button_index(MOUSE_BUTTON_LEFT);
+        const auto move_to = [&](const Vector2 &at) {
+            motion->set_position(at);
+            button->set_position(at);
+            Input::get_singleton()->parse_input_event(motion);
+            step();
+        };
+        move_to(from);
+        for (const bool pressed : {true, false}) {
+            button->set_pressed(pressed);
+            Input::get_singleton()->parse_input_event(button);
+            for (const float share : {0.3f, 0.6f, 1.f}) move_to(from.lerp(to, share));
+        }
     }
     void double_click(const String &text, double apart_s) {
         play(1);
@@ -205,69 +224,122 @@ TEST_F(ImpatientFingers, who_has_turned_to_another_tab_can_close_the_card_at_onc
     EXPECT_TRUE(hud().overlay_free());
 }
 
-// Twice a second, and with another row before it from then on: that one was not there to be seen.
-TEST_F(ImpatientFingers, a_panel_with_news_stays_alive_but_a_row_that_moved_is_new) {
-    int presses = 0, rows = 1;
+// Twice a second, as news come in.
+TEST_F(ImpatientFingers, a_panel_with_news_stays_alive_but_the_row_that_slid_up_waits_for_a_click_of_its_own) {
+    std::vector<int> rows = {1, 2, 3};
     build();
     hud()._open_panel("TEST", C_BLACK, fn(&hud(), [&] {
-                          for (int i = 0; i < rows; i++)
-                              hud()._row("ROW " + String::chr('A' + rows - i), "HAS 5", C_BLACK,
-                                         {{"GO", C_BLACK, fn(&hud(), [&] { presses++; })}});
+                          for (const int row : rows)
+                              hud()._row("ROW " + String::chr(char32_t('A' + row)), "HAS 5", C_BLACK,
+                                         {{"GO", C_BLACK, fn(&hud(), [&] {
+                                               rows.erase(rows.begin());
+                                               hud().refresh_panel();
+                                           })}});
                       }));
-    play(1);
-    const Vector2 at = middle_of(find("GO"));
-    for (int i = 0; i < 5; i++) {
-        play(0.5);
-        hud().refresh_panel();
-        step();
-        click(at, 1);
-    }
-    EXPECT_EQ(presses, 5);
-    rows = 2;
+    play(0.4);
     hud().refresh_panel();
     play(0.3);
-    click(at, 1);
-    EXPECT_EQ(presses, 5);
-    play(0.3);
-    click(at, 1);
-    EXPECT_EQ(presses, 6);
+    const Vector2 at = middle_of(find("GO"));
+    for (const size_t left : {2, 1}) {
+        click(at, 2);
+        EXPECT_EQ(rows.size(), left);
+        play(0.3);
+    }
 }
 
-TEST_F(ImpatientFingers, a_tap_that_stops_a_list_presses_no_row) {
+TEST_F(ImpatientFingers, what_he_opens_acts_at_once_and_what_opens_by_itself_after_half_a_second) {
+    build(farm_with({{"coop_a", 4}}), {"--nodaily"});
+    for (const double frame_s : {FRAME_S, 0.1}) {
+        play(1);
+        click(middle_of(find("MENU")), 1, 0);
+        play(0.3, frame_s);
+        click(middle_of(find("MARKET")), 1, 0);
+        ASSERT_TRUE(shows("TRADERS MARKET")) << frame_s;
+        play(0.3, frame_s);
+        click(middle_of(find("CLOSE")), 1, 0);
+        ASSERT_TRUE(hud().overlay_free()) << frame_s;
+    }
+    hud()._show_goals();
+    play(0.4);
+    click(middle_of(find("CLOSE")), 1);
+    EXPECT_FALSE(hud().overlay_free());
+    click(middle_of(find("CLOSE")), 1);
+    EXPECT_TRUE(hud().overlay_free());
+}
+
+TEST_F(ImpatientFingers, a_rising_price_is_paid_at_the_pace_at_which_it_can_be_read) {
+    int price = 10;
+    build();
+    hud()._open_panel("TEST", C_BLACK, fn(&hud(), [&] {
+                          hud()._row("ROW", "", C_BLACK, {{"$" + itos(price), C_BLACK, fn(&hud(), [&] {
+                                                               price++;
+                                                               hud().refresh_panel();
+                                                           })}});
+                      }));
+    play(1);
+    const Vector2 at = middle_of(find("$10"));
+    click(at, 10, 0.4); // and a frame
+    EXPECT_EQ(price, 20);
+    play(1);
+    click(at, 4, QUICK_S);
+    EXPECT_EQ(price, 21);
+}
+
+// As with the mouse.
+TEST_F(ImpatientFingers, a_finger_that_travels_presses_nothing_and_walks) {
     int presses = 0;
+    build(farm_with({{"coop_a", 4}}, 5000), {"--nodaily"});
+    play(2);
+    ASSERT_TRUE(hud().next_button->is_visible());
+    hud().next_button->connect("pressed", fn(&hud(), [&] { presses++; }));
+    const Vector2 at = middle_of(hud().next_button);
+    for (const bool with_mouse : {false, true})
+        for (const float way : {60.f, 250.f}) {
+            const Vector3 stood = world->player->get_position();
+            with_mouse ? sweep(at, at + Vector2(way, 0)) : swipe(at, at + Vector2(way, 0));
+            EXPECT_EQ(presses, 0) << way;
+            EXPECT_GT(world->player->get_position().x, stood.x) << way;
+            play(0.2);
+        }
+    hud()._open_panel("TEST", C_BLACK, fn(&hud(), [&] { // with nothing to scroll
+                          hud()._row("ROW", "", C_BLACK, {{"GO", C_BLACK, fn(&hud(), [&] { presses++; })}});
+                      }));
+    play(1);
+    const Vector2 go = middle_of(find("GO"));
+    swipe(go, go + Vector2(30, 0));
+    EXPECT_EQ(presses, 0);
+    swipe(go, go + Vector2(20, 0));
+    EXPECT_EQ(presses, 1);
+}
+
+// Also when it has just stopped: nobody sees that so soon.
+TEST_F(ImpatientFingers, a_tap_that_stops_a_list_presses_no_row) {
+    int presses = 0, rows = 60;
     build();
     hud()._open_panel(
         "TEST", C_BLACK, fn(&hud(), [&] {
-            for (int i = 0; i < 60; i++)
+            for (int i = 0; i < rows; i++)
                 hud()._row("ROW " + itos(i), "", C_BLACK, {{"GO", C_BLACK, fn(&hud(), [&] { presses++; })}});
         }));
-    play(1);
-    const ScrollContainer *list = list_around(hud().panel_body);
-    const Vector2 at(middle_of(find("GO")).x, middle_of(list).y);
-    const auto fling = [&] {
+    for (const auto &[length, after_s] : {std::pair{60, 0.01}, {12, 0.17}}) {
+        rows = length; // the short one has come to its end by then
+        hud().refresh_panel();
+        play(1);
+        ScrollContainer *list = list_around(hud().panel_body);
+        list->set_v_scroll(0);
+        const Vector2 at(middle_of(find("GO")).x, middle_of(list).y);
         touch(at, true);
         for (int i = 1; i <= 4; i++) drag_to(at - Vector2(0, float(60 * i)));
         touch(at - Vector2(0, 240), false);
-    };
-    const auto turn_wheel = [&] {
-        Ref<InputEventMouseButton> notch(memnew(InputEventMouseButton));
-        notch->set_button_index(MOUSE_BUTTON_WHEEL_DOWN);
-        notch->set_position(at);
-        notch->set_pressed(true);
-        Input::get_singleton()->parse_input_event(notch);
-    };
-    for (const std::function<void()> &move : {std::function<void()>(fling), std::function<void()>(turn_wheel)}) {
-        const int from = list->get_v_scroll();
-        move();
-        step();
+        play(after_s);
         click(at, 1, 0.01);
         const int stopped = list->get_v_scroll();
-        EXPECT_GT(stopped, from);
+        EXPECT_GT(stopped, 0);
         play(0.3);
         EXPECT_EQ(list->get_v_scroll(), stopped);
-        EXPECT_EQ(std::exchange(presses, 0), 0);
+        EXPECT_EQ(presses, 0) << length;
         click(at, 1);
-        EXPECT_EQ(std::exchange(presses, 0), 1);
+        EXPECT_EQ(std::exchange(presses, 0), 1) << length;
     }
 }
 
@@ -295,7 +367,7 @@ TEST_F(ImpatientFingers, half_a_second_is_real_time_for_fingers_and_keys) {
                       }));
     step();
     find("GO")->grab_focus();
-    step(3); // one long frame: he has seen nothing of it yet
+    frame(3); // he has seen nothing of it yet
     for (const int wanted : {1, 2}) {
         for (const bool pressed : {true, false}) {
             Ref<InputEventKey> key(memnew(InputEventKey));
