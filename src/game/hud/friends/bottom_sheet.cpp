@@ -28,11 +28,11 @@ void Hud::show_room(int peer) {
 // ---- The frame
 
 static void close_on_tap(Hud *hud, Control *backdrop) {
-    Button *button = put(backdrop, memnew(Button));
+    Button *button = memnew(Button);
     button->set_anchors_preset(Control::PRESET_FULL_RECT);
     button->set_focus_mode(Control::FOCUS_NONE);
     set_styles(button, {"normal", "hover", "pressed", "disabled"}, Ref<StyleBoxEmpty>(memnew(StyleBoxEmpty)));
-    button->connect("pressed", callable_mp(hud, &Hud::_clear_overlay));
+    put(backdrop, button)->connect("pressed", callable_mp(hud, &Hud::_clear_overlay));
 }
 
 // It has no list that scrolls, so on a low screen it shrinks.

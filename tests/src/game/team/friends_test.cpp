@@ -97,6 +97,7 @@ TEST_F(Friends, a_double_click_lets_only_one_of_two_namesakes_in) {
         play(0.1);
     }
     EXPECT_TRUE(net->roster.has(first) && net->pending.has(second));
+    play(0.3);
     tap("ACCEPT");
     EXPECT_TRUE(net->roster.has(second));
 }
@@ -147,6 +148,7 @@ TEST_F(Friends, a_full_game_says_so) {
 TEST_F(Friends, numbers_may_be_typed_in_any_digits) {
     for (const char *address : {"\u200e192.168.1.9\u200f", "\u2066192.168.1.9\u2069", "١٩٢.١٦٨.١.٩", "۱۹۲٫۱۶۸٫۱٫۹"}) {
         hud()._show_friends();
+        play(ENTRANCE_S);
         type(String::utf8(address));
         tap("JOIN");
         EXPECT_EQ(dialled, std::vector<String>{"192.168.1.9"}) << address;
@@ -277,6 +279,7 @@ TEST_F(Friends, an_offer_that_changes_under_the_finger_is_read_before_it_is_acce
     play(0.1);
     tap_at(accept);
     EXPECT_EQ(TradeHome::have("cheese"), 4);
+    play(0.5);
     answer("ACCEPT");
     EXPECT_EQ(TradeHome::have("cheese"), 0);
 
@@ -289,7 +292,7 @@ TEST_F(Friends, a_host_who_stops_hands_over_or_ends_the_game) {
     for (const char *way : {"MAKE HOST", "END"}) {
         host_room();
         const int bob = admit("BOB");
-        hud()._show_friends();
+        open();
         tap("STOP HOSTING");
         tap("BACK");
         tap("STOP HOSTING");
@@ -578,6 +581,7 @@ TEST_F(FriendsOnPhones, who_hands_over_leaves_his_network_to_the_others_until_he
     tap("MAKE NETWORK + HOST");
     ASSERT_TRUE(play_until([&] { return shows("INVITE FRIENDS"); }));
     admit("BOB");
+    play(0.5);
     tap("STOP HOSTING");
     tap("MAKE HOST");
     ASSERT_TRUE(play_until([&] { return net->state == Net::OFF; }));
