@@ -16,15 +16,15 @@ static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
 
 // ---- The record
 
-// The farm's regular saving keeps it fresh in the file. Only a new room or guest can't wait for that.
+// The farm's regular saving keeps it fresh in the file. Only a new room, host or guest can't wait for that.
 void Net::_remember() {
     if (!online()) return;
     Save *save = Save::inst;
     const Array tokens = insiders.keys();
-    const bool is_new = record::text(save->net_last, "sess") != sess ||
-                        record::flag(save->net_last, "host") != is_host() ||
+    const String ip = is_host() ? local_ip() : host_ip;
+    const bool is_new = record::text(save->net_last, "sess") != sess || record::text(save->net_last, "ip") != ip ||
                         (is_host() && record::array(save->net_last, "toks") != tokens);
-    save->net_last = D({{"ip", is_host() ? local_ip() : host_ip},
+    save->net_last = D({{"ip", ip},
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},
                         {"toks", tokens},

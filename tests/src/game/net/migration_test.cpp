@@ -424,9 +424,23 @@ protected:
 
 TEST_F(Rejoin, the_room_is_in_the_file_as_soon_as_it_is_joined_and_out_of_it_when_it_is_left) {
     build();
-    join_room();
+    join_room({"BOB"});
     save->load_data();
     EXPECT_EQ(text_of(record::text(save->net_last, "sess")), ROOM_ID);
+    Dictionary message = roster_message({{HOST, "ANN"}, {link_id(), ""}, {2, "BOB"}});
+    message["sess"] = "deadbeef";
+    receive(HOST, "roster", message);
+    EXPECT_EQ(text_of(net->sess), ROOM_ID) << "each change would be written at once";
+
+    unlink(HOST);
+    play(12);
+    announce(ROOM_ID, 1);
+    pick_up();
+    Dictionary next = roster_message({{HOST, "BOB"}, {link_id(), ""}});
+    next["toks"] = Array::make(token_of("NEWCOMER"));
+    receive(HOST, "join_ok", next);
+    save->load_data();
+    EXPECT_TRUE(record::array(save->net_last, "toks").has(token_of("NEWCOMER"))) << "who may be the next host";
     receive(HOST, "kicked");
     save->load_data();
     EXPECT_TRUE(save->net_last.is_empty());
