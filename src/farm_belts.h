@@ -27,6 +27,7 @@ public:
     float elapsed = 0;
     float good_time = 30.0f;
     bool hurried = false;
+    Patience leaves_after = LATE; // the end of this stretch
     PileCore *bed = nullptr;
     float idle_t = 0;
     float board_t = 0;

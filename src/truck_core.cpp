@@ -66,7 +66,7 @@ void TruckCore::turn(float dt, bool near) {
         }
         if (loaded())
             call(on_full);
-        else if (elapsed >= PATIENCE[LATE].ends * good_time)
+        else if (elapsed >= PATIENCE[leaves_after].ends * good_time)
             call(on_late);
         break;
     case LEAVE: bed->reflow(); break; // the goods ride along

@@ -120,6 +120,7 @@ void TruckDepot::_set_body(Node3D *truck) {
 
 void TruckDepot::arrive() {
     vip = std::exchange(vip_next, false);
+    leaves_after = vip ? FAST : LATE;
     _set_body(vip ? body_gold : body_plain);
     _new_order();
     state = ARRIVE;

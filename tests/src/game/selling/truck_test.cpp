@@ -154,6 +154,18 @@ TEST_F(Trucks, come_in_gold_once_with_a_bigger_order_and_less_time) {
     EXPECT_EQ(depot->body, plain);
 }
 
+TEST_F(Trucks, leave_when_their_clock_has_run_out_if_they_came_in_gold) {
+    open_dock();
+    depot->vip_next = true;
+    await_truck();
+    depot->elapsed = depot->good_time - .5f;
+    depot->_update_board();
+    EXPECT_EQ(depot->timer_label->get_text().get_slice("   ", 1), "0:01");
+    play(1);
+    EXPECT_EQ(depot->state, TruckCore::LEAVE);
+    EXPECT_TRUE(play_until([&] { return shows("VIP TRADER LEFT..."); }));
+}
+
 TEST_F(Trucks, wait_longer_and_come_later_at_night_and_tip_during_the_boost) {
     build(farm_with({{"bread_factory", 1}}), {"--night"});
     depot = Object::cast_to<TruckDepot>(world->docks[0]);
