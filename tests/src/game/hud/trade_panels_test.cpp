@@ -6,6 +6,7 @@
 #include "src/game/lang.h"
 #include "src/game/market.h"
 #include "src/game/money.h"
+#include "src/game/net.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
 
@@ -88,6 +89,18 @@ TEST_F(TradePanels, the_guard_button_follows_each_hire_and_counts_what_is_in_the
     const int before = world->level_of("guards");
     for (int i = 0; i < 3; i++) expect_its_price(button_beside("HIRE A GUARD"));
     EXPECT_EQ(reload_unsaved()->level_of("guards"), before + 3);
+}
+
+TEST_F(TradePanels, an_offer_is_asked_about_with_its_exact_price) {
+    build();
+    for (const auto &[price, told] : {std::pair{950, "FOR $950"}, {10'049, "FOR $10,049"}, {1'234'567, "$1,234,567"}}) {
+        Net::inst->emit_signal(
+            "offer_received",
+            D({{"id", itos(price)}, {"who", "BOB"}, {"side", "buy"}, {"kind", "egg"}, {"n", 5}, {"price", price}}));
+        EXPECT_TRUE(shows(told));
+        press("NO");
+        play(0.5);
+    }
 }
 
 TEST_F(TradePanels, only_a_lack_of_money_is_called_that) {
