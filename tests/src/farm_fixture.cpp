@@ -58,7 +58,6 @@ static void forget_switches() {
     World::visit_peer = 0;
     World::reset_switches();
     clocks::start_anew();
-    Hud::player_is_there();
     Engine::get_singleton()->set_time_scale(1);
 }
 
@@ -76,6 +75,7 @@ void FarmTest::SetUp() {
     forget_switches();
     clocks::date_s();
     engine::skip_time(DATE_STANDS_S);
+    Hud::player_is_there();
     UtilityFunctions::seed(SEED);
     root->set_size(PHONE);
     save = open_save();
