@@ -264,8 +264,8 @@ void FarmBank::_step(float step_s) {
     _count_down(step_s);
 }
 
-// By an unsure date a day may be paid early, but none is missed: then false. Behind a late day every further one is
-// late too, whatever the money.
+// By an unsure date a day may be paid early, but none is missed, nor while nobody is there: then false. Behind a late
+// day every further one is late too, whatever the money.
 bool FarmBank::_book_installment() {
     const int64_t installment = _count("installment");
     if (_count("missed_n") == 0 && _pay(installment)) {
@@ -275,6 +275,12 @@ bool FarmBank::_book_installment() {
         return true;
     }
     if (!clocks::is_date_sure()) return false;
+    if (!is_attended()) { // the farm was left open: he has all his time when he comes back
+        back_at = now();
+        loan["grace"] = double(return_grace());
+        welcomed = false;
+        return false;
+    }
     _add("missed_n", 1);
     if (_seconds("missed_at") < 0) {
         const double due_at = _seconds("start") + double(DAY) * double(_count("paid_n") + _count("missed_n"));

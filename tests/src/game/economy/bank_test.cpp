@@ -133,6 +133,20 @@ TEST_F(Bank, days_away_cost_no_fees_and_end_in_a_grace_of_ten_minutes_of_play) {
     EXPECT_FALSE(mill_works()) << "a grace doesn't thaw";
 }
 
+TEST_F(Bank, misses_no_day_while_the_farm_is_left_open_and_gives_the_same_grace_then) {
+    borrow_on_the_mill();
+    is_attended = false;
+    stay(1.5 * DAY_S);
+    EXPECT_EQ(of_loan("missed_n"), 0);
+    is_attended = true;
+    play(.6);
+    EXPECT_EQ(of_loan("missed_n"), 1);
+    EXPECT_TRUE(play_until([&] { return shows("PAY WITHIN 10 MIN"); }, 20));
+    EXPECT_TRUE(mill_works());
+    let_the_bank_wait(600);
+    EXPECT_FALSE(mill_works());
+}
+
 TEST_F(Bank, takes_a_closed_lid_for_days_away) {
     borrow_on_the_mill();
     for (int lid = 0; lid < 2; lid++) {
