@@ -292,7 +292,8 @@ TEST_F(Friends, a_host_who_stops_hands_over_or_ends_the_game) {
     for (const char *way : {"MAKE HOST", "END"}) {
         host_room();
         const int bob = admit("BOB");
-        open();
+        hud()._show_friends();
+        play(ENTRANCE_S);
         tap("STOP HOSTING");
         tap("BACK");
         tap("STOP HOSTING");
