@@ -42,7 +42,7 @@ ScrollContainer *Presses::list_around(Node *node) {
     return Object::cast_to<ScrollContainer>(node);
 }
 
-// ---- What a button says: its own text and the title of its row
+// ---- What a button says: its own text and the title of its row. Of the numbers only a price counts: the others tick.
 
 static String without_digits(const String &text) {
     String rest;
@@ -68,7 +68,8 @@ static String title_in(const Node *box, int depth = ROW_DEPTH) {
 static String words_on(const Control *control) {
     const auto *button = Object::cast_to<Button>(control);
     if (!button) return String();
-    String words = button->get_text() + title_in(button), title;
+    const String text = button->get_text();
+    String words = (text.contains("$") ? text : without_digits(text)) + title_in(button), title;
     const Node *box = button->get_parent();
     for (int i = 0; i < ROW_DEPTH && title.is_empty() && Object::cast_to<Container>(box); i++) {
         words += String(box->get_meta(TOLD_APART, ""));

@@ -380,21 +380,24 @@ TEST_F(ImpatientFingers, half_a_second_is_real_time_for_fingers_and_keys) {
     }
 }
 
+// But the time on a button may tick.
 TEST_F(ImpatientFingers, a_price_that_changes_under_the_finger_is_not_paid) {
     int presses = 0;
-    String price = "$5";
+    String text;
     build();
-    hud()._open_panel("TEST", C_BLACK, fn(&hud(), [&] {
-                          hud()._row("ROW", "", C_BLACK, {{price, C_BLACK, fn(&hud(), [&] { presses++; })}});
-                      }));
-    play(1);
-    const Vector2 at = middle_of(find(price));
-    send(at, true);
-    find(price)->set_text("$500");
-    price = "$500";
-    send(at, false);
-    play(1);
-    EXPECT_EQ(presses, 0);
-    click(at, 1);
-    EXPECT_EQ(presses, 1);
+    for (const auto &[before, after, counts] : {std::tuple{"$5", "$500", 0}, {"0:10", "0:09", 1}}) {
+        text = before;
+        hud()._open_panel("TEST", C_BLACK, fn(&hud(), [&] {
+                              hud()._row("ROW", "", C_BLACK, {{text, C_BLACK, fn(&hud(), [&] { presses++; })}});
+                          }));
+        play(1);
+        const Vector2 at = middle_of(find(before));
+        send(at, true);
+        find(before)->set_text(text = after);
+        send(at, false);
+        play(1);
+        EXPECT_EQ(std::exchange(presses, 0), counts) << after;
+        click(at, 1);
+        EXPECT_EQ(std::exchange(presses, 0), 1) << after;
+    }
 }
