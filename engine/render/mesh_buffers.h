@@ -76,8 +76,8 @@ public:
     void clear();
 
     // For owners whose settings change many times before anybody looks: users are told now, and `make(owner)` sets the
-    // surfaces before the next look at them. Who can promise that they will lie within `reach` metres of the origin is
-    // not looked at until so much of the world is in view.
+    // surfaces before the next look at them. Whoever can promise that they will lie within `reach` metres of the
+    // origin is not looked at until so much of the world is in view.
     using Make = void (*)(void *owner);
     void make_later(Make new_make, void *new_owner, float new_reach = 0) {
         bool known = make && new_reach <= reach; // nobody has looked since

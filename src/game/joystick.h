@@ -30,7 +30,7 @@ public:
     bool pinched = false; // the finger that came last was not alone, nor did the other steer
 
     void enable(bool on);
-    bool may_steer() const; // also by keys: who reads or types doesn't
+    bool may_steer() const; // also by keys: whoever reads or types doesn't
 
     void _ready() override;
     void _input(const Ref<InputEvent> &event) override;

@@ -39,7 +39,7 @@ public:
 
     void on_stand(World *world, float dt); // each frame that he pays
     void on_leave();
-    void _complete(); // who buys it outright sets `paid` first
+    void _complete(); // whoever buys it outright sets `paid` first
     void _update();   // shows `paid`
 
     void _ready() override;

@@ -27,7 +27,7 @@ public:
     ~VoiceChat() override;
     void _ready() override;
     void _process(double delta) override;
-    void reset(); // the session has ended; who is muted stays so
+    void reset(); // the session has ended; whoever is muted stays so
 
     // --- capture.cpp: from the microphone to the session.
     bool open_mic = false; // the setting: a tap switches the microphone, nothing is held

@@ -32,7 +32,7 @@ public:
                 if (const int cell = row * columns + column; solid.has_point(middle(cell))) came_from[cell] = BLOCKED;
     }
 
-    // Who stands in the corner between two solids is closer to both than the search goes.
+    // Whoever stands in the corner between two solids is closer to both than the search goes.
     int free_cell_near(const Vector2 &p) const {
         for (const float down : {0.f, CELL_M, -CELL_M})
             for (const float across : {0.f, CELL_M, -CELL_M})

@@ -188,7 +188,7 @@ void Hud::_build_hint() {
 
 void Hud::show_hint(bool on) { hint->set_visible(on); }
 
-// Who has learnt to walk, with the hint or in the tutorial, is never told again.
+// Whoever has learnt to walk, with the hint or in the tutorial, is never told again.
 void Hud::_hint_tick() {
     const bool by_keys = !Main::autoplay && world && world->player->move_dir != Vector2();
     if (joystick->moved || by_keys) Save::inst->moved = true;

@@ -279,7 +279,7 @@ void TruckDepot::on_late() {
     if (!in_vain) world->note_mood(0, "angrytruck");
 }
 
-// On its legs an animal would run through the air after its place. Who has not climbed up yet leaps.
+// On its legs an animal would run through the air after its place. Whoever has not climbed up yet leaps.
 static void seat_animals(const PileCore *bed) {
     for (const Variant &entry : bed->items) {
         Item *load = Object::cast_to<Item>(entry);

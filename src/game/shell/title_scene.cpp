@@ -195,7 +195,7 @@ void TitleScene::_walk_hens(float delta) {
         const float speed = way.length() / MAX(delta, .001f);
         Vector3 turned = hen->get_rotation();
         const float aside = std::remainder(std::atan2(-way.x, -way.y) - turned.y, TAU);
-        turned.y += aside * MIN(1.0f, 20 * speed * delta);    // who stands still keeps looking there
+        turned.y += aside * MIN(1.0f, 20 * speed * delta);    // whoever stands still keeps looking there
         turned.x = -.4f * MAX(0.0f, std::sin(3 * clocks[i])); // pecks
         const float hop = .03f * std::abs(std::sin(6 * clocks[i])) * MIN(1.0f, 5 * speed);
         hen->set_rotation(turned);

@@ -158,7 +158,7 @@ Ref<Image> Avatars::decode(const PackedByteArray &bytes) {
     return error == OK && !image->is_empty() && image->get_size() == size ? image : nullptr;
 }
 
-// The newest stay, and the player's own. Who is met again sends his once more.
+// The newest stay, and the player's own. Whoever is met again sends his once more.
 static void make_room() {
     std::vector<std::pair<uint64_t, String>> photos;
     for (const String &file : DirAccess::get_files_at(Avatars::DIR()))

@@ -170,7 +170,7 @@ void FarmInbox::_show(const Dictionary &item, const String &what) {
     world->hud->show_manager(card);
 }
 
-// Who stays without a connection hears every few days what he misses.
+// Whoever stays without a connection hears every few days what he misses.
 void FarmInbox::_remind() {
     if (fails < 2 || !world->hud->overlay_free()) return;
     int64_t &since = Save::inst->net_nudge_at;

@@ -53,7 +53,7 @@ void World::_house_tick(float dt) {
     if (in_view(HOUSE_AT() + REST_PAD(), 2))
         rest_disc->set_scale(Vector3(1, 1, 1) * (1 + .06f * float(std::sin(3 * now))));
     const bool has_guest = friend_sits(*this), taken = visiting && has_guest; // nobody keeps the owner out
-    porch_roof->set_visible(!player->chair && !has_guest);                    // who rests under it is seen
+    porch_roof->set_visible(!player->chair && !has_guest);                    // whoever rests under it is seen
     if (player->chair) return posing::ease_pitch(rest_chair, .09f * float(std::sin(1.7 * now)));
     if (!Math::is_zero_approx(rest_chair->get_rotation().x))
         posing::ease_pitch(rest_chair, 0, posing::ease_share(6, dt));

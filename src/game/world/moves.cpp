@@ -230,7 +230,7 @@ static Array take_new_slot(Dictionary taken, Dictionary open, Dictionary frozen,
     open = open.duplicate();
     open[old_area] = true;
     frozen = frozen.duplicate();
-    frozen.erase(old_area); // who stands there stays
+    frozen.erase(old_area); // whoever stands there stays
     for (const String &area : nearest_first(building_areas(open, frozen), old_area))
         for (const int slot : slots_like(old_slot, area)) {
             if (!is_free(taken, area, slot)) continue;

@@ -130,8 +130,8 @@ static bool may_join(const Player *player, const Vector3 &his_place) {
     return ground_distance(player->ground_near(his_place), his_place) < APART_M;
 }
 
-// Where a fence, a wall or a guard would stop his own steps, he waits. Who is left behind catches up soon, but only
-// to where he may be.
+// Where a fence, a wall or a guard would stop his own steps, he waits. Whoever is left behind catches up soon, but
+// only to where he may be.
 Vector2 World::_follow_friend() {
     const Ghost *ghost = ghost_of(follow_target());
     if (!ghost) return Vector2();

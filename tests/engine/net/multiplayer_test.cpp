@@ -131,7 +131,7 @@ TEST_F(NetTest, AStrangersLongMessagesAreNotRead) {
     EXPECT_TRUE(is_heard(100'000));
 }
 
-// Who closes hears nothing more; the far end gets the last words first, even when all arrives in one poll.
+// Whoever closes hears nothing more; the far end gets the last words first, even when all arrives in one poll.
 TEST_F(NetTest, LastWordsComeBeforeTheLoss) {
     for (const bool host_leaves : {true, false}) {
         SCOPED_TRACE(host_leaves ? "host leaves" : "guest leaves");

@@ -51,7 +51,7 @@ void Hud::_build_room() {
     _add_control(room_bar);
 }
 
-// Who has news comes first.
+// Whoever has news comes first.
 static std::vector<int> members_in_order() {
     std::vector<int> peers;
     if (Net::inst->in_game())

@@ -1,5 +1,5 @@
 // A farm is longer than its plot. On his own screen the player's open land wins over the map, and the map over his
-// locked land. The others see of it what lies on the plot; who is beyond that stands at its edge for them.
+// locked land. The others see of it what lies on the plot; whoever is beyond that stands at its edge for them.
 
 #include "src/game/shared_map.h"
 

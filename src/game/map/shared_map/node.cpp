@@ -66,7 +66,7 @@ void SharedMap::_refresh() {
     if (fake > 0 && std::exchange(fake_trade, false)) _start_fake_truck();
 }
 
-// The farms change places with the host: who is on a friend's stays on it. `stood_at`: on the map, as it was before.
+// The farms change places with the host: whoever is on a friend's stays on it. `stood_at`: on the map as it was.
 void SharedMap::_take_player_along(const Vector3 &stood_at, const String &whose) {
     const int before = slot_at(stood_at);
     const auto his = std::ranges::find(plots, whose, &Slot::token);

@@ -122,7 +122,7 @@ bool Producer::_bought_feed() {
     return bought == 1;
 }
 
-// Who has hired somebody to bring the feed does not find his animals starved because that one is late.
+// Whoever has hired somebody to bring the feed does not find his animals starved because that one is late.
 bool Producer::_feed_late() const { return world && world->level_of(feed_kind() + "_feeder") >= 1; }
 
 void Producer::_buy_feed() {

@@ -176,7 +176,7 @@ static void scroll_to_focus(const Viewport *viewport) {
     if (ScrollContainer *list = Presses::list_around(focused)) list->ensure_control_visible(focused);
 }
 
-// Who uses the keyboard sees which button it would press; what a click has left unseen it doesn't press again.
+// Whoever uses the keyboard sees which button it would press; what a click has left unseen it doesn't press again.
 void Main::_input(const Ref<InputEvent> &event) {
     if (!event->is_pressed()) return;
     const auto *mouse = Object::cast_to<InputEventMouseButton>(event.ptr());

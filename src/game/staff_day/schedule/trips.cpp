@@ -100,7 +100,7 @@ void FarmSchedule::_free_seat(Walker *walker) {
 void FarmSchedule::_back(Walker *walker) {
     StaffDay &state = *walker->sched_state;
     Array way_out;
-    if (state.trip == StaffDay::STAYING) { // who is called back on his way there turns round where he is
+    if (state.trip == StaffDay::STAYING) { // whoever is called back on his way there turns round where he is
         if (const Canteen *hall = state.building_as<Canteen>()) way_out = hall->way_in();
         if (const WorkerHomes *dorm = state.building_as<WorkerHomes>()) way_out = dorm->way_in();
         way_out.reverse();

@@ -221,7 +221,7 @@ static Dictionary new_goal(const Dictionary &members) {
     return D({{"k", kind}, {"h", 0}, {"g", wanted}, {"n", team.size()}, {"by", counted}});
 }
 
-// Who comes later counts from the end of his trial on. Nothing goes down: he may have come back from an older save.
+// Whoever comes later counts from the end of his trial on. Nothing goes down: he may have come back from an older save.
 static void count_sales(Dictionary goal, const Dictionary &members) {
     Dictionary counted = record::dictionary(goal, "by");
     int64_t sold = goal["h"];

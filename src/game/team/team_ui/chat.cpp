@@ -175,7 +175,7 @@ void TeamUI::_sync_lines() {
     const Array lines = Net::inst->chat_lines(chat_tab);
     const auto id_of = [&](int64_t index) { return record::text(lines[index], "id"); };
     const bool has_grown = shown_count > 0 && shown_count <= lines.size() && id_of(shown_count - 1) == last_line_id;
-    if (has_grown && shown_count == lines.size()) return; // who reads further up stays there
+    if (has_grown && shown_count == lines.size()) return; // whoever reads further up stays there
     if (!has_grown) {
         empty_now(chat_list);
         shown_count = 0;
