@@ -10,8 +10,8 @@
 #include "src/game/save.h"
 #include "src/game/world.h"
 
-static constexpr int64_t UNASKED_WITHIN_S = 300, FORGOTTEN_AFTER_S = 7200; // since the record was written
-static constexpr float LISTENS_FOR_S = 3600;
+// Since the record was written.
+static constexpr int64_t UNASKED_WITHIN_S = 300, LISTENS_FOR_S = 3600, FORGOTTEN_AFTER_S = 7200;
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
 
 // ---- The record
@@ -151,8 +151,9 @@ void Net::_offer_room_at(const String &address) {
 }
 
 void Net::_look_for_own_room() {
+    const Dictionary last = Save::inst->net_last;
     const bool is_lost = state == OFF && !sess.is_empty();
-    if (is_lost && now() - sought_since > LISTENS_FOR_S) return leave();
+    if (is_lost && clocks::whole_date_s() - record::whole(last, "at") > LISTENS_FOR_S) return leave();
     for (const String address : _own_rooms()) {
         const String host = record::text(found[address], "n");
         if (is_host() && _has_less_company(address)) {
@@ -161,10 +162,9 @@ void Net::_look_for_own_room() {
             _stop_hosting();
             return _rejoin(address, host);
         }
-        if (!is_lost || !world) continue;
-        if (farm_of(Save::inst->net_last) != Save::inst->active) return _offer_room_at(address);
-        _rejoin(address, host);
-        return _forget_last(); // when that fails it is over
+        const bool is_full = record::count(found[address], "c") >= most_players(record::text(found[address], "mode"));
+        if (!is_lost || !world || is_full) continue;
+        return farm_of(last) == Save::inst->active ? _rejoin(address, host) : _offer_room_at(address);
     }
 }
 

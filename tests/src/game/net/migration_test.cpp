@@ -98,7 +98,8 @@ TEST_F(Migration, a_silent_host_is_tried_then_his_successor_too_and_at_last_it_i
     EXPECT_EQ(net->state, Net::OFF);
     EXPECT_TRUE(noted("LOST THE GAME WITH ANN"));
     EXPECT_TRUE(net->searching) << "and he is back when it turns up";
-    play(3601, .5);
+    save->net_last["at"] = int64_t(save->net_last["at"]) - 3600;
+    play(.1);
     EXPECT_FALSE(net->searching);
 }
 
@@ -523,10 +524,16 @@ TEST_F(LostRoom, is_entered_again_when_it_turns_up_within_the_hour) {
     EXPECT_TRUE(dialled.empty());
     net->join("10.0.0.9"); // where nobody answers
     play(9);
-    play(12);
-    announce(ROOM_ID, 1);
-    play(1);
-    ASSERT_EQ(text_of(dialled.back()), text_of(OTHER()));
+    for (int outage = 0; outage < 2; outage++) { // the second before he is back
+        ASSERT_TRUE(play_until([&] { return net->state == Net::OFF; }, 70));
+        dialled.clear();
+        play(12);
+        announce(ROOM_ID, 8);
+        ASSERT_TRUE(dialled.empty()) << "it is full";
+        announce(ROOM_ID, 1);
+        play(1);
+        ASSERT_EQ(dialled, std::vector<String>{OTHER()});
+    }
     pick_up();
     receive(HOST, "join_ok", roster_message({{HOST, "BOB"}, {link_id(), ""}}));
     EXPECT_EQ(net->state, Net::JOINED);
