@@ -1,6 +1,7 @@
 #include "src/game/events.h"
 
 #include "src/farm_shop.h"
+#include "src/game/attended.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/chance.h"
 #include "src/game/hud.h"
@@ -230,7 +231,7 @@ static std::vector<TruckDepot *> free_docks(const World *world) {
 
 void FarmEvents::_vip(float dt) {
     if (world->docks.size() < 2 || (vip_in -= dt) > 0) return;
-    if (world->sky->is_night()) {
+    if (world->sky->is_night() || !is_attended()) { // nobody else loads all that it wants
         vip_in = WAITS_FOR_DAY_S;
         return;
     }

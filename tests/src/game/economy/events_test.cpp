@@ -120,6 +120,12 @@ TEST_F(TimedEvents, a_vip_truck_comes_to_a_free_dock) {
     EXPECT_EQ(events->vip_in, 30) << "it waits for the day";
 
     world->sky->t = 100;
+    events->vip_in = 0;
+    FarmTest::pass(11);
+    pass(FRAME_S);
+    EXPECT_EQ(events->vip_in, 30) << "it waits for the player";
+
+    step();
     for (const Variant &dock : world->docks) vcast<TruckDepot>(dock)->vip_next = true;
     events->vip_in = 0;
     pass(FRAME_S);
