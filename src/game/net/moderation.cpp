@@ -20,6 +20,7 @@ void Net::kick(int peer) {
     unwanted[tok_of(peer)] = true;
     insiders.erase(tok_of(peer));
     proven.clear();        // he may have shown that he was one
+    _remember();           // else he is in again after a crash
     said_bye[peer] = true; // no place is kept for him
     _send(peer, "kicked");
     if (accepted.has(peer))

@@ -91,8 +91,8 @@ TEST_F(Joining, a_reopened_room_lets_in_unasked_only_who_was_in_it_a_moment_befo
     const Dictionary with_id = D({{"sess", id}}); // anybody can hear it
     EXPECT_EQ(id.length(), 8);
     EXPECT_TRUE(net->pending.has(knock("LISTENER", with_id)));
-    net->kick(admit("EVE"));
     admit("BOB");
+    net->kick(admit("EVE"));
 
     for (int kill = 0; kill < 2; kill++) { // the second time before anybody is back
         const std::string file = read("user/save.json");
