@@ -24,7 +24,7 @@ static SDL_GLContext window_context = nullptr;
 static EGLDisplay display = EGL_NO_DISPLAY;
 static EGLContext offscreen_context = EGL_NO_CONTEXT;
 static EGLSurface pixel_buffer = EGL_NO_SURFACE;
-static bool without_driver = false;
+static SilentDriver *stand_in = nullptr; // for a driver, and for good
 static ContextFeatures features;
 
 static bool look_at_driver() {
@@ -105,8 +105,8 @@ bool make_offscreen_context() {
 
 void make_context_without_driver() {
     destroy_context();
-    (new SilentDriver)->stand_in_for_all();
-    without_driver = true;
+    stand_in = new SilentDriver;
+    stand_in->stand_in_for_all();
     features = {.reversed_depth = true, .base_instance = true, .anisotropic_filter = true}; // as any card of today
 }
 
@@ -146,7 +146,7 @@ void destroy_context() {
     features = {};
 }
 
-bool has_context() { return window_context || offscreen_context != EGL_NO_CONTEXT || without_driver; }
+bool has_context() { return window_context || offscreen_context != EGL_NO_CONTEXT || stand_in; }
 
 void present() {
     if (window) SDL_GL_SwapWindow(window);
