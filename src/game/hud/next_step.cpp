@@ -83,8 +83,7 @@ void Hud::_update_next(float dt) {
 
 void Hud::_take_next_step() {
     if (next_saving) return;
-    next_button->set_visible(false);
-    next_t = LOOK_EVERY_S;
+    next_t = 0;
 
     String refusal;
     if (next_med) {

@@ -428,7 +428,8 @@ TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first)
     EXPECT_LT(ground_distance(world->player->get_position(), advised), 2.5f);
     for (const int bought : {1, 2, 3}) {
         EXPECT_EQ(world->buys, bought) << "the button named the price";
-        await_next_step(); // it comes back also where he stands already
+        play(.6); // a press in between would reach the farm behind it
+        ASSERT_TRUE(hud().next_button->is_visible());
         tap_at(middle_of(hud().next_button));
     }
     play(1.1);
