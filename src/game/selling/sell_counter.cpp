@@ -48,7 +48,9 @@ void SellCounter::_ready() {
     if (products.is_empty()) products = Array::make(product);
     add_child(Models::flatten(Models::counter(color), "counter_" + color.to_html(), true, true));
     _build_stock();
-    price_label = Models::label("", 48, Color("c5f542"), Vector3(0, 2.2f, 0.3f), this, true, 12);
+    // Above the first shopper's order, and beside whoever serves him.
+    price_label = Models::label("", 48, Color("c5f542"), Vector3(-0.6f, 2.6f, 0), this, true, 12);
+    price_label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_RIGHT);
     set_level(level);
 }
 

@@ -21,6 +21,7 @@ static constexpr float FIRST_SIZE = 1.3f; // of a first build
 // On the pad's own back edge, and on the ground: from any height it would lie over the price of the pad behind.
 static constexpr Vector3 TITLE_AT(0, .1f, -1.18f);
 static constexpr float SECOND_LINE_SHRINKS = .75f, ICON_SIZE = .88f;
+static constexpr float BILL_X = -.84f, PRICE_ENDS_X = 1.1f, PRICE_ROOM_M = 1.6f; // beside the banknote
 
 static Vector3 uniform(float scale) { return Vector3(scale, scale, scale); }
 
@@ -72,7 +73,7 @@ static Node3D *plate_model(Node3D *icon) {
     Node3D *middle = frame(plate, {0, .1f, 0}); // between title and price
     middle->set_scale(uniform(ICON_SIZE));
     middle->add_child(icon);
-    Node3D *bill = frame(plate, {-.62f, .1f, .78f});
+    Node3D *bill = frame(plate, {BILL_X, .1f, .78f});
     bill->set_scale({1.1f, 1, 1.1f});
     bill->add_child(Models::bill());
     return plate;
@@ -90,11 +91,11 @@ void UnlockTile::_add_plate() {
 
 void UnlockTile::_add_labels() {
     const Color upgrade = Color("c5f542");
-    price_label = Models::label("", 64, Color("ffffff"), {1.1f, .12f, .78f}, this, false, 14);
+    price_label = Models::label("", 64, Color("ffffff"), {PRICE_ENDS_X, .12f, .78f}, this, false, 14);
     price_label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_RIGHT);
     title_label = Models::label("", 46, lvl == 0 ? Color("fff59d") : upgrade, TITLE_AT, this, true, 14);
     set_title(title);
-    if (lvl > 0) Models::label("UP", 40, upgrade, {.75f, .12f, -.6f}, this, false, 12);
+    if (lvl > 0) Models::label("UP", 34, upgrade, {.85f, .12f, .2f}, this, false, 12);
 }
 
 void UnlockTile::set_title(const String &t) {
@@ -152,9 +153,6 @@ void UnlockTile::_process(double delta) {
     frame_mat->set_albedo(Color(FRAME_C(), .45f + .5f * pulse));
 }
 
-// Long prices shrink, so that they stay beside the banknote.
-static float price_scale(int64_t letters) { return letters > 6 ? .54f : letters == 6 ? .62f : letters == 5 ? .8f : 1; }
-
 void UnlockTile::_update() {
     const float share = std::clamp(float(paid) / float(std::max(1, cost)), 0.0f, 1.0f);
     fill->set_visible(share > 0);
@@ -163,7 +161,8 @@ void UnlockTile::_update() {
 
     const String price = "$" + Hud::fmt(remaining());
     price_label->set_text(price);
-    price_label->set_scale(uniform(price_scale(price.length())));
+    const float width_m = UI::text_width(price, price_label->get_font_size()) * price_label->get_pixel_size();
+    price_label->set_scale(uniform(std::min(1.f, PRICE_ROOM_M / width_m)));
 }
 
 // ---- paying

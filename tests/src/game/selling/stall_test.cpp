@@ -1,9 +1,12 @@
 #include "src/game/customer.h"
 #include "src/game/item.h"
 #include "src/game/money.h"
+#include "src/game/pile.h"
 #include "src/game/sell_counter.h"
+#include "src/game/ui.h"
 #include "tests/src/game/farm_fixture.h"
 
+#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 
 class Stalls : public FarmTest {
@@ -50,6 +53,31 @@ TEST_F(Stalls, price_a_sale_by_level_mood_crown_and_bonus) {
             EXPECT_EQ(stall->_pay("egg", sale.n, sale.vip, sale.mood, quiet), sale.total);
             EXPECT_EQ(stall->cash->total() - before, sale.total);
         }
+    }
+}
+
+TEST_F(Stalls, the_price_lies_over_neither_the_order_nor_the_stock) {
+    root->set_size(Vector2i(1280, 720)); // here the camera sees it more from above
+    open(BESIDE);
+    stall->set_level(12);
+    stock(stall->stock, "corn", 36); // nobody takes these
+    const Customer *shopper = await_front();
+    const Camera3D *camera = world->camera;
+    const Vector3 across = camera->get_basis().get_column(0), up = camera->get_basis().get_column(1);
+    const auto on_screen = [&](const Vector3 &middle, float wide_m, float high_m) {
+        const Vector3 corner = (across * wide_m - up * high_m) / 2;
+        const Vector2 start = camera->unproject_position(middle - corner);
+        return Rect2(start, camera->unproject_position(middle + corner) - start);
+    };
+    const auto text = [&](const Label3D *label, float aligned) {
+        const float wide_m = UI::text_width(label->get_text(), label->get_font_size()) * label->get_pixel_size();
+        return on_screen(label->get_global_position() + across * aligned * wide_m, wide_m, .4f);
+    };
+    for (const float aside_m : {-8, 0, 8}) {
+        put_player(Vector3(stall->get_position().x + aside_m, 0, 4.6f));
+        const Rect2 price = text(stall->price_label, -.5f);
+        EXPECT_FALSE(price.intersects(on_screen(shopper->bubble->get_global_position(), 1.15f, .62f))) << aside_m;
+        EXPECT_FALSE(price.intersects(text(static_cast<Pile *>(stall->stock)->sign, 0))) << aside_m;
     }
 }
 

@@ -303,6 +303,15 @@ TEST_F(Pads, no_title_lies_over_the_price_of_another_pad) {
     EXPECT_GT(pairs, 5);
 }
 
+TEST_F(Pads, every_price_stands_beside_the_banknote) {
+    build();
+    for (const int cost : {7, 444, 9400, 44'400, 444'000'000}) {
+        const Label3D *price = loose_pad(cost)->price_label;
+        const float wide_m = UI::text_width(price->get_text(), price->get_font_size()) * price->get_pixel_size();
+        EXPECT_GT(price->get_position().x - wide_m * price->get_scale().x, -.56f) << cost;
+    }
+}
+
 TEST_F(Pads, whatever_costs_money_has_an_icon) {
     build();
     UnlockTile *pad = loose_pad(1);
