@@ -4,6 +4,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/farm_measures.h"
 #include "src/game/models.h"
+#include "src/game/player.h"
 #include "src/game/record.h"
 #include "src/game/sky.h"
 #include "src/game/world.h"
@@ -14,6 +15,7 @@
 static constexpr float CHECK_EVERY_S = 1, FIRST_THIEF_S = 300, FIRST_TEST_THIEF_S = 6;
 static constexpr int AREAS_A_POST = 2;
 static constexpr Vector3 REPORTS_AT(1.5f, 0, 2.5f); // a new guard, from the office
+static constexpr Rect2 OFFICE_WALLS(-1.8f, -1.4f, 3.6f, 2.8f);
 
 void FarmSecurity::_ready() {
     Mowstead::slow_add(this);
@@ -42,6 +44,7 @@ void FarmSecurity::build_booth(const Dictionary &node) {
     office = _office();
     office->set_position(on_ground(Vector2(node["pos"])));
     world->add_child(office);
+    world->player->solids.push_back(measures::placed_at(OFFICE_WALLS, office->get_position()));
 }
 
 void FarmSecurity::set_hired(int n) {

@@ -1,5 +1,7 @@
 #include "src/game/addon_models.h"
+#include "src/game/farm_measures.h"
 #include "src/game/models/kit/parts.h"
+#include "src/game/player.h"
 #include "src/game/record.h"
 #include "src/game/service_models.h"
 #include "src/game/services.h"
@@ -13,6 +15,7 @@ constexpr double NEXT_REPAIR_TAKES = 0.92; // of the one before
 constexpr float A_LEVEL_SAVES_M = 2;       // of the way, when the nearest tradesman is looked for
 constexpr float HEALTHY_AT_FIRST_S = 900;  // after a pharmacy opens
 constexpr Vector3 TRADESMAN_AT(1.6f, 0, 2.4f), PHARMACIST_AT(1.5f, 0, 2.2f); // from the shop
+constexpr Rect2 WALLS(-2.1f, -1.6f, 3.4f, 2.4f);
 
 const Array &FarmServices::TRADES() {
     static const Array trades = {"carpenter", "electric", "vet", "plumber", "appliance"};
@@ -31,6 +34,7 @@ static Node3D *flatten_shop(Node3D *building, const String &key) {
 void FarmServices::add_shop(const Dictionary &node) {
     const Shop shop = {node["id"], node["trade"], parts::frame(world, on_ground(Vector2(node["pos"])))};
     shops.push_back(shop);
+    world->player->solids.push_back(measures::placed_at(WALLS, shop.root->get_position()));
     if (shop.trade == "pharmacy")
         _open_pharmacy(shop);
     else

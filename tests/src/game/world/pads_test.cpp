@@ -198,6 +198,19 @@ TEST_F(Pads, who_pays_on_a_building_s_own_ground_comes_out_before_it_and_walks_o
     EXPECT_GT(world->player->get_position().z, came_out.z + 1.5f);
 }
 
+TEST_F(Pads, who_is_led_to_a_shop_and_buys_it_stands_before_it) {
+    build(farm_with({{"land_food", 1}}, 100'000));
+    for (const char *shop : {"svc_carpenter_1", "svc_carpenter_2", "svc_pharmacy_1", "security"}) {
+        const UnlockTile *pad = world->pad_of(shop);
+        ASSERT_TRUE(pad) << shop;
+        const Vector3 middle = pad->get_position();
+        world->travel_to_point(middle, "HERE", pad->remaining());
+        play(1);
+        EXPECT_EQ(world->level_of(shop), 1);
+        EXPECT_GT(world->player->get_position().z, middle.z + 1) << shop;
+    }
+}
+
 TEST_F(Pads, the_next_level_waits_until_the_player_has_moved) {
     build(farm_with({{"coop_a", 1}}, 100'000), {"--nodaily"});
     for (const Vector3 &corner : {Vector3(), Vector3(1.2f, 0, 1.2f)}) {
