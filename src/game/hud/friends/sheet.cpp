@@ -158,7 +158,7 @@ static bool is_moot(const String &question) {
     const Net &net = *Net::inst;
     if (question.begins_with(Hud::JOIN_PROMPT))
         return !net.pending.has(question.trim_prefix(Hud::JOIN_PROMPT).to_int());
-    return !net.in_game() && question != "rejoin";
+    return question == "rejoin" ? net.state == Net::JOINED : !net.in_game();
 }
 
 // However much news arrives, and from whomever, the sheets and chips are filled a few times a second.

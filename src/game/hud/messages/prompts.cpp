@@ -145,7 +145,7 @@ void Hud::_prompt(const String &key, const String &text, const String &yes, cons
 }
 
 void Hud::ask(const String &key, const String &text, const String &yes, const Callable &on_yes, const Callable &on_no) {
-    _prompt(key, text, yes, "NO", on_yes, on_no, {.icon = UI::icon("friends")});
+    _prompt(key, text, yes, "NO", on_yes, on_no, {.icon = UI::icon("friends"), .answers_itself = false});
 }
 
 void Hud::_close_prompt(const String &key) {

@@ -213,7 +213,10 @@ TEST_F(Friends, the_questions_of_a_room_end_with_it) {
 
     hud().ask("rejoin", "REJOIN ANN'S GAME?", "REJOIN", Callable());
     net->emit_signal("changed"); // somebody else's game is found
-    EXPECT_TRUE(hud().prompts.has("rejoin"));
+    play(30);
+    EXPECT_TRUE(hud().prompts.has("rejoin")) << "he is not at his screen";
+    join_room({"BOB"});
+    EXPECT_FALSE(hud().prompts.has("rejoin"));
 }
 
 TEST_F(Friends, the_sheet_is_filled_a_few_times_a_second_however_much_one_says) {
