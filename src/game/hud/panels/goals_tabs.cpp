@@ -37,8 +37,8 @@ Ref<Texture2D> MetaUI::_cal_icon(int day) {
 }
 
 static PanelContainer *day_card(const FarmDaily &daily, int day) {
-    const bool past = day < daily.i, next = day == daily.i;
-    const String text = past ? "DONE!" : !next ? FarmDaily::day_text(day) : daily.can_claim() ? "TODAY!" : "TOMORROW";
+    const bool past = day < daily.i, next = day == daily.i, today = daily.last < FarmDaily::today();
+    const String text = past ? "DONE!" : !next ? FarmDaily::day_text(day) : today ? "TODAY!" : "TOMORROW";
     VBoxContainer *face = vbox(2);
     put(face, UI::label(vformat("DAY %d", day + 1), 22, next ? HEADING_INK() : NOTE_INK()));
     put(face, picture_box(MetaUI::_cal_icon(day), Vector2(0, 76)))->set_modulate(Color(1, 1, 1, past ? 0.45f : 1));
