@@ -38,7 +38,7 @@ protected:
 private:
     static Presses *inst;
     double clock_s = 0;       // a long frame adds little: he has seen nothing new in it
-    bool player_acts = false; // has pressed something since the last frame
+    bool player_acts = false; // what happens now is his press's doing
     struct {
         double at_s = -1;
         Vector2 at;

@@ -1,5 +1,7 @@
 #include "src/game/presses.h"
 
+#include "src/game/callable_helpers.h"
+
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
@@ -26,10 +28,7 @@ Presses::~Presses() {
     if (inst == this) inst = nullptr;
 }
 
-void Presses::_process(double delta) {
-    clock_s += delta;
-    player_acts = false;
-}
+void Presses::_process(double delta) { clock_s += delta; }
 
 void Presses::came(Node *card) {
     if (inst && !inst->player_acts) card->set_meta(CAME, inst->clock_s);
@@ -128,6 +127,7 @@ void Presses::_input(const Ref<InputEvent> &event) {
     if (const auto *motion = Object::cast_to<InputEventMouseMotion>(event.ptr())) _follow(motion->get_position());
     if (!click && !touch && !key) return;
     player_acts = true;
+    fn(this, [this] { player_acts = false; }).call_deferred(); // before the network brings a friend's question
 
     Control *control = key ? screen->gui_get_focus_owner() : screen->gui_get_hovered_control();
     Vector2 at;

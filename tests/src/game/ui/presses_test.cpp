@@ -259,6 +259,17 @@ TEST_F(ImpatientFingers, what_he_opens_acts_at_once_and_what_opens_by_itself_aft
         click(middle_of(find("CLOSE")), 1, 0);
         ASSERT_TRUE(hud().overlay_free()) << frame_s;
     }
+    int yes = 0;
+    const auto ask = [&] { hud().ask("friend", "SAM WANTS TO JOIN", "ACCEPT", fn(&hud(), [&] { yes++; })); };
+    tree->connect("process_frame", fn(&hud(), ask), Object::CONNECT_ONE_SHOT); // as the network brings it
+    click(Vector2(400, 800), 1, 0);                                            // in the same frame
+    play(0.3);
+    click(middle_of(find("ACCEPT")), 1);
+    EXPECT_EQ(yes, 0);
+    play(0.3);
+    click(middle_of(find("ACCEPT")), 1);
+    EXPECT_EQ(yes, 1);
+
     hud()._show_goals();
     play(0.4);
     click(middle_of(find("CLOSE")), 1);
