@@ -40,6 +40,7 @@ private:
     float wait_time = 0;    // seconds on this step
     float nowhere_time = 0; // seconds that it can't be done
 
+    bool _waits() const;
     bool _step_done() const;
     void _begin_step();
 };

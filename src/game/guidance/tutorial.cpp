@@ -32,7 +32,6 @@ void Tutorial::_bind_methods() {
 }
 
 void Tutorial::_ready() {
-    set_process_mode(PROCESS_MODE_PAUSABLE);
     if (replay) {
         steps = STEPS().duplicate();
         for (const Variant &tip : FarmTips::TEXT().values()) steps.push_back(Array::make(tip, "wait"));
@@ -54,8 +53,13 @@ bool Tutorial::_step_done() const {
     return wanted == "upgrade" ? world->level_of("coop_a") > 0 : notes.has(wanted);
 }
 
+// Until he sees its card, and is on the farm.
+bool Tutorial::_waits() const {
+    return world->tips->warns() || !world->hud->can_be_read() || world->player->is_apart(world->player->get_position());
+}
+
 void Tutorial::_process(double delta) {
-    if (step >= steps.size() || is_queued_for_deletion() || world->tips->warns()) return;
+    if (step >= steps.size() || is_queued_for_deletion() || _waits()) return;
     wait_time += float(delta);
     const bool has_place = kind() != "move" && kind() != "wait";
     nowhere_time = has_place && !is_set(world->guide_at) ? nowhere_time + float(delta) : 0;

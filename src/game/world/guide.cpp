@@ -217,7 +217,7 @@ static Vector3 takings(const World &world) {
     for (const Variant &entry : world.cash_tiles)
         if (const CashTile *tile = Object::cast_to<CashTile>(entry); tile->total() > 0) return place_of(tile);
     const SellCounter *stall = world.station<SellCounter>("stall_corn");
-    return stall && stall->stocked() > 0 ? place_of(stall->cash) : V3_INF;
+    return stall && stall->stocked() > 0 ? place_of(stall->cash) : feed_stall(world); // a customer wants more
 }
 
 static Vector3 first_coop(World &world) {

@@ -1,3 +1,4 @@
+#include "src/game/crop_field.h"
 #include "src/game/hud.h"
 #include "src/game/lang.h"
 #include "src/game/player.h"
@@ -91,6 +92,33 @@ TEST_F(Guidance, what_was_done_before_its_step_counts_and_a_pause_stops_the_read
     step();
     EXPECT_EQ(world->tutorial, nullptr);
     EXPECT_EQ(text_of(world->tut), "done");
+}
+
+TEST_F(Guidance, the_lessons_wait_while_he_is_elsewhere_or_looks_into_a_panel) {
+    build(farm_with({{"coop_a", 1}}))->start_tutorial();
+    put_player(world->player->get_position() + Vector3(0, 0, 2.5f));
+    play(0.3);
+    EXPECT_TRUE(card_has("2/23")) << card();
+    world->travel_to("service");
+    play(30);
+    EXPECT_TRUE(card_has("2/23")) << card();
+    EXPECT_TRUE(shows("GO TO EGG FARM"));
+    world->travel_to("eggs");
+    for (const char *deed : {"give", "cash"}) world->tutorial->note(deed);
+    play(1);
+    EXPECT_TRUE(card_has("6/23")) << card();
+    world->hud->_show_market();
+    play(26);
+    EXPECT_TRUE(card_has("6/23")) << card();
+}
+
+TEST_F(Guidance, whoever_brought_too_little_for_the_first_customer_is_led_back_for_more) {
+    build(farm_with())->start_tutorial();
+    put_player(world->player->get_position() + Vector3(0, 0, 2.5f));
+    world->tutorial->note("give"); // and the customer has taken it
+    play(10);
+    EXPECT_EQ(text_of(world->tutorial->kind()), "cash");
+    EXPECT_TRUE(Object::cast_to<CropField>(world->fields["field_corn"])->contains(world->guide_at));
 }
 
 TEST_F(Guidance, a_step_that_cannot_be_done_is_passed_over) {

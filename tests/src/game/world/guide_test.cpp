@@ -37,6 +37,7 @@ protected:
 class NewPlayer : public FarmTest {
 protected:
     static constexpr double STEP_S = 0.1;
+    static constexpr float AT_M = 0.3f;
     static constexpr double BUTTON_LOOKS_S = 1.5; // it looks once a second
 
     Array detour;
@@ -57,7 +58,8 @@ protected:
         }
         while (!detour.is_empty() && ground_distance(at, detour[0]) < 0.6f) detour.pop_front();
         const Vector3 way = (detour.is_empty() ? goal : Vector3(detour[0])) - at;
-        world->hud->joystick->dir = is_set(goal) ? Vector2(way.x, way.z).limit_length(1) : Vector2();
+        const bool walks = is_set(goal) && way.length() > AT_M; // else he lets go
+        world->hud->joystick->dir = walks ? Vector2(way.x, way.z).limit_length(1) : Vector2();
     }
 
     void press_the_blue_button() {
