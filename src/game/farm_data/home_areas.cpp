@@ -4,7 +4,7 @@
 
 using namespace rows;
 
-static Array water_worker_costs() { // the first one comes for free
+static Array water_worker_costs() { // the first one comes with the first field
     Array costs = {0};
     for (int i = 0; i < 25; i++) costs.push_back(10 * int(std::round(60 * std::pow(1.55, i))));
     return costs;
@@ -26,7 +26,7 @@ void FarmData::_build_nodes() {
     stall("stall_egg2", "EGG STALL", {"egg"}, 8.2, 8.7, "e53935", {220, 180, 420, 900}, {"coop_b"});
     producer("coop_c", "COOP", "egg", 7, {380, 220, 380, 650, 1100}, {"coop_b@2", "stall_egg2"});
     hauler("egg_hauler", "EGG HELPER", {"egg"}, "stall_egg", 5.6, {300, 700, 1400}, {"stall_egg2"});
-    _n("water_workers", "waterman", "WATER WORKER", "eggs", at(2.5, ROAD), water_worker_costs(), names({"coop_a"}), {});
+    _n("water_workers", "waterman", "WATER WORKER", "eggs", at(2.5, ROAD), water_worker_costs(), names({"field_corn"}), {});
     land("dairy", -10.5, 700, {"coop_b@2", "stall_egg2"});
 
     area("dairy");

@@ -57,6 +57,14 @@ TEST_F(Water, is_drunk_by_stations_that_work_and_by_no_others) {
     EXPECT_EQ(level(), before) << "its tray is full";
 }
 
+TEST_F(Water, is_brought_to_the_first_field_before_there_is_a_coop) {
+    build();
+    play(4);
+    Dictionary barrel = Object::cast_to<Node>(world->fields["field_corn"])->get_meta("water");
+    barrel["level"] = 0.0;
+    EXPECT_TRUE(play_until([&] { return double(barrel["level"]) > 0; }, 60));
+}
+
 TEST_F(Water, stops_a_dry_station_warns_and_offers_another_carrier) {
     open(0);
     EXPECT_EQ(world->pad_of("water_workers"), nullptr);
