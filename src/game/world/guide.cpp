@@ -332,7 +332,8 @@ static Dictionary advice_on(World &world, const Dictionary &alert) {
         if (!has_unseen_prescription(*world.services)) return Dictionary();
         return D({{"text", Lang::t(fix["text"])}, {"at", here}, {"med", true}});
     }
-    const Vector3 at = alert.get("at", V3_INF);
+    Vector3 at = alert.get("at", V3_INF);
+    if (fix.has("carry")) at = fix[world.player->stack->has_kind(fix["carry"]) ? "to" : "from"]; // as it is by now
     const String deed = Lang::t(alert.get("fix", ""));
     if (!is_set(at) || deed.is_empty()) return Dictionary();
     const int64_t price = world.price_at(at);

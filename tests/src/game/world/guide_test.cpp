@@ -137,13 +137,15 @@ TEST_F(Guide, leads_with_the_goods_that_an_alert_asks_for) {
     const Producer *coop = world->station<Producer>("coop_a");
     const Vector3 tray = coop->take_zone->pos, stall = zone("stall_egg", "give")->pos;
     const Dictionary carry_eggs = D({{"text", "CARRY"}, {"carry", "egg"}, {"from", tray}, {"to", stall}});
-    world->advisor->alerts = {D({{"fixes", Array::make(carry_eggs)}})};
+    world->advisor->alerts = {D({{"fixes", Array::make(carry_eggs)}, {"fix", "CARRY"}, {"at", tray}})};
     world->station<SellCounter>("stall_corn")->cash->add_quiet(80, 10);
     stock(coop->tray, "egg", 10);
     put_player(Vector3(0, 0, 2));
     EXPECT_EQ(target(), tray) << "before cash";
+    EXPECT_EQ(Vector3(world->next_step()["at"]), tray);
     carry("egg", 2);
     EXPECT_EQ(target(), stall);
+    EXPECT_EQ(Vector3(world->next_step()["at"]), stall) << "the alert is older than his load";
     put_player(tray);
     EXPECT_EQ(target(), tray) << "he has room for more";
 
