@@ -23,8 +23,8 @@ public:
 
     // For whatever may show itself unasked, when it does. What opens by a press acts at once all the same.
     static void came(Node *card);
-    // For rows that may say the same and mean another, such as two guests of one name.
-    static void tell_apart(Control *row, const Variant &by);
+    // For a row or button that may say the same and mean another: two guests of one name, a switch that is on or off.
+    static void tell_apart(Control *part, const Variant &by);
     static ScrollContainer *list_around(Node *node); // that it scrolls with; null: none
 
     Presses();

@@ -5,6 +5,7 @@
 #include "src/game/joystick.h"
 #include "src/game/missions.h"
 #include "src/game/models.h"
+#include "src/game/presses.h"
 #include "src/game/sfx.h"
 #include "src/game/world.h"
 
@@ -285,6 +286,7 @@ void Hud::set_area_line(const String &line) {
 
 void Hud::_show_tasks(bool on) {
     tasks_panel->set_visible(on);
+    Presses::tell_apart(tasks_button, on);
     _place_lane();
     if (tasks_timer.is_valid()) tasks_timer->kill();
     if (!on) return;

@@ -34,7 +34,7 @@ void Presses::came(Node *card) {
     if (inst && !inst->player_acts) card->set_meta(CAME, inst->clock_s);
 }
 
-void Presses::tell_apart(Control *row, const Variant &by) { row->set_meta(TOLD_APART, by); }
+void Presses::tell_apart(Control *part, const Variant &by) { part->set_meta(TOLD_APART, by); }
 
 ScrollContainer *Presses::list_around(Node *node) {
     while (node && !Object::cast_to<ScrollContainer>(node)) node = node->get_parent();
@@ -69,6 +69,7 @@ static String words_on(const Control *control) {
     if (!button) return String();
     const String text = button->get_text();
     String words = (text.contains("$") ? text : without_digits(text)) + title_in(button), title;
+    words += String(button->get_meta(TOLD_APART, ""));
     const Node *box = button->get_parent();
     for (int i = 0; i < ROW_DEPTH && title.is_empty() && Object::cast_to<Container>(box); i++) {
         words += String(box->get_meta(TOLD_APART, ""));

@@ -6,6 +6,7 @@
 #include "src/game/lang.h"
 #include "src/game/models.h"
 #include "src/game/player.h"
+#include "src/game/presses.h"
 #include "src/game/sky.h"
 #include "src/game/team_ui.h"
 #include "src/game/ui.h"
@@ -94,6 +95,7 @@ void Hud::_set_menu(bool open) {
     if (menu_open == open) return;
     menu_open = open;
     UI::set_icon(menu_button, open ? "close" : "menu", 26);
+    Presses::tell_apart(menu_button, open);
     _layout_side();
     if (!open) return;
     const Array items = _side_items();

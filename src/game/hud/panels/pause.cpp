@@ -2,6 +2,7 @@
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/notifications.h"
+#include "src/game/presses.h"
 #include "src/game/save.h"
 #include "src/game/sfx.h"
 #include "src/game/team_ui.h"
@@ -83,6 +84,7 @@ void Switch::paint(bool on) const {
     slash->set_visible(!on);
     name->add_theme_color_override("font_color", on ? C_WHITE : Color("6d5f52"));
     state->set_text(on ? "ON" : "OFF");
+    Presses::tell_apart(button, on);
     pill->add_theme_stylebox_override("panel", padded(UI::flat(Color(on ? "1b5e20" : "a89a86"), 14), 14, 1, 1));
 }
 

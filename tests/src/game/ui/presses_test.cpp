@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
+#include <godot_cpp/classes/panel_container.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 class ImpatientFingers : public TouchTest {
@@ -113,6 +114,7 @@ TEST_F(ImpatientFingers, of_a_double_click_on_the_farm_only_the_first_counts) {
         for (const String id : Decor::TYPES().keys()) count += world->decor_count(id);
         return count;
     };
+    const auto nothing = [] {};
     const struct {
         const char *name;
         std::function<void()> open;
@@ -151,6 +153,9 @@ TEST_F(ImpatientFingers, of_a_double_click_on_the_farm_only_the_first_counts) {
          }},
         {"a flower bed from the menu", [&] { hud()._set_menu(true); }, [] { return "DECOR"; }, decorations, 0},
         {"a bench", [&] { hud()._show_decor(); }, [] { return "$" + Hud::fmt(Decor::price("bench", 0)); }, decorations},
+        {"the menu, which it opens", nothing, [] { return "MENU"; }, [&] { return hud().menu_open; }},
+        {"the tasks, which it opens", nothing, [&] { return hud().tasks_button->get_text(); },
+         [&] { return hud().tasks_panel->is_visible(); }},
         {"the second stranger",
          [&] {
              ask("join:5");
