@@ -138,16 +138,16 @@ Array Net::_own_rooms() const {
     return addresses;
 }
 
-// About each room once, however many say that they host it, and only who leaves nobody behind.
+// Until he says no, however many say that they host it, and only who leaves nobody behind.
 void Net::_offer_room_at(const String &address) {
     const auto is_alone = [this] { return state != JOINED && accepted.is_empty(); };
-    if (!is_alone() || !world || !world->hud || asked_about == sess) return;
-    asked_about = sess;
+    if (!is_alone() || !world || !world->hud || world->hud->prompts.has("rejoin") || asked_about == sess) return;
     const auto go = [this, is_alone, address] {
-        if (is_alone()) join(address);
+        if (is_alone() && found.has(address)) join(address); // else he is asked about its next host
     };
+    const auto stay = [this, room = sess] { asked_about = room; };
     const String host = record::text(record::dictionary(found, address), "n");
-    world->hud->ask("rejoin", vformat("REJOIN %s'S GAME?", host), "REJOIN", fn(this, go), Callable());
+    world->hud->ask("rejoin", vformat("REJOIN %s'S GAME?", host), "REJOIN", fn(this, go), fn(this, stay));
 }
 
 void Net::_look_for_own_room() {

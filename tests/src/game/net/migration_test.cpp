@@ -553,6 +553,11 @@ TEST_F(LostRoom, is_offered_once_when_somebody_hosts_it_whom_he_has_not_met) {
 TEST_F(LostRoom, is_entered_when_the_player_says_so) {
     lose_room();
     announce(ROOM_ID, 2, KNOWS_HIS_TOKEN);
+    reload(); // as after a look at the menu
+    announce(ROOM_ID, 2, KNOWS_HIS_TOKEN);
+    play(10); // and then somebody else hosts it
+    ASSERT_TRUE(press("REJOIN") && dialled.empty());
+    announce(ROOM_ID, 2, KNOWS_HIS_TOKEN);
     ASSERT_TRUE(press("REJOIN"));
     pick_up();
     receive(HOST, "join_ok", roster_message({{HOST, "CYD"}, {link_id(), ""}, {9, "ANN"}}));
