@@ -1,15 +1,15 @@
 #include "src/farm_items.h"
+#include "src/frame_order.h"
 #include "src/mowstead.h"
 
 ItemBatchCore *ItemBatchCore::inst = nullptr;
 float ItemBatchCore::z_min = 0;
 float ItemBatchCore::z_max = 0;
 
-constexpr int BAND = 12;               // units along x
-constexpr float FARTHEST = 2000;       // from the farm's origin: beyond every shared map
-constexpr int BANDS_A_ROW = 1000;      // more than there are up to there
-constexpr int FIRST_ROOM = 32;         // instances of a new batch; it doubles when full
-constexpr int AFTER_ALL_MOVERS = 1000; // process priority
+constexpr int BAND = 12;          // units along x
+constexpr float FARTHEST = 2000;  // from the farm's origin: beyond every shared map
+constexpr int BANDS_A_ROW = 1000; // more than there are up to there
+constexpr int FIRST_ROOM = 32;    // instances of a new batch; it doubles when full
 
 void ItemBatchCore::_bind_methods() {
     ClassDB::bind_static_method("ItemBatchCore", D_METHOD("add_self", "it"), &ItemBatchCore::add);
@@ -31,7 +31,7 @@ ItemBatchCore::~ItemBatchCore() {
 void ItemBatchCore::_notification(int what) {
     if (what == NOTIFICATION_ENTER_TREE) {
         inst = this;
-        set_process_priority(AFTER_ALL_MOVERS);
+        set_process_priority(GOODS_ARE_DRAWN);
     } else if (what == NOTIFICATION_EXIT_TREE && inst == this) {
         inst = nullptr;
     }

@@ -5,7 +5,7 @@
 
 constexpr int HELPER_CELLS = 4, MOST_SHOWN_ON_HELPER = 8, MOST_SHOWN_ON_CART = 12;
 constexpr float HELPER_HALF_WIDTH_M = 0.31f, HELPER_HALF_LENGTH_M = 0.3f, CART_CELL_M = 0.46f;
-constexpr float OVERFLOW_FLIGHT_S = 0.3f, OVERFLOW_FOLLOW_PER_S = 26;
+constexpr float OVERFLOW_FLIGHT_S = 0.3f, OVERFLOW_FOLLOW_PER_S = 80;
 
 // A herd walks in rows behind its leader, every second one a little to the side.
 struct HerdRows {

@@ -69,6 +69,5 @@ void TruckCore::turn(float dt, bool near) {
         else if (elapsed >= PATIENCE[leaves_after].ends * good_time)
             call(on_late);
         break;
-    case LEAVE: bed->reflow(); break; // the goods ride along
     }
 }

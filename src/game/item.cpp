@@ -1,5 +1,6 @@
 #include "src/game/item.h"
 
+#include "src/frame_order.h"
 #include "src/game/models.h"
 #include "src/game/producer.h"
 #include "src/game/world.h"
@@ -41,6 +42,7 @@ Item *Item::create(const String &kind) {
     item->mesh_node = Models::baked((money ? "money_" : "item_") + kind, builder, false, false);
     item->add_child(item->mesh_node);
     item->set_as_top_level(true);
+    item->set_process_priority(GOODS_FOLLOW);
     if (const Gait *gait = gait_of(kind)) {
         item->animal = true;
         item->core_gait(gait->speed_m_s, gait->rate_rad_s, gait->swing_rad);

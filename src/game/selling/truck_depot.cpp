@@ -1,5 +1,6 @@
 #include "src/game/truck_depot.h"
 
+#include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 #include "src/game/farm_measures.h"
 #include "src/game/hud.h"
@@ -290,6 +291,17 @@ static void seat_animals(const PileCore *bed) {
     }
 }
 
+// Going after it themselves, the goods would come a frame too late.
+static void fix_to(PileCore *bed) {
+    for (const Variant &entry : bed->items) {
+        Item *load = Object::cast_to<Item>(entry);
+        load->place(load->target);
+        load->reparent(bed);
+        load->set_as_top_level(false);
+        load->set_process(false);
+    }
+}
+
 void TruckDepot::_leave() {
     state = LEAVE;
     seat_animals(bed);
@@ -298,6 +310,7 @@ void TruckDepot::_leave() {
     for (Label3D *label : {board_label, timer_label, vip_label}) label->hide();
     Ref<Tween> drive = create_tween();
     drive->tween_interval(START_S);
+    drive->tween_callback(fn(this, [this] { fix_to(bed); }));
     drive->tween_property(body, "position:z", ROAD_Z, DRIVE_OFF_S)
         ->set_trans(Tween::TRANS_QUAD)
         ->set_ease(Tween::EASE_IN);

@@ -76,6 +76,27 @@ TEST_F(Pets, the_cart_stays_on_its_pole_through_every_turn_and_can_be_taken_off)
     EXPECT_EQ(stack->total_cap(), 28);
 }
 
+TEST_F(Pets, goods_lie_on_the_cart_however_fast_it_goes_and_however_few_frames_there_are) {
+    Pet *horse = adopt("horse");
+    const StackCarrier *stack = world->player->stack;
+    horse->set_gear(4, 3);
+    carry("egg", stack->capacity + 1);
+    play(1);
+    std::vector<ItemCore *> goods;
+    stack->goods(goods);
+    for (const double frame_s : {1. / 30, .1}) {
+        for (const float way : {-1, 1}) {
+            World::debug_walk = Vector2(way, 0);
+            play(.8, frame_s); // he has turned round
+            for (int frame = 0; frame < 5; frame++) {
+                step(frame_s);
+                EXPECT_LT(goods.back()->get_global_position().distance_to(stack->helper_slot(goods, 0)), .2f)
+                    << frame_s;
+            }
+        }
+    }
+}
+
 TEST_F(Pets, what_horse_and_cart_carry_is_there_after_a_restart) {
     adopt("horse");
     world->cart_lv = 1;

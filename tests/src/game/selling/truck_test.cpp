@@ -97,7 +97,8 @@ TEST_F(Trucks, carry_the_animals_that_they_have_bought) {
     play(.5);
     while (depot->state == TruckCore::LEAVE) {
         for (int i = 0; i < depot->bed->count(); i++)
-            ASSERT_LT(item_at(depot->bed->items, i)->get_global_position().distance_to(depot->bed->slot_global(i)), 2);
+            ASSERT_LT(item_at(depot->bed->items, i)->get_global_position().distance_to(depot->bed->slot_global(i)),
+                      .01);
         step();
     }
 }
