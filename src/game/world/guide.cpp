@@ -292,7 +292,7 @@ void World::_update_guide(float dt) {
     guide_pointer->set_visible(away > POINTER_BEYOND_M);
     if (!is_set(at)) return;
 
-    const Vector3 hover = at + Vector3(0, 2.4f + 0.25f * std::sin(5 * guide_time), 0);
+    const Vector3 hover = at + Vector3(0, 1 + 0.2f * std::sin(5 * guide_time), 0);
     guide_arrow->set_position(
         guide_arrow->get_position().lerp(lowered_into_view(camera, hover), posing::ease_share(10, dt)));
     posing::ease_yaw(guide_arrow, 2 * guide_time);

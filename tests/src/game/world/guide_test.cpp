@@ -15,6 +15,7 @@
 #include "tests/src/game/farm_fixture.h"
 
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
 
 class Guide : public FarmTest {
 protected:
@@ -111,7 +112,9 @@ TEST_F(Guide, points_to_a_pad_before_cash_before_goods_before_the_field) {
     EXPECT_EQ(target(), world->_best_tile()->get_global_position());
     play(1);
     EXPECT_TRUE(world->guide_arrow->is_visible());
-    EXPECT_LT(ground_distance(world->guide_arrow->get_position(), world->guide_at), 0.1f);
+    const Vector3 tip = world->guide_arrow->get_position(), eye = world->camera->get_position();
+    const Vector3 covered = eye + (tip - eye) * (eye.y / (eye.y - tip.y));
+    EXPECT_EQ(world->pad_at(covered), world->pad_at(world->guide_at)) << "it stands over what lies behind";
     const Vector3 way = (world->guide_at - world->player->get_position()).normalized();
     EXPECT_GT(way.dot(-world->guide_pointer->get_basis().get_column(2)), 0.99f);
 }
