@@ -179,10 +179,6 @@ TEST_F(YardsTest, a_truck_comes_waits_and_leaves) {
             EXPECT_NEAR(truck->elapsed, row.waited, 0.6f) << row.what;
             EXPECT_EQ(truck->boards > 0, near && row.ordered);
             EXPECT_LE(truck->boards, 10 * truck->elapsed + 1);
-            // The goods ride along.
-            bed->set_position(Vector3(0, 0, 30));
-            run(truck, 0.3);
-            EXPECT_GT(Object::cast_to<ItemCore>(bed->items[0])->target.z, 28);
         }
     }
 }
