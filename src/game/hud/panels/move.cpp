@@ -45,7 +45,7 @@ static void fill_move(Hud *hud, const String &id) {
         const Callable move = lots.has(area) ? move_to(hud, id, area, lots[area]) : Callable();
         put(areas, area_button(area, area == home, area == now, move));
     }
-    hud->_note(U"★ = ITS OWN REGION   ORANGE = WHERE IT IS NOW   GREY = LOCKED OR FULL", NOTE_INK(), 20);
+    hud->_note(U"★ = ITS OWN REGION\nORANGE = WHERE IT IS NOW\nGREY = LOCKED OR FULL", NOTE_INK(), 20);
     if (world->moves.has(id))
         hud->_row("BACK TO WHERE IT WAS BUILT", "", DONE_INK(),
                   {{"MOVE", Color(PURPLE), move_to(hud, id, now, BACK_HOME)}});

@@ -20,10 +20,10 @@ static constexpr YardModels YARDS[] = {
     {"calf",   Models::calf_barn,                                 Models::calf},
     {"hen",    [] { return Models::coop(Color("1565c0")); },          [] { return Models::chicken(true); }},
     {"honey",  AddonModels::apiary,                               AddonModels::bee},
-    {"apple",  [] { return AddonModels::orchard("apple"); },      egg_animal},
-    {"orange", [] { return AddonModels::orchard("orange"); },     egg_animal},
+    {"apple",  [] { return AddonModels::orchard("apple"); },      [] { return Models::item("apple"); }}, // these have none
+    {"orange", [] { return AddonModels::orchard("orange"); },     [] { return Models::item("orange"); }},
     {"wool",   AddonModels::sheep_shed,                           [] { return AddonModels::sheep(false); }},
-    {"bean",   CoffeeModels::coffee_farm,                         egg_animal},
+    {"bean",   CoffeeModels::coffee_farm,                         [] { return Models::item("bean"); }},
     {"egg",    egg_house,                                         egg_animal}, // and every other
 };
 // clang-format on

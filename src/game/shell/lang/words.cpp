@@ -738,7 +738,7 @@ const TextPair WORDS_DATA[] = {
     // Moving a building.
     {"IT CAN'T MOVE THERE NOW", "مش هينفع يتنقل هناك دلوقتي"},
     {"TAP A REGION: THE HOUSE GOES ON A BACK LOT THERE, BEHIND THE OTHERS. IT KEEPS ITS LEVEL.", "دوس على منطقة: المبنى هيروح على أرض ورا الباقيين هناك، وليفله هيفضل زي ما هو."},
-    {"★ = ITS OWN REGION   ORANGE = WHERE IT IS NOW   GREY = LOCKED OR FULL", "★ = منطقته الأصلية   البرتقالي = مكانه دلوقتي   الرمادي = مقفولة أو مليانة"},
+    {"★ = ITS OWN REGION\nORANGE = WHERE IT IS NOW\nGREY = LOCKED OR FULL", "★ = منطقته الأصلية\nالبرتقالي = مكانه دلوقتي\nالرمادي = مقفولة أو مليانة"},
     {"BACK TO WHERE IT WAS BUILT", "رجّعه مكان ما اتبنى"},
 
     // Bank.

@@ -46,8 +46,8 @@ TEST_F(LangTest, TextsAreFoundWholeThenByPatternThenPieceByPiece) {
         {"PLAY\nMENU", "العب\nالقايمة"},
         {"ZORP", "[ZORP]"},
         {"MORTGAGED\nPAY THE BANK", "مرهونة\nادفع للبنك"},
-        {"★ = ITS OWN REGION   ORANGE = WHERE IT IS NOW   GREY = LOCKED OR FULL",
-         "★ = منطقته الأصلية   البرتقالي = مكانه دلوقتي   الرمادي = مقفولة أو مليانة"},
+        {"★ = ITS OWN REGION\nORANGE = WHERE IT IS NOW\nGREY = LOCKED OR FULL",
+         "★ = منطقته الأصلية\nالبرتقالي = مكانه دلوقتي\nالرمادي = مقفولة أو مليانة"},
         // Patterns: numbers stay, texts are translated, the longer literal text wins.
         {"SOLD 5 EGGS +$120", "بعت [5] بيض [+$120]"},
         {"FARM 85% BUILT", "تم بناء [85%] من المزرعة"},
@@ -68,6 +68,7 @@ TEST_F(LangTest, TextsAreFoundWholeThenByPatternThenPieceByPiece) {
         {"NEED\nFLOUR + EGG\n+ OIL", "محتاج\nدقيق + بيض\n+ زيت"},
         {"+3 CHARM   YOU HAVE 2", "[+3] جمال   عندك [2]"},
         {"EGGS x12", "بيض ×[12]"},
+        {"2 CASH MAGNET", "مغناطيسين فلوس"},
         {"FARM 2 · SHARED MAP · DESERT", "مزرعة [2] · خريطة مشتركة · صحرا"},
         {"FASTER SHOES +8%!", "جزمة أسرع [+8%]!"}, // not "FASTER {}!"
         // Names keep their digits, and leave the sentence its dots.
