@@ -30,8 +30,13 @@ static Node3D *crossing() {
     return slab;
 }
 
-// Closes a crossing's side from which no road leaves.
-static Node3D *dead_end() { return model({{BOX, {WIDTH - 2, .14f, 1}, KERB, {0, .07f, HALF - .5f}}}); }
+// Closes a crossing's side from which no road leaves: the edge of the others goes on there.
+static Node3D *dead_end() {
+    return model({
+        {BOX, {WIDTH - 2, .14f, 1},     KERB,             {0, .07f, HALF - .5f}},
+        {BOX, {WIDTH - 2, .045f, .18f}, times(PAINT, .9), {0, .025f, HALF - 1.45f}},
+    });
+}
 
 static Node3D *middle_crossing() {
     static constexpr Paint BOARDS[] = {"ef5350", "42a5f5", "ffca28", "66bb6a"};
