@@ -198,9 +198,9 @@ void Hud::_place_lane() {
     const Vector2 cards = lane->get_combined_minimum_size();
     const float height = MAX(cards.y, UI::compact ? 64.f : 80.f), screen_width = root->get_size().x;
     const std::vector<Rect2> obstacles = _lane_obstacles();
-    // On a wide screen a panel reaches up to the top bar, and its tabs would be covered.
-    float top = overlay_free() || UI::compact ? bar_bottom + 8 : inset_top + LANE_MARGIN;
+    float top = overlay_free() ? bar_bottom + 8 : inset_top + LANE_MARGIN; // above a panel's title
     Vector2 span = free_span(obstacles, top, height, screen_width);
+    if (!overlay_free() && !UI::compact) span.y = LANE_MARGIN + LANE_WIDEST; // it is too high there: beside it
     if (span.y - span.x < LANE_NARROWEST && !obstacles.empty() && info_column->is_visible()) {
         top = info_column->get_position().y + info_column->get_combined_minimum_size().y + LANE_GAP;
         span = free_span(obstacles, top, height, screen_width);

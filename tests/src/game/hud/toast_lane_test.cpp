@@ -153,6 +153,21 @@ TEST_F(ToastLane, keeps_clear_of_the_columns_on_both_screens) {
     }
 }
 
+TEST_F(ToastLane, a_long_toast_lies_on_no_panel) {
+    for (const Vector2i screen : {Vector2i(720, 1280), Vector2i(2222, 1250)}) {
+        root->set_size(screen);
+        step();
+        VBoxContainer *content = hud->_dim();
+        content->set_custom_minimum_size(Vector2(600, 1000));
+        hud->toast("A RATHER LONG PIECE OF NEWS THAT HAS TO WRAP ON EITHER SCREEN");
+        play(0.6);
+        const Rect2 card = shown_in<PanelContainer>(hud->lane).at(0)->get_global_rect();
+        EXPECT_FALSE(card.intersects(content->get_global_rect())) << screen.x;
+        hud->_clear_overlay();
+        all_to_come();
+    }
+}
+
 TEST_F(ToastLane, a_save_that_fails_is_told) {
     save->path = "user://no/such/folder/save.json";
     EXPECT_FALSE(save->save_data());
