@@ -54,9 +54,10 @@ void Machine::_ready() {
     _add_zones();
     smoke = SMOKE.add_to(this, CHIMNEY_AT);
     _add_worker();
-    need_label = Models::label("", 50, Color("ffffff"), {0, 3.6f, 0}, this, true, 16);
-    need_label->set_outline_modulate(Color("c62828")); // also before a red roof
-    need_label->set_render_priority(2);                // over the smoke, which rises right through it
+    need_label = Models::label("", 50, Color("ffffff"), {0, 3.4f, 0}, this, true, 16);
+    need_label->set_outline_modulate(Color("c62828"));             // also before a red roof
+    need_label->set_vertical_alignment(VERTICAL_ALIGNMENT_BOTTOM); // the level stands below
+    need_label->set_render_priority(2);                            // over the smoke, which rises right through it
     need_label->set_outline_render_priority(1);
     lv_label = Models::label("", 40, Color("fff59d"), {0, 2.9f, 1.2f}, this, true, 10);
     lv_label->set_visibility_range_end(14);
