@@ -80,9 +80,10 @@ void Menu::_show_farms() {
     row->add_theme_constant_override("separation", 16);
     Button *add = UI::button("NEW FARM", Color("43a047"), 30, Vector2(0, 96));
     add->set_disabled(is_in_game() || count >= Save::MAX_FARMS);
-    add->connect("pressed", fn(this, [this] {
-                     if (Save::inst->new_farm()) emit_signal("play_pressed");
-                 }));
+    const auto begin = [this] {
+        if (Save::inst->new_farm()) emit_signal("play_pressed");
+    };
+    add->connect("pressed", fn(this, begin), CONNECT_ONE_SHOT); // however often one taps
     Button *close = UI::button("CLOSE", Color("546e7a"), 30, Vector2(0, 96));
     close->connect("pressed", fn(this, [this] { close_overlay(); }));
     for (Button *button : {add, close}) {

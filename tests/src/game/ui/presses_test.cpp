@@ -74,12 +74,14 @@ TEST_F(ImpatientFingers, of_a_double_click_in_the_menu_only_the_first_counts) {
         root->set_size(screen);
         for (const char *language : {"en", "ar"})
             for (const double apart_s : {IN_ONE_FRAME, QUICK_S, SLOW_S})
-                for (const char *text : {"SAVE", "MY FARMS", "CLOSE", "X", "SURE?"}) {
+                for (const char *text : {"SAVE", "MY FARMS", "CLOSE", "X", "SURE?", "NEW FARM"}) {
                     SCOPED_TRACE(std::string(text) + " " + language + " " + std::to_string(screen.x) + " after " +
                                  std::to_string(apart_s));
-                    const bool asks_name = String(text) == "SAVE", sure = String(text) == "SURE?";
+                    const bool asks_name = String(text) == "SAVE", sure = String(text) == "SURE?",
+                               adds = String(text) == "NEW FARM";
                     save->name = asks_name ? "" : "SAM";
                     save->set_lang(language);
+                    while (save->farms.size() > 4) save->delete_farm(4);
                     while (save->farms.size() < 4) ASSERT_TRUE(save->new_farm());
                     Menu *menu = add<Menu>("Menu");
                     int plays = 0;
@@ -93,8 +95,8 @@ TEST_F(ImpatientFingers, of_a_double_click_in_the_menu_only_the_first_counts) {
                         click(middle_of(find("X")), 1);
                     }
                     double_click(text, apart_s);
-                    EXPECT_EQ(save->farms.size(), sure ? 3 : 4);
-                    EXPECT_EQ(plays, 0);
+                    EXPECT_EQ(save->farms.size(), sure ? 3 : adds ? 5 : 4);
+                    EXPECT_EQ(plays, adds);
                     EXPECT_EQ(Lang::arabic(), String(language) == "ar");
                     memdelete(menu);
                 }
