@@ -153,6 +153,7 @@ PanelContainer *Menu::_farm_row(int i) {
                             return;
                         }
                         armed = true;
+                        remove->get_parent()->move_child(remove, 1); // not under the finger that still taps
                         remove->set_text("SURE?");
                         remove->add_theme_font_size_override("font_size", 20);
                     }));

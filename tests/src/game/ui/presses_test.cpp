@@ -105,6 +105,17 @@ TEST_F(ImpatientFingers, of_a_double_click_in_the_menu_only_the_first_counts) {
     Lang::shutdown();
 }
 
+TEST_F(ImpatientFingers, however_often_they_tap_there_no_farm_is_deleted) {
+    while (save->farms.size() < 3) ASSERT_TRUE(save->new_farm());
+    Menu *menu = add<Menu>("Menu");
+    menu->_show_farms();
+    play(1);
+    click(middle_of(find("X")), 6, SLOW_S);
+    EXPECT_EQ(save->farms.size(), 3);
+    click(middle_of(find("SURE?")), 1);
+    EXPECT_EQ(save->farms.size(), 2);
+}
+
 TEST_F(ImpatientFingers, of_a_double_click_on_the_farm_only_the_first_counts) {
     static constexpr const char *SOLD[] = {"milk", "honey", "wool"}; // goods that his farm doesn't make
     int yes = 0;
