@@ -150,6 +150,11 @@ TEST_F(Pads, take_money_only_where_the_player_has_walked_and_stands_still) {
     EXPECT_LT(world->player->get_position().z, at.z - 1);
     play(1);
     EXPECT_EQ(world->money, money) << "across it";
+    const float edge = at.z + pad->half();
+    put_player(Vector3(at.x, 0, edge + 1));
+    while (world->player->get_position().z > edge + 0.2f) walk(Vector2(0, -1), FRAME_S);
+    EXPECT_FALSE(world->pad_at(world->player->get_position()));
+    EXPECT_TRUE(pays()) << "he lets go before it and glides onto it";
     put_player(at);
     reload();
     EXPECT_TRUE(world->pad_at(world->player->get_position()));
