@@ -47,18 +47,17 @@ public:
 
     // causes.cpp: why goods are short at a site. {"why", "fixes"}
     Dictionary _analyze(const String &kind, const String &site);
-    Array _feed_fixes(Producer *yard);
 
     // fixes.cpp: one remedy each; empty when it does not apply.
     Dictionary _buy_fix(const String &kind, const String &site) const;
-    Dictionary _fix_by_hand(const String &kind, const String &site, const String &title) const;
+    Dictionary _fix_by_hand(const String &kind, const String &site) const;
     Dictionary _fix_haul(const String &kind, const String &site) const;
     Dictionary _hire_fix(const String &kind, const String &site) const;
     Dictionary _fix_make(const String &kind) const;
     Dictionary _fix_more(const String &kind);
-    Dictionary _fix_feed(Producer *yard);
     Dictionary _next_cause(const String &kind, const String &site) const; // when more carriers did not help
-    bool _hands_failed(const String &kind, const String &site);
+    enum class Hands { MAY_HELP, ARE_NEW, DID_NOT_HELP };
+    Hands _try_hands(const String &kind, const String &site); // what more carriers would do, or have done
 
     // facts.cpp: what the rules ask about the farm.
     Vector3 _pad_of(const String &id) const;
@@ -100,8 +99,7 @@ private:
 
     // causes.cpp
     void _carry_fixes(const String &kind, const String &site, Array &out);
-    String _climb(String &site, Array &why, Array &carried);
-    void _add_hungry_maker(Producer *yard, Array &carried);
+    String _climb(String &site, Array &why, Array &fixes);
     Array _by_use(const Array &fixes) const;
 
     // fixes.cpp
@@ -138,6 +136,5 @@ private:
     bool _plant_is_full(const Array &extra) const;
     int _hands_on(const String &kind, const String &site) const;
     const ZoneCore *_entrance(const String &kind, const String &site) const; // where it is given; null: nowhere
-    bool _is_brought(const String &kind, const ZoneCore *to) const;
     bool _road_is_long(const String &kind, const String &site) const;
 };

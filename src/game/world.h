@@ -201,7 +201,6 @@ public:
     // pads.cpp: a pad takes money for one level each time that the player has walked and then stands still on it
     Array tile_list;              // the values of `pads`; emptied when one comes or goes
     float slot_check_time = -100; // s of the tick clock
-    Dictionary hired_at;          // kind of hire -> s of the tick clock
     void _tile_tick(const Vector3 &pos, float dt);
     UnlockTile *pad_at(const Vector3 &p); // null: none
     int64_t price_at(const Vector3 &p);   // what the pad there still asks; 0: none
@@ -209,7 +208,6 @@ public:
     String buy_tile(const String &id);
     String hire_tile_at(const Vector3 &p) const; // node id; "": no hire pad there
     bool land_waits(const UnlockTile *pad);      // new land, while there is still room on the old
-    bool hire_waits(const String &kind) const;
     bool _room_left();
 
     // buying.cpp: a paid pad becomes a level

@@ -324,7 +324,7 @@ static Dictionary advice_on(World &world, const Dictionary &alert) {
     const Vector3 here = world.player->get_position();
     const int64_t spare = spare_money(world);
     if (fix.has("hire")) {
-        if (world.hire_waits(fix["hire"]) || int64_t(fix["price"]) > spare) return Dictionary();
+        if (int64_t(fix["price"]) > spare) return Dictionary();
         const String text = World::with_price(Lang::t(fix["text"]).get_slice(" - ", 0), fix["price"]);
         return D({{"text", text}, {"at", here}, {"hire", fix["hire"]}, {"price", fix["price"]}});
     }

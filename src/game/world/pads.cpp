@@ -12,7 +12,7 @@
 
 static constexpr float HIRE_PAD_REACH = 1.5f; // metres
 static constexpr float STILL_M_S = .5f;       // he glides on a little
-static constexpr double SLOT_CHECK_EVERY_S = 30, HIRE_ADVICE_RESTS_S = 120;
+static constexpr double SLOT_CHECK_EVERY_S = 30;
 static constexpr const char *HIRE_KINDS[] = {"hauler", "workers", "crew", "guards", "waterman", "waiter", "carrier"};
 
 static PackedVector3Array squares_of(const Array &pads) {
@@ -97,8 +97,4 @@ bool World::_room_left() {
 bool World::land_waits(const UnlockTile *pad) {
     return String(pad->node.get("kind", "")) == "land" && String(pad->node.get("target", "")).begins_with("ext") &&
            _room_left();
-}
-
-bool World::hire_waits(const String &kind) const {
-    return hired_at.has(kind) && clocks::uptime_s() - double(hired_at[kind]) < HIRE_ADVICE_RESTS_S;
 }

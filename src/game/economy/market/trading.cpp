@@ -3,7 +3,6 @@
 #include "src/game/boosts.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/chance.h"
-#include "src/game/clocks.h"
 #include "src/game/farm_data.h"
 #include "src/game/hud.h"
 #include "src/game/item.h"
@@ -94,7 +93,6 @@ String TraderMarket::buy_extra(const String &type) {
 bool TraderMarket::hire(const String &id, int price) {
     if (world->on_frozen_land(FarmData::node(id)) || !_pay(price)) return false;
     world->hire_helper(id);
-    world->hired_at[id] = clocks::uptime_s();
     world->hud->toast("HELPER HIRED!", Hud::TOAST_SUCCESS);
     emit_signal("changed");
     return true;

@@ -5,8 +5,6 @@
 #include "src/game/machine.h"
 #include "src/game/market.h"
 #include "src/game/producer.h"
-#include "src/game/schedule.h"
-#include "src/game/staff.h"
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
@@ -24,7 +22,8 @@ Dictionary FarmAdvisor::_node(const String &id) const {
     return world->node_by_id.has(id) ? Dictionary(world->node_by_id[id]) : FarmData::node(id);
 }
 
-String FarmAdvisor::_title_of(const String &id) const { return _node(id).get("title", id); }
+// A restaurant's own stall is no node.
+String FarmAdvisor::_title_of(const String &id) const { return _node(id).get("title", "STALL"); }
 
 Vector3 FarmAdvisor::_pad_of(const String &id) const {
     const Dictionary node = _node(id);
@@ -121,21 +120,16 @@ bool FarmAdvisor::_plant_is_full(const Array &extra) const {
 
 // ---- Carriers
 
+// The one with the most room.
 const ZoneCore *FarmAdvisor::_entrance(const String &kind, const String &site) const {
-    for (const Variant &entry : world->zones)
-        if (const ZoneCore *zone = vcast<ZoneCore>(entry);
-            zone->active && zone->mode == "give" && zone->group == site && zone->accepts.has(kind))
-            return zone;
-    return nullptr;
-}
-
-// By a helper who is at work now, not asleep or at his coffee.
-bool FarmAdvisor::_is_brought(const String &kind, const ZoneCore *to) const {
-    for (int i = 0; i < world->get_child_count(); i++)
-        if (const Hauler *helper = Object::cast_to<Hauler>(world->get_child(i));
-            helper && helper->kinds.has(kind) && helper->brain->serves(to) && FarmSchedule::at_work(helper))
-            return true;
-    return false;
+    const ZoneCore *best = nullptr;
+    for (const Variant &entry : world->zones) {
+        const ZoneCore *zone = vcast<ZoneCore>(entry);
+        if (!zone->active || zone->mode != "give" || !zone->accepts.has(kind)) continue;
+        const bool is_there = site == TROUGHS ? zone->group.ends_with("_feed") : zone->group == site;
+        if (is_there && (!best || zone->room(kind) > best->room(kind))) best = zone;
+    }
+    return best;
 }
 
 // For the troughs it is the farthest one that counts.

@@ -10,16 +10,14 @@
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
-constexpr int HELPERS_A_JOB = 3, HELPERS_A_TROUGH = 2; // with more than these, one more is not the answer
-constexpr int STAFF_A_BED = 2;                         // likewise
-constexpr double WATCH_LAPSES_S = 60;                  // a job that nobody asked about for so long starts afresh
-constexpr double HANDS_TRIAL_S = 180;                  // new carriers get that long to catch up
-constexpr double MAKERS_TRIAL_S = 300;                 // and the makers that long, unless all was well for as long
+constexpr int STAFF_A_BED = 2;         // with more than these, one more is not the answer
+constexpr double WATCH_LAPSES_S = 60;  // a job that nobody asked about for so long starts afresh
+constexpr double HANDS_TRIAL_S = 180;  // new carriers get that long to catch up
+constexpr double MAKERS_TRIAL_S = 300; // and the makers that long, unless all was well for as long
 
 // ---- Carrying
 
-// True when the job has been given more carriers, long enough ago, and is still asked about.
-bool FarmAdvisor::_hands_failed(const String &kind, const String &site) {
+FarmAdvisor::Hands FarmAdvisor::_try_hands(const String &kind, const String &site) {
     const int hands = _hands_on(kind, site);
     const double now = _now();
     const auto [entry, is_new] = hands_watch.try_emplace(kind + "|" + site);
@@ -30,7 +28,8 @@ bool FarmAdvisor::_hands_failed(const String &kind, const String &site) {
         watch.grew_at = now;
     watch.hands = hands;
     watch.asked_at = now;
-    return watch.grew_at && now - *watch.grew_at >= HANDS_TRIAL_S;
+    if (!watch.grew_at) return Hands::MAY_HELP;
+    return now - *watch.grew_at < HANDS_TRIAL_S ? Hands::ARE_NEW : Hands::DID_NOT_HELP;
 }
 
 Dictionary FarmAdvisor::_fix_haul(const String &kind, const String &site) const {
@@ -57,8 +56,6 @@ Dictionary FarmAdvisor::_hire_fix(const String &kind, const String &site) const 
     for (const Array option : world->market->helper_options()) {
         const Dictionary node = option[OPTION_NODE];
         if (!serves(node, kind, site)) continue;
-        const int most = MAX(HELPERS_A_JOB, site == TROUGHS ? HELPERS_A_TROUGH * int(_troughs(kind).size()) : 0);
-        if (int(option[OPTION_COUNT]) > most || world->hire_waits(option[OPTION_ID])) break;
         const char *reason = _road_is_long(kind, site) ? "THE ROAD IS LONG" : "THE GOODS ARE WAITING";
         return D({{"text", vformat("HIRE ONE MORE %s - %s", node["title"], reason)},
                   {"hire", option[OPTION_ID]},
@@ -74,13 +71,12 @@ Dictionary FarmAdvisor::_next_cause(const String &kind, const String &site) cons
                   world->station<Node3D>(maker)->get_global_position());
 }
 
-// Where no helper is at work the player is: he takes it from the fullest tray, or cuts what nobody else does.
-Dictionary FarmAdvisor::_fix_by_hand(const String &kind, const String &site, const String &title) const {
+// The player takes it from the fullest tray, or cuts what nobody else does.
+Dictionary FarmAdvisor::_fix_by_hand(const String &kind, const String &site) const {
     const ZoneCore *to = _entrance(kind, site);
     if (!to) return Dictionary();
     Vector3 from = V3_INF;
     if (_stock_of(kind) >= ENOUGH_STOCK) {
-        if (_is_brought(kind, to)) return Dictionary();
         int most = 0;
         for (const Variant &entry : world->market->_sources(kind)) {
             const ZoneCore *tray = vcast<ZoneCore>(entry);
@@ -95,6 +91,7 @@ Dictionary FarmAdvisor::_fix_by_hand(const String &kind, const String &site, con
                 from = field->random_alive();
     }
     if (!is_set(from)) return Dictionary();
+    const String title = _title_of(to->group.trim_suffix("_feed"));
     Dictionary fix = fix_at(vformat("CARRY THE %s TO THE %s", goods_name(kind), title),
                             world->player->stack->count_kind(kind) > 0 ? to->pos : from);
     fix.merge(D({{"carry", kind}, {"from", from}, {"to", to->pos}}));
@@ -168,21 +165,4 @@ Dictionary FarmAdvisor::_fix_more(const String &kind) {
     const bool falls_behind = now - shortage.began_at >= MAKERS_TRIAL_S;
     if (_makers_of(kind) == 0 || _per_min("made:" + kind) == 0 || falls_behind) return _fix_make(kind);
     return fix_at(vformat("MORE %s ON THE WAY - NOTHING TO BUILD", goods_name(kind)));
-}
-
-Dictionary FarmAdvisor::_fix_feed(Producer *yard) {
-    if (yard->_bought_feed()) return fix_at("THE FEED SUPPLIER NEEDS MONEY - SELL GOODS FIRST");
-    const String feed = yard->feed_kind();
-    const bool feed_waits = _stock_of(feed) >= ENOUGH_STOCK;
-    for (const Dictionary node : FarmData::nodes()) {
-        if (!serves(node, feed, TROUGHS) || String(node["dst"]) != TROUGHS) continue;
-        const String id = node["id"], title = node["title"];
-        if (world->level_of(id) == 0) {
-            if (feed_waits || _makers_of(feed) > 0) return fix_at("HIRE THE " + title, _pad_of(id));
-            continue;
-        }
-        if (feed_waits && world->next_cost(node) > 0)
-            return fix_at(vformat("UPGRADE THE %s - THE FEED IS WAITING", title), _pad_of(id));
-    }
-    return feed_waits ? fix_at(HELPERS_TOO_SLOW) : _fix_more(feed);
 }

@@ -90,26 +90,31 @@ void FarmAdvisor::_scan_stations(Found &found) {
             const String key = vformat("h:%s:%d", yard->feed_kind(), int(yard->_bought_feed()));
             if (std::ranges::find(found, key, &Problem::key) != found.end()) continue;
             const String title = _title_of(id) + ": THE ANIMALS ARE HUNGRY";
-            found.push_back(
-                {key, [=, this] { return alert_of(title, yard->feed_kind(), Array(), _feed_fixes(yard)); }});
+            found.push_back({key, yard->_bought_feed()
+                                      ? plain(title, fix_at("THE FEED SUPPLIER NEEDS MONEY - SELL GOODS FIRST"))
+                                      : shortage(this, title, yard->feed_kind(), TROUGHS)});
         }
     }
 }
 
 // ---- Repairs and the vet
 
-static std::function<Dictionary()> waiting_repair(const FarmServices *services, const String &trade,
-                                                  const Vector3 &at) {
+// The trade's next one; V3_INF when it has them all.
+static Vector3 pad_of_shop(const World *world, const String &trade) {
+    for (const Variant &entry : world->pads.values())
+        if (const UnlockTile *pad = vcast<UnlockTile>(entry); pad && pad->node.get("trade", "") == Variant(trade))
+            return pad->get_global_position();
+    return V3_INF;
+}
+
+static std::function<Dictionary()> waiting_repair(const String &trade, const Vector3 &shop) {
     if (!HomeModels::TRADES().has(trade))
         return plain("A BUILDING IS BROKEN - IT STOPPED WORKING",
-                     fix_at(vformat("BUILD MORE %s SHOPS IN SERVICES SO HELP COMES FASTER", trade.to_upper()), at));
-    if (std::ranges::find(services->workers, trade, &ServiceWorker::trade) != services->workers.end())
-        return plain("ALL THE REPAIRMEN ARE BUSY - A JOB IS WAITING",
-                     fix_at("BUILD ONE MORE SHOP OF THIS TRADE IN SERVICES", at));
+                     fix_at(vformat("BUILD MORE %s SHOPS IN SERVICES SO HELP COMES FASTER", trade.to_upper()), shop));
     const bool leaks = trade == "plumber";
     return plain(
         vformat("%s - WORKERS REST WORSE", leaks ? "A PIPE IS LEAKING" : "AN APPLIANCE IS BROKEN"),
-        fix_at(vformat("BUILD %s IN SERVICES SO HELP COMES FASTER", leaks ? "A PLUMBER" : "APPLIANCE REPAIR"), at));
+        fix_at(vformat("BUILD %s IN SERVICES SO HELP COMES FASTER", leaks ? "A PLUMBER" : "APPLIANCE REPAIR"), shop));
 }
 
 static std::function<Dictionary()> sick_yards(const std::vector<Vector3> &places, bool has_pharmacy,
@@ -131,9 +136,10 @@ void FarmAdvisor::_scan_services(Found &found) {
         const Dictionary job = services->jobs[broken];
         if (job.has("med")) {
             if (!Dictionary(job["med"]).get("bought", false)) sick.push_back(node->get_global_position());
-        } else if (!vcast<Object>(job.get("worker", Variant()))) {
-            found.push_back({"b:" + String::num_uint64(node->get_instance_id()),
-                             waiting_repair(services, job.get("trade", ""), node->get_global_position())});
+        } else if (const Vector3 shop = pad_of_shop(world, job.get("trade", ""));
+                   is_set(shop) && !vcast<Object>(job.get("worker", Variant()))) {
+            found.push_back(
+                {"b:" + String::num_uint64(node->get_instance_id()), waiting_repair(job.get("trade", ""), shop)});
         }
     }
     if (!sick.empty()) found.push_back({"v", sick_yards(sick, services->has_pharmacy(), _pad_of(PHARMACY))});

@@ -8,7 +8,6 @@
 constexpr int ENOUGH_STOCK = 6;          // from here on goods are waiting for carriers, not carriers for goods
 constexpr float PECKISH_S = 3;           // a yard without feed for longer explains a shortage
 constexpr const char *TROUGHS = "@feed"; // as a site
-constexpr const char *HELPERS_TOO_SLOW = "THE FEED IS THERE, THE HELPERS CAN'T KEEP UP";
 
 inline Dictionary fix_at(const String &text, const Vector3 &at = V3_INF) { return D({{"text", text}, {"at", at}}); }
 

@@ -215,7 +215,6 @@ const TextPair PATTERNS_DATA[] = {
     {"NO FREE LAND: {} OPENS AFTER {} LEVEL {#}", "مفيش أرض فاضية: {0} بتفتح بعد {1} ليفل {2}"},
     {"{} NO. {#}", "{0} رقم {1}"},
     {"SICK ANIMALS ({#}) - THEY DIE WITHOUT MEDICINE", "حيوانات عيانة ({0}) - هتموت من غير دوا"},
-    {"UPGRADE THE {} - THE FEED IS WAITING", "طوّر {0} - العلف مستني"},
     {"UPGRADE THE {} - THE GOODS ARE WAITING", "طوّر {0} - البضاعة مستنية"},
     {"BUILD ANOTHER {}", "ابني {0} كمان مرة"},
     {"UPGRADE THE {} (MORE {})", "طوّر {0} ({1} أكتر)"},

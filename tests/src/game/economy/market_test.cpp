@@ -36,7 +36,6 @@ TEST_F(Market, prices_follow_the_goods_and_what_was_bought_before) {
         EXPECT_EQ(int(Array(market().helper_options()[0])[2]), price);
         EXPECT_TRUE(market().hire("egg_hauler", price));
     }
-    EXPECT_TRUE(world->hire_waits("egg_hauler"));
     EXPECT_EQ(json(market().build_types()), R"(["coop","corn"])");
     EXPECT_EQ(market().extra_price("corn"), 100);
     EXPECT_EQ(market().extra_price("coop"), 400);

@@ -161,25 +161,6 @@ TEST_F(Adviser, on_a_new_farm_the_player_is_told_what_he_can_do_himself) {
     EXPECT_EQ(advice("corn", "stall_corn")[0], "CARRY THE CHICKEN FEED TO THE FEED STALL");
 }
 
-TEST_F(Adviser, says_that_the_helpers_are_on_it_only_while_one_is_at_work) {
-    build(farm_with({{"egg_hauler", 3}, {"worker_homes", 1}}));
-    const auto sell_out = [&] {
-        for (const char *stall : {"stall_egg", "stall_egg2"})
-            while (ItemCore *egg = world->station<SellCounter>(stall)->stock->take("egg")) egg->queue_free();
-    };
-    for (int s = 0; s < 40; s++, sell_out()) play(1, 0.1);
-    stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 6);
-    world->hired_at["egg_hauler"] = clocks::uptime_s() + 60; // one more was hired already
-    scan_for(60);
-    for (const char *stall : {"s:stall_egg", "s:stall_egg2"}) // they serve both
-        EXPECT_EQ(fixes_of(stall), Texts{"EGGS READY - THE HELPERS ARE ON IT"}) << stall;
-
-    for (Walker *helper : world->schedule->roster) helper->sched_state->trip = StaffDay::STAYING;
-    scan_for(12);
-    for (const char *stall : {"s:stall_egg", "s:stall_egg2"})
-        EXPECT_EQ(fixes_of(stall), Texts{"CARRY THE EGGS TO THE EGG STALL"}) << stall;
-}
-
 TEST_F(Adviser, an_idle_mill_gets_wheat_from_the_market) {
     build(farm_with({{"flour_mill", 1}}, RICH));
     EXPECT_EQ(wait_for("m:flour_mill", 70), "FLOUR MILL IS SHORT OF WHEAT");
@@ -202,23 +183,23 @@ TEST_F(Adviser, an_empty_stall_is_told_and_in_the_end_so_is_the_customers_mood) 
     EXPECT_EQ(press_fix("THEY WAIT TOO LONG"), ""); // nothing to press
 }
 
-TEST_F(Adviser, a_broken_coop_that_nobody_mends_is_shown_to_the_player) {
+TEST_F(Adviser, a_broken_coop_that_nobody_mends_leads_to_where_a_shop_can_be_built) {
     build(farm_with({{"coop_b", 1}}));
     Node3D *coop = world->station<Node3D>("coop_b");
     world->services->_break(coop, "carpenter");
     EXPECT_EQ(wait_for("b:", 35), "A BUILDING IS BROKEN - IT STOPPED WORKING");
     put_player(Vector3(-10, 0, 2));
-    expect_taken_to("BUILD MORE CARPENTER SHOPS", coop->get_global_position());
+    expect_taken_to("BUILD MORE CARPENTER SHOPS", pad("svc_carpenter_1"));
 }
 
-TEST_F(Adviser, a_leak_at_the_homes_asks_for_a_plumber_and_a_second_one_for_another) {
+TEST_F(Adviser, a_leak_at_the_homes_asks_for_a_plumber_until_there_is_one) {
     build(farm_with({{"worker_homes", 1}, {"canteen", 1}}));
     world->services->_break(world->schedule->home, "plumber");
     EXPECT_EQ(wait_for("b:", 35), "A PIPE IS LEAKING - WORKERS REST WORSE");
     EXPECT_EQ(fixes_of("b:"), Texts{"BUILD A PLUMBER IN SERVICES SO HELP COMES FASTER"});
     buy("svc_plumber_1");
-    scan_for(2);
-    EXPECT_EQ(wait_for("b:", 0), "ALL THE REPAIRMEN ARE BUSY - A JOB IS WAITING");
+    scan_for(20);
+    EXPECT_TRUE(alert("b:").is_empty());
 }
 
 TEST_F(Adviser, a_pharmacy_is_advised_and_sick_hens_get_their_medicine) {
@@ -360,19 +341,20 @@ TEST_F(Adviser, a_problem_must_last_without_a_break_and_its_alert_lingers) {
 
 // ---- The order of the advice
 
-TEST_F(Adviser, carriers_come_first_and_the_makers_only_when_more_carriers_did_not_help) {
+TEST_F(Adviser, one_carrier_is_hired_and_given_time_and_the_makers_come_only_when_he_did_not_help) {
     build(farm_with({{"stall_egg2", 1}}, RICH));
     stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 6);
     EXPECT_EQ(advice("egg", "stall_egg"), (Texts{"HIRE THE EGG HELPER", "CARRY THE EGGS TO THE EGG STALL"}));
     buy("egg_hauler");
-    const Texts more_hands{"HIRE ONE MORE EGG HELPER - THE GOODS ARE WAITING",
-                           "UPGRADE THE EGG HELPER - THE GOODS ARE WAITING"};
-    for (int s = 0; s < 180; s += 30, engine::skip_time(30)) EXPECT_EQ(advice("egg", "stall_egg"), more_hands) << s;
-    EXPECT_EQ(advice("egg", "stall_egg"), Texts{"UPGRADE THE COOP (MORE EGGS)"});
+    for (int s = 0; s < 180; s += 30, engine::skip_time(30))
+        EXPECT_EQ(advice("egg", "stall_egg"), Texts{"EGGS READY - THE HELPERS ARE ON IT"}) << s;
+    EXPECT_EQ(advice("egg", "stall_egg"), (Texts{"UPGRADE THE COOP (MORE EGGS)", "CARRY THE EGGS TO THE EGG STALL"}));
     EXPECT_EQ(Vector3(world->advisor->_fix_make("egg")["at"]), world->advisor->_pad_of("coop_b")) << "the lower one";
 
     engine::skip_time(61); // nobody has asked for a while: all may be well again
-    EXPECT_EQ(advice("egg", "stall_egg"), more_hands);
+    EXPECT_EQ(advice("egg", "stall_egg"),
+              (Texts{"HIRE ONE MORE EGG HELPER - THE GOODS ARE WAITING",
+                     "UPGRADE THE EGG HELPER - THE GOODS ARE WAITING", "CARRY THE EGGS TO THE EGG STALL"}));
 }
 
 TEST_F(Adviser, a_helper_is_hired_at_the_price_shown_and_a_stale_offer_is_not_called_too_dear) {
@@ -386,7 +368,6 @@ TEST_F(Adviser, a_helper_is_hired_at_the_price_shown_and_a_stale_offer_is_not_ca
     EXPECT_EQ(world->money, RICH);
     expect_bought("HIRE ONE MORE");
     EXPECT_EQ(world->extras.size(), 1);
-    EXPECT_TRUE(world->advisor->_hire_fix("egg", "stall_egg").is_empty()) << "he is given time";
 }
 
 TEST_F(Adviser, advises_no_further_helper_when_two_share_every_bed) {
@@ -422,6 +403,7 @@ TEST_F(Adviser, what_stays_short_is_on_its_way_for_five_minutes_and_then_more_of
         World::stat("sold:orange", 1);
         scan_for(20);
     }
+    scan_for(2);
     EXPECT_EQ(supply(), "UPGRADE THE ORANGE ORCHARD (MORE ORANGES)");
     engine::skip_time(301);
     EXPECT_EQ(supply(), "MORE ORANGES ON THE WAY - NOTHING TO BUILD") << "all was well in between";
@@ -450,12 +432,13 @@ TEST_F(Adviser, whatever_it_may_say_about_any_node_or_good_can_be_said_in_arabic
         expect_arabic(String(world->advisor->_fix_make(kind)["text"]));
     }
     for (const Dictionary node : FarmData::nodes())
-        for (const char *text : {"BUILD ANOTHER %s", "UPGRADE THE %s - THE FEED IS WAITING", "%s +2 STOPPED - NO WATER",
-                                 "MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE %s CLOSER"})
+        for (const char *text :
+             {"BUILD ANOTHER %s", "UPGRADE THE %s - THE GOODS ARE WAITING", "%s +2 STOPPED - NO WATER",
+              "MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE %s CLOSER"})
             expect_arabic(vformat(text, node["title"]));
     for (const char *text :
-         {"BUILD MORE ELECTRIC SHOPS IN SERVICES SO HELP COMES FASTER", "GO TO A PLACE",
-          "AN APPLIANCE IS BROKEN - WORKERS REST WORSE", "BUILD A PHARMACY IN SERVICES",
+         {"CARRY THE BURGERS TO THE STALL", "BUILD MORE ELECTRIC SHOPS IN SERVICES SO HELP COMES FASTER",
+          "GO TO A PLACE", "AN APPLIANCE IS BROKEN - WORKERS REST WORSE", "BUILD A PHARMACY IN SERVICES",
           "BUILD APPLIANCE REPAIR IN SERVICES SO HELP COMES FASTER", "THE FEED SUPPLIER NEEDS MONEY - SELL GOODS FIRST",
           "BUILD ANOTHER WORKERS' HOME BEHIND THE FARM", "BUILD ANOTHER CANTEEN BEHIND THE FARM"})
         expect_arabic(String(text));
