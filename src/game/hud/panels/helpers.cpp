@@ -100,7 +100,7 @@ void Hud::_collect_all_button(World *farm) {
     button->connect("pressed", fn(this, [this, farm] {
                         if (farm->collect_all() > 0)
                             Sfx::inst->play("coin_all");
-                        else
+                        else if (farm->cash_in_flight() == 0)
                             toast("NO MONEY TO COLLECT");
                     }));
 }

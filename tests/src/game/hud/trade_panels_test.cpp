@@ -186,8 +186,10 @@ TEST_F(TradePanels, one_button_collects_the_cash_of_every_tile) {
     std::vector<Label *> labels;
     collect(world->hud->root, labels);
     Node *button = (*std::ranges::find(labels, String("ALL $"), &Label::get_text))->get_parent();
-    button->emit_signal("pressed");
-    EXPECT_TRUE(play_until([&] { return world->money >= 80; }));
+    for (int click = 0; click < 2; click++) button->emit_signal("pressed");
+    EXPECT_TRUE(play_until([&] { return world->money >= 80 && world->cash_in_flight() == 0; }));
+    play(1);
+    EXPECT_FALSE(shows("NO MONEY TO COLLECT")) << "the second click of a double click";
     button->emit_signal("pressed");
     EXPECT_TRUE(play_until([&] { return shows("NO MONEY TO COLLECT"); }));
 }
