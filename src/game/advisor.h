@@ -34,7 +34,8 @@ public:
     Array alerts; // the oldest first
 
     static String goods_name(const String &kind);
-    Array needs() const; // up to four kinds of goods that friends could bring
+    Array needs() const;                // up to four kinds of goods that friends could bring
+    Dictionary levels_for_land() const; // the fix that brings the next land's level; empty: nothing stands in its way
 
     // scan.cpp: from problems to alerts.
     static const Dictionary &AFTER(); // a key up to its colon: seconds that it must last
@@ -95,7 +96,6 @@ private:
     void _scan_guards(Found &found);
     void _scan_water(Found &found);
     void _scan_mood(Found &found);
-    void _scan_land(Found &found);
 
     // causes.cpp
     void _carry_fixes(const String &kind, const String &site, Array &out);

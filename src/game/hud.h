@@ -181,7 +181,7 @@ public:
     float next_t = 0; // seconds to the next look
     Vector3 next_at;
     bool next_saving = false, next_med = false;
-    String next_hire;
+    String next_hire, next_extra;
     int64_t next_price = 0;
 
     void show_minimap(World *farm);

@@ -70,6 +70,7 @@ void Hud::_update_next(float dt) {
     next_at = step["at"];
     next_saving = step.get("saving", false);
     next_hire = step.get("hire", "");
+    next_extra = step.get("extra", "");
     next_med = step.get("med", false);
     next_price = step.get("price", 0);
     next_button->set_modulate(Color(1, 1, 1, next_saving ? SAVING_ALPHA : 1));
@@ -92,6 +93,8 @@ void Hud::_take_next_step() {
     } else if (!next_hire.is_empty()) {
         const bool hired = world->market->hire(next_hire, int(next_price));
         if (!hired) refusal = world->market->can_pay(next_price) ? "NOT AVAILABLE" : "NOT ENOUGH MONEY";
+    } else if (!next_extra.is_empty()) {
+        if (world->market->extra_price(next_extra) <= next_price) refusal = world->market->buy_extra(next_extra);
     } else if (const String pad = world->hire_tile_at(next_at); next_price > 0 && !pad.is_empty()) {
         if (world->price_at(next_at) <= next_price) refusal = world->buy_tile(pad); // not the next level
     } else {

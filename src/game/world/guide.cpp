@@ -365,6 +365,11 @@ Dictionary World::next_step() {
     if (!pad) pad = best_pad(*this, Way::BY_MAP);
     const bool saving = !pad;
     if (saving && !is_on_farm) return home;
+    if (Dictionary build = saving ? advisor->levels_for_land() : Dictionary();
+        !build.is_empty() && int64_t(build["price"]) <= spare_money(*this)) {
+        build["text"] = with_price(Lang::t(build["text"]), build["price"]);
+        return build;
+    }
     if (saving && !bank->active()) pad = cheapest_pad(*this, [](const UnlockTile &) { return true; });
     if (!pad || buys_on(pad)) return Dictionary();
     return D({{"saving", saving}, {"text", describe(*pad)}, {"at", place_of(pad)}, {"price", pad->remaining()}});

@@ -58,7 +58,6 @@ FarmAdvisor::Found FarmAdvisor::_find_problems() {
     _scan_services(found);
     _scan_day(found);
     _scan_mood(found);
-    _scan_land(found);
     return found;
 }
 
@@ -250,24 +249,18 @@ static Dictionary next_land(const World *world) {
     return Dictionary();
 }
 
-// Every level counts alike, and those of a new yard are the cheapest. While some pad is cheaper still, the arrow leads
-// there.
-void FarmAdvisor::_scan_land(Found &found) {
+// Every level counts alike, and those of a new yard are the cheapest.
+Dictionary FarmAdvisor::levels_for_land() const {
     const Dictionary plot = next_land(world);
     const int opens_at = plot.is_empty() ? 0 : FarmData::land_level(plot["id"]);
-    if (world->farmer_level() >= opens_at || world->free_slot("eggs").is_empty()) return;
-    int64_t least = world->money;
-    for (const Variant &entry : world->pads.values())
-        if (const UnlockTile *pad = vcast<UnlockTile>(entry)) least = MIN(least, pad->remaining());
-    String cheapest;
+    if (world->farmer_level() >= opens_at || world->free_slot("eggs").is_empty()) return Dictionary();
+    Dictionary cheapest;
     for (const String type : world->market->build_types()) {
         const int64_t price = world->market->extra_price(type);
-        if (Array(FarmData::EXTRAS()[type])[EXTRA_KIND] != Variant("producer") || price > least) continue;
-        least = price;
-        cheapest = type;
+        const Array extra = FarmData::EXTRAS()[type];
+        if (extra[EXTRA_KIND] != Variant("producer") || price >= int64_t(cheapest.get("price", INT64_MAX))) continue;
+        cheapest = fix_at("BUILD ANOTHER " + String(extra[EXTRA_TITLE]));
+        cheapest.merge(D({{"extra", type}, {"price", price}}));
     }
-    if (cheapest.is_empty()) return;
-    Dictionary build = fix_at("BUILD ANOTHER " + String(Array(FarmData::EXTRAS()[cheapest])[EXTRA_TITLE]));
-    build["extra"] = cheapest;
-    found.push_back({"land", plain(vformat("%s OPENS AT LEVEL %d", plot["title"], opens_at), build)});
+    return cheapest;
 }

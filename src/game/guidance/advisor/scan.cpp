@@ -18,7 +18,7 @@ const Dictionary &FarmAdvisor::AFTER() {
     static const Dictionary seconds = D({
         {"m", 60},      {"s", 45},   {"h", 30},      {"v", 0},      {"b", 30},       {"mood", 60},
         {"guards", 20}, {"tip", 30}, {"coffee", 20}, {"homes", 60}, {"canteen", 60}, {"beds", 0},
-        {"seats", 0},   {"water", 20}, {"dry", 0}, {"land", 20},
+        {"seats", 0},   {"water", 20}, {"dry", 0},
     });
     // clang-format on
     return seconds;

@@ -307,14 +307,15 @@ TEST_F(Adviser, the_coffee_house_asks_for_coffee_and_the_cause_is_the_beans) {
     EXPECT_EQ(world->level_of("ahwa_helper"), 1);
 }
 
-TEST_F(Adviser, land_that_waits_for_a_higher_level_gets_the_cheapest_levels_there_are) {
-    build(farm_with({{"land_food", 1}}, RICH));
+TEST_F(Adviser, whoever_saves_while_land_waits_for_a_higher_level_is_offered_the_cheapest_levels) {
+    build(farm_with({{"land_food", 1}}, 1000));
     const int before = world->total_levels();
-    for (const Variant &pad : world->pads.values()) vcast<UnlockTile>(pad)->cost += 1000; // the cheap ones are bought
-    scan_for(22);
-    EXPECT_EQ(wait_for("land", 0), text_of(vformat("%s OPENS AT LEVEL %d", FarmData::node("land_oil")["title"],
-                                                   FarmData::land_level("land_oil"))));
-    expect_bought("BUILD ANOTHER COOP");
+    for (const Variant &pad : world->pads.values()) vcast<UnlockTile>(pad)->cost += 1000;
+    world->hud->show_hint(false);
+    ASSERT_TRUE(play_until([&] { return shows("BUILD ANOTHER COOP   "); })) << json(world->next_step());
+    const int64_t price = world->hud->next_price;
+    EXPECT_TRUE(press("BUILD ANOTHER COOP   "));
+    EXPECT_EQ(world->money, 1000 - price);
     EXPECT_EQ(world->total_levels(), before + 1);
 }
 
