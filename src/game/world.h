@@ -364,7 +364,7 @@ public:
     Vector3 _tut_target(const String &kind);
     UnlockTile *_best_tile();
     static String with_price(const String &text, int64_t price); // 0: the text alone
-    Dictionary next_step(); // {text, at, price if named, and hire | med | saving}; empty: no advice
+    Dictionary next_step(); // {text, at, price if named, and hire | med | extra | saving}; empty: no advice
 
     // perks.cpp: outfit, boosts, charm and weather as the multipliers that the stations read
     float animal_mult = 1, cash_mult = 1;

@@ -65,7 +65,6 @@ void TraderMarket::_hand_over(const Dictionary &offer) {
         world->hud->toast(vformat("%s +%d", Dictionary(Boosts::TYPES()[kind])["name"], qty), Hud::TOAST_SUCCESS);
     } else if (type == "helper") {
         world->hire_helper(kind);
-        world->hud->toast("HELPER HIRED!", Hud::TOAST_SUCCESS);
     } else if (type == "tool") {
         _grant_tool(kind);
     } else {
@@ -93,7 +92,6 @@ String TraderMarket::buy_extra(const String &type) {
 bool TraderMarket::hire(const String &id, int price) {
     if (world->on_frozen_land(FarmData::node(id)) || !_pay(price)) return false;
     world->hire_helper(id);
-    world->hud->toast("HELPER HIRED!", Hud::TOAST_SUCCESS);
     emit_signal("changed");
     return true;
 }

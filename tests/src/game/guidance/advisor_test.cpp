@@ -369,6 +369,8 @@ TEST_F(Adviser, a_helper_is_hired_at_the_price_shown_and_a_stale_offer_is_not_ca
     EXPECT_EQ(world->money, RICH);
     expect_bought("HIRE ONE MORE");
     EXPECT_EQ(world->extras.size(), 1);
+    EXPECT_TRUE(play_until([&] { return shows("HELPER HIRED!"); }));
+    EXPECT_FALSE(shows(String(U"×2"))) << "one place says it";
 }
 
 TEST_F(Adviser, advises_no_further_helper_when_two_share_every_bed) {
