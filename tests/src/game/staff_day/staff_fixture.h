@@ -2,9 +2,11 @@
 
 #include "tests/src/game/farm_fixture.h"
 
+#include "src/game/callable_helpers.h"
 #include "src/game/item.h"
 #include "src/game/sky.h"
 #include "src/game/staff_day/schedule/staff_day.h"
+#include "src/game/water.h"
 
 // Staff whose work is only to walk their path, and who answer the schedule as a test tells them.
 class Drudge : public Walker {
@@ -35,6 +37,7 @@ protected:
         Dictionary farm = farm_with();
         farm["levels"] = D(levels);
         schedule = build(farm)->schedule;
+        for (const Variant &free : std::exchange(world->water->workers, Array())) memdelete(vcast<WaterWorker>(free));
         world->sky->t = BEFORE_COFFEE;
     }
     Drudge *hire(const String &staff_id, const Vector3 &at = Vector3(0, 0, -4)) {
