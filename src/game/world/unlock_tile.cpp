@@ -139,6 +139,7 @@ void UnlockTile::_add_frame() {
     frame_mat->set_albedo(FRAME_C());
     frame_mat->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
     frame_mat->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
+    frame_mat->set_render_priority(-2); // under the title that stands on it
     frame = Models::baked("tile_frame", Models::fn_node(frame_model), false);
     frame->set_material_override(frame_mat);
     add_child(frame);
