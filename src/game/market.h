@@ -52,7 +52,7 @@ public:
     int tool_price(const String &kind) const;
     Array build_types() const; // keys of FarmData::EXTRAS()
     int extra_price(const String &type) const;
-    Array helper_options() const; // of [node id, title, price, helpers of this job with the first one, node]
+    Array helper_options() const; // of [node id, title, price, how many have this job, node]
     int helpers_locked() const;   // jobs whose first helper is still to be bought on his pad
 
     // --- offers.cpp: goods first, then a boost, then a helper or a tool

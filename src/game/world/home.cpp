@@ -92,7 +92,7 @@ static String waiting_hint(const World *world, const Dictionary &plot) {
             return vformat("NO FREE LAND: %s OPENS AFTER %s LEVEL %d", plot["title"],
                            numbered_title(FarmData::node(id)), level);
     }
-    return Lang::t(plot["title"]) + ": " + vformat(Lang::t("OPENS AT LEVEL %d"), FarmData::land_level(plot["id"]));
+    return vformat("NO FREE LAND: %s OPENS WHEN YOU REACH LEVEL %d", plot["title"], FarmData::land_level(plot["id"]));
 }
 
 String World::land_hint(bool go) {

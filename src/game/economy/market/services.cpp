@@ -67,9 +67,9 @@ Array TraderMarket::helper_options() const {
     Array options;
     for (const Dictionary node : FarmData::nodes()) {
         if (!is_job(node) || world->level_of(node["id"]) == 0 || world->on_frozen_land(node)) continue;
-        const int count = hired.get(node["id"], 0);
-        const int price = MAX(CHEAPEST_HELPER, hundreds((1 + DEARER_EACH * count) * first_cost(node)));
-        options.push_back(Array::make(node["id"], node["title"], price, count + 1, node));
+        const int here = hired.get(node["id"], 0);
+        const int price = MAX(CHEAPEST_HELPER, hundreds((1 + DEARER_EACH * here) * first_cost(node)));
+        options.push_back(Array::make(node["id"], node["title"], price, world->level_of(node["id"]) + here, node));
     }
     return options;
 }

@@ -144,8 +144,6 @@ bool FarmAdvisor::_road_is_long(const String &kind, const String &site) const {
 
 int FarmAdvisor::_hands_on(const String &kind, const String &site) const {
     int hands = 0;
-    for (const Dictionary node : FarmData::nodes())
-        if (serves(node, kind, site)) hands += world->level_of(node["id"]);
     for (const Array option : world->market->helper_options())
         if (serves(option[OPTION_NODE], kind, site)) hands += int(option[OPTION_COUNT]);
     return hands;

@@ -22,7 +22,7 @@ namespace {
 struct Job {
     const Array &option; // of TraderMarket::helper_options()
     const String id = option[OPTION_ID], title = option[OPTION_TITLE];
-    const int price = option[OPTION_PRICE], hired_here = int(option[OPTION_COUNT]) - 1;
+    const int price = option[OPTION_PRICE], count = option[OPTION_COUNT];
     const Dictionary node = option[OPTION_NODE];
     const Array kinds = node["kinds"];
     const String work = TraderMarket::helper_job(node), area = TraderMarket::region_title(node["region"]);
@@ -52,7 +52,7 @@ void Hud::_fill_hires() {
         ButtonSpec hire =
             _price_button(job.price, [this, id = job.id, price = job.price] { return market->hire(id, price); });
         hire.text = "+1  " + hire.text;
-        _market_row(hires_list, job.title, job.work + vformat("\nYOU HAVE %d", job.hired_here), NOTE_INK(), hire,
+        _market_row(hires_list, job.title, job.work + vformat("\nYOU HAVE %d", job.count), NOTE_INK(), hire,
                     _helper_icon(job.node["dst"]), _trade_icon(job.kinds[0]));
     }
     if (heading.is_empty()) _market_note(hires_list, "NO HELPER FOUND");

@@ -131,6 +131,7 @@ static void fill_sales(Hud *hud, TraderMarket *market, Control *list) {
 
 static void fill_buildings(Hud *hud, TraderMarket *market, Control *list) {
     Hud::_market_note(list, "NEW HOUSES, FIELDS AND FACTORIES ARE\nBUILT ON THE LAND BEHIND YOUR FARM");
+    const bool has_land = !market->world->free_slot("eggs").is_empty(); // without it, a press tells how to get some
     for (const String type : market->build_types()) {
         const Array extra = FarmData::EXTRAS()[type];
         const int bought = market->world->extra_count(type);
@@ -141,7 +142,8 @@ static void fill_buildings(Hud *hud, TraderMarket *market, Control *list) {
             if (went_through(hud, market->buy_extra(type))) hud->_clear_overlay();
         });
         Hud::_market_row(list, extra[EXTRA_TITLE], sub, NOTE_INK(),
-                         {"$" + Hud::fmt(market->extra_price(type)), Color(GREEN), build}, Hud::_extra_icon(type));
+                         {"$" + Hud::fmt(market->extra_price(type)), Color(has_land ? GREEN : GREY), build},
+                         Hud::_extra_icon(type));
     }
 }
 

@@ -292,7 +292,6 @@ const TextPair WORDS_DATA[] = {
     {"UP", "طوّر"},
     {"MAX", "الأقصى"},
     {"MAX!", "وصلت للآخر!"},
-    {"OPENS AT LEVEL %d", "تفتح عند ليفل %d"},
     {"LOCKED", "مقفول"},
     {"MORTGAGED\nPAY THE BANK", "مرهونة\nادفع للبنك"},
     {"LOCKED: BUY THE LAND FIRST", "مقفول: اشتري الأرض الأول"},

@@ -13,6 +13,7 @@
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/style_box_flat.hpp>
 
 #include <set>
 
@@ -143,6 +144,25 @@ TEST_F(TradePanels, helpers_are_found_by_text_and_role_and_new_offers_leave_the_
     world->hud->hire_role = "feed";
     open_market("MORE");
     EXPECT_EQ(listed(), "-F-");
+    EXPECT_TRUE(shows("YOU HAVE 1")) << "who was hired on his tile counts";
+    world->hire_helper("corn_feeder");
+    open_market("MORE");
+    EXPECT_TRUE(shows("YOU HAVE 2"));
+}
+
+TEST_F(TradePanels, without_free_land_no_building_looks_for_sale_and_a_press_says_what_is_missing) {
+    build(farm_with({{"coop_b", 2}, {"stall_egg2", 1}}, 10'000));
+    const auto color = [&] {
+        open_market("BUILD");
+        const Ref<StyleBoxFlat> face = button_beside("COOP")->get_theme_stylebox("normal");
+        return face->get_bg_color();
+    };
+    const Color without_land = color();
+    button_beside("COOP")->emit_signal("pressed");
+    EXPECT_TRUE(play_until([&] { return shows(" OPENS WHEN YOU REACH LEVEL 4"); }, 1));
+    EXPECT_EQ(world->money, 10'000);
+    world->_open_region("dairy", true);
+    EXPECT_NE(color(), without_land);
 }
 
 TEST_F(TradePanels, the_bank_shows_the_loan_and_each_button_takes_what_it_says) {

@@ -340,7 +340,9 @@ TEST_F(Farmhouse, the_land_hint_says_what_the_next_plot_waits_for) {
     needs.erase("land_dairy");
     world->levels = needs;
     ASSERT_LT(world->farmer_level(), FarmData::land_level("land_dairy"));
-    EXPECT_TRUE(world->land_hint(true).contains("OPENS AT LEVEL")) << text_of(world->land_hint(false));
+    EXPECT_TRUE(
+        world->land_hint(true).begins_with("NO FREE LAND: " + String(plot["title"]) + " OPENS WHEN YOU REACH LEVEL"))
+        << text_of(world->land_hint(false));
 
     world->levels["coop_a"] = 20;
     world->levels["coop_b"] = 20;
