@@ -178,7 +178,9 @@ public:
 
 private:
     static constexpr int PROTOCOL = 6;
-    Dictionary insiders; // tokens of all who belong to the room: the host's list, which the roster brings to everybody
+    // Token -> whether he may still be around (he has not said goodbye), of all who belong to the room: the host's
+    // list, which the roster brings to everybody.
+    Dictionary insiders;
     Dictionary accepted; // peers whose admission is complete: all links that may speak and are spoken to
     // On the host: a link whose other end is not let in yet.
     struct Caller {
@@ -265,7 +267,7 @@ private:
     static constexpr float RC_ANSWER_WITHIN_S = 3.5f;
     int succ = 0;                                       // who takes over; 0: nobody
     String sip;                                         // his address
-    Dictionary lost_until, said_bye;                    // by peer
+    Dictionary lost_until;                              // by peer
     bool planned = false;                               // the room is being handed over
     bool rc_busy = false;                               // a try to reconnect waits for its answer
     float rc_wait = 0, rc_deadline = 0, rc_limit = 120; // seconds

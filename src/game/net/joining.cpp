@@ -32,7 +32,7 @@ bool Net::_open_server() {
     get_multiplayer()->set_multiplayer_peer(server);
     state = HOSTING;
     error = "";
-    for (Dictionary *table : {&accepted, &pending, &lost_until, &said_bye}) table->clear();
+    for (Dictionary *table : {&accepted, &pending, &lost_until}) table->clear();
     callers.clear();
     host_ip = local_ip();
     host_name = Save::inst->name;
@@ -319,7 +319,6 @@ void Net::_accept(int peer, const Dictionary &request) {
     entry.merge(request, true);
     entry["away"] = false;
     lost_until.erase(peer);
-    said_bye.erase(peer);
     callers.erase(peer);
     accepted[peer] = true;
     unwanted.erase(token);

@@ -187,7 +187,7 @@ void Net::_got_migrate(const Dictionary &message) {
 
 void Net::_got_bye(int from) {
     if (is_host()) {
-        said_bye[from] = true;
+        if (insiders.has(tok_of(from))) insiders[tok_of(from)] = false;
     } else if (!planned) { // a host who has handed the room over ends nothing
         const String name = name_of(HOST);
         _end("THE HOST LEFT THE GAME");
@@ -197,14 +197,11 @@ void Net::_got_bye(int from) {
 
 void Net::_member_dropped(int peer) {
     if (planned) return; // they are all on their way to the new host
-    if (said_bye.has(peer)) {
-        _remove_member(peer);
-    } else {
-        member(peer)["away"] = true;
-        lost_until[peer] = now() + KEEP_PLACE_S;
-        _note(vformat("%s LOST CONNECTION", name_of(peer)));
-        _roster_all();
-    }
+    if (!insiders.get(tok_of(peer), false)) return _remove_member(peer);
+    member(peer)["away"] = true;
+    lost_until[peer] = now() + KEEP_PLACE_S;
+    _note(vformat("%s LOST CONNECTION", name_of(peer)));
+    _roster_all();
 }
 
 void Net::_tend_members() {
@@ -230,5 +227,4 @@ void Net::_forget(int peer) {
     _forget_visits_of(peer);
     _feed(vformat("%s LEFT", name_of(peer)));
     for (Dictionary *table : _peer_tables()) table->erase(peer);
-    said_bye.erase(peer);
 }

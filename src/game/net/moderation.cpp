@@ -18,10 +18,9 @@ void Net::kick(int peer) {
     if (!is_host() || peer == HOST || !roster.has(peer)) return;
     const String name = name_of(peer);
     unwanted[tok_of(peer)] = true;
-    insiders.erase(tok_of(peer));
-    proven.clear();        // he may have shown that he was one
-    _remember();           // else he is in again after a crash
-    said_bye[peer] = true; // no place is kept for him
+    insiders.erase(tok_of(peer)); // no place is kept for him
+    proven.clear();               // he may have shown that he was one
+    _remember();                  // else he is in again after a crash
     _send(peer, "kicked");
     if (accepted.has(peer))
         _unlink_soon(peer);

@@ -28,6 +28,7 @@ void Net::_remember() {
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},
                         {"toks", tokens},
+                        {"around", insiders.values()},
                         {"at", clocks::whole_date_s()},
                         {"host", is_host()},
                         {"sip", sip},
@@ -172,6 +173,8 @@ void Net::_look_for_own_room() {
 bool Net::_has_less_company(const String &address) const {
     if (!lost(_key_of_tok(proven[address]))) return false; // he is here
     const int here = _live_count(), told = record::count(found[address], "c");
-    const int elsewhere = std::min(told, int(insiders.size()) - here); // nobody else belongs to it
+    int around = 0;
+    for (const bool is_around : insiders.values()) around += is_around;
+    const int elsewhere = std::min(told, around - here); // whoever left has nobody with him
     return std::pair(here, local_ip(address)) < std::pair(elsewhere, address) && here + told <= most_players(mode);
 }

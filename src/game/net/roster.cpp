@@ -188,6 +188,7 @@ Dictionary Net::_roster_msg() const {
     for (const int peer : roster.keys()) members[peer] = listing(member(peer), Dictionary());
     return D({{"roster", members},
               {"toks", insiders.keys()},
+              {"around", insiders.values()},
               {"sess", sess},
               {"succ", succ},
               {"sip", sip},
@@ -216,9 +217,11 @@ Dictionary Net::_listed_ids(const Dictionary &members) const {
 }
 
 Dictionary Net::_insiders_in(const Dictionary &room) {
-    Dictionary tokens;
-    for (const String token : record::array(room, "toks").slice(0, COLOURS)) tokens[token.left(TOKEN_LENGTH)] = true;
-    return tokens;
+    const Array tokens = record::array(room, "toks").slice(0, COLOURS), around = record::array(room, "around");
+    Dictionary insiders;
+    for (int i = 0; i < tokens.size(); i++)
+        insiders[String(tokens[i]).left(TOKEN_LENGTH)] = i >= around.size() || around[i] != Variant(false);
+    return insiders;
 }
 
 void Net::_apply_roster(const Dictionary &message) {

@@ -505,6 +505,19 @@ TEST_F(Rejoin, of_two_hosts_of_a_room_he_with_less_company_leads_his_players_to_
     EXPECT_EQ(dialled, std::vector<String>{OTHER()});
 }
 
+TEST_F(Rejoin, who_has_left_draws_no_company_away_however_many_he_says_are_with_him) {
+    start_after(30, true, D({{"mode", "sep"}}));
+    admit("CAT");
+    for (const char *name : {"DAN", "FAY", "BOB"}) {
+        const int friend_id = admit(name);
+        receive(friend_id, "bye");
+        unlink(friend_id);
+    }
+    play(12);
+    announce(ROOM_ID, 5);
+    EXPECT_TRUE(net->is_host());
+}
+
 class LostRoom : public Rejoin {
 protected:
     // He has played with ANN and BOB, and has got nobody any more for two minutes.
