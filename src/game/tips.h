@@ -26,6 +26,7 @@ public:
     void alert(const String &text); // a warning: goes first, even before the tutorial, and may come again
     bool warns() const { return show_time > 0 && is_warning; }
     void _dismiss();
+    bool lessons_come_first() const;
 
     Array to_save() const; // the record's "tips"
     // A farm that is not `fresh` and has no "tips" is older than they are, and needs none.

@@ -68,9 +68,7 @@ void FarmTips::_dismiss() { show_time = MIN(show_time, 0.01f); }
 static bool is_alert(const String &key) { return key.begins_with("!"); }
 
 // Also one that is about to begin: it would take the card, and the tip would count as read. The bot never gets one.
-static bool tutorial_comes_first(const World *world) {
-    return world->tutorial || (world->tut == "pending" && !Main::autoplay);
-}
+bool FarmTips::lessons_come_first() const { return world->tutorial || (world->tut == "pending" && !Main::autoplay); }
 
 void FarmTips::_process(double delta) {
     if (!world || world->visiting || !world->hud->can_be_read() || !is_attended()) return;
@@ -84,7 +82,7 @@ void FarmTips::_process(double delta) {
     }
     gap_time -= dt;
     if (gap_time > 0 || queue.is_empty()) return;
-    if (is_alert(queue[0]) || !tutorial_comes_first(world)) _show_next();
+    if (is_alert(queue[0]) || !lessons_come_first()) _show_next();
 }
 
 // For the things that nobody announces.

@@ -17,6 +17,7 @@
 #include "src/game/security.h"
 #include "src/game/sell_counter.h"
 #include "src/game/services.h"
+#include "src/game/tips.h"
 #include "src/game/tutorial.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/wolves.h"
@@ -123,33 +124,6 @@ static Vector3 goods_to_move(const World &world, const Vector3 &p) {
     return take.is_valid() ? take->pos : give.is_valid() ? give->pos : V3_INF;
 }
 
-static const Zone *zone_at(const World &world, const Vector3 &at) {
-    for (const Variant &entry : world.zones)
-        if (const Zone *zone = vcast<Zone>(entry); zone->active && zone->pos == at) return zone;
-    return nullptr;
-}
-
-enum class Asked { BY_ANYBODY, WHERE_HE_WAS_LED };
-
-// What an alert asks him to carry, so that the arrow and the blue button say the same. He loads all that he can.
-static Vector3 goods_asked_for(const World &world, const Vector3 &p, Asked asked) {
-    const StackCarrier *load = world.player->stack;
-    for (const Dictionary alert : world.advisor->alerts) {
-        const Array fixes = alert.get("fixes", Array());
-        const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);
-        const String kind = fix.get("carry", "");
-        const Zone *from = kind.is_empty() ? nullptr : zone_at(world, fix["from"]);
-        const Zone *to = from ? zone_at(world, fix["to"]) : nullptr;
-        if (!to || to->room(kind) == 0) continue;
-        const bool was_led = world.travel_point == from->pos || world.travel_point == to->pos;
-        if (asked == Asked::WHERE_HE_WAS_LED && !was_led) continue;
-        const bool has_some = load->has_kind(kind), can_load = !load->is_full() && from->pile->count_kind(kind) > 0;
-        if (can_load && (!has_some || from->has_point(p))) return from->pos;
-        if (has_some) return to->pos;
-    }
-    return V3_INF;
-}
-
 static const CropField *ripe_field(const World &world) {
     if (world.player->stack->is_full()) return nullptr;
     for (const Variant &entry : world.fields.values()) {
@@ -192,11 +166,17 @@ static Vector3 pad_to_start_on(World &world) {
     return V3_INF;
 }
 
-static Vector3 what_earns(const World &world, const Vector3 &p) {
-    if (const Vector3 at = goods_asked_for(world, p, Asked::BY_ANYBODY); is_set(at)) return at;
-    if (const Vector3 at = cash_to_collect(world, p); is_set(at)) return at;
-    if (const Vector3 at = goods_to_move(world, p); is_set(at)) return at;
-    return plant_in(ripe_field(world), world);
+// Where to go, and what for, as the blue button says it.
+struct Step {
+    Vector3 at; // V3_INF: nowhere
+    String text;
+};
+
+static Step what_earns(const World &world) {
+    const Vector3 p = world.player->get_position();
+    if (const Vector3 at = cash_to_collect(world, p); is_set(at)) return {at, "COLLECT THE CASH"};
+    if (const Vector3 at = goods_to_move(world, p); is_set(at)) return {at, "CARRY THE GOODS"};
+    return {plant_in(ripe_field(world), world), "HARVEST THE FIELD"};
 }
 
 // ---- the places of the tutorial's lessons
@@ -222,7 +202,7 @@ static Vector3 takings(const World &world) {
 
 static Vector3 first_coop(World &world) {
     const UnlockTile *pad = world.pad_of("coop_a");
-    return pad && pad->remaining() <= world.money ? onto(pad, world) : what_earns(world, world.player->get_position());
+    return pad && pad->remaining() <= world.money ? onto(pad, world) : what_earns(world).at;
 }
 
 Vector3 World::_tut_target(const String &kind) {
@@ -239,11 +219,9 @@ static Vector3 best_place(World &world) {
     const String lesson = world.tutorial ? world.tutorial->kind() : String();
     if (!lesson.is_empty() && lesson != "wait") return world._tut_target(lesson);
 
-    const Vector3 p = world.player->get_position();
-    if (const Vector3 at = something_urgent(world, p); is_set(at)) return at;
-    if (const Vector3 at = goods_asked_for(world, p, Asked::WHERE_HE_WAS_LED); is_set(at)) return at;
+    if (const Vector3 at = something_urgent(world, world.player->get_position()); is_set(at)) return at;
     if (const UnlockTile *pad = world._best_tile()) return onto(pad, world);
-    const Vector3 at = what_earns(world, p);
+    const Vector3 at = what_earns(world).at;
     return is_set(at) ? at : pad_to_start_on(world);
 }
 
@@ -317,7 +295,7 @@ static bool has_unseen_prescription(const FarmServices &services) {
     return false;
 }
 
-// Empty when the player can do nothing about it now, or not pay for it.
+// Empty when it sells nothing that the player can pay for now.
 static Dictionary advice_on(World &world, const Dictionary &alert) {
     const Array fixes = alert.get("fixes", Array());
     const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);
@@ -332,13 +310,10 @@ static Dictionary advice_on(World &world, const Dictionary &alert) {
         if (!has_unseen_prescription(*world.services)) return Dictionary();
         return D({{"text", Lang::t(fix["text"])}, {"at", here}, {"med", true}});
     }
-    Vector3 at = alert.get("at", V3_INF);
-    if (fix.has("carry")) at = fix[world.player->stack->has_kind(fix["carry"]) ? "to" : "from"]; // as it is by now
-    const String deed = Lang::t(alert.get("fix", ""));
-    if (!is_set(at) || deed.is_empty()) return Dictionary();
+    const Vector3 at = alert.get("at", V3_INF);
     const int64_t price = world.price_at(at);
-    if (price > spare) return Dictionary();
-    return D({{"text", World::with_price(deed, price)}, {"at", at}, {"price", price}});
+    if (price == 0 || price > spare) return Dictionary();
+    return D({{"text", World::with_price(Lang::t(alert["fix"]), price)}, {"at", at}, {"price", price}});
 }
 
 static String describe(const UnlockTile &pad) {
@@ -357,20 +332,24 @@ Dictionary World::next_step() {
         D({{"text", Lang::t(vformat("GO TO %s", FarmData::region("eggs")["title"]))}, {"at", farm}});
     const bool is_on_farm = can_walk_to(*this, farm); // elsewhere nothing earns money, and there are no lessons
     if (visiting) return Dictionary();
-    if (tutorial) return is_on_farm ? Dictionary() : home;
+    if (tips->lessons_come_first()) return is_on_farm ? Dictionary() : home;
     for (const Variant &alert : advisor->alerts)
         if (const Dictionary advice = advice_on(*this, alert); !advice.is_empty()) return advice;
 
     const UnlockTile *pad = _best_tile();
     if (!pad) pad = best_pad(*this, Way::BY_MAP);
     const bool saving = !pad;
-    if (saving && !is_on_farm) return home;
-    if (Dictionary build = saving ? advisor->levels_for_land() : Dictionary();
-        !build.is_empty() && int64_t(build["price"]) <= spare_money(*this)) {
-        build["text"] = with_price(Lang::t(build["text"]), build["price"]);
-        return build;
+    if (saving) {
+        if (!is_on_farm) return home;
+        if (Dictionary build = advisor->levels_for_land();
+            !build.is_empty() && int64_t(build["price"]) <= spare_money(*this)) {
+            build["text"] = with_price(Lang::t(build["text"]), build["price"]);
+            return build;
+        }
+        if (const Step step = what_earns(*this); is_set(step.at))
+            return D({{"text", Lang::t(step.text)}, {"at", step.at}});
+        if (!bank->active()) pad = cheapest_pad(*this, [](const UnlockTile &) { return true; });
     }
-    if (saving && !bank->active()) pad = cheapest_pad(*this, [](const UnlockTile &) { return true; });
     if (!pad || buys_on(pad)) return Dictionary();
     return D({{"saving", saving}, {"text", describe(*pad)}, {"at", place_of(pad)}, {"price", pad->remaining()}});
 }

@@ -547,6 +547,9 @@ const TextPair WORDS_DATA[] = {
     {"CHEESE FACTORY IS SHORT OF MILK", "مصنع الجبنة ناقصه لبن"},
     {"UPGRADE THE COWS (MORE MILK)", "طوّر البقر (لبن أكتر)"},
     {"BUY THE MEDICINE ON THE PHARMACY CARD", "اشتري الدوا من كارت الصيدلية"},
+    {"COLLECT THE CASH", "لمّ الفلوس"},
+    {"CARRY THE GOODS", "انقل البضاعة"},
+    {"HARVEST THE FIELD", "احصد الغيط"},
 
     // Title menu, loading, updates, notifications.
     {"GROW • BUILD • TRADE", "ازرع • ابني • تاجر"},

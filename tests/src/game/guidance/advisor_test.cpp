@@ -144,7 +144,6 @@ TEST_F(Adviser, on_a_new_farm_the_player_is_told_what_he_can_do_himself) {
     stock(tray->pile, "egg", 24);
     EXPECT_EQ(wait_for("s:stall_egg", 90), "CUSTOMERS WAITING: NO EGGS ON THE STALL");
     EXPECT_EQ(fixes_of("s:stall_egg"), Texts{"CARRY THE EGGS TO THE EGG STALL"});
-    EXPECT_EQ(text_of(world->next_step()["text"]), "CARRY THE EGGS TO THE EGG STALL");
     expect_taken_to("CARRY THE EGGS", tray->pos);
     EXPECT_TRUE(play_until([&] { return world->player->stack->count_kind("egg") > 0; })) << "GO leads onto the tray";
 

@@ -50,6 +50,7 @@ protected:
 TEST_F(FirstMinutes, the_tutorial_is_played_through_with_one_thumb_and_never_comes_again) {
     root->set_size(Vector2i(720, 1560));
     build(Dictionary());
+    EXPECT_TRUE(world->next_step().is_empty()) << "the lessons come first";
     ASSERT_TRUE(play_until([&] { return world->tutorial; }, 30));
     put_thumb_down();
     std::vector<int> steps;

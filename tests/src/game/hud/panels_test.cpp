@@ -422,6 +422,7 @@ TEST_F(Panels, the_victory_card_leads_on_or_home) {
 TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first) {
     start(farm_with());
     put_player(Vector3(-8, 0, 2));
+    carry("cake", world->player->stack->total_cap()); // which nobody buys here, so that nothing earns
     play(1.1);
     const Vector3 stood = world->player->get_position();
     ASSERT_TRUE(hud().next_saving) << text_of(hud().next_button->get_text());

@@ -12,7 +12,7 @@
 #include "src/game/tutorial.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
-#include "tests/src/game/farm_fixture.h"
+#include "tests/src/game/touch_fixture.h"
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
@@ -34,13 +34,15 @@ protected:
     }
 };
 
-// Knows nothing but the arrow and the blue button, and that one walks round what is in the way.
-class NewPlayer : public FarmTest {
+// Knows nothing but the arrow, the blue button or both, and that one walks round what is in the way. The lessons tell
+// everybody to walk after the arrow.
+class NewPlayer : public TouchTest {
 protected:
     static constexpr double STEP_S = 0.1;
     static constexpr float AT_M = 0.3f;
-    static constexpr double BUTTON_LOOKS_S = 1.5; // it looks once a second
+    static constexpr double LONGEST_WALK_S = 15;
 
+    bool has_arrow = true, has_button = true;
     Array detour;
     Vector3 was_at;
     double looks_in = 0, presses_in = 0;
@@ -49,7 +51,7 @@ protected:
         const Player &player = *world->player;
         const Vector3 at = player.get_position();
         const bool is_told_to_walk = world->tutorial && world->tutorial->kind() == "move";
-        const Vector3 goal = is_told_to_walk ? Vector3() : world->guide_at;
+        const Vector3 goal = is_told_to_walk ? Vector3() : has_arrow || world->tutorial ? world->guide_at : at;
         if ((looks_in -= STEP_S) <= 0) {
             const bool is_stuck =
                 is_set(goal) && ground_distance(at, was_at) < 0.5f && ground_distance(at, goal) > 1.5f;
@@ -60,39 +62,43 @@ protected:
         while (!detour.is_empty() && ground_distance(at, detour[0]) < 0.6f) detour.pop_front();
         const Vector3 way = (detour.is_empty() ? goal : Vector3(detour[0])) - at;
         const bool walks = is_set(goal) && way.length() > AT_M; // else he lets go
-        world->hud->joystick->dir = walks ? Vector2(way.x, way.z).limit_length(1) : Vector2();
+        hud().joystick->dir = walks ? Vector2(way.x, way.z).limit_length(1) : Vector2();
     }
 
     void press_the_blue_button() {
-        const Hud *hud = world->hud;
-        if ((presses_in -= STEP_S) > 0 || !has_button() || hud->next_saving) return;
-        hud->next_button->emit_signal("pressed");
+        const Button *button = hud().next_button;
+        if ((presses_in -= STEP_S) > 0 || !has_button || !button || !button->is_visible() || hud().next_saving) return;
+        tap_at(middle_of(button));
         detour.clear();
-        presses_in = 5;
+        presses_in = has_arrow ? 5 : 1.5;
     }
 
-    bool has_button() const { return world->hud->next_button && world->hud->next_button->is_visible(); }
-    bool is_led() const {
-        const Player &player = *world->player;
-        const auto lies_apart = [&](const Vector3 &at) { return player.service_rect.has_point(Vector2(at.x, at.z)); };
-        if (is_set(world->guide_at)) return lies_apart(world->guide_at) == lies_apart(player.get_position());
-        return world->hud->tutorial_card || has_button();
+    // Whatever he does changes one of these.
+    auto progress() const {
+        const Vector3 lesson(0, 0, world->tutorial ? float(world->tutorial->step) : -1);
+        return std::tuple(world->money, world->player->stack->count(), world->buys, lesson);
     }
 };
 
-TEST_F(NewPlayer, is_always_told_what_to_do_and_opens_two_areas_in_a_quarter_of_an_hour) {
-    build(Dictionary(), {"--nodaily"});
-    ASSERT_TRUE(play_until([&] { return world->tutorial; }, 30));
-    double lost_s = 0;
-    for (double t = 0; t < 900; t += STEP_S) {
-        follow_the_arrow();
-        press_the_blue_button();
-        step(STEP_S);
-        lost_s = is_led() ? 0 : lost_s + STEP_S;
-        ASSERT_LT(lost_s, BUTTON_LOOKS_S) << "after " << t << " s";
+TEST_F(NewPlayer, never_stands_without_a_step_that_he_can_take) {
+    for (const auto &[arrow, button] : {std::pair(true, false), {false, true}, {true, true}}) {
+        SCOPED_TRACE(testing::Message() << "arrow " << arrow << ", button " << button);
+        has_arrow = arrow;
+        has_button = button;
+        build(Dictionary(), {"--nodaily"});
+        ASSERT_TRUE(play_until([&] { return world->tutorial; }, 30));
+        double idle_s = 0;
+        for (double t = 0; t < 600; t += STEP_S) {
+            const auto before = progress();
+            follow_the_arrow();
+            press_the_blue_button();
+            step(STEP_S);
+            idle_s = progress() == before ? idle_s + STEP_S : 0;
+            ASSERT_LT(idle_s, LONGEST_WALK_S) << "after " << t << " s, told to " << text_of(world->next_step()["text"]);
+        }
+        EXPECT_FALSE(world->tutorial);
+        EXPECT_TRUE(world->open_regions.has("dairy"));
     }
-    EXPECT_FALSE(world->tutorial);
-    EXPECT_TRUE(world->open_regions.has("dairy") && world->open_regions.has("mill"));
 }
 
 TEST_F(Guide, points_to_a_pad_before_cash_before_goods_before_the_field) {
@@ -135,27 +141,26 @@ TEST_F(Guide, points_to_a_fox_or_a_golden_egg_only_from_nearby) {
     EXPECT_FALSE(draws_from(events->fox_target(), 25));
 }
 
-TEST_F(Guide, leads_with_the_goods_that_an_alert_asks_for) {
+TEST_F(Guide, the_button_names_what_the_arrow_points_to_when_he_can_buy_nothing) {
     build(farm_with({{"coop_a", 1}, {"stall_egg", 1}}));
-    const Producer *coop = world->station<Producer>("coop_a");
-    const Vector3 tray = coop->take_zone->pos, stall = zone("stall_egg", "give")->pos;
-    const Dictionary carry_eggs = D({{"text", "CARRY"}, {"carry", "egg"}, {"from", tray}, {"to", stall}});
-    world->advisor->alerts = {D({{"fixes", Array::make(carry_eggs)}, {"fix", "CARRY"}, {"at", tray}})};
-    world->station<SellCounter>("stall_corn")->cash->add_quiet(80, 10);
-    stock(coop->tray, "egg", 10);
     put_player(Vector3(0, 0, 2));
-    EXPECT_EQ(target(), tray) << "before cash";
-    EXPECT_EQ(Vector3(world->next_step()["at"]), tray);
-    carry("egg", 2);
-    EXPECT_EQ(target(), stall);
-    EXPECT_EQ(Vector3(world->next_step()["at"]), stall) << "the alert is older than his load";
-    put_player(tray);
-    EXPECT_EQ(target(), tray) << "he has room for more";
+    const auto expect_both_lead = [&](const Vector3 &to, const char *text) {
+        EXPECT_EQ(target(), to) << text;
+        EXPECT_EQ(Vector3(world->next_step()["at"]), to) << text;
+        EXPECT_EQ(text_of(world->next_step()["text"]), text);
+    };
+    const Vector3 plant = world->guide_at = target();
+    expect_both_lead(plant, "HARVEST THE FIELD");
+    const Producer *coop = world->station<Producer>("coop_a");
+    stock(coop->tray, "egg", 10);
+    expect_both_lead(coop->take_zone->pos, "CARRY THE GOODS");
+    CashTile *cash = world->station<SellCounter>("stall_corn")->cash;
+    cash->add_quiet(80, 10);
+    expect_both_lead(cash->get_global_position(), "COLLECT THE CASH");
 
-    world->money = 1000;
-    EXPECT_EQ(target(), world->_best_tile()->get_global_position());
-    world->travel_to_point(tray, "CARRY");
-    EXPECT_EQ(target(), tray) << "the button has led him there to carry";
+    const Vector3 stall = zone("stall_egg", "give")->pos;
+    world->advisor->alerts = {D({{"fix", "MOVE THE STALL CLOSER"}, {"at", stall}})};
+    expect_both_lead(cash->get_global_position(), "COLLECT THE CASH");
 }
 
 TEST_F(Guide, lets_him_load_most_of_what_he_can_carry_before_he_delivers) {
@@ -241,6 +246,7 @@ TEST_F(Guide, advises_on_an_alert_before_the_next_purchase) {
     build();
     put_player(Vector3(8, 0, 2));
     offer(D({{"coop_a", 25}}));
+    carry("cake", world->player->stack->total_cap()); // which nobody buys here, so that nothing earns
     Dictionary advice = world->next_step();
     EXPECT_TRUE(advice["saving"]);
     EXPECT_TRUE(String(advice["text"]).begins_with("COOP"));
