@@ -24,7 +24,7 @@ using namespace godot;
 // An alert: {"key", "title", "icon", "why": goods from the short one back to the root, "fixes": at most three, and the
 // first one's "fix" (text) and "at"}.
 // A fix: {"text", "at": where, or V3_INF} and, where one tap does it, "buy": goods, "med": true, "hire": id with
-// "price", or "extra": type of building.
+// "price", "extra": type of building, or "move": the building.
 // A site is where goods are wanted: a station's id, "ahwa", or "@feed" for the troughs.
 class FarmAdvisor : public Node {
     GDCLASS(FarmAdvisor, Node)
@@ -62,8 +62,8 @@ public:
 
     // facts.cpp: what the rules ask about the farm.
     Vector3 _pad_of(const String &id) const;
-    int _stock_of(const String &kind) const;   // ready to be fetched
-    double _per_min(const String &stat) const; // -1: not watched long enough
+    const ZoneCore *_tray_with(int least, const String &kind) const; // the fullest; null: none has so many
+    double _per_min(const String &stat) const;                       // -1: not watched long enough
 
 protected:
     static void _bind_methods() {}

@@ -25,7 +25,7 @@ void FarmAdvisor::_carry_fixes(const String &kind, const String &site, Array &ou
 // From the short good to its maker, to what that one lacks, and so on. Answers the good at the root; `site` becomes the
 // place that lacks it.
 String FarmAdvisor::_climb(String &site, Array &why, Array &fixes) {
-    for (int step = 0; step < CHAIN_STEPS; step++) {
+    for (int step = 0; step < CHAIN_STEPS && !_tray_with(WORTH_A_HELPER, why.back()); step++) {
         const String maker = _maker(why.back());
         const Machine *machine = world->station<Machine>(maker);
         Producer *yard = world->station<Producer>(maker);
@@ -61,7 +61,7 @@ Dictionary FarmAdvisor::_analyze(const String &kind, const String &site) {
     _carry_fixes(kind, site, fixes);
     String lacks_it = site;
     const String root = _climb(lacks_it, why, fixes);
-    if (_stock_of(root) < ENOUGH_STOCK) {
+    if (!_tray_with(WORTH_A_HELPER, root)) {
         const Dictionary pack = _buy_fix(kind, site);
         fixes.append_array(Array::make(_fix_more(root), pack.is_empty() ? _buy_fix(root, lacks_it) : pack));
     }

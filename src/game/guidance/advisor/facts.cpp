@@ -33,12 +33,16 @@ Vector3 FarmAdvisor::_pad_of(const String &id) const {
 
 // ---- Goods
 
-int FarmAdvisor::_stock_of(const String &kind) const {
-    int stock = 0;
-    for (const Variant &entry : world->zones)
-        if (const ZoneCore *zone = vcast<ZoneCore>(entry); zone->pile && zone->active && zone->mode == "take")
-            stock += zone->pile->count_kind(kind);
-    return stock;
+const ZoneCore *FarmAdvisor::_tray_with(int least, const String &kind) const {
+    const ZoneCore *fullest = nullptr;
+    for (const Variant &entry : world->market->_sources(kind)) {
+        const ZoneCore *tray = vcast<ZoneCore>(entry);
+        const int count = tray->pile->count_kind(kind);
+        if (count < least) continue;
+        fullest = tray;
+        least = count + 1;
+    }
+    return fullest;
 }
 
 std::vector<Vector3> FarmAdvisor::_troughs(const String &kind) const {

@@ -10,7 +10,6 @@
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
-constexpr int STAFF_A_BED = 2;         // with more than these, one more is not the answer
 constexpr double WATCH_LAPSES_S = 60;  // a job that nobody asked about for so long starts afresh
 constexpr double HANDS_TRIAL_S = 180;  // new carriers get that long to catch up
 constexpr double MAKERS_TRIAL_S = 300; // and the makers that long, unless all was well for as long
@@ -38,21 +37,17 @@ Dictionary FarmAdvisor::_fix_haul(const String &kind, const String &site) const 
         const String id = node["id"], title = node["title"];
         if (world->level_of(id) == 0) {
             const bool is_made = _makers_of(kind) > 0 && _per_min("made:" + kind) != 0;
-            const bool has_work = is_made || _stock_of(kind) >= ENOUGH_STOCK;
+            const bool has_work = is_made || _tray_with(WORTH_A_HELPER, kind);
             if (has_work && world->_req_ok(node)) return fix_at("HIRE THE " + title, _pad_of(id));
-        } else if (_stock_of(kind) >= ENOUGH_STOCK && world->next_cost(node) > 0) {
+        } else if (_tray_with(WORTH_A_HELPER, kind) && world->next_cost(node) > 0) {
             return fix_at(vformat("UPGRADE THE %s - THE GOODS ARE WAITING", title), _pad_of(id));
         }
     }
     return Dictionary();
 }
 
-static bool homes_overflow(const FarmSchedule *schedule) {
-    return schedule && schedule->capacity() > 0 && int(schedule->roster.size()) >= STAFF_A_BED * schedule->capacity();
-}
-
 Dictionary FarmAdvisor::_hire_fix(const String &kind, const String &site) const {
-    if (_stock_of(kind) < ENOUGH_STOCK || homes_overflow(world->schedule)) return Dictionary();
+    if (!_tray_with(WORTH_A_HELPER, kind) || world->schedule->short_of("homes")) return Dictionary();
     for (const Array option : world->market->helper_options()) {
         const Dictionary node = option[OPTION_NODE];
         if (!serves(node, kind, site)) continue;
@@ -65,10 +60,12 @@ Dictionary FarmAdvisor::_hire_fix(const String &kind, const String &site) const 
 }
 
 Dictionary FarmAdvisor::_next_cause(const String &kind, const String &site) const {
-    if (!_road_is_long(kind, site)) return _fix_make(kind);
     const String maker = _maker(kind);
-    return fix_at(vformat("MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE %s CLOSER", _title_of(maker)),
-                  world->station<Node3D>(maker)->get_global_position());
+    if (!_road_is_long(kind, site) || world->move_lots(maker).is_empty()) return _fix_make(kind);
+    Dictionary fix = fix_at(vformat("MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE %s CLOSER", _title_of(maker)),
+                            world->station<Node3D>(maker)->get_global_position());
+    fix["move"] = maker;
+    return fix;
 }
 
 // The player takes it from the fullest tray, or cuts what nobody else does.
@@ -76,14 +73,8 @@ Dictionary FarmAdvisor::_fix_by_hand(const String &kind, const String &site) con
     const ZoneCore *to = _entrance(kind, site);
     if (!to) return Dictionary();
     Vector3 from = V3_INF;
-    if (_stock_of(kind) >= ENOUGH_STOCK) {
-        int most = 0;
-        for (const Variant &entry : world->market->_sources(kind)) {
-            const ZoneCore *tray = vcast<ZoneCore>(entry);
-            if (tray->pile->count_kind(kind) <= most) continue;
-            most = tray->pile->count_kind(kind);
-            from = tray->pos;
-        }
+    if (const ZoneCore *tray = _tray_with(WORTH_A_WALK, kind)) {
+        from = tray->pos;
     } else {
         for (const String id : world->fields.keys())
             if (const CropField *field = vcast<CropField>(world->fields[id]);
@@ -116,6 +107,10 @@ Dictionary FarmAdvisor::_buy_fix(const String &kind, const String &site) const {
     return fix;
 }
 
+static Dictionary wait_for(const String &kind) {
+    return fix_at(vformat("MORE %s ON THE WAY - NOTHING TO BUILD", FarmAdvisor::goods_name(kind)));
+}
+
 // Upgrade the least of its makers, else build one more, else buy one more at the market.
 Dictionary FarmAdvisor::_fix_make(const String &kind) const {
     String upgrade, unbuilt; // node ids
@@ -139,14 +134,14 @@ Dictionary FarmAdvisor::_fix_make(const String &kind) const {
     }
     if (!unbuilt.is_empty()) return fix_at("BUILD ANOTHER " + _title_of(unbuilt), _pad_of(unbuilt));
     if (const Dictionary extra = _fix_extra(kind); !extra.is_empty()) return extra;
-    return fix_at(is_made ? "MAKE MORE " + goods_name(kind) : TraderMarket::opens_with(kind));
+    return is_made ? wait_for(kind) : fix_at(TraderMarket::opens_with(kind));
 }
 
 Dictionary FarmAdvisor::_fix_extra(const String &kind) const {
     for (const String type : FarmData::EXTRAS().keys()) {
         const Array extra = FarmData::EXTRAS()[type];
-        if (String(extra[EXTRA_PRODUCT]) != kind || !world->open_regions.has(extra[EXTRA_AREA])) continue;
-        if (!world->market->build_types().has(type) || !_plant_is_full(extra)) continue;
+        if (String(extra[EXTRA_PRODUCT]) != kind || !world->market->build_types().has(type)) continue;
+        if (!_plant_is_full(extra) || world->free_slot(extra[EXTRA_AREA]).is_empty()) continue;
         Dictionary fix = fix_at("BUILD ANOTHER " + String(extra[EXTRA_TITLE]));
         fix["extra"] = type;
         return fix;
@@ -163,6 +158,6 @@ Dictionary FarmAdvisor::_fix_more(const String &kind) {
     if (is_new || now - shortage.asked_at > MAKERS_TRIAL_S) shortage.began_at = now;
     shortage.asked_at = now;
     const bool falls_behind = now - shortage.began_at >= MAKERS_TRIAL_S;
-    if (_makers_of(kind) == 0 || _per_min("made:" + kind) == 0 || falls_behind) return _fix_make(kind);
-    return fix_at(vformat("MORE %s ON THE WAY - NOTHING TO BUILD", goods_name(kind)));
+    const bool is_idle = _makers_of(kind) == 0 || _per_min("made:" + kind) == 0;
+    return is_idle || falls_behind ? _fix_make(kind) : wait_for(kind);
 }

@@ -5,7 +5,8 @@
 
 // What the adviser's sources share: how a fix is written, and how a node of the catalogue is read.
 
-constexpr int ENOUGH_STOCK = 6;          // from here on goods are waiting for carriers, not carriers for goods
+constexpr int WORTH_A_WALK = 4;          // goods on one tray, for the player to fetch
+constexpr int WORTH_A_HELPER = 12;       // half a yard's tray: here goods wait for carriers, and not carriers for goods
 constexpr float PECKISH_S = 3;           // a yard without feed for longer explains a shortage
 constexpr const char *TROUGHS = "@feed"; // as a site
 

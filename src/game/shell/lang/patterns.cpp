@@ -218,7 +218,6 @@ const TextPair PATTERNS_DATA[] = {
     {"UPGRADE THE {} - THE GOODS ARE WAITING", "طوّر {0} - البضاعة مستنية"},
     {"BUILD ANOTHER {}", "ابني {0} كمان مرة"},
     {"UPGRADE THE {} (MORE {})", "طوّر {0} ({1} أكتر)"},
-    {"MAKE MORE {}", "اعمل {0} أكتر"},
     {"NO MEDICINE IN TIME! YOU LOST SOME {}", "الدوا اتأخر! خسرت شوية {0}"},
     {"NO MEDICINE IN TIME! THE {} ARE WEAK", "الدوا اتأخر! عندك {0} تعبانين"},
     {"+${#}\nTIP ${#}", "+${0}\nبقشيش ${1}"},

@@ -343,7 +343,7 @@ TEST_F(Adviser, a_problem_must_last_without_a_break_and_its_alert_lingers) {
 
 TEST_F(Adviser, one_carrier_is_hired_and_given_time_and_the_makers_come_only_when_he_did_not_help) {
     build(farm_with({{"stall_egg2", 1}}, RICH));
-    stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 6);
+    stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 12);
     EXPECT_EQ(advice("egg", "stall_egg"), (Texts{"HIRE THE EGG HELPER", "CARRY THE EGGS TO THE EGG STALL"}));
     buy("egg_hauler");
     for (int s = 0; s < 180; s += 30, engine::skip_time(30))
@@ -359,7 +359,7 @@ TEST_F(Adviser, one_carrier_is_hired_and_given_time_and_the_makers_come_only_whe
 
 TEST_F(Adviser, a_helper_is_hired_at_the_price_shown_and_a_stale_offer_is_not_called_too_dear) {
     build(farm_with({{"egg_hauler", 1}}, RICH));
-    stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 6);
+    stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 12);
     const Array fixes =
         Array::make(world->advisor->_hire_fix("egg", "stall_egg"), D({{"text", "NO PLACE FOR IT"}, {"buy", "wheat"}}));
     world->advisor->alerts = Array::make(D({{"key", "s:x"}, {"title", "T"}, {"why", Array()}, {"fixes", fixes}}));
@@ -372,16 +372,15 @@ TEST_F(Adviser, a_helper_is_hired_at_the_price_shown_and_a_stale_offer_is_not_ca
     EXPECT_FALSE(shows(String(U"×2"))) << "one place says it";
 }
 
-TEST_F(Adviser, advises_no_further_helper_when_two_share_every_bed) {
-    build(farm_with({{"egg_hauler", 1}, {"corn_seller", 1}, {"worker_homes", 1}}));
-    const auto advises_one = [&] {
-        stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 6);
-        return !world->advisor->_hire_fix("egg", "stall_egg").is_empty();
-    };
-    EXPECT_TRUE(advises_one());
-    for (int n = 2 * world->schedule->capacity(); n > 0; n--) world->hire_helper("corn_seller");
-    play(1);
-    EXPECT_FALSE(advises_one());
+TEST_F(Adviser, advises_no_further_helper_when_there_is_no_bed_for_him) {
+    build(farm_with({{"egg_hauler", 1}, {"worker_homes", 1}}));
+    PileCore *tray = world->station<Producer>("coop_a")->take_zone->pile;
+    stock(tray, "egg", 11);
+    EXPECT_TRUE(world->advisor->_hire_fix("egg", "stall_egg").is_empty()) << "those will soon be gone";
+    stock(tray, "egg", 1);
+    EXPECT_FALSE(world->advisor->_hire_fix("egg", "stall_egg").is_empty());
+    world->schedule->sleep_prev = 100;
+    EXPECT_TRUE(world->advisor->_hire_fix("egg", "stall_egg").is_empty());
 }
 
 TEST_F(Adviser, follows_a_shortage_up_the_chain_and_stops_saying_wait_when_nothing_is_made) {
@@ -394,6 +393,8 @@ TEST_F(Adviser, follows_a_shortage_up_the_chain_and_stops_saying_wait_when_nothi
     EXPECT_EQ(advice("bread", "stall_bread"), (Texts{"HIRE THE BREAD SELLER", "HIRE THE MILL HELPER", buy_wheat}));
     scan_for(64); // nothing was made in that time
     EXPECT_EQ(advice("bread", "stall_bread"), (Texts{"UPGRADE THE WORKERS (MORE WHEAT)", buy_wheat}));
+    stock(world->station<Machine>("flour_mill")->output, "flour", 12);
+    EXPECT_EQ(json(world->advisor->_analyze("bread", "stall_bread")["why"]), R"(["bread","flour"])") << "it lies ready";
 }
 
 TEST_F(Adviser, what_stays_short_is_on_its_way_for_five_minutes_and_then_more_of_it_must_be_made) {
@@ -414,7 +415,8 @@ TEST_F(Adviser, what_stays_short_is_on_its_way_for_five_minutes_and_then_more_of
 TEST_F(Adviser, offers_a_second_plant_only_when_nothing_can_be_upgraded_and_the_first_is_busy) {
     const int top = int(Array(FarmData::node("flour_mill")["costs"]).size());
     build(farm_with({{"flour_mill", top}, {"land_food", 1}}, RICH));
-    EXPECT_EQ(texts_of(Array::make(world->advisor->_fix_make("flour"))), Texts{"MAKE MORE FLOUR"});
+    EXPECT_EQ(texts_of(Array::make(world->advisor->_fix_make("flour"))),
+              Texts{"MORE FLOUR ON THE WAY - NOTHING TO BUILD"});
     const Machine *mill = world->station<Machine>("flour_mill");
     stock(mill->input, "wheat", mill->in_zone->room("wheat"));
     const Array fixes = Array::make(world->advisor->_fix_make("flour"));
@@ -424,11 +426,26 @@ TEST_F(Adviser, offers_a_second_plant_only_when_nothing_can_be_upgraded_and_the_
     EXPECT_EQ(world->extras.size(), 1);
 }
 
+TEST_F(Adviser, what_stands_too_far_away_is_moved_from_the_panel_as_long_as_there_is_a_lot) {
+    build(farm_with({{"stall_flour", 1}, {"land_fish", 1}}, RICH));
+    world->move_building("flour_mill", "fish", 0);
+    step();
+    const Dictionary fix = world->advisor->_next_cause("flour", "stall_flour");
+    world->advisor->alerts =
+        Array::make(D({{"key", "s:x"}, {"title", "T"}, {"why", Array()}, {"fixes", Array::make(fix)}}));
+    EXPECT_EQ(text_of(press_fix("MORE HELPERS DID NOT HELP")), "MOVE");
+    EXPECT_TRUE(shows("MOVE FLOUR MILL") && shows("TAP A REGION"));
+    while (world->build_extra("coop")) {
+    }
+    EXPECT_FALSE(world->advisor->_next_cause("flour", "stall_flour").has("move"));
+    EXPECT_FALSE(world->advisor->_fix_make("egg").has("extra")) << "nor is anything sold that finds no place";
+}
+
 TEST_F(Adviser, whatever_it_may_say_about_any_node_or_good_can_be_said_in_arabic) {
     build();
     for (const String kind : TraderMarket::GOODS()) {
         const String name = FarmAdvisor::goods_name(kind);
-        for (const char *text : {"CUSTOMERS WAITING: NO %s ON THE STALL", "BAKERY IS SHORT OF %s", "MAKE MORE %s",
+        for (const char *text : {"CUSTOMERS WAITING: NO %s ON THE STALL", "BAKERY IS SHORT OF %s",
                                  "%s READY - THE HELPERS ARE ON IT", "UPGRADE THE COOP (MORE %s)"})
             expect_arabic(vformat(text, name));
         expect_arabic(String(world->advisor->_fix_make(kind)["text"]));
