@@ -98,7 +98,7 @@ void Hud::_take_next_step() {
     } else if (const String pad = world->hire_tile_at(next_at); next_price > 0 && !pad.is_empty()) {
         if (world->price_at(next_at) <= next_price) refusal = world->buy_tile(pad); // not the next level
     } else {
-        world->travel_to_point(next_at, next_button->get_text(), next_price);
+        world->travel_to_point(next_at, "", next_price); // he has just read it
     }
     if (!refusal.is_empty()) toast(refusal, TOAST_WARNING);
 }

@@ -38,6 +38,7 @@ constexpr double SAVING_FOR_LAND = 0.5, SMALL_BESIDE_LAND = 0.15; // of the chea
 constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3;
 constexpr Vector3 STEP_ASIDE(2, 0, 0); // far enough for the arrow, and not along the view, where it would be over him
 constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; // with some air
+constexpr Vector3 ABOVE_A_MAN(0, 1, 0);                                         // whom the arrow would hide
 constexpr float HEAD_M = 1.8f, LOAD_HALF_M = 1.1f;                              // of the player: height, half the width
 
 // What is owed to the bank next is not there to be spent.
@@ -91,7 +92,7 @@ static Vector3 something_urgent(const World &world, const Vector3 &p) {
     const std::pair<Vector3, float> sights[] = {
         {world.events->fox_target(), FOX_WITHIN_M},
         {world.wolves->target(), WOLF_WITHIN_M},
-        {world.security->thief_target(), THIEF_WITHIN_M},
+        {world.security->thief_target() + ABOVE_A_MAN, THIEF_WITHIN_M},
         {world.events->gold_pos(), GOLD_EGG_WITHIN_M},
     };
     for (const auto &[at, within] : sights)

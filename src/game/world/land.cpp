@@ -185,7 +185,7 @@ void World::set_down(const Vector3 &at) {
 static void arrive(World *world, const Vector3 &pos, const String &text) {
     world->set_down(pos);
     Sfx::inst->play("travel");
-    world->hud->toast(text);
+    if (!text.is_empty()) world->hud->toast(text);
 }
 
 void World::travel_to(const String &id) {
