@@ -46,6 +46,7 @@ public:
     double next_due_in() const;    // seconds
     double last_chance_in() const; // seconds
     int64_t overdue() const;
+    int64_t spare() const; // of the player's money: what he owes next is not there to be spent
     int64_t remaining() const;
     int64_t one_due() const;
     static double now();         // unix time

@@ -110,6 +110,8 @@ double FarmBank::last_chance_in() const {
 
 int64_t FarmBank::overdue() const { return _count("installment") * _count("missed_n") + _count("fees"); }
 
+int64_t FarmBank::spare() const { return MAX(int64_t(0), world->money - _count("installment") - overdue()); }
+
 int64_t FarmBank::remaining() const {
     return _count("installment") * (INSTALLMENTS - _count("paid_n")) + _count("fees");
 }

@@ -41,13 +41,6 @@ constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; 
 constexpr Vector3 ABOVE_A_MAN(0, 1, 0);                                         // whom the arrow would hide
 constexpr float HEAD_M = 1.8f, LOAD_HALF_M = 1.1f;                              // of the player: height, half the width
 
-// What is owed to the bank next is not there to be spent.
-static int64_t spare_money(const World &world) {
-    const FarmBank *bank = world.bank;
-    const int64_t owed = bank && bank->active() ? int64_t(bank->loan.get("installment", 0)) + bank->overdue() : 0;
-    return std::max<int64_t>(0, world.money - owed);
-}
-
 // To the service land, while it lies apart, he gets only over the farm's own map, as the bot does, or round the farm
 // on the shared one.
 static bool can_walk_to(const World &world, const Vector3 &at) {
@@ -71,7 +64,7 @@ enum class Way { ON_FOOT, BY_MAP };
 
 // Whoever has saved half the price of new land is shown only new buildings and small upgrades.
 static UnlockTile *best_pad(World &world, Way way) {
-    const int64_t spare = spare_money(world);
+    const int64_t spare = world.bank->spare();
     const UnlockTile *land =
         cheapest_pad(world, [](const UnlockTile &pad) { return pad.node["kind"] == Variant("land"); });
     const bool saving = land && double(spare) >= SAVING_FOR_LAND * land->remaining();
@@ -157,7 +150,7 @@ static Vector3 onto(const UnlockTile *pad, World &world) {
 }
 
 static Vector3 pad_to_start_on(World &world) {
-    const int64_t spare = spare_money(world);
+    const int64_t spare = world.bank->spare();
     if (spare == 0) return V3_INF;
     for (const Variant &entry : world.pads.values()) {
         const UnlockTile *pad = vcast<UnlockTile>(entry);
@@ -301,7 +294,7 @@ static Dictionary advice_on(World &world, const Dictionary &alert) {
     const Array fixes = alert.get("fixes", Array());
     const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);
     const Vector3 here = world.player->get_position();
-    const int64_t spare = spare_money(world);
+    const int64_t spare = world.bank->spare();
     if (fix.has("hire")) {
         if (int64_t(fix["price"]) > spare) return Dictionary();
         const String text = World::with_price(Lang::t(fix["text"]).get_slice(" - ", 0), fix["price"]);
@@ -343,7 +336,7 @@ Dictionary World::next_step() {
     if (saving) {
         if (!is_on_farm) return home;
         if (Dictionary build = advisor->levels_for_land();
-            !build.is_empty() && int64_t(build["price"]) <= spare_money(*this)) {
+            !build.is_empty() && int64_t(build["price"]) <= bank->spare()) {
             build["text"] = with_price(Lang::t(build["text"]), build["price"]);
             return build;
         }

@@ -1,6 +1,7 @@
 // The order of the fixes matters: the first is what the line of the next step does.
 
 #include "src/game/advisor.h"
+#include "src/game/bank.h"
 #include "src/game/guidance/advisor/records.h"
 #include "src/game/machine.h"
 #include "src/game/producer.h"
@@ -39,8 +40,8 @@ String FarmAdvisor::_climb(String &site, Array &why, Array &fixes) {
     return why.back();
 }
 
-// First what he can do now: helpers for hire, then what lasts, then what helps for the moment. After that what he has
-// to save for, and last what is only a remark. No advice is given twice.
+// First what he can do now: what lasts, then what helps for the moment. After that what he has to save for, and last
+// what is only a remark. No advice is given twice.
 Array FarmAdvisor::_by_use(const Array &fixes) const {
     std::vector<Dictionary> ordered;
     std::set<String> texts;
@@ -48,8 +49,8 @@ Array FarmAdvisor::_by_use(const Array &fixes) const {
         if (!fix.is_empty() && texts.insert(fix["text"]).second) ordered.push_back(fix);
     std::ranges::stable_sort(ordered, {}, [&](const Dictionary &fix) {
         const bool is_deed = fix.has("buy") || fix.has("hire") || fix.has("extra") || is_set(fix.get("at", V3_INF));
-        if (!is_deed || _price_of(fix) > world->money) return is_deed ? 3 : 4;
-        return fix.has("hire") ? 0 : fix.has("carry") || fix.has("buy") ? 2 : 1;
+        if (!is_deed || _price_of(fix) > world->bank->spare()) return is_deed ? 2 : 3;
+        return fix.has("carry") || fix.has("buy") ? 1 : 0;
     });
     Array best;
     for (size_t i = 0; i < std::min(ordered.size(), MOST_FIXES); i++) best.push_back(ordered[i]);

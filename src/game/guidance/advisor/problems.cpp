@@ -1,5 +1,6 @@
 #include "src/game/advisor.h"
 #include "src/game/ahwa.h"
+#include "src/game/bank.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/canteen.h"
 #include "src/game/guidance/advisor/records.h"
@@ -142,7 +143,7 @@ void FarmAdvisor::_scan_services(Found &found) {
         }
     }
     if (!sick.empty()) found.push_back({"v", sick_yards(sick, services->has_pharmacy(), _pad_of(PHARMACY))});
-    if (!services->has_pharmacy() && world->money >= PHARMACY_TIP_FROM && world->levels.has("coop_b"))
+    if (!services->has_pharmacy() && world->bank->spare() >= PHARMACY_TIP_FROM && world->levels.has("coop_b"))
         found.push_back({"tip", plain("ANIMALS CAN GET SICK - THERE IS NO PHARMACY YET",
                                       fix_at("BUILD THE PHARMACY IN SERVICES", _pad_of(PHARMACY)), "medicine")});
 }
@@ -150,7 +151,7 @@ void FarmAdvisor::_scan_services(Found &found) {
 // ---- The staff's day
 
 static bool nearly_afforded(const World *world, const String &id) {
-    return world->money >= int64_t(NEARLY_AFFORDED * world->next_cost(FarmData::node(id)));
+    return world->bank->spare() >= int64_t(NEARLY_AFFORDED * world->next_cost(FarmData::node(id)));
 }
 
 static bool within_reach(const World *world, const String &id) {

@@ -1,5 +1,6 @@
 #include "engine/core/clocks.h"
 #include "src/game/advisor.h"
+#include "src/game/bank.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/clocks.h"
 #include "src/game/hud.h"
@@ -370,6 +371,16 @@ TEST_F(Adviser, a_helper_is_hired_at_the_price_shown_and_a_stale_offer_is_not_ca
     EXPECT_EQ(world->extras.size(), 1);
     EXPECT_TRUE(play_until([&] { return shows("HELPER HIRED!"); }));
     EXPECT_FALSE(shows(String(U"×2"))) << "one place says it";
+}
+
+TEST_F(Adviser, money_that_the_bank_wants_next_is_not_there_for_a_helper) {
+    build(farm_with({{"egg_hauler", 1}, {"barn_b", 1}}));
+    stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 12);
+    ASSERT_TRUE(world->bank->take("dairy"));
+    world->money = 299 + int64_t(world->bank->loan["installment"]);
+    EXPECT_EQ(advice("egg", "stall_egg")[0], "CARRY THE EGGS TO THE EGG STALL");
+    world->money++;
+    EXPECT_EQ(advice("egg", "stall_egg")[0], "HIRE ONE MORE EGG HELPER - THE GOODS ARE WAITING");
 }
 
 TEST_F(Adviser, advises_no_further_helper_when_there_is_no_bed_for_him) {
