@@ -130,8 +130,9 @@ static void fill_sales(Hud *hud, TraderMarket *market, Control *list) {
 }
 
 static void fill_buildings(Hud *hud, TraderMarket *market, Control *list) {
-    Hud::_market_note(list, "NEW HOUSES, FIELDS AND FACTORIES ARE\nBUILT ON THE LAND BEHIND YOUR FARM");
-    const bool has_land = !market->world->free_slot("eggs").is_empty(); // without it, a press tells how to get some
+    const bool has_land = !market->world->free_slot("eggs").is_empty();
+    Hud::_market_note(list, has_land ? "NEW HOUSES, FIELDS AND FACTORIES ARE\nBUILT ON THE LAND BEHIND YOUR FARM"
+                                     : market->world->land_hint(false));
     for (const String type : market->build_types()) {
         const Array extra = FarmData::EXTRAS()[type];
         const int bought = market->world->extra_count(type);

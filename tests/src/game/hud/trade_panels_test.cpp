@@ -158,8 +158,9 @@ TEST_F(TradePanels, without_free_land_no_building_looks_for_sale_and_a_press_say
         return face->get_bg_color();
     };
     const Color without_land = color();
+    EXPECT_TRUE(shows(" OPENS WHEN YOU REACH LEVEL 4"));
     button_beside("COOP")->emit_signal("pressed");
-    EXPECT_TRUE(play_until([&] { return shows(" OPENS WHEN YOU REACH LEVEL 4"); }, 1));
+    EXPECT_TRUE(play_until([&] { return shows("NO FREE LAND"); }, 1));
     EXPECT_EQ(world->money, 10'000);
     world->_open_region("dairy", true);
     EXPECT_NE(color(), without_land);
