@@ -28,7 +28,8 @@ using namespace godot;
 // What a peer sends is checked before it is kept: the roster's values have the types and sizes that status.cpp lists.
 //
 // Whoever a host has let in belongs to the room until a host removes him: he comes back unasked, and the others follow
-// him when he hosts it. About anybody else the player is asked, be it a guest or a host.
+// him when he hosts it, or plays with the host. About any other guest the host player is asked, and any other host is
+// joined only by hand.
 //
 // Signals:
 //   changed                         state, roster, found games or join requests
@@ -146,11 +147,12 @@ public:
     static String local_ip(const String &towards = String()); // in the network of that address
     static bool is_own_address(const String &address);
     String own_address() const; // where the others reach this player
-    // Shows the host at `address` that one knows the token, and the other way round, and tells a listener nothing.
-    static String place_proof(const String &word, const String &address, const String &nonce, const String &token);
+    // Shows the host at `address` that one knows the token, and tells a listener nothing.
+    static String place_proof(const String &address, const String &nonce, const String &token);
     // What host and guest sign to show each other that their tokens are theirs. The address that the host was called by
     // is in it, so that neither can pass on what the other has signed.
     static String oath(bool of_host, const String &address, const String &nonce);
+    static String friends_oath(const String &host, const String &nonce); // who signs it plays with the host
 
 private:
     Ref<PacketPeerUDP> disc_sock, find_sock; // the host's, the searcher's
@@ -163,7 +165,9 @@ private:
     void _got_announcement(const PackedStringArray &words, const String &address);
     void _ask_for_places(); // whether the hosts who announce this player's room know him from it
     void _got_place_question(const String &text);
-    void _got_place_answer(const String &word, const String &proof, const String &address);
+    void _show_host(const String &address, const String &nonce); // to him who has just asked
+    void _got_vouch(const Dictionary &answer);
+    void _got_place_answer(const PackedStringArray &words, const String &address);
     String _hello() const;
 
     // --- joining.cpp: opening a room, entering one, and who is let in. Texts answered are refusals, "" is success.
@@ -304,7 +308,7 @@ private:
     String place_nonce;        // of his question for it
     float place_asked_at = 0;
     Dictionary proven;  // address that has answered it rightly -> the host's token
-    String asked_about; // the room whose host he hasn't met
+    String asked_about; // the room to which he does not want to return
 
     void _remember();
     void _forget_last();
@@ -317,7 +321,7 @@ private:
     void _listen_for_last();
     Array _own_rooms() const; // where somebody hosts it who belongs to it
     void _look_for_own_room();
-    void _offer_room_at(const String &address);          // whose host he hasn't met
+    void _offer_room_at(const String &address);          // when he plays another farm by now
     bool _has_less_company(const String &address) const; // than the other host of the room
 
     // --- positions.cpp: where everybody walks.

@@ -161,7 +161,7 @@ TEST_F(RoomRun, a_successor_who_was_cut_off_himself_gives_his_empty_room_up) {
     EXPECT_TRUE(come_together({&ann, &bob, &cat}));
 }
 
-TEST_F(RoomRun, who_was_away_while_somebody_new_became_the_host_is_asked_whether_he_wants_to_be_back) {
+TEST_F(RoomRun, who_was_away_while_somebody_new_became_the_host_goes_back_to_his_friends) {
     ASSERT_TRUE(open_room({"ANN", "BOB"}));
     Copy &ann = copies[0], &bob = copies[1], &cyd = start("CYD");
     ASSERT_TRUE(cyd.has_farm());
@@ -172,8 +172,6 @@ TEST_F(RoomRun, who_was_away_while_somebody_new_became_the_host_is_asked_whether
     ASSERT_TRUE(come_together({&cyd, &ann}));
     bob.start();
     ASSERT_TRUE(bob.has_farm());
-    ASSERT_TRUE(wait_until([&] { return bool(bob.order("shows REJOIN CYD'S GAME?")); }));
-    EXPECT_TRUE(wait_until([&] { return bob.order("tap REJOIN"), number(bob.state(), "state") == JOINED; }));
     EXPECT_TRUE(come_together({&cyd, &ann, &bob})) << "she let him in, so her successor does";
 }
 

@@ -17,7 +17,7 @@ static constexpr int LONGEST_DATAGRAM = 1500; // one of 60,000 separators would 
 static constexpr int MOST_ROOMS = 32;         // in the list, whoever makes up more of them
 static constexpr int WORD_LENGTH = 16;
 static const char *const QUESTION = "SB_FIND", *const ANSWER = "SB_HOST", *const LOOPBACK = "127.0.0.1";
-static const char *const PLACE_QUESTION = "SB_MINE", *const PLACE_ANSWER = "SB_YOURS", *const PLACE_OATH = "SB_OATH";
+static const char *const PLACE_QUESTION = "SB_MINE", *const PLACE_ANSWER = "SB_OATH";
 static constexpr int LONGEST_QUESTION = 200, PROOFS_A_FRAME = 8; // each costs up to 0.2 ms
 
 // ---- Addresses
@@ -131,10 +131,10 @@ void Net::_look_for_rooms(float dt) {
         if (packet.size() > LONGEST_DATAGRAM) continue;
         const String address = socket->get_packet_ip();
         const PackedStringArray words = packet.get_string_from_utf8().split("|");
-        if (words.size() != 2)
+        if (words[0] != PLACE_ANSWER)
             _got_announcement(words, address);
         else if (_seeks_own_room() && place_answers++ < PROOFS_A_FRAME)
-            _got_place_answer(words[0], words[1], address);
+            _got_place_answer(words, address);
     }
     if (_seeks_own_room() && now() - place_asked_at > ASK_FOR_PLACE_EVERY_S) _ask_for_places();
 }
@@ -169,19 +169,22 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
 // ---- Whose room it is
 
 // The address is in it, so that nobody can pass a question on and the answer off as his own.
-String Net::place_proof(const String &word, const String &address, const String &nonce, const String &token) {
-    return identity::digest(vformat("%s|%s|%s|%s", word, address, nonce, token).to_utf8_buffer()).hex_encode();
+String Net::place_proof(const String &address, const String &nonce, const String &token) {
+    return identity::digest(vformat("%s|%s|%s|%s", PLACE_QUESTION, address, nonce, token).to_utf8_buffer())
+        .hex_encode();
 }
 
 String Net::oath(bool of_host, const String &address, const String &nonce) {
     return vformat("%s|%s|%s", of_host ? "host" : "guest", address, nonce);
 }
 
+String Net::friends_oath(const String &host, const String &nonce) { return vformat("friend|%s|%s", host, nonce); }
+
 void Net::_ask_for_places() {
     place_asked_at = now();
     for (const String address : found.keys()) {
         if (record::text(found[address], "s") != sess || proven.has(address)) continue;
-        const String proof = place_proof(PLACE_QUESTION, address, place_nonce, Save::inst->token());
+        const String proof = place_proof(address, place_nonce, Save::inst->token());
         send(find_sock, vformat("%s|%s|%s|%s", PLACE_QUESTION, address, place_nonce, proof), address, HOST_PORT);
     }
 }
@@ -189,24 +192,44 @@ void Net::_ask_for_places() {
 void Net::_got_place_question(const String &text) {
     const PackedStringArray words = text.split("|");
     if (words.size() != 4 || words[0] != PLACE_QUESTION || !is_own_address(words[1])) return;
-    for (const String token : insiders.keys()) {
-        if (words[3] != place_proof(PLACE_QUESTION, words[1], words[2], token)) continue;
-        const auto answer = [&](const char *word, const String &proof) {
-            send(disc_sock, vformat("%s|%s", word, proof), disc_sock->get_packet_ip(), disc_sock->get_packet_port());
-        };
-        answer(PLACE_OATH, identity::sign(Save::inst->net_key, oath(true, words[1], words[2])));
-        return answer(PLACE_ANSWER,
-                      place_proof(PLACE_ANSWER, words[1], words[2], token)); // who has not met this host wants that
-    }
+    for (const String token : insiders.keys())
+        if (words[3] == place_proof(words[1], words[2], token)) return _show_host(words[1], words[2]);
 }
 
-// Many know this player's token, so only a host who signs and belongs to the room is followed unasked.
-void Net::_got_place_answer(const String &word, const String &proof, const String &address) {
-    if (proven.has(address) || !_is_his_turn(address)) return; // then he is asked again
-    const String host = identity::token_in(proof);
-    if (word == PLACE_ANSWER && proof == place_proof(PLACE_ANSWER, address, place_nonce, Save::inst->token()))
-        return _offer_room_at(address);
-    if (!insiders.has(host) || !identity::is_signed(host, oath(true, address, place_nonce), proof)) return;
+// He may not have met this host, but somebody who plays here: so all are asked to vouch.
+void Net::_show_host(const String &address, const String &nonce) {
+    const String signature = identity::sign(Save::inst->net_key, oath(true, address, nonce));
+    const Dictionary answer = D({{"say", vformat("%s|%s", PLACE_ANSWER, signature)},
+                                 {"q", nonce},
+                                 {"ip", disc_sock->get_packet_ip()},
+                                 {"port", disc_sock->get_packet_port()}});
+    _got_vouch(answer);
+    _to_all("vouch", answer);
+}
+
+void Net::_got_vouch(const Dictionary &answer) {
+    const String said = record::text(answer, "say");
+    if (is_host()) {
+        if (disc_sock.is_valid())
+            send(disc_sock, said.left(LONGEST_DATAGRAM), record::text(answer, "ip"), record::count(answer, "port"));
+        return;
+    }
+    Dictionary vouched = answer.duplicate();
+    vouched["say"] =
+        said + "|" + identity::sign(Save::inst->net_key, friends_oath(tok_of(HOST), record::text(answer, "q")));
+    _send(HOST, "vouch", vouched);
+}
+
+// Anybody may know this player's token and the room's id. He follows unasked whom he knows, and who plays with a
+// friend.
+void Net::_got_place_answer(const PackedStringArray &words, const String &address) {
+    if (words.size() < 2 || proven.has(address) || !_is_his_turn(address)) return; // then he is asked again
+    const String host = identity::token_in(words[1]), voucher = words.size() > 2 ? words[2] : String();
+    const String known = insiders.has(host) ? host : identity::token_in(voucher);
+    if (!insiders.has(known) || unwanted.get(host, false)) return;
+    if (!identity::is_signed(host, oath(true, address, place_nonce), words[1])) return;
+    if (known != host && !identity::is_signed(known, friends_oath(host, place_nonce), voucher)) return;
+    if (known != host) insiders[host] = true;
     proven[address] = host;
     if (rc_busy && rc_addr != address && !_is_linked(HOST)) _rc_fail(); // whoever is being called doesn't answer
     rc_wait = 0;                                                        // the next try is his

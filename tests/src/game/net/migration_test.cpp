@@ -18,8 +18,8 @@ protected:
         const int run = getpid();
         return vformat("127.%d.%d.%d", 1 + (run >> 16 & 63) + 64 * machine, run >> 8 & 255, run & 255);
     }
-    enum Answer { SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, KNOWS_HIS_TOKEN, BY_BOB };
-    static constexpr Answer LIES[] = {SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, KNOWS_HIS_TOKEN};
+    enum Answer { SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, WITH_CYD, WITH_BOBS_WORD_FOR_CYD, WITH_BOB, BY_BOB };
+    static constexpr Answer LIES[] = {SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, WITH_CYD, WITH_BOBS_WORD_FOR_CYD};
     Ref<PacketPeerUDP> other = memnew(PacketPeerUDP);
 
     void SetUp() override {
@@ -53,11 +53,17 @@ private:
         const auto oath = [&](const char *name, const String &address) {
             return "SB_OATH|" + identity::sign(key_of(name), Net::oath(true, address, nonce));
         };
+        const auto by_eve_with = [&](const char *name, const char *host) {
+            const String word = Net::friends_oath(token_of(host), nonce);
+            return oath("EVE", OTHER()) + "|" + identity::sign(key_of(name), word);
+        };
         switch (answer) {
-        case ECHO: return "SB_YOURS|" + proof;
+        case ECHO: return "SB_OATH|" + proof;
         case FOR_ANOTHER_ADDRESS: return oath("BOB", "127.0.0.1");
         case BY_EVE: return oath("EVE", OTHER());
-        case KNOWS_HIS_TOKEN: return "SB_YOURS|" + Net::place_proof("SB_YOURS", OTHER(), nonce, save->token());
+        case WITH_CYD: return by_eve_with("CYD", "EVE");
+        case WITH_BOBS_WORD_FOR_CYD: return by_eve_with("BOB", "CYD");
+        case WITH_BOB: return by_eve_with("BOB", "EVE");
         default: return oath("BOB", OTHER());
         }
     }
@@ -213,19 +219,22 @@ TEST_F(Migration, a_host_tells_only_who_was_in_his_room_that_it_is_theirs) {
         return socket;
     };
     const auto is_answered = [&](const String &address, const String &token) {
-        const String proof = Net::place_proof("SB_MINE", address, "x", token);
+        const String proof = Net::place_proof(address, "x", token);
         other->set_dest_address("127.0.0.1", port);
         other->put_packet(vformat("SB_MINE|%s|x|%s", address, proof).to_utf8_buffer());
         play(.1);
-        const String oath = other->get_packet().get_string_from_utf8(),
-                     older = other->get_packet().get_string_from_utf8();
-        return identity::is_signed(save->token(), Net::oath(true, address, "x"), oath.trim_prefix("SB_OATH|")) &&
-               older == "SB_YOURS|" + Net::place_proof("SB_YOURS", address, "x", token);
+        const String answer = other->get_packet().get_string_from_utf8();
+        return identity::is_signed(save->token(), Net::oath(true, address, "x"), answer.trim_prefix("SB_OATH|"));
     };
     host_room();
     unlink(admit("BOB"));
     net->kick(admit("EVE"));
+    const int dan = admit("DAN");
     EXPECT_TRUE(is_answered("127.0.0.1", token_of("BOB")));
+    Dictionary word = sent(dan, "vouch").back();
+    word["say"] = "as DAN says";
+    receive(dan, "vouch", word);
+    EXPECT_EQ(text_of(other->get_packet().get_string_from_utf8()), "as DAN says") << "BOB may not know the host";
     EXPECT_FALSE(is_answered("127.0.0.9", token_of("BOB"))) << "the question was for somebody else";
     for (const char *name : {"EVE", "STRANGER"}) EXPECT_FALSE(is_answered("127.0.0.1", token_of(name))) << name;
 
@@ -552,28 +561,13 @@ TEST_F(LostRoom, is_entered_again_when_it_turns_up_within_the_hour) {
     EXPECT_EQ(net->state, Net::JOINED);
 }
 
-TEST_F(LostRoom, is_offered_once_when_somebody_hosts_it_whom_he_has_not_met) {
+TEST_F(LostRoom, is_entered_again_when_a_friend_plays_there_with_a_host_whom_he_has_not_met) {
     lose_room();
-    announce(ROOM_ID, 2, KNOWS_HIS_TOKEN); // as everybody in the room does
-    ASSERT_TRUE(dialled.empty() && press("NO"));
-    announce(ROOM_ID, 2, KNOWS_HIS_TOKEN);
-    EXPECT_FALSE(shows("REJOIN BOB'S GAME?"));
-    announce(ROOM_ID, 1);
+    announce(ROOM_ID, 2, WITH_BOB);
     play(1);
-    EXPECT_EQ(dialled, std::vector<String>{OTHER()}) << "one whom he knows has it after all";
-}
-
-TEST_F(LostRoom, is_entered_when_the_player_says_so) {
-    lose_room();
-    announce(ROOM_ID, 2, KNOWS_HIS_TOKEN);
-    reload(); // as after a look at the menu
-    announce(ROOM_ID, 2, KNOWS_HIS_TOKEN);
-    play(10); // and then somebody else hosts it
-    ASSERT_TRUE(press("REJOIN") && dialled.empty());
-    announce(ROOM_ID, 2, KNOWS_HIS_TOKEN);
-    ASSERT_TRUE(press("REJOIN"));
+    ASSERT_EQ(dialled, std::vector<String>{OTHER()});
     pick_up();
-    receive(HOST, "join_ok", roster_message({{HOST, "CYD"}, {link_id(), ""}, {9, "ANN"}}));
+    receive(HOST, "join_ok", roster_message({{HOST, "EVE"}, {link_id(), ""}, {9, "BOB"}}));
     EXPECT_EQ(net->state, Net::JOINED);
 }
 
