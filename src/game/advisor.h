@@ -130,7 +130,8 @@ private:
     String _title_of(const String &id) const;
     std::vector<Vector3> _troughs(const String &kind) const; // that take it
     bool _is_worked(const Dictionary &field) const;
-    int _makers_of(const String &kind) const; // that need no player
+    bool _makes(const Dictionary &node, const String &kind) const; // on land that is his and works
+    int _makers_of(const String &kind) const;                      // that need no player
     String _maker(const String &kind) const;
     String _upgrade_of(const Dictionary &node) const;
     bool _plant_is_full(const Array &extra) const;

@@ -70,6 +70,12 @@ double FarmAdvisor::_per_min(const String &stat) const {
 
 // ---- Makers
 
+bool FarmAdvisor::_makes(const Dictionary &node, const String &kind) const {
+    static const Array sorts = Array::make("producer", "machine", "factory", "field", "restaurant");
+    const String made = node.get("product", node.get("crop", ""));
+    return made == kind && sorts.has(node["kind"]) && !world->on_frozen_land(node);
+}
+
 bool FarmAdvisor::_is_worked(const Dictionary &field) const {
     for (const Dictionary node : FarmData::nodes()) // workers or a harvester
         if (node.get("field", "") == field["id"] && world->level_of(node["id"]) > 0) return true;
@@ -79,7 +85,7 @@ bool FarmAdvisor::_is_worked(const Dictionary &field) const {
 int FarmAdvisor::_makers_of(const String &kind) const {
     int makers = 0;
     for (const Dictionary node : FarmData::nodes()) {
-        if (!makes(node, kind) || !world->stations.has(node["id"]) || world->on_frozen_land(node)) continue;
+        if (!_makes(node, kind) || !world->stations.has(node["id"])) continue;
         makers += String(node["kind"]) != "field" || _is_worked(node);
     }
     return makers;
@@ -89,7 +95,7 @@ int FarmAdvisor::_makers_of(const String &kind) const {
 String FarmAdvisor::_maker(const String &kind) const {
     String first;
     for (const Dictionary node : FarmData::nodes()) {
-        if (!makes(node, kind)) continue;
+        if (!_makes(node, kind)) continue;
         const String id = node["id"];
         Node *station = world->station<Node>(id);
         if (!station) continue;

@@ -117,12 +117,11 @@ Dictionary FarmAdvisor::_fix_make(const String &kind) const {
     int least_level = INT_MAX;
     bool is_made = false;
     for (const Dictionary node : FarmData::nodes()) {
-        if (!makes(node, kind)) continue;
+        if (!_makes(node, kind)) continue;
         const int level = world->level_of(node["id"]);
         is_made |= level > 0;
         if (level == 0) {
-            if (unbuilt.is_empty() && world->_req_ok(node) && world->open_regions.has(node["region"]))
-                unbuilt = node["id"];
+            if (unbuilt.is_empty() && world->_req_ok(node)) unbuilt = node["id"];
         } else if (const String up = _upgrade_of(node); !up.is_empty() && level < least_level) {
             upgrade = up;
             least_level = level;

@@ -73,7 +73,8 @@ static bool disappoints(const World *world, const SellCounter *stall) {
 
 void FarmAdvisor::_scan_stations(Found &found) {
     for (const String id : world->stations.keys()) {
-        Node *station = world->station<Node>(id);
+        Node3D *station = world->station<Node3D>(id);
+        if (!station || world->_region_frozen_at(station->get_global_position().x)) continue;
         if (const Machine *machine = Object::cast_to<Machine>(station)) {
             const Array lacking = machine->output->count() < OUTPUT_LOW ? machine->missing() : Array();
             if (lacking.is_empty()) continue;

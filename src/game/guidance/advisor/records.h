@@ -12,13 +12,6 @@ constexpr const char *TROUGHS = "@feed"; // as a site
 
 inline Dictionary fix_at(const String &text, const Vector3 &at = V3_INF) { return D({{"text", text}, {"at", at}}); }
 
-inline String made_by(const Dictionary &node) { return node.get("product", node.get("crop", "")); }
-
-inline bool makes(const Dictionary &node, const String &kind) {
-    static const Array sorts = Array::make("producer", "machine", "factory", "field", "restaurant");
-    return made_by(node) == kind && sorts.has(node["kind"]);
-}
-
 // Is this a hauler who brings that kind to that site?
 inline bool serves(const Dictionary &node, const String &kind, const String &site) {
     return String(node.get("kind", "")) == "hauler" && Array(node.get("kinds", Array())).has(kind) &&

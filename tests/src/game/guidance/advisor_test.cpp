@@ -383,6 +383,19 @@ TEST_F(Adviser, money_that_the_bank_wants_next_is_not_there_for_a_helper) {
     EXPECT_EQ(advice("egg", "stall_egg")[0], "HIRE ONE MORE EGG HELPER - THE GOODS ARE WAITING");
 }
 
+TEST_F(Adviser, is_silent_about_land_that_the_bank_has_stopped) {
+    build(farm_with({{"barn_b", 1}, {"stall_milk", 1}}));
+    EXPECT_EQ(wait_for("s:stall_milk", 300), "CUSTOMERS WAITING: NO MILK ON THE STALL");
+    ASSERT_TRUE(world->bank->take("dairy"));
+    world->money = 0;
+    pass(2 * 86400.0);
+    play(2);
+    ASSERT_TRUE(world->is_frozen("dairy"));
+    scan_for(60);
+    EXPECT_EQ(fixes_of("s:stall_milk"), Texts{});
+    EXPECT_EQ(fixes_of("h:hay"), Texts{});
+}
+
 TEST_F(Adviser, advises_no_further_helper_when_there_is_no_bed_for_him) {
     build(farm_with({{"egg_hauler", 1}, {"worker_homes", 1}}));
     PileCore *tray = world->station<Producer>("coop_a")->take_zone->pile;
