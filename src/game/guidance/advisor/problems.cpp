@@ -223,9 +223,7 @@ void FarmAdvisor::_scan_guards(Found &found) {
 void FarmAdvisor::_scan_water(Found &found) {
     if (!world->water || world->water->tanks.is_empty()) return;
     const Dictionary tanks = world->water->shortage();
-    // Without their pad there is nowhere to go: the market has no water workers.
-    const Dictionary hire =
-        fix_at("HIRE A WATER WORKER", world->pads.has("water_workers") ? _pad_of("water_workers") : V3_INF);
+    const Dictionary hire = fix_at("HIRE A WATER WORKER", _pad_of("water_workers"));
     if (const Array dry = tanks["dry"]; !dry.is_empty()) {
         const Dictionary first = dry[0];
         const String name = String(first["title"]).is_empty() ? String("A PLACE") : String(first["title"]);
