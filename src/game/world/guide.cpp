@@ -162,12 +162,37 @@ static Vector3 pad_to_start_on(World &world) {
 
 // Where to go, and what for, as the blue button says it.
 struct Step {
-    Vector3 at; // V3_INF: nowhere
+    Vector3 at = V3_INF; // nowhere
     String text;
 };
 
+static const Zone *zone_at(const World &world, const Vector3 &at) {
+    for (const Variant &entry : world.zones)
+        if (const Zone *zone = vcast<Zone>(entry); zone->active && zone->pos == at) return zone;
+    return nullptr;
+}
+
+// What an alert asks him to carry. He loads all that he can.
+static Step goods_asked_for(const World &world, const Vector3 &p) {
+    const StackCarrier *load = world.player->stack;
+    for (const Dictionary alert : world.advisor->alerts) {
+        const Array fixes = alert.get("fixes", Array());
+        const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);
+        const String kind = fix.get("carry", "");
+        const Zone *from = kind.is_empty() ? nullptr : zone_at(world, fix["from"]);
+        const Zone *to = from ? zone_at(world, fix["to"]) : nullptr;
+        if (!to || to->room(kind) == 0) continue;
+        const bool has_some = load->has_kind(kind), can_load = !load->is_full() && from->pile->count_kind(kind) > 0;
+        if (can_load && (!has_some || from->has_point(p))) return {from->pos, fix["text"]};
+        if (has_some) return {to->pos, fix["text"]};
+    }
+    return {};
+}
+
+// What is asked for comes before cash: a factory that runs brings more than what lies on the tiles.
 static Step what_earns(const World &world) {
     const Vector3 p = world.player->get_position();
+    if (const Step step = goods_asked_for(world, p); is_set(step.at)) return step;
     if (const Vector3 at = cash_to_collect(world, p); is_set(at)) return {at, "COLLECT THE CASH"};
     if (const Vector3 at = goods_to_move(world, p); is_set(at)) return {at, "CARRY THE GOODS"};
     return {plant_in(ripe_field(world), world), "HARVEST THE FIELD"};

@@ -85,7 +85,7 @@ Dictionary FarmAdvisor::_fix_by_hand(const String &kind, const String &site) con
     const String title = _title_of(to->group.trim_suffix("_feed"));
     Dictionary fix = fix_at(vformat("CARRY THE %s TO THE %s", goods_name(kind), title),
                             world->player->stack->count_kind(kind) > 0 ? to->pos : from);
-    fix["carry"] = kind;
+    fix.merge(D({{"carry", kind}, {"from", from}, {"to", to->pos}}));
     return fix;
 }
 

@@ -75,7 +75,7 @@ protected:
 
     // Whatever he does changes one of these.
     auto progress() const {
-        const Vector3 lesson(0, 0, world->tutorial ? float(world->tutorial->step) : -1);
+        const int lesson = world->tutorial ? world->tutorial->step : -1;
         return std::tuple(world->money, world->player->stack->count(), world->buys, lesson);
     }
 };
@@ -158,9 +158,18 @@ TEST_F(Guide, the_button_names_what_the_arrow_points_to_when_he_can_buy_nothing)
     cash->add_quiet(80, 10);
     expect_both_lead(cash->get_global_position(), "COLLECT THE CASH");
 
-    const Vector3 stall = zone("stall_egg", "give")->pos;
+    const Vector3 tray = coop->take_zone->pos, stall = zone("stall_egg", "give")->pos;
     world->advisor->alerts = {D({{"fix", "MOVE THE STALL CLOSER"}, {"at", stall}})};
     expect_both_lead(cash->get_global_position(), "COLLECT THE CASH");
+    const Dictionary carry_eggs = D({{"text", "CARRY THE EGGS"}, {"carry", "egg"}, {"from", tray}, {"to", stall}});
+    world->advisor->alerts = {D({{"fixes", Array::make(carry_eggs)}, {"fix", "CARRY THE EGGS"}, {"at", tray}})};
+    expect_both_lead(tray, "CARRY THE EGGS");
+    carry("egg", 2);
+    expect_both_lead(stall, "CARRY THE EGGS");
+    put_player(tray);
+    expect_both_lead(tray, "CARRY THE EGGS"); // he has room for more
+    coop->tray->drop("egg", 10);
+    expect_both_lead(stall, "CARRY THE EGGS");
 }
 
 TEST_F(Guide, lets_him_load_most_of_what_he_can_carry_before_he_delivers) {
