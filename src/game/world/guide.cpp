@@ -38,7 +38,6 @@ constexpr double SAVING_FOR_LAND = 0.5, SMALL_BESIDE_LAND = 0.15; // of the chea
 constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3;
 constexpr Vector3 STEP_ASIDE(2, 0, 0); // far enough for the arrow, and not along the view, where it would be over him
 constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; // with some air
-constexpr Vector3 ABOVE_A_MAN(0, 1, 0);                                         // whom the arrow would hide
 constexpr float HEAD_M = 1.8f, LOAD_HALF_M = 1.1f;                              // of the player: height, half the width
 
 // To the service land, while it lies apart, he gets only over the farm's own map, as the bot does, or round the farm
@@ -85,7 +84,7 @@ static Vector3 something_urgent(const World &world, const Vector3 &p) {
     const std::pair<Vector3, float> sights[] = {
         {world.events->fox_target(), FOX_WITHIN_M},
         {world.wolves->target(), WOLF_WITHIN_M},
-        {world.security->thief_target() + ABOVE_A_MAN, THIEF_WITHIN_M},
+        {world.security->thief_target() + Vector3(0, 1, 0), THIEF_WITHIN_M}, // above a man, whom it would hide
         {world.events->gold_pos(), GOLD_EGG_WITHIN_M},
     };
     for (const auto &[at, within] : sights)
@@ -151,7 +150,6 @@ static Vector3 onto(const UnlockTile *pad, World &world) {
 
 static Vector3 pad_to_start_on(World &world) {
     const int64_t spare = world.bank->spare();
-    if (spare == 0) return V3_INF;
     for (const Variant &entry : world.pads.values()) {
         const UnlockTile *pad = vcast<UnlockTile>(entry);
         if (!pad || pad->done || NEARLY_AFFORDABLE * pad->remaining() > double(spare)) continue;
@@ -179,9 +177,8 @@ static Step goods_asked_for(const World &world, const Vector3 &p) {
         const Array fixes = alert.get("fixes", Array());
         const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);
         const String kind = fix.get("carry", "");
-        const Zone *from = kind.is_empty() ? nullptr : zone_at(world, fix["from"]);
-        const Zone *to = from ? zone_at(world, fix["to"]) : nullptr;
-        if (!to || to->room(kind) == 0) continue;
+        const Zone *from = zone_at(world, fix.get("from", V3_INF)), *to = zone_at(world, fix.get("to", V3_INF));
+        if (!from || !to || to->room(kind) == 0) continue;
         const bool has_some = load->has_kind(kind), can_load = !load->is_full() && from->pile->count_kind(kind) > 0;
         if (can_load && (!has_some || from->has_point(p))) return {from->pos, fix["text"]};
         if (has_some) return {to->pos, fix["text"]};
@@ -320,10 +317,12 @@ static Dictionary advice_on(World &world, const Dictionary &alert) {
     const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);
     const Vector3 here = world.player->get_position();
     const int64_t spare = world.bank->spare();
-    if (fix.has("hire")) {
+    if (fix.has("price")) {
         if (int64_t(fix["price"]) > spare) return Dictionary();
         const String text = World::with_price(Lang::t(fix["text"]).get_slice(" - ", 0), fix["price"]);
-        return D({{"text", text}, {"at", here}, {"hire", fix["hire"]}, {"price", fix["price"]}});
+        Dictionary offer = D({{"text", text}, {"at", here}});
+        offer.merge(fix);
+        return offer;
     }
     if (fix.has("med")) {
         if (!has_unseen_prescription(*world.services)) return Dictionary();
@@ -360,11 +359,8 @@ Dictionary World::next_step() {
     const bool saving = !pad;
     if (saving) {
         if (!is_on_farm) return home;
-        if (Dictionary build = advisor->levels_for_land();
-            !build.is_empty() && int64_t(build["price"]) <= bank->spare()) {
-            build["text"] = with_price(Lang::t(build["text"]), build["price"]);
-            return build;
-        }
+        const Array levels = Array::make(advisor->levels_for_land());
+        if (const Dictionary build = advice_on(*this, D({{"fixes", levels}})); !build.is_empty()) return build;
         if (const Step step = what_earns(*this); is_set(step.at))
             return D({{"text", Lang::t(step.text)}, {"at", step.at}});
         if (!bank->active()) pad = cheapest_pad(*this, [](const UnlockTile &) { return true; });
