@@ -102,7 +102,7 @@ private:
     void _changed() { emit_signal("changed"); }
     void _note(const String &text) { emit_signal("note", text); }
     void _feed(const String &line);
-    std::array<Dictionary *, 14> _peer_tables(); // all that are kept by peer id
+    std::array<Dictionary *, 13> _peer_tables(); // all that are kept by peer id
     void _ask_again();                           // on a farm built anew: what the player has not answered
     void _end(const String &why);                // without a goodbye; `why` becomes the error
     void _reset();
@@ -271,7 +271,6 @@ private:
     static constexpr float RC_ANSWER_WITHIN_S = 3.5f;
     int succ = 0;                                       // who takes over; 0: nobody
     String sip;                                         // his address
-    Dictionary lost_until;                              // by peer
     bool planned = false;                               // the room is being handed over
     bool rc_busy = false;                               // a try to reconnect waits for its answer
     float rc_wait = 0, rc_deadline = 0, rc_limit = 120; // seconds

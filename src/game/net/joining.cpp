@@ -32,7 +32,7 @@ bool Net::_open_server() {
     get_multiplayer()->set_multiplayer_peer(server);
     state = HOSTING;
     error = "";
-    for (Dictionary *table : {&accepted, &pending, &lost_until}) table->clear();
+    for (Dictionary *table : {&accepted, &pending}) table->clear();
     callers.clear();
     host_ip = local_ip();
     host_name = Save::inst->name;
@@ -318,7 +318,6 @@ void Net::_accept(int peer, const Dictionary &request) {
     if (shared_map() && slot_of(peer) < 0) entry["slot"] = _free_slot();
     entry.merge(request, true);
     entry["away"] = false;
-    lost_until.erase(peer);
     callers.erase(peer);
     accepted[peer] = true;
     unwanted.erase(token);

@@ -116,7 +116,7 @@ void Net::_take_over() {
     member(HOST)["mu"] = false; // nobody could let him talk again
     for (const int peer : roster.keys()) {
         member(peer)["away"] = peer != HOST;
-        if (peer != HOST) lost_until[peer] = now() + KEEP_PLACE_S;
+        heard[peer] = now();
     }
     if (shared_map()) _take_first_slot();
 
@@ -155,7 +155,7 @@ String Net::hand_over(int peer, bool stay) {
 // He is a member like the others now, with all that he knows of them, but without a link.
 void Net::_stop_hosting() {
     _close_peer(true);
-    for (Dictionary *table : {&accepted, &pending, &lost_until}) table->clear();
+    for (Dictionary *table : {&accepted, &pending}) table->clear();
     callers.clear();
     state = JOINED;
 }
@@ -199,15 +199,15 @@ void Net::_member_dropped(int peer) {
     if (planned) return; // they are all on their way to the new host
     if (!insiders.get(tok_of(peer), false)) return _remove_member(peer);
     member(peer)["away"] = true;
-    lost_until[peer] = now() + KEEP_PLACE_S;
+    heard[peer] = now(); // his place is kept from now on
     _note(vformat("%s LOST CONNECTION", name_of(peer)));
     _roster_all();
 }
 
 void Net::_tend_members() {
     if (planned) return;
-    for (const int peer : lost_until.keys())
-        if (now() > float(lost_until.get(peer, INFINITY))) _remove_member(peer);
+    for (const int peer : room())
+        if (_is_away(peer) && _silent(peer) > KEEP_PLACE_S) _remove_member(peer);
     const std::pair before(succ, sip);
     _pick_successor();
     if (before != std::pair(succ, sip)) _roster_all();

@@ -18,14 +18,12 @@ void Net::kick(int peer) {
     if (!is_host() || peer == HOST || !roster.has(peer)) return;
     const String name = name_of(peer);
     unwanted[tok_of(peer)] = true;
-    insiders.erase(tok_of(peer)); // no place is kept for him
-    proven.clear();               // he may have shown that he was one
-    _remember();                  // else he is in again after a crash
+    insiders.erase(tok_of(peer));
+    proven.clear(); // he may have shown that he was one
+    _remember();    // else he is in again after a crash
     _send(peer, "kicked");
-    if (accepted.has(peer))
-        _unlink_soon(peer);
-    else
-        _remove_member(peer);
+    _remove_member(peer);
+    _unlink_soon(peer);
     _note(vformat("%s WAS REMOVED FROM THE GAME", name));
     _changed();
 }

@@ -224,9 +224,9 @@ void Net::_end(const String &why) {
     _listen_for_last();
 }
 
-std::array<Dictionary *, 14> Net::_peer_tables() {
-    return {&roster,  &accepted,  &lost_until, &heard,  &hold_until, &rtt,         &lat,
-            &samples, &pos_dirty, &plots,      &events, &unseen,     &chat_bucket, &follow_asked_by};
+std::array<Dictionary *, 13> Net::_peer_tables() {
+    return {&roster, &accepted, &heard,       &hold_until,     &rtt, &lat, &samples, &pos_dirty, &plots,
+            &events, &unseen,   &chat_bucket, &follow_asked_by};
 }
 
 void Net::_reset() {
