@@ -93,7 +93,7 @@ private:
     int self_id = 0;
     float connect_t = 0, ping_t = 0, misc_t = 0, sales_t = 0; // countdowns, seconds
     float paused_at = 0;
-    bool autostarted = false, rejoin_checked = false;
+    bool autostarted = false;
 
     void _read_switches();
     void _autostart();
@@ -299,12 +299,11 @@ private:
 
     // --- rejoin.cpp: the room that the last run was still in, that he has lost, or that has gone on without its host.
 public:
-    void rejoin_last();
+    void rejoin_last(); // as its host, if he was that
 
 private:
-    bool rejoin_asked = false; // the player has not answered yet
-    float sought_since = 0;    // the room
-    String place_nonce;        // of his question for it
+    float sought_since = 0; // the room
+    String place_nonce;     // of his question for it
     float place_asked_at = 0;
     Dictionary proven;  // address that has answered it rightly -> the host's token
     String asked_about; // the room to which he does not want to return
@@ -314,7 +313,6 @@ private:
     void _launch_rejoin();
     void _offer_rejoin();
     void _rejoin(const String &address, const String &name);
-    void _host_again();
     bool _seeks_own_room() const { return !sess.is_empty() && state != JOINED; } // a host, too: it may go on elsewhere
     void _seek_own_room();
     void _listen_for_last();

@@ -52,16 +52,16 @@ static int farm_of(const Dictionary &room) {
     return id.is_empty() ? Save::inst->active : Save::inst->farm_index(id);
 }
 
+// On every farm that is built, so the question outlasts a look at the menu.
 void Net::_launch_rejoin() {
     const Dictionary last = Save::inst->net_last;
-    if (last.is_empty() || state != OFF || !net_arg.is_empty()) return;
+    if (last.is_empty() || state != OFF || _seeks_own_room() || !net_arg.is_empty()) return;
     const int64_t age = clocks::whole_date_s() - record::whole(last, "at");
     // A phone's network has ended with its game.
     if (age < 0 || age > FORGOTTEN_AFTER_S || record::flag(last, "phone") || farm_of(last) < 0) return _forget_last();
 
     if (age >= UNASKED_WITHIN_S || farm_of(last) != Save::inst->active) return _offer_rejoin();
-    if (!record::flag(last, "host")) return rejoin_last();
-    _host_again();
+    rejoin_last();
     if (is_host()) _note("HOSTING YOUR GAME AGAIN");
 }
 
@@ -69,32 +69,27 @@ void Net::_launch_rejoin() {
 void Net::_offer_rejoin() {
     const Dictionary last = Save::inst->net_last;
     const int farm = farm_of(last);
-    if (!world || !world->hud || farm < 0) return;
-    rejoin_asked = true;
-    const auto on_answer = [this](const std::function<void()> &act) {
-        return fn(this, [this, act] {
-            rejoin_asked = false;
-            if (state == OFF) act();
-        });
-    };
-    const auto on_its_farm = [&](void (Net::*act)()) {
-        return on_answer([this, farm, act] { play_farm(farm, callable_mp(this, act)); });
-    };
-    const Callable no = on_answer([this] { _forget_last(); });
+    if (!world || !world->hud) return;
+    const bool as_host = record::flag(last, "host");
+    const String question =
+        as_host ? String("HOST YOUR GAME AGAIN") : vformat("REJOIN %s'S GAME", record::text(last, "n", "?"));
     const String with =
         farm == Save::inst->active ? String() : " WITH " + record::text(Save::inst->farms[farm], "name");
-    if (record::flag(last, "host"))
-        world->hud->ask("rejoin", "HOST YOUR GAME AGAIN" + with + "?", "HOST AGAIN", on_its_farm(&Net::_host_again),
-                        no);
-    else
-        world->hud->ask("rejoin", vformat("REJOIN %s'S GAME%s?", record::text(last, "n", "?"), with), "REJOIN",
-                        on_its_farm(&Net::rejoin_last), no);
+    const auto yes = [this, farm] {
+        if (state == OFF) play_farm(farm, callable_mp(this, &Net::rejoin_last));
+    };
+    const auto no = [this] {
+        if (state == OFF) _forget_last();
+    };
+    world->hud->ask("rejoin", question + with + "?", as_host ? "HOST AGAIN" : "REJOIN", fn(this, yes), fn(this, no));
 }
 
 void Net::rejoin_last() {
     const Dictionary last = Save::inst->net_last;
     if (last.is_empty() || state != OFF) return;
-    _set_room(record::text(last, "mode"), record::text(last, "theme"));
+    const String room_mode = record::text(last, "mode"), room_theme = record::text(last, "theme");
+    if (record::flag(last, "host")) return void(host(record::text(last, "sess"), room_mode, room_theme));
+    _set_room(room_mode, room_theme);
     sip = record::text(last, "sip");
     _listen_for_last();
     _rejoin(record::text(last, "ip"), record::text(last, "n"));
@@ -106,12 +101,6 @@ void Net::_rejoin(const String &address, const String &name) {
     _start_reconnecting(FIRST_TRY_S, GIVE_UP_AFTER_S);
     _note(vformat("REJOINING %s'S GAME...", host_name));
     _changed();
-}
-
-void Net::_host_again() {
-    const Dictionary last = Save::inst->net_last;
-    if (last.is_empty() || state != OFF) return;
-    host(record::text(last, "sess"), record::text(last, "mode"), record::text(last, "theme"));
 }
 
 // ---- Where the room goes on

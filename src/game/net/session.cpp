@@ -156,7 +156,7 @@ void Net::world_ready(World *farm) {
     if (!farm->visiting) {
         _deliver_stranded();
         if (on_world.is_valid()) return std::exchange(on_world, Callable()).call_deferred();
-        if (!std::exchange(rejoin_checked, true)) _launch_rejoin();
+        _launch_rejoin();
     }
     _autostart();
     _ask_again();
@@ -168,7 +168,6 @@ void Net::_ask_again() {
     for (const Variant &offer : offers_in.values()) emit_signal("offer_received", offer);
     if (away()) return;
     for (const int peer : follow_asked_by.keys()) emit_signal("follow_asked", peer);
-    if (rejoin_asked && state == OFF) _offer_rejoin();
 }
 
 // ---- The frame
