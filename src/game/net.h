@@ -269,17 +269,16 @@ public:
 
 private:
     static constexpr float RC_ANSWER_WITHIN_S = 3.5f;
-    int succ = 0;                                       // who takes over; 0: nobody
-    String sip;                                         // his address
-    bool planned = false;                               // the room is being handed over
-    bool rc_busy = false;                               // a try to reconnect waits for its answer
+    int succ = 0; // who takes over; HOST: he who has handed the room over; 0: nobody
+    String sip;   // his address
     float rc_wait = 0, rc_deadline = 0, rc_limit = 120; // seconds
     int rc_tries = 0;
-    String rc_addr;
+    String rc_addr; // that is being called; "": none
 
     void _start_reconnecting(float wait_s, float limit_s);
-    void _lost_host(bool by_plan);
+    void _lost_host(const String &next_ip = String());
     void _rc_tick(float dt);
+    float _successor_after_s() const;               // so long the host may still turn up
     bool _is_his_turn(const String &address) const; // to be followed
     Array _rc_targets() const;
     void _rc_try();
@@ -288,8 +287,7 @@ private:
     void _pick_successor();
     void _take_over();
     void _take_first_slot();
-    void _stop_hosting();
-    void _step_down(bool stay);
+    void _lead_to(const String &address, const String &name, int peer);
     void _got_migrate(const Dictionary &message);
     void _got_bye(int from);
     void _member_dropped(int peer);

@@ -114,7 +114,7 @@ struct Net::ClientScript {
              " box=", world.trade_pile ? world.trade_pile->count() : 0);
     }
     void drop_link() {
-        net._lost_host(false);
+        net._lost_host();
         tell("drop link");
     }
     void look_after_the_drop() {

@@ -73,7 +73,7 @@ static void broadcast(const Ref<PacketPeerUDP> &socket, const String &text, int 
 }
 
 void Net::_poll_discovery(float dt) {
-    if (disc_sock.is_valid() && !planned) _announce(dt); // who hands the room over leaves that to the next host
+    if (disc_sock.is_valid() && is_host()) _announce(dt);
     if (find_sock.is_valid()) _look_for_rooms(dt);
 }
 
@@ -231,7 +231,8 @@ void Net::_got_place_answer(const PackedStringArray &words, const String &addres
     if (known != host && !identity::is_signed(known, friends_oath(host, place_nonce), voucher)) return;
     if (known != host) insiders[host] = true;
     proven[address] = host;
-    if (rc_busy && rc_addr != address && !_is_linked(HOST)) _rc_fail(); // whoever is being called doesn't answer
-    rc_wait = 0;                                                        // the next try is his
+    if (!rc_tries) return; // the first one waits until the news of a change is out
+    if (!rc_addr.is_empty() && rc_addr != address && !_is_linked(HOST)) _rc_fail(); // he who is called doesn't answer
+    rc_wait = 0;                                                                    // the next try is his
     rc_tries = 0;
 }

@@ -74,7 +74,7 @@ const Net::Message *Net::_message(const String &type) {
         {"join_no",   VERDICT,   [](L l) { l.net._refused(l.why(), l.text("by")); }},
         {"twin",      ON_LINK,   [](L l) { l.net._got_twin(l.peer, l.fields); }},
         {"vouch",     ON_LINK,   [](L l) { l.net._got_vouch(l.fields); }},
-        {"roster",    FROM_HOST, [](L l) { if (!l.net.planned) l.net._apply_roster(l.fields); }},
+        {"roster",    FROM_HOST, [](L l) { l.net._apply_roster(l.fields); }},
         {"migrate",   FROM_HOST, [](L l) { l.net._got_migrate(l.fields); }},
         {"kicked",    FROM_HOST, [](L l) { l.net._got_kicked(); }},
         {"bye",       ON_LINK,   [](L l) { l.net._got_bye(l.peer); }},

@@ -32,8 +32,6 @@ bool Net::_open_server() {
     get_multiplayer()->set_multiplayer_peer(server);
     state = HOSTING;
     error = "";
-    for (Dictionary *table : {&accepted, &pending}) table->clear();
-    callers.clear();
     host_ip = local_ip();
     host_name = Save::inst->name;
     _start_announcing();
@@ -149,7 +147,6 @@ void Net::_joined(const Dictionary &roster_message) {
     if (!is_first && !_is_known_host(roster_message)) return _rc_fail();
     const int old_id = self_id, new_id = int(get_multiplayer()->get_unique_id());
     state = JOINED;
-    rc_busy = planned = false;
     search(false);
     if (roster.has(old_id) && old_id != new_id) _rekey(D({{old_id, new_id}}));
     self_id = new_id;

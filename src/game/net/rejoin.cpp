@@ -148,9 +148,7 @@ void Net::_look_for_own_room() {
         const String host = record::text(found[address], "n");
         if (is_host() && _has_less_company(address)) {
             UtilityFunctions::print("NET the room goes on at ", address);
-            _to_all("migrate", D({{"ip", address}, {"n", host}}));
-            _stop_hosting();
-            return _rejoin(address, host);
+            return _lead_to(address, host, 0);
         }
         const bool is_full = record::count(found[address], "c") >= most_players(record::text(found[address], "mode"));
         if (!is_lost || !world || is_full) continue;

@@ -198,7 +198,6 @@ Dictionary Net::_roster_msg() const {
 }
 
 void Net::_roster_all() {
-    if (planned) return; // the room is the next host's already
     _pick_successor();
     _slots_check();
     _to_all("roster", _roster_msg());

@@ -74,7 +74,7 @@ void Net::_ready() {
 void Net::_notification(int what) {
     if (what == NOTIFICATION_APPLICATION_PAUSED) paused_at = float(clocks::uptime_s());
     if (what != NOTIFICATION_APPLICATION_RESUMED) return;
-    if (paused_at > 0 && float(clocks::uptime_s()) - paused_at > ASLEEP_TOO_LONG_S) _lost_host(false);
+    if (paused_at > 0 && float(clocks::uptime_s()) - paused_at > ASLEEP_TOO_LONG_S && state == JOINED) _lost_host();
     paused_at = 0;
 }
 
@@ -181,7 +181,7 @@ void Net::_process(double delta) {
     if (state == RECONNECTING) _rc_tick(dt);
     if (!test_arg.is_empty() || voice_test) _test_tick(dt);
     _ship_tick(); // trucks drive on when the room is gone
-    if (state == JOINED && _silent(HOST) > HOST_GONE_AFTER_S) _lost_host(false);
+    if (state == JOINED && _silent(HOST) > HOST_GONE_AFTER_S) _lost_host();
     if (online())
         _online_tick(dt);
     else if (_is_due(misc_t, dt, MISC_EVERY_S))
@@ -239,7 +239,6 @@ void Net::_reset() {
     state = OFF;
     self_id = succ = 0;
     sess = sip = rc_addr = "";
-    planned = rc_busy = false;
     if (sought) search(false); // the player has not asked for it
     for (Dictionary *table : _peer_tables()) table->clear();
     for (Dictionary *table : {&pending, &insiders, &sales}) table->clear();

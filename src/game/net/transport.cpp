@@ -126,8 +126,8 @@ void Net::_on_server_gone() {
         _rc_fail();
     else if (state != JOINED)
         _end("");
-    else if (!planned) // else the change of host is under way
-        _lost_host(false);
+    else
+        _lost_host();
 }
 
 // ---- Messages

@@ -275,6 +275,7 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
         ASSERT_TRUE(net->is_host() && net->roster.size() == 3) << "anybody can announce the room's id: " << answer;
     }
     announce(id, 2);
+    play(1);
     ASSERT_EQ(dialled, std::vector<String>{OTHER()});
     pick_up();
     receive(HOST, "join_ok", roster_message({{link_id(), ""}, {HOST, "BOB"}, {9, "CAT"}}));
@@ -317,6 +318,7 @@ TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
     ASSERT_TRUE(net->is_host()) << "they may be on their way to him";
     play(11);
     announce(ROOM_ID, 3);
+    play(1);
     EXPECT_TRUE(net->state == Net::RECONNECTING && dialled.back() == OTHER());
 }
 
@@ -343,21 +345,19 @@ TEST_F(Migration, a_member_follows_the_room_and_keeps_what_he_knows_of_everybody
     EXPECT_FALSE(noted("RECONNECTING...") || noted("ENDED"));
 }
 
-TEST_F(Migration, who_follows_the_room_goes_to_its_next_host_at_once_and_soon_to_the_one_after_him) {
-    join_with_successor(false);
-    receive(HOST, "migrate", D({{"peer", BOB}, {"ip", OTHER()}, {"n", "BOB"}}));
-    step();
-    announce(ROOM_ID, 1);
-    EXPECT_EQ(dialled, std::vector<String>{OTHER()});
-
+TEST_F(Migration, who_follows_the_room_calls_its_next_host_then_whoever_has_it_now_and_at_last_the_old_host) {
     join_with_successor(false);
     receive(HOST, "migrate", D({{"peer", CAT}, {"ip", "10.0.0.4"}, {"n", "CAT"}}));
-    step();
+    for (int second = 0; second < 11; second++) announce(ROOM_ID, 1);
+    for (const String &address : dialled) ASSERT_EQ(text_of(address), "10.0.0.4") << "any member can say that";
     announce(ROOM_ID, 1);
-    EXPECT_TRUE(dialled.empty()) << "any member can say that";
     announce(ROOM_ID, 1);
-    announce(ROOM_ID, 1);
-    EXPECT_EQ(dialled, (std::vector<String>{"10.0.0.4", OTHER()}));
+    EXPECT_EQ(dialled.back(), OTHER());
+    dialled.clear();
+    play(6);
+    EXPECT_EQ(std::ranges::count(dialled, String("10.0.0.1")), 0);
+    play(15);
+    EXPECT_GT(std::ranges::count(dialled, String("10.0.0.1")), 0);
 }
 
 TEST_F(Migration, a_host_who_has_gone_for_good_is_not_mistaken_for_the_new_one) {
@@ -498,6 +498,7 @@ TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {
     announce(ROOM_ID, 2, ECHO);
     EXPECT_TRUE(net->is_host() && dialled.empty());
     announce(ROOM_ID, 2);
+    play(1);
     EXPECT_EQ(dialled, std::vector<String>{OTHER()});
 }
 
@@ -511,6 +512,8 @@ TEST_F(Rejoin, of_two_hosts_of_a_room_he_with_less_company_leads_his_players_to_
     }
     announce(ROOM_ID, 2);
     EXPECT_EQ(text_of(record::text(sent(cat, "migrate").back(), "ip")), text_of(OTHER()));
+    EXPECT_TRUE(is_linked(cat)) << "or the news might not reach her";
+    play(1);
     EXPECT_EQ(dialled, std::vector<String>{OTHER()});
 }
 
