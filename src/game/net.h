@@ -268,7 +268,6 @@ public:
     String hand_over(int peer, bool stay);
 
 private:
-    static constexpr float RC_ANSWER_WITHIN_S = 3.5f;
     int succ = 0; // who takes over; HOST: he who has handed the room over; 0: nobody
     String sip;   // his address
     float rc_wait = 0, rc_deadline = 0, rc_limit = 120; // seconds

@@ -133,9 +133,8 @@ bool Net::_renew_token() {
 static String twin_oath(const String &nonce) { return "twin|" + nonce; }
 
 void Net::_refused(const String &why, const String &twin) {
-    const Callable knock_anew = fn(this, [this, at = _dialled()] { join(at); }); // closes the link that delivers this
     if (identity::is_signed(Save::inst->token(), twin_oath(place_nonce), twin) && _renew_token())
-        return knock_anew.call_deferred();
+        return void(join(_dialled()));
     if (state == RECONNECTING) return _rc_fail();
     const String reason = why.is_empty() ? String(DECLINED) : why.left(REASON_LENGTH);
     _end(reason);

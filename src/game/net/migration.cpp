@@ -7,7 +7,7 @@
 
 static constexpr float RC_STEPS[] = {0.5f, 1, 2, 4, 5};                // seconds to the next try, by the tries made
 static constexpr float FIRST_TRY_S = 0.3f, FIRST_PLANNED_TRY_S = 1.2f; // the new host needs a moment
-static constexpr float NO_ADDRESS_WAIT_S = 1, GIVE_UP_AFTER_S = 120;
+static constexpr float ANSWERS_WITHIN_S = 3.5f, NO_ADDRESS_WAIT_S = 1, GIVE_UP_AFTER_S = 120;
 static constexpr float SUCCESSOR_AFTER_S = 10; // so long the old host may still turn up
 static constexpr float OLD_HOST_AFTER_S = 20;  // of a planned change that does not come off
 static constexpr float OTHERS_AFTER_S = 12;
@@ -83,7 +83,7 @@ void Net::_rc_try() {
     rc_addr = targets[rc_tries++ % targets.size()];
     _close_peer(false);
     if (!_open_client(rc_addr)) return _rc_fail();
-    rc_deadline = now() + RC_ANSWER_WITHIN_S;
+    rc_deadline = now() + ANSWERS_WITHIN_S;
     UtilityFunctions::print("NET reconnect try ", rc_tries, " -> ", rc_addr);
 }
 
