@@ -302,8 +302,7 @@ private:
     float sought_since = 0; // the room
     String place_nonce;     // of his question for it
     float place_asked_at = 0;
-    Dictionary proven;  // address that has answered it rightly -> the host's token
-    String asked_about; // the room to which he does not want to return
+    Dictionary proven; // address that has answered it rightly -> the host's token
 
     void _remember();
     void _forget_last();
@@ -315,7 +314,6 @@ private:
     void _listen_for_last();
     Array _own_rooms() const; // where somebody hosts it who belongs to it
     void _look_for_own_room();
-    void _offer_room_at(const String &address);          // when he plays another farm by now
     bool _has_less_company(const String &address) const; // than the other host of the room
 
     // --- positions.cpp: where everybody walks.

@@ -69,7 +69,7 @@ void Net::_launch_rejoin() {
 void Net::_offer_rejoin() {
     const Dictionary last = Save::inst->net_last;
     const int farm = farm_of(last);
-    if (!world || !world->hud) return;
+    if (farm < 0 || !world || !world->hud || world->hud->prompts.has("rejoin")) return;
     const bool as_host = record::flag(last, "host");
     const String question =
         as_host ? String("HOST YOUR GAME AGAIN") : vformat("REJOIN %s'S GAME", record::text(last, "n", "?"));
@@ -128,18 +128,6 @@ Array Net::_own_rooms() const {
     return addresses;
 }
 
-// Until he says no, however many say that they host it, and only who leaves nobody behind.
-void Net::_offer_room_at(const String &address) {
-    const auto is_alone = [this] { return state != JOINED && accepted.is_empty(); };
-    if (!is_alone() || !world || !world->hud || world->hud->prompts.has("rejoin") || asked_about == sess) return;
-    const auto go = [this, is_alone, address] {
-        if (is_alone() && found.has(address)) join(address); // else he is asked about its next host
-    };
-    const auto stay = [this, room = sess] { asked_about = room; };
-    const String host = record::text(record::dictionary(found, address), "n");
-    world->hud->ask("rejoin", vformat("REJOIN %s'S GAME?", host), "REJOIN", fn(this, go), fn(this, stay));
-}
-
 void Net::_look_for_own_room() {
     const Dictionary last = Save::inst->net_last;
     const bool is_lost = state == OFF && !sess.is_empty();
@@ -152,7 +140,7 @@ void Net::_look_for_own_room() {
         }
         const bool is_full = record::count(found[address], "c") >= most_players(record::text(found[address], "mode"));
         if (!is_lost || !world || is_full) continue;
-        return farm_of(last) == Save::inst->active ? _rejoin(address, host) : _offer_room_at(address);
+        return farm_of(last) == Save::inst->active ? _rejoin(address, host) : _offer_rejoin();
     }
 }
 

@@ -574,6 +574,23 @@ TEST_F(LostRoom, is_entered_again_when_a_friend_plays_there_with_a_host_whom_he_
     EXPECT_EQ(net->state, Net::JOINED);
 }
 
+TEST_F(LostRoom, is_entered_with_its_own_farm_or_forgotten_as_the_player_says) {
+    for (const char *answer : {"REJOIN", "NO"}) {
+        lose_room();
+        const String rooms = save->farm_id(-1);
+        ASSERT_TRUE(save->new_farm());
+        reload();
+        announce(ROOM_ID, 1);
+        EXPECT_TRUE(net->state == Net::OFF && net->searching);
+        ASSERT_TRUE(press(answer));
+        play(1);
+        const bool returns = std::string(answer) == "REJOIN";
+        EXPECT_EQ(net->state, returns ? Net::RECONNECTING : Net::OFF);
+        EXPECT_TRUE(net->searching == returns && (save->farm_id(-1) == rooms) == returns);
+        net->leave();
+    }
+}
+
 class RejoinElsewhere : public Rejoin, public ::testing::WithParamInterface<const char *> {};
 
 TEST_P(RejoinElsewhere, who_has_chosen_another_farm_is_asked_before_he_gets_that_of_the_room) {
