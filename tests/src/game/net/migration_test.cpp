@@ -353,11 +353,24 @@ TEST_F(Migration, who_follows_the_room_calls_its_next_host_then_whoever_has_it_n
     announce(ROOM_ID, 1);
     announce(ROOM_ID, 1);
     EXPECT_EQ(dialled.back(), OTHER());
-    dialled.clear();
-    play(6);
+
+    join_with_successor(false);
+    receive(HOST, "migrate", D({{"peer", CAT}, {"ip", "10.0.0.4"}, {"n", "CAT"}}));
+    play(19.5);
     EXPECT_EQ(std::ranges::count(dialled, String("10.0.0.1")), 0);
-    play(15);
+    play(20);
     EXPECT_GT(std::ranges::count(dialled, String("10.0.0.1")), 0);
+}
+
+TEST_F(Migration, who_hands_the_room_over_keeps_his_links_until_the_news_is_out) {
+    host_room();
+    const int bob = knock("BOB", {}, OTHER()), cat = admit("CAT");
+    net->accept_join(bob);
+    EXPECT_EQ(text_of(net->hand_over(bob, true)), "");
+    announce(net->sess, 1);
+    EXPECT_TRUE(is_linked(cat) && dialled.empty());
+    play(.5);
+    EXPECT_EQ(dialled, std::vector<String>{OTHER()});
 }
 
 TEST_F(Migration, a_host_who_has_gone_for_good_is_not_mistaken_for_the_new_one) {
