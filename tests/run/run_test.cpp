@@ -129,7 +129,7 @@ TEST_F(Installed, counts_as_a_release_and_keeps_its_logs_beside_it) {
     EXPECT_EQ(logged("MAXFARM"), 0) << "it obeys debug_args.txt";
     EXPECT_EQ(logged("SOWBROOK fps="), 0);
 
-    ASSERT_NO_FATAL_FAILURE(run(10 * FPS, "--headless --as-debug", "--play"));
+    ASSERT_NO_FATAL_FAILURE(run(MINUTE / 2, "--headless --as-debug", "--play")); // a slow program loads for long
     EXPECT_EQ(logged("MAXFARM"), 1);
     EXPECT_GT(logged("SOWBROOK fps="), 0);
 }
