@@ -9,6 +9,7 @@
 
 static constexpr float MAP_HALF = 344; // of its width, with ZOOM at its right
 static constexpr float LOOK_EVERY_S = 1;
+static constexpr float AFTER_A_PRESS_S = .6f; // the next pads stand by then, and the adviser knows of the purchase
 static constexpr float ABOVE_MAP = 12, TEXT_WIDTH = 560;
 static constexpr int LARGEST_TEXT = 23, SMALLEST_TEXT = 14;
 static constexpr float SAVING_ALPHA = 0.6f;
@@ -84,7 +85,9 @@ void Hud::_update_next(float dt) {
 
 void Hud::_take_next_step() {
     if (next_saving) return;
-    next_t = 0;
+    next_saving = true; // until the next look
+    next_t = AFTER_A_PRESS_S;
+    next_button->set_modulate(Color(1, 1, 1, SAVING_ALPHA));
 
     String refusal;
     if (next_med) {

@@ -30,7 +30,8 @@ protected:
         play(ENTRANCE_S);
     }
     void await_next_step() {
-        ASSERT_TRUE(play_until([&] { return hud().next_button && hud().next_button->is_visible(); }, 3));
+        const auto is_told = [&] { return hud().next_button && hud().next_button->is_visible() && !hud().next_saving; };
+        ASSERT_TRUE(play_until(is_told, 3));
         play(ENTRANCE_S);
     }
     void open_counting_panel(const std::function<void()> &fill) {
@@ -432,12 +433,16 @@ TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first)
     world->money = 100'000;
     play(1 + ENTRANCE_S);
     const Vector3 advised = hud().next_at;
+    String told = hud().next_button->get_text();
     tap_at(middle_of(hud().next_button));
     EXPECT_LT(ground_distance(world->player->get_position(), advised), 2.5f);
     for (const int bought : {1, 2, 3}) {
+        play(.45);
+        EXPECT_EQ(hud().next_button->get_text(), told) << "nothing else flashes up until the next pads stand";
+        tap_at(middle_of(hud().next_button)); // without a button this would reach the farm behind it
         EXPECT_EQ(world->buys, bought) << "the button named the price";
-        play(.6); // a press in between would reach the farm behind it
-        ASSERT_TRUE(hud().next_button->is_visible());
+        play(ENTRANCE_S);
+        told = hud().next_button->get_text();
         tap_at(middle_of(hud().next_button));
     }
     play(1.1);
