@@ -185,6 +185,7 @@ private:
     // Token -> whether he may still be around (he has not said goodbye), of all who belong to the room: the host's
     // list, which the roster brings to everybody.
     Dictionary insiders;
+    Dictionary vouched;  // tokens of hosts with whom a friend plays: one follows them, and that is all
     Dictionary accepted; // peers whose admission is complete: all links that may speak and are spoken to
     // On the host: a link whose other end is not let in yet.
     struct Caller {

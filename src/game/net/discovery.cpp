@@ -210,7 +210,7 @@ void Net::_show_host(const String &address, const String &nonce) {
 void Net::_got_vouch(const Dictionary &answer) {
     const String said = record::text(answer, "say");
     if (is_host()) {
-        if (disc_sock.is_valid())
+        if (disc_sock.is_valid() && said.begins_with(PLACE_ANSWER)) // else a member could announce another room
             send(disc_sock, said.left(LONGEST_DATAGRAM), record::text(answer, "ip"), record::count(answer, "port"));
         return;
     }
@@ -229,7 +229,7 @@ void Net::_got_place_answer(const PackedStringArray &words, const String &addres
     if (!insiders.has(known) || unwanted.get(host, false)) return;
     if (!identity::is_signed(host, oath(true, address, place_nonce), words[1])) return;
     if (known != host && !identity::is_signed(known, friends_oath(host, place_nonce), voucher)) return;
-    if (known != host) insiders[host] = true;
+    if (known != host) vouched[host] = true;
     proven[address] = host;
     if (!rc_tries) return; // the first one waits until the news of a change is out
     if (!rc_addr.is_empty() && rc_addr != address && !_is_linked(HOST)) _rc_fail(); // he who is called doesn't answer

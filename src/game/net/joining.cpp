@@ -201,7 +201,7 @@ void Net::_got_twin(int from, const Dictionary &message) {
 // Anybody can announce the room's id, and show that he knows this player's token.
 bool Net::_is_known_host(const Dictionary &roster_message) const {
     const String token = record::text(record::dictionary(record::dictionary(roster_message, "roster"), HOST), "tok");
-    return insiders.has(token) &&
+    return (insiders.has(token) || vouched.has(token)) &&
            (!identity::has_key(token) || identity::is_signed(token, oath(true, _dialled(), place_nonce), host_oath));
 }
 

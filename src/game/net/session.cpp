@@ -241,7 +241,7 @@ void Net::_reset() {
     sess = sip = rc_addr = "";
     if (sought) search(false); // the player has not asked for it
     for (Dictionary *table : _peer_tables()) table->clear();
-    for (Dictionary *table : {&pending, &insiders, &sales}) table->clear();
+    for (Dictionary *table : {&pending, &insiders, &vouched, &sales}) table->clear();
     callers.clear();
     _reset_chat();
     _reset_pictures();

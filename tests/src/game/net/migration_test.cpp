@@ -21,6 +21,7 @@ protected:
     enum Answer { SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, WITH_CYD, WITH_BOBS_WORD_FOR_CYD, WITH_BOB, BY_BOB };
     static constexpr Answer LIES[] = {SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, WITH_CYD, WITH_BOBS_WORD_FOR_CYD};
     Ref<PacketPeerUDP> other = memnew(PacketPeerUDP);
+    const char *bobs_host = "EVE";
 
     void SetUp() override {
         RoomTest::SetUp();
@@ -53,17 +54,17 @@ private:
         const auto oath = [&](const char *name, const String &address) {
             return "SB_OATH|" + identity::sign(key_of(name), Net::oath(true, address, nonce));
         };
-        const auto by_eve_with = [&](const char *name, const char *host) {
-            const String word = Net::friends_oath(token_of(host), nonce);
-            return oath("EVE", OTHER()) + "|" + identity::sign(key_of(name), word);
+        const auto host_with = [&](const char *host, const char *name, const char *his_host) {
+            const String word = Net::friends_oath(token_of(his_host), nonce);
+            return oath(host, OTHER()) + "|" + identity::sign(key_of(name), word);
         };
         switch (answer) {
         case ECHO: return "SB_OATH|" + proof;
         case FOR_ANOTHER_ADDRESS: return oath("BOB", "127.0.0.1");
         case BY_EVE: return oath("EVE", OTHER());
-        case WITH_CYD: return by_eve_with("CYD", "EVE");
-        case WITH_BOBS_WORD_FOR_CYD: return by_eve_with("BOB", "CYD");
-        case WITH_BOB: return by_eve_with("BOB", "EVE");
+        case WITH_CYD: return host_with("EVE", "CYD", "EVE");
+        case WITH_BOBS_WORD_FOR_CYD: return host_with("EVE", "BOB", "CYD");
+        case WITH_BOB: return host_with(bobs_host, "BOB", bobs_host);
         default: return oath("BOB", OTHER());
         }
     }
@@ -232,9 +233,12 @@ TEST_F(Migration, a_host_tells_only_who_was_in_his_room_that_it_is_theirs) {
     const int dan = admit("DAN");
     EXPECT_TRUE(is_answered("127.0.0.1", token_of("BOB")));
     Dictionary word = sent(dan, "vouch").back();
-    word["say"] = "as DAN says";
-    receive(dan, "vouch", word);
-    EXPECT_EQ(text_of(other->get_packet().get_string_from_utf8()), "as DAN says") << "BOB may not know the host";
+    for (const char *said : {"SB_HOST|6|ANOTHER|8|room", "SB_OATH|as DAN says"}) {
+        word["say"] = said;
+        receive(dan, "vouch", word);
+    }
+    EXPECT_EQ(text_of(other->get_packet().get_string_from_utf8()), "SB_OATH|as DAN says")
+        << "BOB may not know the host";
     EXPECT_FALSE(is_answered("127.0.0.9", token_of("BOB"))) << "the question was for somebody else";
     for (const char *name : {"EVE", "STRANGER"}) EXPECT_FALSE(is_answered("127.0.0.1", token_of(name))) << name;
 
@@ -308,6 +312,21 @@ TEST_F(Migration, a_host_counts_no_more_players_elsewhere_than_he_misses) {
     unlink(bob);
     announce(net->sess, 5, BY_EVE);
     EXPECT_FALSE(net->is_host());
+}
+
+TEST_F(Migration, a_friends_word_for_other_hosts_neither_lets_them_in_nor_makes_company) {
+    host_room();
+    admit("CAT");
+    const int bob = admit("BOB");
+    receive(bob, "bye");
+    unlink(bob);
+    play(12);
+    for (const char *name : {"EVE", "FAY", "GUS"}) {
+        bobs_host = name;
+        announce(net->sess, 5, WITH_BOB);
+        EXPECT_TRUE(net->is_host() && net->pending.has(knock(name))) << name;
+        play(8); // until that room is forgotten
+    }
 }
 
 TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
