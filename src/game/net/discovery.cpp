@@ -144,8 +144,9 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
     if (is_host() && is_own_address(address)) return;
 
     const auto word = [&](int i, const String &usual) { return i < words.size() ? words[i].left(WORD_LENGTH) : usual; };
-    const bool is_new = !found.has(address);
-    if (is_new && found.size() >= MOST_ROOMS) {
+    const bool is_listed = found.has(address), is_full = found.size() >= MOST_ROOMS;
+    const bool is_news = !is_listed && !is_full; // a flood of them is none
+    if (!is_listed && is_full) {
         if (sess.is_empty() || word(4, "") != sess) return;
         found.erase(found.keys().back()); // he is looking for this one
     }
@@ -155,7 +156,7 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
                         {"t", now()},
                         {"mode", word(5, MODE_SEPARATE())},
                         {"theme", word(6, "")}});
-    if (is_new) UtilityFunctions::print("NET found ", word(2, ""), " at ", address);
+    if (is_news) UtilityFunctions::print("NET found ", word(2, ""), " at ", address);
     if (net_arg == "find" && state == OFF) {
         net_arg = "";
         fn(this, [this, address] {
@@ -163,7 +164,7 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
             join(address);
         }).call_deferred();
     }
-    if (is_new) _changed();
+    if (is_news) _changed();
 }
 
 // ---- Whose room it is

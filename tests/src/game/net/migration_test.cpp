@@ -1,5 +1,6 @@
 #include "tests/src/game/room_fixture.h"
 
+#include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
 #include "src/game/record.h"
 
@@ -327,6 +328,23 @@ TEST_F(Migration, a_friends_word_for_other_hosts_neither_lets_them_in_nor_makes_
         EXPECT_TRUE(net->is_host() && net->pending.has(knock(name))) << name;
         play(8); // until that room is forgotten
     }
+}
+
+TEST_F(Migration, a_flood_of_hosts_under_the_rooms_id_is_no_news) {
+    host_room();
+    play(12);
+    announce(net->sess, 1, SILENT);
+    int news = 0;
+    net->connect("changed", fn(net, [&] { news++; }));
+    for (int i = 0; i < 200; i++) {
+        const Ref<PacketPeerUDP> crier = memnew(PacketPeerUDP);
+        crier->bind(0, vformat("127.0.1.%d", i + 1));
+        crier->set_dest_address("127.0.0.1", other->get_packet_port());
+        crier->put_packet(vformat("SB_HOST|6|EVE|1|%s", net->sess).to_utf8_buffer());
+        play(.02);
+    }
+    EXPECT_GT(net->found.size(), 20);
+    EXPECT_LT(news, 40);
 }
 
 TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
