@@ -30,7 +30,6 @@ public:
     static const Dictionary &NAMES(); // good -> its name on the screen
     static String name_of(const String &kind);
     static String region_title(const String &id);
-    static String opens_with(const String &kind); // where a good that the farm lacks comes from
     static int pack_qty(const String &kind);
     static int pack_price(const String &kind);
 
@@ -38,8 +37,9 @@ public:
     bool is_made(const String &kind) const { return !_sources(kind).is_empty(); }
     // Each once, in the order of the stalls: what the farm makes now and sells at those that the bank leaves open.
     Array on_sale(float x = 0, float within_m = INFINITY) const;
-    Array available() const;             // goods that can be delivered
-    int stock(const String &kind) const; // carried, in the trade box, and lying at the sources
+    Array available() const;                     // goods that can be delivered
+    String opens_with(const String &kind) const; // what the farm needs to make it: the area, or a building there
+    int stock(const String &kind) const;         // carried, in the trade box, and lying at the sources
     Array sellable() const;
     int sell_price(const String &kind) const; // of one
 

@@ -60,10 +60,11 @@ String TraderMarket::name_of(const String &kind) { return NAMES().get(kind, kind
 
 String TraderMarket::region_title(const String &id) { return FarmData::region(id).get("title", id.to_upper()); }
 
-String TraderMarket::opens_with(const String &kind) {
+String TraderMarket::opens_with(const String &kind) const {
     for (const Dictionary node : FarmData::nodes()) {
-        if (String(node.get("product", node["crop"])) == kind)
-            return vformat("OPENS WITH %s", region_title(node["region"]));
+        if (String(node.get("product", node["crop"])) != kind) continue;
+        const String area = node["region"];
+        return vformat("OPENS WITH %s", world->open_regions.has(area) ? String(node["title"]) : region_title(area));
     }
     return "GROW YOUR FARM TO OPEN IT";
 }

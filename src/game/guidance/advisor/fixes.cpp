@@ -133,7 +133,7 @@ Dictionary FarmAdvisor::_fix_make(const String &kind) const {
     }
     if (!unbuilt.is_empty()) return fix_at("BUILD ANOTHER " + _title_of(unbuilt), _pad_of(unbuilt));
     if (const Dictionary extra = _fix_extra(kind); !extra.is_empty()) return extra;
-    return is_made ? wait_for(kind) : fix_at(TraderMarket::opens_with(kind));
+    return is_made ? wait_for(kind) : fix_at(world->market->opens_with(kind));
 }
 
 Dictionary FarmAdvisor::_fix_extra(const String &kind) const {

@@ -78,7 +78,7 @@ void MetaUI::fill_daily(Hud *hud) {
     GridContainer *days = mirrored(grid(4, 8, 8));
     for (int day = 0; day < FarmDaily::CALENDAR().size(); day++) put(days, day_card(daily, day));
     put(hud->panel_body, centred(days));
-    hud->_note(vformat("STREAK: %d DAYS IN A ROW", daily.streak), DONE_INK(), NOTE_SIZE);
+    hud->_note(vformat("DAYS IN A ROW: %d", daily.streak), DONE_INK(), NOTE_SIZE);
     if (daily.can_claim()) put(hud->panel_body, centred(claim_button(hud)));
     fill_tasks(hud, daily);
 }

@@ -97,7 +97,7 @@ static void fill_packs(Hud *hud, TraderMarket *market, Control *list) {
             Hud::_market_row(list, title, vformat("$%s EACH", Hud::fmt(price / qty)), NOTE_INK(),
                              hud->_price_button(price, [=] { return market->buy_pack(kind); }), Hud::_item_icon(kind));
         else
-            Hud::_market_row(list, title, TraderMarket::opens_with(kind), Color(GREY), greyed("LOCKED"),
+            Hud::_market_row(list, title, market->opens_with(kind), Color(GREY), greyed("LOCKED"),
                              Hud::_item_icon(kind));
     }
 }

@@ -322,7 +322,7 @@ const TextPair PATTERNS_DATA[] = {
     {"YOUR NAME: {}", "اسمك: {0}"},
     {"DAY {#}", "يوم {0}"},
     {"BOOST x{#}", "قدرة ×{0}"},
-    {"STREAK: {#} DAYS IN A ROW", "أيام ورا بعض: {0}"},
+    {"DAYS IN A ROW: {#}", "أيام ورا بعض: {0}"},
     {"DAILY REWARD! {}", "مكافأة اليوم! {0}"},
     {"DAILY TASK DONE! +${#}", "مهمة اليوم خلصت! +${0}"},
     {"DAILY REWARD DAY {#}", "مكافأة يوم {0}"},

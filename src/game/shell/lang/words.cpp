@@ -729,7 +729,7 @@ const TextPair WORDS_DATA[] = {
     {"+2 WORKERS", "+2 عمال"},
     {"HIRE MORE HELPERS", "عيّن عمال أكتر"},
     {"SEARCH: NAME, GOODS OR PLACE", "دوّر: اسم أو بضاعة أو مكان"},
-    {"NO HELPER FOUND", "مفيش عامل بالاسم ده"},
+    {"NO HELPER FOUND", "مفيش عمال هنا"},
     {"FEEDS ANIMALS", "بيأكّل الحيوانات"},
     {"FILLS MACHINES", "بيملا المكن"},
     {"SELLS ON STALLS", "بيبيع في الأكشاك"},

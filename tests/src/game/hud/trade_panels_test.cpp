@@ -104,6 +104,13 @@ TEST_F(TradePanels, an_offer_is_asked_about_with_its_exact_price) {
     }
 }
 
+TEST_F(TradePanels, a_locked_pack_names_what_the_farm_lacks) {
+    build(farm_with({}));
+    open_market("BUY");
+    EXPECT_TRUE(shows("OPENS WITH COOP")); // the egg farm is his already
+    EXPECT_TRUE(shows("OPENS WITH DAIRY FARM"));
+}
+
 TEST_F(TradePanels, only_a_lack_of_money_is_called_that) {
     build(farm_with({{"coop_a", 1}}, 500));
     open_market("BUY");
