@@ -164,7 +164,7 @@ static PanelContainer *settings_box() {
     VBoxContainer *box = vbox(14);
     put(box, UI::label("SETTINGS", 26, Color("a1887f")));
     GridContainer *switches = put(box, grid(2, 10, 10));
-    for (const Setting &setting : SETTINGS) put(switches, setting_switch(setting));
+    for (const Setting &setting : SETTINGS) put(switches, wide(setting_switch(setting)));
     for (const auto &[label, group, sample] : VOLUMES) put(box, volume_row(label, group, sample));
     put(box, language_row(box));
     return at_least(plate(padded(UI::flat(Color("f6ead0"), 32, Color("ead6ad"), 3), 16, 12, 16), box), WIDTH, 0);
