@@ -153,8 +153,8 @@ static Node3D *make_lock_sign(const String &title, int opens_at) {
     const auto line = [sign](const String &text, int size, const Paint &color, float y) {
         Models::label(text, size, color, Vector3(0, y, 0), sign, true, 12)->set_visibility_range_end(0);
     };
-    line(title, 36, "ffffff", .9f);
-    line(vformat("OPENS AT LEVEL %d", opens_at), 34, "ffd54f", .3f);
+    line(title, 36, "ffffff", 1.05f);
+    line(vformat("OPENS AT LEVEL %d", opens_at), 34, "ffd54f", .25f);
     return sign;
 }
 
