@@ -182,8 +182,8 @@ String FarmWater::_title(const Node *station) const {
 void FarmWater::_update_demand() {
     const bool wanted = wants_more();
     need_t -= SCAN_EVERY_S;
-    for (const Variant &tank : tanks)
-        if (running_station(tank) && share(tank) < SHORT) need_t = WANT_CARRIER_S;
+    for (const Dictionary tank : tanks) // what is on its way counts
+        if (running_station(tank) && room(tank) > (1 - SHORT) * double(tank["cap"])) need_t = WANT_CARRIER_S;
     if (wants_more() != wanted) world->_refresh_tiles();
 }
 
@@ -270,6 +270,7 @@ Dictionary FarmWater::pick(const Vector3 &from, float cans) const {
 }
 
 void FarmWater::add_worker(const String &staff_id, const Vector3 &pos) {
+    need_t = 0; // whether he is enough, the tanks tell
     if (const String most = switch_value("--watermen="); !most.is_empty() && workers.size() >= most.to_int()) return;
     WaterWorker *carrier = memnew(WaterWorker);
     carrier->manager = this;

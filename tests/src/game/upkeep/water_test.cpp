@@ -73,7 +73,13 @@ TEST_F(Water, stops_a_dry_station_warns_and_offers_another_carrier) {
     EXPECT_EQ(label(), "NO WATER");
     EXPECT_EQ(coop->tray->count(), 0);
     EXPECT_FALSE(logged("WATER dry: COOP"));
-    EXPECT_NE(world->pad_of("water_workers"), nullptr);
+    buy("water_workers");
+    tank["reserved"] = 6.0;
+    water->_scan();
+    EXPECT_FALSE(water->wants_more()) << "he brings it";
+    tank["reserved"] = 0.0;
+    water->_scan();
+    EXPECT_TRUE(water->wants_more());
     EXPECT_TRUE(play_until([&] { return shows("WATER SHORTAGE! COOP STOPPED"); }, 20));
     play(2);
     EXPECT_EQ(Array(water->shortage()["dry"]).size(), 1);
