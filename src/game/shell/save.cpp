@@ -321,12 +321,11 @@ float Save::built(const Dictionary &record) {
     const Dictionary levels = record_in(record, "levels");
     double all = 0, owned = 0;
     for (const Dictionary node : FarmData::nodes()) {
-        if (node.get("extra", false)) continue; // another farm's, which was loaded last
-        const double most = double(Array(node["costs"]).size());
+        const double most = node["base"]; // none for the extras, which are those of the farm that was loaded last
         all += most;
         owned += CLAMP(double(levels.get(node["id"], 0)), 0.0, most);
     }
-    return float(owned / MAX(all, 1.0));
+    return float(std::floor(100 * owned / MAX(all, 1.0)) / 100); // in whole percents, as the farm itself shows it
 }
 
 String Save::farm_id(int index) {

@@ -88,7 +88,7 @@ static Dictionary farm_figures(const Dictionary &farm, const World *live) {
     for (const Variant &level : record::counts(farm, "levels").values()) levels += int64_t(level);
     Dictionary figures;
     figures["lv"] = live ? live->farmer_level() : FarmData::farmer_level(int(MIN(levels, int64_t(record::MOST_COUNT))));
-    figures["pct"] = live ? live->farm_pct() : int(Save::built(farm) * 100);
+    figures["pct"] = live ? live->farm_pct() : int(std::lround(Save::built(farm) * 100));
     figures["money"] = live ? live->money : record::whole(farm, "money");
     return figures;
 }

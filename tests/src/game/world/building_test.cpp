@@ -91,6 +91,13 @@ TEST_F(Building, the_whole_catalogue_is_bought_pad_by_pad_and_stands_the_same_af
     expect_the_same_after_a_reload();
 }
 
+TEST_F(Building, the_menu_tells_the_same_share_of_the_farm_as_the_farm_itself) {
+    build(farm_with({{"cake_factory", 3}, {"svc_pharmacy_1", 1}, {"guards", 30}}));
+    reload();
+    ASSERT_GT(world->farm_pct(), 3);
+    EXPECT_EQ(std::lround(Save::built(Save::inst->data) * 100), world->farm_pct());
+}
+
 TEST_F(Building, what_the_market_sells_stands_at_once_and_is_the_same_after_a_reload) {
     build(farm_with({{"flour_mill", 5}, {"mill_feeder", 1}, {"stall_flour", 1}}));
     for (const char *type : {"coop", "mill", "wheat"}) ASSERT_TRUE(world->build_extra(type));
