@@ -32,6 +32,7 @@ public:
     Array options() const;                          // of {"region", "title", "amount", "rate"}
     float rate_for(int64_t amount) const;
     static int64_t total_for(int64_t amount, float rate);
+    static int64_t installment_for(int64_t amount, float rate); // in whole dollars, rounded up
 
     // What the player does. False, without a word: nothing to do, or the money is short.
     bool take(const String &area);

@@ -73,6 +73,10 @@ int64_t FarmBank::total_for(int64_t amount, float rate) {
     return std::llround((1 + INSTALLMENTS * double(rate)) * double(amount));
 }
 
+int64_t FarmBank::installment_for(int64_t amount, float rate) {
+    return (total_for(amount, rate) + INSTALLMENTS - 1) / INSTALLMENTS;
+}
+
 Array FarmBank::options() const {
     const int64_t whole_farm = farm_value();
     Array offers;
@@ -134,12 +138,11 @@ bool FarmBank::take(const String &area) {
     if (active()) return false;
     for (const Dictionary offer : options()) {
         if (String(offer["region"]) != area) continue;
-        const int64_t amount = offer["amount"], total = total_for(amount, offer["rate"]);
-        const int64_t installment = (total + INSTALLMENTS - 1) / INSTALLMENTS;
+        const int64_t amount = offer["amount"], installment = installment_for(amount, offer["rate"]);
         loan = D({{"region", area},
                   {"principal", amount},
                   {"rate", offer["rate"]},
-                  {"total", total},
+                  {"total", total_for(amount, offer["rate"])},
                   {"installment", installment},
                   {"start", now()},
                   {"paid_n", 0},

@@ -42,7 +42,8 @@ static void add_offer(Hud *hud, const Dictionary &offer) {
     const Callable take = fn(hud, [hud, area = String(offer["region"])] {
         if (hud->bank->take(area)) hud->_clear_overlay();
     });
-    const String terms = vformat("%.1f%%/DAY  PAY BACK $%s", rate * 100, Hud::fmt(FarmBank::total_for(amount, rate)));
+    const int64_t back = FarmBank::INSTALLMENTS * FarmBank::installment_for(amount, rate);
+    const String terms = vformat("%.1f%%/DAY  PAY BACK $%s", rate * 100, Hud::fmt(back));
     Hud::_market_row(hud->bank_list, offer["title"], terms, Color(NOTE),
                      {"GET $" + Hud::fmt(amount), Color(VIOLET), take}, Ref<Texture2D>());
 }

@@ -183,10 +183,14 @@ TEST_F(TradePanels, the_bank_shows_the_loan_and_each_button_takes_what_it_says) 
         world->money = 100'000;
     };
     hud->_show_bank();
+    String owed;
+    for (Label *label : on_the_card<Label>())
+        if (label->get_text().contains("PAY BACK $")) owed = label->get_text().get_slice("$", 1);
     EXPECT_EQ(expect_its_price(price_buttons().back()), 5400);
     EXPECT_FALSE(hud->bank_list);
 
     hud->_show_bank();
+    EXPECT_TRUE(shows("PAY ALL $" + owed)) << text_of(owed);
     play(61.7);
     EXPECT_TRUE(shows("NEXT PAYMENT IN 23:58:5"));
     EXPECT_EQ(price_buttons().size(), 1u);
