@@ -451,7 +451,8 @@ TEST_F(Adviser, offers_a_second_plant_only_when_nothing_can_be_upgraded_and_the_
 }
 
 TEST_F(Adviser, what_stands_too_far_away_is_moved_from_the_panel_as_long_as_there_is_a_lot) {
-    build(farm_with({{"stall_flour", 1}, {"land_fish", 1}}, RICH));
+    const int top = int(Array(FarmData::node("flour_mill")["costs"]).size());
+    build(farm_with({{"flour_mill", top}, {"stall_flour", 1}, {"land_fish", 1}}, RICH));
     world->move_building("flour_mill", "fish", 0);
     step();
     const Dictionary fix = world->advisor->_next_cause("flour", "stall_flour");
@@ -461,8 +462,10 @@ TEST_F(Adviser, what_stands_too_far_away_is_moved_from_the_panel_as_long_as_ther
     EXPECT_TRUE(shows("MOVE FLOUR MILL") && shows("TAP A REGION"));
     while (world->build_extra("coop")) {
     }
-    EXPECT_FALSE(world->advisor->_next_cause("flour", "stall_flour").has("move"));
-    EXPECT_FALSE(world->advisor->_fix_make("egg").has("extra")) << "nor is anything sold that finds no place";
+    const Machine *mill = world->station<Machine>("flour_mill");
+    stock(mill->input, "wheat", mill->in_zone->room("wheat")); // a second one would have work, but no place
+    EXPECT_EQ(text_of(world->advisor->_next_cause("flour", "stall_flour")["text"]),
+              "MORE FLOUR ON THE WAY - NOTHING TO BUILD");
 }
 
 // Everything of the first areas is built, and nobody is hired: there is hardly a shortage that it does not have.

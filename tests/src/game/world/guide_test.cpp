@@ -170,6 +170,9 @@ TEST_F(Guide, the_button_names_what_the_arrow_points_to_when_he_can_buy_nothing)
     expect_both_lead(tray, "CARRY THE EGGS"); // he has room for more
     coop->tray->drop("egg", 10);
     expect_both_lead(stall, "CARRY THE EGGS");
+    const Ref<Zone> entrance = zone("stall_egg", "give");
+    stock(entrance->pile, "egg", entrance->room("egg"));
+    expect_both_lead(cash->get_global_position(), "COLLECT THE CASH"); // the stall takes no more
 }
 
 TEST_F(Guide, lets_him_load_most_of_what_he_can_carry_before_he_delivers) {
