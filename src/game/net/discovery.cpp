@@ -184,7 +184,7 @@ String Net::friends_oath(const String &host, const String &nonce) { return vform
 void Net::_ask_for_places() {
     place_asked_at = now();
     for (const String address : found.keys()) {
-        if (record::text(found[address], "s") != sess || proven.has(address)) continue;
+        if (record::text(found[address], "s") != sess || vouched.has(proven.get(address, ""))) continue;
         const String proof = place_proof(address, place_nonce, Save::inst->token());
         send(find_sock, vformat("%s|%s|%s|%s", PLACE_QUESTION, address, place_nonce, proof), address, HOST_PORT);
     }
@@ -224,13 +224,13 @@ void Net::_got_vouch(const Dictionary &answer) {
 // Anybody may know this player's token and the room's id. He follows unasked whom he knows, and who plays with a
 // friend.
 void Net::_got_place_answer(const PackedStringArray &words, const String &address) {
-    if (words.size() < 2 || proven.has(address) || !_is_his_turn(address)) return; // then he is asked again
-    const String host = identity::token_in(words[1]), voucher = words.size() > 2 ? words[2] : String();
-    const String known = insiders.has(host) ? host : identity::token_in(voucher);
-    if (!insiders.has(known) || unwanted.get(host, false)) return;
-    if (!identity::is_signed(host, oath(true, address, place_nonce), words[1])) return;
-    if (known != host && !identity::is_signed(known, friends_oath(host, place_nonce), voucher)) return;
-    if (known != host) vouched[host] = true;
+    if (words.size() < 2 || !_is_his_turn(address)) return; // then he is asked again
+    const String host = identity::token_in(words[1]), word = words.size() > 2 ? words[2] : String();
+    const String voucher = identity::token_in(word);
+    if (unwanted.get(host, false) || !identity::is_signed(host, oath(true, address, place_nonce), words[1])) return;
+    if (voucher != host && insiders.has(voucher) && identity::is_signed(voucher, friends_oath(host, place_nonce), word))
+        vouched[host] = true;
+    if (proven.has(address) || (!insiders.has(host) && !vouched.has(host))) return;
     proven[address] = host;
     if (!rc_tries) return; // the first one waits until the news of a change is out
     if (!rc_addr.is_empty() && rc_addr != address && !_is_linked(HOST)) _rc_fail(); // he who is called doesn't answer

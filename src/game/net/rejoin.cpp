@@ -148,7 +148,8 @@ void Net::_look_for_own_room() {
 bool Net::_has_less_company(const String &address) const {
     if (!lost(_key_of_tok(proven[address]))) return false; // he is here
     const int here = _live_count(), told = record::count(found[address], "c");
-    int around = !insiders.has(proven[address]); // a friend of theirs
+    if (here > 1 && !vouched.has(proven[address])) return false; // he only says that somebody is with him
+    int around = !insiders.has(proven[address]);                 // a friend of theirs
     for (const bool is_around : insiders.values()) around += is_around;
     const int elsewhere = std::min(told, around - here); // whoever left has nobody with him
     return std::pair(here, local_ip(address)) < std::pair(elsewhere, address) && here + told <= most_players(mode);

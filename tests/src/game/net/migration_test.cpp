@@ -19,7 +19,17 @@ protected:
         const int run = getpid();
         return vformat("127.%d.%d.%d", 1 + (run >> 16 & 63) + 64 * machine, run >> 8 & 255, run & 255);
     }
-    enum Answer { SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, WITH_CYD, WITH_BOBS_WORD_FOR_CYD, WITH_BOB, BY_BOB };
+    enum Answer {
+        SILENT,
+        ECHO,
+        FOR_ANOTHER_ADDRESS,
+        BY_EVE,
+        WITH_CYD,
+        WITH_BOBS_WORD_FOR_CYD,
+        WITH_BOB,
+        BY_BOB,
+        BY_BOB_WITH_DAN
+    };
     static constexpr Answer LIES[] = {SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, WITH_CYD, WITH_BOBS_WORD_FOR_CYD};
     Ref<PacketPeerUDP> other = memnew(PacketPeerUDP);
     const char *bobs_host = "EVE";
@@ -66,6 +76,7 @@ private:
         case WITH_CYD: return host_with("EVE", "CYD", "EVE");
         case WITH_BOBS_WORD_FOR_CYD: return host_with("EVE", "BOB", "CYD");
         case WITH_BOB: return host_with(bobs_host, "BOB", bobs_host);
+        case BY_BOB_WITH_DAN: return host_with("BOB", "DAN", "BOB");
         default: return oath("BOB", OTHER());
         }
     }
@@ -556,8 +567,10 @@ TEST_F(Rejoin, of_two_hosts_of_a_room_he_with_less_company_leads_his_players_to_
     start_after(30, true, D({{"toks", Array::make(token_of("BOB"), token_of("DAN"), token_of("FAY"))}}));
     const int cat = admit("CAT");
     play(12);
+    announce(ROOM_ID, 2);
+    EXPECT_TRUE(net->is_host()) << "nobody but BOB says that he has company";
     for (const int players : {1, 3}) { // with three it would hold five
-        announce(ROOM_ID, players);
+        announce(ROOM_ID, players, BY_BOB_WITH_DAN);
         EXPECT_TRUE(net->is_host()) << players;
     }
     announce(ROOM_ID, 2);
