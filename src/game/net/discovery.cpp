@@ -12,6 +12,7 @@ static constexpr int HOST_PORT = 47821;
 static constexpr int FIRST_SEARCH_PORT = 47822, LAST_SEARCH_PORT = 47832; // several copies may search on one machine
 static constexpr int LAST_ANNOUNCED_PORT = 47824;
 static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6, ASK_FOR_PLACE_EVERY_S = 0.5f;
+static constexpr float ALONE_AFTER_S = 15;    // that long a host's friends have had time to vouch for him
 static constexpr int DATAGRAMS_A_FRAME = 256; // a flood must not hold up the game
 static constexpr int LONGEST_DATAGRAM = 1500; // one of 60,000 separators would be as many texts
 static constexpr int MOST_ROOMS = 32;         // in the list, whoever makes up more of them
@@ -154,6 +155,7 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
                         {"c", std::clamp<int64_t>(words[3].to_int(), 0, most_players(MODE_SEPARATE()))},
                         {"s", word(4, "")},
                         {"t", now()},
+                        {"since", record::number(record::dictionary(found, address), "since", now())},
                         {"mode", word(5, MODE_SEPARATE())},
                         {"theme", word(6, "")}});
     if (is_news) UtilityFunctions::print("NET found ", word(2, ""), " at ", address);
@@ -231,6 +233,9 @@ void Net::_got_place_answer(const PackedStringArray &words, const String &addres
     if (voucher != host && insiders.has(voucher) && identity::is_signed(voucher, friends_oath(host, place_nonce), word))
         vouched[host] = true;
     if (proven.has(address) || (!insiders.has(host) && !vouched.has(host))) return;
+    // Somebody who may have been removed meanwhile is alone: where friends are comes first.
+    const float heard_for_s = now() - float(record::number(record::dictionary(found, address), "since", now()));
+    if (!vouched.has(host) && address != host_ip && address != sip && heard_for_s < ALONE_AFTER_S) return;
     proven[address] = host;
     if (!rc_tries) return; // the first one waits until the news of a change is out
     if (!rc_addr.is_empty() && rc_addr != address && !_is_linked(HOST)) _rc_fail(); // he who is called doesn't answer

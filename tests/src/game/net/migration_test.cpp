@@ -33,6 +33,7 @@ protected:
     static constexpr Answer LIES[] = {SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, WITH_CYD, WITH_BOBS_WORD_FOR_CYD};
     Ref<PacketPeerUDP> other = memnew(PacketPeerUDP);
     const char *bobs_host = "EVE";
+    float heard_since = 0;
 
     void SetUp() override {
         RoomTest::SetUp();
@@ -46,7 +47,8 @@ protected:
         };
     }
     void announce(const String &room_id, int players, Answer answer = BY_BOB) {
-        net->found[OTHER()] = D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}});
+        net->found[OTHER()] =
+            D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}, {"since", heard_since}});
         for (int i = 0; i < 10; i++) {
             play(.1);
             while (other->get_available_packet_count() > 0) reply(other->get_packet().get_string_from_utf8(), answer);
@@ -155,6 +157,18 @@ TEST_F(Migration, a_member_leads_nobody_away_while_the_host_or_her_successor_may
     for (const String &address : dialled) ASSERT_NE(address, OTHER());
     announce(ROOM_ID, 3);
     announce(ROOM_ID, 3);
+    EXPECT_EQ(dialled.back(), OTHER());
+}
+
+// She may have been removed while he was away, and be the first whom he hears.
+TEST_F(Migration, who_hosts_the_room_alone_is_followed_later_than_who_plays_with_a_friend) {
+    join_with_successor(false);
+    unlink(HOST);
+    play(13);
+    heard_since = Net::now();
+    for (int second = 0; second < 10; second++) announce(ROOM_ID, 3, BY_BOB);
+    for (const String &address : dialled) ASSERT_NE(address, OTHER());
+    announce(ROOM_ID, 3, WITH_BOB);
     EXPECT_EQ(dialled.back(), OTHER());
 }
 
