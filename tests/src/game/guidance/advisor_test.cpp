@@ -394,6 +394,8 @@ TEST_F(Adviser, is_silent_about_land_that_the_bank_has_stopped) {
     scan_for(60);
     EXPECT_EQ(fixes_of("s:stall_milk"), Texts{});
     EXPECT_EQ(fixes_of("h:hay"), Texts{});
+    EXPECT_EQ(text_of(world->advisor->_fix_make("milk")["text"]), "DAIRY FARM IS FROZEN!") << "for a stall elsewhere";
+    expect_arabic("DAIRY FARM IS FROZEN!");
 }
 
 TEST_F(Adviser, advises_no_further_helper_when_there_is_no_bed_for_him) {
