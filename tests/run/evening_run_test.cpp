@@ -134,10 +134,13 @@ protected:
         wait_until(is_over, INFINITY);
     }
 
+    // A newcomer whose half of the room was the smaller one is new to the other half's host.
     void say_yes() {
-        for (const Friend &one : friends)
+        for (const Friend &one : friends) {
+            for (const Friend &guest : friends) one.copy->order("admit " + guest.copy->name);
             for (const std::string answer : {"REJOIN", "HOST AGAIN"})
                 if (one.copy->order("tap " + answer) == Variant(true)) tell(one.copy->name + " says " + answer);
+        }
     }
     void expect_all_together() {
         const double start_s = clock_s();

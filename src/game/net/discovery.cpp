@@ -195,7 +195,9 @@ void Net::_ask_for_places() {
 void Net::_got_place_question(const String &text) {
     const PackedStringArray words = text.split("|");
     if (words.size() != 4 || words[0] != PLACE_QUESTION || !is_own_address(words[1])) return;
-    for (const String token : insiders.keys())
+    Array known = insiders.keys();
+    known.append_array(vouched.keys()); // of two hosts either may have to go to the other
+    for (const String token : known)
         if (words[3] == place_proof(words[1], words[2], token)) return _show_host(words[1], words[2]);
 }
 

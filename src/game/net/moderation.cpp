@@ -18,7 +18,7 @@ void Net::kick(int peer) {
     if (!is_host() || peer == HOST || !roster.has(peer)) return;
     const String name = name_of(peer);
     unwanted[tok_of(peer)] = true;
-    insiders.erase(tok_of(peer));
+    for (Dictionary *table : {&insiders, &vouched}) table->erase(tok_of(peer));
     proven.clear(); // he may have shown that he was one
     _remember();    // else he is in again after a crash
     _send(peer, "kicked");

@@ -255,6 +255,10 @@ TEST_F(Migration, a_host_tells_only_who_was_in_his_room_that_it_is_theirs) {
     };
     host_room();
     unlink(admit("BOB"));
+    play(12);
+    announce(net->sess, 0, WITH_BOB);
+    net->found.clear(); // so he asks no more
+    EXPECT_TRUE(is_answered("127.0.0.1", token_of("EVE"))) << "BOB plays with her: she may have to come here";
     net->kick(admit("EVE"));
     const int dan = admit("DAN");
     EXPECT_TRUE(is_answered("127.0.0.1", token_of("BOB")));
