@@ -236,7 +236,7 @@ void Net::_got_place_answer(const PackedStringArray &words, const String &addres
         vouched[host] = true;
     if (proven.has(address) || (!insiders.has(host) && !vouched.has(host))) return;
     // Somebody who may have been removed meanwhile is alone: where friends are comes first.
-    const float heard_for_s = now() - float(record::number(record::dictionary(found, address), "since", now()));
+    const float heard_for_s = now() - float(record::dictionary(found, address).get("since", now()));
     if (!vouched.has(host) && address != host_ip && address != sip && heard_for_s < ALONE_AFTER_S) return;
     proven[address] = host;
     if (!rc_tries) return; // the first one waits until the news of a change is out

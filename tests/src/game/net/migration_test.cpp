@@ -33,7 +33,7 @@ protected:
     static constexpr Answer LIES[] = {SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, WITH_CYD, WITH_BOBS_WORD_FOR_CYD};
     Ref<PacketPeerUDP> other = memnew(PacketPeerUDP);
     const char *bobs_host = "EVE";
-    float heard_since = 0;
+    float heard_since = -60; // for a minute already when the program starts
 
     void SetUp() override {
         RoomTest::SetUp();
