@@ -219,10 +219,10 @@ void Net::_got_vouch(const Dictionary &answer) {
             send(disc_sock, said.left(LONGEST_DATAGRAM), record::text(answer, "ip"), record::count(answer, "port"));
         return;
     }
-    Dictionary vouched = answer.duplicate();
-    vouched["say"] =
+    Dictionary signed_answer = answer.duplicate();
+    signed_answer["say"] =
         said + "|" + identity::sign(Save::inst->net_key, friends_oath(tok_of(HOST), record::text(answer, "q")));
-    _send(HOST, "vouch", vouched);
+    _send(HOST, "vouch", signed_answer);
 }
 
 // Anybody may know this player's token and the room's id. He follows unasked whom he knows, and who plays with a
