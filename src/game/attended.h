@@ -1,6 +1,9 @@
 #pragma once
 
-// The window has the focus, and somebody has pressed something or walked in the last seconds; the bot counts too. While
-// nobody is there, nothing that threatens the farm begins or takes anything, and what wants an answer waits.
-// Source: hud/messages/attention.cpp.
+// Whoever watches is there: the window has the focus, and somebody has pressed something or walked in the last two
+// minutes; the bot counts too. Nothing that threatens the farm begins while nobody is there. What has begun takes its
+// course and asks no more, or it would stand still until he is back. Source: hud/messages/attention.cpp.
 bool is_attended();
+
+// The same for the last ten seconds: what wants to be read or answered waits for him.
+bool is_read();

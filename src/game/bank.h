@@ -9,9 +9,9 @@ using namespace godot;
 class World;
 
 // The bank lends money against one area of the farm, to be paid back in three daily installments (economy/bank.cpp).
-// Installments and late fees follow the wall clock and so run on while the game is closed; the grace after a return and
-// the last chance count play time only. A missed installment freezes the area, and in the end the bank takes it.
-// Signal "changed": the loan record is another one.
+// Installments follow the wall clock. While the player is away, whether he has closed his farm or left it open, the
+// bank waits: that time costs no fees. The grace after a return and the last chance count play time only. A missed
+// installment freezes the area, and in the end the bank takes it. Signal "changed": the loan record is another one.
 class FarmBank : public Node {
     GDCLASS(FarmBank, Node)
 
@@ -25,6 +25,7 @@ public:
     // "paid_n" and "missed_n" (installments), "missed_at" (unix time, -1: nothing is late), "fees", "fees_paid",
     // "frozen", "real" (runs on the wall clock), and in seconds of play "grace" and "take_play".
     Dictionary loan;
+    double there_until = 0; // unix time of the last frame with the player at his farm
 
     // What the bank offers.
     int64_t region_value(const String &area) const; // what the owned levels on it have cost
@@ -54,8 +55,6 @@ public:
     static float return_grace(); // seconds of play
     static float take_after();   // seconds of play
 
-    void after_away(double away_s); // a time without play: it costs no fees, and ends in a grace
-
     Dictionary to_save() const;
     void load_from(const Dictionary &saved);
 
@@ -77,6 +76,7 @@ private:
     String _title() const;
     int _fallen_due() const;
 
+    void _end_absence(double away_s); // it costs no fees, and a long one ends in a grace
     void _step(float step_s);
     bool _book_installment();
     void _welcome_back();

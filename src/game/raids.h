@@ -13,7 +13,8 @@ using namespace godot;
 namespace raids {
 
 bool caught(const Node3D *raider, const Node3D *player); // he stands near enough to chase it off
-bool may_rob(const Producer *yard);                      // not while nobody is there, nor what the bank has frozen
+bool comes(float &in_s, float dt);                       // its countdown stands still while nobody is there
+bool may_rob(const Producer *yard);                      // not what the bank has frozen
 
 Label3D *make_warning(Node3D *farm); // a red "!"
 void hover(Label3D *warning, const Node3D *raider, float height, bool shown);

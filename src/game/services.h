@@ -74,8 +74,8 @@ public:
     static Vector3 work_spot(Node3D *node); // where the tradesman stands
 
     // --- sickness.cpp: a sickness is a job for the vet that waits for medicine. Its "med" has "name", "cause",
-    // "price", "product", "shown", "bought" and "left", real seconds that run from being shown until being bought, and
-    // only while the player can read the card.
+    // "price", "product", "shown", "bought" and "left", real seconds that run from being shown until being bought, but
+    // not while the player is there and can't read the card.
     float sick_gap = 0; // seconds until a yard may fall sick again
 
     static const Array &VET_PRODUCTS();

@@ -195,6 +195,7 @@ bool FarmTest::play_until(const std::function<bool()> &holds, double limit_s) {
 void FarmTest::pass(double seconds) {
     engine::skip_time(seconds);
     world->played_until += seconds;
+    if (is_attended) world->bank->there_until += seconds;
 }
 
 // ---- The player and the goods

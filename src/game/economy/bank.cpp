@@ -22,6 +22,7 @@ static constexpr double LOWEST_RATE = 0.04, RISK_RATE = 0.08; // a day; all of t
 static constexpr double FEE_SHARE = 0.1;                      // of an installment, for each late day begun
 static constexpr int MOST_FEES = 3;
 static constexpr float STEP_S = 0.5f;
+static constexpr double LEAST_AWAY_S = 120; // shorter breaks are play
 // Each of these is shorter when the bank's day is: at most the share of a day that stands beside it.
 static constexpr float GRACE_S = 600, GRACE_DAYS = 0.25f;
 static constexpr float LONG_ABSENCE_S = 1800, LONG_ABSENCE_DAYS = 0.25f;
@@ -239,8 +240,10 @@ void FarmBank::_process(double delta) {
     play_clock_s += delta;
     if (const String lost = std::exchange(taken, ""); !lost.is_empty())
         world->hud->toast(vformat("THE BANK TOOK %s!", FarmData::region(lost).get("title", "")), Hud::TOAST_REFUSAL);
+    if (!is_attended()) return; // a farm left open is as good as a closed one
+    if (const double away_s = now() - std::exchange(there_until, now()); away_s >= LEAST_AWAY_S) _end_absence(away_s);
     if (!active()) return;
-    if (in_grace() && is_attended()) loan["grace"] = MAX(0.0, _seconds("grace") - delta);
+    if (in_grace()) loan["grace"] = MAX(0.0, _seconds("grace") - delta);
     since_step_s += float(delta);
     if (since_step_s >= STEP_S) _step(std::exchange(since_step_s, 0.0f));
 }
@@ -269,8 +272,8 @@ void FarmBank::_step(float step_s) {
     _count_down(step_s);
 }
 
-// By an unsure date a day may be paid early, but none is missed, nor while nobody is there: then false. Behind a late
-// day every further one is late too, whatever the money.
+// By an unsure date a day may be paid early, but none is missed: then false. Behind a late day every further one is
+// late too, whatever the money.
 bool FarmBank::_book_installment() {
     const int64_t installment = _count("installment");
     if (_count("missed_n") == 0 && _pay(installment)) {
@@ -280,12 +283,6 @@ bool FarmBank::_book_installment() {
         return true;
     }
     if (!clocks::is_date_sure()) return false;
-    if (!is_attended()) { // the farm was left open: he has all his time when he comes back
-        back_at = now();
-        loan["grace"] = double(return_grace());
-        welcomed = false;
-        return false;
-    }
     _add("missed_n", 1);
     if (_seconds("missed_at") < 0) {
         const double due_at = _seconds("start") + double(DAY) * double(_count("paid_n") + _count("missed_n"));
@@ -329,7 +326,7 @@ void FarmBank::_count_down(float step_s) {
                                        Hud::fmt(overdue()), minutes_left(take_after() - _seconds("take_play")),
                                        _title()));
         }
-        if (warned && is_attended()) loan["take_play"] = _seconds("take_play") + step_s;
+        if (warned) loan["take_play"] = _seconds("take_play") + step_s;
     }
     if (_seconds("take_play") >= take_after()) _foreclose();
 }
@@ -346,7 +343,7 @@ void FarmBank::_foreclose() {
 // --- The saved record
 
 Dictionary FarmBank::to_save() const {
-    Dictionary saved = D({{"clock", play_clock_s}, {"loan", loan.duplicate()}});
+    Dictionary saved = D({{"clock", play_clock_s}, {"there_until", there_until}, {"loan", loan.duplicate()}});
     if (!taken.is_empty()) saved["taken"] = taken;
     return saved;
 }
@@ -364,6 +361,7 @@ static bool adds_up(const Dictionary &loan) {
 
 void FarmBank::load_from(const Dictionary &saved) {
     play_clock_s = record::number(saved, "clock");
+    there_until = record::number(saved, "there_until", world->played_until);
     if (const String lost = record::text(saved, "taken"); can_be_pledged(lost)) taken = lost;
     loan = record::dictionary(saved, "loan").duplicate();
     back_at = now();
@@ -387,7 +385,7 @@ void FarmBank::load_from(const Dictionary &saved) {
     if (loan.get("frozen", false)) world->freeze_region(loan["region"], true);
 }
 
-void FarmBank::after_away(double away_s) {
+void FarmBank::_end_absence(double away_s) {
     if (!active()) return;
     back_at = now();
     if (_seconds("missed_at") >= 0) loan["missed_at"] = _seconds("missed_at") + away_s; // time away is never late

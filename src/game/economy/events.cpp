@@ -137,7 +137,7 @@ void FarmEvents::grab_gold(const String &by) {
 
 void FarmEvents::_fox_tick(float dt) {
     if (!fox) {
-        if (world->level_of("coop_b") < 1 || (fox_in -= dt) > 0) return;
+        if (world->level_of("coop_b") < 1 || !raids::comes(fox_in, dt)) return;
         fox_in = FOX_PAUSE.draw();
         return _spawn_fox();
     }

@@ -71,7 +71,7 @@ static bool is_alert(const String &key) { return key.begins_with("!"); }
 bool FarmTips::lessons_come_first() const { return world->tutorial || (world->tut == "pending" && !Main::autoplay); }
 
 void FarmTips::_process(double delta) {
-    if (!world || world->visiting || !world->hud->can_be_read() || !is_attended()) return;
+    if (!world || world->visiting || !world->hud->can_be_read() || !is_read()) return;
     const float dt = float(delta / MAX(0.01, Engine::get_singleton()->get_time_scale()));
     watch_time -= dt;
     if (watch_time <= 0) _watch();

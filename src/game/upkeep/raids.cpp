@@ -20,9 +20,9 @@ bool raids::caught(const Node3D *raider, const Node3D *player) {
     return ground_distance(raider->get_position(), player->get_position()) < CAUGHT_WITHIN_M;
 }
 
-bool raids::may_rob(const Producer *yard) {
-    return is_attended() && !yard->world->_region_frozen_at(yard->get_position().x);
-}
+bool raids::comes(float &in_s, float dt) { return is_attended() && (in_s -= dt) <= 0; }
+
+bool raids::may_rob(const Producer *yard) { return !yard->world->_region_frozen_at(yard->get_position().x); }
 
 Label3D *raids::make_warning(Node3D *farm) {
     Label3D *warning = Models::label("!", 110, Color("ff5252"), Vector3(), farm, true, 20);

@@ -86,7 +86,7 @@ void FarmWolves::_process(double delta) {
     if (!world || world->visiting) return;
     const float dt = float(delta);
     if (!active()) {
-        if (!world->open_regions.has("dairy") || (t_next -= dt) > 0) return;
+        if (!world->open_regions.has("dairy") || !raids::comes(t_next, dt)) return;
         t_next = chance::between(LEAST_PEACE_S, MOST_PEACE_S);
         return _attack();
     }

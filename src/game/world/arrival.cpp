@@ -24,7 +24,7 @@ void World::_arrive_home() {
     cinematic->intro(fresh);
     if (std::exchange(debug_tut, false) || (tut == "pending" && !Main::autoplay))
         _after_cine(TUTORIAL_DELAY_S, Callable(this, "start_tutorial"));
-    if (debug_away >= 0) played_until = clocks::date_s() - std::exchange(debug_away, -1);
+    if (debug_away >= 0) played_until = bank->there_until = clocks::date_s() - std::exchange(debug_away, -1);
     _end_absence();
 }
 
@@ -39,7 +39,6 @@ static void ring_the_till() {
 void World::_end_absence() {
     const double now = clocks::date_s(), away_s = now - std::exchange(played_until, now);
     if (away_s < LEAST_AWAY_S) return;
-    bank->after_away(away_s);
     _pay_for(int64_t(away_s));
 }
 

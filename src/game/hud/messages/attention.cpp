@@ -10,7 +10,7 @@
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
-constexpr double GONE_AFTER_S = 10; // no raid takes anything so soon: one that comes when he has gone comes in vain
+constexpr double GONE_AFTER_S = 120, READS_FOR_S = 10;
 constexpr double LOOK_AGAIN_S = 0.5;
 
 // Outlives the farm: the bank may build it anew at night.
@@ -19,9 +19,11 @@ static double there_at_s = 0;
 void Hud::player_is_there() { there_at_s = clocks::uptime_s(); }
 
 double Hud::idle_s() { return clocks::uptime_s() - there_at_s; }
-bool is_attended() {
-    return Main::autoplay || (Hud::idle_s() < GONE_AFTER_S && DisplayServer::get_singleton()->window_is_focused());
+static bool was_there_for(double seconds) {
+    return Main::autoplay || (Hud::idle_s() < seconds && DisplayServer::get_singleton()->window_is_focused());
 }
+bool is_attended() { return was_there_for(GONE_AFTER_S); }
+bool is_read() { return was_there_for(READS_FOR_S); }
 
 static bool shows_the_farm(const World *farm) {
     return !Loading::open && (!farm || (!farm->loading && !farm->cinematic->active));
@@ -36,7 +38,7 @@ bool Hud::can_be_read(const Control *part) const {
 
 void Hud::_run_while_read(const Control *card, Tween *clock) const {
     if (!clock->is_valid()) return;
-    const bool waits = card != note && !is_attended(); // a question waits for its player, news don't
+    const bool waits = card != note && !is_read(); // a question waits for its player, news don't
     card->is_visible() && can_be_read(card) && !waits ? clock->play() : clock->pause();
 }
 

@@ -1,6 +1,5 @@
 #include "src/game/security.h"
 
-#include "src/game/attended.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/chance.h"
 #include "src/game/dev/switch_table.h"
@@ -56,9 +55,8 @@ int64_t FarmSecurity::loss() const {
 }
 
 void FarmSecurity::_thief_tick(float dt) {
-    if (!is_attended()) return chase_off("nobody"); // and the next one waits
     if (!thief) {
-        if (!_thieves_on() || (t_next -= dt) > 0) return;
+        if (!_thieves_on() || !raids::comes(t_next, dt)) return;
         t_next = switched_on("--thief") ? TEST_PEACE_S : chance::between(LEAST_PEACE_S, MOST_PEACE_S);
         return _spawn_thief();
     }

@@ -1,3 +1,4 @@
+#include "src/game/attended.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/conveyor.h"
 #include "src/game/farm_data.h"
@@ -52,8 +53,8 @@ void FarmServices::_process(double delta) {
     const float dt = float(delta);
     const float real_dt = dt / std::max(float(Engine::get_singleton()->get_time_scale()), 0.01f);
     sick_gap = std::max(0.0f, sick_gap - dt);
-    if (due(t_next, real_dt * (world->sky->winter() ? WINTER_WEAR : 1), BREAKDOWN_EVERY_S) && !breakdown("", V3_INF))
-        t_next = RETRY_S;
+    const float wear = real_dt * (world->sky->winter() ? WINTER_WEAR : 1);
+    if (is_attended() && due(t_next, wear, BREAKDOWN_EVERY_S) && !breakdown("", V3_INF)) t_next = RETRY_S;
     if (!jobs.is_empty()) _tend_jobs(dt, real_dt);
     if (due(med_t, real_dt, MED_CARD_EVERY_S)) _update_med_card();
     if (due(light_t, dt, LIGHTS_EVERY_S)) _place_lights();

@@ -166,7 +166,7 @@ void FarmServices::buy_med(Node3D *node) {
 
 void FarmServices::_await_medicine(Node3D *node, float real_dt) {
     Dictionary med = _open_prescription(node);
-    if (!med["shown"] || !world->hud->can_be_read() || !is_attended()) return;
+    if (!med["shown"] || (is_attended() && !world->hud->can_be_read())) return; // he can't see the card
     med["left"] = double(med["left"]) - real_dt;
     if (double(med["left"]) <= 0) _died(Object::cast_to<Producer>(node));
 }

@@ -133,7 +133,7 @@ TEST_F(Bank, days_away_cost_no_fees_and_end_in_a_grace_of_ten_minutes_of_play) {
     EXPECT_FALSE(mill_works()) << "a grace doesn't thaw";
 }
 
-TEST_F(Bank, misses_no_day_while_the_farm_is_left_open_and_gives_the_same_grace_then) {
+TEST_F(Bank, takes_a_farm_left_open_for_a_closed_one) {
     borrow_on_the_mill();
     is_attended = false;
     stay(1.5 * DAY_S);
@@ -145,6 +145,15 @@ TEST_F(Bank, misses_no_day_while_the_farm_is_left_open_and_gives_the_same_grace_
     EXPECT_TRUE(mill_works());
     let_the_bank_wait(600);
     EXPECT_FALSE(mill_works());
+
+    const std::string loan = json(bank().loan);
+    is_attended = false;
+    stay(2 * DAY_S);
+    EXPECT_EQ(json(bank().loan), loan);
+    reload(); // the computer starts anew before he is back
+    is_attended = true;
+    play(.6);
+    EXPECT_EQ(of_loan("fees"), std::llround(double(installment) / 10));
 }
 
 TEST_F(Bank, takes_a_closed_lid_for_days_away) {

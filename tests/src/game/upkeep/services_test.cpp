@@ -119,6 +119,12 @@ TEST_F(Services, break_by_the_real_clock_and_try_again_sooner_when_nothing_could
     Engine::get_singleton()->set_time_scale(1);
 
     buy("svc_carpenter_1");
+    is_attended = false;
+    pass(120);
+    services->_process(60);
+    EXPECT_EQ(services->t_next, 60) << "nothing breaks while nobody is there";
+    is_attended = true;
+    step(0);
     services->_process(60);
     EXPECT_EQ(services->t_next, 300);
     EXPECT_TRUE(stopped(coop));
@@ -234,24 +240,19 @@ TEST_F(Sickness, passes_with_medicine_alone_where_there_is_no_vet) {
     EXPECT_NEAR(mend(), 60, 2);
 }
 
-TEST_F(Sickness, waits_for_a_player_who_cannot_see_the_card) {
+TEST_F(Sickness, waits_for_a_player_who_cannot_see_the_card_but_not_for_one_who_has_gone) {
     open({{"coop_a", 2}, {"svc_pharmacy_1", 1}});
     ASSERT_TRUE(services->sicken(coop, "work"));
     play(200, COARSE_S);
     world->hud->_show_boosts();
     play(300, COARSE_S);
     EXPECT_NEAR(med()["left"], 40, 1);
-    world->hud->_clear_overlay();
     is_attended = false;
-    play(300, COARSE_S);
-    EXPECT_NEAR(med()["left"], 30, 1) << "it stands still while nobody is there";
-    EXPECT_EQ(coop->level, 2);
-    is_attended = true;
-    play(32, COARSE_S);
-    EXPECT_EQ(coop->level, 1) << "whoever plays faces the clock";
-
-    is_attended = false;
-    play(11, COARSE_S);
+    play(119, COARSE_S);
+    EXPECT_NEAR(med()["left"], 40, 1) << "he is still reading";
+    play(43, COARSE_S);
+    EXPECT_EQ(coop->level, 1);
+    EXPECT_FALSE(stopped(coop)) << "it doesn't stand still until he is back";
     services->sick_gap = 0;
     EXPECT_FALSE(services->sicken(coop, "hunger"));
 }
