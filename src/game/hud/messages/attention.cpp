@@ -19,11 +19,13 @@ static double there_at_s = 0;
 void Hud::player_is_there() { there_at_s = clocks::uptime_s(); }
 
 double Hud::idle_s() { return clocks::uptime_s() - there_at_s; }
-static bool was_there_for(double seconds) {
+
+static bool was_there_within(double seconds) {
     return Main::autoplay || (Hud::idle_s() < seconds && DisplayServer::get_singleton()->window_is_focused());
 }
-bool is_attended() { return was_there_for(GONE_AFTER_S); }
-bool is_read() { return was_there_for(READS_FOR_S); }
+
+bool is_attended() { return was_there_within(GONE_AFTER_S); }
+bool is_read() { return was_there_within(READS_FOR_S); }
 
 static bool shows_the_farm(const World *farm) {
     return !Loading::open && (!farm || (!farm->loading && !farm->cinematic->active));
