@@ -2,7 +2,6 @@
 
 #include "src/game/callable_helpers.h"
 #include "src/game/item.h"
-#include "src/game/item_batch.h"
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -30,9 +29,8 @@ void ShadowCull::_on_added(Node *node) {
 
 void ShadowCull::_list(GeometryInstance3D *node) {
     if (!node->is_inside_tree() || !world->is_ancestor_of(node)) return;
-    Node *parent = node->get_parent();
-    if (Object::cast_to<Item>(parent) || Object::cast_to<ItemBatch>(parent)) return; // goods move and are pooled
-    if (node->get_custom_aabb() != AABB()) return; // its shader draws it elsewhere than its mesh says
+    if (Object::cast_to<Item>(node->get_parent())) return; // goods move and are pooled
+    if (node->get_custom_aabb() != AABB()) return;         // what it shows comes and goes, or its shader moves it
     const AABB box = node->get_global_transform().xform(node->get_aabb());
     const float width = std::max(box.size.x, box.size.z);
     if (width > ALWAYS_SHOWN_M) return;

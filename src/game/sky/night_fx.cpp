@@ -95,7 +95,7 @@ static MultiMeshInstance3D *make_flies(Node3D *parent, const Ref<Mesh> &quad, co
     }
     mat->set_shader_parameter("zone", FLY_ZONE_Z);
     MultiMeshInstance3D *flies = scatter(parent, quad, mat, places, data);
-    flies->set_custom_aabb(AABB(Vector3(-10000, -10, -10000), Vector3(20000, 30, 20000))); // only the shader knows
+    flies->set_custom_aabb(ANYWHERE); // only the shader knows where
     return flies;
 }
 

@@ -1,6 +1,6 @@
 #include "src/game/scatter.h"
 
-MultiMeshInstance3D *scatter(Node3D *parent, const Ref<Mesh> &mesh, const Ref<Material> &material,
+MultiMeshInstance3D *scatter(Node *parent, const Ref<Mesh> &mesh, const Ref<Material> &material,
                              std::span<const Transform3D> places, std::span<const Color> data) {
     Ref<MultiMesh> many;
     many.instantiate();

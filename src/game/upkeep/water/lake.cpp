@@ -1,10 +1,10 @@
 #include "src/game/addon_models.h"
 #include "src/game/farm_data.h"
 #include "src/game/models/kit/parts.h"
+#include "src/game/scatter.h"
 #include "src/game/water.h"
 #include "src/game/world.h"
 
-#include <godot_cpp/classes/multi_mesh_instance3d.hpp>
 #include <godot_cpp/classes/plane_mesh.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/shader.hpp>
@@ -21,17 +21,12 @@ constexpr int WAITING_IN_A_ROW = 4;
 constexpr int64_t SHORE_SEED = 7;
 
 // Baked once and drawn in one call. Frees the model.
-static MultiMeshInstance3D *copies_of(Node3D *original, const std::vector<Vector3> &places = {}) {
-    Ref<MultiMesh> copies = memnew(MultiMesh);
-    copies->set_transform_format(MultiMesh::TRANSFORM_3D);
-    copies->set_mesh(Models::bake_mesh(original));
+static MultiMeshInstance3D *add_copies(Node *parent, Node3D *original, const std::vector<Vector3> &places) {
+    std::vector<Transform3D> stands;
+    for (const Vector3 &place : places) stands.emplace_back(Basis(), place);
+    MultiMeshInstance3D *view = scatter(parent, Models::bake_mesh(original), Models::vc_mat(false), stands);
+    view->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_ON);
     memdelete(original);
-    copies->set_instance_count(int(places.size()));
-    for (size_t i = 0; i < places.size(); i++) copies->set_instance_transform(int(i), Transform3D(Basis(), places[i]));
-
-    MultiMeshInstance3D *view = memnew(MultiMeshInstance3D);
-    view->set_multimesh(copies);
-    view->set_material_override(Models::vc_mat(false));
     return view;
 }
 
@@ -51,9 +46,9 @@ Node3D *FarmWater::barrel_model() {
 Vector3 FarmWater::barrel_at(const Dictionary &tank) { return Vector3(tank["at"]) + Vector3(0.75f, 0, -0.35f); }
 
 void FarmWater::_make_barrels() {
-    MultiMeshInstance3D *view = copies_of(barrel_model());
+    MultiMeshInstance3D *view = add_copies(this, barrel_model(), {});
+    view->set_custom_aabb(ANYWHERE); // more come as the farm grows
     barrels = view->get_multimesh();
-    add_child(view);
 }
 
 void FarmWater::_place_barrels() {
@@ -118,7 +113,7 @@ static void add_shore_life(Node3D *lake, float from_x, float to_x, const std::ve
         }
     }
     lake->add_child(Models::bake_node(shore));
-    lake->add_child(copies_of(model({{CAPSULE, {.04, .18}, "7b4a26", {0, 0, 0}}}), cattails));
+    add_copies(lake, model({{CAPSULE, {.04, .18}, "7b4a26", {0, 0, 0}}}), cattails);
 }
 
 static MeshInstance3D *water_plane(const Vector2 &size, const Vector3 &centre) {
@@ -156,7 +151,7 @@ void FarmWater::build_lake() {
     lake->add_child(water_plane(Vector2(length, LAKE_WIDTH_M), Vector3(middle, 0.06f, LAKE_Z)));
     std::vector<Vector3> jetty_places;
     for (float x : jetties) jetty_places.emplace_back(x, 0, JETTY_Z);
-    lake->add_child(copies_of(jetty_model(), jetty_places));
+    add_copies(lake, jetty_model(), jetty_places);
     add_shore_life(lake, x_lo, x_hi, jetties);
     world->add_child(lake);
 }

@@ -80,6 +80,21 @@ TEST_F(Quality, what_has_a_box_of_its_own_is_never_culled) {
     EXPECT_FALSE(caster_of(fireflies));
 }
 
+TEST_F(Quality, nothing_that_was_built_later_is_hidden_in_view) {
+    build();
+    look_from(HOME);
+    buy("coop_a");
+    for (const Vector3 &place : {HOME, Vector3(-20, 0, 0), Vector3(-7, 0, -20), Vector3(5, 0, -20)}) {
+        look_from(place);
+        for (const auto &caster : world->shadow_cull->casters) {
+            if (!caster.hidden || !ObjectDB::get_instance(caster.id)) continue;
+            const AABB box = caster.g->get_global_transform().xform(caster.g->get_aabb());
+            EXPECT_FALSE(Mowstead::view.intersects(Rect2(box.position.x, box.position.z, box.size.x, box.size.z)))
+                << text_of(String(caster.g->get_path())) << " from " << text_of(String(place));
+        }
+    }
+}
+
 TEST_F(Quality, effects_sleep_out_of_view_and_a_hidden_one_stays_hidden) {
     build();
     CPUParticles3D *smoke = memnew(CPUParticles3D), *hidden = memnew(CPUParticles3D);
