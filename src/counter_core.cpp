@@ -23,7 +23,7 @@ constexpr float GIVE_UP_S = 90;
 // Where they stand and go: the queue runs along +z.
 constexpr float QUEUE_HEAD_M = 1.6f, QUEUE_GAP_M = 1.15f;
 constexpr float EXIT_ASIDE_M = 2.3f, EXIT_BACK_M = 0.6f, EXIT_BEYOND_M = 2;
-constexpr float STALL_SEEN_M = 12, ARRIVAL_SEEN_M = 4; // outside the view: customers still have figures
+constexpr float ARRIVAL_SEEN_M = 4; // outside the view: customers still have figures
 constexpr float STALL_AWAY_TURN_S = 0.3f;
 
 void CounterCore::_bind_methods() {
@@ -72,14 +72,14 @@ float CounterCore::boom() const {
 }
 
 bool CounterCore::is_seen(const Vector3 &pos) const {
-    return Mowstead::seen(pos, STALL_SEEN_M) || Mowstead::seen(Vector3(pos.x, 0, spawn_z), ARRIVAL_SEEN_M);
+    return Mowstead::seen(pos, NEAR_VIEW_M) || Mowstead::seen(Vector3(pos.x, 0, spawn_z), ARRIVAL_SEEN_M);
 }
 
 void CounterCore::tick(float dt) {
-    const Vector3 pos = get_global_position();
-    if (!turn_is_due(dt, idle_t, Mowstead::seen(pos, NEAR_VIEW_M), STALL_AWAY_TURN_S)) return;
+    const bool seen = is_seen(get_global_position());
+    const bool serves = seen || !queue.is_empty(); // one good a turn to whoever has a figure
+    if (!turn_is_due(dt, idle_t, serves, STALL_AWAY_TURN_S)) return;
     clock += dt;
-    const bool seen = is_seen(pos);
     calm_queue(dt);
     draw_customers(dt, seen);
     if (seen) {
@@ -158,7 +158,7 @@ void CounterCore::serve_front(float dt) {
     if (brain->got < brain->want) {
         give_t += dt;
         if (give_t < take_time() || stock->count_kind(brain->kind) == 0) return;
-        give_t = 0;
+        give_t = std::min(give_t - take_time(), take_time()); // no good takes longer where frames are few
         call(give, walker);
     } else {
         give_t = 0;

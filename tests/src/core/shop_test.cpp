@@ -64,22 +64,22 @@ TEST_F(CounterTest, boosts_bring_more_customers_and_calm_them_near_and_far) {
     }
 }
 
-TEST_F(CounterTest, a_busy_stall_sells_about_as_much_out_of_view_as_in_view) {
-    int sold[2];
-    for (bool near : {true, false}) {
+TEST_F(CounterTest, a_busy_stall_sells_about_as_much_wherever_somebody_looks) {
+    const float IN_VIEW = -5, FAR_AWAY = 30, COMES_AND_GOES = 99; // metres from the view
+    for (const float away : {FAR_AWAY, 11.f, 9.f, COMES_AND_GOES, IN_VIEW}) {
         UtilityFunctions::seed(5);
-        Mowstead::set_view(near ? everywhere : nowhere);
         FarmCounter *shop = counter({"egg"});
         shop->slow_join();
         for (int second = 0; second < 300; second++) {
+            const float now = second / 10 % 2 ? FAR_AWAY : IN_VIEW;
+            Mowstead::set_view(Rect2(away == COMES_AND_GOES ? now : away, -30, 50, 60));
             fill(shop->stock, "egg", 96 - shop->stock->count());
             play(1);
         }
-        sold[near] = shop->sold;
+        EXPECT_NEAR(shop->sold, 300 * 7.1 / (0.45 + 0.16 * 7.1), 60)
+            << away << ": seven a customer, 0.45 s and 0.16 s a good";
         shop->set_process_mode(Node::PROCESS_MODE_DISABLED);
     }
-    EXPECT_NEAR(sold[false], 300 * 7.1 / (0.45 + 0.16 * 7.1), 60) << "seven a customer, 0.45 s and 0.16 s a good";
-    EXPECT_NEAR(sold[true], sold[false], 100);
 }
 
 TEST_F(CounterTest, no_more_than_five_wait) {
