@@ -237,7 +237,7 @@ Ref<Mesh> Models::_crop_plant(const String &crop) {
     else if (crop == "potato") _potato_plant(root);
     else if (!AddonModels::crop_plant(crop, root)) add_sunflower(root);
     _field_detail(root); // thousands of them are drawn
-    const Ref<Mesh> mesh = bake_as_goods(root);
+    const Ref<Mesh> mesh = bake_plant(root);
     memdelete(root);
     store->plants[crop] = mesh;
     return mesh;

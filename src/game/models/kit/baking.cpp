@@ -22,6 +22,7 @@ float Models::_ao(const String &key) {
 }
 
 static constexpr int GOODS_CELLS = 8, HOUSE_CELLS = 48;
+static constexpr float THINNEST_GOODS_M = 0.01f, THINNEST_PLANTS_M = 0.0125f; // hay shows its straws
 
 int Models::_cells(const String &key) {
     return key.begins_with("item_") ? GOODS_CELLS : key.begins_with("house_") ? HOUSE_CELLS : 0;
@@ -67,8 +68,8 @@ static void append_mesh(Array &arrays, const Array &more) {
 }
 
 // Hundreds of goods and plants are in view, always from above, and the edge of a slat or leaf is less than a pixel.
-static void drop_unseen(Array &arrays) {
-    static constexpr float LOOKS_DOWN = -0.85f, THINNEST_M = 0.0125f;
+static void drop_unseen(Array &arrays, float thinnest_m) {
+    static constexpr float LOOKS_DOWN = -0.85f;
     const PackedVector3Array vertices = arrays[Mesh::ARRAY_VERTEX];
     const PackedInt32Array indices = arrays[Mesh::ARRAY_INDEX];
     PackedInt32Array kept;
@@ -76,13 +77,14 @@ static void drop_unseen(Array &arrays) {
         const Vector3 a = vertices[indices[i]], b = vertices[indices[i + 1]], c = vertices[indices[i + 2]];
         const Vector3 across = (c - a).cross(b - a); // as long as the longest side times the height above it
         const float longest = MAX((b - a).length(), MAX((c - b).length(), (a - c).length()));
-        if (across.length() < THINNEST_M * longest || across.y < LOOKS_DOWN * across.length()) continue;
+        if (across.length() < thinnest_m * longest || across.y < LOOKS_DOWN * across.length()) continue;
         for (int64_t corner = i; corner < i + 3; corner++) kept.push_back(indices[corner]);
     }
     arrays[Mesh::ARRAY_INDEX] = kept;
 }
 
-static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D *> &nodes, float ao, int cells) {
+static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D *> &nodes, float ao, int cells,
+                           float thinnest_m = THINNEST_GOODS_M) {
     std::vector<MergedPart> parts, boxes;
     parts.reserve(nodes.size());
     for (const MeshInstance3D *node : nodes)
@@ -101,7 +103,7 @@ static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D 
     Array arrays = merge_shaded(parts, ao);
     Mowstead::simplify(arrays, cells);
     if (!boxes.empty()) append_mesh(arrays, merge_shaded(boxes, ao));
-    if (cells == GOODS_CELLS) drop_unseen(arrays);
+    if (cells == GOODS_CELLS) drop_unseen(arrays, thinnest_m);
     return new_mesh(arrays);
 }
 
@@ -114,7 +116,7 @@ Ref<ArrayMesh> Models::bake_list(Node3D *root, const Array &parts, float ao, int
 
 Ref<ArrayMesh> Models::bake_mesh(Node3D *node) { return bake(node, mesh_parts(node), 0, 0); }
 
-Ref<ArrayMesh> bake_as_goods(Node3D *root) { return bake(root, mesh_parts(root), 0, GOODS_CELLS); }
+Ref<ArrayMesh> bake_plant(Node3D *root) { return bake(root, mesh_parts(root), 0, GOODS_CELLS, THINNEST_PLANTS_M); }
 
 static MeshInstance3D *show_baked(const Ref<Mesh> &mesh, bool snowy, bool shadows, bool plain) {
     MeshInstance3D *shown = memnew(MeshInstance3D);

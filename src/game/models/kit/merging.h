@@ -21,7 +21,7 @@ std::vector<MeshInstance3D *> mesh_parts(Node *root); // at all depths, in the t
 Transform3D transform_below(const Node3D *part, const Node3D *root);
 Color part_color(const MeshInstance3D *part); // white unless it has a plain material of its own
 Ref<ArrayMesh> new_mesh(const Array &arrays); // without a surface when there are no vertices
-Ref<ArrayMesh> bake_as_goods(Node3D *root);   // as simple as what stands about by hundreds, for the farm's camera only
+Ref<ArrayMesh> bake_plant(Node3D *root);      // for the farm's camera only, which sees thousands
 
 // Of faces of different colours that overlap in one plane, lifts the smaller one out of it. They would flicker.
 void lift_flush_faces(std::vector<MergedPart> &parts);

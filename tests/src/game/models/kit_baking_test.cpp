@@ -105,18 +105,19 @@ TEST_F(BakingTest, buildings_get_darker_towards_the_ground) {
     EXPECT_EQ(colors[24].a, 0.5f); // alpha isn't shade
 }
 
-TEST_F(BakingTest, boards_stay_whole) {
+TEST_F(BakingTest, boards_and_straws_stay_whole) {
     const Callable yard = Models::builder([] {
         return parts::model({
             {BALL, .3, "6aa84f", {-3, .5, 0}, 8},
             {BALL, .3, "6aa84f", {3, .5, 0}, 8},
-            {BOX, {6, .08, .06}, "9c7a55", {0, .5, 0}}, // a rail, thinner than a cell
+            {BOX, {6, .08, .06}, "9c7a55", {0, .5, 0}},    // a rail, thinner than a cell
+            {BOX, {.3, .011, .011}, "9c7a55", {0, .6, 0}}, // a straw
         });
     });
     const struct {
         const char *key;
-        int triangles; // nobody sees goods from below
-    } models[] = {{"house_milk", 12}, {"item_milk", 10}};
+        int triangles; // nobody sees goods from below, nor the ends of a straw
+    } models[] = {{"house_milk", 24}, {"item_milk", 16}};
     for (const auto &[key, triangles] : models) {
         MeshInstance3D *shown = Models::baked(key, yard);
         const Array arrays = shown->get_mesh()->surface_get_arrays(0);
