@@ -41,7 +41,7 @@ ScrollContainer *Presses::list_around(Node *node) {
     return Object::cast_to<ScrollContainer>(node);
 }
 
-// ---- What a button says: its own text and the title of its row. Of the numbers only a price counts: the others tick.
+// ---- What a button says: its text or tooltip and its row's title. Of the numbers only a price counts: others tick.
 
 static String without_digits(const String &text) {
     String rest;
@@ -69,7 +69,7 @@ static String words_on(const Control *control) {
     if (!button) return String();
     const String text = button->get_text();
     String words = (text.contains("$") ? text : without_digits(text)) + title_in(button), title;
-    words += String(button->get_meta(TOLD_APART, ""));
+    words += button->get_tooltip_text() + String(button->get_meta(TOLD_APART, ""));
     const Node *box = button->get_parent();
     for (int i = 0; i < ROW_DEPTH && title.is_empty() && Object::cast_to<Container>(box); i++) {
         words += String(box->get_meta(TOLD_APART, ""));

@@ -3,6 +3,7 @@
 #include "src/game/hotspot.h"
 #include "src/game/hud/friends/pieces.h"
 #include "src/game/net.h"
+#include "src/game/presses.h"
 #include "src/game/record.h"
 #include "src/game/shared_map.h"
 
@@ -85,6 +86,7 @@ void Hud::_fill_lobby() {
 void Hud::_fill_games() {
     const Dictionary &found = Net::inst->found;
     empty_now(games_list);
+    Presses::came(games_list);
     VBoxContainer *body = std::exchange(panel_body, games_list);
     if (found.is_empty()) centred_line(panel_body, "NO GAMES YET. ASK A FRIEND TO HOST ON THIS WI-FI", 21, SH_MUTED());
     for (const String address : found.keys()) add_game(*this, address, found[address]);

@@ -5,7 +5,6 @@
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/lang.h"
 #include "src/game/net.h"
-#include "src/game/presses.h"
 #include "src/game/team_ui.h"
 
 static constexpr const char *GOOD_WORDS[] = {"JOINED", "IS BACK", "HOST NOW", "NEW HOST", "AGAIN"};
@@ -43,7 +42,6 @@ void Hud::_rekeyed(const Dictionary &new_ids) {
 // ---- Questions
 
 void Hud::_ask_join(int peer, const String &name) {
-    if (friends_open) Presses::came(overlay); // which gets a card of his
     _prompt(JOIN_PROMPT + itos(peer), vformat("%s WANTS TO JOIN YOUR GAME", name), "ACCEPT", "DECLINE",
             fn(this, [peer] { Net::inst->accept_join(peer); }),
             fn(this, [peer] { Net::inst->decline_join(peer, "DECLINED"); }),

@@ -1,6 +1,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
+#include "src/game/presses.h"
 #include "src/game/ui.h"
 
 #include <godot_cpp/classes/margin_container.hpp>
@@ -34,6 +35,7 @@ VBoxContainer *put_scrolling_body(Control *card, float height) {
 
 // The old rows stay until the frame ends: one of their buttons may be the caller, and the list keeps its place.
 void empty_body(Control *body) {
+    Presses::came(body); // with new offers, unless he has bought something
     for (int i = 0; i < body->get_child_count(); i++) body->get_child(i)->queue_free();
 }
 
@@ -67,13 +69,16 @@ void Hud::_open_panel(const String &title, const Color &color, const Callable &f
 void Hud::refresh_panel() {
     refresh_pending = false;
     if (!panel_body) return;
-    empty_body(panel_body);
+    const int rows = panel_body->get_child_count();
+    for (int i = 0; i < rows; i++) panel_body->get_child(i)->queue_free(); // they still count
 
     const uint64_t began = Time::get_singleton()->get_ticks_msec();
     if (sheet_foot)
         _sheet_fill();
     else
         panel_fill.call();
+    if (panel_body && panel_body->get_child_count() != 2 * rows)
+        Presses::came(panel_body); // one more or less: they slide
     const uint64_t took = Time::get_singleton()->get_ticks_msec() - began;
     if (took > SLOW_MS && panel_body)
         UtilityFunctions::print(vformat("SLOW panel %d ms  nodes %d", took, panel_body->get_child_count()));

@@ -2,6 +2,7 @@
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/joystick.h"
+#include "src/game/presses.h"
 #include "src/game/sfx.h"
 #include "src/game/team_ui.h"
 
@@ -152,6 +153,7 @@ void Hud::_close_prompt(const String &key) {
     Control *card = vcast<Control>(prompts.get(key, Variant()));
     prompts.erase(key);
     if (!card) return;
+    Presses::came(overlay); // a panel may lie under it
     card->hide();
     card->queue_free();
 }

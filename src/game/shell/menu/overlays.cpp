@@ -145,7 +145,7 @@ PanelContainer *Menu::_farm_row(int i) {
 
     Button *remove = UI::button("X", Color("e53935"), 28, Vector2(84, 84));
     remove->set_disabled(is_in_game());
-    remove->connect("pressed", fn(this, [this, i, remove, armed = false]() mutable {
+    remove->connect("pressed", fn(this, [this, i, parts, remove, armed = false]() mutable {
                         if (armed) {
                             Save::inst->delete_farm(i);
                             _fill_card();
@@ -153,7 +153,7 @@ PanelContainer *Menu::_farm_row(int i) {
                             return;
                         }
                         armed = true;
-                        remove->get_parent()->move_child(remove, 1); // not under the finger that still taps
+                        parts->set_layout_direction(Control::LAYOUT_DIRECTION_RTL); // away from his finger
                         remove->set_text("SURE?");
                         remove->add_theme_font_size_override("font_size", 20);
                     }));

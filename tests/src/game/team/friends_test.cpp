@@ -102,6 +102,38 @@ TEST_F(Friends, a_double_click_lets_only_one_of_two_namesakes_in) {
     EXPECT_TRUE(net->roster.has(second));
 }
 
+TEST_F(Friends, whoever_slides_up_when_the_guest_before_him_gives_up_waits_for_a_tap_of_his_own) {
+    host_room();
+    const int first = knock("EVE"), second = knock("BOB");
+    open();
+    const Vector2 at = middle_of(button("ACCEPT"));
+    unlink(first);
+    ASSERT_TRUE(play_until([&] { return !shows("EVE"); }, 3));
+    play(0.2);
+    tap_at(at);
+    EXPECT_TRUE(net->pending.has(second));
+    play(0.3);
+    tap_at(at);
+    EXPECT_TRUE(net->roster.has(second));
+}
+
+// Its two buttons have no text, and the second lies where the first was.
+TEST_F(Friends, a_double_click_on_mute_beside_a_friend_mutes_him) {
+    host_room();
+    const int bob = admit("BOB");
+    play(1);
+    for (Button *tool : visible_in<Button>(hud().room_bar)) {
+        if (tool->get_tooltip_text() != "MUTE") continue;
+        const Vector2 at = middle_of(tool);
+        for (int clicks = 0; clicks < 2; clicks++) {
+            tap_at(at);
+            play(0.25);
+        }
+        break;
+    }
+    EXPECT_TRUE(net->host_muted(bob));
+}
+
 TEST_F(Friends, joins_by_address_and_searches_again_after_a_refusal) {
     open();
     type(" 192.168.1.9 ");
@@ -142,6 +174,22 @@ TEST_F(Friends, a_full_game_says_so) {
         step();
         EXPECT_EQ(button("FULL") != nullptr, is_full) << mode << players;
     }
+}
+
+TEST_F(Friends, a_tap_for_a_game_that_has_just_ended_joins_no_other) {
+    for (const char *address : {"10.0.0.1", "10.0.0.2"})
+        net->found[address] = D({{"n", address}, {"c", 1}, {"t", Net::now() + 60}, {"mode", "sep"}, {"theme", ""}});
+    open();
+    play(2.5);
+    const Vector2 at = middle_of(button("JOIN"));
+    net->found.erase("10.0.0.1");
+    net->emit_signal("changed");
+    play(0.3);
+    tap_at(at);
+    EXPECT_EQ(dialled, std::vector<String>());
+    play(0.5);
+    tap_at(at);
+    EXPECT_EQ(dialled, std::vector<String>{"10.0.0.2"});
 }
 
 // As on an Arabic keyboard, or copied from a message in which they stand between marks of direction.
@@ -567,6 +615,7 @@ TEST_F(FriendsOnPhones, a_network_that_failed_is_no_news_in_a_game_on_the_same_w
     const String why = Hotspot::inst->why = "ALLOW NEARBY DEVICES TO MAKE A NETWORK";
     hud().refresh_panel();
     EXPECT_TRUE(shows(why));
+    play(0.5);
     tap("SAME WI-FI");
     net->open_room("host", "", Net::MODE_SEPARATE(), "");
     EXPECT_TRUE(button("STOP HOSTING") && !shows(why));

@@ -105,12 +105,15 @@ TEST_F(ImpatientFingers, of_a_double_click_in_the_menu_only_the_first_counts) {
     Lang::shutdown();
 }
 
-TEST_F(ImpatientFingers, however_often_they_tap_there_no_farm_is_deleted) {
+TEST_F(ImpatientFingers, however_often_they_tap_there_no_farm_is_deleted_or_opened) {
     while (save->farms.size() < 3) ASSERT_TRUE(save->new_farm());
     Menu *menu = add<Menu>("Menu");
+    menu->connect("play_pressed", fn(menu, [] { FAIL(); }));
     menu->_show_farms();
     play(1);
+    const Vector2 play_before = middle_of(find("PLAY"));
     click(middle_of(find("X")), 6, SLOW_S);
+    click(play_before, 1);
     EXPECT_EQ(save->farms.size(), 3);
     click(middle_of(find("SURE?")), 1);
     EXPECT_EQ(save->farms.size(), 2);
@@ -203,6 +206,43 @@ TEST_F(ImpatientFingers, of_a_double_click_on_the_farm_only_the_first_counts) {
     }
 }
 
+TEST_F(ImpatientFingers, a_press_that_meets_new_offers_buys_none) {
+    build(farm_with({{"coop_a", 4}}, 90'000'000), {"--nodaily"});
+    hud().market_tab = "DEALS";
+    hud()._show_market();
+    play(1);
+    const Vector2 first = middle_of(find("$" + Hud::fmt(Dictionary(world->market->offers[0])["price"])));
+    world->market->timer = 0;
+    play(0.2);
+    const auto is_sold = [&] { return bool(Dictionary(world->market->offers[0])["sold"]); };
+    click(first, 1, 0.3);
+    EXPECT_FALSE(is_sold());
+    click(first, 1);
+    EXPECT_TRUE(is_sold());
+}
+
+TEST_F(ImpatientFingers, a_question_that_goes_by_itself_leaves_its_press_to_nothing_under_it) {
+    int presses = 0;
+    build();
+    hud()._open_panel("TEST", C_BLACK, fn(&hud(), [&] {
+                          for (int i = 0; i < 12; i++)
+                              hud()._row("ROW", "", C_BLACK, {{"GO", C_BLACK, fn(&hud(), [&] { presses++; })}});
+                      }));
+    hud().ask("q", "LEAVE THE GAME?", "YES", Callable());
+    play(1);
+    const Rect2 question = vcast<Control>(hud().prompts["q"])->get_global_rect(),
+                list = list_around(hud().panel_body)->get_global_rect();
+    Vector2 under;
+    for (const Button *go : visible_in<Button>(hud().panel_body))
+        if (question.intersection(list).has_point(middle_of(go))) under = middle_of(go);
+    ASSERT_NE(under, Vector2());
+    hud()._close_prompt("q");
+    click(under, 1, 0.5);
+    EXPECT_EQ(presses, 0);
+    click(under, 1);
+    EXPECT_EQ(presses, 1);
+}
+
 // The panel is filled anew after each.
 TEST_F(ImpatientFingers, ten_quick_taps_on_buy_buy_ten) {
     build(farm_with({{"coop_a", 4}}, 90'000'000), {"--nodaily"});
@@ -263,6 +303,17 @@ TEST_F(ImpatientFingers, a_panel_with_news_stays_alive_but_the_row_that_slid_up_
         EXPECT_EQ(rows.size(), left);
         play(0.3);
     }
+    rows = {4, 5, 6};
+    hud().refresh_panel(); // by itself
+    play(0.2);
+    hud().refresh_panel();
+    click(at, 1, 0.3);
+    EXPECT_EQ(rows.size(), 3);
+    click(at, 1);
+    EXPECT_EQ(rows.size(), 2);
+    hud().refresh_panel();
+    click(middle_of(find("CLOSE")), 1);
+    EXPECT_TRUE(hud().overlay_free());
 }
 
 TEST_F(ImpatientFingers, what_he_opens_acts_at_once_and_what_opens_by_itself_after_half_a_second) {
