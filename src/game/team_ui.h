@@ -82,13 +82,14 @@ private:
     Held<HBoxContainer> tabs_row;
     Held<ScrollContainer> chat_scroll;
     Held<VBoxContainer> chat_list;
-    Held<Label> empty_label, voice_label;
-    Held<Button> chat_mic, open_mic_button;
+    Held<Label> empty_label, voice_label, partner_status;
+    Held<Button> chat_mic, open_mic_button, trade_button;
     int shown_count = 0;
     String last_line_id;
     float kb_lift = -1; // as last applied
 
     Control *_chat_header(int peer);
+    void _refresh_partner();
     Control *_private_band(int peer);
     Control *_message_list();
     Control *_chat_footer();

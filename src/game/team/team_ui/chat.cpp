@@ -74,24 +74,32 @@ void TeamUI::closed() {
 
 // ---- The top
 
-static Control *partner(int peer) {
-    const Net &net = *Net::inst;
-    String status = Lang::t(Hud::_ping_text(peer));
-    if (net.shared_map() && net.slot_of(peer) >= 0)
-        status += String(U" · ") + Lang::t(vformat("PLOT %d OF THE MAP", net.slot_of(peer) + 1));
-
+static Control *partner(int peer, Held<Label> &status) {
     HBoxContainer *row = wide(hbox(14));
     put(row, middle(Hud::_room_avatar(peer, 76)));
     VBoxContainer *lines = put(row, wide(vbox(0, BoxContainer::ALIGNMENT_CENTER)));
-    put(lines, leading(verbatim_label(net.name_of(peer), 32, Hud::SH_INK())))
+    put(lines, leading(verbatim_label(Net::inst->name_of(peer), 32, Hud::SH_INK())))
         ->set_text_overrun_behavior(TextServer::OVERRUN_TRIM_ELLIPSIS);
-    put(lines, leading(wrapped(verbatim_label(status, 19, net.live(peer) ? DONE_INK() : HEADING_INK()))));
+    status = put(lines, leading(wrapped(verbatim_label("", 19, DONE_INK()))));
     return row;
+}
+
+// He may be cut off, and comes back under another id.
+void TeamUI::_refresh_partner() {
+    if (!partner_status) return;
+    const Net &net = *Net::inst;
+    const int peer = net._key_of_tok(chat_tab);
+    String status = Lang::t(peer ? Hud::_ping_text(peer) : String("THIS PLAYER IS NOT CONNECTED"));
+    if (net.shared_map() && net.slot_of(peer) >= 0)
+        status += String(U" · ") + Lang::t(vformat("PLOT %d OF THE MAP", net.slot_of(peer) + 1));
+    partner_status->set_text(status);
+    partner_status->add_theme_color_override("font_color", net.live(peer) ? DONE_INK() : HEADING_INK());
+    trade_button->set_disabled(!net.can_trade_with(peer));
 }
 
 Control *TeamUI::_chat_header(int peer) {
     HBoxContainer *header = hbox(14);
-    put(header, peer ? partner(peer) : wide(leading(UI::label("TEAM CHAT", 42, team::ACCENT()))));
+    put(header, peer ? partner(peer, partner_status) : wide(leading(UI::label("TEAM CHAT", 42, team::ACCENT()))));
 
     open_mic_button = put(header, middle(Hud::_flat_btn("", Color("00695c"), 19, Vector2(0, 70), Color("e0f2f1"))));
     open_mic_button->connect("pressed", fn(this, [] {
@@ -107,10 +115,9 @@ Control *TeamUI::_chat_header(int peer) {
 Control *TeamUI::_private_band(int peer) {
     HBoxContainer *row = hbox(8);
     Hud::_txt(row, vformat("ONLY YOU AND %s SEE THIS CHAT", Net::inst->name_of(peer)), 20, Color("4527a0"), false);
-    Button *trade = put(row, middle(at_least(Hud::_sbtn("TRADE", Color("ef6c00"), 21, 66), 150, 66)));
-    trade->set_disabled(!Net::inst->can_trade_with(peer));
-    trade->connect("pressed",
-                   hud->_for_member(peer, [hud = hud](int member) { hud->open_trade(member, hud->trade_mode); }));
+    trade_button = put(row, middle(at_least(Hud::_sbtn("TRADE", Color("ef6c00"), 21, 66), 150, 66)));
+    trade_button->connect("pressed",
+                          hud->_for_member(peer, [hud = hud](int with) { hud->open_trade(with, hud->trade_mode); }));
     return plate(padded(UI::flat(Color("ede7f6"), 0), 24, 8, 8), row);
 }
 

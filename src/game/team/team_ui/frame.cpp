@@ -28,6 +28,7 @@ void TeamUI::_ready() {
 
 void TeamUI::_process(double) {
     _refresh_voice();
+    _refresh_partner();
     if (chat_open) _keyboard_lift();
 }
 

@@ -181,6 +181,19 @@ TEST_F(Talking, a_long_talk_keeps_its_last_line_in_view_and_piles_nothing_up) {
     FAIL() << "the last line is not shown";
 }
 
+TEST_F(Talking, a_private_chat_tells_when_its_partner_is_cut_off_and_when_he_is_back) {
+    host_bob();
+    unlink(bob);
+    team().show_chat(token_of("BOB"));
+    step();
+    EXPECT_TRUE(shows("RECONNECTING..."));
+    EXPECT_TRUE(button("TRADE")->is_disabled());
+    ASSERT_NE(admit("BOB"), bob);
+    play(2);
+    EXPECT_TRUE(shows("PING ") && !shows("RECONNECTING..."));
+    EXPECT_FALSE(button("TRADE")->is_disabled());
+}
+
 TEST_F(Talking, toasts_and_badges_lead_to_the_conversation_and_none_stays_for_ever) {
     host_bob();
     play(12); // the farm's own toasts
