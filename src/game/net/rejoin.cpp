@@ -69,7 +69,8 @@ void Net::_launch_rejoin() {
 void Net::_offer_rejoin() {
     const Dictionary last = Save::inst->net_last;
     const int farm = farm_of(last);
-    if (farm < 0 || !world || !world->hud || world->hud->prompts.has("rejoin")) return;
+    if (farm < 0 || !world || !world->hud) return;
+    if (_seeks_own_room()) leave(); // he is asked once; until the next start he finds it in FRIENDS
     const bool as_host = record::flag(last, "host");
     const String question =
         as_host ? String("HOST YOUR GAME AGAIN") : vformat("REJOIN %s'S GAME", record::text(last, "n", "?"));
@@ -98,6 +99,7 @@ void Net::rejoin_last() {
 void Net::_rejoin(const String &address, const String &name) {
     host_ip = address;
     host_name = name;
+    error = "";
     _start_reconnecting(FIRST_TRY_S, GIVE_UP_AFTER_S);
     _note(vformat("REJOINING %s'S GAME...", host_name));
     _changed();

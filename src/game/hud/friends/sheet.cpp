@@ -158,7 +158,7 @@ static bool is_moot(const String &question) {
     const Net &net = *Net::inst;
     if (question.begins_with(Hud::JOIN_PROMPT))
         return !net.pending.has(question.trim_prefix(Hud::JOIN_PROMPT).to_int());
-    return question == "rejoin" ? net.state == Net::JOINED : !net.in_game();
+    return (question == "rejoin") == net.in_game();
 }
 
 // However much news arrives, and from whomever, the sheets and chips are filled a few times a second.
@@ -202,7 +202,8 @@ static Array what_is_shown(const World *world) {
 }
 
 bool Hud::_friends_moved() {
-    if (trade_peer != 0 || handover_open || friends_tab == "rewards") return true; // stock, pings and clocks
+    const bool in_rewards = Net::inst->in_game() && friends_tab == "rewards";
+    if (trade_peer != 0 || handover_open || in_rewards) return true; // stock, pings and clocks
     const String shown = UtilityFunctions::str(what_is_shown(world));
     return std::exchange(friends_sig, shown) != shown;
 }

@@ -147,6 +147,8 @@ void Hud::_prompt(const String &key, const String &text, const String &yes, cons
 
 void Hud::ask(const String &key, const String &text, const String &yes, const Callable &on_yes, const Callable &on_no) {
     _prompt(key, text, yes, "NO", on_yes, on_no, {.icon = UI::icon("friends"), .answers_itself = false});
+    const Control *card = vcast<Control>(prompts[key]);
+    vcast<Tween>(card->get_meta("tw"))->tween_callback(answer(this, key, card, Callable())); // which is no NO
 }
 
 void Hud::_close_prompt(const String &key) {

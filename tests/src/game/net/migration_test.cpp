@@ -643,6 +643,7 @@ TEST_F(LostRoom, is_entered_again_when_it_turns_up_within_the_hour) {
     pick_up();
     receive(HOST, "join_ok", roster_message({{HOST, "BOB"}, {link_id(), ""}}));
     EXPECT_EQ(net->state, Net::JOINED);
+    EXPECT_EQ(text_of(net->error), "") << "FRIENDS would say that he has lost it";
 }
 
 TEST_F(LostRoom, is_entered_again_when_a_friend_plays_there_with_a_host_whom_he_has_not_met) {
@@ -656,13 +657,21 @@ TEST_F(LostRoom, is_entered_again_when_a_friend_plays_there_with_a_host_whom_he_
 }
 
 TEST_F(LostRoom, is_entered_with_its_own_farm_or_forgotten_as_the_player_says) {
-    for (const char *answer : {"REJOIN", "NO"}) {
+    for (const char *answer : {"REJOIN", "NO", ""}) { // at last he says nothing, and is asked at the next start
         lose_room();
         const String rooms = save->farm_id(-1);
         ASSERT_TRUE(save->new_farm());
         reload();
         announce(ROOM_ID, 1);
-        EXPECT_TRUE(net->state == Net::OFF && net->searching);
+        EXPECT_EQ(net->state, Net::OFF);
+        if (!*answer) {
+            play(21);
+            announce(ROOM_ID, 1);
+            EXPECT_FALSE(shows("REJOIN"));
+            reload();
+            EXPECT_TRUE(shows("REJOIN"));
+            break;
+        }
         ASSERT_TRUE(press(answer));
         play(1);
         const bool returns = std::string(answer) == "REJOIN";

@@ -261,9 +261,8 @@ TEST_F(Friends, the_questions_of_a_room_end_with_it) {
 
     hud().ask("rejoin", "REJOIN ANN'S GAME?", "REJOIN", Callable());
     net->emit_signal("changed"); // somebody else's game is found
-    play(30);
-    EXPECT_TRUE(hud().prompts.has("rejoin")) << "he is not at his screen";
-    join_room({"BOB"});
+    EXPECT_TRUE(hud().prompts.has("rejoin"));
+    host_room();
     EXPECT_FALSE(hud().prompts.has("rejoin"));
 }
 
