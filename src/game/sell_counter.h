@@ -33,7 +33,7 @@ public:
     void _exit_tree() override;
     int unit_price() const; // of one good at this level, before any factor
     void set_level(int to);
-    static void report_sale(World *world, const String &kind, int n, float mood, const String &where);
+    static void report_sale(World *world, const String &kind, int n, int paid, float mood, const String &where);
     std::vector<UnderWay> under_way() const override;
 
     // The core calls these.

@@ -73,6 +73,7 @@ public:
     Dictionary node_by_id; // the catalogue with this farm's extras
     Dictionary stations;   // node id -> its station: a node, a Dictionary (depot, field, pantry) or an Array (belts)
     Array zones, cash_tiles, counters, producers; // these only grow; a zone is switched off by `active`
+    int64_t window_money = 0;                     // paid by customers since the income was last measured
     Vector3 cam_target;                           // the point that the camera looks at
 
     Player *player = nullptr;
@@ -163,7 +164,6 @@ public:
     // money.cpp: gain, pay and spend_quiet; the cash that the player picks up
     bool magnet = false;                                       // the money magnet is owned
     int64_t flow_sales = 0, flow_missions = 0, flow_other = 0; // income by source, for the autoplay report
-    int64_t window_money = 0;                                  // collected since the income was last measured
     void _collect_cash(const Vector3 &p, float dt);
     void _collect(Item *bill);
     void collect_bill(Item *bill) { _collect(bill); }
@@ -368,7 +368,7 @@ public:
 
     // perks.cpp: outfit, boosts, charm and weather as the multipliers that the stations read
     float animal_mult = 1, cash_mult = 1;
-    float earn_rate = 0, earn_slow = 0; // money a second, smoothed
+    float earn_rate = 0, earn_slow = 0; // what customers pay a second, smoothed; without his perks
     void _load_perks(const Dictionary &farm);
     void refresh_perks();
     void _perk_tick(float dt);

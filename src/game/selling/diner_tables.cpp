@@ -230,7 +230,7 @@ void DinerTables::_pay(int index) {
         left.shown_s = TIP_LIES_S;
     }
 
-    SellCounter::report_sale(world, DISH, 1, mood, "diner");
+    SellCounter::report_sale(world, DISH, 1, total, mood, "diner");
     walk_out(guest);
     _clear(seat);
 }

@@ -107,12 +107,13 @@ int SellCounter::_pay(const String &kind, int n, bool vip, float mood, bool quie
     } else {
         cash->add_money(total, get_global_position() + TILL, each);
     }
-    if (world) report_sale(world, kind, n, mood, "stall");
+    if (world) report_sale(world, kind, n, total, mood, "stall");
     if (mood < LOST_BELOW_MOOD) _lost();
     return total;
 }
 
-void SellCounter::report_sale(World *world, const String &kind, int n, float mood, const String &where) {
+void SellCounter::report_sale(World *world, const String &kind, int n, int paid, float mood, const String &where) {
+    world->window_money += paid;
     world->note_mood(mood, where);
     world->mission_event("sell", kind, n);
     World::stat("sold:" + kind, n);

@@ -243,6 +243,7 @@ void TruckDepot::on_full() {
     const float speed = speed_mult();
     _leave(); // first: what follows may have the farm saved, and the load is sold now
     cash->add_money(pay, get_global_position() + PAID_FROM, std::max(10, pay / 40));
+    world->window_money += pay;
     if (patience() == FAST) _cheer();
     orders_done++;
     world->note_mood(speed, "truck");
@@ -273,6 +274,7 @@ void TruckDepot::on_late() {
     const int pay = int((in_vain ? 1 : ANGRY_PAYS) * _delivered_value());
     _leave();
     if (pay > 0) cash->add_money(pay, get_global_position() + PAID_FROM, std::max(5, pay / 20));
+    world->window_money += pay;
     world->news(vip       ? "VIP TRADER LEFT..."
                 : in_vain ? "TRADER LEFT..."
                           : "TRADER LEFT ANGRY!",

@@ -8,8 +8,10 @@
 #include "src/game/hud.h"
 #include "src/game/main.h"
 #include "src/game/player.h"
+#include "src/game/record.h"
 #include "src/game/sfx.h"
 #include "src/game/tutorial.h"
+#include "src/game/wardrobe.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -54,7 +56,9 @@ void World::_pay_for(int64_t away_s) {
     if (total_levels() < LEAST_LEVELS || Main::autoplay || switched_on("--calm")) return;
     const int64_t paid_s = MIN(away_s, int64_t(OFFLINE_MAX));
     const float rate = earn_rate > 0 ? earn_rate : GUESSED_RATE + GUESSED_RATE_A_LEVEL * float(total_levels());
-    const auto earned = int64_t(float(paid_s) * rate * OFFLINE_SHARE);
+    // His outfit's share is paid too. A boost would not have lasted so long.
+    const float cash_bonus = record::dictionary(Wardrobe::OUTFITS()[outfit], "bonus").get("cash", 0);
+    const auto earned = int64_t(float(paid_s) * rate * (1 + cash_bonus) * OFFLINE_SHARE);
     if (earned < LEAST_PAY) return;
 
     UtilityFunctions::print("SOWBROOK offline away=", away_s, " rate=", String::num(rate, 2), " paid=", earned);

@@ -58,18 +58,15 @@ void World::_pay_mission(const Dictionary &mission) {
 
 int World::unopened_gifts() const { return gifts ? int(gifts->waiting.size()) : 0; }
 
-// ---- Rewards. What a perk adds to the income doesn't count.
+// ---- Rewards
 
-static double a_minute(float a_second, float cash_mult) { return double(a_second) * 60 / MAX(1.0f, cash_mult); }
-
-float World::income_per_min() const { return float(a_minute(earn_rate, cash_mult)); }
+float World::income_per_min() const { return earn_rate * 60; }
 
 // `mult` minutes of income. A poor farm gets the base, but at most twice that; a lucky minute doesn't make it soar.
 int64_t World::scaled_reward(int64_t base, float mult) const {
     const double income = double(income_per_min()) * mult;
     const double least = income > 0 ? MIN(double(base), 2 * income) : double(base);
-    const double most =
-        MAX(REWARD_MOST_BASES * double(base), REWARD_MOST_SLOW_INCOMES * a_minute(earn_slow, cash_mult) * mult);
+    const double most = MAX(REWARD_MOST_BASES * double(base), REWARD_MOST_SLOW_INCOMES * double(earn_slow) * 60 * mult);
     return std::llround((income < least ? least : MIN(income, most)) / 10) * 10;
 }
 

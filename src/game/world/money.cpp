@@ -60,7 +60,6 @@ static int64_t with_perks(const ItemCore *bill, float cash_mult) {
 void World::_collect(Item *bill) {
     const int64_t amount = with_perks(bill, cash_mult);
     money += amount;
-    window_money += amount;
     flow_sales += amount;
     mission_event("earn", "", amount);
     if (tutorial) tutorial->note("cash");

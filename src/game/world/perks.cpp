@@ -70,9 +70,7 @@ void World::refresh_perks() {
     const Dictionary bonus = record::dictionary(Wardrobe::OUTFITS()[outfit], "bonus");
     const Array worn = boosts->worn();
     player->speed_mult = (1 + float(bonus.get("speed", 0))) * factor(worn.has("turbo"), TURBO_BOOST);
-    // On a visit his own stands still, but his income was measured with it.
-    const Dictionary left_at_home = record::dictionary(record::dictionary(_players({}), "boosts"), "active");
-    cash_mult = (1 + float(bonus.get("cash", 0))) * factor(worn.has("cash") || left_at_home.has("cash"), CASH_BOOST);
+    cash_mult = (1 + float(bonus.get("cash", 0))) * factor(worn.has("cash"), CASH_BOOST);
     animal_mult = factor(boosts->is_on("animals"), ANIMALS_BOOST);
     MachineCore::boost = factor(boosts->is_on("machines"), MACHINES_BOOST);
     WalkerCore::boost = factor(boosts->is_on("staff"), STAFF_BOOST);

@@ -159,9 +159,7 @@ TEST_F(Friends, what_is_the_players_comes_from_his_own_farm_and_the_rest_from_th
 
 TEST_F(Friends, a_guest_is_rewarded_for_playing_together_as_at_home_and_once) {
     open();
-    world->earn_rate = world->earn_slow = 200;
-    world->boosts->active["cash"] = 99; // which is half of it
-    world->refresh_perks();
+    world->earn_rate = world->earn_slow = 100;
     const int64_t most_given = FarmCoop::gift_cash_max();
     Dictionary bobs = farm_with({{"coop_a", 4}}, 5);
     bobs.merge(D({{"earn_rate", 1}, {"earn_slow", 1}}));

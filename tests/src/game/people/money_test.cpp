@@ -99,7 +99,6 @@ TEST_F(Cash, the_magnet_reaches_further_and_perks_add_to_each_bill) {
     EXPECT_EQ(world->flow_sales, 8) << "fifty bills a second";
     world->_collect_cash(nearby, .011f);
     EXPECT_EQ(world->flow_sales, 16);
-    EXPECT_EQ(world->window_money, 16) << "the farm's income is measured by it";
 }
 
 TEST_F(Cash, nothing_is_lost_or_doubled_by_quitting_while_it_flies) {

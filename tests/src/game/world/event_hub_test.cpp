@@ -11,16 +11,15 @@ TEST_F(EventHub, rewards_keep_pace_with_the_income) {
     build();
     const struct {
         int base;
-        float a_minute, slow_a_minute, cash_mult;
+        float a_minute, slow_a_minute;
         int reward;
     } cases[] = {
-        {100, 0, 0, 1, 100},     {95, 0, 0, 1, 100},        {100, 30, 30, 1, 60},      {100, 70, 70, 1, 100},
-        {100, 500, 500, 1, 500}, {100, 1000, 1000, 2, 500}, {100, 10000, 50, 1, 4000}, {100, 10000, 4000, 1, 6000},
+        {100, 0, 0, 100},     {95, 0, 0, 100},        {100, 30, 30, 60},        {100, 70, 70, 100},
+        {100, 500, 500, 500}, {100, 10000, 50, 4000}, {100, 10000, 4000, 6000},
     };
     for (const auto &c : cases) {
         world->earn_rate = c.a_minute / 60;
         world->earn_slow = c.slow_a_minute / 60;
-        world->cash_mult = c.cash_mult;
         EXPECT_EQ(world->scaled_reward(c.base, 1), c.reward) << c.a_minute;
     }
 }

@@ -1,6 +1,7 @@
 #include "src/farm_fields.h"
 #include "src/game/achievements.h"
 #include "src/game/boosts.h"
+#include "src/game/callable_helpers.h"
 #include "src/game/coop.h"
 #include "src/game/decor.h"
 #include "src/game/hud.h"
@@ -9,6 +10,7 @@
 #include "src/game/record.h"
 #include "src/game/sell_counter.h"
 #include "src/game/sky.h"
+#include "src/game/truck_depot.h"
 #include "src/game/unlock_tile.h"
 #include "tests/src/game/farm_fixture.h"
 
@@ -59,7 +61,27 @@ TEST_F(Perks, night_and_charm_raise_the_prices) {
     EXPECT_FLOAT_EQ(CounterCore::spawn_mult, 2);
 }
 
-TEST_F(Perks, the_income_follows_the_collected_cash) {
+TEST_F(Perks, the_income_is_what_customers_pay_whether_or_not_he_picks_it_up) {
+    build(farm_with(), {"--maxfarm"});
+    put_player(Vector3(0, 0, 60));
+    play(50, .1);
+    for (const Array &trucks : {world->depots, world->docks}) {
+        vcast<TruckDepot>(trucks[0])->on_full();
+        vcast<TruckDepot>(trucks[0])->on_late();
+    }
+    int64_t paid = 0;
+    for (const Variant &tile : world->cash_tiles) paid += vcast<CashTile>(tile)->total();
+    EXPECT_GT(paid, 1000);
+    EXPECT_EQ(world->window_money, paid);
+    world->boosts->give("cash");
+    world->boosts->use("cash");
+    world->collect_all();
+    play(4);
+    EXPECT_GE(world->flow_sales, 2 * paid);
+    EXPECT_LT(world->window_money, 1.5 * paid);
+}
+
+TEST_F(Perks, the_income_follows_that_of_the_last_minutes) {
     build();
     world->window_money = 600;
     world->_perk_tick(60);
