@@ -21,10 +21,10 @@ void start_anew(); // as a new run of the program, for tests
 // Since the program's start.
 inline double uptime_s() { return double(godot::Time::get_singleton()->get_ticks_msec()) / 1000; }
 
-// Whether a day is over, so many calendar days after it: never by a date that isn't sure. A flight westwards brings the
-// same or the last date again: it goes on. A date further ahead is a wrong clock's, and what waited for it would wait
-// for months.
+// Whether a day is over, so many calendar days after it. A flight westwards brings the same or the last date again: it
+// goes on. A date further back ends it only when it is sure: a device without a clock battery starts years ago, but
+// what a clock that ran ahead has noted would wait for months.
 constexpr int FLIGHT_DAYS = 1;
-inline bool is_day_over(int days_since) { return is_date_sure() && (days_since > 0 || days_since < -FLIGHT_DAYS); }
+inline bool is_day_over(int days_since) { return days_since > 0 || (days_since < -FLIGHT_DAYS && is_date_sure()); }
 
 } // namespace clocks

@@ -331,9 +331,11 @@ public:
     static void player_is_there();             // he has touched something, or walks
     static double idle_s();                    // since then
     bool may_interrupt() const;                // a card may open by itself: it would hide nothing
-    void open_when_free(const Callable &card); // now or later
+    void open_when_free(const Callable &card); // one after the other
 
 private:
+    Array cards_to_open;
+    void _open_next_card();
     void _run_while_read(const Control *card, Tween *clock) const;
 
 public:

@@ -64,6 +64,7 @@ void Hud::_process(double delta) {
     const float dt = float(delta);
     clock += dt;
     if (is_steered(world)) player_is_there();
+    _open_next_card();
     _bank_tick(dt);
     _info_tick(dt);
     _friends_tick(dt);

@@ -114,12 +114,14 @@ void FarmDaily::_tick(double delta) {
     if (can_claim() && is_over(offered_on)) _offer_calendar();
 }
 
-// Only in a quiet moment; the next check tries again.
 void FarmDaily::_offer_calendar() {
-    if (Main::autoplay || world->tutorial || !world->hud->may_interrupt()) return;
+    if (Main::autoplay || world->tutorial) return;
     offered_on = today();
-    Sfx::inst->play("ui_open");
-    world->hud->show_goals_tab("DAILY");
+    world->hud->open_when_free(fn(this, [this] {
+        if (!can_claim()) return; // he was quicker
+        Sfx::inst->play("ui_open");
+        world->hud->show_goals_tab("DAILY");
+    }));
 }
 
 // ---- The calendar

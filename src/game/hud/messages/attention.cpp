@@ -1,5 +1,4 @@
 #include "src/game/attended.h"
-#include "src/game/callable_helpers.h"
 #include "src/game/cinematic.h"
 #include "src/game/clocks.h"
 #include "src/game/hud.h"
@@ -11,7 +10,6 @@
 #include <godot_cpp/classes/tween.hpp>
 
 constexpr double GONE_AFTER_S = 120, READS_FOR_S = 10;
-constexpr double LOOK_AGAIN_S = 0.5;
 
 // Outlives the farm: the bank may build it anew at night.
 static double there_at_s = 0;
@@ -46,9 +44,8 @@ void Hud::_run_while_read(const Control *card, Tween *clock) const {
 
 bool Hud::may_interrupt() const { return can_be_read() && prompts.is_empty() && !tutorial_card; }
 
-void Hud::open_when_free(const Callable &card) {
-    if (may_interrupt())
-        card.call();
-    else
-        after(this, LOOK_AGAIN_S, [this, card] { open_when_free(card); });
+void Hud::open_when_free(const Callable &card) { cards_to_open.push_back(card); }
+
+void Hud::_open_next_card() {
+    if (!cards_to_open.is_empty() && may_interrupt()) Callable(cards_to_open.pop_front()).call();
 }

@@ -37,7 +37,7 @@ Ref<Texture2D> MetaUI::_cal_icon(int day) {
 }
 
 static PanelContainer *day_card(const FarmDaily &daily, int day) {
-    const bool past = day < daily.i, next = day == daily.i, today = daily.last < FarmDaily::today();
+    const bool past = day < daily.i, next = day == daily.i, today = daily.can_claim();
     const String text = past ? "DONE!" : !next ? FarmDaily::day_text(day) : today ? "TODAY!" : "TOMORROW";
     VBoxContainer *face = vbox(2);
     put(face, UI::label(vformat("DAY %d", day + 1), 22, next ? HEADING_INK() : NOTE_INK()));

@@ -23,9 +23,10 @@ int FarmCoop::_count_up(const String &key) {
     return count;
 }
 
+// A week's work would be lost by a clock that is wrong for seconds.
 int FarmCoop::today() {
     const int date = int(clocks::local_date_s() / DAY_S), noted = num("day");
-    return noted == 0 || clocks::is_day_over(date - noted) ? date : noted;
+    return noted == 0 || (clocks::is_date_sure() && clocks::is_day_over(date - noted)) ? date : noted;
 }
 
 int FarmCoop::week_id() { return (today() + FIRST_DAY_AFTER_MONDAY) / 7; }

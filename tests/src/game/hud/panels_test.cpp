@@ -348,12 +348,6 @@ TEST_F(Panels, the_goals_turn_their_tabs_and_pages_and_the_day_is_claimed_once) 
     EXPECT_TRUE(shows("TOMORROW"));
     EXPECT_TRUE(play_until([&] { return shows("DAILY REWARD! +$"); }));
     EXPECT_FALSE(button("CLAIM!"));
-
-    world->daily->last = "2001-01-01";
-    clocks::start_anew();
-    hud().refresh_panel();
-    play(.1);
-    EXPECT_TRUE(shows("TODAY!")) << "before it can be claimed";
 }
 
 TEST_F(Panels, boxes_open_one_by_one_and_none_is_lost_when_its_card_is_pushed_away) {

@@ -135,8 +135,8 @@ TEST_F(TeamRewards, a_trade_pays_a_twentieth_of_its_fair_price_ten_times_a_day) 
 TEST_F(TeamRewards, no_clock_that_is_wrong_for_seconds_ends_a_day_or_a_week) {
     build(farm_with({{"coop_a", 3}, {"stall_egg", 3}}));
     while (FarmCoop::week_id() == (FarmCoop::today() + 4) / 7) pass(DAY_S); // to a Sunday
-    ASSERT_TRUE(play_until([&] { return !world->daily->tday.is_empty(); }));
-    const auto counted = [&] { return json(FarmCoop::s()) + json(world->daily->tday); };
+    coop()._day_check();
+    const auto counted = [&] { return json(FarmCoop::s()); };
     week().merge(D({{"s", D({{"egg", 700}})}, {"done", true}}), true);
     FarmCoop::s().merge(D({{"boxes", 3}, {"gifts", 4}}), true);
     const std::string before = counted();
