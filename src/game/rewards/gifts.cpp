@@ -83,7 +83,11 @@ void FarmGifts::_ready() {
     Mowstead::slow_add_native(this, [](Node *node, double elapsed) { static_cast<FarmGifts *>(node)->_tick(elapsed); });
 }
 
-int FarmGifts::seconds_to_next() const { return int(std::ceil(BOX_EVERY_S - play_t)); }
+int FarmGifts::seconds_to_next() const {
+    const double left_s = BOX_EVERY_S - play_t;
+    const bool too_soon = clock + left_s - last_at < LEAST_GAP_S;
+    return int(std::ceil(left_s + (too_soon ? BOX_EVERY_S : 0)));
+}
 
 void FarmGifts::_tick(double delta) {
     if (!Rewards::counts_now(world)) return;

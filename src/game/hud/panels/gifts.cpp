@@ -15,6 +15,7 @@ static constexpr float CHIP_WIDTH = 184, CHIP_HEIGHT = 76;
 static constexpr int MOST_COUNTED = 999;
 static constexpr float PULSE_SCALE = 1.1f;
 static constexpr double PULSE_S = 0.35, PULSE_REST_S = 0.8;
+static constexpr double CLOCK_EVERY_S = 0.2;
 static constexpr float BOX_SIZE = 300, CARD_WIDTH = 600;
 static constexpr int RATTLES = 3;
 static constexpr float RATTLE_ANGLE = 0.12f;
@@ -104,13 +105,16 @@ static void fill_box(Hud *hud, VBoxContainer *card, const Dictionary &gift) {
                   }));
 }
 
-static void fill_rules(Hud *hud, VBoxContainer *card, int seconds_to_next) {
+static void fill_rules(Hud *hud, VBoxContainer *card) {
     const auto put_line = [card](const String &text) {
-        put(card, wrapped(UI::label(text, 28, Color("5d4037")), CARD_WIDTH));
+        return put(card, wrapped(UI::label(text, 28, Color("5d4037")), CARD_WIDTH));
     };
     put(card, card_title("GIFT BOXES"));
     put(card, centred(Hud::_icon(Hud::_gift_tex(Dictionary()), 260)));
-    put_line("NEXT BOX IN " + clock_text(seconds_to_next));
+    Label *next = put_line("");
+    const auto tell = [=] { next->set_text("NEXT BOX IN " + clock_text(hud->world->gifts->seconds_to_next())); };
+    tell();
+    next->create_tween()->set_loops()->tween_callback(fn(next, tell))->set_delay(CLOCK_EVERY_S);
     for (const char *rule : RULES) put_line(rule);
     put(card, close_button(callable_mp(hud, &Hud::_clear_overlay)));
 }
@@ -118,7 +122,7 @@ static void fill_rules(Hud *hud, VBoxContainer *card, int seconds_to_next) {
 void Hud::_show_gifts() {
     const FarmGifts &gifts = *world->gifts;
     if (gifts.waiting.is_empty())
-        fill_rules(this, _dim(), gifts.seconds_to_next());
+        fill_rules(this, _dim());
     else
         fill_box(this, _dim(), gifts.waiting.front());
 }

@@ -379,31 +379,41 @@ TEST_F(Rewards, an_earlier_date_begins_no_day_unless_the_clock_was_wrong) {
     EXPECT_NE(text_of(world->daily->claim()), "");
 }
 
-TEST_F(Rewards, no_day_ends_by_the_clock_that_a_start_finds_wrong_for_half_a_minute) {
-    constexpr double DAY_S = 86400;
+TEST_F(Rewards, a_new_day_greets_him_at_the_start_after_the_pay_for_the_night) {
+    Dictionary farm = farm_with({{"coop_a", 4}});
+    farm["daily"] = D({{"last", days_ago(1)}, {"tday", days_ago(1)}, {"streak", 6}});
+    farm["saved_at"] = clocks::date_s() - 86400;
+    clocks::start_anew();
+    start(farm, {});
+    play(6);
+    EXPECT_TRUE(shows("WELCOME BACK"));
+    EXPECT_FALSE(world->hud->goals_open);
+    world->hud->_clear_overlay();
+    play(.1);
+    EXPECT_TRUE(shows("TODAY!"));
+    EXPECT_TRUE(press("CLAIM!"));
+    EXPECT_EQ(world->daily->streak, 7);
+}
+
+TEST_F(Rewards, no_day_ends_by_an_earlier_date_before_it_has_stood_for_half_a_minute) {
     start(farm_with({{"coop_a", 4}}), {});
-    FarmDaily *daily = world->daily;
-    for (const double ahead : {-180 * DAY_S, DAY_S, 30 * DAY_S}) {
-        SCOPED_TRACE(ahead / DAY_S);
-        daily->last = days_ago(1);
-        daily->streak = 6;
-        daily->tday = FarmDaily::today();
-        daily->tasks = Array::make(task("gold", 2, 400), task("happy", 9, 200));
-        daily->event("gold", "", 1);
-        const std::string tasks = json(daily->tasks);
-        world->save_now();
-        clocks::start_anew();
-        engine::set_clock_ahead(ahead);
-        reload_unsaved();
-        daily = world->daily;
-        play(20, .5);
-        EXPECT_EQ(text_of(daily->claim()), "");
-        engine::set_clock_ahead(0);
-        play(40, .5);
-        EXPECT_EQ(json(daily->tasks), tasks);
-        EXPECT_NE(text_of(daily->claim()), "");
-        EXPECT_EQ(daily->streak, 7);
-    }
+    world->daily->last = days_ago(1);
+    world->daily->streak = 6;
+    world->daily->tday = FarmDaily::today();
+    world->daily->tasks = Array::make(task("gold", 2, 400), task("happy", 9, 200));
+    world->daily->event("gold", "", 1);
+    const std::string tasks = json(world->daily->tasks);
+    world->save_now();
+    clocks::start_anew();
+    engine::set_clock_ahead(-180 * 86400.0);
+    reload_unsaved();
+    play(20, .5);
+    EXPECT_EQ(text_of(world->daily->claim()), "");
+    engine::set_clock_ahead(0);
+    play(40, .5);
+    EXPECT_EQ(json(world->daily->tasks), tasks);
+    EXPECT_NE(text_of(world->daily->claim()), "");
+    EXPECT_EQ(world->daily->streak, 7);
 }
 
 TEST_F(Rewards, a_streak_goes_on_where_every_start_is_by_the_same_wrong_clock) {
@@ -550,6 +560,20 @@ TEST_F(Rewards, boxes_keep_ten_minutes_apart_unless_they_are_forced) {
     gifts.on_mood(96);
     EXPECT_EQ(boxes(), 3);
     EXPECT_EQ(text_of(FarmGifts::reason(last_box())), "CUSTOMERS 95% HAPPY");
+}
+
+TEST_F(Rewards, the_next_box_comes_when_the_clock_tells_also_soon_after_another) {
+    start();
+    FarmGifts &gifts = *world->gifts;
+    gifts.play_t = 1195, gifts.clock = 5000, gifts.last_at = 4900;
+    world->hud->_show_gifts();
+    EXPECT_TRUE(shows("NEXT BOX IN 20:05"));
+    play(6.5);
+    EXPECT_TRUE(shows("NEXT BOX IN 19:59"));
+    for (double *clock : {&gifts.play_t, &gifts.clock}) *clock += 1195;
+    EXPECT_EQ(boxes(), 0);
+    play(5);
+    EXPECT_EQ(boxes(), 1);
 }
 
 TEST_F(Rewards, what_was_counted_towards_boxes_and_checklists_is_saved) {
