@@ -44,7 +44,7 @@ protected:
     static void _bind_methods() {}
 
 private:
-    float check_timer = 4; // real seconds
+    float check_timer = 2; // real seconds
     String offered_on;     // date on which the calendar last opened by itself
 
     void _tick(double delta);

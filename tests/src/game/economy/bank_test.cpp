@@ -16,7 +16,7 @@ protected:
     int64_t of_loan(const char *key) const { return bank().loan.get(key, -99); }
 
     void borrow_on_the_mill() {
-        build(farm_with({{"flour_mill", 1}}));
+        build(farm_with({{"flour_mill", 1}}), {"--nodaily"});
         ASSERT_TRUE(bank().take("mill"));
         installment = of_loan("installment");
         world->money = 0;
