@@ -171,7 +171,7 @@ class Tips : public Guidance {
 protected:
     // A farm that has yet to hear of these.
     FarmTips *tips_without(std::initializer_list<const char *> unseen, const Dictionary &farm = farm_with()) {
-        FarmTips *tips = build(farm)->tips;
+        FarmTips *tips = build(farm, {"--nodaily"})->tips;
         tips->load_from(Dictionary(), false);
         for (const char *key : unseen) tips->seen.erase(key);
         return tips;

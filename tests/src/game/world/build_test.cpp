@@ -105,16 +105,24 @@ TEST_F(WorldBuild, pay_for_the_time_away) {
         int away_s, coop_level;
         double rate;
         int pay;
+        const char *worn = "farmer";
     } cases[] = {
-        {119, 2, 1, 0},     {120, 2, 1, 36}, {7200, 2, 1.25, 2700}, {36000, 2, 1, 8640}, // eight hours at most
-        {-5000, 2, 1, 0},                                                                // the clock was set back
-        {3600, 0, 1, 0},                                                                 // hardly begun
-        {120, 2, .2, 0},                                                                 // not worth a card
-        {3600, 8, 0, 2376}, // no income measured yet: guessed from its twelve levels
+        {119, 2, 1, 0},
+        {120, 2, 1, 36},
+        {7200, 2, 1.25, 2700},
+        {36000, 2, 1, 8640},          // eight hours at most
+        {-5000, 2, 1, 0},             // the clock was set back
+        {3600, 0, 1, 0},              // hardly begun
+        {120, 2, .2, 0},              // not worth a card
+        {3600, 2, 1, 1242, "tycoon"}, // his 15 per cent more
+        {3600, 8, 0, 2376},           // no income measured yet: guessed from its twelve levels
     };
     for (const auto &c : cases) {
         Dictionary farm = farm_with({{"coop_a", c.coop_level}});
         farm["earn_rate"] = c.rate;
+        farm["outfit"] = c.worn;
+        farm["outfits"] = Array::make(c.worn);
+        farm["boosts"] = D({{"active", D({{"cash", 99}})}}); // would not have lasted
         farm["saved_at"] = int64_t(Time::get_singleton()->get_unix_time_from_system()) - c.away_s;
         World::debug_away = MAX(c.away_s, -1); // to the second
         build(farm);
@@ -130,7 +138,7 @@ TEST_F(WorldBuild, a_closed_lid_and_a_long_pause_are_time_away) {
     Dictionary farm = farm_with({{"coop_a", 2}});
     farm["earn_rate"] = 1;
     for (const bool paused : {false, true}) {
-        build(farm.duplicate(true));
+        build(farm.duplicate(true), {"--nodaily"});
         const int64_t money = (play(5), world->money);
         tree->set_pause(paused);
         engine::skip_time(3600);

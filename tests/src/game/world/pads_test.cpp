@@ -189,7 +189,7 @@ TEST_F(Pads, whose_price_is_pressed_sell_one_level_for_it) {
 }
 
 TEST_F(Pads, who_pays_on_a_building_s_own_ground_comes_out_before_it_and_walks_on) {
-    build(farm_with({{"land_burger", 1}}, 1'000'000'000));
+    build(farm_with({{"land_burger", 1}}, 1'000'000'000), {"--nodaily"});
     const Vector3 middle = world->pad_of("burger_joint")->get_position();
     walk_player_to(middle);
     play(.3);                                    // until he stands

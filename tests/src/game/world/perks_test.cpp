@@ -87,7 +87,7 @@ TEST_F(Perks, the_income_follows_that_of_the_last_minutes) {
     world->_perk_tick(60);
     EXPECT_FLOAT_EQ(world->earn_rate, 10);
     world->_perk_tick(60);
-    EXPECT_FLOAT_EQ(world->earn_rate, 7);
+    EXPECT_FLOAT_EQ(world->earn_rate, 8);
     EXPECT_FLOAT_EQ(world->earn_slow, 9.5f);
 }
 
