@@ -69,6 +69,7 @@ TEST_F(Diner, is_paid_and_tipped_by_the_mood_of_a_guest_whom_the_player_serves) 
         EXPECT_EQ(guest->face->get_scale(), Vector3(1, 1, 1)) << "although it has shown his thanks before";
         EXPECT_FALSE(diner->seats[seat].plate);
     }
+    EXPECT_EQ(world->window_money, diner->cash->total()) << "the farm's income";
 }
 
 TEST_F(Diner, has_every_plate_served_once_by_its_waiters_in_view_and_out_of_it) {
