@@ -180,7 +180,7 @@ public:
     Button *next_button = nullptr;
     float next_t = 0; // seconds to the next look
     Vector3 next_at;
-    bool next_saving = false, next_med = false;
+    bool next_saving = false, next_taken = false, next_med = false;
     String next_hire, next_extra;
     int64_t next_price = 0;
 

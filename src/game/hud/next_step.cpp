@@ -64,7 +64,7 @@ void Hud::_update_next(float dt) {
     const bool place_taken = hint->is_visible() || following || (move_panel && move_panel->is_visible());
     const bool has_room = side_shown && !menu_open && !place_taken;
     const Dictionary step = has_room ? world->next_step() : Dictionary();
-    const bool was_shown = next_button->is_visible();
+    const bool was_shown = next_button->is_visible(), was_taken = std::exchange(next_taken, false);
     next_button->set_visible(!step.is_empty());
     if (step.is_empty()) return;
 
@@ -77,15 +77,15 @@ void Hud::_update_next(float dt) {
     next_button->set_modulate(Color(1, 1, 1, next_saving ? SAVING_ALPHA : 1));
     const String text = shortened(step["text"], next_price);
     if (was_shown && text == next_button->get_text()) return;
-    Presses::came(next_button);
+    if (!was_shown || !was_taken) Presses::came(next_button); // what his own press has brought is no news
     next_button->set_text(text);
     next_button->add_theme_font_size_override("font_size",
                                               UI::fitting_size(text, TEXT_WIDTH, LARGEST_TEXT, SMALLEST_TEXT));
 }
 
 void Hud::_take_next_step() {
-    if (next_saving) return;
-    next_saving = true; // until the next look
+    if (next_saving || next_taken) return;
+    next_taken = true; // until the next look
     next_t = AFTER_A_PRESS_S;
     next_button->set_modulate(Color(1, 1, 1, SAVING_ALPHA));
 

@@ -435,10 +435,24 @@ TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first)
         EXPECT_EQ(hud().next_button->get_text(), told) << "nothing else flashes up until the next pads stand";
         tap_at(middle_of(hud().next_button)); // without a button this would reach the farm behind it
         EXPECT_EQ(world->buys, bought) << "the button named the price";
-        play(ENTRANCE_S);
+        play(.4);
         told = hud().next_button->get_text();
-        tap_at(middle_of(hud().next_button));
+        tap_at(middle_of(hud().next_button)); // at once: his own press has brought this price
     }
+    const int bought = world->buys;
+    EXPECT_EQ(bought, 4);
+    play(ENTRANCE_S);
+    world->money = 0;
+    told = hud().next_button->get_text();
+    ASSERT_TRUE(play_until([&] { return hud().next_button->get_text() != told; }));
+    world->money = 100'000;
+    told = hud().next_button->get_text();
+    ASSERT_TRUE(play_until([&] { return hud().next_button->get_text() != told; }));
+    tap_at(middle_of(hud().next_button));
+    EXPECT_EQ(world->buys, bought) << "it has changed by itself, under his finger";
+    play(ENTRANCE_S);
+    tap_at(middle_of(hud().next_button));
+    EXPECT_EQ(world->buys, bought + 1);
     play(1.1);
 
     tap("MENU");
