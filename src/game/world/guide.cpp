@@ -354,8 +354,7 @@ Dictionary World::next_step() {
     for (const Variant &alert : advisor->alerts)
         if (const Dictionary advice = advice_on(*this, alert); !advice.is_empty()) return advice;
 
-    const UnlockTile *pad = _best_tile();
-    if (!pad) pad = best_pad(*this, Way::BY_MAP);
+    const UnlockTile *pad = best_pad(*this, Way::BY_MAP);
     const bool saving = !pad;
     if (saving) {
         if (!is_on_farm) return home;

@@ -228,6 +228,8 @@ TEST_F(Guide, points_only_where_he_can_walk_and_the_button_leads_to_the_service_
     EXPECT_FALSE(advice["saving"]);
 
     put_player(advice["at"]);
+    world->pad_of("coop_b")->cost = 300;
+    EXPECT_TRUE(String(world->next_step()["text"]).begins_with("COOP")) << "cheaper than the shops around him";
     world->money = 50;
     EXPECT_FALSE(is_set(target()));
     advice = world->next_step();
