@@ -142,10 +142,11 @@ static Vector3 plant_in(const CropField *field, const World &world) {
     return field->random_alive(nearest, PLANT_WITHIN_M);
 }
 
-// On a pad that takes nothing before he has walked, the arrow calls him a step aside.
+// On a pad that takes nothing before he has walked, the arrow calls him a step aside, to whichever side is free.
 static Vector3 onto(const UnlockTile *pad, World &world) {
-    const Vector3 here = world.player->get_position();
-    return world.pad_at(here) == pad && !world.buys_on(pad) ? here + STEP_ASIDE : place_of(pad);
+    const Vector3 here = world.player->get_position(), right = here + STEP_ASIDE;
+    if (world.pad_at(here) != pad || world.buys_on(pad)) return place_of(pad);
+    return world.player->ground_near(right) == right ? right : here - STEP_ASIDE;
 }
 
 static Vector3 pad_to_start_on(World &world) {

@@ -243,17 +243,23 @@ TEST_F(Guide, points_only_where_he_can_walk_and_the_button_leads_to_the_service_
 }
 
 TEST_F(Guide, calls_him_a_step_aside_on_a_pad_that_has_come_up_under_his_feet) {
-    build();
+    build(farm_with({{"land_dairy", 1}}));
     play(1);
-    world->money = 25;
-    const UnlockTile *pad = world->pad_of("coop_a");
-    put_player(pad->get_position());
-    play(1);
-    EXPECT_FALSE(world->pad_at(target()));
-    EXPECT_TRUE(world->guide_arrow->is_visible());
-    World::debug_walk = Vector2(1, 0);
-    step();
-    EXPECT_EQ(target(), pad->get_position());
+    for (const char *id : {"coop_b", "stall_egg2"}) { // in the open, and by the last fence
+        const UnlockTile *pad = world->pad_of(id);
+        offer(D({{id, 25}}));
+        world->money = 25;
+        world->set_down(pad->get_position() + Vector3(1, 0, 0));
+        play(1);
+        const Vector3 aside = target();
+        EXPECT_NE(aside, pad->get_position()) << id;
+        EXPECT_EQ(world->player->ground_near(aside), aside) << id;
+        EXPECT_TRUE(world->guide_arrow->is_visible()) << id;
+        World::debug_walk = Vector2(0, 1);
+        step();
+        EXPECT_EQ(target(), pad->get_position()) << id;
+        World::debug_walk = Vector2(INFINITY, INFINITY);
+    }
 }
 
 TEST_F(Guide, advises_on_an_alert_before_the_next_purchase) {
