@@ -460,6 +460,27 @@ TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first)
     EXPECT_FALSE(hud().next_button->is_visible());
 }
 
+TEST_F(Panels, whatever_slides_under_his_finger_in_farm_alerts_waits_until_he_has_seen_it) {
+    const auto go_to = [](const char *key) { // and its title
+        const Dictionary fix = D({{"text", key}, {"at", Vector3(8, 0, 2)}});
+        return D({{"key", key}, {"title", key}, {"why", Array()}, {"fixes", Array::make(fix)}});
+    };
+    start();
+    world->advisor->postpone_scan(100);
+    world->advisor->alerts = Array::make(go_to("mood"));
+    hud()._show_alerts();
+    play(ENTRANCE_S);
+    const Vector2 at = middle_of(button("GO"));
+    world->advisor->alerts = Array::make(go_to("mood"), go_to("b")); // the urgent one comes first
+    hud().set_alerts(2);
+    step();
+    tap_at(at);
+    EXPECT_FALSE(hud().overlay_free());
+    play(ENTRANCE_S);
+    tap_at(at);
+    EXPECT_TRUE(hud().overlay_free());
+}
+
 TEST_F(Panels, the_price_of_the_next_step_is_always_seen) {
     static constexpr float EDGES = 40; // of the button, both together
     for (const char *language : {"en", "ar"}) {
