@@ -72,7 +72,7 @@ TEST_F(Perks, the_income_is_what_customers_pay_whether_or_not_he_picks_it_up) {
     int64_t paid = 0;
     for (const Variant &tile : world->cash_tiles) paid += vcast<CashTile>(tile)->total();
     EXPECT_GT(paid, 1000);
-    EXPECT_EQ(world->window_money, paid);
+    EXPECT_EQ(world->window_money, paid + world->flow_sales);
     world->boosts->give("cash");
     world->boosts->use("cash");
     world->collect_all();
