@@ -243,7 +243,7 @@ TEST_F(Guide, points_only_where_he_can_walk_and_the_button_leads_to_the_service_
 }
 
 TEST_F(Guide, calls_him_a_step_aside_on_a_pad_that_has_come_up_under_his_feet) {
-    build(farm_with({{"land_dairy", 1}}));
+    build(farm_with({{"land_dairy", 1}}), {"--nodaily"}); // GOALS would stop him
     play(1);
     for (const char *id : {"coop_b", "stall_egg2"}) { // in the open, and by the last fence
         const UnlockTile *pad = world->pad_of(id);
