@@ -36,6 +36,8 @@ public:
     static String goods_name(const String &kind);
     Array needs() const;                // up to four kinds of goods that friends could bring
     Dictionary levels_for_land() const; // the fix that brings the next land's level; empty: nothing stands in its way
+    int64_t price_of(const Dictionary &fix) const; // now
+    String buy(const Dictionary &fix);             // "", or the refusal
 
     // scan.cpp: from problems to alerts.
     static const Dictionary &AFTER(); // a key up to its colon: seconds that it must last
@@ -115,7 +117,6 @@ private:
     std::map<String, Shortage> shortages; // by kind
 
     Dictionary _fix_extra(const String &kind) const;
-    int64_t _price_of(const Dictionary &fix) const;
 
     // facts.cpp
     struct Sample {

@@ -26,7 +26,7 @@ public:
     Array worn() const;      // those that run for the player himself
     Array hud_lines() const; // name and time of those that run, four lines at most
 
-    bool buy(const String &type); // false: money is short
+    String buy(const String &type); // "", or the refusal
     void give(const String &type, int n = 1);
     String give_random();         // answers its name
     bool use(const String &type); // starts or extends it; false: none is owned

@@ -178,11 +178,9 @@ private:
 public:
     // hud/next_step.cpp: the minimap's place, and the line above it that tells what to do next and does it.
     Button *next_button = nullptr;
-    float next_t = 0; // seconds to the next look
-    Vector3 next_at;
-    bool next_saving = false, next_taken = false, next_med = false;
-    String next_hire, next_extra;
-    int64_t next_price = 0;
+    float next_t = 0;     // seconds to the next look
+    Dictionary next_step; // of World::next_step()
+    bool next_taken = false;
 
     void show_minimap(World *farm);
     static float _map_w() { return 570; }
@@ -255,6 +253,11 @@ public:
     HBoxContainer *_row(const String &title, const String &sub, const Color &sub_color,
                         const std::vector<ButtonSpec> &buttons = {}, const Ref<Texture2D> &icon = Ref<Texture2D>());
     void _note(const String &text, const Color &color, int size);
+    // Whoever shows a price on a button makes it here. `price` is asked again at the press: nobody pays another one
+    // than he has read. `buy` answers "" or why not.
+    enum WhenBought { PANEL_STAYS, PANEL_CLOSES };
+    ButtonSpec _price_button(const std::function<int64_t()> &price, const std::function<String()> &buy,
+                             const Color &color = Color("43a047"), WhenBought then = PANEL_STAYS);
 
     // hud/kit/sheet.cpp: the tall card with a footer.
     Label *sheet_title = nullptr;
@@ -453,7 +456,6 @@ public:
                             const ButtonSpec &button, const Ref<Texture2D> &icon,
                             const Ref<Texture2D> &badge = Ref<Texture2D>());
     static void _market_note(Control *list, const String &text);
-    ButtonSpec _price_button(int64_t price, std::function<bool()> buy); // tells the player why, when `buy` refuses
 
     // hud/panels/helpers.cpp: the list of helpers for hire, and the button that fetches all cash.
     VBoxContainer *hires_list = nullptr; // null: closed

@@ -5,6 +5,8 @@
 #include <godot_cpp/variant/dictionary.hpp>
 #include <godot_cpp/variant/vector3.hpp>
 
+#include <functional>
+
 using namespace godot;
 
 class ItemCore;
@@ -68,15 +70,14 @@ public:
     static String label(const Dictionary &offer);
     static String deal(const Dictionary &offer); // "GREAT DEAL!", "30% OFF" ...; "" for a fair price
 
-    // --- trading.cpp. A refusal is silent and changes nothing: the caller tells the player.
-    bool can_pay(int64_t price) const;
-    bool buy(int index); // of `offers`
-    bool buy_pack(const String &kind);
+    // --- trading.cpp. Whoever buys is answered "" or the refusal, which changes nothing: the caller tells the player.
+    String buy(int index); // of `offers`
+    String buy_pack(const String &kind);
+    String buy_extra(const String &type);
+    String hire(const String &id, int price); // the price of helper_options()
+    String buy_tool(const String &kind);
     int64_t sell(const String &kind, int n); // the money gained
     void sell_gold_eggs(int n);
-    String buy_extra(const String &type);   // "", or the refusal
-    bool hire(const String &id, int price); // the price of helper_options()
-    bool buy_tool(const String &kind);
 
 protected:
     static void _bind_methods();
@@ -86,7 +87,7 @@ private:
     Dictionary _goods_offer(const String &kind) const;
     Array _discounts() const;
 
-    bool _pay(int64_t price);
+    String _trade(int64_t price, const std::function<void()> &hand_over);
     void _hand_over(const Dictionary &offer);
     void _grant_tool(const String &kind);
     void _send(const String &kind, int n);

@@ -306,7 +306,7 @@ public:
     void _update_fences(bool instant);
     void set_down(const Vector3 &at); // whoever gets anywhere but on his feet; he follows nobody any more
     void travel_to(const String &id);
-    void travel_to_point(const Vector3 &pos, const String &text, int64_t told_price = 0); // of the pad there: buys it
+    void travel_to_point(const Vector3 &pos, const String &text);
     void _focus(const Vector3 &pos, float secs);
     void freeze_region(const String &id, bool on);
     bool is_frozen(const String &id) const;

@@ -113,7 +113,7 @@ static String take_offer(World &world) {
     for (int i = 0; i < world.market->offers.size(); i++) {
         const Dictionary offer = world.market->offers[i];
         if (offer.get("sold", false) || !comes_easy(world, offer["price"])) continue;
-        return vformat("order %s: %s", TraderMarket::label(offer), world.market->buy(i));
+        return vformat("order %s: %s", TraderMarket::label(offer), world.market->buy(i).is_empty());
     }
     return "no order affordable";
 }
@@ -125,7 +125,7 @@ static String hire_helper(World &world) {
     const String id = option[0], title = option[1];
     const int price = option[2];
     if (!comes_easy(world, price)) return vformat("helper %s too dear", title);
-    return vformat("hire %s: %s", title, world.market->hire(id, price));
+    return vformat("hire %s: %s", title, world.market->hire(id, price).is_empty());
 }
 
 static String use_boost(World &world) {

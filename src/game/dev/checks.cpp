@@ -30,7 +30,7 @@ static void trade_goods(TraderMarket &market) {
     const Array available = market.available();
     UF::print("MTEST available ", available.size(), " ", available);
     for (const String kind : available.slice(0, PACKS_BOUGHT))
-        UF::print("MTEST buy ", kind, " ", market.buy_pack(kind));
+        UF::print("MTEST buy ", kind, " ", market.buy_pack(kind).is_empty());
     for (const String kind : market.sellable().slice(0, KINDS_SOLD)) {
         const int before = market.stock(kind);
         const int64_t got = market.sell(kind, ALL_THERE_IS);
@@ -44,8 +44,9 @@ static void buy_services(TraderMarket &market) {
         UF::print("MTEST build ", type, " $", price, " -> '", market.buy_extra(type), "'");
     }
     for (const Array helper : market.helper_options().slice(0, 1))
-        UF::print("MTEST hire ", helper[1], " ", market.hire(helper[0], helper[2]));
-    for (const String tool : TraderMarket::TOOLS().keys()) UF::print("MTEST tool ", tool, " ", market.buy_tool(tool));
+        UF::print("MTEST hire ", helper[1], " ", market.hire(helper[0], helper[2]).is_empty());
+    for (const String tool : TraderMarket::TOOLS().keys())
+        UF::print("MTEST tool ", tool, " ", market.buy_tool(tool).is_empty());
 }
 
 void Main::_market_test(World *world) {
@@ -108,7 +109,7 @@ static void dress_up(World &world) {
 
 static void fire_boosts(World &world) {
     for (const String type : Boosts::TYPES().keys()) {
-        const bool bought = world.boosts->buy(type);
+        const bool bought = world.boosts->buy(type).is_empty();
         UF::print("PTEST boost buy ", type, " ", bought, " use ", world.boosts->use(type));
     }
     UF::print("PTEST boosts on: speed ", pace_of(*world.player), " cap ", world.player->stack_core->capacity, " cash ",

@@ -69,11 +69,12 @@ Array Boosts::hud_lines() const {
     return lines;
 }
 
-bool Boosts::buy(const String &type) {
-    if (!TYPES().has(type) || price(type) > world->money) return false;
+String Boosts::buy(const String &type) {
+    if (!TYPES().has(type)) return "NOT AVAILABLE";
+    if (price(type) > world->money) return "NOT ENOUGH MONEY";
     world->pay(price(type), world->player->get_global_position() + Vector3(0, Rewards::BIG_FROM, 0));
     give(type);
-    return true;
+    return "";
 }
 
 void Boosts::give(const String &type, int n) {

@@ -1,7 +1,7 @@
+#include "src/game/advisor.h"
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/joystick.h"
-#include "src/game/market.h"
 #include "src/game/mini_map.h"
 #include "src/game/presses.h"
 #include "src/game/services.h"
@@ -63,19 +63,13 @@ void Hud::_update_next(float dt) {
 
     const bool place_taken = hint->is_visible() || following || (move_panel && move_panel->is_visible());
     const bool has_room = side_shown && !menu_open && !place_taken;
-    const Dictionary step = has_room ? world->next_step() : Dictionary();
+    next_step = has_room ? world->next_step() : Dictionary();
     const bool was_shown = next_button->is_visible(), was_taken = std::exchange(next_taken, false);
-    next_button->set_visible(!step.is_empty());
-    if (step.is_empty()) return;
+    next_button->set_visible(!next_step.is_empty());
+    if (next_step.is_empty()) return;
 
-    next_at = step["at"];
-    next_saving = step.get("saving", false);
-    next_hire = step.get("hire", "");
-    next_extra = step.get("extra", "");
-    next_med = step.get("med", false);
-    next_price = step.get("price", 0);
-    next_button->set_modulate(Color(1, 1, 1, next_saving ? SAVING_ALPHA : 1));
-    const String text = shortened(step["text"], next_price);
+    next_button->set_modulate(Color(1, 1, 1, next_step.get("saving", false) ? SAVING_ALPHA : 1));
+    const String text = shortened(next_step["text"], next_step.get("price", 0));
     if (was_shown && text == next_button->get_text()) return;
     if (!was_shown || !was_taken) Presses::came(next_button); // what his own press has brought is no news
     next_button->set_text(text);
@@ -84,24 +78,24 @@ void Hud::_update_next(float dt) {
 }
 
 void Hud::_take_next_step() {
-    if (next_saving || next_taken) return;
+    if (next_taken || next_step.get("saving", false)) return;
+    const int64_t price = next_step.get("price", 0);
+    if (price > 0 && world->advisor->price_of(next_step) != price) {
+        next_t = 0; // he reads the new one first
+        return;
+    }
     next_taken = true; // until the next look
     next_t = AFTER_A_PRESS_S;
     next_button->set_modulate(Color(1, 1, 1, SAVING_ALPHA));
 
-    String refusal;
-    if (next_med) {
+    if (next_step.has("med")) {
         _clear_overlay();
         world->services->open_med();
-    } else if (!next_hire.is_empty()) {
-        const bool hired = world->market->hire(next_hire, int(next_price));
-        if (!hired) refusal = world->market->can_pay(next_price) ? "NOT AVAILABLE" : "NOT ENOUGH MONEY";
-    } else if (!next_extra.is_empty()) {
-        if (world->market->extra_price(next_extra) <= next_price) refusal = world->market->buy_extra(next_extra);
-    } else if (const String pad = world->hire_tile_at(next_at); next_price > 0 && !pad.is_empty()) {
-        if (world->price_at(next_at) <= next_price) refusal = world->buy_tile(pad); // not the next level
-    } else {
-        world->travel_to_point(next_at, "", next_price); // he has just read it
+        return;
     }
-    if (!refusal.is_empty()) toast(refusal, TOAST_WARNING);
+    const Vector3 at = next_step["at"];
+    const bool hires = next_step.has("hire") || !world->hire_tile_at(at).is_empty();
+    if (price == 0 || !(hires || next_step.has("extra"))) world->travel_to_point(at, "");
+    if (price == 0) return;
+    if (const String refusal = world->advisor->buy(next_step); !refusal.is_empty()) toast(refusal, TOAST_WARNING);
 }

@@ -193,11 +193,9 @@ void World::travel_to(const String &id) {
     arrive(this, Vector3(middle_of(id), 0, PATH_Z), FarmData::region(id)["title"]);
 }
 
-// Whoever presses a price buys one level for it, wherever he stood.
-void World::travel_to_point(const Vector3 &pos, const String &text, int64_t told_price) {
+void World::travel_to_point(const Vector3 &pos, const String &text) {
     arrive(this, pos, text);
     travel_point = player->get_position();
-    if (const UnlockTile *pad = pad_at(pos); pad && pad->remaining() <= told_price) buy_tile(pad->node["id"]);
 }
 
 void World::_focus(const Vector3 &pos, float secs) {

@@ -32,29 +32,29 @@ static Vector3 by_player(const World *world, const Vector3 &offset) {
     return world->player->get_global_position() + offset;
 }
 
-bool TraderMarket::can_pay(int64_t price) const { return price <= world->money; }
-
-bool TraderMarket::_pay(int64_t price) {
-    if (!can_pay(price)) return false;
+String TraderMarket::_trade(int64_t price, const std::function<void()> &hand_over) {
+    if (price > world->money) return "NOT ENOUGH MONEY";
     world->pay(price, by_player(world, Vector3(0, 2, 0)));
     world->buys++;
     Sfx::inst->play("money_out");
-    return true;
+    hand_over();
+    emit_signal("changed");
+    return "";
 }
 
 // --- Buying
 
-bool TraderMarket::buy(int index) {
-    if (index < 0 || index >= offers.size()) return false;
+String TraderMarket::buy(int index) {
+    if (index < 0 || index >= offers.size()) return "NOT AVAILABLE";
     Dictionary offer = offers[index];
     const String type = offer.get("type", "goods"), kind = offer["kind"];
     const bool useless = (type == "tool" && tool_maxed(kind)) || (type == "goods" && !is_made(kind)) ||
                          (type == "helper" && world->on_frozen_land(FarmData::node(kind)));
-    if (bool(offer["sold"]) || useless || !_pay(offer["price"])) return false;
-    offer["sold"] = true;
-    _hand_over(offer);
-    emit_signal("changed");
-    return true;
+    if (bool(offer["sold"]) || useless) return "NOT AVAILABLE";
+    return _trade(offer["price"], [&] {
+        offer["sold"] = true;
+        _hand_over(offer);
+    });
 }
 
 void TraderMarket::_hand_over(const Dictionary &offer) {
@@ -72,35 +72,26 @@ void TraderMarket::_hand_over(const Dictionary &offer) {
     }
 }
 
-bool TraderMarket::buy_pack(const String &kind) {
-    if (!is_made(kind) || !_pay(pack_price(kind))) return false;
-    _send(kind, pack_qty(kind));
-    emit_signal("changed");
-    return true;
+String TraderMarket::buy_pack(const String &kind) {
+    if (!is_made(kind)) return "NOT AVAILABLE";
+    return _trade(pack_price(kind), [&] { _send(kind, pack_qty(kind)); });
 }
 
 String TraderMarket::buy_extra(const String &type) {
     const Array extra = FarmData::EXTRAS()[type];
     if (extra.is_empty()) return "NOT AVAILABLE";
     if (world->free_slot(extra[EXTRA_AREA]).is_empty()) return world->land_hint(true);
-    if (!_pay(extra_price(type))) return "NOT ENOUGH MONEY";
-    world->build_extra(type);
-    emit_signal("changed");
-    return "";
+    return _trade(extra_price(type), [&] { world->build_extra(type); });
 }
 
-bool TraderMarket::hire(const String &id, int price) {
-    if (world->on_frozen_land(FarmData::node(id)) || !_pay(price)) return false;
-    world->hire_helper(id);
-    emit_signal("changed");
-    return true;
+String TraderMarket::hire(const String &id, int price) {
+    if (world->on_frozen_land(FarmData::node(id))) return "NOT AVAILABLE";
+    return _trade(price, [&] { world->hire_helper(id); });
 }
 
-bool TraderMarket::buy_tool(const String &kind) {
-    if (tool_maxed(kind) || !_pay(tool_price(kind))) return false;
-    _grant_tool(kind);
-    emit_signal("changed");
-    return true;
+String TraderMarket::buy_tool(const String &kind) {
+    if (tool_maxed(kind)) return "NOT AVAILABLE";
+    return _trade(tool_price(kind), [&] { _grant_tool(kind); });
 }
 
 void TraderMarket::_grant_tool(const String &kind) {

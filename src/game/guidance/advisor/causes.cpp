@@ -49,7 +49,7 @@ Array FarmAdvisor::_by_use(const Array &fixes) const {
         if (!fix.is_empty() && texts.insert(fix["text"]).second) ordered.push_back(fix);
     std::ranges::stable_sort(ordered, {}, [&](const Dictionary &fix) {
         const bool is_deed = fix.has("buy") || fix.has("hire") || fix.has("extra") || is_set(fix.get("at", V3_INF));
-        if (!is_deed || _price_of(fix) > world->bank->spare()) return is_deed ? 2 : 3;
+        if (!is_deed || price_of(fix) > world->bank->spare()) return is_deed ? 2 : 3;
         return fix.has("carry") || fix.has("buy") ? 1 : 0;
     });
     Array best;

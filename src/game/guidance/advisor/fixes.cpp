@@ -7,6 +7,7 @@
 #include "src/game/producer.h"
 #include "src/game/schedule.h"
 #include "src/game/sell_counter.h"
+#include "src/game/unlock_tile.h"
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
@@ -91,10 +92,18 @@ Dictionary FarmAdvisor::_fix_by_hand(const String &kind, const String &site) con
 
 // ---- Buying and making
 
-int64_t FarmAdvisor::_price_of(const Dictionary &fix) const {
+int64_t FarmAdvisor::price_of(const Dictionary &fix) const {
     if (fix.has("buy")) return TraderMarket::pack_price(fix["buy"]);
     if (fix.has("extra")) return world->market->extra_price(fix["extra"]);
     return fix.has("hire") ? int64_t(fix["price"]) : world->price_at(fix["at"]);
+}
+
+String FarmAdvisor::buy(const Dictionary &fix) {
+    if (fix.has("buy")) return world->market->buy_pack(fix["buy"]);
+    if (fix.has("extra")) return world->market->buy_extra(fix["extra"]);
+    if (fix.has("hire")) return world->market->hire(fix["hire"], fix["price"]);
+    const UnlockTile *pad = world->pad_at(fix["at"]);
+    return world->buy_tile(pad ? pad->node["id"] : "");
 }
 
 // Not for customers who pay less than the market asks.

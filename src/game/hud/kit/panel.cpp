@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/margin_container.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/classes/viewport.hpp>
 
 static constexpr float BODY_WIDTH = 600, NOTE_WIDTH = 570;
 static constexpr float BODY_HEIGHT = 760, BODY_HEIGHT_UNDER_TABS = 690;
@@ -111,4 +112,20 @@ void Hud::_note(const String &text, const Color &color, int size) {
     const int snug = unbroken_size(text, NOTE_WIDTH, size, size - NOTE_SHRINKS_BY - 1);
     put(panel_body,
         wrapped(UI::label(text, size - snug <= NOTE_SHRINKS_BY ? snug : size, color), sheet_foot ? 0 : NOTE_WIDTH));
+}
+
+ButtonSpec Hud::_price_button(const std::function<int64_t()> &price, const std::function<String()> &buy,
+                              const Color &color, WhenBought then) {
+    const int64_t told = price();
+    const auto press = [=, this] {
+        get_viewport()->gui_release_focus(); // he has stopped typing: the whole body may follow the purchase
+        if (price() == told) {
+            const String refusal = buy();
+            if (refusal.is_empty()) return then == PANEL_CLOSES ? _clear_overlay() : void();
+            toast(refusal, TOAST_WARNING);
+        }
+        _fill_market(); // the row is out of date
+        refresh_panel();
+    };
+    return {"$" + fmt(told), color, fn(this, press)};
 }

@@ -5,23 +5,20 @@
 #include "src/game/hud/kit/boxes.h"
 #include "src/game/world.h"
 
-static const Color FLAME("f4511e"), GREEN("43a047"), GREY("9e9e9e");
+static const Color FLAME("f4511e"), GREY("9e9e9e");
 
 static void add_boost_row(Hud *hud, const String &id) {
     Boosts *boosts = hud->world->boosts;
     const Dictionary type = Boosts::TYPES()[id];
-    const int held = boosts->count(id), price = boosts->price(id);
-    auto buy = [=] {
-        if (boosts->price(id) != price) return hud->refresh_panel(); // a pad was paid off behind the card
-        if (!boosts->buy(id)) hud->toast("NOT ENOUGH MONEY");
-    };
+    const int held = boosts->count(id);
     auto use = [=] {
         if (boosts->use(id)) hud->_clear_overlay();
     };
     const String about = vformat("%s, %d MIN\nYOU HAVE %d%s", type["text"], int(type["secs"]) / 60, held,
                                  boosts->is_on(id) ? "   RUNNING NOW" : "");
     hud->_row(type["name"], about, NOTE_INK(),
-              {{"$" + Hud::fmt(price), GREEN, fn(hud, buy)}, {"USE", held > 0 ? FLAME : GREY, fn(hud, use), held < 1}},
+              {hud->_price_button([=] { return boosts->price(id); }, [=] { return boosts->buy(id); }),
+               {"USE", held > 0 ? FLAME : GREY, fn(hud, use), held < 1}},
               Hud::_boost_icon(id));
 }
 

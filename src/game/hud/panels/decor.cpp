@@ -10,24 +10,22 @@
 static const Color TEAL("00897b"), DARK_TEAL("00695c"), GREEN("43a047"), GREY("9e9e9e");
 
 // The panel makes way, so that the player sees it go up.
-static Callable buy(Hud *hud, const String &id) {
-    return fn(hud, [=] {
-        const String refusal = hud->world->buy_decor(id);
-        refusal.is_empty() ? hud->_clear_overlay() : hud->toast(refusal, Hud::TOAST_WARNING);
-    });
+static ButtonSpec buy_button(Hud *hud, const String &id) {
+    World *world = hud->world;
+    return hud->_price_button([=] { return Decor::price(id, world->decor_count(id)); },
+                              [=] { return world->buy_decor(id); }, GREEN, Hud::PANEL_CLOSES);
 }
 
 static void add_priced_row(Hud *hud, const String &id, const Dictionary &type) {
     const int owned = hud->world->decor_count(id);
     String about = Decor::charm_text(id, hud->world->charm());
     if (owned > 0) about += vformat("   YOU HAVE %d", owned);
-    hud->_row(type["name"], about, NOTE_INK(), {{"$" + Hud::fmt(Decor::price(id, owned)), GREEN, buy(hud, id)}},
-              Hud::_decor_icon(id));
+    hud->_row(type["name"], about, NOTE_INK(), {buy_button(hud, id)}, Hud::_decor_icon(id));
 }
 
 static void add_reward_row(Hud *hud, const String &id, const Dictionary &type) {
     const bool earned = Net::inst->coop->unlocked(type["coop"]), built = hud->world->decor_count(id) > 0;
-    const ButtonSpec button = earned && !built ? ButtonSpec{"FREE", GREEN, buy(hud, id)}
+    const ButtonSpec button = earned && !built ? ButtonSpec{"FREE", GREEN, buy_button(hud, id).action}
                                                : ButtonSpec{built ? "BUILT" : "LOCKED", GREY, Callable(), true};
     const String adds = built ? vformat("+%d CHARM", type["charm"]) : Decor::charm_text(id, hud->world->charm());
     const String about = adds + (earned ? "\nCO-OP REWARD" : "\nCO-OP ONLY: SEE GOALS > CO-OP");

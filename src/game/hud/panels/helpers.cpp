@@ -49,8 +49,8 @@ void Hud::_fill_hires() {
         if (!sought.is_empty() && !job.mentions(sought)) continue;
 
         if (job.area != heading) _market_note(hires_list, heading = job.area);
-        ButtonSpec hire =
-            _price_button(job.price, [this, id = job.id, price = job.price] { return market->hire(id, price); });
+        ButtonSpec hire = _price_button([price = job.price] { return price; },
+                                        [this, id = job.id, price = job.price] { return market->hire(id, price); });
         hire.text = "+1  " + hire.text;
         _market_row(hires_list, job.title, job.work + vformat("\nYOU HAVE %d", job.count), NOTE_INK(), hire,
                     _helper_icon(job.node["dst"]), _trade_icon(job.kinds[0]));

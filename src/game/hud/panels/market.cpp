@@ -12,7 +12,6 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/line_edit.hpp>
-#include <godot_cpp/classes/viewport.hpp>
 
 constexpr const char *GREEN = "43a047", *GREY = "9e9e9e";
 constexpr float TEXT_WIDTH = 240, BODY_HEIGHT = 820;
@@ -43,23 +42,6 @@ void Hud::_market_note(Control *list, const String &text) { put(list, wrapped(UI
 
 static ButtonSpec greyed(const char *text) { return {text, Color(GREY), Callable(), true}; }
 
-ButtonSpec Hud::_price_button(int64_t price, std::function<bool()> buy) {
-    return {"$" + fmt(price), Color(GREEN), fn(this, [this, price, buy] {
-                get_viewport()->gui_release_focus(); // he has stopped typing: the whole body may follow the purchase
-                if (buy()) return;
-                if (market->can_pay(price))
-                    _fill_market(); // the row was out of date
-                else
-                    toast("NOT ENOUGH MONEY");
-            })};
-}
-
-// For what answers "" or its refusal.
-static bool went_through(Hud *hud, const String &refusal) {
-    if (!refusal.is_empty()) hud->toast(refusal, Hud::TOAST_WARNING);
-    return refusal.is_empty();
-}
-
 static Ref<Texture2D> tool_icon(const String &tool) {
     return tool == "stack" ? Icons::get_icon("tool_stack", Models::fn_node(IconModels::crates))
                            : Hud::_boost_icon("turbo");
@@ -79,9 +61,10 @@ static void fill_deals(Hud *hud, TraderMarket *market, Control *list) {
         const String type = offer.get("type", "goods"), deal = TraderMarket::deal(offer);
         const bool cheap = type != "goods" || deal == "GREAT DEAL!";
         const bool outgrown = type == "tool" && market->tool_maxed(offer["kind"]);
-        const ButtonSpec button = offer["sold"] ? greyed("SOLD")
-                                  : outgrown    ? greyed("MAX")
-                                                : hud->_price_button(offer["price"], [=] { return market->buy(i); });
+        const ButtonSpec button =
+            offer["sold"] ? greyed("SOLD")
+            : outgrown    ? greyed("MAX")
+                          : hud->_price_button([=] { return offer["price"]; }, [=] { return market->buy(i); });
         Hud::_market_row(list, TraderMarket::label(offer), deal, Color(cheap ? "2e7d32" : "c62828"), button,
                          offer_icon(type, offer["kind"]));
     }
@@ -95,7 +78,8 @@ static void fill_packs(Hud *hud, TraderMarket *market, Control *list) {
         const String title = vformat("%d %s", qty, TraderMarket::name_of(kind));
         if (available.has(kind))
             Hud::_market_row(list, title, vformat("$%s EACH", Hud::fmt(price / qty)), NOTE_INK(),
-                             hud->_price_button(price, [=] { return market->buy_pack(kind); }), Hud::_item_icon(kind));
+                             hud->_price_button([=] { return price; }, [=] { return market->buy_pack(kind); }),
+                             Hud::_item_icon(kind));
         else
             Hud::_market_row(list, title, market->opens_with(kind), Color(GREY), greyed("LOCKED"),
                              Hud::_item_icon(kind));
@@ -139,28 +123,25 @@ static void fill_buildings(Hud *hud, TraderMarket *market, Control *list) {
         const String sub = bought > 0                        ? vformat("YOU BOUGHT %d", bought)
                            : extra[EXTRA_KIND] == "producer" ? ""
                                                              : "+2 WORKERS";
-        const Callable build = fn(hud, [=] {
-            if (went_through(hud, market->buy_extra(type))) hud->_clear_overlay();
-        });
-        Hud::_market_row(list, extra[EXTRA_TITLE], sub, NOTE_INK(),
-                         {"$" + Hud::fmt(market->extra_price(type)), Color(has_land ? GREEN : GREY), build},
-                         Hud::_extra_icon(type));
+        const ButtonSpec build =
+            hud->_price_button([=] { return market->extra_price(type); }, [=] { return market->buy_extra(type); },
+                               Color(has_land ? GREEN : GREY), Hud::PANEL_CLOSES);
+        Hud::_market_row(list, extra[EXTRA_TITLE], sub, NOTE_INK(), build, Hud::_extra_icon(type));
     }
 }
 
 static void add_guards(Hud *hud, World *world, Control *list) {
     if (!world->security || !world->_req_ok(FarmData::node("guards"))) return;
-    const int price = world->guard_price();
     const auto hire = [=] {
-        if (world->guard_price() != price || !world->hire_guard().is_empty()) return false;
+        const String refusal = world->hire_guard();
         hud->_fill_market(); // the next one is dearer
-        return true;
+        return refusal;
     };
     Hud::_market_note(list, "GUARDS");
     Hud::_market_row(
         list, "HIRE A GUARD",
         vformat("GUARDS %d - THE FARM ASKS FOR %d", world->security->hired, world->security->needed()), NOTE_INK(),
-        price > 0 ? hud->_price_button(price, hire) : greyed("MAX"),
+        world->guard_price() > 0 ? hud->_price_button([=] { return world->guard_price(); }, hire) : greyed("MAX"),
         Icons::get_icon("hire_guard", Models::builder([] { return Models::person(Hauler::look("stall")); })));
 }
 
@@ -185,9 +166,10 @@ static void add_helpers(Hud *hud, TraderMarket *market, Control *list) {
 static void add_tools(Hud *hud, TraderMarket *market, Control *list) {
     Hud::_market_note(list, "TOOLS");
     for (const String tool : TraderMarket::TOOLS().keys()) {
-        const ButtonSpec button = market->tool_maxed(tool) ? greyed("MAX")
-                                                           : hud->_price_button(market->tool_price(tool),
-                                                                                [=] { return market->buy_tool(tool); });
+        const ButtonSpec button =
+            market->tool_maxed(tool)
+                ? greyed("MAX")
+                : hud->_price_button([=] { return market->tool_price(tool); }, [=] { return market->buy_tool(tool); });
         Hud::_market_row(list, TraderMarket::tool_title(tool),
                          vformat("OWNED %d", int(market->world->tools.get(tool, 0))), NOTE_INK(), button,
                          tool_icon(tool));

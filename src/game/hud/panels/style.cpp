@@ -13,13 +13,10 @@ static const Color PINK("d81b60"), GREEN("43a047"), BLUE("1e88e5"), TAUPE("8d6e6
 static const Vector3 CART_VIEW(-1, .7f, -.6f);
 
 // The world refills the panel when the deed is done.
-static Callable attempt(Hud *hud, std::function<String(World &)> deed) {
-    return fn(hud, [=] {
-        if (const String refusal = deed(*hud->world); !refusal.is_empty()) hud->toast(refusal, Hud::TOAST_WARNING);
-    });
+static ButtonSpec price_button(Hud *hud, int64_t price, const std::function<String(World &)> &buy) {
+    return hud->_price_button([=] { return price; }, [=] { return buy(*hud->world); });
 }
 
-static String price_tag(int64_t price) { return "$" + Hud::fmt(price); }
 static ButtonSpec dead_button(const String &text) { return {text, GREY, Callable(), true}; }
 
 // ---- Outfits
@@ -28,7 +25,7 @@ static void add_outfit_row(Hud *hud, const String &id) {
     World *world = hud->world;
     const Dictionary outfit = Wardrobe::OUTFITS()[id];
     const int stars = outfit.get("stars", 0);
-    const Callable buy = attempt(hud, [id](World &farm) { return farm.buy_outfit(id); });
+    const ButtonSpec buy = price_button(hud, outfit["price"], [id](World &farm) { return farm.buy_outfit(id); });
     auto add = [&](const ButtonSpec &button, const String &condition = "") {
         hud->_row(outfit["name"], Wardrobe::bonus_text(id) + condition, NOTE_INK(), {button}, Hud::_outfit_icon(id));
     };
@@ -41,10 +38,10 @@ static void add_outfit_row(Hud *hud, const String &id) {
         add(dead_button("LOCKED"), "\nCO-OP ONLY: SEE GOALS > CO-OP");
     } else if (stars > 0) {
         const bool earned = world->achievements->stars() >= stars;
-        add(earned ? ButtonSpec{"GET FREE", GREEN, buy} : dead_button(vformat("%d STARS", stars)),
+        add(earned ? ButtonSpec{"GET FREE", GREEN, buy.action} : dead_button(vformat("%d STARS", stars)),
             vformat("\nNEEDS %d STARS", stars));
     } else {
-        add({price_tag(outfit["price"]), GREEN, buy});
+        add(buy);
     }
 }
 
@@ -52,7 +49,9 @@ static void add_outfit_row(Hud *hud, const String &id) {
 
 static void add_pet_row(Hud *hud, const String &kind) {
     const Dictionary pet = Wardrobe::PETS()[kind];
-    const Callable toggle = attempt(hud, [kind](World &farm) { return farm.toggle_pet_home(kind); });
+    const Callable toggle = fn(hud, [=] {
+        if (const String refusal = hud->world->toggle_pet_home(kind); !refusal.is_empty()) hud->toast(refusal);
+    });
     auto add = [&](const String &about, const ButtonSpec &button) {
         hud->_row(pet["name"], about, NOTE_INK(), {button}, Hud::_pet_icon(kind));
     };
@@ -62,8 +61,7 @@ static void add_pet_row(Hud *hud, const String &kind) {
     else if (hud->world->pets.has(kind))
         add("RESTING AT HOME", {"CALL", BLUE, toggle});
     else
-        add(pet["text"],
-            {price_tag(pet["price"]), GREEN, attempt(hud, [kind](World &farm) { return farm.buy_pet(kind); })});
+        add(pet["text"], price_button(hud, pet["price"], [kind](World &farm) { return farm.buy_pet(kind); }));
 }
 
 static void add_horse_row(Hud *hud) {
@@ -77,7 +75,7 @@ static void add_horse_row(Hud *hud) {
     }
     if (cart > 0) about += vformat("  NEXT: %d", Wardrobe::cart_cap(level + 1, cart));
     hud->_row(vformat("HORSE STRENGTH LV%d", level), about, NOTE_INK(),
-              {{price_tag(Wardrobe::HORSE_PRICE()[level + 1]), GREEN, attempt(hud, &World::upgrade_horse)}}, icon);
+              {price_button(hud, Wardrobe::HORSE_PRICE()[level + 1], &World::upgrade_horse)}, icon);
 }
 
 // The next cart, or the last one when it is owned.
@@ -92,11 +90,12 @@ static void add_cart_row(Hud *hud) {
     if (shown == owned)
         hud->_row(cart["name"], "BIGGEST CART", DONE_INK(), {}, icon);
     else if (!hud->world->can_pull(shown))
-        hud->_row(cart["name"], vformat("NEEDS HORSE LV%d", shown), RED, {dead_button(price_tag(cart["price"]))}, icon);
+        hud->_row(cart["name"], vformat("NEEDS HORSE LV%d", shown), RED, {dead_button("$" + Hud::fmt(cart["price"]))},
+                  icon);
     else
         hud->_row(cart["name"],
                   vformat("CARRIES %d (SIZE %d x HORSE LV%d)", Wardrobe::cart_cap(horse, shown), cart["size"], horse),
-                  NOTE_INK(), {{price_tag(cart["price"]), GREEN, attempt(hud, &World::buy_cart)}}, icon);
+                  NOTE_INK(), {price_button(hud, cart["price"], &World::buy_cart)}, icon);
 }
 
 // ---- The panel

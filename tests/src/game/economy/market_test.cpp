@@ -29,12 +29,12 @@ TEST_F(Market, prices_follow_the_goods_and_what_was_bought_before) {
     world->money = 1'000'000;
     for (const int price : {1200, 2200, 3900, 7000, 12600, 22700}) {
         EXPECT_EQ(market().tool_price("shoes"), price);
-        EXPECT_TRUE(market().buy_tool("shoes"));
+        EXPECT_EQ(market().buy_tool("shoes"), "");
     }
-    EXPECT_FALSE(market().buy_tool("shoes"));
+    EXPECT_EQ(market().buy_tool("shoes"), "NOT AVAILABLE");
     for (const int price : {300, 500, 600}) {
         EXPECT_EQ(int(Array(market().helper_options()[0])[2]), price);
-        EXPECT_TRUE(market().hire("egg_hauler", price));
+        EXPECT_EQ(market().hire("egg_hauler", price), "");
     }
     EXPECT_EQ(json(market().build_types()), R"(["coop","corn"])");
     EXPECT_EQ(market().extra_price("corn"), 100);
@@ -83,26 +83,27 @@ TEST_F(Market, an_offer_is_sold_once_for_its_price_and_only_when_it_can_be_deliv
     build(farm_with({{"coop_a", 1}}));
     for (int i = 0; i < market().offers.size(); i++) {
         world->money = int64_t(Dictionary(market().offers[i])["price"]) - 1;
-        EXPECT_FALSE(market().buy(i));
+        EXPECT_EQ(market().buy(i), "NOT ENOUGH MONEY");
         world->money++;
-        EXPECT_TRUE(market().buy(i));
+        EXPECT_EQ(market().buy(i), "");
         EXPECT_EQ(world->money, 0);
         world->money = 99'999;
-        EXPECT_FALSE(market().buy(i));
+        EXPECT_EQ(market().buy(i), "NOT AVAILABLE");
     }
     EXPECT_GE(goods_on_farm("egg"), 20);
     EXPECT_EQ(int(world->tools["stack"]) + int(world->tools["shoes"]), 1);
 
     market()._refresh();
     for (const Ref<Zone> zone : world->zones) zone->active = false;
-    EXPECT_FALSE(market().buy(0) || market().buy(-1) || market().buy(99) || market().buy_pack("egg"));
+    for (const int i : {0, -1, 99}) EXPECT_EQ(market().buy(i), "NOT AVAILABLE");
+    EXPECT_EQ(market().buy_pack("egg"), "NOT AVAILABLE");
     EXPECT_EQ(world->money, 99'999);
 }
 
 TEST_F(Market, a_pack_goes_to_the_emptiest_tray_and_is_saved_while_the_van_drives) {
     build(farm_with({{"coop_b", 1}}, 120));
     stock(tray("coop_a"), "egg", 3);
-    ASSERT_TRUE(market().buy_pack("egg"));
+    ASSERT_EQ(market().buy_pack("egg"), "");
     EXPECT_EQ(tray("coop_b")->count(), 20);
     reload();
     EXPECT_EQ(world->money, 0);

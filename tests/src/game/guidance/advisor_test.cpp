@@ -318,7 +318,7 @@ TEST_F(Adviser, whoever_saves_while_land_waits_for_a_higher_level_is_offered_the
     for (const Variant &pad : world->pads.values()) vcast<UnlockTile>(pad)->cost += 1000;
     world->hud->show_hint(false);
     ASSERT_TRUE(play_until([&] { return shows("BUILD ANOTHER COOP   "); })) << json(world->next_step());
-    const int64_t price = world->hud->next_price;
+    const int64_t price = world->hud->next_step["price"];
     EXPECT_TRUE(press("BUILD ANOTHER COOP   "));
     EXPECT_EQ(world->money, 1000 - price);
     EXPECT_EQ(world->total_levels(), before + 1);

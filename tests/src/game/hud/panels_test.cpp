@@ -30,7 +30,9 @@ protected:
         play(ENTRANCE_S);
     }
     void await_next_step() {
-        const auto is_told = [&] { return hud().next_button && hud().next_button->is_visible() && !hud().next_saving; };
+        const auto is_told = [&] {
+            return hud().next_button && hud().next_button->is_visible() && !hud().next_step.get("saving", false);
+        };
         ASSERT_TRUE(play_until(is_told, 3));
         play(ENTRANCE_S);
     }
@@ -420,13 +422,13 @@ TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first)
     carry("cake", world->player->stack->total_cap()); // which nobody buys here, so that nothing earns
     play(1.1);
     const Vector3 stood = world->player->get_position();
-    ASSERT_TRUE(hud().next_saving) << text_of(hud().next_button->get_text());
+    ASSERT_TRUE(hud().next_step.get("saving", false)) << text_of(hud().next_button->get_text());
     tap(hud().next_button);
     EXPECT_EQ(world->player->get_position(), stood);
 
     world->money = 100'000;
     play(1 + ENTRANCE_S);
-    const Vector3 advised = hud().next_at;
+    const Vector3 advised = hud().next_step["at"];
     String told = hud().next_button->get_text();
     tap_at(middle_of(hud().next_button));
     EXPECT_LT(ground_distance(world->player->get_position(), advised), 2.5f);
@@ -519,10 +521,7 @@ TEST_F(Panels, the_next_step_buys_the_helper_on_its_pad_for_the_price_of_the_pad
          {std::tuple{price - 1, price, false}, {price, price - 1, false}, {price, price, true}}) {
         await_next_step();
         world->money = money;
-        hud().next_at = pad->get_position();
-        hud().next_price = told;
-        hud().next_saving = false;
-        hud().next_hire = "";
+        hud().next_step = D({{"at", pad->get_position()}, {"price", told}});
         hud().next_t = 1;
         tap(hud().next_button);
         EXPECT_EQ(world->level_of(id), level + buys);
@@ -538,9 +537,7 @@ TEST_F(Panels, the_next_step_hires_at_the_market_for_the_price_that_it_was_given
     for (const int money : {price - 1, price}) {
         await_next_step();
         world->money = money;
-        hud().next_saving = false;
-        hud().next_hire = job[0];
-        hud().next_price = price;
+        hud().next_step = D({{"at", Vector3()}, {"hire", job[0]}, {"price", price}});
         hud().next_t = 1;
         tap_at(middle_of(hud().next_button));
         EXPECT_EQ(world->extras.size(), extras + (money == price));
@@ -552,7 +549,7 @@ TEST_F(Panels, the_next_step_shows_the_prescription_of_sick_animals) {
     start(farm_with({{"coop_a", 2}, {"svc_pharmacy_1", 1}, {"svc_vet_1", 1}}));
     world->services->sick_gap = 0;
     ASSERT_TRUE(world->services->sicken(world->station<Producer>("coop_a"), "work"));
-    ASSERT_TRUE(play_until([&] { return hud().next_med; }, 60));
+    ASSERT_TRUE(play_until([&] { return hud().next_step.has("med"); }, 60));
     await_next_step();
     EXPECT_FALSE(shows("THE VET NEEDS"));
     tap(hud().next_button);

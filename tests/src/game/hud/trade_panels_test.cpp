@@ -117,13 +117,13 @@ TEST_F(TradePanels, only_a_lack_of_money_is_called_that) {
     zone("coop_a", "take")->active = false; // frozen behind the card
     button_beside("20 EGGS")->emit_signal("pressed");
     step();
-    EXPECT_FALSE(shows("NOT ENOUGH MONEY"));
+    EXPECT_TRUE(shows("NOT AVAILABLE"));
     EXPECT_EQ(text_of(button_beside("20 EGGS")->get_text()), "LOCKED");
     EXPECT_EQ(world->money, 500);
 
     world->money = 0;
     price_buttons()[0]->emit_signal("pressed");
-    EXPECT_TRUE(play_until([&] { return shows("NOT ENOUGH MONEY"); }, 1));
+    EXPECT_TRUE(play_until([&] { return shows("NOT ENOUGH MONEY"); }, 5)); // after the other
 }
 
 TEST_F(TradePanels, helpers_are_found_by_text_and_role_and_new_offers_leave_the_field_alone) {

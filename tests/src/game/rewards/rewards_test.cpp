@@ -221,10 +221,10 @@ TEST_F(Rewards, the_last_land_for_sale_counts_also_when_buying_it_raises_the_far
 
 TEST_F(Rewards, a_boost_is_bought_extended_kept_over_a_reload_and_ends) {
     start();
-    EXPECT_FALSE(world->boosts->buy("cash"));
+    EXPECT_EQ(world->boosts->buy("cash"), "NOT ENOUGH MONEY");
     EXPECT_FALSE(world->boosts->use("cash"));
     world->money = 2 * world->boosts->price("cash");
-    for (int i = 0; i < 2; i++) EXPECT_TRUE(world->boosts->buy("cash") && world->boosts->use("cash"));
+    for (int i = 0; i < 2; i++) EXPECT_TRUE(world->boosts->buy("cash").is_empty() && world->boosts->use("cash"));
     EXPECT_EQ(world->money, 0);
     EXPECT_EQ(text_of(world->boosts->hud_lines()[0]), "DOUBLE CASH 4:00");
 

@@ -67,7 +67,9 @@ protected:
 
     void press_the_blue_button() {
         const Button *button = hud().next_button;
-        if ((presses_in -= STEP_S) > 0 || !has_button || !button || !button->is_visible() || hud().next_saving) return;
+        if ((presses_in -= STEP_S) > 0 || !has_button || !button || !button->is_visible() ||
+            hud().next_step.get("saving", false))
+            return;
         tap_at(middle_of(button));
         detour.clear();
         presses_in = has_arrow ? 5 : 1.5;

@@ -163,7 +163,7 @@ protected:
             const String kind = any(goods);
             const int price = TraderMarket::pack_price(kind);
             give_money(price);
-            if (!world->market->buy_pack(kind)) return false;
+            if (!world->market->buy_pack(kind).is_empty()) return false;
             expect("money", -price);
             expect(kind, TraderMarket::pack_qty(kind));
         } else if (choice == 1) {

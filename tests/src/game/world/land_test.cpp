@@ -221,7 +221,8 @@ TEST_F(Land, a_mortgage_lets_no_building_come_or_go) {
     // Whoever has chosen before the bank came is refused, and pays nothing.
     world->move_building("barn_a", "eggs", 0);
     world->move_building("coop_a", "dairy", 0);
-    EXPECT_FALSE(world->loading || world->market->hire("milk_hauler", 100));
+    EXPECT_FALSE(world->loading);
+    EXPECT_EQ(world->market->hire("milk_hauler", 100), "NOT AVAILABLE");
     EXPECT_EQ(world->money, money);
 
     world->freeze_region("dairy", false);

@@ -95,7 +95,6 @@ TEST_F(Pads, take_money_only_where_the_player_has_walked_and_stands_still) {
              walk(Vector2(1, 0), 0.2);
              world->travel_to_point(at, "HERE");
          }},
-        {"told a lower price", [&] { world->travel_to_point(at, "HERE", pad->remaining() - 1); }},
         {"behind a friend",
          [&] {
              world->following = true;
@@ -181,7 +180,8 @@ TEST_F(Pads, whose_price_is_pressed_sell_one_level_for_it) {
         world->missions->list.clear(); // they would pay for it
         const UnlockTile *pad = world->pad_of("coop_a");
         const int64_t left = world->money - pad->remaining();
-        world->travel_to_point(pad->get_position(), "HERE", pad->remaining());
+        world->travel_to_point(pad->get_position(), "HERE");
+        EXPECT_EQ(world->buy_tile("coop_a"), "");
         EXPECT_EQ(world->money, left);
         play(3);
         EXPECT_EQ(world->level_of("coop_a"), level + 1);
@@ -209,7 +209,8 @@ TEST_F(Pads, who_is_led_to_a_shop_and_buys_it_stands_before_it) {
         const UnlockTile *pad = world->pad_of(shop);
         ASSERT_TRUE(pad) << shop;
         const Vector3 middle = pad->get_position();
-        world->travel_to_point(middle, "HERE", pad->remaining());
+        world->travel_to_point(middle, "HERE");
+        EXPECT_EQ(world->buy_tile(shop), "");
         play(1);
         EXPECT_EQ(world->level_of(shop), 1);
         EXPECT_GT(world->player->get_position().z, middle.z + 1) << shop;
