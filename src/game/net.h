@@ -27,9 +27,10 @@ using namespace godot;
 // A singleton of the project, so `Net::inst` is there whenever a farm is. Sources: net/, a block each below.
 // What a peer sends is checked before it is kept: the roster's values have the types and sizes that status.cpp lists.
 //
-// Whoever a host has let in belongs to the room until a host removes him: he comes back unasked, and the others follow
-// him when he hosts it, or plays with the host. About any other guest the host player is asked, and any other host is
-// joined only by hand.
+// Whoever is let in belongs to the room until a host removes him: he comes back unasked, and is followed when he hosts
+// it. He shows that with the room's key, which every member gets and each removal changes, or with his own if he is on
+// the room's list. About any other guest the host player is asked, and any other host is joined only by hand.
+// Of two hosts of one room, he who has missed a removal leads his players to the other, and else he who has fewer.
 //
 // Signals:
 //   changed                         state, roster, found games or join requests
@@ -138,7 +139,9 @@ private:
 
     // --- discovery.cpp: finding games on the local network by broadcast.
 public:
-    // Address -> "n" name, "c" players, "s" room id, "t" last heard, "mode", "theme".
+    // Address -> "n" name, "c" players, "s" room id, "t" last heard, "mode", "theme"; and if he has shown that he
+    // belongs to this player's room "ahead": 1 if he knows of a removal that this player has missed, -1 the other way
+    // round.
     Dictionary found;
     bool searching = false;
 
@@ -147,12 +150,6 @@ public:
     static String local_ip(const String &towards = String()); // in the network of that address
     static bool is_own_address(const String &address);
     String own_address() const; // where the others reach this player
-    // Shows the host at `address` that one knows the token, and tells a listener nothing.
-    static String place_proof(const String &address, const String &nonce, const String &token);
-    // What host and guest sign to show each other that their tokens are theirs. The address that the host was called by
-    // is in it, so that neither can pass on what the other has signed.
-    static String oath(bool of_host, const String &address, const String &nonce);
-    static String friends_oath(const String &host, const String &nonce); // who signs it plays with the host
 
 private:
     Ref<PacketPeerUDP> disc_sock, find_sock; // the host's, the searcher's
@@ -163,11 +160,9 @@ private:
     void _announce(float dt);
     void _look_for_rooms(float dt);
     void _got_announcement(const PackedStringArray &words, const String &address);
-    void _ask_for_places(); // whether the hosts who announce this player's room know him from it
-    void _got_place_question(const String &text);
-    void _show_host(const String &address, const String &nonce); // to him who has just asked
-    void _got_vouch(const Dictionary &answer);
-    void _got_place_answer(const PackedStringArray &words, const String &address);
+    void _ask_hosts(); // who announce this player's room, whether they belong to it
+    void _show_host(const String &question);
+    void _got_proof(const PackedStringArray &words, const String &address);
     String _hello() const;
 
     // --- joining.cpp: opening a room, entering one, and who is let in. Texts answered are refusals, "" is success.
@@ -179,22 +174,25 @@ public:
     void accept_join(int peer);
     void decline_join(int peer, const String &why);
     int _key_of_tok(const String &token) const; // 0: nobody
+    // What a host or guest proves: which of them he is, at the address that was called, to him who has asked this.
+    static String claim(bool of_host, const String &address, const String &question);
+    static String seal(const String &key, const String &claim); // with a key of the room
 
 private:
     static constexpr int PROTOCOL = 6;
-    // Token -> whether he may still be around (he has not said goodbye), of all who belong to the room: the host's
-    // list, which the roster brings to everybody.
-    Dictionary insiders;
-    Dictionary vouched;  // tokens of hosts with whom a friend plays: one follows them, and that is all
+    // Every member gets both with the roster, and its next host goes on with them.
+    String keys;         // the room's, the newest first; each removal makes one
+    Dictionary let_in;   // token -> true: by a host player; false: removed since
+    Dictionary removed;  // token -> false: by this player, and so from all his rooms while the program runs
     Dictionary accepted; // peers whose admission is complete: all links that may speak and are spoken to
     // On the host: a link whose other end is not let in yet.
     struct Caller {
         enum { SILENT, CHALLENGED, HEARD } state = SILENT;
-        String nonce; // that he must sign to show that his token is his
-        String twin;  // what a member has signed with the same key
+        String question; // that his proof must answer
+        String twin;     // what a member has signed with the same key
     };
     std::map<int, Caller> callers; // by peer
-    String host_oath;              // what the host has signed for this player
+    String host_tok;               // of the host who has answered this player's question; "": none yet
 
     bool _open_server();
     bool _open_client(const String &address);
@@ -206,16 +204,21 @@ private:
     void _challenge(int peer, const Dictionary &message);     // the one who knocks
     void _got_challenge(const Dictionary &message);
     void _got_twin(int from, const Dictionary &message);
-    bool _is_known_host(const Dictionary &roster_message) const;
-    String _dialled() const;    // the address that the host was called by
-    static bool _renew_token(); // false: it must stay
-    void _meet(int caller);     // his link has come
+    String _dialled() const; // the address that the host was called by
+    static bool _renew_token();
+    void _meet(int caller); // his link has come
     void _turn_away(int caller);
     String _refusal(int peer, const String &token) const;
     void _accept(int peer, const Dictionary &request);
     void _welcome(int peer);
     void _joined(const Dictionary &roster_message);
-    void _refused(const String &why, const String &twin);
+    void _refused(const Dictionary &message);
+    String _seals(const String &claim) const;
+    Dictionary _proof(const String &claim) const;
+    bool _belongs(const String &claim, const Dictionary &proof) const;
+    void _renew_key();
+    void _read_lists(const Dictionary &room); // a roster message, or the record
+    void _join_lists(const Dictionary &his);
 
     // --- roster.cpp: the members, the room's mode and the slots of the shared map.
 public:
@@ -248,7 +251,6 @@ private:
     Dictionary _roster_msg() const;
     void _roster_all();
     Dictionary _listed_ids(const Dictionary &members) const;
-    static Dictionary _insiders_in(const Dictionary &room); // a roster message, or the record
     void _apply_roster(const Dictionary &message);
     void _rekey(const Dictionary &new_ids);
     void _slots_check();
@@ -278,8 +280,7 @@ private:
     void _start_reconnecting(float wait_s, float limit_s);
     void _lost_host(const String &next_ip = String());
     void _rc_tick(float dt);
-    float _successor_after_s() const;               // so long the host may still turn up
-    bool _is_his_turn(const String &address) const; // to be followed
+    float _successor_after_s() const; // so long the host may still turn up
     Array _rc_targets() const;
     void _rc_try();
     void _rc_fail();
@@ -301,9 +302,8 @@ public:
 
 private:
     float sought_since = 0; // the room
-    String place_nonce;     // of his question for it
-    float place_asked_at = 0;
-    Dictionary proven; // address that has answered it rightly -> the host's token
+    String question;        // for whoever hosts it
+    float asked_at = 0;
 
     void _remember();
     void _forget_last();
@@ -315,7 +315,7 @@ private:
     void _listen_for_last();
     Array _own_rooms() const; // where somebody hosts it who belongs to it
     void _look_for_own_room();
-    bool _has_less_company(const String &address) const; // than the other host of the room
+    bool _gives_way_to(const String &address) const; // the other host of the room
 
     // --- positions.cpp: where everybody walks.
 public:
@@ -548,8 +548,7 @@ public:
     void send_voice(const PackedByteArray &packet);
 
 private:
-    Dictionary unwanted; // token -> true: removed, false: only refused; for as long as the program runs
-
+    void _remove(const String &token);
     void _host_muted(bool on);
     void _vo(const PackedByteArray &packet); // remote
     void _got_kicked();

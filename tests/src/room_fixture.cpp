@@ -148,7 +148,7 @@ int RoomTest::knock(const String &name, const Dictionary &instead, const String 
     const Array questions = sent(peer, "who");
     if (questions.is_empty()) return peer;
     const String key = request["tok"] == Variant(save->token()) ? save->net_key : key_of(name); // copied with the save
-    request["by"] = identity::sign(key, Net::oath(false, request["at"], Dictionary(questions.back())["q"]));
+    request["by"] = identity::sign(key, Net::claim(false, request["at"], Dictionary(questions.back())["q"]));
     receive(peer, "join_req", request);
     return peer;
 }
@@ -174,9 +174,10 @@ int RoomTest::link_id() const { return open_wire().own_id; }
 void RoomTest::pick_up() { link(HOST, dialled.back()); }
 
 Dictionary RoomTest::roster_message(const std::vector<std::pair<int, String>> &players, const String &mode) const {
-    Dictionary members;
+    Dictionary members, let_in;
     for (const auto &[peer, name] : players) {
         const int64_t place = members.size();
+        let_in[name.is_empty() ? save->token() : token_of(name)] = true;
         members[peer] = D({{"n", name.is_empty() ? save->name : name},
                            {"tok", name.is_empty() ? save->token() : token_of(name)},
                            {"col", place},
@@ -184,7 +185,7 @@ Dictionary RoomTest::roster_message(const std::vector<std::pair<int, String>> &p
                            {"ip", vformat("10.0.0.%d", place + 1)},
                            {"away", false}});
     }
-    return D({{"roster", members}, {"sess", ROOM_ID}, {"mode", mode}});
+    return D({{"roster", members}, {"in", let_in}, {"keys", ROOM_KEY() + ","}, {"sess", ROOM_ID}, {"mode", mode}});
 }
 
 void RoomTest::join_room(const std::vector<String> &others, const String &mode) {
@@ -198,8 +199,9 @@ void RoomTest::join_room(const std::vector<String> &others, const String &mode) 
     net->get_multiplayer()->poll();
 }
 
-void RoomTest::swear_as_host(const String &name, const String &address) {
-    receive(HOST, "who", D({{"by", identity::sign(key_of(name), Net::oath(true, address, request["q"]))}}));
+void RoomTest::prove_as_host(const String &name, const String &called_at, const String &room_key) {
+    const String claim = Net::claim(true, called_at, request["q"]);
+    receive(HOST, "who", D({{"by", identity::sign(key_of(name), claim)}, {"seals", Net::seal(room_key, claim)}}));
 }
 
 // ---- Traffic
@@ -215,7 +217,8 @@ void RoomTest::receive_bytes(int link, const std::string &bytes) {
 }
 
 void RoomTest::receive(int peer, const String &type, const Dictionary &fields) {
-    if (type == "join_ok") swear_as_host(Dictionary(Dictionary(fields["roster"])[HOST])["n"], request["at"]);
+    if (type == "join_ok")
+        prove_as_host(Dictionary(Dictionary(fields["roster"])[HOST])["n"], request["at"], ROOM_KEY());
     if (net->is_host() || peer == HOST)
         receive_call(peer, "_m", Array::make(type, fields));
     else

@@ -4,11 +4,21 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 #include "src/game/identity.h"
-#include "src/game/net/dealing.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
 
 #include <godot_cpp/classes/multiplayer_api.hpp>
+
+// From the call to the roster:
+//
+//   guest: join_req   who he is, which address he has called ("at"), and a question
+//   host:  who        the proof for it, and his own question
+//   guest: join_req   the same again, with the proof for that
+//   host:  join_ok    the roster, with the room's keys; or join_no, and why
+//
+// A proof is signed with the player's own key ("by") and sealed with those of the room ("seals"). It covers the address
+// that was called and the other's question, so nobody can pass it on as his own. A host also gives his by datagram.
+// Older copies have no seals, and still older ones no keys of their own.
 
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
 static constexpr float ADMITTED_WITHIN_S = 12; // the host player may be asked about who comes back
@@ -16,9 +26,66 @@ static constexpr float SPEAKS_WITHIN_S = 5;    // an honest copy knocks as soon 
 static constexpr float TWIN_ANSWERS_WITHIN_S = 3;
 static constexpr int CALLS_AN_ADDRESS = 4; // of players who are not let in yet
 static constexpr int REASON_LENGTH = 80;
+static constexpr int KEY_DIGITS = 64, MOST_KEYS = 9, MOST_LISTED = 64;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
 static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS"; // whom somebody else passes on must not get in
+static const char *const REMOVED = "THE HOST REMOVED YOU FROM THIS GAME";
 static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // he gets a new one
+
+// ---- Who belongs to the room
+
+String Net::claim(bool of_host, const String &address, const String &question) {
+    return vformat("%s|%s|%s", of_host ? "host" : "guest", address, question);
+}
+
+String Net::seal(const String &key, const String &claim) {
+    const auto digest = [](const String &text) { return identity::digest(text.to_utf8_buffer()).hex_encode(); };
+    return digest(key + digest(claim));
+}
+
+String Net::_seals(const String &claim) const {
+    PackedStringArray seals;
+    for (const String &key : keys.split(",", false)) seals.push_back(seal(key, claim));
+    return String(",").join(seals);
+}
+
+Dictionary Net::_proof(const String &claim) const {
+    return D({{"by", identity::sign(Save::inst->net_key, claim)}, {"seals", _seals(claim)}});
+}
+
+// Host and guest are judged alike. A key from before the last removal is no pass: whoever was removed has it, too.
+bool Net::_belongs(const String &claim, const Dictionary &proof) const {
+    const String by = record::text(proof, "by"), token = identity::token_in(by);
+    if (!let_in.get(token, true) || !identity::is_signed(token, claim, by)) return false;
+    return let_in.has(token) ||
+           (!keys.is_empty() && record::text(proof, "seals").contains(seal(keys.left(KEY_DIGITS), claim)));
+}
+
+void Net::_renew_key() { keys = (identity::secret() + "," + keys).left(MOST_KEYS * (KEY_DIGITS + 1)); }
+
+static Dictionary list_in(const Dictionary &room) {
+    const Dictionary told = record::dictionary(room, "in");
+    Dictionary list;
+    for (const Variant &token : told.keys().slice(0, MOST_LISTED))
+        list[String(token).left(Net::TOKEN_LENGTH)] = record::flag(told, token);
+    return list;
+}
+
+void Net::_read_lists(const Dictionary &room) {
+    keys = record::text(room, "keys").left(MOST_KEYS * (KEY_DIGITS + 1));
+    let_in = list_in(room);
+}
+
+// The host of the room's other half has led it here, and tells whom he has let in or removed meanwhile.
+void Net::_join_lists(const Dictionary &his) {
+    for (const String token : his.keys()) {
+        const bool belongs = his[token];
+        if (belongs && !let_in.has(token)) let_in[token] = true;
+        if (!belongs && let_in.get(token, true) && token != Save::inst->token()) _remove(token);
+    }
+    for (const int peer : pending.keys()) // his players may have come before him
+        if (let_in.get(Dictionary(pending[peer])["tok"], false)) accept_join(peer);
+}
 
 // ---- Opening a room
 
@@ -32,6 +99,8 @@ bool Net::_open_server() {
     get_multiplayer()->set_multiplayer_peer(server);
     state = HOSTING;
     error = "";
+    if (keys.is_empty()) _renew_key();
+    let_in[Save::inst->token()] = true;
     host_ip = local_ip();
     host_name = Save::inst->name;
     _start_announcing();
@@ -44,6 +113,8 @@ String Net::host(const String &room_id, const String &room_mode, const String &r
     const Dictionary last = Save::inst->net_last;
     leave();
     if (id.is_empty() && Save::inst->net_key.is_empty()) _renew_token(); // where he returns to they know the old one
+    if (!id.is_empty() && record::text(last, "sess") == id) _read_lists(last);
+    let_in.merge(removed, true);
     if (!_open_server()) return error;
 
     _set_room(wanted_mode, wanted_theme);
@@ -51,8 +122,6 @@ String Net::host(const String &room_id, const String &room_mode, const String &r
     self_id = HOST;
     _merge_mine();
     if (shared_map()) member(HOST)["slot"] = 0;
-    if (record::text(last, "sess") == sess) insiders = _insiders_in(last);
-    insiders[Save::inst->token()] = true;
 
     UtilityFunctions::print("NET hosting ", host_ip, " session ", sess, " mode ", mode, " theme ", theme);
     _remember();
@@ -73,7 +142,7 @@ String Net::join(const String &address) {
     const String typed = address.strip_edges();
     leave();
     if (Save::inst->net_key.is_empty()) _renew_token();
-    place_nonce = identity::secret();
+    question = identity::secret();
     if (_open_client(typed)) {
         state = CONNECTING;
         error = "";
@@ -95,7 +164,7 @@ Dictionary Net::_hello_msg(bool reconnecting) const {
               {"re", reconnecting},
               {"ip", own_address()},
               {"at", _dialled()},
-              {"q", place_nonce}});
+              {"q", question}});
 }
 
 void Net::_on_connected() {
@@ -103,7 +172,7 @@ void Net::_on_connected() {
         rc_deadline = now() + ADMITTED_WITHIN_S;
     else
         state = AWAITING_ADMISSION;
-    host_oath = "";
+    host_tok = "";
     _send(HOST, "join_req", _hello_msg(state == RECONNECTING));
     _changed();
 }
@@ -115,37 +184,38 @@ void Net::_on_failed() {
         _end(NO_CONNECTION);
 }
 
-// A copied save has brought its token along, and an old one has no key to it. Partners in open deals know the player by
-// his, as long as anybody asks about them.
+// A copied save has brought its token along, and an old one has no key to it. Open deals go on: they have ids.
 bool Net::_renew_token() {
     Save *save = Save::inst;
-    if (!save->net_await.is_empty() || !save->net_gift.is_empty()) return false;
-    for (const Variant &id : save->net_doubt.keys()) {
-        const Dictionary doubt = record::dictionary(save->net_doubt, id);
-        if (dealing::waited_s(record::dictionary(doubt, "deal")) <= dealing::DOUBT_LASTS_S) return false;
-    }
     if (save->avatar.is_empty()) save->avatar = Avatars::default_for(save->net_tok); // he keeps his face
     save->net_tok = "";
     return save->save_data();
 }
 
 // Only somebody else with his key can sign what he has just asked for.
-static String twin_oath(const String &nonce) { return "twin|" + nonce; }
+static String twin_claim(const String &question) { return "twin|" + question; }
 
-void Net::_refused(const String &why, const String &twin) {
-    if (identity::is_signed(Save::inst->token(), twin_oath(place_nonce), twin) && _renew_token())
+void Net::_refused(const Dictionary &message) {
+    if (identity::is_signed(Save::inst->token(), twin_claim(question), record::text(message, "by")) && _renew_token())
         return void(join(_dialled()));
-    if (state == RECONNECTING) return _rc_fail();
-    const String reason = why.is_empty() ? String(DECLINED) : why.left(REASON_LENGTH);
-    _end(reason);
-    _note(reason);
+    const String told = record::text(message, "why").left(REASON_LENGTH), why = told.is_empty() ? DECLINED : told;
+    if (state == RECONNECTING) {
+        const bool is_out = record::flag(message, "out") && !host_tok.is_empty();
+        if (!is_out && why != DECLINED) error = why;
+        if (!is_out) return _rc_fail();
+        _forget_last();
+    }
+    _end(why);
+    _note(why);
 }
 
 void Net::_joined(const Dictionary &roster_message) {
     const bool is_first = state != RECONNECTING;
-    if (!is_first && !_is_known_host(roster_message)) return _rc_fail();
+    const Dictionary host = record::dictionary(record::dictionary(roster_message, "roster"), HOST);
+    if (!is_first && (host_tok.is_empty() || record::text(host, "tok") != host_tok)) return _rc_fail();
     const int old_id = self_id, new_id = int(get_multiplayer()->get_unique_id());
     state = JOINED;
+    error = "";
     search(false);
     if (roster.has(old_id) && old_id != new_id) _rekey(D({{old_id, new_id}}));
     self_id = new_id;
@@ -174,35 +244,29 @@ String Net::_dialled() const { return transport.address_of(HOST); }
 
 // Whoever has met a player knows his token. Only he can sign with its key.
 void Net::_challenge(int peer, const Dictionary &message) {
-    const String at = record::text(message, "at"), nonce = identity::secret();
-    callers[peer] = {Caller::CHALLENGED, nonce, ""};
-    const String own_oath = oath(true, at, record::text(message, "q"));
-    _send(peer, "who", D({{"q", nonce}, {"by", identity::sign(Save::inst->net_key, own_oath)}}));
+    callers[peer] = {Caller::CHALLENGED, identity::secret(), ""};
+    Dictionary answer = _proof(claim(true, record::text(message, "at"), record::text(message, "q")));
+    answer["q"] = callers[peer].question;
+    _send(peer, "who", answer);
 }
 
 void Net::_got_challenge(const Dictionary &message) {
-    if (!host_oath.is_empty()) return; // once is enough
-    host_oath = record::text(message, "by", "none");
+    if (state == RECONNECTING && !_belongs(claim(true, _dialled(), question), message)) return _rc_fail();
+    host_tok = identity::token_in(record::text(message, "by"));
     Dictionary request = _hello_msg(state == RECONNECTING);
-    request["by"] = identity::sign(Save::inst->net_key, oath(false, _dialled(), record::text(message, "q")));
+    request.merge(_proof(claim(false, _dialled(), record::text(message, "q"))));
+    if (self_id == HOST) request["in"] = let_in; // he has led his players here
     _send(HOST, "join_req", request);
 }
 
 // The host asks a member whether he has the same key as somebody who knocks, and gets his signature.
 void Net::_got_twin(int from, const Dictionary &message) {
     const int peer = record::count(message, "for", 0, 0, INT32_MAX);
-    const String oath = twin_oath(record::text(message, "q"));
+    const String claim = twin_claim(record::text(message, "q"));
     if (callers.contains(peer) && message.has("by"))
         callers[peer].twin = record::text(message, "by");
     else if (from == HOST && !message.has("by"))
-        _send(HOST, "twin", D({{"for", peer}, {"by", identity::sign(Save::inst->net_key, oath)}}));
-}
-
-// Anybody can announce the room's id, and show that he knows this player's token.
-bool Net::_is_known_host(const Dictionary &roster_message) const {
-    const String token = record::text(record::dictionary(record::dictionary(roster_message, "roster"), HOST), "tok");
-    return (insiders.has(token) || vouched.has(token)) &&
-           (!identity::has_key(token) || identity::is_signed(token, oath(true, _dialled(), place_nonce), host_oath));
+        _send(HOST, "twin", D({{"for", peer}, {"by", identity::sign(Save::inst->net_key, claim)}}));
 }
 
 // ---- Who is let in
@@ -234,7 +298,7 @@ void Net::_turn_away(int caller) {
 
 // A client chooses his peer id himself, so it may push out nobody.
 String Net::_refusal(int peer, const String &token) const {
-    if (unwanted.get(token, false)) return "THE HOST REMOVED YOU FROM THIS GAME";
+    if (!let_in.get(token, true)) return REMOVED;
     const int holder = _key_of_tok(token);
     if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
     if (holder && !lost(holder)) return DECLINED; // who really returns tries again, and by then he is missed
@@ -251,8 +315,8 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
         if (!is_own_address(at)) return decline_join(peer, NOT_HERE);
         if (caller.state == Caller::SILENT) return _challenge(peer, message);
     }
-    const String nonce = caller.nonce, signature = record::text(message, "by");
-    if (identity::has_key(token) && !identity::is_signed(token, oath(false, at, nonce), signature))
+    const String asked = caller.question, signature = record::text(message, "by");
+    if (identity::has_key(token) && !identity::is_signed(token, claim(false, at, asked), signature))
         return decline_join(peer, SAME_TOKEN);
     caller.state = Caller::HEARD;
 
@@ -261,9 +325,9 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
     if (!holder || lost(holder)) return _let_in_or_ask(peer, message);
     const String question = record::text(message, "q");
     _send(holder, "twin", D({{"for", peer}, {"q", question}}));
-    after(this, TWIN_ANSWERS_WITHIN_S, [this, peer, nonce, message, token, question] {
-        if (!callers.contains(peer) || callers[peer].nonce != nonce) return; // he has gone
-        if (identity::is_signed(token, twin_oath(question), callers[peer].twin)) return decline_join(peer, SAME_TOKEN);
+    after(this, TWIN_ANSWERS_WITHIN_S, [this, peer, asked, message, token, question] {
+        if (!callers.contains(peer) || callers[peer].question != asked) return; // he has gone
+        if (identity::is_signed(token, twin_claim(question), callers[peer].twin)) return decline_join(peer, SAME_TOKEN);
         heard.erase(_key_of_tok(token));
         _let_in_or_ask(peer, message);
     });
@@ -273,10 +337,10 @@ void Net::_let_in_or_ask(int peer, const Dictionary &message) {
     const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
     if (const String why = _refusal(peer, token); !why.is_empty()) return decline_join(peer, why);
     const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", transport.address_of(peer)}});
-    if (insiders.has(token) && identity::has_key(token)) return _accept(peer, request);
-    // Who returns knocks until he is in, whatever he is told. So he is asked about only until the host player says no.
-    if (record::flag(message, "re") && unwanted.has(token)) return decline_join(peer, DECLINED);
-
+    if (_belongs(claim(false, record::text(message, "at"), callers[peer].question), message)) {
+        _accept(peer, request);
+        return _join_lists(list_in(message));
+    }
     pending[peer] = request;
     emit_signal("join_requested", peer, name);
     _changed();
@@ -288,15 +352,15 @@ void Net::accept_join(int peer) {
     const Dictionary request = pending[peer];
     pending.erase(peer);
     if (const String why = _refusal(peer, request["tok"]); !why.is_empty()) return decline_join(peer, why);
+    let_in[request["tok"]] = true;
     _accept(peer, request);
 }
 
 void Net::decline_join(int peer, const String &why) {
     if (!callers.contains(peer)) return; // a question that stayed open too long
     callers[peer].state = Caller::HEARD;
-    if (pending.has(peer)) unwanted[Dictionary(pending[peer])["tok"]] = false;
-    pending.erase(peer);
-    _send(peer, "join_no", D({{"why", why}, {"by", callers[peer].twin}}));
+    const bool is_out = pending.erase(peer) || why == REMOVED; // and need not try again
+    _send(peer, "join_no", D({{"why", why}, {"by", callers[peer].twin}, {"out", is_out}}));
     _unlink_soon(peer);
     _changed();
 }
@@ -316,8 +380,6 @@ void Net::_accept(int peer, const Dictionary &request) {
     entry["away"] = false;
     callers.erase(peer);
     accepted[peer] = true;
-    unwanted.erase(token);
-    insiders[token] = true;
     heard[peer] = now();
     _remember();
     _welcome(peer);

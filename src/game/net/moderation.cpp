@@ -16,16 +16,24 @@ void Net::set_host_mute(int peer, bool on) {
 
 void Net::kick(int peer) {
     if (!is_host() || peer == HOST || !roster.has(peer)) return;
-    const String name = name_of(peer);
-    unwanted[tok_of(peer)] = true;
-    for (Dictionary *table : {&insiders, &vouched}) table->erase(tok_of(peer));
-    proven.clear(); // he may have shown that he was one
-    _remember();    // else he is in again after a crash
-    _send(peer, "kicked");
-    _remove_member(peer);
-    _unlink_soon(peer);
-    _note(vformat("%s WAS REMOVED FROM THE GAME", name));
-    _changed();
+    removed[tok_of(peer)] = false;
+    _remove(tok_of(peer));
+}
+
+// He may not be here, but have been removed in the half of the room that has come back.
+void Net::_remove(const String &token) {
+    let_in[token] = false;
+    _renew_key();
+    _seek_own_room(); // he may host it, and have shown that he belonged to it
+    if (const int peer = _key_of_tok(token)) {
+        const String name = name_of(peer);
+        _send(peer, "kicked");
+        _remove_member(peer);
+        _unlink_soon(peer);
+        _note(vformat("%s WAS REMOVED FROM THE GAME", name));
+    }
+    _roster_all();
+    _remember(); // else he is in again after a crash
 }
 
 // ---- What a member sees of them

@@ -12,7 +12,7 @@
 
 // Since the record was written.
 static constexpr int64_t UNASKED_WITHIN_S = 300, LISTENS_FOR_S = 3600, FORGOTTEN_AFTER_S = 7200;
-static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
+static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60, ALL_ARRIVE_WITHIN_S = 12;
 
 // ---- The record
 
@@ -20,15 +20,15 @@ static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60;
 void Net::_remember() {
     if (!online()) return;
     Save *save = Save::inst;
-    const Array tokens = insiders.keys();
     const String ip = is_host() ? local_ip() : host_ip;
     const bool is_new = record::text(save->net_last, "sess") != sess || record::text(save->net_last, "ip") != ip ||
-                        (is_host() && record::array(save->net_last, "toks") != tokens);
+                        record::text(save->net_last, "keys") != keys ||
+                        record::dictionary(save->net_last, "in") != let_in;
     save->net_last = D({{"ip", ip},
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},
-                        {"toks", tokens},
-                        {"around", insiders.values()},
+                        {"keys", keys},
+                        {"in", let_in.duplicate()},
                         {"at", clocks::whole_date_s()},
                         {"host", is_host()},
                         {"sip", sip},
@@ -109,9 +109,8 @@ void Net::_rejoin(const String &address, const String &name) {
 
 void Net::_seek_own_room() {
     sought_since = now();
-    place_nonce = identity::secret();
-    place_asked_at = 0;
-    proven.clear();
+    question = identity::secret();
+    asked_at = 0;
     found.clear(); // who announced it before may have given it up since
     search(true);
 }
@@ -119,14 +118,15 @@ void Net::_seek_own_room() {
 // He may have lost it, and is back when it turns up.
 void Net::_listen_for_last() {
     sess = record::text(Save::inst->net_last, "sess");
-    insiders = _insiders_in(Save::inst->net_last);
+    _read_lists(Save::inst->net_last);
     if (!sess.is_empty()) _seek_own_room();
 }
 
 Array Net::_own_rooms() const {
     Array addresses;
-    for (const String address : proven.keys())
-        if (record::text(record::dictionary(found, address), "s") == sess) addresses.push_back(address);
+    for (const String address : found.keys())
+        if (const Dictionary room = found[address]; room.has("ahead") && room["s"] == Variant(sess))
+            addresses.push_back(address);
     return addresses;
 }
 
@@ -136,7 +136,7 @@ void Net::_look_for_own_room() {
     if (is_lost && clocks::whole_date_s() - record::whole(last, "at") > LISTENS_FOR_S) return leave();
     for (const String address : _own_rooms()) {
         const String host = record::text(found[address], "n");
-        if (is_host() && _has_less_company(address)) {
+        if (is_host() && _gives_way_to(address)) {
             UtilityFunctions::print("NET the room goes on at ", address);
             return _lead_to(address, host, 0);
         }
@@ -146,13 +146,11 @@ void Net::_look_for_own_room() {
     }
 }
 
-// Of two hosts of one room he with less company leads it to the other one, or he with the lower address.
-bool Net::_has_less_company(const String &address) const {
-    if (!lost(_key_of_tok(proven[address]))) return false; // he is here
-    const int here = _live_count(), told = record::count(found[address], "c");
-    if (here > 1 && !vouched.has(proven[address])) return false; // he only says that somebody is with him
-    int around = !insiders.has(proven[address]);                 // a friend of theirs
-    for (const bool is_around : insiders.values()) around += is_around;
-    const int elsewhere = std::min(told, around - here); // whoever left has nobody with him
-    return std::pair(here, local_ip(address)) < std::pair(elsewhere, address) && here + told <= most_players(mode);
+// At a tie the lower address goes. Their players need time to arrive before they are counted.
+bool Net::_gives_way_to(const String &address) const {
+    const Dictionary other = found[address];
+    const int here = _live_count(), there = other["c"], ahead = other["ahead"];
+    if (here + there > most_players(mode)) return false;
+    if (ahead != 0) return ahead > 0;
+    return now() - sought_since > ALL_ARRIVE_WITHIN_S && std::pair(here, local_ip(address)) < std::pair(there, address);
 }

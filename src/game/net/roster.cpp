@@ -187,8 +187,8 @@ Dictionary Net::_roster_msg() const {
     Dictionary members;
     for (const int peer : roster.keys()) members[peer] = listing(member(peer), Dictionary());
     return D({{"roster", members},
-              {"toks", insiders.keys()},
-              {"around", insiders.values()},
+              {"keys", keys},
+              {"in", let_in},
               {"sess", sess},
               {"succ", succ},
               {"sip", sip},
@@ -215,14 +215,6 @@ Dictionary Net::_listed_ids(const Dictionary &members) const {
     return ids;
 }
 
-Dictionary Net::_insiders_in(const Dictionary &room) {
-    const Array tokens = record::array(room, "toks").slice(0, COLOURS), around = record::array(room, "around");
-    Dictionary insiders;
-    for (int i = 0; i < tokens.size(); i++)
-        insiders[String(tokens[i]).left(TOKEN_LENGTH)] = i >= around.size() || around[i] != Variant(false);
-    return insiders;
-}
-
 void Net::_apply_roster(const Dictionary &message) {
     const Dictionary members = record::dictionary(message, "roster"), ids = _listed_ids(members);
     const bool was_muted = host_muted(self_id);
@@ -244,7 +236,7 @@ void Net::_apply_roster(const Dictionary &message) {
         entry.merge(listing(record::dictionary(members, peer), entry), true);
         entry["tok"] = token;
     }
-    insiders = _insiders_in(message.has("toks") ? message : D({{"toks", ids.keys()}})); // an older host sends none
+    _read_lists(message);
     succ = record::count(message, "succ", succ, 0, INT32_MAX);
     sip = record::text(message, "sip", sip).left(ADDRESS_LENGTH);
     _set_room(record::text(message, "mode", mode), record::text(message, "th", theme));

@@ -238,10 +238,10 @@ void Net::_reset() {
 
     state = OFF;
     self_id = succ = 0;
-    sess = sip = rc_addr = "";
+    sess = keys = sip = rc_addr = "";
     if (sought) search(false); // the player has not asked for it
     for (Dictionary *table : _peer_tables()) table->clear();
-    for (Dictionary *table : {&pending, &insiders, &vouched, &sales}) table->clear();
+    for (Dictionary *table : {&pending, &let_in, &sales}) table->clear();
     callers.clear();
     _reset_chat();
     _reset_pictures();

@@ -49,10 +49,10 @@ private:
     // clang-format off
     static inline const std::vector<Kind> KINDS = {
         {"st", "id n m p v vp o c cap pets hl cl ip av ac bd nd tok slot away mu"},
-        {"fwd", "to t d"}, {"via", "f t d"}, {"join_req", "n proto tok sess re ip at q by"}, {"join_no", "why by"},
-        {"who", "q by"}, {"twin", "for q by"}, {"vouch", "say q ip port"},
-        {"join_ok", "roster toks around sess succ sip host mode th"},
-        {"roster", "roster toks around sess succ sip host mode th"},
+        {"fwd", "to t d"}, {"via", "f t d"}, {"join_req", "n proto tok sess re ip at q by seals in"}, {"join_no", "why by out"},
+        {"who", "q by seals"}, {"twin", "for q by"},
+        {"join_ok", "roster in keys sess succ sip host mode th"},
+        {"roster", "roster in keys sess succ sip host mode th"},
         {"migrate", "peer ip n sess"}, {"kicked", ""}, {"bye", ""}, {"hold", "s"},
         {"act", "t l w"}, {"chat", "id k n t p at av to"}, {"chat_hist", "l"}, {"av_req", "h"}, {"av_data", "h i n b"},
         {"offer", "id side kind n price"}, {"accept", "id"}, {"go", "id sh"}, {"decline", "id"}, {"fail", "id why"},

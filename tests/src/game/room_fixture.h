@@ -21,6 +21,7 @@ class RoomTest : public virtual FarmTest {
 protected:
     static constexpr int HOST = Net::HOST;
     static const char *const ROOM_ID; // of a room that is joined
+    static String ROOM_KEY() { return String("k").repeat(64); }
 
     Net *net = nullptr;
     std::set<int> silent;           // these peers answer no ping
@@ -48,11 +49,11 @@ protected:
     void pick_up(); // the address that is being dialled answers
     // Of a room in which these players (peer id, name) have their colours and slots in this order; "" is oneself.
     Dictionary roster_message(const std::vector<std::pair<int, String>> &players, const String &mode = "sep") const;
-    int link_id() const;                                           // the own peer id on the link that is open
-    void swear_as_host(const String &name, const String &address); // that he was called there
+    int link_id() const; // the own peer id on the link that is open
+    void prove_as_host(const String &name, const String &called_at, const String &room_key = "");
 
     // At once, even gifts, which wait for the frame's end. What another client says comes through the host. The host in
-    // a "join_ok" has sworn before.
+    // a "join_ok" has proved before that he belongs to the room.
     void receive(int peer, const String &type, const Dictionary &fields = {});
     void receive_call(int link, const char *method, const Array &arguments);
     void receive_bytes(int link, const std::string &bytes);

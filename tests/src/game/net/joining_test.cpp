@@ -3,8 +3,6 @@
 #include "src/game/avatars.h"
 #include "src/game/record.h"
 
-#include <godot_cpp/classes/time.hpp>
-
 namespace {
 
 class Joining : public RoomTest {
@@ -102,7 +100,7 @@ TEST_F(Joining, a_reopened_room_lets_in_unasked_only_who_was_in_it_a_moment_befo
         net->host(id, "sep", "");
     }
     EXPECT_TRUE(net->pending.has(knock("LISTENER", with_id)));
-    EXPECT_FALSE(record::array(save->net_last, "toks").has(token_of("EVE")));
+    EXPECT_EQ(refusal_of(knock("EVE")), "THE HOST REMOVED YOU FROM THIS GAME");
     EXPECT_TRUE(net->roster.has(knock("BOB")));
 }
 
@@ -172,38 +170,19 @@ TEST_F(Joining, an_older_copy_has_no_key_and_is_asked_about_each_time) {
         unlink(old);
     }
     EXPECT_TRUE(net->pending.has(knock("EVE", D({{"tok", without_key["tok"]}})))) << "who has a key, but to another";
-    Dictionary again = without_key.duplicate();
-    again["re"] = true; // he does so by himself, until he is in
-    const int unwanted = knock("OLD", again);
-    EXPECT_TRUE(net->pending.has(unwanted));
-    net->decline_join(unwanted, "");
-    EXPECT_FALSE(net->pending.has(knock("OLD", again)));
-    EXPECT_TRUE(net->pending.has(knock("OLD", without_key))) << "he asks anew";
 }
 
 TEST_F(Joining, who_has_no_key_gets_one_and_its_token_for_the_next_room) {
     const String older = "277a4f065396934e", own = save->token(), key = save->net_key;
-    const int64_t today = int64_t(Time::get_singleton()->get_unix_time_from_system()), day = 86400;
-    const auto in_doubt_since = [](int64_t date) { return D({{"t", D({{"deal", D({{"at", date}})}})}}); };
-    const struct {
-        String token, key;
-        Dictionary gifts, doubts;
-        bool keeps_it;
-    } cases[] = {{own, key, {}, {}, true},
-                 {older, "", {}, {}, false},
-                 {older, "", D({{"g", D({{"id", "g"}})}}), {}, true},
-                 {older, "", {}, in_doubt_since(today - 29 * day), true},
-                 {older, "", {}, in_doubt_since(today - 31 * day), false}}; // nobody asks about that one any more
-    for (const auto &[token, key, gifts, doubts, keeps_it] : cases) {
+    const struct { String token, key; } cases[] = {{own, key}, {older, ""}};
+    for (const auto &[token, key] : cases) {
         save->net_tok = token;
         save->net_key = key;
-        save->net_gift = gifts;
-        save->net_doubt = doubts;
         const String face = Avatars::mine();
         net->host(ROOM_ID, "sep", "");
         EXPECT_EQ(text_of(save->token()), text_of(token)) << "where he returns to they know it";
         net->join("10.0.0.1");
-        EXPECT_EQ(save->token() == token, keeps_it) << text_of(token) << json(gifts) << json(doubts);
+        EXPECT_EQ(save->token() == token, !key.is_empty()) << text_of(token);
         EXPECT_EQ(text_of(Avatars::mine()), text_of(face));
         save->avatar = "";
     }
@@ -221,10 +200,8 @@ TEST_F(Joining, who_plays_a_copied_save_gets_a_token_of_his_own_when_the_other_p
     };
     EXPECT_EQ(knock_where(key_of("EVE")), text_of(token)) << "anybody can say so";
     EXPECT_EQ(text_of(net->error), A_COPY);
-    save->net_await["t"] = Dictionary();
-    EXPECT_EQ(knock_where(key), text_of(token)) << "his partner knows him by it";
 
-    save->net_await.clear();
+    save->net_gift["g"] = D({{"id", "g"}}); // which the other player gives as well, and only one of them is booked
     const std::string own = knock_where(key);
     EXPECT_NE(own, text_of(token));
     save->load_data();
@@ -247,7 +224,7 @@ TEST_F(Joining, host_and_guest_swear_only_at_which_of_the_hosts_addresses_they_h
     receive(HOST, "who", D({{"q", "x"}, {"at", "10.0.0.9"}}));
     const Dictionary request = sent(HOST, "join_req").back();
     EXPECT_EQ(text_of(request["at"]), "192.168.77.1") << "the host knows no name of his own";
-    EXPECT_TRUE(identity::is_signed(save->token(), Net::oath(false, request["at"], "x"), request["by"]));
+    EXPECT_TRUE(identity::is_signed(save->token(), Net::claim(false, request["at"], "x"), request["by"]));
 
     host_room();
     for (const char *at : {"127.0.0.1", "10.0.0.9"}) { // where somebody else passes his word on
@@ -255,7 +232,7 @@ TEST_F(Joining, host_and_guest_swear_only_at_which_of_the_hosts_addresses_they_h
         receive(stranger, "join_req", D({{"proto", 6}, {"tok", token_of("EVE")}, {"at", at}, {"q", "x"}}));
         const Array answers = sent(stranger, "who");
         const String oath = answers.is_empty() ? String() : record::text(answers.back(), "by");
-        EXPECT_EQ(identity::is_signed(save->token(), Net::oath(true, at, "x"), oath), Net::is_own_address(at)) << at;
+        EXPECT_EQ(identity::is_signed(save->token(), Net::claim(true, at, "x"), oath), Net::is_own_address(at)) << at;
     }
 }
 

@@ -19,21 +19,22 @@ protected:
         const int run = getpid();
         return vformat("127.%d.%d.%d", 1 + (run >> 16 & 63) + 64 * machine, run >> 8 & 255, run & 255);
     }
+    // How its host shows that he belongs to the room, or fails to. Nobody here has let the stranger in.
     enum Answer {
         SILENT,
         ECHO,
-        FOR_ANOTHER_ADDRESS,
-        BY_EVE,
-        WITH_CYD,
-        WITH_BOBS_WORD_FOR_CYD,
-        WITH_BOB,
+        BY_BOB_WHO_WAS_CALLED_ELSEWHERE,
+        BY_STRANGER,
+        BY_STRANGER_WITH_FORMER_KEY,
+        BY_STRANGER_WITH_KEY,
+        BY_STRANGER_WITH_NEWER_KEY,
         BY_BOB,
-        BY_BOB_WITH_DAN
+        BY_BOB_WITH_KEY,
+        BY_BOB_WITH_FORMER_KEY
     };
-    static constexpr Answer LIES[] = {SILENT, ECHO, FOR_ANOTHER_ADDRESS, BY_EVE, WITH_CYD, WITH_BOBS_WORD_FOR_CYD};
+    static constexpr Answer LIES[] = {SILENT, ECHO, BY_BOB_WHO_WAS_CALLED_ELSEWHERE, BY_STRANGER,
+                                      BY_STRANGER_WITH_FORMER_KEY};
     Ref<PacketPeerUDP> other = memnew(PacketPeerUDP);
-    const char *bobs_host = "EVE";
-    float heard_since = -60; // for a minute already when the program starts
 
     void SetUp() override {
         RoomTest::SetUp();
@@ -47,8 +48,9 @@ protected:
         };
     }
     void announce(const String &room_id, int players, Answer answer = BY_BOB) {
-        net->found[OTHER()] =
-            D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}, {"since", heard_since}});
+        Dictionary room = record::dictionary(net->found, OTHER());
+        room.merge(D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}}), true);
+        net->found[OTHER()] = room;
         for (int i = 0; i < 10; i++) {
             play(.1);
             while (other->get_available_packet_count() > 0) reply(other->get_packet().get_string_from_utf8(), answer);
@@ -58,28 +60,28 @@ protected:
 private:
     void reply(const String &question, Answer answer) {
         const PackedStringArray words = question.split("|");
-        if (words.size() != 4 || answer == SILENT) return;
-        EXPECT_FALSE(question.contains(save->token()));
+        if (words.size() != 3 || answer == SILENT) return;
         other->set_dest_address(other->get_packet_ip(), other->get_packet_port());
-        other->put_packet(answer_to(words[2], words[3], answer).to_utf8_buffer());
+        other->put_packet(answer_to(words[2], answer).to_utf8_buffer());
     }
-    String answer_to(const String &nonce, const String &proof, Answer answer) const {
-        const auto oath = [&](const char *name, const String &address) {
-            return "SB_OATH|" + identity::sign(key_of(name), Net::oath(true, address, nonce));
-        };
-        const auto host_with = [&](const char *host, const char *name, const char *his_host) {
-            const String word = Net::friends_oath(token_of(his_host), nonce);
-            return oath(host, OTHER()) + "|" + identity::sign(key_of(name), word);
+    String answer_to(const String &question, Answer answer) const {
+        const String keys = record::text(save->net_last, "keys"), former = keys.substr(ROOM_KEY().length() + 1);
+        const auto proof = [&](const char *name, const String &known_keys, const String &address = OTHER()) {
+            const String claim = Net::claim(true, address, question);
+            String seals;
+            for (const String &key : known_keys.split(",", false)) seals += Net::seal(key, claim) + ",";
+            return vformat("SB_OATH|%s|%s", identity::sign(key_of(name), claim), seals);
         };
         switch (answer) {
-        case ECHO: return "SB_OATH|" + proof;
-        case FOR_ANOTHER_ADDRESS: return oath("BOB", "127.0.0.1");
-        case BY_EVE: return oath("EVE", OTHER());
-        case WITH_CYD: return host_with("EVE", "CYD", "EVE");
-        case WITH_BOBS_WORD_FOR_CYD: return host_with("EVE", "BOB", "CYD");
-        case WITH_BOB: return host_with(bobs_host, "BOB", bobs_host);
-        case BY_BOB_WITH_DAN: return host_with("BOB", "DAN", "BOB");
-        default: return oath("BOB", OTHER());
+        case ECHO: return vformat("SB_OATH|%s|%s", question, question);
+        case BY_BOB_WHO_WAS_CALLED_ELSEWHERE: return proof("BOB", keys, "127.0.0.1");
+        case BY_STRANGER: return proof("STRANGER", "");
+        case BY_STRANGER_WITH_FORMER_KEY: return proof("STRANGER", former);
+        case BY_STRANGER_WITH_KEY: return proof("STRANGER", keys);
+        case BY_STRANGER_WITH_NEWER_KEY: return proof("STRANGER", "newer," + keys);
+        case BY_BOB_WITH_KEY: return proof("BOB", keys);
+        case BY_BOB_WITH_FORMER_KEY: return proof("BOB", former);
+        default: return proof("BOB", "");
         }
     }
 };
@@ -135,41 +137,24 @@ TEST_F(Migration, a_phone_looked_at_for_a_moment_between_absences_goes_on_lookin
     }
 }
 
-TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_and_a_refusal_ends_only_the_try) {
+TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_after_its_host_and_a_refusal_ends_only_the_try) {
     join_with_successor(false);
     unlink(HOST);
-    play(13);
+    for (int second = 0; second < 3; second++) announce(ROOM_ID, 3);
+    EXPECT_EQ(text_of(dialled.front()), "10.0.0.1") << "she may be back";
+    EXPECT_EQ(text_of(dialled.back()), text_of(OTHER())) << "and he can prove that he is there";
+
+    join_with_successor(false);
+    unlink(HOST);
     for (const Answer answer : LIES) announce(ROOM_ID, 1, answer);
     for (const String &address : dialled) ASSERT_NE(address, OTHER()) << "anybody can announce the room's id";
     ASSERT_TRUE(play_until([&, tries = dialled.size()] { return dialled.size() > tries; }, 9));
-    announce(ROOM_ID, 1);
-    EXPECT_EQ(text_of(dialled.back()), text_of(OTHER())) << "at once, though another one is still being called";
+    for (int second = 0; second < 3; second++) announce(ROOM_ID, 1);
+    EXPECT_EQ(text_of(dialled.back()), text_of(OTHER())) << "soon, though another one is still being called";
     pick_up();
     receive(HOST, "join_no");
     play(.1);
     EXPECT_TRUE(net->state == Net::RECONNECTING && net->roster.size() == 4);
-}
-
-TEST_F(Migration, a_member_leads_nobody_away_while_the_host_or_her_successor_may_have_the_room) {
-    join_with_successor(false);
-    unlink(HOST);
-    for (int second = 0; second < 11; second++) announce(ROOM_ID, 3);
-    for (const String &address : dialled) ASSERT_NE(address, OTHER());
-    announce(ROOM_ID, 3);
-    announce(ROOM_ID, 3);
-    EXPECT_EQ(dialled.back(), OTHER());
-}
-
-// She may have been removed while he was away, and be the first whom he hears.
-TEST_F(Migration, who_hosts_the_room_alone_is_followed_later_than_who_plays_with_a_friend) {
-    join_with_successor(false);
-    unlink(HOST);
-    play(13);
-    heard_since = Net::now();
-    for (int second = 0; second < 10; second++) announce(ROOM_ID, 3, BY_BOB);
-    for (const String &address : dialled) ASSERT_NE(address, OTHER());
-    announce(ROOM_ID, 3, WITH_BOB);
-    EXPECT_EQ(dialled.back(), OTHER());
 }
 
 TEST_F(Migration, nobody_passes_for_the_host_whom_he_has_lost) {
@@ -188,25 +173,10 @@ TEST_F(Migration, nobody_passes_for_the_host_whom_he_has_lost) {
         dialled.clear();
         ASSERT_TRUE(play_until([&] { return !dialled.empty(); }, 12));
         pick_up();
-        swear_as_host(signs_as, was_called_at);
+        prove_as_host(signs_as, was_called_at);
         receive_call(HOST, "_m", Array::make("join_ok", roster_message({{HOST, poses_as}, {link_id(), ""}})));
         EXPECT_EQ(net->state == Net::JOINED, is_believed) << poses_as << " by " << signs_as;
     }
-}
-
-TEST_F(Migration, a_host_with_an_older_copy_is_known_where_he_was_though_he_can_sign_nothing) {
-    join_room();
-    const auto older = [&] {
-        const Dictionary message = roster_message({{HOST, "ANN"}, {link_id(), ""}});
-        Dictionary(Dictionary(message["roster"])[HOST])["tok"] = "277a4f065396934e";
-        return message;
-    };
-    receive(HOST, "roster", older());
-    unlink(HOST);
-    play(1);
-    pick_up();
-    receive_call(HOST, "_m", Array::make("join_ok", older()));
-    EXPECT_EQ(net->state, Net::JOINED);
 }
 
 TEST_F(Migration, the_successor_takes_over_and_keeps_everybodys_place_for_a_minute) {
@@ -238,49 +208,26 @@ TEST_F(Migration, the_successor_knows_the_others_by_their_tokens_wherever_they_c
     EXPECT_EQ(net->roster.size(), 4);
 }
 
-TEST_F(Migration, a_host_tells_only_who_was_in_his_room_that_it_is_theirs) {
+TEST_F(Migration, a_host_shows_himself_only_where_he_was_called) {
     int port = HOSTS_PORT;
     net->transport.socket = [&](int first_port, int) {
         const Ref<PacketPeerUDP> socket = memnew(PacketPeerUDP);
         while (first_port == HOSTS_PORT && !socket->is_bound()) socket->bind(++port, "127.0.0.1");
         return socket;
     };
-    const auto is_answered = [&](const String &address, const String &token) {
-        const String proof = Net::place_proof(address, "x", token);
-        other->set_dest_address("127.0.0.1", port);
-        other->put_packet(vformat("SB_MINE|%s|x|%s", address, proof).to_utf8_buffer());
-        play(.1);
-        const String answer = other->get_packet().get_string_from_utf8();
-        return identity::is_signed(save->token(), Net::oath(true, address, "x"), answer.trim_prefix("SB_OATH|"));
-    };
     host_room();
-    unlink(admit("BOB"));
-    play(12);
-    announce(net->sess, 0, WITH_BOB);
-    net->found.clear(); // so he asks no more
-    EXPECT_TRUE(is_answered("127.0.0.1", token_of("EVE"))) << "BOB plays with her: she may have to come here";
-    net->kick(admit("EVE"));
-    const int dan = admit("DAN");
-    EXPECT_TRUE(is_answered("127.0.0.1", token_of("BOB")));
-    Dictionary word = sent(dan, "vouch").back();
-    for (const char *said : {"SB_HOST|6|ANOTHER|8|room", "SB_OATH|as DAN says"}) {
-        word["say"] = said;
-        receive(dan, "vouch", word);
+    const String key = record::text(save->net_last, "keys").left(ROOM_KEY().length());
+    for (const String address : {"127.0.0.1", "127.0.0.9"}) {
+        other->set_dest_address("127.0.0.1", port);
+        other->put_packet(vformat("SB_MINE|%s|x", address).to_utf8_buffer());
+        play(.1);
+        const PackedStringArray answer = other->get_packet().get_string_from_utf8().split("|");
+        const String claim = Net::claim(true, address, "x");
+        EXPECT_EQ(answer.size() == 3 && identity::is_signed(save->token(), claim, answer[1]) &&
+                      answer[2] == Net::seal(key, claim),
+                  address == "127.0.0.1")
+            << text_of(address);
     }
-    EXPECT_EQ(text_of(other->get_packet().get_string_from_utf8()), "SB_OATH|as DAN says")
-        << "BOB may not know the host";
-    EXPECT_FALSE(is_answered("127.0.0.9", token_of("BOB"))) << "the question was for somebody else";
-    for (const char *name : {"EVE", "STRANGER"}) EXPECT_FALSE(is_answered("127.0.0.1", token_of(name))) << name;
-
-    join_room({"DAN", "EVE"});
-    Dictionary message = roster_message({{HOST, "ANN"}, {link_id(), ""}});
-    message["toks"] = Array::make(token_of("ANN"), token_of("DAN")); // he is away for long, and EVE was removed
-    receive(HOST, "roster", message);
-    receive(HOST, "migrate", D({{"peer", link_id()}, {"ip", "10.0.0.2"}, {"n", "ME"}}));
-    step();
-    for (const char *name : {"ANN", "DAN"}) EXPECT_TRUE(is_answered("127.0.0.1", token_of(name))) << name;
-    EXPECT_FALSE(is_answered("127.0.0.1", token_of("EVE")));
-    EXPECT_TRUE(net->roster.has(knock("DAN")) && !net->roster.has(knock("EVE")));
 }
 
 TEST_F(Migration, a_member_who_was_muted_may_talk_once_he_is_the_host) {
@@ -317,46 +264,19 @@ TEST_F(Migration, a_host_who_has_lost_everybody_joins_them_where_the_room_has_go
     EXPECT_EQ(int(net->member(9)["m"]), 77);
 }
 
-TEST_F(Migration, a_host_is_not_led_away_by_a_member_nor_by_somebody_whom_he_has_removed) {
+TEST_F(Migration, a_host_is_not_led_away_by_somebody_whom_he_has_removed) {
     host_room();
-    play(12);
-    const int eve = admit("EVE");
-    for (const char *name : {"BOB", "CAT"}) unlink(admit(name));
-    announce(net->sess, 5, BY_EVE);
-    ASSERT_TRUE(net->is_host());
-    net->kick(eve);
-    play(1);
-    announce(net->sess, 3, BY_EVE);
-    ASSERT_TRUE(net->is_host());
-    announce(net->sess, 3);
-    EXPECT_FALSE(net->is_host()) << "they may have lost him, and gone on";
-}
-
-TEST_F(Migration, a_host_counts_no_more_players_elsewhere_than_he_misses) {
-    host_room();
-    play(12);
+    for (const char *name : {"CAT", "DAN"}) unlink(admit(name));
     const int bob = admit("BOB");
-    unlink(admit("EVE"));
-    announce(net->sess, 5, BY_EVE);
-    EXPECT_TRUE(net->is_host()) << "she can only be alone";
-    unlink(bob);
-    announce(net->sess, 5, BY_EVE);
-    EXPECT_FALSE(net->is_host());
-}
-
-TEST_F(Migration, a_friends_word_for_other_hosts_neither_lets_them_in_nor_makes_company) {
-    host_room();
-    admit("CAT");
-    const int bob = admit("BOB");
-    receive(bob, "bye");
-    unlink(bob);
-    play(12);
-    for (const char *name : {"EVE", "FAY", "GUS"}) {
-        bobs_host = name;
-        announce(net->sess, 5, WITH_BOB);
-        EXPECT_TRUE(net->is_host() && net->pending.has(knock(name))) << name;
-        play(8); // until that room is forgotten
+    play(12.5);
+    net->kick(bob);
+    for (const Answer answer : {BY_BOB, BY_BOB_WITH_FORMER_KEY, BY_STRANGER_WITH_FORMER_KEY}) {
+        play(12.5);
+        announce(net->sess, 5, answer);
+        ASSERT_TRUE(net->is_host()) << answer;
     }
+    announce(net->sess, 5, BY_STRANGER_WITH_KEY);
+    EXPECT_FALSE(net->is_host()) << "whom his friends have let in";
 }
 
 TEST_F(Migration, a_flood_of_hosts_under_the_rooms_id_is_no_news) {
@@ -414,10 +334,9 @@ TEST_F(Migration, a_member_follows_the_room_and_keeps_what_he_knows_of_everybody
 TEST_F(Migration, who_follows_the_room_calls_its_next_host_then_whoever_has_it_now_and_at_last_the_old_host) {
     join_with_successor(false);
     receive(HOST, "migrate", D({{"peer", CAT}, {"ip", "10.0.0.4"}, {"n", "CAT"}}));
-    for (int second = 0; second < 11; second++) announce(ROOM_ID, 1);
-    for (const String &address : dialled) ASSERT_EQ(text_of(address), "10.0.0.4") << "any member can say that";
-    announce(ROOM_ID, 1);
-    announce(ROOM_ID, 1);
+    play(2);
+    EXPECT_EQ(dialled, std::vector<String>{"10.0.0.4"});
+    for (int second = 0; second < 3; second++) announce(ROOM_ID, 1);
     EXPECT_EQ(dialled.back(), OTHER());
 
     join_with_successor(false);
@@ -503,7 +422,8 @@ protected:
                             {"sess", ROOM_ID},
                             {"at", now - seconds},
                             {"host", as_host},
-                            {"toks", Array::make(token_of("ANN"), token_of("BOB"))},
+                            {"in", D({{token_of("ANN"), true}, {token_of("BOB"), true}})},
+                            {"keys", ROOM_KEY() + ",former,"},
                             {"mode", "map"}});
         save->net_last.merge(instead, true);
         build();
@@ -526,10 +446,10 @@ TEST_F(Rejoin, the_room_is_in_the_file_as_soon_as_it_is_joined_and_out_of_it_whe
     announce(ROOM_ID, 1);
     pick_up();
     Dictionary next = roster_message({{HOST, "BOB"}, {link_id(), ""}});
-    next["toks"] = Array::make(token_of("NEWCOMER"));
+    next["in"] = D({{token_of("NEWCOMER"), true}});
     receive(HOST, "join_ok", next);
     save->load_data();
-    EXPECT_TRUE(record::array(save->net_last, "toks").has(token_of("NEWCOMER"))) << "who may be the next host";
+    EXPECT_TRUE(record::dictionary(save->net_last, "in").has(token_of("NEWCOMER"))) << "who may be the next host";
     receive(HOST, "kicked");
     save->load_data();
     EXPECT_TRUE(save->net_last.is_empty());
@@ -581,34 +501,35 @@ TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {
     EXPECT_EQ(dialled, std::vector<String>{OTHER()});
 }
 
-TEST_F(Rejoin, of_two_hosts_of_a_room_he_with_less_company_leads_his_players_to_the_other) {
-    start_after(30, true, D({{"toks", Array::make(token_of("BOB"), token_of("DAN"), token_of("FAY"))}}));
-    const int cat = admit("CAT");
-    play(12);
-    announce(ROOM_ID, 2);
-    EXPECT_TRUE(net->is_host()) << "nobody but BOB says that he has company";
-    for (const int players : {1, 3}) { // with three it would hold five
-        announce(ROOM_ID, players, BY_BOB_WITH_DAN);
-        EXPECT_TRUE(net->is_host()) << players;
+TEST_F(Rejoin, of_two_hosts_of_a_room_one_leads_his_players_to_the_other) {
+    const struct {
+        const char *case_;
+        int players;
+        Answer answer;
+        bool leads;
+    } cases[] = {
+        {"he has fewer", 1, BY_BOB_WITH_KEY, false},
+        {"they would not fit into one room", 3, BY_BOB_WITH_KEY, false},
+        {"he has missed a removal", 2, BY_BOB_WITH_FORMER_KEY, false},
+        {"as many, and the higher address", 2, BY_BOB_WITH_KEY, true},
+        {"each has removed somebody", 2, BY_BOB, true},
+        {"a removal was missed here", 1, BY_STRANGER_WITH_NEWER_KEY, true},
+    };
+    for (const auto &[case_, players, answer, leads] : cases) {
+        dialled.clear();
+        start_after(30, true);
+        const int cat = admit("CAT");
+        play(12);
+        announce(ROOM_ID, players, answer);
+        EXPECT_EQ(!net->is_host(), leads) << case_;
+        if (leads) {
+            EXPECT_EQ(text_of(record::text(sent(cat, "migrate").back(), "ip")), text_of(OTHER()));
+            EXPECT_TRUE(is_linked(cat)) << "or the news might not reach her";
+            play(1);
+            EXPECT_EQ(dialled, std::vector<String>{OTHER()});
+        }
+        net->leave();
     }
-    announce(ROOM_ID, 2);
-    EXPECT_EQ(text_of(record::text(sent(cat, "migrate").back(), "ip")), text_of(OTHER()));
-    EXPECT_TRUE(is_linked(cat)) << "or the news might not reach her";
-    play(1);
-    EXPECT_EQ(dialled, std::vector<String>{OTHER()});
-}
-
-TEST_F(Rejoin, who_has_left_draws_no_company_away_however_many_he_says_are_with_him) {
-    start_after(30, true, D({{"mode", "sep"}}));
-    admit("CAT");
-    for (const char *name : {"DAN", "FAY", "BOB"}) {
-        const int friend_id = admit(name);
-        receive(friend_id, "bye");
-        unlink(friend_id);
-    }
-    play(12);
-    announce(ROOM_ID, 5);
-    EXPECT_TRUE(net->is_host());
 }
 
 class LostRoom : public Rejoin {
@@ -646,9 +567,9 @@ TEST_F(LostRoom, is_entered_again_when_it_turns_up_within_the_hour) {
     EXPECT_EQ(text_of(net->error), "") << "FRIENDS would say that he has lost it";
 }
 
-TEST_F(LostRoom, is_entered_again_when_a_friend_plays_there_with_a_host_whom_he_has_not_met) {
+TEST_F(LostRoom, is_entered_again_though_he_has_not_met_its_host) {
     lose_room();
-    announce(ROOM_ID, 2, WITH_BOB);
+    announce(ROOM_ID, 2, BY_STRANGER_WITH_NEWER_KEY);
     play(1);
     ASSERT_EQ(dialled, std::vector<String>{OTHER()});
     pick_up();
