@@ -28,9 +28,9 @@ using namespace godot;
 // What a peer sends is checked before it is kept: the roster's values have the types and sizes that status.cpp lists.
 //
 // Whoever is let in belongs to the room until a host removes him: he comes back unasked, and is followed when he hosts
-// it. He shows that with the room's key, which every member gets and each removal changes, or with his own if he is on
-// the room's list. About any other guest the host player is asked, and any other host is joined only by hand.
-// Of two hosts of one room, he who has missed a removal leads his players to the other, and else he who has fewer.
+// it. He shows the room's key, which every member gets and each removal changes, or his own, if he is on the room's
+// list. About any other guest the host player is asked, and any other host is joined only by hand. Of two hosts of one
+// room he who has missed a removal leads his players to the other, or else he who has fewer.
 //
 // Signals:
 //   changed                         state, roster, found games or join requests
@@ -280,7 +280,6 @@ private:
     void _start_reconnecting(float wait_s, float limit_s);
     void _lost_host(const String &next_ip = String());
     void _rc_tick(float dt);
-    float _successor_after_s() const; // so long the host may still turn up
     Array _rc_targets() const;
     void _rc_try();
     void _rc_fail();

@@ -83,6 +83,7 @@ void Copy::kill() {
 void Copy::freeze() { ::kill(-group, SIGSTOP); }
 void Copy::thaw() { ::kill(-group, SIGCONT); }
 void Copy::cut() { EXPECT_EQ(std::system(room_command("cut", network, machine).c_str()), 0); }
+void Copy::part() { EXPECT_EQ(std::system(room_command("part", network, machine).c_str()), 0); }
 void Copy::mend() { EXPECT_EQ(std::system(room_command("mend", network, machine).c_str()), 0); }
 
 bool Copy::runs() {

@@ -37,7 +37,8 @@ public:
     void kill(); // as a crash would
     void freeze();
     void thaw();
-    void cut(); // off the network
+    void cut();  // off the network
+    void part(); // from all but those who are parted, too
     void mend();
     bool runs();
 

@@ -205,6 +205,15 @@ TEST_F(RoomRun, the_room_is_handed_over_to_stay_and_to_leave) {
             EXPECT_EQ(player.count(alarm), 0) << player.name << ": " << alarm;
 }
 
+TEST_F(RoomRun, two_copies_on_one_computer_hand_a_room_to_each_other) {
+    Copy &ann = add("ANN"), &bob = add_beside(ann, "BOB");
+    ann.start("--net=host --autoaccept");
+    bob.start("--net=find");
+    ASSERT_TRUE(come_together({&ann, &bob}));
+    EXPECT_EQ(ann.order("handover BOB"), Variant(""));
+    EXPECT_TRUE(come_together({&bob, &ann}));
+}
+
 // SOWBROOK_ROOM_SECONDS=600 for the long run. No link may be lost for all that time. Only a copy that the computer has
 // left without a turn for seconds is an excuse, and then the time starts anew.
 TEST_F(RoomRun, eight_players_hold_a_room_while_packets_get_lost) {

@@ -55,10 +55,9 @@ Dictionary Net::_proof(const String &claim) const {
 
 // Host and guest are judged alike. A key from before the last removal is no pass: whoever was removed has it, too.
 bool Net::_belongs(const String &claim, const Dictionary &proof) const {
-    const String by = record::text(proof, "by"), token = identity::token_in(by);
-    if (!let_in.get(token, true) || !identity::is_signed(token, claim, by)) return false;
-    return let_in.has(token) ||
-           (!keys.is_empty() && record::text(proof, "seals").contains(seal(keys.left(KEY_DIGITS), claim)));
+    const String by = record::text(proof, "by"), token = identity::token_in(by), newest = keys.left(KEY_DIGITS);
+    const bool has_key = !keys.is_empty() && record::text(proof, "seals").contains(seal(newest, claim));
+    return let_in.get(token, has_key) && identity::is_signed(token, claim, by);
 }
 
 void Net::_renew_key() { keys = (identity::secret() + "," + keys).left(MOST_KEYS * (KEY_DIGITS + 1)); }

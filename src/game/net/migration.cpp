@@ -8,8 +8,7 @@
 static constexpr float RC_STEPS[] = {0.5f, 1, 2, 4, 5};                // seconds to the next try, by the tries made
 static constexpr float FIRST_TRY_S = 0.3f, FIRST_PLANNED_TRY_S = 1.2f; // the new host needs a moment
 static constexpr float ANSWERS_WITHIN_S = 3.5f, NO_ADDRESS_WAIT_S = 1, GIVE_UP_AFTER_S = 120;
-static constexpr float SUCCESSOR_AFTER_S = 10; // so long the old host may still turn up
-static constexpr float OLD_HOST_AFTER_S = 20;  // of a planned change that does not come off
+static constexpr float SUCCESSOR_AFTER_S = 10; // so long the host may still turn up
 static constexpr float LEAVE_AFTER_S = 0.6f;   // the news must be out first
 static constexpr float KEEP_PLACE_S = 60;      // of a member whose link is lost
 static constexpr int FORMER_HOST_IDS = 100000;
@@ -53,7 +52,7 @@ void Net::_rc_tick(float dt) {
         _end(error.is_empty() ? lost : error);
         _note(error);
         _test_log("gave up reconnecting");
-    } else if (elapsed > _successor_after_s() && _is_successor()) {
+    } else if (elapsed > SUCCESSOR_AFTER_S && _is_successor()) {
         _take_over();
     } else if (!rc_addr.is_empty()) {
         if (now() > rc_deadline) _rc_fail();
@@ -62,14 +61,12 @@ void Net::_rc_tick(float dt) {
     }
 }
 
-float Net::_successor_after_s() const { return succ == HOST ? OLD_HOST_AFTER_S : SUCCESSOR_AFTER_S; }
-
 // First the host, who may be back, then whoever hosts the room now. His successor need not have been heard.
 Array Net::_rc_targets() const {
     Array targets = _own_rooms();
     targets.erase(host_ip);
     targets.push_front(host_ip);
-    if (now() - sought_since > _successor_after_s() && !targets.has(sip)) targets.push_back(sip);
+    if (now() - sought_since > SUCCESSOR_AFTER_S && !targets.has(sip)) targets.push_back(sip);
     targets.erase("");
     return targets;
 }
@@ -105,10 +102,10 @@ void Net::_pick_successor() {
 
 // The room keeps its id, mode and theme. Everybody else is away until he has found the new address.
 void Net::_take_over() {
+    _close_peer(false);
+    if (!_open_server()) return; // he who hands it over from this computer still has the port
     UtilityFunctions::print("NET taking over as host");
     _test_log("became host");
-    _close_peer(false);
-    if (!_open_server()) return _end(error);
     rc_addr = "";
 
     Dictionary new_ids = D({{self_id, HOST}});
@@ -167,10 +164,10 @@ void Net::_got_migrate(const Dictionary &message) {
     const bool is_me = record::count(message, "peer", 0, 0, INT32_MAX) == self_id;
     _test_log(vformat("migrate to %s at %s", name, address));
     _note(is_me ? String("YOU ARE THE NEW HOST") : vformat("%s IS THE NEW HOST", name));
-    if (is_me)
-        _take_over();
-    else
-        _lost_host(address);
+    if (!is_me) return _lost_host(address);
+    succ = self_id;
+    _start_reconnecting(0, GIVE_UP_AFTER_S);
+    sought_since -= SUCCESSOR_AFTER_S; // he waits for nobody
 }
 
 // ---- Members go

@@ -24,7 +24,7 @@ void Net::kick(int peer) {
 void Net::_remove(const String &token) {
     let_in[token] = false;
     _renew_key();
-    _seek_own_room(); // he may host it, and have shown that he belonged to it
+    found.clear(); // he may host it, and have shown that he belonged to it
     if (const int peer = _key_of_tok(token)) {
         const String name = name_of(peer);
         _send(peer, "kicked");

@@ -22,8 +22,7 @@ void Net::_remember() {
     Save *save = Save::inst;
     const String ip = is_host() ? local_ip() : host_ip;
     const bool is_new = record::text(save->net_last, "sess") != sess || record::text(save->net_last, "ip") != ip ||
-                        record::text(save->net_last, "keys") != keys ||
-                        record::dictionary(save->net_last, "in") != let_in;
+                        (is_host() && record::dictionary(save->net_last, "in") != let_in);
     save->net_last = D({{"ip", ip},
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},

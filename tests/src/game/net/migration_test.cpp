@@ -237,7 +237,7 @@ TEST_F(Migration, a_member_who_was_muted_may_talk_once_he_is_the_host) {
     receive(HOST, "roster", message);
     EXPECT_TRUE(noted("THE HOST MUTED YOU"));
     receive(HOST, "migrate", D({{"peer", link_id()}, {"ip", "10.0.0.2"}, {"n", "ME"}}));
-    step();
+    play(.1);
     EXPECT_TRUE(net->is_host() && !net->host_muted(HOST) && net->host_muted(BOB));
 }
 
@@ -341,7 +341,7 @@ TEST_F(Migration, who_follows_the_room_calls_its_next_host_then_whoever_has_it_n
 
     join_with_successor(false);
     receive(HOST, "migrate", D({{"peer", CAT}, {"ip", "10.0.0.4"}, {"n", "CAT"}}));
-    play(19.5);
+    play(9.5);
     EXPECT_EQ(std::ranges::count(dialled, String("10.0.0.1")), 0);
     play(20);
     EXPECT_GT(std::ranges::count(dialled, String("10.0.0.1")), 0);
@@ -397,7 +397,7 @@ TEST_F(Migration, the_room_goes_only_to_somebody_who_is_here) {
     play(2);
     EXPECT_EQ(dialled, std::vector<String>{"10.0.0.4"});
     EXPECT_FALSE(noted("DAN LOST CONNECTION"));
-    play(17);
+    play(7);
     EXPECT_EQ(net->state, Net::RECONNECTING);
     play(3);
     EXPECT_TRUE(net->is_host() && net->roster.size() == 4 && net->tok_of(HOST) == save->token()) << "he takes it back";
@@ -442,8 +442,7 @@ TEST_F(Rejoin, the_room_is_in_the_file_as_soon_as_it_is_joined_and_out_of_it_whe
     EXPECT_EQ(text_of(net->sess), ROOM_ID) << "each change would be written at once";
 
     unlink(HOST);
-    play(12);
-    announce(ROOM_ID, 1);
+    for (int second = 0; second < 3; second++) announce(ROOM_ID, 1);
     pick_up();
     Dictionary next = roster_message({{HOST, "BOB"}, {link_id(), ""}});
     next["in"] = D({{token_of("NEWCOMER"), true}});
@@ -472,7 +471,7 @@ TEST_F(Rejoin, a_member_goes_straight_back) {
     pick_up();
     receive(HOST, "join_ok", roster_message({{HOST, "ANN"}, {link_id(), ""}}));
     receive(HOST, "migrate", D({{"peer", link_id()}, {"ip", "10.0.0.2"}, {"n", "ME"}}));
-    step();
+    play(.1);
     EXPECT_TRUE(net->pending.has(knock("BOB"))) << "ANN may have removed him meanwhile";
     EXPECT_TRUE(net->roster.has(knock("ANN")));
 }
