@@ -192,13 +192,13 @@ private:
         String twin;     // what a member has signed with the same key
     };
     std::map<int, Caller> callers; // by peer
-    String host_tok;               // of the host who has answered this player's question; "": none yet
+    bool host_belongs = false;     // to the room: he who has been called has proved it
 
     bool _open_server();
     bool _open_client(const String &address);
     void _on_connected();
     void _on_failed();
-    Dictionary _hello_msg(bool reconnecting) const;
+    Dictionary _hello_msg() const;
     void _got_join_request(int peer, const Dictionary &message);
     void _let_in_or_ask(int peer, const Dictionary &message); // he is who he says
     void _challenge(int peer, const Dictionary &message);     // the one who knocks

@@ -14,8 +14,8 @@ constexpr size_t LEAST = 3, MOST = 5; // players
 constexpr double TROUBLE_S[] = {3, 10, 30, 75, 150, 240};
 constexpr double MEET_WITHIN_S = 60, BACK_WITHIN_S = 120, UNASKED_WITHIN_S = 30;
 
-enum Trouble { NONE, KILLED, FROZEN, CUT_OFF };
-constexpr const char *TROUBLES[] = {"well", "killed", "frozen", "cut off"};
+enum Trouble { NONE, KILLED, FROZEN, CUT_OFF, PARTED };
+constexpr const char *TROUBLES[] = {"well", "killed", "frozen", "cut off", "parted with the others who are"};
 
 struct Friend {
     Copy *copy;
@@ -44,12 +44,13 @@ protected:
         if (trouble == KILLED) one.copy->kill();
         if (trouble == FROZEN) one.copy->freeze();
         if (trouble == CUT_OFF) one.copy->cut();
+        if (trouble == PARTED) one.copy->part();
     }
     void end(Friend &one) {
         const Trouble was = std::exchange(one.trouble, NONE);
         if (was == KILLED) one.copy->start();
         if (was == FROZEN) one.copy->thaw();
-        if (was == CUT_OFF) one.copy->mend();
+        if (was == CUT_OFF || was == PARTED) one.copy->mend();
         if (was != NONE) tell(one.copy->name + " is well again");
     }
 
@@ -108,7 +109,7 @@ protected:
             if (for_all)
                 begin(one, common, common_s);
             else if (one_in(2))
-                begin(one, Trouble(KILLED + dice() % 3), any(TROUBLE_S));
+                begin(one, Trouble(KILLED + dice() % 4), any(TROUBLE_S));
         }
     }
     void change_the_room() {
@@ -134,13 +135,10 @@ protected:
         wait_until(is_over, INFINITY);
     }
 
-    // A newcomer whose half of the room was the smaller one is new to the other half's host.
     void say_yes() {
-        for (const Friend &one : friends) {
-            for (const Friend &guest : friends) one.copy->order("admit " + guest.copy->name);
+        for (const Friend &one : friends)
             for (const std::string answer : {"REJOIN", "HOST AGAIN"})
                 if (one.copy->order("tap " + answer) == Variant(true)) tell(one.copy->name + " says " + answer);
-        }
     }
     void expect_all_together() {
         const double start_s = clock_s();

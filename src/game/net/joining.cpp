@@ -155,12 +155,12 @@ String Net::join(const String &address) {
     return state == CONNECTING ? String() : String(NO_CONNECTION);
 }
 
-Dictionary Net::_hello_msg(bool reconnecting) const {
+Dictionary Net::_hello_msg() const {
     return D({{"n", Save::inst->name},
               {"proto", PROTOCOL},
               {"tok", Save::inst->token()},
               {"sess", sess},
-              {"re", reconnecting},
+              {"re", state == RECONNECTING},
               {"ip", own_address()},
               {"at", _dialled()},
               {"q", question}});
@@ -171,8 +171,8 @@ void Net::_on_connected() {
         rc_deadline = now() + ADMITTED_WITHIN_S;
     else
         state = AWAITING_ADMISSION;
-    host_tok = "";
-    _send(HOST, "join_req", _hello_msg(state == RECONNECTING));
+    host_belongs = false;
+    _send(HOST, "join_req", _hello_msg());
     _changed();
 }
 
@@ -198,20 +198,18 @@ void Net::_refused(const Dictionary &message) {
     if (identity::is_signed(Save::inst->token(), twin_claim(question), record::text(message, "by")) && _renew_token())
         return void(join(_dialled()));
     const String told = record::text(message, "why").left(REASON_LENGTH), why = told.is_empty() ? DECLINED : told;
-    if (state == RECONNECTING) {
-        const bool is_out = record::flag(message, "out") && !host_tok.is_empty();
-        if (!is_out && why != DECLINED) error = why;
-        if (!is_out) return _rc_fail();
-        _forget_last();
+    if (state == RECONNECTING && !(host_belongs && record::flag(message, "out"))) {
+        error = why;
+        return _rc_fail();
     }
+    if (state == RECONNECTING) _forget_last();
     _end(why);
     _note(why);
 }
 
 void Net::_joined(const Dictionary &roster_message) {
     const bool is_first = state != RECONNECTING;
-    const Dictionary host = record::dictionary(record::dictionary(roster_message, "roster"), HOST);
-    if (!is_first && (host_tok.is_empty() || record::text(host, "tok") != host_tok)) return _rc_fail();
+    if (!is_first && !host_belongs) return _rc_fail();
     const int old_id = self_id, new_id = int(get_multiplayer()->get_unique_id());
     state = JOINED;
     error = "";
@@ -250,9 +248,9 @@ void Net::_challenge(int peer, const Dictionary &message) {
 }
 
 void Net::_got_challenge(const Dictionary &message) {
-    if (state == RECONNECTING && !_belongs(claim(true, _dialled(), question), message)) return _rc_fail();
-    host_tok = identity::token_in(record::text(message, "by"));
-    Dictionary request = _hello_msg(state == RECONNECTING);
+    host_belongs = _belongs(claim(true, _dialled(), question), message);
+    if (state == RECONNECTING && !host_belongs) return _rc_fail();
+    Dictionary request = _hello_msg();
     request.merge(_proof(claim(false, _dialled(), record::text(message, "q"))));
     if (self_id == HOST) request["in"] = let_in; // he has led his players here
     _send(HOST, "join_req", request);
