@@ -139,9 +139,8 @@ private:
 
     // --- discovery.cpp: finding games on the local network by broadcast.
 public:
-    // Address -> "n" name, "c" players, "s" room id, "t" last heard, "mode", "theme"; and if he has shown that he
-    // belongs to this player's room "ahead": 1 if he knows of a removal that this player has missed, -1 the other way
-    // round.
+    // Address -> "n" name, "c" players, "s" room id, "t" last heard, "mode", "theme". If he has proved that he belongs
+    // to this player's room also "ahead": 1 if he knows of a removal that was missed here, -1 the other way round.
     Dictionary found;
     bool searching = false;
 
@@ -174,13 +173,13 @@ public:
     void accept_join(int peer);
     void decline_join(int peer, const String &why);
     int _key_of_tok(const String &token) const; // 0: nobody
-    // What a host or guest proves: which of them he is, at the address that was called, to him who has asked this.
+    // What host and guest prove to each other, at the address that was called.
     static String claim(bool of_host, const String &address, const String &question);
     static String seal(const String &key, const String &claim); // with a key of the room
 
 private:
     static constexpr int PROTOCOL = 6;
-    // Every member gets both with the roster, and its next host goes on with them.
+    // The first two go to every member with the roster, and a next host goes on with them.
     String keys;         // the room's, the newest first; each removal makes one
     Dictionary let_in;   // token -> true: by a host player; false: removed since
     Dictionary removed;  // token -> false: by this player, and so from all his rooms while the program runs
@@ -213,7 +212,6 @@ private:
     void _welcome(int peer);
     void _joined(const Dictionary &roster_message);
     void _refused(const Dictionary &message);
-    String _seals(const String &claim) const;
     Dictionary _proof(const String &claim) const;
     bool _belongs(const String &claim, const Dictionary &proof) const;
     void _renew_key();

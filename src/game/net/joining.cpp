@@ -11,14 +11,14 @@
 
 // From the call to the roster:
 //
-//   guest: join_req   who he is, which address he has called ("at"), and a question
-//   host:  who        the proof for it, and his own question
-//   guest: join_req   the same again, with the proof for that
+//   guest: join_req   who he is, the address that he has called ("at"), and a question ("q")
+//   host:  who        his proof, and a question of his own
+//   guest: join_req   the same again, with his proof
 //   host:  join_ok    the roster, with the room's keys; or join_no, and why
 //
 // A proof is signed with the player's own key ("by") and sealed with those of the room ("seals"). It covers the address
 // that was called and the other's question, so nobody can pass it on as his own. A host also gives his by datagram.
-// Older copies have no seals, and still older ones no keys of their own.
+// Older copies know no room's key, and still older ones have none of their own.
 
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
 static constexpr float ADMITTED_WITHIN_S = 12; // the host player may be asked about who comes back
@@ -43,14 +43,10 @@ String Net::seal(const String &key, const String &claim) {
     return digest(key + digest(claim));
 }
 
-String Net::_seals(const String &claim) const {
+Dictionary Net::_proof(const String &claim) const {
     PackedStringArray seals;
     for (const String &key : keys.split(",", false)) seals.push_back(seal(key, claim));
-    return String(",").join(seals);
-}
-
-Dictionary Net::_proof(const String &claim) const {
-    return D({{"by", identity::sign(Save::inst->net_key, claim)}, {"seals", _seals(claim)}});
+    return D({{"by", identity::sign(Save::inst->net_key, claim)}, {"seals", String(",").join(seals)}});
 }
 
 // Host and guest are judged alike. A key from before the last removal is no pass: whoever was removed has it, too.
