@@ -28,9 +28,9 @@ using namespace godot;
 // What a peer sends is checked before it is kept: the roster's values have the types and sizes that status.cpp lists.
 //
 // Whoever is let in belongs to the room until a host removes him: he comes back unasked, and is followed when he hosts
-// it. He shows the room's key, which every member gets and each removal changes, or his own, if he is on the room's
-// list. About any other guest the host player is asked, and any other host is joined only by hand. Of two hosts of one
-// room he who has missed a removal leads his players to the other, or else he who has fewer.
+// it. He shows the room's key, which every member gets and each removal changes; or he is on its list, and for a host
+// so is whoever gave him the room. About any other guest the host player is asked, and any other host is joined only by
+// hand. Of two hosts he who has missed a removal leads his players to the other, or else he who has fewer.
 //
 // Signals:
 //   changed                         state, roster, found games or join requests
@@ -159,7 +159,6 @@ private:
     void _announce(float dt);
     void _look_for_rooms(float dt);
     void _got_announcement(const PackedStringArray &words, const String &address);
-    void _ask_hosts(); // who announce this player's room, whether they belong to it
     void _show_host(const String &question);
     void _got_proof(const PackedStringArray &words, const String &address);
     String _hello() const;
@@ -179,10 +178,11 @@ public:
 
 private:
     static constexpr int PROTOCOL = 6;
-    // The first two go to every member with the roster, and a next host goes on with them.
+    // Both go to every member with the roster, and its next host goes on with them.
     String keys;         // the room's, the newest first; each removal makes one
     Dictionary let_in;   // token -> true: by a host player; false: removed since
-    Dictionary removed;  // token -> false: by this player, and so from all his rooms while the program runs
+    Dictionary unwanted; // tokens that this player has removed -> true; addresses that he has declined -> until when
+    String given_by;     // token of the host whom he has the room from; "": he has opened it
     Dictionary accepted; // peers whose admission is complete: all links that may speak and are spoken to
     // On the host: a link whose other end is not let in yet.
     struct Caller {
@@ -191,7 +191,7 @@ private:
         String twin;     // what a member has signed with the same key
     };
     std::map<int, Caller> callers; // by peer
-    bool host_belongs = false;     // to the room: he who has been called has proved it
+    String host_tok;               // of the host who was called, once he has proved it
 
     bool _open_server();
     bool _open_client(const String &address);
@@ -213,7 +213,7 @@ private:
     void _joined(const Dictionary &roster_message);
     void _refused(const Dictionary &message);
     Dictionary _proof(const String &claim) const;
-    bool _belongs(const String &claim, const Dictionary &proof) const;
+    bool _belongs(bool as_host, const String &claim, const Dictionary &proof) const;
     void _renew_key();
     void _read_lists(const Dictionary &room); // a roster message, or the record
     void _join_lists(const Dictionary &his);
@@ -278,7 +278,6 @@ private:
     void _start_reconnecting(float wait_s, float limit_s);
     void _lost_host(const String &next_ip = String());
     void _rc_tick(float dt);
-    Array _rc_targets() const;
     void _rc_try();
     void _rc_fail();
     bool _is_successor() const { return succ != 0 && succ == self_id; }
@@ -300,7 +299,6 @@ public:
 private:
     float sought_since = 0; // the room
     String question;        // for whoever hosts it
-    float asked_at = 0;
 
     void _remember();
     void _forget_last();
@@ -545,7 +543,7 @@ public:
     void send_voice(const PackedByteArray &packet);
 
 private:
-    void _remove(const String &token);
+    void _remove(const Array &tokens);
     void _host_muted(bool on);
     void _vo(const PackedByteArray &packet); // remote
     void _got_kicked();

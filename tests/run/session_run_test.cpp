@@ -28,8 +28,10 @@ TEST_F(RoomRun, players_find_the_room_are_let_in_or_refused_and_see_each_other_w
     ann.order("refuse EVE NOT TODAY");
     EXPECT_TRUE(eve.says("NOTE NOT TODAY"));
 
-    eve.order("join " + ann.address);
-    ASSERT_TRUE(wait_until([&] { return waiting() == 1; }));
+    ASSERT_TRUE(wait_until([&] { // she is not asked about at once
+        if (number(eve.state(), "state") == OFF) eve.order("join " + ann.address);
+        return waiting() == 1;
+    }));
     ann.order("admit EVE");
     ASSERT_TRUE(come_together({&ann, &bob, &eve}));
     const auto bobs_z = [&] { return double(Array(eve.member("BOB").get("sample", Array::make(0, 0, 0)))[2]); };

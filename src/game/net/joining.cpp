@@ -23,12 +23,13 @@
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
 static constexpr float ADMITTED_WITHIN_S = 12; // the host player may be asked about who comes back
 static constexpr float SPEAKS_WITHIN_S = 5;    // an honest copy knocks as soon as it is linked
-static constexpr float TWIN_ANSWERS_WITHIN_S = 3;
+static constexpr float TWIN_ANSWERS_WITHIN_S = 3, ASKS_AGAIN_AFTER_S = 10;
 static constexpr int CALLS_AN_ADDRESS = 4; // of players who are not let in yet
 static constexpr int REASON_LENGTH = 80;
 static constexpr int KEY_DIGITS = 64, MOST_KEYS = 9, MOST_LISTED = 64;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
 static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS"; // whom somebody else passes on must not get in
+static const char *const NOBODY = "?";                               // has proved that he is the host
 static const char *const REMOVED = "THE HOST REMOVED YOU FROM THIS GAME";
 static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // he gets a new one
 
@@ -46,14 +47,18 @@ String Net::seal(const String &key, const String &claim) {
 Dictionary Net::_proof(const String &claim) const {
     PackedStringArray seals;
     for (const String &key : keys.split(",", false)) seals.push_back(seal(key, claim));
-    return D({{"by", identity::sign(Save::inst->net_key, claim)}, {"seals", String(",").join(seals)}});
+    return D(
+        {{"by", identity::sign(Save::inst->net_key, claim)}, {"seals", String(",").join(seals)}, {"from", given_by}});
 }
 
-// Host and guest are judged alike. A key from before the last removal is no pass: whoever was removed has it, too.
-bool Net::_belongs(const String &claim, const Dictionary &proof) const {
-    const String by = record::text(proof, "by"), token = identity::token_in(by), newest = keys.left(KEY_DIGITS);
-    const bool has_key = !keys.is_empty() && record::text(proof, "seals").contains(seal(newest, claim));
-    return let_in.get(token, has_key) && identity::is_signed(token, claim, by);
+// A key from before the last removal is no pass: whoever was removed has it, too. And a friend may host a room that
+// somebody else has given him under this one's id.
+bool Net::_belongs(bool as_host, const String &claim, const Dictionary &proof) const {
+    const String by = record::text(proof, "by"), token = identity::token_in(by), from = record::text(proof, "from");
+    const String seals = record::text(proof, "seals"), newest = keys.left(KEY_DIGITS);
+    const bool has_key = !keys.is_empty() && seals.contains(seal(newest, claim));
+    const bool is_listed = let_in.has(token) && (!as_host || from.is_empty() || let_in.get(from, false));
+    return (has_key || is_listed) && let_in.get(token, true) && identity::is_signed(token, claim, by);
 }
 
 void Net::_renew_key() { keys = (identity::secret() + "," + keys).left(MOST_KEYS * (KEY_DIGITS + 1)); }
@@ -71,13 +76,15 @@ void Net::_read_lists(const Dictionary &room) {
     let_in = list_in(room);
 }
 
-// The host of the room's other half has led it here, and tells whom he has let in or removed meanwhile.
+// Whoever has led the room's other half here tells whom he has let in or removed there.
 void Net::_join_lists(const Dictionary &his) {
+    Array out;
     for (const String token : his.keys()) {
         const bool belongs = his[token];
         if (belongs && !let_in.has(token)) let_in[token] = true;
-        if (!belongs && let_in.get(token, true) && token != Save::inst->token()) _remove(token);
+        if (!belongs && let_in.get(token, true) && token != Save::inst->token()) out.push_back(token);
     }
+    if (!out.is_empty()) _remove(out);
     for (const int peer : pending.keys()) // his players may have come before him
         if (let_in.get(Dictionary(pending[peer])["tok"], false)) accept_join(peer);
 }
@@ -108,8 +115,10 @@ String Net::host(const String &room_id, const String &room_mode, const String &r
     const Dictionary last = Save::inst->net_last;
     leave();
     if (id.is_empty() && Save::inst->net_key.is_empty()) _renew_token(); // where he returns to they know the old one
-    if (!id.is_empty() && record::text(last, "sess") == id) _read_lists(last);
-    let_in.merge(removed, true);
+    if (!id.is_empty() && record::text(last, "sess") == id) {
+        _read_lists(last);
+        given_by = record::text(last, "from");
+    }
     if (!_open_server()) return error;
 
     _set_room(wanted_mode, wanted_theme);
@@ -167,7 +176,7 @@ void Net::_on_connected() {
         rc_deadline = now() + ADMITTED_WITHIN_S;
     else
         state = AWAITING_ADMISSION;
-    host_belongs = false;
+    host_tok = NOBODY;
     _send(HOST, "join_req", _hello_msg());
     _changed();
 }
@@ -194,7 +203,7 @@ void Net::_refused(const Dictionary &message) {
     if (identity::is_signed(Save::inst->token(), twin_claim(question), record::text(message, "by")) && _renew_token())
         return void(join(_dialled()));
     const String told = record::text(message, "why").left(REASON_LENGTH), why = told.is_empty() ? DECLINED : told;
-    if (state == RECONNECTING && !(host_belongs && record::flag(message, "out"))) {
+    if (state == RECONNECTING && (host_tok == NOBODY || !record::flag(message, "out"))) {
         error = why;
         return _rc_fail();
     }
@@ -205,7 +214,8 @@ void Net::_refused(const Dictionary &message) {
 
 void Net::_joined(const Dictionary &roster_message) {
     const bool is_first = state != RECONNECTING;
-    if (!is_first && !host_belongs) return _rc_fail();
+    if (!is_first && host_tok == NOBODY) return _rc_fail();
+    given_by = host_tok;
     const int old_id = self_id, new_id = int(get_multiplayer()->get_unique_id());
     state = JOINED;
     error = "";
@@ -214,7 +224,7 @@ void Net::_joined(const Dictionary &roster_message) {
     self_id = new_id;
     if (!rc_addr.is_empty()) host_ip = std::exchange(rc_addr, String());
 
-    if (is_first) sess = record::text(roster_message, "sess").left(ROOM_ID_LENGTH);
+    sess = record::text(roster_message, "sess").left(ROOM_ID_LENGTH);
     host_name = record::text(roster_message, "host").left(NAME_LENGTH);
     _apply_roster(roster_message);
     _merge_mine();
@@ -244,8 +254,9 @@ void Net::_challenge(int peer, const Dictionary &message) {
 }
 
 void Net::_got_challenge(const Dictionary &message) {
-    host_belongs = _belongs(claim(true, _dialled(), question), message);
-    if (state == RECONNECTING && !host_belongs) return _rc_fail();
+    const String told = claim(true, _dialled(), question), by = record::text(message, "by");
+    if (state == RECONNECTING && !_belongs(true, told, message)) return _rc_fail();
+    if (identity::is_signed(identity::token_in(by), told, by)) host_tok = identity::token_in(by);
     Dictionary request = _hello_msg();
     request.merge(_proof(claim(false, _dialled(), record::text(message, "q"))));
     if (self_id == HOST) request["in"] = let_in; // he has led his players here
@@ -291,7 +302,7 @@ void Net::_turn_away(int caller) {
 
 // A client chooses his peer id himself, so it may push out nobody.
 String Net::_refusal(int peer, const String &token) const {
-    if (!let_in.get(token, true)) return REMOVED;
+    if (unwanted.get(token, false) || !let_in.get(token, true)) return REMOVED;
     const int holder = _key_of_tok(token);
     if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
     if (holder && !lost(holder)) return DECLINED; // who really returns tries again, and by then he is missed
@@ -330,10 +341,13 @@ void Net::_let_in_or_ask(int peer, const Dictionary &message) {
     const String token = record::text(message, "tok"), name = record::text(message, "n", "PLAYER").left(NAME_LENGTH);
     if (const String why = _refusal(peer, token); !why.is_empty()) return decline_join(peer, why);
     const Dictionary request = D({{"n", name}, {"tok", token}, {"ip", transport.address_of(peer)}});
-    if (_belongs(claim(false, record::text(message, "at"), callers[peer].question), message)) {
+    const String told = claim(false, record::text(message, "at"), callers[peer].question);
+    if (_belongs(false, told, message)) {
         _accept(peer, request);
-        return _join_lists(list_in(message));
+        if (_belongs(true, told, message)) _join_lists(list_in(message));
+        return;
     }
+    if (now() < float(unwanted.get(request["ip"], 0))) return decline_join(peer, DECLINED);
     pending[peer] = request;
     emit_signal("join_requested", peer, name);
     _changed();
@@ -352,6 +366,7 @@ void Net::accept_join(int peer) {
 void Net::decline_join(int peer, const String &why) {
     if (!callers.contains(peer)) return; // a question that stayed open too long
     callers[peer].state = Caller::HEARD;
+    if (pending.has(peer)) unwanted[transport.address_of(peer)] = now() + ASKS_AGAIN_AFTER_S;
     const bool is_out = pending.erase(peer) || why == REMOVED; // and need not try again
     _send(peer, "join_no", D({{"why", why}, {"by", callers[peer].twin}, {"out", is_out}}));
     _unlink_soon(peer);

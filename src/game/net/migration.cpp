@@ -62,18 +62,10 @@ void Net::_rc_tick(float dt) {
 }
 
 // First the host, who may be back, then whoever hosts the room now. His successor need not have been heard.
-Array Net::_rc_targets() const {
-    Array targets = _own_rooms();
-    targets.erase(host_ip);
-    targets.push_front(host_ip);
-    if (now() - sought_since > SUCCESSOR_AFTER_S && !targets.has(sip)) targets.push_back(sip);
-    targets.erase("");
-    return targets;
-}
-
 void Net::_rc_try() {
-    const Array targets = _rc_targets();
-    if (targets.is_empty()) return;
+    Array targets = Array::make(host_ip);
+    targets.append_array(_own_rooms());
+    if (now() - sought_since > SUCCESSOR_AFTER_S && !sip.is_empty()) targets.push_back(sip);
     rc_addr = targets[rc_tries++ % targets.size()];
     _close_peer(false);
     if (!_open_client(rc_addr)) return _rc_fail();

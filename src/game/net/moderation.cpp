@@ -16,24 +16,26 @@ void Net::set_host_mute(int peer, bool on) {
 
 void Net::kick(int peer) {
     if (!is_host() || peer == HOST || !roster.has(peer)) return;
-    removed[tok_of(peer)] = false;
-    _remove(tok_of(peer));
+    unwanted[tok_of(peer)] = true;
+    _remove(Array::make(tok_of(peer)));
 }
 
-// He may not be here, but have been removed in the half of the room that has come back.
-void Net::_remove(const String &token) {
-    let_in[token] = false;
-    _renew_key();
-    found.clear(); // he may host it, and have shown that he belonged to it
-    if (const int peer = _key_of_tok(token)) {
+// They may not be here, but have been removed in the half of the room that has come back.
+void Net::_remove(const Array &tokens) {
+    found.clear(); // one may host it, and have shown that he belonged to it
+    for (const String token : tokens) {
+        let_in[token] = false;
+        const int peer = _key_of_tok(token);
+        if (!peer) continue;
         const String name = name_of(peer);
         _send(peer, "kicked");
         _remove_member(peer);
         _unlink_soon(peer);
         _note(vformat("%s WAS REMOVED FROM THE GAME", name));
     }
+    _renew_key();
     _roster_all();
-    _remember(); // else he is in again after a crash
+    _remember(); // else they are in again after a crash
 }
 
 // ---- What a member sees of them

@@ -22,12 +22,13 @@ void Net::_remember() {
     Save *save = Save::inst;
     const String ip = is_host() ? local_ip() : host_ip;
     const bool is_new = record::text(save->net_last, "sess") != sess || record::text(save->net_last, "ip") != ip ||
-                        (is_host() && record::dictionary(save->net_last, "in") != let_in);
+                        record::dictionary(save->net_last, "in") != let_in;
     save->net_last = D({{"ip", ip},
                         {"n", is_host() ? save->name : host_name},
                         {"sess", sess},
                         {"keys", keys},
                         {"in", let_in.duplicate()},
+                        {"from", given_by},
                         {"at", clocks::whole_date_s()},
                         {"host", is_host()},
                         {"sip", sip},
@@ -109,7 +110,6 @@ void Net::_rejoin(const String &address, const String &name) {
 void Net::_seek_own_room() {
     sought_since = now();
     question = identity::secret();
-    asked_at = 0;
     found.clear(); // who announced it before may have given it up since
     search(true);
 }
@@ -118,6 +118,7 @@ void Net::_seek_own_room() {
 void Net::_listen_for_last() {
     sess = record::text(Save::inst->net_last, "sess");
     _read_lists(Save::inst->net_last);
+    given_by = record::text(Save::inst->net_last, "from");
     if (!sess.is_empty()) _seek_own_room();
 }
 
@@ -141,7 +142,7 @@ void Net::_look_for_own_room() {
         }
         const bool is_full = record::count(found[address], "c") >= most_players(record::text(found[address], "mode"));
         if (!is_lost || !world || is_full) continue;
-        return farm_of(last) == Save::inst->active ? _rejoin(address, host) : _offer_rejoin();
+        return farm_of(last) == Save::inst->active ? _rejoin(record::text(last, "ip"), host) : _offer_rejoin();
     }
 }
 

@@ -242,7 +242,6 @@ void Net::_apply_roster(const Dictionary &message) {
     _set_room(record::text(message, "mode", mode), record::text(message, "th", theme));
 
     if (host_muted(self_id) != was_muted) _host_muted(!was_muted);
-    _remember();
     _slots_check();
     _changed();
 }

@@ -238,7 +238,7 @@ void Net::_reset() {
 
     state = OFF;
     self_id = succ = 0;
-    sess = keys = sip = rc_addr = "";
+    sess = keys = given_by = sip = rc_addr = "";
     if (sought) search(false); // the player has not asked for it
     for (Dictionary *table : _peer_tables()) table->clear();
     for (Dictionary *table : {&pending, &let_in, &sales}) table->clear();

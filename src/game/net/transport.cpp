@@ -125,7 +125,7 @@ void Net::_on_server_gone() {
     if (state == RECONNECTING)
         _rc_fail();
     else if (state != JOINED)
-        _end("");
+        _end("THE HOST LEFT THE GAME");
     else
         _lost_host();
 }

@@ -14,6 +14,7 @@ namespace {
 class TwoHosts : public RoomTest {
 protected:
     static constexpr int HOSTS_PORT = 47821;
+    const int searchers_port = 20'000 + getpid() % 20'000;
     // An address of its own for each run: other tests have theirs at the same time.
     static String OTHER(int machine = 0) {
         const int run = getpid();
@@ -28,33 +29,43 @@ protected:
         BY_STRANGER_WITH_FORMER_KEY,
         BY_STRANGER_WITH_KEY,
         BY_STRANGER_WITH_NEWER_KEY,
+        BY_BOB_WITHOUT_KEY,
+        BY_BOB_WHO_HAS_IT_FROM_EVE,
         BY_BOB,
-        BY_BOB_WITH_KEY,
         BY_BOB_WITH_FORMER_KEY
     };
-    static constexpr Answer LIES[] = {SILENT, ECHO, BY_BOB_WHO_WAS_CALLED_ELSEWHERE, BY_STRANGER,
-                                      BY_STRANGER_WITH_FORMER_KEY};
+    static constexpr Answer LIES[] = {SILENT,
+                                      ECHO,
+                                      BY_BOB_WHO_WAS_CALLED_ELSEWHERE,
+                                      BY_STRANGER,
+                                      BY_STRANGER_WITH_FORMER_KEY,
+                                      BY_BOB_WHO_HAS_IT_FROM_EVE};
     Ref<PacketPeerUDP> other = memnew(PacketPeerUDP);
 
     void SetUp() override {
         RoomTest::SetUp();
         ASSERT_EQ(other->bind(HOSTS_PORT, OTHER()), OK);
-        net->transport.socket = [](int first_port, int) {
+        net->transport.socket = [this](int first_port, int) {
             Ref<PacketPeerUDP> socket;
             if (first_port == HOSTS_PORT) return socket; // no announcements
             socket.instantiate();                        // and no leave to broadcast
-            socket->bind(0, "127.0.0.1");
+            socket->bind(searchers_port, "127.0.0.1");
             return socket;
         };
     }
     void announce(const String &room_id, int players, Answer answer = BY_BOB) {
-        Dictionary room = record::dictionary(net->found, OTHER());
-        room.merge(D({{"n", "BOB"}, {"c", players}, {"s", room_id}, {"t", Net::now()}}), true);
-        net->found[OTHER()] = room;
+        other->set_dest_address("127.0.0.1", searchers_port);
+        other->put_packet(vformat("SB_HOST|6|BOB|%d|%s", players, room_id).to_utf8_buffer());
         for (int i = 0; i < 10; i++) {
             play(.1);
             while (other->get_available_packet_count() > 0) reply(other->get_packet().get_string_from_utf8(), answer);
         }
+    }
+    // After the old address, where the host may be back.
+    bool is_called(const String &room_id, int players, Answer answer = BY_BOB) {
+        for (int second = 0; second < 6 && (dialled.empty() || dialled.back() != OTHER()); second++)
+            announce(room_id, players, answer);
+        return !dialled.empty() && dialled.front() != OTHER() && dialled.back() == OTHER();
     }
 
 private:
@@ -66,20 +77,21 @@ private:
     }
     String answer_to(const String &question, Answer answer) const {
         const String keys = record::text(save->net_last, "keys"), former = keys.substr(ROOM_KEY().length() + 1);
+        const String from = answer == BY_BOB_WHO_HAS_IT_FROM_EVE ? token_of("EVE") : String();
         const auto proof = [&](const char *name, const String &known_keys, const String &address = OTHER()) {
             const String claim = Net::claim(true, address, question);
             String seals;
             for (const String &key : known_keys.split(",", false)) seals += Net::seal(key, claim) + ",";
-            return vformat("SB_OATH|%s|%s", identity::sign(key_of(name), claim), seals);
+            return vformat("SB_OATH|%s|%s|%s", identity::sign(key_of(name), claim), seals, from);
         };
         switch (answer) {
-        case ECHO: return vformat("SB_OATH|%s|%s", question, question);
+        case ECHO: return vformat("SB_OATH|%s|%s|", question, question);
         case BY_BOB_WHO_WAS_CALLED_ELSEWHERE: return proof("BOB", keys, "127.0.0.1");
         case BY_STRANGER: return proof("STRANGER", "");
         case BY_STRANGER_WITH_FORMER_KEY: return proof("STRANGER", former);
         case BY_STRANGER_WITH_KEY: return proof("STRANGER", keys);
         case BY_STRANGER_WITH_NEWER_KEY: return proof("STRANGER", "newer," + keys);
-        case BY_BOB_WITH_KEY: return proof("BOB", keys);
+        case BY_BOB: return proof("BOB", keys);
         case BY_BOB_WITH_FORMER_KEY: return proof("BOB", former);
         default: return proof("BOB", "");
         }
@@ -140,17 +152,14 @@ TEST_F(Migration, a_phone_looked_at_for_a_moment_between_absences_goes_on_lookin
 TEST_F(Migration, a_room_that_is_announced_elsewhere_is_tried_after_its_host_and_a_refusal_ends_only_the_try) {
     join_with_successor(false);
     unlink(HOST);
-    for (int second = 0; second < 3; second++) announce(ROOM_ID, 3);
-    EXPECT_EQ(text_of(dialled.front()), "10.0.0.1") << "she may be back";
-    EXPECT_EQ(text_of(dialled.back()), text_of(OTHER())) << "and he can prove that he is there";
+    EXPECT_TRUE(is_called(ROOM_ID, 3));
 
     join_with_successor(false);
     unlink(HOST);
     for (const Answer answer : LIES) announce(ROOM_ID, 1, answer);
     for (const String &address : dialled) ASSERT_NE(address, OTHER()) << "anybody can announce the room's id";
     ASSERT_TRUE(play_until([&, tries = dialled.size()] { return dialled.size() > tries; }, 9));
-    for (int second = 0; second < 3; second++) announce(ROOM_ID, 1);
-    EXPECT_EQ(text_of(dialled.back()), text_of(OTHER())) << "soon, though another one is still being called";
+    EXPECT_TRUE(is_called(ROOM_ID, 1)) << "though another one is still being called";
     pick_up();
     receive(HOST, "join_no");
     play(.1);
@@ -223,7 +232,7 @@ TEST_F(Migration, a_host_shows_himself_only_where_he_was_called) {
         play(.1);
         const PackedStringArray answer = other->get_packet().get_string_from_utf8().split("|");
         const String claim = Net::claim(true, address, "x");
-        EXPECT_EQ(answer.size() == 3 && identity::is_signed(save->token(), claim, answer[1]) &&
+        EXPECT_EQ(answer.size() == 4 && identity::is_signed(save->token(), claim, answer[1]) &&
                       answer[2] == Net::seal(key, claim),
                   address == "127.0.0.1")
             << text_of(address);
@@ -270,7 +279,7 @@ TEST_F(Migration, a_host_is_not_led_away_by_somebody_whom_he_has_removed) {
     const int bob = admit("BOB");
     play(12.5);
     net->kick(bob);
-    for (const Answer answer : {BY_BOB, BY_BOB_WITH_FORMER_KEY, BY_STRANGER_WITH_FORMER_KEY}) {
+    for (const Answer answer : {BY_BOB_WITHOUT_KEY, BY_BOB_WITH_FORMER_KEY, BY_STRANGER_WITH_FORMER_KEY}) {
         play(12.5);
         announce(net->sess, 5, answer);
         ASSERT_TRUE(net->is_host()) << answer;
@@ -288,7 +297,7 @@ TEST_F(Migration, a_flood_of_hosts_under_the_rooms_id_is_no_news) {
     for (int i = 0; i < 200; i++) {
         const Ref<PacketPeerUDP> crier = memnew(PacketPeerUDP);
         crier->bind(0, vformat("127.0.1.%d", i + 1));
-        crier->set_dest_address("127.0.0.1", other->get_packet_port());
+        crier->set_dest_address("127.0.0.1", searchers_port);
         crier->put_packet(vformat("SB_HOST|6|EVE|1|%s", net->sess).to_utf8_buffer());
         play(.02);
     }
@@ -336,8 +345,7 @@ TEST_F(Migration, who_follows_the_room_calls_its_next_host_then_whoever_has_it_n
     receive(HOST, "migrate", D({{"peer", CAT}, {"ip", "10.0.0.4"}, {"n", "CAT"}}));
     play(2);
     EXPECT_EQ(dialled, std::vector<String>{"10.0.0.4"});
-    for (int second = 0; second < 3; second++) announce(ROOM_ID, 1);
-    EXPECT_EQ(dialled.back(), OTHER());
+    EXPECT_TRUE(is_called(ROOM_ID, 1));
 
     join_with_successor(false);
     receive(HOST, "migrate", D({{"peer", CAT}, {"ip", "10.0.0.4"}, {"n", "CAT"}}));
@@ -424,6 +432,7 @@ protected:
                             {"host", as_host},
                             {"in", D({{token_of("ANN"), true}, {token_of("BOB"), true}})},
                             {"keys", ROOM_KEY() + ",former,"},
+                            {"from", token_of("BOB")},
                             {"mode", "map"}});
         save->net_last.merge(instead, true);
         build();
@@ -442,7 +451,7 @@ TEST_F(Rejoin, the_room_is_in_the_file_as_soon_as_it_is_joined_and_out_of_it_whe
     EXPECT_EQ(text_of(net->sess), ROOM_ID) << "each change would be written at once";
 
     unlink(HOST);
-    for (int second = 0; second < 3; second++) announce(ROOM_ID, 1);
+    EXPECT_TRUE(is_called(ROOM_ID, 1));
     pick_up();
     Dictionary next = roster_message({{HOST, "BOB"}, {link_id(), ""}});
     next["in"] = D({{token_of("NEWCOMER"), true}});
@@ -507,11 +516,11 @@ TEST_F(Rejoin, of_two_hosts_of_a_room_one_leads_his_players_to_the_other) {
         Answer answer;
         bool leads;
     } cases[] = {
-        {"he has fewer", 1, BY_BOB_WITH_KEY, false},
-        {"they would not fit into one room", 3, BY_BOB_WITH_KEY, false},
+        {"he has fewer", 1, BY_BOB, false},
+        {"they would not fit into one room", 3, BY_BOB, false},
         {"he has missed a removal", 2, BY_BOB_WITH_FORMER_KEY, false},
-        {"as many, and the higher address", 2, BY_BOB_WITH_KEY, true},
-        {"each has removed somebody", 2, BY_BOB, true},
+        {"as many, and the higher address", 2, BY_BOB, true},
+        {"each has removed somebody", 2, BY_BOB_WITHOUT_KEY, true},
         {"a removal was missed here", 1, BY_STRANGER_WITH_NEWER_KEY, true},
     };
     for (const auto &[case_, players, answer, leads] : cases) {
@@ -556,9 +565,7 @@ TEST_F(LostRoom, is_entered_again_when_it_turns_up_within_the_hour) {
         play(12);
         announce(ROOM_ID, 8);
         ASSERT_TRUE(dialled.empty()) << "it is full";
-        announce(ROOM_ID, 1);
-        play(1);
-        ASSERT_EQ(dialled, std::vector<String>{OTHER()});
+        ASSERT_TRUE(is_called(ROOM_ID, 1));
     }
     pick_up();
     receive(HOST, "join_ok", roster_message({{HOST, "BOB"}, {link_id(), ""}}));
@@ -568,9 +575,7 @@ TEST_F(LostRoom, is_entered_again_when_it_turns_up_within_the_hour) {
 
 TEST_F(LostRoom, is_entered_again_though_he_has_not_met_its_host) {
     lose_room();
-    announce(ROOM_ID, 2, BY_STRANGER_WITH_NEWER_KEY);
-    play(1);
-    ASSERT_EQ(dialled, std::vector<String>{OTHER()});
+    ASSERT_TRUE(is_called(ROOM_ID, 2, BY_STRANGER_WITH_NEWER_KEY));
     pick_up();
     receive(HOST, "join_ok", roster_message({{HOST, "EVE"}, {link_id(), ""}, {9, "BOB"}}));
     EXPECT_EQ(net->state, Net::JOINED);
