@@ -15,5 +15,6 @@ bool has_key(const String &token); // else it was made before there were keys, a
 String sign(const String &key, const String &text); // in hex digits, with the token's proof
 String token_in(const String &signature);           // whose it claims to be; "" if it is none
 bool is_signed(const String &token, const String &text, const String &signature);
+String seal(const String &key, const String &text); // for keys that several share: only they can make it, and check it
 
 } // namespace identity

@@ -174,7 +174,6 @@ public:
     int _key_of_tok(const String &token) const; // 0: nobody
     // What host and guest prove to each other, at the address that was called.
     static String claim(bool of_host, const String &address, const String &question);
-    static String seal(const String &key, const String &claim); // with a key of the room
 
 private:
     static constexpr int PROTOCOL = 6;

@@ -149,11 +149,13 @@ protected:
         }
         EXPECT_TRUE(host);
         for (const Friend &one : friends) {
-            const Dictionary state = one.copy->state(), members = state["members"];
-            const String place = vformat("%s: with %s, %s", one.copy->name.c_str(), members.keys(), state["error"]);
+            const Dictionary state = one.copy->state();
+            const Array members = Dictionary(state["members"]).keys();
+            const String place = vformat("%s: with %s, %s", one.copy->name.c_str(), members, state["error"]);
             if (!host) tell(place.utf8().get_data());
             EXPECT_TRUE(Array(state["pending"]).is_empty()) << one.copy->name << " is asked about a friend";
-            for (const std::string &name : removed) EXPECT_FALSE(members.has(name.c_str())) << name << " is back";
+            for (const std::string &name : removed) // the news may still be on its way
+                EXPECT_TRUE(wait_until([&] { return one.copy->member(name).is_empty(); })) << name << " is back";
         }
         if (host) tell("all meet after " + std::to_string(int(clock_s() - start_s)) + " s, " + host->name + " hosts");
     }

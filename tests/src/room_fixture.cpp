@@ -201,7 +201,7 @@ void RoomTest::join_room(const std::vector<String> &others, const String &mode) 
 
 void RoomTest::prove_as_host(const String &name, const String &called_at, const String &room_key) {
     const String claim = Net::claim(true, called_at, request["q"]);
-    receive(HOST, "who", D({{"by", identity::sign(key_of(name), claim)}, {"seals", Net::seal(room_key, claim)}}));
+    receive(HOST, "who", D({{"by", identity::sign(key_of(name), claim)}, {"seals", identity::seal(room_key, claim)}}));
 }
 
 // ---- Traffic

@@ -29,7 +29,6 @@ static constexpr int REASON_LENGTH = 80;
 static constexpr int KEY_DIGITS = 64, MOST_KEYS = 9, MOST_LISTED = 64;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
 static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS"; // whom somebody else passes on must not get in
-static const char *const NOBODY = "?";                               // has proved that he is the host
 static const char *const REMOVED = "THE HOST REMOVED YOU FROM THIS GAME";
 static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // he gets a new one
 
@@ -39,14 +38,9 @@ String Net::claim(bool of_host, const String &address, const String &question) {
     return vformat("%s|%s|%s", of_host ? "host" : "guest", address, question);
 }
 
-String Net::seal(const String &key, const String &claim) {
-    const auto digest = [](const String &text) { return identity::digest(text.to_utf8_buffer()).hex_encode(); };
-    return digest(key + digest(claim));
-}
-
 Dictionary Net::_proof(const String &claim) const {
     PackedStringArray seals;
-    for (const String &key : keys.split(",", false)) seals.push_back(seal(key, claim));
+    for (const String &key : keys.split(",", false)) seals.push_back(identity::seal(key, claim));
     return D(
         {{"by", identity::sign(Save::inst->net_key, claim)}, {"seals", String(",").join(seals)}, {"from", given_by}});
 }
@@ -56,7 +50,7 @@ Dictionary Net::_proof(const String &claim) const {
 bool Net::_belongs(bool as_host, const String &claim, const Dictionary &proof) const {
     const String by = record::text(proof, "by"), token = identity::token_in(by), from = record::text(proof, "from");
     const String seals = record::text(proof, "seals"), newest = keys.left(KEY_DIGITS);
-    const bool has_key = !keys.is_empty() && seals.contains(seal(newest, claim));
+    const bool has_key = !keys.is_empty() && seals.contains(identity::seal(newest, claim));
     const bool is_listed = let_in.has(token) && (!as_host || from.is_empty() || let_in.get(from, false));
     return (has_key || is_listed) && let_in.get(token, true) && identity::is_signed(token, claim, by);
 }
@@ -176,7 +170,7 @@ void Net::_on_connected() {
         rc_deadline = now() + ADMITTED_WITHIN_S;
     else
         state = AWAITING_ADMISSION;
-    host_tok = NOBODY;
+    host_tok = "";
     _send(HOST, "join_req", _hello_msg());
     _changed();
 }
@@ -203,7 +197,7 @@ void Net::_refused(const Dictionary &message) {
     if (identity::is_signed(Save::inst->token(), twin_claim(question), record::text(message, "by")) && _renew_token())
         return void(join(_dialled()));
     const String told = record::text(message, "why").left(REASON_LENGTH), why = told.is_empty() ? DECLINED : told;
-    if (state == RECONNECTING && (host_tok == NOBODY || !record::flag(message, "out"))) {
+    if (state == RECONNECTING && (host_tok.is_empty() || !record::flag(message, "out"))) {
         error = why;
         return _rc_fail();
     }
@@ -214,8 +208,8 @@ void Net::_refused(const Dictionary &message) {
 
 void Net::_joined(const Dictionary &roster_message) {
     const bool is_first = state != RECONNECTING;
-    if (!is_first && host_tok == NOBODY) return _rc_fail();
-    given_by = host_tok;
+    if (!is_first && host_tok.is_empty()) return _rc_fail();
+    given_by = host_tok.is_empty() ? "?" : host_tok;
     const int old_id = self_id, new_id = int(get_multiplayer()->get_unique_id());
     state = JOINED;
     error = "";

@@ -3,6 +3,7 @@
 #include <godot_cpp/classes/crypto.hpp>
 
 #include <openssl/evp.h>
+#include <openssl/hmac.h>
 #include <openssl/sha.h>
 
 static constexpr int KEY_BYTES = 32, SIGNATURE_BYTES = 64;
@@ -79,4 +80,12 @@ bool identity::is_signed(const String &token, const String &text, const String &
     return key && EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
            EVP_DigestVerify(context.get(), sent.ptr() + KEY_BYTES, SIGNATURE_BYTES, bytes.ptr(),
                             size_t(bytes.size())) == 1;
+}
+
+String identity::seal(const String &key, const String &text) {
+    const PackedByteArray secret = key.to_utf8_buffer(), bytes = text.to_utf8_buffer();
+    PackedByteArray seal;
+    seal.resize(SHA256_DIGEST_LENGTH);
+    HMAC(EVP_sha256(), secret.ptr(), int(secret.size()), bytes.ptr(), size_t(bytes.size()), seal.ptrw(), nullptr);
+    return seal.hex_encode();
 }

@@ -81,7 +81,7 @@ private:
         const auto proof = [&](const char *name, const String &known_keys, const String &address = OTHER()) {
             const String claim = Net::claim(true, address, question);
             String seals;
-            for (const String &key : known_keys.split(",", false)) seals += Net::seal(key, claim) + ",";
+            for (const String &key : known_keys.split(",", false)) seals += identity::seal(key, claim) + ",";
             return vformat("SB_OATH|%s|%s|%s", identity::sign(key_of(name), claim), seals, from);
         };
         switch (answer) {
@@ -233,7 +233,7 @@ TEST_F(Migration, a_host_shows_himself_only_where_he_was_called) {
         const PackedStringArray answer = other->get_packet().get_string_from_utf8().split("|");
         const String claim = Net::claim(true, address, "x");
         EXPECT_EQ(answer.size() == 4 && identity::is_signed(save->token(), claim, answer[1]) &&
-                      answer[2] == Net::seal(key, claim),
+                      answer[2] == identity::seal(key, claim),
                   address == "127.0.0.1")
             << text_of(address);
     }
