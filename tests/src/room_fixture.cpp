@@ -112,8 +112,8 @@ void RoomTest::on_call(const Call &call) {
     if (silent.contains(call.link)) return;
     if (call.method == "_m" && call.arguments[0] == Variant("twin")) {
         const Dictionary question = call.arguments[1];
-        const String oath = "twin|" + String(question["q"]), key = key_of(net->name_of(call.link));
-        const Dictionary answer = D({{"for", question["for"]}, {"by", identity::sign(key, oath)}});
+        const String claim = "twin|" + String(question["q"]), key = key_of(net->name_of(call.link));
+        const Dictionary answer = D({{"for", question["for"]}, {"by", identity::sign(key, claim)}});
         open_wire().arrive(call.link, "_m", Array::make("twin", answer));
     }
     if (call.method != "_pi") return;

@@ -19,6 +19,9 @@
 // A proof is signed with the player's own key ("by") and sealed with those of the room ("seals"). It covers the address
 // that was called and the other's question, so nobody can pass it on as his own. A host also gives his by datagram.
 // Older copies know no room's key, and still older ones have none of their own.
+//
+// A copied save has its player's key, too. So if he who has the guest's place is still heard, he is asked ("twin") to
+// sign the guest's question. If he can, the guest is told, and plays on as somebody new.
 
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
 static constexpr float ADMITTED_WITHIN_S = 12; // the host player may be asked about who comes back

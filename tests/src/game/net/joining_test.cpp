@@ -218,7 +218,7 @@ TEST_F(Joining, a_member_shows_his_host_that_he_has_the_key_of_somebody_who_knoc
     EXPECT_TRUE(identity::is_signed(save->token(), "twin|x", answer["by"]));
 }
 
-TEST_F(Joining, host_and_guest_swear_only_at_which_of_the_hosts_addresses_they_have_met) {
+TEST_F(Joining, host_and_guest_prove_only_at_which_of_the_hosts_addresses_they_have_met) {
     net->join("localhost");
     link(HOST, "192.168.77.1");
     receive(HOST, "who", D({{"q", "x"}, {"at", "10.0.0.9"}}));
@@ -231,8 +231,8 @@ TEST_F(Joining, host_and_guest_swear_only_at_which_of_the_hosts_addresses_they_h
         const int stranger = link();
         receive(stranger, "join_req", D({{"proto", 6}, {"tok", token_of("EVE")}, {"at", at}, {"q", "x"}}));
         const Array answers = sent(stranger, "who");
-        const String oath = answers.is_empty() ? String() : record::text(answers.back(), "by");
-        EXPECT_EQ(identity::is_signed(save->token(), Net::claim(true, at, "x"), oath), Net::is_own_address(at)) << at;
+        const String by = answers.is_empty() ? String() : record::text(answers.back(), "by");
+        EXPECT_EQ(identity::is_signed(save->token(), Net::claim(true, at, "x"), by), Net::is_own_address(at)) << at;
     }
 }
 
