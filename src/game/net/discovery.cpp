@@ -159,7 +159,7 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
                true);
     found[address] = room;
     if (_seeks_own_room() && room["s"] == Variant(sess))
-        send(find_sock, vformat("%s|%s|%s", PROOF_QUESTION, address, question), address, HOST_PORT);
+        send(find_sock, vformat("%s|%s|%s|%s", PROOF_QUESTION, address, question, sess), address, HOST_PORT);
     if (is_news) UtilityFunctions::print("NET found ", word(2, ""), " at ", address);
     if (net_arg == "find" && state == OFF) {
         net_arg = "";
@@ -173,9 +173,10 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
 
 // ---- Whose room it is
 
+// Somebody else may have announced that room in his name.
 void Net::_show_host(const String &text) {
     const PackedStringArray words = text.split("|");
-    if (words.size() < 3 || words[0] != PROOF_QUESTION || !is_own_address(words[1])) return;
+    if (words.size() != 4 || words[0] != PROOF_QUESTION || !is_own_address(words[1]) || words[3] != sess) return;
     const Dictionary proof = _proof(claim(true, words[1], words[2]));
     send(disc_sock, vformat("%s|%s|%s|%s", PROOF, proof["by"], proof["seals"], proof["from"]),
          disc_sock->get_packet_ip(), disc_sock->get_packet_port());

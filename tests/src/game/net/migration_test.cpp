@@ -71,7 +71,7 @@ protected:
 private:
     void reply(const String &question, Answer answer) {
         const PackedStringArray words = question.split("|");
-        if (words.size() != 3 || answer == SILENT) return;
+        if (words.size() != 4 || answer == SILENT) return;
         other->set_dest_address(other->get_packet_ip(), other->get_packet_port());
         other->put_packet(answer_to(words[2], answer).to_utf8_buffer());
     }
@@ -217,7 +217,7 @@ TEST_F(Migration, the_successor_knows_the_others_by_their_tokens_wherever_they_c
     EXPECT_EQ(net->roster.size(), 4);
 }
 
-TEST_F(Migration, a_host_shows_himself_only_where_he_was_called) {
+TEST_F(Migration, a_host_shows_himself_only_where_he_was_called_and_for_his_own_room) {
     int port = HOSTS_PORT;
     net->transport.socket = [&](int first_port, int) {
         const Ref<PacketPeerUDP> socket = memnew(PacketPeerUDP);
@@ -226,16 +226,17 @@ TEST_F(Migration, a_host_shows_himself_only_where_he_was_called) {
     };
     host_room();
     const String key = record::text(save->net_last, "keys").left(ROOM_KEY().length());
-    for (const String address : {"127.0.0.1", "127.0.0.9"}) {
+    for (const auto &[address, room] :
+         {std::pair("127.0.0.1", net->sess), {"127.0.0.9", net->sess}, {"127.0.0.1", "other"}}) {
         other->set_dest_address("127.0.0.1", port);
-        other->put_packet(vformat("SB_MINE|%s|x", address).to_utf8_buffer());
+        other->put_packet(vformat("SB_MINE|%s|x|%s", address, room).to_utf8_buffer());
         play(.1);
         const PackedStringArray answer = other->get_packet().get_string_from_utf8().split("|");
         const String claim = Net::claim(true, address, "x");
         EXPECT_EQ(answer.size() == 4 && identity::is_signed(save->token(), claim, answer[1]) &&
                       answer[2] == identity::seal(key, claim),
-                  address == "127.0.0.1")
-            << text_of(address);
+                  address == std::string("127.0.0.1") && room == net->sess)
+            << address << text_of(room);
     }
 }
 
