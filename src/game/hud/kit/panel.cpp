@@ -67,19 +67,25 @@ void Hud::_open_panel(const String &title, const Color &color, const Callable &f
     put(card, close_button(callable_mp(this, &Hud::_clear_overlay)));
 }
 
+// Without the old ones. Each sale in a frame may fill the panel anew.
+static int64_t rows_in(const Control *body) {
+    const Array rows = body->get_children();
+    return std::count_if(rows.begin(), rows.end(),
+                         [](const Variant &row) { return !vcast<Node>(row)->is_queued_for_deletion(); });
+}
+
 void Hud::refresh_panel() {
     refresh_pending = false;
     if (!panel_body) return;
-    const int rows = panel_body->get_child_count();
-    for (int i = 0; i < rows; i++) panel_body->get_child(i)->queue_free(); // they still count
+    const int64_t rows = rows_in(panel_body);
+    for (const Variant &row : panel_body->get_children()) vcast<Node>(row)->queue_free();
 
     const uint64_t began = Time::get_singleton()->get_ticks_msec();
     if (sheet_foot)
         _sheet_fill();
     else
         panel_fill.call();
-    if (panel_body && panel_body->get_child_count() != 2 * rows)
-        Presses::came(panel_body); // one more or less: they slide
+    if (panel_body && rows_in(panel_body) != rows) Presses::came(panel_body); // one more or less: they slide
     const uint64_t took = Time::get_singleton()->get_ticks_msec() - began;
     if (took > SLOW_MS && panel_body)
         UtilityFunctions::print(vformat("SLOW panel %d ms  nodes %d", took, panel_body->get_child_count()));

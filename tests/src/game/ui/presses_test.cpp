@@ -295,7 +295,7 @@ TEST_F(ImpatientFingers, a_panel_with_news_stays_alive_but_the_row_that_slid_up_
                                            })}});
                       }));
     play(0.4);
-    hud().refresh_panel();
+    for (int sale = 0; sale < 2; sale++) hud().refresh_panel(); // in one frame
     play(0.3);
     const Vector2 at = middle_of(find("GO"));
     for (const size_t left : {2, 1}) {
