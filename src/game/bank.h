@@ -21,10 +21,15 @@ public:
     static float DAY;                   // seconds of a bank day, above 0
 
     World *world = nullptr;
-    // Empty without a loan. "region", "principal", "rate" (a day), "total", "installment", "start" (unix time),
-    // "paid_n" and "missed_n" (installments), "missed_at" (unix time, -1: nothing is late), "fees", "fees_paid",
-    // "frozen", "real" (runs on the wall clock), and in seconds of play "grace" and "take_play".
-    Dictionary loan;
+    struct Loan {
+        String region;                                     // that is lent against; "": there is no loan
+        int64_t principal = 0, total = 0, installment = 0; // dollars
+        int64_t paid_n = 0, missed_n = 0, fees = 0, fees_paid = 0;
+        double rate = 0;                  // a day
+        double start = 0, missed_at = -1; // unix time; -1: nothing is late
+        double grace = 0, take_play = 0;  // seconds of play
+        bool frozen = false;
+    } loan;
     double there_until = 0; // unix time of the last frame with the player at his farm
 
     // What the bank offers.
@@ -42,7 +47,7 @@ public:
     bool pay_all();
 
     // How the loan stands; 0 or false without one.
-    bool active() const { return !loan.is_empty(); }
+    bool active() const { return !loan.region.is_empty(); }
     bool in_grace() const;
     int day() const;               // from 1
     double next_due_in() const;    // seconds
@@ -70,9 +75,6 @@ private:
     bool welcomed = false, warned = false;
     String taken; // the area that was lost, until the farm without it stands and can say so
 
-    int64_t _count(const char *key) const { return loan.get(key, 0); }
-    double _seconds(const char *key) const { return loan.get(key, 0.0); }
-    void _add(const char *key, int64_t n) { loan[key] = _count(key) + n; }
     String _title() const;
     int _fallen_due() const;
 

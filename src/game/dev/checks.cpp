@@ -16,6 +16,7 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/timer.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 using UF = UtilityFunctions;
 
@@ -62,24 +63,24 @@ void Main::_market_test(World *world) {
 // Helps out twice with the money for one late day: when two are missed, and when one is left.
 static void watch_loan(World &world, int &helped, float seconds) {
     const FarmBank &bank = *world.bank;
-    const int missed = bank.loan.get("missed_n", 0);
+    const int64_t missed = bank.loan.missed_n;
     if ((helped == 0 && missed >= 2) || (helped == 1 && missed == 1)) {
         world.money = bank.one_due() + CHANGE_LEFT;
         UF::print(helped++ == 0 ? "BANK gave one day " : "BANK gave the last late day ", world.money);
     }
     UF::print("BANK t=", int(seconds), " money=", world.money, " overdue=", bank.overdue(),
               " remaining=", bank.remaining(), " frozen=", world.frozen_regions.keys(),
-              " loan=", bank.loan.get("paid_n", "-"), "/", bank.loan.get("missed_n", "-"));
+              " loan=", bank.active() ? vformat("%d/%d", bank.loan.paid_n, missed) : String("-/-"));
 }
 
 void Main::_bank_test(World *world) {
     FarmBank &bank = *world->bank;
-    if (bank.active()) return UF::print("BANK reload ok, loan ", bank.loan);
+    if (bank.active()) return UF::print("BANK reload ok, loan ", bank.to_save()["loan"]);
     const Array options = bank.options();
     UF::print("BANK options ", options);
     if (options.is_empty()) return;
     const bool taken = bank.take(Dictionary(options[0])["region"]);
-    UF::print("BANK take ", taken, " ", bank.loan);
+    UF::print("BANK take ", taken, " ", bank.to_save()["loan"]);
     if (std::exchange(btest, "") == "broke") world->money = 0;
 
     Timer *timer = memnew(Timer);

@@ -100,37 +100,35 @@ float FarmBank::return_grace() { return MIN(GRACE_S, DAY * GRACE_DAYS); }
 
 float FarmBank::take_after() { return MIN(LAST_CHANCE_S, DAY * LAST_CHANCE_DAYS); }
 
-bool FarmBank::in_grace() const { return _seconds("grace") > 0; }
+bool FarmBank::in_grace() const { return loan.grace > 0; }
 
-int FarmBank::day() const { return active() ? 1 + whole_days(now() - _seconds("start"), INT32_MAX - 1) : 0; }
+int FarmBank::day() const { return active() ? 1 + whole_days(now() - loan.start, INT32_MAX - 1) : 0; }
 
 double FarmBank::next_due_in() const {
     if (!active()) return 0;
-    return MAX(0.0, _seconds("start") + double(DAY) * double(_count("paid_n") + _count("missed_n") + 1) - now());
+    return MAX(0.0, loan.start + double(DAY) * double(loan.paid_n + loan.missed_n + 1) - now());
 }
 
 double FarmBank::last_chance_in() const {
-    return active() ? MAX(0.0, _seconds("start") + double(DAY) * (INSTALLMENTS + LATE_DAYS) - now()) : 0;
+    return active() ? MAX(0.0, loan.start + double(DAY) * (INSTALLMENTS + LATE_DAYS) - now()) : 0;
 }
 
-int64_t FarmBank::overdue() const { return _count("installment") * _count("missed_n") + _count("fees"); }
+int64_t FarmBank::overdue() const { return loan.installment * loan.missed_n + loan.fees; }
 
-int64_t FarmBank::spare() const { return MAX(int64_t(0), world->money - _count("installment") - overdue()); }
+int64_t FarmBank::spare() const { return MAX(int64_t(0), world->money - loan.installment - overdue()); }
 
-int64_t FarmBank::remaining() const {
-    return _count("installment") * (INSTALLMENTS - _count("paid_n")) + _count("fees");
-}
+int64_t FarmBank::remaining() const { return loan.installment * (INSTALLMENTS - loan.paid_n) + loan.fees; }
 
 int64_t FarmBank::one_due() const {
-    const int64_t late = _count("missed_n");
-    return late < 1 ? 0 : _count("installment") + (_count("fees") + late - 1) / late;
+    const int64_t late = loan.missed_n;
+    return late < 1 ? 0 : loan.installment + (loan.fees + late - 1) / late;
 }
 
-String FarmBank::_title() const { return FarmData::region(loan["region"]).get("title", ""); }
+String FarmBank::_title() const { return FarmData::region(loan.region).get("title", ""); }
 
 // Installments whose day has come and that are neither paid nor booked as missed.
 int FarmBank::_fallen_due() const {
-    return whole_days(now() - _seconds("start"), INSTALLMENTS) - int(_count("paid_n") + _count("missed_n"));
+    return whole_days(now() - loan.start, INSTALLMENTS) - int(loan.paid_n + loan.missed_n);
 }
 
 // --- What the player does
@@ -140,19 +138,12 @@ bool FarmBank::take(const String &area) {
     for (const Dictionary offer : options()) {
         if (String(offer["region"]) != area) continue;
         const int64_t amount = offer["amount"], installment = installment_for(amount, offer["rate"]);
-        loan = D({{"region", area},
-                  {"principal", amount},
-                  {"rate", offer["rate"]},
-                  {"total", total_for(amount, offer["rate"])},
-                  {"installment", installment},
-                  {"start", now()},
-                  {"paid_n", 0},
-                  {"missed_n", 0},
-                  {"missed_at", -1.0},
-                  {"fees", 0},
-                  {"fees_paid", 0},
-                  {"frozen", false},
-                  {"real", true}});
+        loan = {.region = area,
+                .principal = amount,
+                .total = total_for(amount, offer["rate"]),
+                .installment = installment,
+                .rate = offer["rate"],
+                .start = now()};
         welcomed = warned = false; // an earlier loan's warnings don't count for this one
         world->gain(amount, above_player(world));
         Sfx::inst->play("money_in");
@@ -164,17 +155,17 @@ bool FarmBank::take(const String &area) {
 }
 
 bool FarmBank::pay_one() {
-    const int64_t amount = one_due(), fee = amount - _count("installment");
+    const int64_t amount = one_due(), fee = amount - loan.installment;
     if (!_pay(amount)) return false;
-    _add("paid_n", 1);
-    _add("missed_n", -1);
-    _add("fees", -fee);
-    _add("fees_paid", fee);
-    if (_count("missed_n") == 0) {
+    loan.paid_n++;
+    loan.missed_n--;
+    loan.fees -= fee;
+    loan.fees_paid += fee;
+    if (loan.missed_n == 0) {
         _clear_late();
         world->hud->toast("BANK PAID! FARM WORKS AGAIN", Hud::TOAST_SUCCESS);
     } else {
-        world->hud->toast(vformat("PAID ONE DAY! %d MORE LATE", _count("missed_n")), Hud::TOAST_WARNING);
+        world->hud->toast(vformat("PAID ONE DAY! %d MORE LATE", loan.missed_n), Hud::TOAST_WARNING);
     }
     _after_payment();
     return true;
@@ -182,8 +173,8 @@ bool FarmBank::pay_one() {
 
 bool FarmBank::pay_overdue() {
     if (!_pay(overdue())) return false;
-    _add("paid_n", _count("missed_n"));
-    loan["missed_n"] = 0;
+    loan.paid_n += loan.missed_n;
+    loan.missed_n = 0;
     _clear_late();
     world->hud->toast("BANK PAID! FARM WORKS AGAIN", Hud::TOAST_SUCCESS);
     _after_payment();
@@ -206,12 +197,12 @@ bool FarmBank::_pay(int64_t amount) {
 
 void FarmBank::_after_payment() {
     Sfx::inst->play("money_out");
-    if (_count("paid_n") >= INSTALLMENTS) _paid_off();
+    if (loan.paid_n >= INSTALLMENTS) _paid_off();
     _commit();
 }
 
 void FarmBank::_paid_off() {
-    loan = Dictionary();
+    loan = {};
     world->hud->toast("LOAN PAID OFF!", Hud::TOAST_SUCCESS);
     world->mission_event("loan", "", 1);
     Sfx::inst->play("jingle_star");
@@ -223,14 +214,16 @@ void FarmBank::_commit() {
 }
 
 void FarmBank::_clear_late() {
-    loan.merge(D({{"take_play", 0.0}, {"fees", 0}, {"fees_paid", 0}, {"missed_at", -1.0}}), true);
+    loan.take_play = 0;
+    loan.fees = loan.fees_paid = 0;
+    loan.missed_at = -1;
     _set_frozen(false);
 }
 
 void FarmBank::_set_frozen(bool on) {
     if (!active()) return;
-    loan["frozen"] = on;
-    world->freeze_region(loan["region"], on);
+    loan.frozen = on;
+    world->freeze_region(loan.region, on);
 }
 
 // --- What the bank does by itself
@@ -243,7 +236,7 @@ void FarmBank::_process(double delta) {
     if (!is_attended()) return; // a farm left open is as good as a closed one
     if (const double away_s = now() - std::exchange(there_until, now()); away_s >= LEAST_AWAY_S) _end_absence(away_s);
     if (!active()) return;
-    if (in_grace()) loan["grace"] = MAX(0.0, _seconds("grace") - delta);
+    if (in_grace()) loan.grace = MAX(0.0, loan.grace - delta);
     since_step_s += float(delta);
     if (since_step_s >= STEP_S) _step(std::exchange(since_step_s, 0.0f));
 }
@@ -255,9 +248,8 @@ void FarmBank::_step(float step_s) {
     }
     if (!active()) return;
 
-    const bool frozen = loan.get("frozen", false);
-    if (_count("missed_n") == 0) {
-        if (!frozen) return;
+    if (loan.missed_n == 0) {
+        if (!loan.frozen) return;
         _clear_late();
         emit_signal("changed");
         return;
@@ -265,7 +257,7 @@ void FarmBank::_step(float step_s) {
     _charge_fees(); // what follows names the sum
     if (in_grace()) {
         _welcome_back();
-    } else if (!frozen) {
+    } else if (!loan.frozen) {
         _freeze_for_debt();
         _commit();
     }
@@ -275,18 +267,18 @@ void FarmBank::_step(float step_s) {
 // By an unsure date a day may be paid early, but none is missed: then false. Behind a late day every further one is
 // late too, whatever the money.
 bool FarmBank::_book_installment() {
-    const int64_t installment = _count("installment");
-    if (_count("missed_n") == 0 && _pay(installment)) {
-        _add("paid_n", 1);
+    const int64_t installment = loan.installment;
+    if (loan.missed_n == 0 && _pay(installment)) {
+        loan.paid_n++;
         world->hud->toast("BANK TOOK TODAY'S $" + Hud::fmt(installment));
         _after_payment();
         return true;
     }
     if (!clocks::is_date_sure()) return false;
-    _add("missed_n", 1);
-    if (_seconds("missed_at") < 0) {
-        const double due_at = _seconds("start") + double(DAY) * double(_count("paid_n") + _count("missed_n"));
-        loan["missed_at"] = MAX(due_at, back_at); // days away cost no fees
+    loan.missed_n++;
+    if (loan.missed_at < 0) {
+        const double due_at = loan.start + double(DAY) * double(loan.paid_n + loan.missed_n);
+        loan.missed_at = MAX(due_at, back_at); // days away cost no fees
     }
     if (!in_grace()) _freeze_for_debt();
     Sfx::inst->play("alert_loss");
@@ -304,17 +296,17 @@ void FarmBank::_welcome_back() {
     if (welcomed || !world->hud->can_be_read()) return;
     welcomed = true;
     const String wanted = "WELCOME BACK! THE BANK WANTS $" + Hud::fmt(overdue());
-    world->tips->alert(loan.get("frozen", false) ? vformat("%s\n%s STAYS FROZEN UNTIL YOU PAY", wanted, _title())
-                                                 : vformat("%s\nPAY WITHIN %d MIN OR %s FREEZES", wanted,
-                                                           minutes_left(_seconds("grace")), _title()));
+    world->tips->alert(
+        loan.frozen ? vformat("%s\n%s STAYS FROZEN UNTIL YOU PAY", wanted, _title())
+                    : vformat("%s\nPAY WITHIN %d MIN OR %s FREEZES", wanted, minutes_left(loan.grace), _title()));
 }
 
 void FarmBank::_charge_fees() {
-    const int days_begun = 1 + whole_days(now() - _seconds("missed_at"), MOST_FEES - 1);
-    const int64_t fee = std::llround(FEE_SHARE * double(_count("installment")));
-    const int64_t fees = MAX(int64_t(0), fee * days_begun - _count("fees_paid"));
-    if (fees == _count("fees")) return;
-    loan["fees"] = fees;
+    const int days_begun = 1 + whole_days(now() - loan.missed_at, MOST_FEES - 1);
+    const int64_t fee = std::llround(FEE_SHARE * double(loan.installment));
+    const int64_t fees = MAX(int64_t(0), fee * days_begun - loan.fees_paid);
+    if (fees == loan.fees) return;
+    loan.fees = fees;
     emit_signal("changed");
 }
 
@@ -323,76 +315,94 @@ void FarmBank::_count_down(float step_s) {
         if (!warned && world->hud->can_be_read()) {
             warned = true;
             world->tips->alert(vformat("LAST CHANCE! THE BANK WANTS $%s\nPAY WITHIN %d MIN OR IT TAKES %s",
-                                       Hud::fmt(overdue()), minutes_left(take_after() - _seconds("take_play")),
-                                       _title()));
+                                       Hud::fmt(overdue()), minutes_left(take_after() - loan.take_play), _title()));
         }
-        if (warned) loan["take_play"] = _seconds("take_play") + step_s;
+        if (warned) loan.take_play += step_s;
     }
-    if (_seconds("take_play") >= take_after()) _foreclose();
+    if (loan.take_play >= take_after()) _foreclose();
 }
 
 // The world saves and builds itself anew, with another bank: nobody is left to hear "changed", and that one tells.
 void FarmBank::_foreclose() {
-    taken = loan["region"];
+    taken = loan.region;
     _set_frozen(false);
-    loan = Dictionary();
+    loan = {};
     Sfx::inst->play("alert_loss");
     world->foreclose(taken);
 }
 
 // --- The saved record
 
+using Loan = FarmBank::Loan;
+
+// clang-format off
+static constexpr struct { const char *key; int64_t Loan::*member; } AMOUNTS[] = {
+    { "principal",   &Loan::principal   }, { "total",    &Loan::total    }, { "paid_n", &Loan::paid_n },
+    { "installment", &Loan::installment }, { "missed_n", &Loan::missed_n }, { "fees",   &Loan::fees   },
+    { "fees_paid",   &Loan::fees_paid   },
+};
+static constexpr struct { const char *key; double Loan::*member; } TIMES[] = {
+    { "start", &Loan::start }, { "missed_at", &Loan::missed_at },
+    { "grace", &Loan::grace }, { "take_play", &Loan::take_play },
+};
+// clang-format on
+
 Dictionary FarmBank::to_save() const {
-    Dictionary saved = D({{"clock", play_clock_s}, {"there_until", there_until}, {"loan", loan.duplicate()}});
+    Dictionary debt;
+    if (active()) {
+        debt = D({{"region", loan.region}, {"rate", loan.rate}, {"frozen", loan.frozen}, {"real", true}});
+        for (const auto &[key, member] : AMOUNTS) debt[key] = loan.*member;
+        for (const auto &[key, member] : TIMES) debt[key] = loan.*member;
+    }
+    Dictionary saved = D({{"clock", play_clock_s}, {"there_until", there_until}, {"loan", debt}});
     if (!taken.is_empty()) saved["taken"] = taken;
     return saved;
 }
 
-static bool adds_up(const Dictionary &loan) {
-    constexpr double MOST_MONEY = 1e15;
-    const auto within = [&](const char *key, double least, double most) {
-        const double value = loan.get(key, 0);
-        return value >= least && value <= most;
-    };
-    return can_be_pledged(loan["region"]) && within("installment", 1, MOST_MONEY) && within("fees", 0, MOST_MONEY) &&
-           within("fees_paid", 0, MOST_MONEY) && within("paid_n", 0, FarmBank::INSTALLMENTS - 1) &&
-           within("missed_n", 0, FarmBank::INSTALLMENTS - double(loan.get("paid_n", 0)));
+static bool adds_up(const Loan &loan) {
+    constexpr int64_t MOST_MONEY = 1'000'000'000'000'000;
+    const auto within = [](int64_t value, int64_t least, int64_t most) { return value >= least && value <= most; };
+    return can_be_pledged(loan.region) && within(loan.installment, 1, MOST_MONEY) && within(loan.fees, 0, MOST_MONEY) &&
+           within(loan.fees_paid, 0, MOST_MONEY) && within(loan.paid_n, 0, FarmBank::INSTALLMENTS - 1) &&
+           within(loan.missed_n, 0, FarmBank::INSTALLMENTS - loan.paid_n);
 }
 
 void FarmBank::load_from(const Dictionary &saved) {
     play_clock_s = record::number(saved, "clock");
     there_until = record::number(saved, "there_until", world->played_until);
     if (const String lost = record::text(saved, "taken"); can_be_pledged(lost)) taken = lost;
-    loan = record::dictionary(saved, "loan").duplicate();
     back_at = now();
-    if (active() && !adds_up(loan)) {
+    const Dictionary debt = record::dictionary(saved, "loan");
+    loan = {.region = record::text(debt, "region"),
+            .rate = record::number(debt, "rate"),
+            .start = now(),
+            .frozen = record::flag(debt, "frozen")};
+    for (const auto &[key, member] : AMOUNTS) loan.*member = record::whole(debt, key, 0, -record::MOST);
+    for (const auto &[key, member] : TIMES) loan.*member = record::number(debt, key, loan.*member, -record::MOST);
+    if (!debt.is_empty() && !adds_up(loan)) {
         UtilityFunctions::push_error("SOWBROOK bad bank loan: dropped");
-        loan = Dictionary();
+        loan = {};
     }
     if (!active()) return;
 
-    // Loans once ran on play time. Theirs starts again, with the next installment due in a day.
-    if (!loan.get("real", false))
-        loan.merge(D({{"start", now() - double(DAY) * double(_count("paid_n"))},
-                      {"missed_n", 0},
-                      {"missed_at", -1.0},
-                      {"fees", 0},
-                      {"fees_paid", 0},
-                      {"frozen", false},
-                      {"real", true}}),
-                   true);
-    loan.merge(D({{"start", now()}, {"missed_at", -1.0}})); // only where they are missing
-    if (loan.get("frozen", false)) world->freeze_region(loan["region"], true);
+    // Loans once ran on play time, not by the wall clock. Theirs starts again, with the next installment due in a day.
+    if (!record::flag(debt, "real")) {
+        loan.start = now() - double(DAY) * double(loan.paid_n);
+        loan.missed_n = loan.fees = loan.fees_paid = 0;
+        loan.missed_at = -1;
+        loan.frozen = false;
+    }
+    if (loan.frozen) world->freeze_region(loan.region, true);
 }
 
 void FarmBank::_end_absence(double away_s) {
     if (!active()) return;
     back_at = now();
-    if (_seconds("missed_at") >= 0) loan["missed_at"] = _seconds("missed_at") + away_s; // time away is never late
+    if (loan.missed_at >= 0) loan.missed_at += away_s; // time away is never late
 
-    const bool owes = _count("missed_n") > 0 || _fallen_due() > 0;
+    const bool owes = loan.missed_n > 0 || _fallen_due() > 0;
     if (!owes || away_s < MIN(LONG_ABSENCE_S, DAY * LONG_ABSENCE_DAYS)) return;
-    loan["grace"] = MAX(_seconds("grace"), double(return_grace()));
+    loan.grace = MAX(loan.grace, double(return_grace()));
     welcomed = false;
     UtilityFunctions::print(vformat("SOWBROOK bank back after %ds: grace %ds", int64_t(away_s), int(return_grace())));
 }

@@ -71,12 +71,12 @@ static void add_payment(Hud *hud, const char *what, int64_t amount, const char *
 
 static void add_debt(Hud *hud, const String &area) {
     const FarmBank *bank = hud->bank;
-    const Dictionary &loan = bank->loan;
+    const FarmBank::Loan &loan = bank->loan;
     Control *list = hud->bank_list;
-    add_line(list, vformat("OVERDUE $%s (LATE FEES $%s)", Hud::fmt(bank->overdue()), Hud::fmt(loan["fees"])), 26, LATE);
-    if (loan["frozen"]) add_line(list, vformat("%s IS FROZEN!", area), 26, LATE); // not yet, after a return
+    add_line(list, vformat("OVERDUE $%s (LATE FEES $%s)", Hud::fmt(bank->overdue()), Hud::fmt(loan.fees)), 26, LATE);
+    if (loan.frozen) add_line(list, vformat("%s IS FROZEN!", area), 26, LATE); // not yet, after a return
     add_countdown(list, bank, "left", 24, LATE);
-    if (int(loan["missed_n"]) > 1) add_payment(hud, "PAY ONE DAY", bank->one_due(), "fb8c00", &FarmBank::pay_one);
+    if (loan.missed_n > 1) add_payment(hud, "PAY ONE DAY", bank->one_due(), "fb8c00", &FarmBank::pay_one);
     if (bank->overdue() < bank->remaining())
         add_payment(hud, "PAY OVERDUE", bank->overdue(), RED, &FarmBank::pay_overdue);
 }
@@ -84,15 +84,14 @@ static void add_debt(Hud *hud, const String &area) {
 static void fill_loan(Hud *hud) {
     constexpr int DAYS = FarmBank::INSTALLMENTS;
     const FarmBank *bank = hud->bank;
-    const Dictionary &loan = bank->loan;
-    const String area = FarmData::region(loan["region"])["title"];
-    const int paid = loan["paid_n"], missed = loan["missed_n"];
+    const FarmBank::Loan &loan = bank->loan;
+    const String area = FarmData::region(loan.region)["title"];
     Control *list = hud->bank_list;
     add_line(list, vformat("LOAN DAY %d OF %d  (ONE PAYMENT EVERY 24 HOURS)", MIN(bank->day(), DAYS), DAYS), 22, NOTE);
-    add_line(list, vformat("LOAN $%s ON %s", Hud::fmt(loan["principal"]), area), 32, VIOLET);
-    add_line(list, vformat("INTEREST %.1f%% A DAY", double(loan["rate"]) * 100), 24, INK);
-    add_line(list, vformat("PAID %d / %d DAYS  ($%s A DAY)", paid, DAYS, Hud::fmt(loan["installment"])), 24, INK);
-    if (paid + missed < DAYS) add_countdown(list, bank, "next", 26, "2e7d32");
+    add_line(list, vformat("LOAN $%s ON %s", Hud::fmt(loan.principal), area), 32, VIOLET);
+    add_line(list, vformat("INTEREST %.1f%% A DAY", loan.rate * 100), 24, INK);
+    add_line(list, vformat("PAID %d / %d DAYS  ($%s A DAY)", loan.paid_n, DAYS, Hud::fmt(loan.installment)), 24, INK);
+    if (loan.paid_n + loan.missed_n < DAYS) add_countdown(list, bank, "next", 26, "2e7d32");
     if (bank->overdue() > 0) add_debt(hud, area);
     add_payment(hud, "PAY ALL", bank->remaining(), "43a047", &FarmBank::pay_all);
 }

@@ -13,7 +13,8 @@ protected:
     int64_t installment = 0;
 
     FarmBank &bank() const { return *world->bank; }
-    int64_t of_loan(const char *key) const { return bank().loan.get(key, -99); }
+    Dictionary debt() const { return bank().to_save()["loan"]; }
+    int64_t of_loan(const char *key) const { return debt().get(key, -99); }
 
     void borrow_on_the_mill() {
         build(farm_with({{"flour_mill", 1}}), {"--nodaily"});
@@ -146,10 +147,10 @@ TEST_F(Bank, takes_a_farm_left_open_for_a_closed_one) {
     let_the_bank_wait(600);
     EXPECT_FALSE(mill_works());
 
-    const std::string loan = json(bank().loan);
+    const std::string loan = json(debt());
     is_attended = false;
     stay(2 * DAY_S);
-    EXPECT_EQ(json(bank().loan), loan);
+    EXPECT_EQ(json(debt()), loan);
     reload(); // the computer starts anew before he is back
     is_attended = true;
     play(.6);
@@ -174,11 +175,11 @@ TEST_F(Bank, takes_a_closed_lid_for_days_away) {
 
 TEST_F(Bank, wants_nothing_by_a_clock_that_is_wrong_for_seconds) {
     borrow_on_the_mill();
-    const std::string loan = json(bank().loan);
+    const std::string loan = json(debt());
     for (const double days_ahead : {3.0, 400.0, -400.0, 0.0}) {
         engine::set_clock_ahead(days_ahead * DAY_S);
         play(5);
-        EXPECT_EQ(json(bank().loan), loan) << days_ahead;
+        EXPECT_EQ(json(debt()), loan) << days_ahead;
     }
 }
 
@@ -236,14 +237,14 @@ TEST_F(Bank, neither_the_grace_nor_the_last_chance_runs_out_while_nobody_is_ther
     const double used_s = of_loan("take_play");
     for (const double grace_s : {0.0, 300.0}) {
         SCOPED_TRACE(grace_s);
-        bank().loan["grace"] = grace_s;
+        bank().loan.grace = grace_s;
         engine::skip_time(700); // without any input
         bank()._process(9999);
         ASSERT_TRUE(bank().active());
         EXPECT_EQ(of_loan("take_play"), used_s);
         EXPECT_EQ(of_loan("grace"), grace_s);
     }
-    bank().loan["grace"] = 0.0;
+    bank().loan.grace = 0.0;
     let_the_bank_wait(9999);
     EXPECT_FALSE(bank().active());
 }
@@ -251,7 +252,7 @@ TEST_F(Bank, neither_the_grace_nor_the_last_chance_runs_out_while_nobody_is_ther
 TEST_F(Bank, paying_the_late_days_takes_back_the_last_chance) {
     borrow_on_the_mill();
     stay(DAY_S);
-    bank().loan["take_play"] = FarmBank::take_after() - 60; // as after a clock that was set forward, and back again
+    bank().loan.take_play = FarmBank::take_after() - 60; // as after a clock that was set forward, and back again
     world->money = bank().overdue();
     ASSERT_TRUE(bank().pay_overdue());
     stay(5 * DAY_S);
@@ -268,14 +269,14 @@ TEST_F(Bank, a_visitor_sees_the_frozen_area_but_the_bank_leaves_him_alone) {
     world->money = 1'000'000;
     bank().load_from(record);
     let_the_bank_wait(9999);
-    EXPECT_EQ(json(bank().loan), json(record["loan"]));
+    EXPECT_EQ(json(debt()), json(record["loan"]));
     EXPECT_EQ(world->money, 1'000'000);
     EXPECT_TRUE(world->is_frozen("mill"));
 }
 
 TEST_F(Bank, an_old_loan_starts_again_and_one_that_makes_no_sense_is_dropped) {
     borrow_on_the_mill();
-    const Dictionary sound = bank().loan;
+    const Dictionary sound = debt();
     const auto load_with = [&](std::initializer_list<KV> changes) {
         Dictionary loan = D(changes);
         loan.merge(sound);

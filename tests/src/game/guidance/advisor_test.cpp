@@ -382,7 +382,7 @@ TEST_F(Adviser, money_that_the_bank_wants_next_is_not_there_for_a_helper) {
     build(farm_with({{"egg_hauler", 1}, {"barn_b", 1}}));
     stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 12);
     ASSERT_TRUE(world->bank->take("dairy"));
-    world->money = 299 + int64_t(world->bank->loan["installment"]);
+    world->money = 299 + world->bank->loan.installment;
     EXPECT_EQ(advice("egg", "stall_egg")[0], "CARRY THE EGGS TO THE EGG STALL");
     world->money++;
     EXPECT_EQ(advice("egg", "stall_egg")[0], "HIRE ONE MORE EGG HELPER - THE GOODS ARE WAITING");

@@ -211,7 +211,7 @@ TEST_F(Guide, keeps_the_banks_next_installment_out_of_what_can_be_spent) {
     build(farm_with({{"barn_b", 3}}));
     ASSERT_TRUE(world->bank->take("dairy"));
     offer(D({{"barn_c", 100}}));
-    world->money = int64_t(world->bank->loan["installment"]) + 99;
+    world->money = world->bank->loan.installment + 99;
     EXPECT_EQ(best(), "");
     EXPECT_TRUE(world->next_step().is_empty()) << "nothing to save for during a loan";
     world->money++;

@@ -362,16 +362,19 @@ protected:
     }
     bool miss_a_payment() {
         if (!world->bank->active()) borrow();
-        if (!world->bank->active() || world->is_frozen(world->bank->loan["region"])) return false;
+        if (!world->bank->active() || world->is_frozen(world->bank->loan.region)) return false;
         world->bank->set_process(false); // it would take what is due, now that there is money
-        world->bank->loan.merge(D({{"missed_n", 1}, {"missed_at", FarmBank::now()}, {"frozen", true}}), true);
-        world->freeze_region(world->bank->loan["region"], true);
+        FarmBank::Loan &loan = world->bank->loan;
+        loan.missed_n = 1;
+        loan.missed_at = FarmBank::now();
+        loan.frozen = true;
+        world->freeze_region(world->bank->loan.region, true);
         return true;
     }
     // As the bank does when its last chance has passed. What is under way may belong to either side.
     bool lose_an_area() {
         if (!world->bank->active()) return false;
-        const String area = world->bank->loan["region"];
+        const String area = world->bank->loan.region;
         for (const Dictionary node : FarmData::nodes())
             if (FarmData::on_region(node, area)) expect(Holdings::thing_of(node), -world->level_of(node["id"]));
 
@@ -387,7 +390,7 @@ protected:
         for (const PileCore *pile : safe)
             for (const PileCore::KindCount &goods : pile->counts) expected[text_of(goods.kind)].least += goods.n;
 
-        world->bank->loan = Dictionary();
+        world->bank->loan = {};
         world->freeze_region(area, false);
         world->foreclose(area);
         rebuild();
