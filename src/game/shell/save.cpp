@@ -4,6 +4,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/identity.h"
 #include "src/game/lang.h"
+#include "src/game/record.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
@@ -127,27 +128,6 @@ static constexpr struct { const char *key; Dictionary Save::*member; } RECORDS[]
 };
 // clang-format on
 
-static double number_in(const Dictionary &file, const char *key, double usual, double least, double most) {
-    const Variant value = file.get(key, usual);
-    const bool is_number = value.get_type() == Variant::FLOAT || value.get_type() == Variant::INT;
-    return CLAMP(is_number ? value.to_float() : usual, least, most);
-}
-
-static bool switch_in(const Dictionary &file, const char *key, bool usual) {
-    const Variant value = file.get(key, usual);
-    return value.get_type() == Variant::BOOL ? bool(value) : usual;
-}
-
-static String text_in(const Dictionary &file, const char *key, const String &usual = String()) {
-    const Variant value = file.get(key, usual);
-    return value.get_type() == Variant::STRING ? String(value) : usual;
-}
-
-static Dictionary record_in(const Dictionary &file, const char *key) {
-    const Variant value = file.get(key);
-    return value.get_type() == Variant::DICTIONARY ? Dictionary(value) : Dictionary();
-}
-
 // A player may keep his farms elsewhere and leave a link here: what it leads to is the file, even while there is none,
 // and the others lie beside that. A link to a device or a folder is not followed.
 static String file_behind(const String &path) {
@@ -194,14 +174,14 @@ void Save::load_data() {
 }
 
 void Save::read_settings(const Dictionary &file) {
-    for (const auto &[key, member, usual] : SWITCHES) this->*member = switch_in(file, key, usual);
-    for (const auto &[key, member] : VOLUMES) this->*member = number_in(file, key, 0.8, 0, 1);
-    for (const auto &[key, member] : TEXTS) this->*member = text_in(file, key);
+    for (const auto &[key, member, usual] : SWITCHES) this->*member = record::flag(file, key, usual);
+    for (const auto &[key, member] : VOLUMES) this->*member = record::number(file, key, 0.8, 0, 1);
+    for (const auto &[key, member] : TEXTS) this->*member = record::text(file, key);
     if (!net_key.is_empty()) net_tok = identity::token_of(net_key);
-    for (const auto &[key, member] : RECORDS) this->*member = record_in(file, key);
-    zoom = int(number_in(file, "zoom", 1, 0, 2));
-    quality = int(number_in(file, "quality", 0, 0, 3));
-    net_nudge_at = int64_t(number_in(file, "net_nudge_at", 0, -9e15, 9e15));
+    for (const auto &[key, member] : RECORDS) this->*member = record::dictionary(file, key);
+    zoom = record::count(file, "zoom", 1, 0, 2);
+    quality = record::count(file, "quality", 0, 0, 3);
+    net_nudge_at = record::whole(file, "net_nudge_at", 0, -record::MOST);
 }
 
 static String farm_name(int64_t number) { return vformat("FARM %d", number); }
@@ -217,17 +197,13 @@ void Save::add_farm(const String &called, const String &id, const Dictionary &re
 
 void Save::read_farms(const Dictionary &file) {
     farms = Array();
-    const Variant listed = file.get("farms");
-    if (listed.get_type() == Variant::ARRAY)
-        for (const Variant &entry : Array(listed)) {
-            if (entry.get_type() != Variant::DICTIONARY) continue;
-            const Dictionary slot = entry;
-            add_farm(text_in(slot, "name", farm_name(farms.size() + 1)), text_in(slot, "id"), record_in(slot, "farm"));
-        }
+    for (const Dictionary slot : record::dictionaries(file, "farms"))
+        add_farm(record::text(slot, "name", farm_name(farms.size() + 1)), record::text(slot, "id"),
+                 record::dictionary(slot, "farm"));
     // The first versions knew a single farm.
-    if (farms.is_empty()) add_farm(farm_name(1), "", record_in(file, "farm"));
+    if (farms.is_empty()) add_farm(farm_name(1), "", record::dictionary(file, "farm"));
     name_farms();
-    play_farm(int(number_in(file, "active", 0, 0, double(farms.size() - 1))));
+    play_farm(record::count(file, "active", 0, 0, int(farms.size()) - 1));
 }
 
 void Save::name_farms() {
@@ -313,12 +289,12 @@ void Save::end_visit() {
     visiting = false;
 }
 
-bool Save::started(const Dictionary &record) {
-    return double(record.get("money", 0)) > 0 || record_in(record, "levels").size() > 2;
+bool Save::started(const Dictionary &farm) {
+    return double(farm.get("money", 0)) > 0 || record::dictionary(farm, "levels").size() > 2;
 }
 
-float Save::built(const Dictionary &record) {
-    const Dictionary levels = record_in(record, "levels");
+float Save::built(const Dictionary &farm) {
+    const Dictionary levels = record::dictionary(farm, "levels");
     double all = 0, owned = 0;
     for (const Dictionary node : FarmData::nodes()) {
         const double most = node["base"]; // none for the extras, which are those of the farm that was loaded last
