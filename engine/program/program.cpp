@@ -18,7 +18,7 @@
 #include "engine/scene/frame_hooks.h"
 #include "engine/scene/input_state.h"
 
-#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/image.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -54,6 +54,13 @@ void catch_signals() {
     if (std::signal(SIGHUP, [](int) { end_asked = 1; }) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
     // Output that nobody reads any more is a failed write, not the end. SIG_IGN would pass on to programs we start.
     std::signal(SIGPIPE, [](int) {});
+}
+
+// The project's; it may have none.
+bool load_libraries() {
+    for (const String &name : DirAccess::get_files_at("res://"))
+        if (name.ends_with(".gdextension") && load_extension("res://" + name) != OK) return false;
+    return true;
 }
 
 Variant setting(const char *name, const Variant &usual = Variant()) {
@@ -207,8 +214,7 @@ int Program::run() {
     engine::display().notch = options.notch;
 
     int exit_code = 1;
-    const bool has_library = FileAccess::file_exists("res://mowstead.gdextension");
-    if (options.library ? start_extension(options.library) == OK : !has_library || load_extension() == OK) {
+    if (options.library ? start_extension(options.library) == OK : load_libraries()) {
         tree = memnew(SceneTree);
         monitors().main_loop = tree;
         set_up_root();

@@ -286,7 +286,7 @@ namespace {
 constexpr int MOST_GLOBALS = 64;
 // A project that declares this one wants the pictures that it keeps for good taken in default light: this parameter
 // then reads 1, all others have the values of the settings.
-constexpr const char *NEUTRAL = "farm_neutral";
+constexpr const char *NEUTRAL = "neutral_light";
 
 struct Globals {
     std::vector<std::pair<StringName, Variant>> parameters; // by slot

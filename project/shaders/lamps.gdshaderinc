@@ -8,7 +8,7 @@ const int NEAREST_LAMPS = 8; // enough for people and animals, who have their ow
 
 // Share of lamp light, 0 to 1, at a place in the world
 float lamp_light(vec3 place, float up, int lamps) {
-	float on = lamp_on * (1.0 - farm_neutral);
+	float on = lamp_on * (1.0 - neutral_light);
 	if (on <= 0.0) {
 		return 0.0;
 	}

@@ -139,7 +139,7 @@ TEST(Viewports, KeptPicturesMayIgnoreTheSeason) {
     shader.instantiate();
     shader->set_code(
         "shader_type spatial; render_mode unshaded; global uniform float farm_autumn;"
-        "global uniform float farm_neutral; void fragment() { ALBEDO = vec3(farm_autumn, farm_neutral, 0.0); }");
+        "global uniform float neutral_light; void fragment() { ALBEDO = vec3(farm_autumn, neutral_light, 0.0); }");
     Ref<ShaderMaterial> material;
     material.instantiate();
     material->set_shader(shader);
@@ -150,11 +150,11 @@ TEST(Viewports, KeptPicturesMayIgnoreTheSeason) {
     declared["type"] = "float";
     declared["value"] = 0.0;
     ProjectSettings *settings = ProjectSettings::get_singleton();
-    settings->set_setting("shader_globals/farm_neutral", declared);
+    settings->set_setting("shader_globals/neutral_light", declared);
     EXPECT_PIXEL(icon.middle(), 0, 255, 0);
     icon.viewport->set_transparent_background(false);
     EXPECT_PIXEL(icon.middle(), 255, 0, 0);
-    settings->set_setting("shader_globals/farm_neutral", Variant());
+    settings->set_setting("shader_globals/neutral_light", Variant());
     RenderingServer::get_singleton()->global_shader_parameter_set("farm_autumn", 0.0);
 }
 
