@@ -28,13 +28,13 @@ static constexpr float LEVEL_LABEL_WITHIN_M = 6;
 // clang-format off
 static constexpr struct {
     const char *text, *color;
-    void (Hud::*open)();
+    void (*open)(Hud &);
 } PERKS[] = {
-    { "FRIENDS", "3949ab", &Hud::_show_friends },
-    { "BOOST",   "f4511e", &Hud::_show_boosts },
-    { "STYLE",   "d81b60", &Hud::_show_style  },
-    { "DECOR",   "00897b", &Hud::_show_decor  },
-    { "GOALS",   "fb8c00", &Hud::_show_goals  },
+    { "FRIENDS", "3949ab", [](Hud &hud) { hud._show_friends(); } },
+    { "BOOST",   "f4511e", [](Hud &hud) { hud._show_boosts(); } },
+    { "STYLE",   "d81b60", [](Hud &hud) { hud._show_style(); } },
+    { "DECOR",   "00897b", [](Hud &hud) { hud._show_decor(); } },
+    { "GOALS",   "fb8c00", [](Hud &hud) { hud._show_goals(); } },
 };
 // clang-format on
 
@@ -62,7 +62,7 @@ Button *Hud::_side_button(const String &text, const Color &color, const Callable
 void Hud::show_perks(World *farm) {
     world = farm;
     for (const auto &[text, color, open] : PERKS)
-        perk_buttons.append(_side_button(text, Color(color), callable_mp(this, open)));
+        perk_buttons.append(_side_button(text, Color(color), fn(this, [this, open] { open(*this); })));
     _layout_side();
     world->boosts->connect("changed", callable_mp(this, &Hud::_soft_refresh));
     _net_ui();
