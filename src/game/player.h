@@ -5,6 +5,8 @@
 #include "src/game/places.h"
 #include "src/game/walker.h"
 
+#include <map>
+
 namespace godot {
 class CPUParticles3D;
 }

@@ -5,6 +5,8 @@
 #include "src/game/held.h"
 #include "src/game/worker_homes.h"
 
+#include <map>
+
 class Walker;
 class World;
 struct StaffDay;

@@ -69,7 +69,6 @@ public:
     bool can_break(const String &trade) const;
     void _break(Node3D *node, const String &trade, const String &cause = "work");
     void repaired(Node3D *node);
-    void job_lost(Node3D *node);            // another tradesman is to be sent
     static Vector3 _anchor(Node3D *node);   // where its marker hangs
     static Vector3 work_spot(Node3D *node); // where the tradesman stands
 

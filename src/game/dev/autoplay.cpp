@@ -7,6 +7,8 @@
 #include "src/game/farm_measures.h"
 #include "src/game/player.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 static constexpr float DROP_AFTER_S = 15; // with goods that nobody wants
 static constexpr float WANDER_EVERY_S = 2, WANDER_WITHIN_M = 4;
 static constexpr float STUCK_CHECK_EVERY_S = 2, STUCK_BELOW_M = .6f;

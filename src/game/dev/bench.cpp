@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr int64_t SLOW_US = 8000;
 static constexpr double REPORT_EVERY_S = 5;

@@ -16,6 +16,7 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float ACTION_EVERY_S = 60, REPORT_EVERY_S = 15, UPKEEP_EVERY_S = 10;
 static constexpr int THRIFT = 3; // it buys what it could pay so many times

@@ -19,6 +19,7 @@
 #include <godot_cpp/classes/shader_material.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float COUNTS_OFF_SCREEN_M = 30; // a box with this diagonal may reach into the picture from anywhere
 static constexpr int SCANNED_FRAMES = 30;

@@ -11,6 +11,7 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr int HOST = 1, REPORTS = 4;
 static constexpr float ASK_AT_S = 14, WALK_AT_S = 18, REPORT_EVERY_S = 2;

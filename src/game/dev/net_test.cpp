@@ -16,6 +16,7 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/v_box_container.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float HAND_OVER_AFTER_S = 60, TALK_FROM_S = 58, TALK_UNTIL_S = 65; // in company
 enum VoiceStep { BEFORE_TALKING, TALKING, AFTER_TALKING };

@@ -29,6 +29,7 @@
 #include <godot_cpp/classes/v_scroll_bar.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/classes/viewport_texture.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 namespace PanelTour {
 

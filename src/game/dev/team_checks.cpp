@@ -11,6 +11,8 @@
 #include "src/game/team_ui.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 using UF = UtilityFunctions;
 
 static constexpr double CHAT_AT_S = 2, PROFILE_AT_S = 5, CLOSE_AT_S = 8;

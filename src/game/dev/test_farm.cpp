@@ -4,6 +4,8 @@
 #include "src/game/player.h"
 #include "src/game/save.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 static constexpr int FIRST_TEST_EXTRA = 2000, HELPERS_A_JOB = 3;
 static constexpr float HIDING_HEIGHT_M = 40;
 

@@ -16,6 +16,8 @@
 #include "src/game/team_ui.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 static constexpr int FRIEND = 99;
 static const char *const FRIEND_NAME = "NOOR", *const FRIEND_TOKEN = "t99", *const HIS_NEWS = "BUILT THE DAIRY FARM!";
 

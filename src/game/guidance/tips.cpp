@@ -9,6 +9,7 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 // Real seconds, whatever the game's speed.
 constexpr float TIP_STAY_S = 9, WARNING_STAY_S = 14, GAP_S = 1.5f, WATCH_EVERY_S = 3;

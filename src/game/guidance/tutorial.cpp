@@ -6,6 +6,8 @@
 #include "src/game/tips.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 constexpr float WALKED_M = 2;
 constexpr float READING_S = 5;           // of a step that asks for nothing
 constexpr float PASSED_OVER_AFTER_S = 4; // of a step that can be done nowhere

@@ -16,6 +16,7 @@
 #include <godot_cpp/classes/timer.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 constexpr float TOP_MARGIN = 40, BOTTOM_MARGIN = 30; // they already keep that far from a notch
 constexpr float NOTCH_GAP = 6;

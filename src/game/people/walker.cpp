@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr Vector3 ON_THE_BACK(0, 0.98f, 0.5f);
 static constexpr float STRIDE_M = 1.9f, SLOWEST_STRIDE_RAD_S = 5;                 // of a high-detail body

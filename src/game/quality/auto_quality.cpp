@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr double ENOUGH_FPS = 47, WINDOW_S = 5, STALL_S = .5;
 static constexpr float WARM_AFTER_STALL_S = 1, WARM_AFTER_AWAY_S = 2, WARM_AFTER_CHANGE_S = 6;

@@ -9,6 +9,8 @@
 #include "src/game/sfx.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 // A star pays a base that grows with the farm's levels, and at least some minutes of its income.
 static constexpr int BASE = 150, BASE_PER_LEVEL = 30;
 static constexpr struct {

@@ -15,6 +15,8 @@
 #include "src/game/wardrobe.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 static constexpr float SCAN_EVERY_S = 3;
 static constexpr int PAGE_BASE = 200, PAGE_BASE_PER_LEVEL = 40;
 static constexpr float PAGE_MINUTES = 15; // of income

@@ -20,6 +20,7 @@
 #include "src/mowstead.h"
 
 #include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float CHECK_EVERY_S = 2;
 static constexpr int FIRST_LEVELS = 4; // a smaller farm has enough to learn

@@ -18,6 +18,8 @@
 #include "src/game/zone.h"
 #include "src/mowstead.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 enum Tier { WOODEN_CRATE = 1, GIFT_BOX, SILVER_CHEST, GOLDEN_CHEST, ROYAL_CHEST };
 
 static constexpr int BASE = 300, BASE_PER_LEVEL = 45; // of a wooden crate's value

@@ -8,6 +8,8 @@
 #include "src/game/unlock_tile.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 static constexpr int AT_ONCE = 3;
 static constexpr double LEVELS_PER_SIZE = 18; // a mission's size is 1 on a new farm
 static constexpr int BASE = 40, BASE_PER_LEVEL = 30;

@@ -6,6 +6,8 @@
 #include <openssl/hmac.h>
 #include <openssl/sha.h>
 
+#include <memory>
+
 static constexpr int KEY_BYTES = 32, SIGNATURE_BYTES = 64;
 static constexpr int SENT_BYTES = KEY_BYTES + SIGNATURE_BYTES; // a signature begins with the public half of its key
 static constexpr int TOKEN_DIGITS = 32;                        // those from before there were keys are half as long

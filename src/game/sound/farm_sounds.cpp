@@ -16,6 +16,8 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
+#include <span>
+
 static constexpr float SCAN_EVERY_S = .5f, LIST_MACHINES_EVERY_S = 5;
 static constexpr chance::Range CREAK_EVERY_S{7, 14}, SNIP_EVERY_S{1.2f, 2.4f}, CALL_EVERY_S{6, 12};
 // How far each is heard.

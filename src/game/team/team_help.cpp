@@ -10,6 +10,7 @@
 #include "src/game/world.h"
 
 #include <godot_cpp/classes/h_slider.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr const char *PROMPT_ID = "team_help";
 static constexpr float LOOK_EVERY_S = 5, ASK_AGAIN_S = 360;

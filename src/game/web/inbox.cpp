@@ -15,6 +15,8 @@
 #include "src/game/web_service.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 static constexpr double POLL_EVERY_S = 120, POLL_AFTER_ITEM_S = 6, POLL_WHEN_BUSY_S = 15, PATIENCE_S = 8;
 static constexpr int64_t REMIND_EVERY_S = 3 * 86400;
 static constexpr int MOST_BOXES = 100, MOST_HELPERS = 20;

@@ -17,6 +17,7 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr double PING_EVERY_S = 20, PING_AFTER_FAILURE_S = 60, SCAN_EVERY_S = 30, UPLOAD_EVERY_S = 300;
 static constexpr double PING_PATIENCE_S = 6, REPORT_PATIENCE_S = 8;

@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr int64_t LONGEST_SCAN_BYTES = 256 << 10;
 static constexpr int MOST_ENTRIES = 150, MOST_TRACE_LINES = 39;

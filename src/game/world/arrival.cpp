@@ -14,6 +14,7 @@
 #include "src/game/wardrobe.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float TUTORIAL_DELAY_S = .6f, WELCOME_DELAY_S = 1;
 static constexpr int LEAST_AWAY_S = 120, LEAST_LEVELS = 4, LEAST_PAY = 10;

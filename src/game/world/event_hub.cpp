@@ -12,6 +12,8 @@
 #include "src/game/region_goals.h"
 #include "src/game/sfx.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 static constexpr float NEXT_MISSION_AFTER_S = 1.2f;
 static constexpr int MISSION_BUZZ_MS = 90;
 static constexpr int MOODS_KEPT = 30, MOODS_TO_JUDGE = 20;

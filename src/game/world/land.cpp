@@ -25,6 +25,7 @@
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 using namespace measures;
 

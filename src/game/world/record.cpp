@@ -24,6 +24,10 @@
 #include "src/game/unlock_tile.h"
 #include "src/game/wolves.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <span>
+
 static constexpr int LOTS_LAYOUT = 2;       // of the slots behind the areas; a record without a number has the first
 static constexpr int MOST_SLOTS = 4;        // of an area, in any layout
 static constexpr int MOST_TOOL_LEVELS = 50; // far more than the market sells: beyond that the file is damaged

@@ -8,6 +8,8 @@
 #include "src/game/sky.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 FarmSchedule *FarmSchedule::inst = nullptr;
 
 static constexpr float COUNT_EVERY_S = 0.5f, ANNEX_EVERY_S = 6, LOG_EVERY_S = 30;

@@ -12,6 +12,7 @@
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float LONGEST_FRAME_S = 1, SLOWEST_TIME = 0.01f;
 static constexpr float ACTIVE_FOR_S = 120, MOVED_BEYOND_M = 0.4f;

@@ -7,6 +7,8 @@
 #include "src/game/trade_home.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 static constexpr int ANIMAL_VALUE = 150, UNLISTED_VALUE = 5;
 static constexpr float TRADE_BONUS_SHARE = 0.05f;
 // Both grow with the farm's income, as World::scaled_reward() has it.

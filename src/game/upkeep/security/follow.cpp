@@ -14,6 +14,8 @@
 #include "src/game/ui.h"
 #include "src/game/world.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 static constexpr float ASK_AGAIN_AFTER_S = 20; // the question may have gone with a link, or with the friend's screen
 static constexpr float SENT_HOME_AFTER_S = 2;
 static constexpr float GUARD_INSIDE_M = 1, AT_THE_GATE_M = 1.6f, GUARD_SEEN_FROM_M = 10, GUARD_WALKS_FROM_M = .8f;

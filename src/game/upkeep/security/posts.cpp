@@ -11,6 +11,7 @@
 
 #include <godot_cpp/classes/cpu_particles3d.hpp>
 #include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float CHECK_EVERY_S = 1, FIRST_THIEF_S = 300, FIRST_TEST_THIEF_S = 6;
 static constexpr int AREAS_A_POST = 2;

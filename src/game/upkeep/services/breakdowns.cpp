@@ -261,8 +261,3 @@ void FarmServices::repaired(Node3D *node) {
     world->hud->toast("FIXED!", Hud::TOAST_SUCCESS);
     Sfx::inst->play("jingle_tut");
 }
-
-void FarmServices::job_lost(Node3D *node) {
-    Dictionary job = jobs.get(node, Dictionary());
-    job["worker"] = Variant();
-}
