@@ -293,8 +293,8 @@ TEST_F(Migration, a_flood_of_hosts_under_the_rooms_id_is_no_news) {
     host_room();
     play(12);
     announce(net->sess, 1, SILENT);
-    int news = 0;
-    net->connect("changed", fn(net, [&] { news++; }));
+    const auto news = std::make_shared<int>(0); // the room's end is news, too
+    net->connect("changed", fn(net, [news] { ++*news; }));
     for (int i = 0; i < 200; i++) {
         const Ref<PacketPeerUDP> crier = memnew(PacketPeerUDP);
         crier->bind(0, vformat("127.0.1.%d", i + 1));
@@ -303,7 +303,7 @@ TEST_F(Migration, a_flood_of_hosts_under_the_rooms_id_is_no_news) {
         play(.02);
     }
     EXPECT_GT(net->found.size(), 20);
-    EXPECT_LT(news, 40);
+    EXPECT_LT(*news, 40);
 }
 
 TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
