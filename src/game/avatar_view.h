@@ -17,7 +17,6 @@ public:
 
     // Before it enters the tree. `peer`: whose voice makes it glow, 0 for nobody's.
     void setup(const String &avatar, const String &name, const Color &ring, int peer);
-    void set_avatar(const String &avatar);
     int peer() const { return voice_peer; }
 
     void _ready() override;

@@ -56,7 +56,6 @@ public:
     std::map<String, std::vector<Held<Walker>>> teams;
 
     static String job_of(const String &staff_id);
-    static bool at_work(const Walker *walker); // not on a break, nor on his way there or back
 
     // schedule/leaving.cpp and trips.cpp: one walker's breaks
     bool tick(Walker *walker, float dt); // true: he is away from his work

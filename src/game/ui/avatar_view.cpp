@@ -23,12 +23,6 @@ void AvatarView::setup(const String &avatar, const String &name, const Color &ri
     voice_peer = peer;
 }
 
-void AvatarView::set_avatar(const String &avatar) {
-    if (avatar == avatar_id) return;
-    avatar_id = avatar;
-    _resolve();
-}
-
 void AvatarView::_ready() {
     set_mouse_filter(MOUSE_FILTER_IGNORE);
     if (Net::inst)

@@ -22,10 +22,6 @@ String FarmSchedule::job_of(const String &staff_id) {
     return staff_id.ends_with("c") || staff_id.ends_with("l") ? station + staff_id.right(1) : station;
 }
 
-bool FarmSchedule::at_work(const Walker *walker) {
-    return !walker->sched_state || walker->sched_state->trip == StaffDay::AT_POST;
-}
-
 void FarmSchedule::_enrol(Walker *walker) {
     walker->sched_state = std::make_unique<StaffDay>();
     StaffDay &state = *walker->sched_state;
