@@ -50,7 +50,8 @@ static void add_outfit_row(Hud *hud, const String &id) {
 static void add_pet_row(Hud *hud, const String &kind) {
     const Dictionary pet = Wardrobe::PETS()[kind];
     const Callable toggle = fn(hud, [=] {
-        if (const String refusal = hud->world->toggle_pet_home(kind); !refusal.is_empty()) hud->toast(refusal);
+        const String refusal = hud->world->toggle_pet_home(kind);
+        if (!refusal.is_empty()) hud->toast(refusal, Hud::TOAST_WARNING);
     });
     auto add = [&](const String &about, const ButtonSpec &button) {
         hud->_row(pet["name"], about, NOTE_INK(), {button}, Hud::_pet_icon(kind));

@@ -82,6 +82,35 @@ TEST_F(TradePanels, every_button_of_the_market_moves_exactly_the_money_that_it_s
     EXPECT_TRUE(shows("YOU BOUGHT 1"));
 }
 
+TEST_F(TradePanels, so_does_every_price_behind_the_menu_or_it_moves_nothing) {
+    build(farm_with(), {"--horse=3,0"});
+    Hud &hud = *world->hud;
+    const std::pair<const char *, std::function<void()>> cards[] = {
+        {"BOOST", [&] { hud._show_boosts(); }},
+        {"OUTFITS", [&] { hud.style_tab = "OUTFITS", hud._show_style(); }},
+        {"PETS", [&] { hud.style_tab = "PETS", hud._show_style(); }},
+        {"DECOR", [&] { hud._show_decor(); }},
+    };
+    for (const auto &[name, show] : cards) {
+        SCOPED_TRACE(name);
+        show();
+        const size_t buttons = price_buttons().size();
+        ASSERT_GE(buttons, 3u);
+        for (size_t i = buttons; i-- > 0;) {
+            show(); // a decoration closes the card
+            Button *button = price_buttons().at(std::min(i, price_buttons().size() - 1));
+            world->money = 0;
+            button->emit_signal("pressed");
+            EXPECT_EQ(world->money, 0);
+            step();
+            show();
+            world->money = 1'000'000'000;
+            EXPECT_LT(expect_its_price(price_buttons().at(std::min(i, price_buttons().size() - 1))), 0);
+            step();
+        }
+    }
+}
+
 TEST_F(TradePanels, the_guard_button_follows_each_hire_and_counts_what_is_in_the_pad) {
     build(farm_with({{"security", 1}}, 10'000'000));
     ASSERT_TRUE(play_until([&] { return world->pad_of("guards"); }));
