@@ -9,7 +9,7 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float DROP_AFTER_S = 15; // with goods that nobody wants
+static constexpr float DROP_AFTER_S = 15; // the bot drops goods that nobody wants
 static constexpr float WANDER_EVERY_S = 2, WANDER_WITHIN_M = 4;
 static constexpr float STUCK_CHECK_EVERY_S = 2, STUCK_BELOW_M = .6f;
 static constexpr int DETOURS_BEFORE_JUMPING = 2;
@@ -27,7 +27,7 @@ Vector2 World::_bot_input() {
     const Vector3 way = _bot_avoid(target, dt) - player->get_position();
     const Vector2 flat(way.x, way.z);
     if (flat.length() < ARRIVED_M) return Vector2();
-    const float stride = MAX(player->speed * player->speed_mult * dt, .001f); // he must not overshoot
+    const float stride = MAX(player->speed * player->speed_mult * dt, .001f); // so that the player doesn't overshoot
     return flat.normalized() * CLAMP(flat.length() / stride, LEAST_INPUT, 1.0f);
 }
 
@@ -42,7 +42,7 @@ static bool spans(const Rect2 &land, float x, float margin) {
     return x >= land.position.x - margin && x <= land.get_end().x + margin;
 }
 
-// While the service land lies apart, the way between it and the farm is over the map.
+// While the service land is an island, the bot travels there by the map, as a player would.
 bool World::_bot_travel(const Vector3 &target) {
     const Rect2 &apart = player->service_rect;
     if (apart.size.x <= 0) return false;
@@ -62,7 +62,7 @@ bool World::_bot_travel(const Vector3 &target) {
     return true;
 }
 
-// In a field that is nearly bare the guide points nowhere: the harvest is wherever he goes.
+// In a nearly bare field the guide gives no target, so the bot walks to any plant that is left.
 Vector3 World::_bot_wander(float dt) {
     const Vector3 at = player->get_position();
     for (const Variant &entry : fields.values()) {
@@ -78,7 +78,7 @@ Vector3 World::_bot_wander(float dt) {
     return V3_INF;
 }
 
-// Where to walk now: to the target, or round what is in the way. Where there is no way round, the road helps.
+// The next point to walk to: the target, or a corner of the way round an obstacle. If there is no way round, the road.
 Vector3 World::_bot_avoid(const Vector3 &target, float dt) {
     const Vector3 at = player->get_position(), on_the_road(at.x, 0, measures::MAIN_PATH.z);
     bot_stuck_time += dt;

@@ -19,7 +19,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float ACTION_EVERY_S = 60, REPORT_EVERY_S = 15, UPKEEP_EVERY_S = 10;
-static constexpr int THRIFT = 3; // it buys what it could pay so many times
+static constexpr int THRIFT = 3; // the bot buys only what it could pay this many times over
 static constexpr int MOST_MOVES = 6, EGGS_TO_SELL = 30, GOODS_TO_SELL = 5;
 
 int BotActions::step = 0, BotActions::moves_done = 0;
@@ -35,7 +35,7 @@ static void in_real_seconds(World &world, double seconds, std::function<void()> 
     world.get_tree()->create_timer(seconds, true, false, true)->connect("timeout", fn(&world, std::move(then)));
 }
 
-// The pause card lets the farm run again when it goes.
+// Closing the pause card also lets the farm run again.
 static void close_panel_in(World &world, double seconds) {
     in_real_seconds(world, seconds, [&world] { world.hud->_clear_overlay(); });
 }
@@ -275,7 +275,7 @@ static bool is_due(float &left_s, double delta, float every_s) {
 }
 
 void BotActions::_process(double delta) {
-    if (!world || world->visiting || world->loading) return; // loading: this farm is on its way out
+    if (!world || world->visiting || world->loading) return; // loading: another farm is about to replace this one
     if (world->money < 0) UtilityFunctions::push_error("SOWBROOK BOT money is negative: ", world->money);
     if (!world->services->jobs.is_empty()) give_medicine(*world);
     if (is_due(upkeep_in_s, delta, UPKEEP_EVERY_S)) keep_up(*world);

@@ -104,7 +104,7 @@ void buy_medicine(World &farm, const Argument &) {
 }
 
 void show_alert_signs(World &farm, const Argument &) {
-    farm.advisor->set_process_mode(Node::PROCESS_MODE_DISABLED); // it would put its own count there
+    farm.advisor->set_process_mode(Node::PROCESS_MODE_DISABLED); // the adviser would overwrite the made-up count
     farm.hud->set_alerts(2);
     after(&farm, 3, [&farm] { farm.hud->set_alerts(6); });
     after(&farm, 99, [&farm] { farm.advisor->set_process_mode(Node::PROCESS_MODE_INHERIT); });
@@ -147,7 +147,7 @@ void show_notes(World &farm, const Argument &) {
     farm.hud->notify("pig", "YOUR PIG FOUND A GOLDEN EGG!", "+$85");
 }
 
-// The toasts take their turns; the second question waits behind the first.
+// Toasts appear one after another; the second question waits behind the first.
 void show_messages(World &farm, const Argument &) {
     Hud &hud = *farm.hud;
     hud.toast("40 WHEAT ON THE WAY!", Hud::TOAST_INFO);
@@ -198,7 +198,7 @@ void open_panel(Hud &hud, const String &name) {
         if (name == key) (hud.*show)();
 }
 
-// Panels and the market wait for the check that fills them.
+// With --perktest the panel waits for that check, which buys what the panel then shows.
 double panel_delay_s() { return switched_on("--perktest") ? 5 : 1.5; }
 
 void open_panel_later(World &farm, const Argument &given) {
@@ -274,7 +274,7 @@ void list_farm_switches(std::vector<SwitchHelp> &list) {
     for (const FarmSwitch &row : SWITCHES) list.push_back({row.name, row.help});
 }
 
-// What is still to come when its farm goes never happens.
+// A switch whose delay is not over when the farm is freed never acts.
 void Main::_world_built(uint64_t world_id) {
     World *farm = Object::cast_to<World>(ObjectDB::get_instance(world_id));
     if (!farm) return;

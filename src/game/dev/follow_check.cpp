@@ -1,5 +1,5 @@
-// --foltest: asks to follow the host, then walks into his plot on the shared map. Start him with --folanswer=no to see
-// the gate at work.
+// --foltest: asks to follow the host, then walks onto the host's plot on the shared map. Start the host with
+// --folanswer=no to see the gate at work.
 
 #include "src/game/security.h"
 

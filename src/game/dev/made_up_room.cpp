@@ -20,7 +20,7 @@ static constexpr struct {
 
 static constexpr struct {
     int peer;
-    const char32_t *english, *arabic; // none: the first of the quick lines
+    const char32_t *english, *arabic; // empty: the first of the quick lines
     bool in_private = false;
 } CHAT[] = {
     { MadeUpRoom::TRAVELLER, U"",                                                    U"" },
@@ -59,7 +59,7 @@ void MadeUpRoom::_add_member(int peer, int place, bool own) {
                     {"away", peer == LOST}}),
                  true);
     net.roster[peer] = member;
-    net.hold_until[peer] = INFINITY; // his silence doesn't count
+    net.hold_until[peer] = INFINITY; // never counts as silent
     net.rtt[peer] = player.ping_ms;
 }
 

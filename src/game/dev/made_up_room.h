@@ -2,15 +2,15 @@
 
 #include "src/game/net.h"
 
-// Games and players that aren't there, for looking at the screens of playing together. Nothing touches the network: the
-// session stands still from open() until close(). Names are Arabic when the game is.
+// Made-up games and players, for looking at the screens of playing together. Nothing touches the network: the session
+// is paused from open() until close(). Names are Arabic if the game is.
 class MadeUpRoom {
 public:
     static constexpr const char *OPEN_MAP_AT = "192.168.1.21"; // the second of the games
     static constexpr int FRIEND = 2, TRAVELLER = 3, LOST = 4;  // peers
 
     static void list_games();                                            // separate farms, a shared map, and a full one
-    static void open(Net::State state, const String &mode, int players); // up to four, the own one too
+    static void open(Net::State state, const String &mode, int players); // up to four, with the player
     static void add_request();
     static void add_offer();
     static void add_news(); // of FRIEND

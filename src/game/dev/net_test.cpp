@@ -1,6 +1,6 @@
 // The session's self-test. A copy with --nettest=client goes through what friends do together, against a host with
 // --nettest=host --autoaccept --autotrade, and prints what it sees. --nettest=handover is a host who steps down.
-// The client goes by the clock; with --netwait that stands still at a step until the host has done his part.
+// The client's steps run by the clock; with --netwait each one waits until the host has done its part.
 
 #include "src/game/net.h"
 
@@ -18,7 +18,7 @@
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float HAND_OVER_AFTER_S = 60, TALK_FROM_S = 58, TALK_UNTIL_S = 65; // in company
+static constexpr float HAND_OVER_AFTER_S = 60, TALK_FROM_S = 58, TALK_UNTIL_S = 65; // since somebody joined
 enum VoiceStep { BEFORE_TALKING, TALKING, AFTER_TALKING };
 
 template <typename... Values> static void tell(const Values &...values) {
@@ -49,7 +49,7 @@ struct Net::ClientScript {
         for (const Dictionary line : net.chat_log) count += record::text(line, "t").begins_with("NETTEST REPLY");
         return count;
     }
-    // All that the steps so far have asked for has come about.
+    // Whether everything that the steps asked for so far has happened.
     bool is_settled() const {
         const bool has_host = net.live(HOST) && net.latency(HOST) >= 0;
         const bool has_arrived = !world.loading && (!world.visiting || world.has_ghost(World::visit_peer));
@@ -170,7 +170,7 @@ void Net::_test_client(float dt) {
 
 // ---- The others
 
-// The first of the others who is here with a farm; 0: nobody.
+// The first other player who is connected; 0: nobody.
 static int first_companion(const Net &net) {
     for (const int peer : net.room())
         if (net.live(peer)) return peer;

@@ -50,7 +50,7 @@ struct Given {
     String word(int i) const { return i < words.size() ? words[i] : String(); }
     int64_t number(int i) const { return word(i).to_int(); }
     String rest(int i) const { return String(" ").join(words.slice(i)); }
-    // The member of that name, or the player who waits to be let in; 0: nobody.
+    // The member of that name, or the player who is waiting to be let in; 0: nobody.
     int peer(int i) const {
         for (const Dictionary &table : {net.pending, net.roster})
             for (const int id : table.keys())
@@ -111,7 +111,7 @@ void hum(Given &given) {
     given.answer = clocks::date_s();
 }
 
-// Answers {"hz", "at"} once a tone has come, and then listens anew.
+// Reports {"hz", "at"} once a tone has been heard, and then starts over.
 void listen(Given &given) {
     static std::optional<ToneMeter> meter;
     if (given.word(1) == "anew") meter.reset();
@@ -127,7 +127,7 @@ void time_frame() {
     if (before > 0) longest_frame_s = std::max(longest_frame_s, last_frame_at - before);
 }
 
-// In seconds, since the last question.
+// In seconds, since this order last ran.
 void tell_longest_frame(Given &given) { given.answer = std::exchange(longest_frame_s, 0); }
 
 // The first visible label or button with this text: in an open question, in the open panel, or else on the farm.
@@ -143,12 +143,12 @@ template <typename T> T *on_screen(const Net &net, const String &text) {
     return nullptr;
 }
 
-// With a finger, so it reaches only what a player could. Answers whether there was such a button.
+// Sends real touches, so it reaches only what a player could. The answer tells whether there was such a button.
 void tap(Given &given) {
     const Button *button = on_screen<Button>(given.net, given.rest(1));
     given.answer = button != nullptr;
     if (!button) return;
-    const Window *window = button->get_tree()->get_root(); // touches come in its pixels
+    const Window *window = button->get_tree()->get_root(); // touches are given in window pixels
     const Vector2 at =
         button->get_global_rect().get_center() * Vector2(window->get_size()) / window->get_visible_rect().size;
     for (const bool pressed : {true, false}) {
@@ -175,7 +175,7 @@ void show(Given &given) {
 
 void take_picture(Given &given) { given.net.get_viewport()->get_texture()->get_image()->save_png(given.rest(1)); }
 
-// Goods, animals and "$": what the farm has, with the stakes of its own offers and the cargo on its way here.
+// Goods, animals and "$": what the farm has, plus what it has staked on its offers and the cargo on its way to it.
 void count_books(Given &given) {
     Dictionary owned = D({{"$", TradeHome::money()}});
     for (const String &kind : given.words.slice(1)) owned[kind] = TradeHome::have(kind);
@@ -233,7 +233,7 @@ struct Order {
     void (*act)(Given &);
 };
 
-// Two copies have the same scenery when they agree on this text.
+// Two copies of the game have the same scenery if they print the same text here.
 String fingerprint(const MapScenery &scenery) {
     String places;
     for (const MapParts &layer : {scenery.props, scenery.mounds, scenery.glowing})
@@ -305,7 +305,7 @@ const Order ORDERS[] = {
     {"offer",    "NAME buy|sell KIND N PRICE", [](Given &g) { g.answer = g.net.offer(g.peer(1), g.word(2), g.word(3), int(g.number(4)), g.number(5)); }},
     {"agree",    "",               accept_every_offer},
     {"gift",     "NAME KIND|$ N",  [](Given &g) { g.answer = g.net.gift(g.peer(1), g.word(2), g.number(3)); }},
-    {"generous", "",               [](Given &) { Save::inst->coop.merge(D({{"gifts", 0}, {"trades", 0}}), true); }}, // today's limits begin anew
+    {"generous", "",               [](Given &) { Save::inst->coop.merge(D({{"gifts", 0}, {"trades", 0}}), true); }}, // resets today's limits
     {"books",    "KIND...",        count_books},
     {"visit",    "NAME",           [](Given &g) { g.net.visit(g.peer(1)); }},
     {"home",     "",               [](Given &g) { on_farm(g, [](World &farm) { farm.leave_visit(); }); }},

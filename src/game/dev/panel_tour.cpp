@@ -33,12 +33,12 @@
 
 namespace PanelTour {
 
-static constexpr double WORK_S = 15;      // then the farm stands still, so that it has no more news
-static constexpr double QUIET_S = 15;     // and then its last notes are over
-static constexpr double ENTRANCE_S = 1.1; // the card stands still, and the next step has been looked for
+static constexpr double WORK_S = 15;      // then the farm is paused, so that no more news comes up
+static constexpr double QUIET_S = 15;     // after the pause, until the last notes are gone
+static constexpr double ENTRANCE_S = 1.1; // until a card has come to rest and the guide has found its next step
 static constexpr double LOOK_AGAIN_S = 0.1;
 static constexpr double RUMMAGE_AFTER_S = 4, RUMMAGE_STEP_S = 0.1;
-static constexpr int MOST_PAGES = 3; // of one list; the last of them shows its end
+static constexpr int MOST_PAGES = 3; // of one list; the last page shows the list's end
 static constexpr const char *MOVED_NODE = "coop_a";
 
 // ---- The stops
@@ -75,7 +75,7 @@ static void gift_opened(Hud &hud) {
     hud._gift_opened(D({{"gold", 5}, {"items", goods}, {"cash", 123456}}));
 }
 
-// Of a building that has been moved, so that the panel shows all its lines.
+// For a building that has been moved already, so that the panel shows all its lines.
 static void move_panel(Hud &hud) {
     hud.world->moves[MOVED_NODE] = Array::make("eggs", 0);
     hud.show_move(MOVED_NODE, hud.world);
@@ -101,10 +101,10 @@ static void manager(Hud &hud, const char *kind) {
                                {"s", 4},
                                {"next", 20},
                                {"days", 6}});
-    after(&hud, 0, [&hud, card] { hud.show_manager(card); }); // the card before it has gone by then
+    after(&hud, 0, [&hud, card] { hud.show_manager(card); }); // by then the previous card is gone
 }
 
-// The service's words are shown as they come.
+// The game doesn't translate what the web service sends.
 static String letter() {
     return String::utf8(Lang::arabic() ? "شكراً إنك بتلعب معانا! الهدية دي مننا لمزرعتك، ومستنيينك بكرة."
                                        : "Thank you for playing! Here is a little something for your farm.");
@@ -272,7 +272,7 @@ static void do_the_round(World &farm) {
     BotActions *bot = memnew(BotActions);
     bot->world = &farm;
     for (const String action : BotActions::ACTIONS())
-        if (action != "move") bot->_do(action); // it would build the farm anew
+        if (action != "move") bot->_do(action); // that would rebuild the farm
     memdelete(bot);
     farm.daily->claim();
     farm.collect_all();

@@ -19,14 +19,14 @@ struct Stop {
 };
 
 std::span<const Stop> stops();
-void furnish(World &farm); // boosts, boxes, stars and stickers, so that there is much to show
-void tidy_up(Hud &hud);    // between two stops
-// A long list page by page, from the stop of this name on ("": all); then the program ends.
+void furnish(World &farm); // gives boosts, boxes, stars and stickers, so that panels are full
+void tidy_up(Hud &hud);    // between two stops: closes whatever is open
+// Photographs every stop, long lists page by page, from the stop `first` on ("": all); then the program ends.
 void photograph(World &farm, const String &folder, const String &first);
-// On the farm as it is, while it runs: every stop for a moment, then the bot's whole round; then the program ends.
+// Opens every stop for a moment while the farm runs, then does all that the bot can do; then the program ends.
 void rummage(World &farm);
 
-// friends_tour.cpp: those with a made-up room. They are among stops().
+// friends_tour.cpp: the stops that need a made-up room. stops() includes them.
 std::span<const Stop> friends_stops();
 void leave_friends(Hud &hud);
 

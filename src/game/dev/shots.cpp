@@ -10,12 +10,12 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-// The game is drawn here instead of in the window, laid out as in a window of that size.
+// Draws the game into a viewport instead of the window, laid out as for a window of that size.
 void Main::_open_shot_view() {
     DirAccess::make_dir_recursive_absolute(shots_dir);
     const Vector2i base = ui_base(shot_size);
     const int64_t width = shot_size.x, height = shot_size.y;
-    const bool is_narrow = width * base.y <= height * base.x; // the base fills the width, the height grows
+    const bool is_narrow = width * base.y <= height * base.x; // then the layout keeps its width and gets taller
     shot_view = memnew(SubViewport);
     shot_view->set_size(shot_size);
     shot_view->set_size_2d_override(is_narrow ? Vector2i(base.x, int(height * base.x / width))

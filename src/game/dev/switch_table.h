@@ -9,8 +9,8 @@ using namespace godot;
 class Main;
 class World;
 
-// Every switch is a row of a table: switches.cpp acts at the start, farm_switches.cpp on every farm that stands,
-// net/session.cpp on the session. The first also lists those that are read where they act.
+// Every switch is a row of a table. Those in switches.cpp act at the start, those in farm_switches.cpp on every farm
+// once it is built, those in net/session.cpp on the session. switches.cpp also lists those that other sources read.
 
 // One argument, split behind its "=".
 struct Argument {
@@ -27,9 +27,9 @@ struct Argument {
     PackedStringArray list() const { return value.split(",", false); }
 };
 
-// For reading one where it acts. An error when it is no row: the help would not tell of it.
+// For sources that read a switch themselves. It is an error if no table lists the switch: --help would leave it out.
 bool switched_on(const char *name);                                    // "--calm"
-String switch_value(const char *name, const String &usual = String()); // "--wolves="; a later one counts
+String switch_value(const char *name, const String &usual = String()); // "--wolves="; the last one counts
 
 struct SwitchHelp {
     const char *name, *help;

@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr float NIGHT_S = 380, BEFORE_LUNCH_S = 149; // of the day clock
+constexpr float NIGHT_S = 380, BEFORE_LUNCH_S = 149; // on the day clock
 constexpr float TEST_VISIT_AFTER_S = 3;
 constexpr int TEST_VISIT_PEER = 2;
 constexpr int64_t FULL_FARM_MONEY = 3'000'000'000;
@@ -37,7 +37,7 @@ struct Given : Argument {
 struct Switch {
     const char *name; // with "=" when it takes a value
     const char *help;
-    void (*act)(const Given &) = nullptr; // none: it is read where it acts
+    void (*act)(const Given &) = nullptr; // none: another source reads it
 };
 
 void set_shot_size(const Given &given) {
@@ -69,7 +69,7 @@ void fill_farm(const Given &) {
     World::max_all = true;
 }
 
-// As if its owner had sent it: the active farm of "save_NAME.json" in the data folder.
+// Visits the active farm of "save_NAME.json" in the data folder, as if its owner had sent it.
 void visit_saved_farm(const Given &given) {
     World::debug_visit = true;
     const String path = vformat("user://save_%s.json", given.value);
@@ -219,7 +219,7 @@ String switch_value(const char *name, const String &usual) {
 
 bool Main::autoplay = false;
 
-// For developers. A later switch of the same kind counts; what nobody knows here is for somebody else.
+// The last of several equal switches counts. Unknown ones are ignored: another table may have them.
 bool Main::_read_switches(const Array &args) {
     if (!args.is_empty()) AudioServer::get_singleton()->set_bus_mute(0, true);
     bool plays = false;

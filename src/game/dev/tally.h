@@ -7,7 +7,7 @@
 
 using namespace godot;
 
-// What the instruments count with.
+// Counting, for the measuring tools.
 
 inline void tally(Dictionary counts, const String &key, int64_t n = 1) {
     counts[key] = int64_t(counts.get(key, 0)) + n;
@@ -22,7 +22,7 @@ inline std::vector<std::pair<String, int64_t>> highest(const Dictionary &counts,
     return rows;
 }
 
-// Those of one class among a node and all below it.
+// All nodes of one class, from `top` downwards.
 template <typename T = Node> std::vector<T *> all_below(Node *top) {
     std::vector<T *> found;
     for (std::vector<Node *> open = {top}; !open.empty();) {

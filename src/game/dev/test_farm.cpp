@@ -42,9 +42,10 @@ static void hire_helpers_everywhere(World &world, int &n) {
     }
 }
 
-// The types take turns, each as near to its own area as there is room.
+// One building of each type in turn, as near to the type's own area as there is room.
 static void build_on_every_slot(World &world, int &n) {
-    for (const Dictionary area : FarmData::REGIONS()) world.open_regions[area["id"]] = true; // only for the search
+    for (const Dictionary area : FarmData::REGIONS())
+        world.open_regions[area["id"]] = true; // the search for a slot looks only at open areas
     const Array types = FarmData::EXTRAS().keys();
     for (int64_t turn = 0;; turn++) {
         const String type = types[turn % types.size()];
@@ -56,7 +57,7 @@ static void build_on_every_slot(World &world, int &n) {
 }
 
 void World::_fill_for_test() {
-    if (int n = FIRST_TEST_EXTRA; _next_n() <= n) { // else an earlier fill was saved
+    if (int n = FIRST_TEST_EXTRA; _next_n() <= n) { // otherwise the save holds an earlier fill
         hire_helpers_everywhere(*this, n);
         build_on_every_slot(*this, n);
     }

@@ -25,7 +25,7 @@ void sound_tone(Node *parent, double hz, double seconds) {
         player->set_bus("Mic");
         parent->add_child(player);
     }
-    player->stop(); // with what is left of the last tone
+    player->stop(); // drops what is left of the last tone
     player->play();
     PackedVector2Array tone;
     for (int i = 0; i < int(seconds * mix_rate()); i++)
@@ -33,7 +33,7 @@ void sound_tone(Node *parent, double hz, double seconds) {
     Ref<AudioStreamGeneratorPlayback>(player->get_stream_playback())->push_buffer(tone);
 }
 
-// It stays on the bus, which has no other effect.
+// Once added, the effect stays on the bus, which has no other.
 static Ref<AudioEffectCapture> voices_capture() {
     AudioServer *audio = AudioServer::get_singleton();
     const int32_t bus = audio->get_bus_index("Voice");
@@ -47,7 +47,7 @@ static Ref<AudioEffectCapture> voices_capture() {
 
 ToneMeter::ToneMeter() { voices_capture()->clear_buffer(); }
 
-// By the middle one of the periods, so that a hole in the sound doesn't count.
+// From the median period, so that a gap in the sound doesn't matter.
 static double pitch_of(const std::vector<float> &sound) {
     std::vector<double> periods;
     double last_rise = -1;

@@ -9,12 +9,12 @@ class Node;
 
 using namespace godot;
 
-// Measuring the voices' way on machines without a microphone or a loudspeaker.
+// Measures how voices travel between copies of the game, on machines without a microphone or a loudspeaker.
 
-// As if the microphone heard it. The player must have talked before, or there is no bus for it.
+// Plays a tone into the microphone's bus, which exists once the player has talked.
 void sound_tone(Node *parent, double hz, double seconds);
 
-// Listens to what the other players' voices play, from now on.
+// Measures the other players' voices as they are played, from now on.
 class ToneMeter {
 public:
     struct Tone {
@@ -23,8 +23,8 @@ public:
     };
 
     ToneMeter();
-    std::optional<Tone> heard(); // ask in every frame; none until a fifth of a second of sound has come
+    std::optional<Tone> heard(); // call it every frame; empty until a fifth of a second of sound is there
 
 private:
-    std::vector<float> sound; // from its start on
+    std::vector<float> sound; // since the tone began
 };

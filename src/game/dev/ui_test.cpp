@@ -113,7 +113,7 @@ static void friend_writes(Hud &hud) {
     Net::inst->unread_dm[FRIEND_TOKEN] = 3;
     room_chip::put_chat_badge(hud, Object::cast_to<Button>(hud.room_bar->get_child(0)), FRIEND);
     hud._clear_overlay();
-    // The overlay counts as free only in the next frame, and only then a line gets its toast.
+    // The overlay counts as free only from the next frame on, and a chat line gets its toast only then.
     after(&hud, 0.1, [question] { Net::inst->emit_signal("chat_received", question); });
 }
 

@@ -6,11 +6,11 @@
 #include <deque>
 
 static constexpr float CELL_M = .4f, CLEARANCE_M = .4f, AT_TARGET_M = 1;
-static constexpr float SIDE_ROOM_M = 24; // the search looks an area beyond both ends
+static constexpr float SIDE_ROOM_M = 24; // the search reaches one area beyond both ends
 
 namespace {
 
-// Remembers of each cell from which one the search came to it.
+// Remembers for each cell from which one the search reached it.
 class Grid {
 public:
     static constexpr int FREE = -1, BLOCKED = -2;
@@ -32,7 +32,8 @@ public:
                 if (const int cell = row * columns + column; solid.has_point(middle(cell))) came_from[cell] = BLOCKED;
     }
 
-    // Whoever stands in the corner between two solids is closer to both than the search goes.
+    // In a corner between two solids the player is closer to both than the search allows, so it starts from a free
+    // cell.
     int free_cell_near(const Vector2 &p) const {
         for (const float down : {0.f, CELL_M, -CELL_M})
             for (const float across : {0.f, CELL_M, -CELL_M})
@@ -40,7 +41,7 @@ public:
         return cell_at(p);
     }
 
-    // Breadth first; answers the cell at the target, or FREE.
+    // Breadth first; returns the cell at the target, or FREE.
     int search(int start, const Vector2 &target) {
         came_from[start] = start;
         for (std::deque<int> open = {start}; !open.empty(); open.pop_front()) {

@@ -7,5 +7,5 @@ using namespace godot;
 
 class Player;
 
-// The corners of a shortest walk on the open land past the player's solids, the first one first. Empty: there is none.
+// The corners of a shortest walk over open land round the player's solids, in order. Empty: there is no way.
 Array way_round(const Player &player, const Vector3 &target);
