@@ -170,7 +170,7 @@ void Net::_test_client(float dt) {
 
 // ---- The others
 
-// The first other player who is connected; 0: nobody.
+// The first other player who is here with a farm; 0: nobody.
 static int first_companion(const Net &net) {
     for (const int peer : net.room())
         if (net.live(peer)) return peer;
