@@ -6,8 +6,8 @@
 #include <cstdlib>
 #include <vector>
 
-// Variants are moved about as plain memory. A value dies only after the array is whole again, since its death may run
-// code that looks at this very array.
+// Variants are moved as plain memory. A value is destroyed only when the array is consistent again, since its
+// destructor may run code that looks at this very array.
 
 namespace godot {
 
@@ -15,11 +15,11 @@ namespace {
 
 void *memory_of(ArrayData *data) { return static_cast<void *>(data->values ? data->values - data->gap : nullptr); }
 
-// Room for `count` values, with a gap in front when it is short there.
+// Makes room for `count` values; a large gap in front is reused first.
 void reserve(ArrayData *data, int64_t count) {
     if (count <= data->room) return;
     if (data->gap && data->gap >= data->room / 2 &&
-        count <= data->room + data->gap) { // a queue moves back to its start
+        count <= data->room + data->gap) { // a queue's values move back to the start
         Variant *start = data->values - data->gap;
         std::memmove(static_cast<void *>(start), data->values, size_t(data->size) * sizeof(Variant));
         data->values = start;
@@ -50,7 +50,7 @@ void open_place(ArrayData *data, int64_t at) {
     data->size++;
 }
 
-// Takes a value out and closes the place.
+// Removes a value and returns it.
 Variant take(ArrayData *data, int64_t at) {
     Variant value(static_cast<Variant &&>(data->values[at]));
     if (at == 0) {
@@ -65,7 +65,7 @@ Variant take(ArrayData *data, int64_t at) {
     return value;
 }
 
-// Stable, and safe with any answers of `before`: the order is at all times a shuffling of the same pointers.
+// Stable, and safe even if `before` contradicts itself: the result always holds each value exactly once.
 template <typename F> void merge_sort(ArrayData *data, const F &before) {
     size_t count = size_t(data->size);
     std::vector<const Variant *> order(count), other(count);
@@ -108,7 +108,7 @@ void Array::destroy(ArrayData *data) {
 }
 
 Variant &Array::outside(int64_t i, int64_t size) {
-    static Variant *nil = new Variant; // somebody may still write to it in a static's destructor
+    static Variant *nil = new Variant; // a static's destructor may still write to it
     *nil = Variant();
     _err_print_index_error("operator[]", "array", 0, i, size);
     return *nil;

@@ -55,12 +55,12 @@ public:
                                                         : GDEXTENSION_CALL_ERROR_TOO_MANY_ARGUMENTS;
             error.expected = method.argument_count;
         } else {
-            method.invoke(method, target, arguments, result); // whoever calls holds this callable
+            method.invoke(method, target, arguments, result); // the caller keeps this callable alive
         }
     }
 };
 
-// Another callable that gets more arguments than its caller gives, or fewer.
+// Wraps another callable and passes it more arguments than the caller gave, or fewer.
 class AdaptedCallable : public CallableCustom {
 protected:
     Callable base;
@@ -196,7 +196,7 @@ Variant Callable::callp(const Variant *const *arguments, int count) const {
         return target ? target->callp(StringName(method), arguments, count) : Variant();
     }
     if (!custom->is_valid()) return Variant();
-    Callable held(*this); // the callee may drop the last other holder
+    Callable held(*this); // the callee may release the last other reference
     return internal::call_custom(held, arguments, count);
 }
 

@@ -13,7 +13,7 @@ namespace {
 struct Registry {
     engine::NameTable<ClassInfo> by_name;
     std::vector<ClassInfo *> all;
-    std::vector<ClassInfo *> registering; // a class may register another one on its way
+    std::vector<ClassInfo *> registering; // a stack: registering a class may register another
     bool extension = false;
 };
 Registry &registry() {

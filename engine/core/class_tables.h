@@ -9,18 +9,18 @@ namespace godot {
 struct PropertyEntry {
     PropertyInfo info;
     StringName setter, getter;
-    int index = -1; // handed to the accessors first, where several properties share them
+    int index = -1; // passed first to accessors that several properties share
     const MethodBind *set = nullptr, *get = nullptr;
 };
 
 struct ClassTables {
-    // The class's own, in the order of binding.
+    // The class's own members, in the order of binding.
     std::vector<std::unique_ptr<MethodBind>> methods;
     std::vector<PropertyEntry> properties;
     std::vector<MethodInfo> signals;
     std::vector<std::pair<StringName, int64_t>> constants;
 
-    // With everything inherited: made when first asked for, dropped when a class on the way changes.
+    // Own and inherited members: built when first needed, dropped when the class or an ancestor changes.
     struct Flat {
         engine::NameTable<const MethodBind> methods;
         std::vector<PropertyEntry> property_list; // base class first
@@ -37,7 +37,7 @@ inline const ClassTables::Flat &flat_tables(const ClassInfo *info) {
     return likely(info->tables->flat != nullptr) ? *info->tables->flat : make_flat(info);
 }
 
-// Runs a valid custom callable that the caller keeps alive meanwhile.
+// Runs a valid custom callable. The caller keeps it alive meanwhile.
 Variant call_custom(const Callable &held, const Variant *const *arguments, int count);
 
 } // namespace internal

@@ -2,14 +2,14 @@
 
 namespace engine {
 
-// Sets forward what `Time` tells, ticks and date alike. For time that has passed in the game and that nobody waited
-// for.
+// Moves the ticks and the date of `Time` forward, for game time that passed without real waiting.
 void skip_time(double seconds);
 
-// Puts the date so far ahead of the true one, as somebody who sets the device's clock (negative: behind). Ticks go on.
+// Sets the date ahead of the real one (negative: behind), as if the player had changed the device's clock. The ticks
+// are not affected.
 void set_clock_ahead(double seconds);
 
-// While they are held only skip_time() moves the ticks and the date, however long the machine takes for its work.
+// While the clocks are held, only skip_time() moves the ticks and the date, however slow the machine is.
 void hold_clocks(bool on);
 
 } // namespace engine

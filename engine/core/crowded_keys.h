@@ -6,8 +6,8 @@
 
 namespace engine {
 
-// Whoever sends a Dictionary can choose keys that share one place of its table; a few hundred thousand would then keep
-// the game busy for minutes. Readers of what strangers send ask this for each new value and give up when it is true.
+// A hostile sender can choose Dictionary keys that all share one bucket; a few hundred thousand of them would keep the
+// game busy for minutes. Readers of untrusted data check each new value with this and give up when it is true.
 inline bool is_crowded(const godot::Dictionary &dictionary, const godot::Variant &value) {
     constexpr int MOST_NEIGHBOURS = 32; // honest keys have a handful
     if (dictionary.size() <= MOST_NEIGHBOURS) return false;

@@ -7,19 +7,19 @@
 #include <cmath>
 #include <cstdlib>
 
-// A hash table of chained entries that never move. Keys of text are kept as String, and those made from literals share
-// their memory with the interned name, so that equal keys are mostly the same pointer.
+// A hash table of chained entries that never move. Text keys are stored as String. Keys made from literals share the
+// memory of the interned name, so equal keys mostly have the same pointer.
 
 namespace godot {
 
 namespace {
 
 #if defined(__SANITIZE_ADDRESS__)
-// One by one, so that the sanitizer sees every use of an erased entry.
+// Each entry is allocated separately, so that the sanitizer catches every use of an erased one.
 DictionaryEntry *new_entry() { return static_cast<DictionaryEntry *>(std::malloc(sizeof(DictionaryEntry))); }
 void free_entry(DictionaryEntry *entry) { std::free(entry); }
 #else
-constinit DictionaryEntry *free_entries = nullptr; // linked by `chain`; the pool is never given back
+constinit DictionaryEntry *free_entries = nullptr; // linked by `chain`; the pool's memory is never freed
 
 DictionaryEntry *refill() {
     constexpr int COUNT = 128;
@@ -48,7 +48,7 @@ DictionaryEntry *&bucket_of(DictionaryData *data, uint32_t hash) {
 bool equal_keys(const Variant &a, const Variant &b) {
     if (a.get_type() == Variant::FLOAT && b.get_type() == Variant::FLOAT) {
         double x = a, y = b;
-        return x == y || (std::isnan(x) && std::isnan(y)); // else nobody could ever erase it
+        return x == y || (std::isnan(x) && std::isnan(y)); // otherwise a NaN key could never be erased
     }
     return a == b;
 }
@@ -142,7 +142,7 @@ void Dictionary::clear() {
     std::memset(data->buckets, 0, (data->mask + 1) * sizeof(void *));
     data->first = data->last = nullptr;
     data->size = 0;
-    destroy_entries(first); // last: a value's death may look here
+    destroy_entries(first); // last, since a value's destructor may look at this dictionary
 }
 
 Variant &Dictionary::operator[](const Variant &key) {
@@ -204,7 +204,7 @@ Variant Dictionary::get(const Variant &key, const Variant &fallback) const {
 
 Variant Dictionary::get(const Variant &key) const { return or_nil(find(key)); }
 void Dictionary::set(const Variant &key, const Variant &value) {
-    Variant copy(value); // the value may die when the table grows
+    Variant copy(value); // `value` may belong to the entry that is overwritten
     (*this)[key] = static_cast<Variant &&>(copy);
 }
 
@@ -220,7 +220,7 @@ bool Dictionary::erase(const Variant &key) {
     (entry->next ? entry->next->previous : data->last) = entry->previous;
     data->size--;
     entry->next = nullptr;
-    destroy_entries(entry); // `key` may be the entry's own: it is not read any more
+    destroy_entries(entry); // `key` may be the entry's own, so it must not be read after this
     return true;
 }
 
@@ -271,7 +271,7 @@ Variant Dictionary::find_key(const Variant &value) const {
     return Variant();
 }
 
-int64_t Dictionary::hash() const { // of the content in any order, as equality
+int64_t Dictionary::hash() const { // the order of the entries doesn't matter, as in operator==
     static int depth = 0;
     uint32_t hash = 19;
     if (depth > engine::MAX_DEPTH) return hash;

@@ -21,10 +21,10 @@ std::vector<GDExtensionInitialization> &running() {
     return all;
 }
 
-// The library links to the layer itself and asks for no function by name.
+// The game library is linked directly to the engine and never asks for a function by name.
 GDExtensionInterfaceFunctionPtr no_function(const char *) { return nullptr; }
 
-// Keys are names of features joined by dots, "linux.x86_64": all of them must fit.
+// Keys are feature names joined by dots, as in "linux.x86_64"; the system must have all of them.
 String fitting_library(const Dictionary &libraries) {
     for (const auto &entry : libraries) {
         bool fits = true;
@@ -35,7 +35,7 @@ String fitting_library(const Dictionary &libraries) {
     return String();
 }
 
-// A library beside the program is of the program's own build, and goes before the project's.
+// A library beside the program comes from the same build, so it is preferred to the project's.
 std::string library_path(const String &library) {
     const String beside = OS::get_singleton()->get_executable_path().get_base_dir().path_join(library.get_file());
     return system_path(FileAccess::file_exists(beside) ? beside : library);
@@ -101,7 +101,7 @@ struct LibraryCallbacks {
 
 GDExtensionBool GDExtensionBinding::InitObject::init() const {
     if (!initialization || !initializer) return false;
-    static auto &all = *new std::vector<LibraryCallbacks *>; // the library holds on to its own until the end
+    static auto &all = *new std::vector<LibraryCallbacks *>; // never freed: the library's `userdata` points to them
     all.push_back(new LibraryCallbacks{initializer, terminator});
     initialization->minimum_initialization_level = GDExtensionInitializationLevel(minimum_level);
     initialization->userdata = all.back();

@@ -27,10 +27,10 @@ Error open_error = OK;
 
 String text_of(const std::string &bytes) { return String::utf8(bytes.data(), int64_t(bytes.size())); }
 
-// Up to the end, whatever length the file claims to have.
+// Reads up to the real end, whatever size the file reports.
 template <typename Bytes> void read_rest(std::FILE *file, Bytes &bytes, size_t expected) {
     size_t used = 0;
-    bytes.resize(expected + 1); // one more, so that the end shows without growing
+    bytes.resize(expected + 1); // one more byte, to find the end without growing
     for (;;) {
         if constexpr (std::is_same_v<Bytes, std::string>)
             used += std::fread(bytes.data() + used, 1, size_t(bytes.size()) - used, file);
@@ -47,7 +47,7 @@ size_t file_size(std::FILE *file) {
     return fstat(fileno(file), &info) == 0 ? size_t(info.st_size) : 0;
 }
 
-// What a failed flush couldn't write is thrown away, and the next flush or the close would tell of success.
+// Remembers a failed flush: its data is lost, and the next flush or close would report success.
 void send_out(std::FILE *file, char last, Error &error) {
     if (file && last == 'w' && std::fflush(file) != 0) error = ERR_FILE_CANT_WRITE;
 }
@@ -178,7 +178,7 @@ String FileAccess::get_line() const {
 PackedByteArray FileAccess::get_buffer(int64_t length) const {
     PackedByteArray bytes;
     if (length <= 0 || !turn('r')) return bytes;
-    // What is there decides how much memory is taken, not what was asked for.
+    // Takes no more memory than the rest of the file needs, however much was asked for.
     length = std::min<int64_t>(length, std::max<int64_t>(0, int64_t(get_length() - get_position())));
     bytes.resize(length);
     size_t got = length ? std::fread(bytes.ptrw(), 1, size_t(length), file) : 0;
@@ -246,7 +246,7 @@ Error DirAccess::remove_absolute(const String &path) {
     return std::remove(system_path(path).c_str()) == 0 ? OK : error_of(errno);
 }
 
-// What can't be opened or synced at all is left to the rename.
+// Returns OK for files that can't be opened or synced at all; the rename then decides.
 static Error write_through(const std::string &path) {
     const int file = ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
     if (file < 0) return OK;
@@ -255,7 +255,7 @@ static Error write_through(const std::string &path) {
     return error;
 }
 
-// The content reaches the disk before the new name does: else a power cut leaves an empty file under that name.
+// Writes the content to disk before renaming: otherwise a power cut could leave an empty file under the new name.
 Error DirAccess::rename_absolute(const String &from, const String &to) {
     if (const Error error = write_through(system_path(from)); error != OK) return error;
     return std::rename(system_path(from).c_str(), system_path(to).c_str()) == 0 ? OK : error_of(errno);

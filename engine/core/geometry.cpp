@@ -5,13 +5,13 @@
 
 #include "engine/core/text_forms.h"
 
-// Turns, matrices and colours. Degenerate input never gives NaN: one would hide a whole baked building.
+// Rotations, matrices and colours. Degenerate input never gives NaN: a single one would hide a whole baked building.
 
 namespace godot {
 
 namespace {
 
-// Any direction at a right angle to a unit one.
+// Any direction at a right angle to the unit vector `v`.
 Vector3 perpendicular(const Vector3 &v) {
     Vector3 least = std::fabs(v.x) <= std::fabs(v.y) && std::fabs(v.x) <= std::fabs(v.z) ? Vector3(1, 0, 0)
                     : std::fabs(v.y) <= std::fabs(v.z)                                   ? Vector3(0, 1, 0)
@@ -19,7 +19,7 @@ Vector3 perpendicular(const Vector3 &v) {
     return v.cross(least).normalized();
 }
 
-// As normalized(), also for lengths whose square a float can't hold.
+// Like normalized(), but also for lengths whose square doesn't fit a float.
 Vector3 direction(const Vector3 &v) {
     real_t largest = std::max({std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)});
     return largest > 0 && std::isfinite(largest) ? (v / largest).normalized() : Vector3();
@@ -44,7 +44,7 @@ Quaternion::Quaternion(const Vector3 &from, const Vector3 &to) {
     Vector3 a = direction(from), b = direction(to);
     if (a == Vector3() || b == Vector3()) return;
     real_t cosine = a.dot(b);
-    if (cosine < -0.999999f) { // opposite: any half turn
+    if (cosine < -0.999999f) { // opposite directions: any half turn will do
         Vector3 axis = perpendicular(a);
         *this = {axis.x, axis.y, axis.z, 0};
         return;
@@ -98,8 +98,8 @@ Basis Basis::from_euler(const Vector3 &angles) {
 }
 
 Vector3 Basis::get_euler() const {
-    real_t sine = -rows[1].z;                               // of the turn round x
-    if (std::fabs(sine) >= 1 - real_t(Math::CMP_EPSILON)) { // y and z turn round the same line: all goes to y
+    real_t sine = -rows[1].z;                               // of the angle around x
+    if (std::fabs(sine) >= 1 - real_t(Math::CMP_EPSILON)) { // y and z share one axis: y takes the whole turn
         real_t y = std::atan2(rows[0].y, rows[0].x);
         return sine > 0 ? Vector3(real_t(Math::PI / 2), y, 0) : Vector3(real_t(-Math::PI / 2), -y, 0);
     }
@@ -126,7 +126,7 @@ Basis Basis::inverse() const {
     return result.is_finite() ? result : Basis(0, 0, 0, 0, 0, 0, 0, 0, 0);
 }
 
-// A missing axis is taken from the others, so that a flattened thing still has a rotation.
+// A missing axis is derived from the others, so that a flattened object still has a rotation.
 Basis Basis::orthonormalized() const {
     constexpr real_t FLAT = 1e-12f;
     Vector3 x = direction(get_column(0)), y = direction(get_column(1)), z = direction(get_column(2));
@@ -146,7 +146,7 @@ Vector3 Basis::get_scale() const {
 
 Quaternion Basis::get_rotation_quaternion() const {
     Basis m = orthonormalized();
-    if (m.determinant() < 0) m = m * -1.0f; // mirrored: the scale is negative, not the turn
+    if (m.determinant() < 0) m = m * -1.0f; // mirroring belongs to the scale, not to the rotation
     real_t xx = m.rows[0].x, yy = m.rows[1].y, zz = m.rows[2].z, trace = xx + yy + zz;
     Quaternion q;
     if (trace > 0) {
@@ -184,7 +184,7 @@ Transform3D Transform3D::interpolate_with(const Transform3D &to, real_t weight) 
 
 namespace {
 
-// "#rgb", "rgba", "rrggbb" or "rrggbbaa" as 0xRRGGBBAA.
+// Reads "rgb", "rgba", "rrggbb" or "rrggbbaa", with or without "#", as 0xRRGGBBAA.
 bool read_color(std::u32string_view code, uint32_t &rgba) {
     if (code.starts_with('#')) code.remove_prefix(1);
     bool brief = code.size() == 3 || code.size() == 4;
@@ -199,9 +199,8 @@ bool read_color(std::u32string_view code, uint32_t &rgba) {
     return true;
 }
 
-uint32_t channel(float value) {
-    return value > 0 ? uint32_t(std::lround(std::min(value, 1.0f) * 255.0f)) : 0;
-} // NaN: 0
+// 0 for NaN.
+uint32_t channel(float value) { return value > 0 ? uint32_t(std::lround(std::min(value, 1.0f) * 255.0f)) : 0; }
 
 } // namespace
 

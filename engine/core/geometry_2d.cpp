@@ -14,12 +14,12 @@ struct Point {
     bool at(const Point &p) const { return x == p.x && y == p.y; }
 };
 
-// Twice the area of a triangle; positive when it turns from x to y.
+// Twice the area of a triangle; positive if the corners turn from x towards y.
 double area(const Point &a, const Point &b, const Point &c) {
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
-// A point that repeats the one before, or the tip of a spike that folds back on itself.
+// True if `b` repeats the point before it or is the tip of a spike that folds back on itself.
 bool is_idle(const Point &a, const Point &b, const Point &c) {
     if (a.at(b)) return true;
     double way = std::hypot(b.x - a.x, b.y - a.y) * std::hypot(c.x - b.x, c.y - b.y);
@@ -33,7 +33,7 @@ void drop_idle_points(std::vector<Point> &outline) {
         i %= count;
         if (is_idle(outline[(i + count - 1) % count], outline[i], outline[(i + 1) % count])) {
             outline.erase(outline.begin() + int64_t(i));
-            i = i ? i - 1 : outline.size() - 1; // the one before has a new neighbour
+            i = i ? i - 1 : outline.size() - 1; // check the one before again: it has a new neighbour
             kept = 0;
         } else {
             i++;
@@ -42,7 +42,7 @@ void drop_idle_points(std::vector<Point> &outline) {
     }
 }
 
-// Edges may touch; to cross they must pass each other by more than a rounding error.
+// Edges may touch; they only cross if they pass each other by more than a rounding error.
 bool has_crossing(const std::vector<Point> &outline, double tolerance) {
     auto side = [&](const Point &a, const Point &b, const Point &p) {
         double away = area(a, b, p) / std::hypot(b.x - a.x, b.y - a.y);
@@ -60,7 +60,7 @@ bool has_crossing(const std::vector<Point> &outline, double tolerance) {
     return false;
 }
 
-// How little is asked of a corner that is cut off.
+// How well a corner can be cut off, best first.
 enum Ear { CLEAR, TOUCHED, FLAT, NONE };
 
 bool is_ear(const std::vector<Point> &outline, size_t i, Ear ear, double flat) {
@@ -77,7 +77,7 @@ bool is_ear(const std::vector<Point> &outline, size_t i, Ear ear, double flat) {
     return true;
 }
 
-// The next corner to cut off, looking round from `from` on; the strictest demand that any corner meets.
+// Finds the corner that is best to cut off; among equals, the first one from `from` on.
 Ear find_ear(const std::vector<Point> &outline, size_t from, double flat, size_t &found) {
     for (Ear ear : {CLEAR, TOUCHED, FLAT}) {
         for (size_t i = 0; i < outline.size(); i++) {
@@ -109,9 +109,10 @@ PackedInt32Array Geometry2D::triangulate_polygon(const PackedVector2Array &point
     if (total < 0) std::reverse(outline.begin(), outline.end());
 
     triangles.reserve(int64_t(outline.size() - 2) * 3);
-    for (size_t from = 0, i = 0; outline.size() >= 3; from = i + 1) { // not always at one corner: slivers would meet
+    // Each search starts behind the last cut, so that slivers don't pile up in one corner.
+    for (size_t from = 0, i = 0; outline.size() >= 3; from = i + 1) {
         Ear ear = find_ear(outline, from, flat, i);
-        if (ear == NONE) return PackedInt32Array(); // the outline runs over itself
+        if (ear == NONE) return PackedInt32Array(); // the outline overlaps itself
         size_t count = outline.size();
         if (ear != FLAT)
             for (size_t j : {i + count - 1, i, i + 1}) triangles.push_back(outline[j % count].index);

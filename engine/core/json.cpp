@@ -19,9 +19,9 @@ class Parser {
     std::u32string_view text;
     size_t at = 0;
     int depth = 0;
-    String keys[256]; // records repeat their keys: these share one memory
+    String keys[256]; // records repeat their keys, so equal ones share memory
 
-    // Also counts as blank what stands between others: every character up to 32.
+    // Every character up to 32 counts as a blank.
     void skip_blanks() {
         while (at < text.size() && text[at] <= 32) at++;
     }
@@ -41,7 +41,7 @@ class Parser {
         return true;
     }
 
-    // Behind "\u".
+    // Starts behind "\u".
     bool read_code(Text &out) {
         uint32_t code, low;
         if (!read_hex(code)) return false;
@@ -58,7 +58,7 @@ class Parser {
         return true;
     }
 
-    // Behind the backslash.
+    // Starts behind the backslash.
     const char *read_escape(Text &out) {
         constexpr std::u32string_view WRITTEN = U"bfnrt\"\\/", MEANT = U"\b\f\n\r\t\"\\/";
         const char32_t letter = text[at++];
@@ -69,7 +69,7 @@ class Parser {
         return nullptr;
     }
 
-    // Behind the opening quote. Most texts have no escapes and are a plain piece of the input.
+    // Starts behind the opening quote. Most texts have no escapes and are a plain piece of the input.
     const char *read_string(String &result, bool is_key) {
         size_t from = at;
         while (at < text.size() && text[at] != '"' && text[at] != '\\') at++;
@@ -333,12 +333,12 @@ public:
 } // namespace
 
 String JSON::stringify(const Variant &value, const String &indent, bool sort_keys, bool /* full_precision */) {
-    // A game writes the same large record again and again, and the first touch of fresh memory costs more than the
-    // writing. So the sheet is kept, and the last large result holds its memory until the next one can take it over.
+    // The game writes the same large record again and again, and the first touch of fresh memory costs more than the
+    // writing. So the buffer is kept, and the last large result holds its memory until the next one can reuse it.
     constexpr size_t LARGE = 16384; // characters
     static thread_local Text spare;
     static thread_local String last_large;
-    Text out = std::move(spare); // an object's text may be JSON again
+    Text out = std::move(spare); // turning an object into text may call this function again
     out.clear();
     Writer(out, indent.view(), sort_keys).write(value, 0);
     const bool is_large = out.size() >= LARGE;

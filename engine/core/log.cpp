@@ -23,7 +23,7 @@ void (*crash_hook)() = nullptr;
 
 namespace {
 
-// Also read in a crash, where no lock may be taken.
+// Atomic, because the crash handler reads it and may not take a lock.
 std::atomic<int> log_file = -1;
 
 std::mutex &write_lock() {
@@ -40,7 +40,7 @@ void write_all(int file, std::string_view bytes) {
     }
 }
 
-constexpr off_t LONGEST_LOG = 8 << 20; // then it begins anew: who calls again and again must not fill the disk
+constexpr off_t LONGEST_LOG = 8 << 20; // then the log starts over, so that a repeated message can't fill the disk
 
 void write_text(const std::string &text, bool is_error) {
     std::lock_guard lock(write_lock());
@@ -75,7 +75,7 @@ void open_log(const std::string_view path, int max_files) {
     const fs::path file(path), folder = file.parent_path();
     const std::string stem = file.stem().string() + "_", extension = file.extension().string();
     fs::create_directories(folder, error);
-    std::vector<std::string> older; // names in the order of their time
+    std::vector<std::string> older; // their names sort by age
     for (const fs::directory_entry &entry : fs::directory_iterator(folder, error)) {
         std::string name = entry.path().filename().string();
         if (name.starts_with(stem) && name.ends_with(extension)) older.push_back(std::move(name));
@@ -84,7 +84,7 @@ void open_log(const std::string_view path, int max_files) {
     if (fs::exists(file, error)) {
         const std::string now = stem + time_for_names();
         std::string name = now + extension;
-        // Several starts within a second: numbers that still sort.
+        // Several starts within one second get numbers that still sort correctly.
         for (int i = 2; !older.empty() && older.back().starts_with(now) && name <= older.back(); i++)
             name = now + "_" + std::to_string(1000 + i) + extension;
         fs::rename(file, folder / name, error);
@@ -121,7 +121,7 @@ void catch_signal(int signal, void (*handler)(int)) {
 void handle_crash(int signal) {
     static std::atomic<int> crashes = 0;
     static std::atomic<int> cause = 0;
-    if (signal == SIGALRM && gettid() != getpid()) { // any thread may get it; the main one is stuck
+    if (signal == SIGALRM && gettid() != getpid()) { // any thread may get the alarm, but the main one is stuck
         tgkill(getpid(), getpid(), SIGALRM);
         return;
     }
@@ -132,8 +132,8 @@ void handle_crash(int signal) {
         digits[0] = char('0' + signal / 10);
         digits[1] = char('0' + signal % 10);
         write_crash(line);
-        // The tree belongs to the main thread. If the hook crashes as well, or waits for a lock that was held in the
-        // crash, the second round writes the backtrace.
+        // Only the main thread may touch the tree. If the hook crashes too, or waits for a lock that was held at the
+        // crash, the second call of this handler writes the backtrace.
         if (crash_hook && gettid() == getpid()) {
             catch_signal(SIGALRM, &handle_crash);
             alarm(HOOK_SECONDS);
@@ -156,9 +156,9 @@ void handle_crash(int signal) {
 
 void install_crash_handler() {
     void *frame;
-    backtrace(&frame, 1); // loads what it needs now, not in the crash
+    backtrace(&frame, 1); // backtrace() loads what it needs now, not during a crash
 
-    // A stack of its own, for the crash that used up the other one.
+    // A separate stack, in case the crash was a stack overflow.
     static char stack[64 * 1024];
     stack_t alternative{};
     alternative.ss_sp = stack;
@@ -174,7 +174,7 @@ namespace godot {
 
 namespace {
 
-// From the project's folder on: where it was built is nobody's business.
+// Shortens the path to the part inside the project: where the game was built is nobody's business.
 std::string short_place(const char *function, std::string_view file, int line) {
     constexpr std::string_view HERE = __FILE__, INSIDE = "engine/core/log.cpp";
     constexpr std::string_view FOLDER = HERE.substr(0, HERE.size() - INSIDE.size());
@@ -182,7 +182,7 @@ std::string short_place(const char *function, std::string_view file, int line) {
     return std::string(function).append(" (").append(file).append(":").append(std::to_string(line)).append(")");
 }
 
-// The place of a push_error: the module and the offset in it, for addr2line, the same in every run.
+// Where push_error was called: the module and the offset in it, for addr2line. It is the same in every run.
 std::string caller_place(const char *function, const void *address) {
     Dl_info info{};
     if (!dladdr(address, &info) || !info.dli_fname) return function;

@@ -4,12 +4,12 @@
 
 namespace engine {
 
-// One line on the standard output (or the error output) and in the log file, flushed. Any thread may call it.
+// Writes a line at once to standard output (or standard error) and to the log file. Any thread may call it.
 void write_line(std::string_view line, bool is_error = false);
 // "ERROR: message" and "   at: place"; "WARNING: …" for warnings.
 void write_error(std::string_view message, std::string_view place, bool is_warning = false);
 
-// Opens the log file; an older one is renamed `name_<date and time>.log`, only `max_files` stay, this one included.
+// Opens the log file. An older one is renamed `name_<date and time>.log`; only `max_files` are kept, this one included.
 void open_log(const std::string_view path, int max_files);
 void close_log();
 

@@ -15,13 +15,13 @@ namespace {
 
 struct Job {
     Callable callable;
-    uint32_t first = 0, count = 0; // its arguments
+    uint32_t first = 0, count = 0; // its part of Queue::arguments
     std::function<void()> job;
 };
 
 struct Queue {
     std::vector<Job> jobs;
-    std::vector<Variant> arguments; // of all jobs, one behind the other
+    std::vector<Variant> arguments; // of all jobs, one after the other
     bool flushing = false;
 
     std::mutex mutex;
@@ -59,14 +59,14 @@ void defer(std::function<void()> job) { queue().jobs.emplace_back().job = std::m
 
 void flush_deferred() {
     Queue &q = queue();
-    if (q.flushing) return; // the flush that is running gets there by itself
+    if (q.flushing) return; // the running flush also runs jobs added meanwhile
     take_posted(q);
     if (q.jobs.empty()) return;
     q.flushing = true;
     std::vector<Variant> arguments;
     std::vector<const Variant *> pointers;
     for (size_t i = 0; i < q.jobs.size(); i++) {
-        Job job = std::move(q.jobs[i]); // the call may lengthen both lists
+        Job job = std::move(q.jobs[i]); // the call may add to both lists
         if (job.job) {
             job.job();
             continue;
@@ -97,7 +97,7 @@ void post_to_main_thread(std::function<void()> job) {
 void drop_deferred() {
     Queue &q = queue();
     take_posted(q);
-    while (!q.jobs.empty()) { // what dies with them may defer more
+    while (!q.jobs.empty()) { // destroying the jobs may defer more
         std::vector<Job> jobs = std::move(q.jobs);
         std::vector<Variant> arguments = std::move(q.arguments);
         q.jobs.clear();

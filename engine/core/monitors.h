@@ -10,10 +10,10 @@ class MainLoop;
 
 namespace engine {
 
-// What the frame tells about itself. The folders write these fields; Engine, OS and Performance read them.
+// Figures about the running program, written by the engine's other folders and read by Engine, OS and Performance.
 struct Monitors {
-    godot::MainLoop *main_loop = nullptr; // program
-    uint64_t process_frames = 0;          // scene: +1 a frame
+    godot::MainLoop *main_loop = nullptr; // the running scene tree
+    uint64_t process_frames = 0;          // +1 a frame
     uint64_t physics_frames = 0;
     double frames_per_second = 0;
     double time_scale = 1;
@@ -22,7 +22,7 @@ struct Monitors {
     double physics_process_time = 0;
     int64_t node_count = 0;
 
-    int64_t draw_calls = 0; // render: of the last frame
+    int64_t draw_calls = 0; // in the last frame, like the next two
     int64_t drawn_objects = 0;
     int64_t primitives = 0;
     int64_t shader_programs = 0; // compiled since the start

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// Interned names to pointers, for the class database: one hash, mostly one look.
+// Maps interned names to pointers, for the class database. A search is one hash and mostly one comparison.
 template <typename T> class NameTable {
     struct Slot {
         const void *name = nullptr;
@@ -35,10 +35,10 @@ template <typename T> class NameTable {
     }
 
 public:
-    // Whoever fills the table keeps the names alive. The empty name is none.
+    // The caller keeps the name alive. An empty name is ignored.
     void set(const godot::StringName &name, T *value) {
         if (name.is_empty()) return;
-        if ((used + 1) * 3 > mask + 1) grow(); // sparse: the first look should find it
+        if ((used + 1) * 3 > mask + 1) grow(); // sparse, so that the first slot is mostly the right one
         Slot &slot = place(name.data_unique_pointer());
         if (!slot.name) used++;
         slot = {name.data_unique_pointer(), value};
@@ -46,8 +46,8 @@ public:
     T *find(const godot::StringName &name) const { return place(name.data_unique_pointer()).value; }
 };
 
-// Interned names to values, in the order in which they came. A few are compared one by one, which beats every hash;
-// more are found through one.
+// Maps interned names to values, in the order of insertion. A few names are compared one by one, which is faster than
+// hashing; more are found by hash.
 template <typename T> class NameMap {
     static constexpr size_t FEW = 8;
     std::vector<godot::StringName> names;
@@ -62,7 +62,7 @@ template <typename T> class NameMap {
         if (names.size() <= FEW) return;
         size_t size = 32;
         while (size < names.size() * 2) size *= 2;
-        index.resize(size * 2); // room to grow before the next time
+        index.resize(size * 2); // room to grow before the next rebuild
         for (size_t i = 0; i < names.size(); i++) put(i);
     }
     void put(size_t place) {
@@ -93,7 +93,7 @@ public:
         return i < 0 ? nullptr : &values[size_t(i)];
     }
     T *find(const godot::StringName &name) { return const_cast<T *>(static_cast<const NameMap *>(this)->find(name)); }
-    T &operator[](const godot::StringName &name) { // creates
+    T &operator[](const godot::StringName &name) { // adds a missing name
         if (T *value = find(name)) return *value;
         names.push_back(name);
         values.emplace_back();
@@ -105,7 +105,7 @@ public:
         }
         return values.back();
     }
-    // Hands the value out, since its destruction may lead back to this map.
+    // Moves the value out to the caller, since its destructor may lead back to this map.
     bool take(const godot::StringName &name, T &value) {
         int64_t i = find_place(name);
         if (i < 0) return false;

@@ -20,15 +20,15 @@ namespace godot {
 
 namespace {
 
-// All of this stays until the program ends: statics of the game hold objects longer than the layer runs.
+// None of this is ever destroyed: the game's statics may hold objects even after the engine has stopped.
 Object *empty_page[512] = {};
-uint16_t *living = nullptr; // objects per page
-uint64_t page_room = 0;     // pages for which the directory has room
+uint16_t *living = nullptr; // living objects on each page
+uint64_t page_room = 0;     // how many entries `pages` and `living` have room for
 uint64_t next_id = 1;
 int64_t object_count = 0;
 
-// The living objects' addresses, for the question whether a raw pointer still means one: a bit for every 8 bytes of a
-// region of memory. Neighbours lie side by side here too, so that many objects made or freed in a row cost little.
+// The addresses of all living objects, to tell whether a raw pointer still points to one: a bit for every 8 bytes of a
+// region of memory. Neighbouring objects are neighbours here too, so making or freeing many in a row costs little.
 struct AddressSet {
     static constexpr int REGION_BITS = 16; // 64 KiB
     struct Region {
@@ -112,7 +112,7 @@ void ObjectDB::add_page() {
 uint64_t ObjectDB::add(Object *object) {
     uint64_t id = next_id++;
     if (id >= limit) {
-        // The page before is full; if nothing on it lives any more, it can go.
+        // The last page is full; if none of its objects is alive, its memory can go.
         uint64_t last = (limit >> PAGE_BITS) - 1;
         if (limit && !living[last]) {
             std::free(pages[last]);
@@ -129,7 +129,7 @@ uint64_t ObjectDB::add(Object *object) {
 
 void ObjectDB::remove(Object *object) {
     uint64_t id = object->instance_id, page = id >> PAGE_BITS;
-    if (pages[page][id & (PAGE_SIZE - 1)] != object) return; // already out
+    if (pages[page][id & (PAGE_SIZE - 1)] != object) return; // already removed
     pages[page][id & (PAGE_SIZE - 1)] = nullptr;
     object_count--;
     addresses.remove(object);
@@ -183,7 +183,7 @@ void Object::_free() {
 }
 
 void internal::free_object(Object *object) {
-    if (object->dying) return; // a reference taken and given back while the object dies
+    if (object->dying) return; // a reference was taken and released during the destruction
     object->dying = true;
     object->_free();
 }
@@ -224,7 +224,7 @@ Variant Object::callp(const StringName &method, const Variant *const *arguments,
     return bind->call(this, arguments, count, error);
 }
 
-// The few that take any number of arguments; all other names are unknown.
+// The few methods that take any number of arguments. All other names are unknown.
 Variant Object::call_variadic(const StringName &method, const Variant *const *arguments, int count) {
     if (count < 1) return Variant();
     if (method == ENGINE_NAME("emit_signal"))
@@ -240,7 +240,7 @@ bool Object::has_method(const StringName &method) const {
 }
 
 Variant Object::callv(const StringName &method, const Array &arguments) {
-    Array held = arguments; // the callee may change the caller's
+    Array held = arguments; // the callee may change the caller's array
     std::vector<Variant> values(held.begin(), held.end());
     std::vector<const Variant *> pointers;
     for (const Variant &value : values) pointers.push_back(&value);
@@ -345,7 +345,7 @@ Error Object::connect(const StringName &signal, const Callable &callable, uint32
                         String("Signal \"") + signal + "\" can't be connected to an empty callable.");
     ERR_FAIL_COND_V_MSG(!has_signal(signal), ERR_INVALID_PARAMETER,
                         String("Class \"") + name_of(this) + "\" has no signal \"" + signal + "\".");
-    if (!callable.is_valid()) return ERR_INVALID_PARAMETER; // its owner is gone
+    if (!callable.is_valid()) return ERR_INVALID_PARAMETER; // its object is gone
     ERR_FAIL_COND_V_MSG(is_connected(signal, callable), ERR_INVALID_PARAMETER,
                         String("Signal \"") + signal + "\" is already connected to " + String(callable) + ".");
     SignalLinks::List dead = more().signals[signal].own().add(callable, flags);
@@ -425,7 +425,7 @@ void Object::_copy_connections_from(const Object *other) {
             if (!link.callable.is_valid()) continue;
             Callable callable = link.callable;
             if (callable.get_object_id() == other->instance_id) {
-                if (callable.is_custom()) continue; // the object's own wiring, which this one has from its constructor
+                if (callable.is_custom()) continue; // wiring inside the original; the copy's constructor made its own
                 callable = Callable(this, callable.get_method());
             }
             if (!is_connected(theirs.name(i), callable)) connect(theirs.name(i), callable, link.flags);

@@ -4,8 +4,8 @@
 
 namespace engine {
 
-// A frame visits thousands of small objects all over the heap, and most of its time is waiting for them. A loop that
-// knows who comes some turns later asks for that one now.
+// A frame visits thousands of small objects all over the heap and spends most of its time waiting for their memory. A
+// loop that knows which object comes a few turns later can request it now.
 inline constexpr size_t TURNS_AHEAD = 4;
 
 template <typename T> void prefetch(const T *object, size_t bytes = sizeof(T)) {

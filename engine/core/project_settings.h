@@ -4,9 +4,10 @@
 
 namespace engine {
 
-// Folders of res:// and user:// (empty: the usual one). Forgets all settings.
+// Sets the folders of res:// and user:// (empty: the usual one) and forgets all settings.
 void set_project_folders(const std::string &folder, const std::string &user_data);
-// False when there is no project.godot, or with an error line when it is damaged; what was good in it counts.
+// Returns false if there is no project.godot, or if it is damaged, which also prints an error. Settings before the
+// damage still count.
 bool read_project_settings();
 
 } // namespace engine

@@ -3,7 +3,7 @@
 
 #include <godot_cpp/classes/reg_ex.hpp>
 
-// The library's 32-bit form reads our texts as they are, so its positions are code points.
+// The library's 32-bit version reads our texts as they are, so its positions are code points.
 
 namespace godot {
 
@@ -14,13 +14,13 @@ constexpr int SEARCHES_BEFORE_JIT = 50; // compiling to machine code costs as mu
 
 pcre2_code *code_of(void *code) { return static_cast<pcre2_code *>(code); }
 
-// One result block for all; matches copy what they need.
+// One result block for all patterns; matches copy what they need.
 pcre2_match_data *shared_result() {
     static pcre2_match_data *data = pcre2_match_data_create(MAX_GROUPS, nullptr);
     return data;
 }
 
-// A text that makes a pattern try ever new ways is given up after a fraction of a second.
+// Gives up after a fraction of a second if a text makes the pattern backtrack without end.
 pcre2_match_context *shared_context() {
     static pcre2_match_context *context = [] {
         pcre2_match_context *made = pcre2_match_context_create(nullptr);

@@ -11,7 +11,7 @@ void register_gui_classes();    // engine/gui
 void register_audio_classes();  // engine/audio
 void register_net_classes();    // engine/net
 
-// start_core() has registered the core's own.
+// start_core() has already registered the core's classes.
 inline void register_classes_above_core() {
     register_scene_classes();
     register_render_classes();

@@ -6,7 +6,7 @@
 namespace godot {
 
 void Resource::_bind_methods() {
-    // Name and path are no part of what the resource is: a shape key made of the stored properties leaves them out.
+    // Name and path aren't stored properties: two meshes that differ only in them share one shape key.
     internal::bind_property("resource_name", &Resource::set_name, "set_name", &Resource::get_name, "get_name",
                             PROPERTY_USAGE_EDITOR);
     internal::bind_property("resource_path", &Resource::set_path, "set_path", &Resource::get_path, "get_path",

@@ -4,11 +4,12 @@
 
 namespace engine {
 
-// ResourceLoader asks these by file extension ("svg", "gdshader", "wav" …). Null: the file is damaged.
+// ResourceLoader picks a reader by file extension ("svg", "gdshader", "wav" …). A reader returns null if the file is
+// damaged.
 using ResourceReader = godot::Ref<godot::Resource> (*)(const godot::String &path);
 void register_resource_format(const char *extension, ResourceReader reader);
 
-// At the end of the program: lets go of everything that was loaded.
+// For the end of the program: releases every loaded resource.
 void drop_resources();
 
 } // namespace engine

@@ -21,7 +21,7 @@ ResourceReader reader_of(const godot::String &path) {
     return found == formats().end() ? nullptr : found->second;
 }
 
-// Every resource stays until the end of the run: whoever asks again gets the same object.
+// Every resource stays until the program ends, so loading it again returns the same object.
 godot::Dictionary &cache() {
     static godot::Dictionary &all = *new godot::Dictionary;
     return all;

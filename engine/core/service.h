@@ -4,9 +4,9 @@
 
 namespace engine {
 
-// The one object behind a get_singleton(): made when first asked for, gone with stop_services().
+// The one object behind a get_singleton(): made on first use, destroyed by stop_services().
 void on_stop(void (*destroy)());
-void stop_services(); // the youngest first
+void stop_services(); // the newest first
 
 template <typename T> class Service {
     static inline T *instance = nullptr;

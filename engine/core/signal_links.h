@@ -9,13 +9,12 @@
 
 namespace engine {
 
-// The handlers of one signal, in the order in which they connected. A few are compared one by one; many (all controls
-// that wear one style box) are found through the object behind the callable. That never changes, while the hash of a
-// bound array may.
+// The handlers of one signal, in the order of connection. A few are compared one by one; many (such as all controls
+// that use one style box) are found by the callable's object. That never changes, while the hash of a bound array may.
 class SignalLinks {
 public:
     struct Link {
-        godot::Callable callable; // invalid: dead or cut, gone with the next tidying
+        godot::Callable callable; // invalid: dead or disconnected, removed at the next tidying
         uint32_t flags;
         uint32_t next = 0; // place + 1 of the next link in the same chain
     };
@@ -24,7 +23,7 @@ public:
 private:
     static constexpr size_t FEW = 16;
     List list;
-    std::vector<uint32_t> chains; // place + 1 of the newest link, by object; none while there are few
+    std::vector<uint32_t> chains; // place + 1 of the newest link, by object; empty while there are few
     size_t tidy_at = 8;
 
     uint32_t &chain_of(const godot::Callable &callable) {
@@ -58,7 +57,7 @@ public:
         return at ? &list[at - 1] : nullptr;
     }
 
-    // What leaves is handed out: its death may lead back here, even take the emitter along.
+    // Returns the removed links, since destroying them may lead back here or even free the emitter.
 
     template <typename T> [[nodiscard]] List remove_if(T &&leaves) {
         List old = std::move(list);
@@ -74,7 +73,7 @@ public:
         tidy_at = std::max<size_t>(8, list.size() * 2);
         return old;
     }
-    // Links of dead handlers go here too: a signal that is never sent must not collect them.
+    // Also removes dead links from time to time: they would pile up on a signal that is never emitted.
     [[nodiscard]] List add(const godot::Callable &callable, uint32_t flags) {
         List old;
         if (list.size() >= tidy_at) old = remove_dead();
@@ -92,14 +91,14 @@ public:
             list.erase(list.begin() + int64_t(place));
             return old;
         }
-        uint32_t *at = &chain_of(old); // its place stays, so that all others keep theirs
+        uint32_t *at = &chain_of(old); // the emptied link stays in the list, so that all others keep their places
         while (*at != place + 1) at = &list[*at - 1].next;
         *at = list[place].next;
         return old;
     }
 };
 
-// An emission holds the links it started with; whoever changes them meanwhile makes new ones.
+// Copy on write: an emission keeps the links it started with, even if handlers connect or disconnect meanwhile.
 class SharedLinks {
     struct Body {
         uint32_t holders = 1;

@@ -80,11 +80,11 @@ Error start_core(const CoreOptions &options) {
     set_command_line(options.arguments, options.user_arguments, options.exported);
     set_project_folders(options.project, options.user_data);
     if (options.crash_handler) install_crash_handler();
-    const mode_t usual = umask(077); // what the player keeps there is for nobody else on this computer
+    const mode_t usual = umask(077); // other users of this computer may not read the player's files
     DirAccess::make_dir_recursive_absolute("user://");
     umask(usual);
 
-    // The log first needs to know where it is; a fault in the settings is then reported in it as well.
+    // The settings come first: they say where the log file is.
     const bool found = FileAccess::file_exists("res://project.godot");
     const bool whole = found && read_project_settings();
     auto setting = [](const char *name, const Variant &usual) {
@@ -101,7 +101,7 @@ void stop_core() {
     drop_deferred();
     drop_resources();
     stop_services();
-    drop_deferred(); // what their ends have deferred
+    drop_deferred(); // calls that the services deferred while stopping
     monitors() = Monitors();
     close_log();
 }

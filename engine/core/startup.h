@@ -19,19 +19,20 @@ struct CoreOptions {
     std::string project;                     // folder of res://, with project.godot
     std::string user_data;                   // folder of user://; empty: $XDG_DATA_HOME/Sowbrook
     bool exported = false;                   // released or installed: feature "template", not a debug build
-    bool log_file = true;                    // as the settings say; false: none
+    bool log_file = true;                    // false: none, whatever the settings say
     bool crash_handler = false;              // the program wants it, tests don't
 };
 
 // Registers the core's classes, reads the settings, opens the log. Can be called again after stop_core().
 godot::Error start_core(const CoreOptions &options);
-// Drops what waits in the deferred queue, cached resources and services. Objects of the game may die later.
+// Drops the deferred queue, the cached resources and the services. The game's objects may be destroyed later.
 void stop_core();
 
-// Settings whose names begin so, in the file's order and without that beginning: "autoload/", "shader_globals/".
+// Settings whose names begin with `prefix` ("autoload/", "shader_globals/"), in the file's order. The returned names
+// lack the prefix.
 std::vector<std::pair<godot::String, godot::Variant>> settings_below(const godot::String &prefix);
 
-// "user://" and "res://" as a path of the system.
+// Turns a "user://" or "res://" path into one of the system.
 std::string system_path(const godot::String &path);
 
 } // namespace engine

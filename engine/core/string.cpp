@@ -14,7 +14,7 @@ namespace godot {
 using engine::next_code_point;
 
 String::Buffer *String::allocate(int64_t capacity) {
-    constexpr int64_t LARGE_STEP = 8192; // a large text then fits where one of nearly its length has been freed
+    constexpr int64_t LARGE_STEP = 8192; // large sizes are multiples of this, to reuse the place of a similar text
     if (capacity > LARGE_STEP) capacity += LARGE_STEP - 1 - (capacity - 1) % LARGE_STEP;
     Buffer *fresh =
         static_cast<Buffer *>(std::malloc(offsetof(Buffer, text) + size_t(capacity + 1) * sizeof(char32_t)));
@@ -32,7 +32,7 @@ void String::release() {
     buffer = nullptr;
 }
 
-// Makes the buffer this text's own, with room for `capacity` code points.
+// Gives this text a buffer of its own, with room for `capacity` code points.
 void String::own(int64_t capacity) {
     if (!buffer) {
         buffer = allocate(capacity);

@@ -5,7 +5,7 @@
 
 #include <cstdlib>
 
-// The table of all interned names. It is never destroyed: names in statics let go of it after the layer's end.
+// The table of all interned names. It is never destroyed: names in statics are released after the engine has stopped.
 
 namespace godot {
 
@@ -18,8 +18,8 @@ struct Table {
 };
 constinit Table table;
 
-// Names are mostly made from literals, over and over. Their tag, which the compiler worked out, leads to the entry at
-// once. A slot holds its entry.
+// Most names are made from the same literals again and again. A literal's tag, computed at compile time, leads straight
+// to the entry. A slot keeps its entry alive.
 struct Literal {
     uint64_t tag;
     StringName::Entry *entry;

@@ -7,7 +7,7 @@
 
 #include <charconv>
 
-// Letter cases, padding, paths, and numbers read from texts or written as such.
+// Upper and lower case, padding, paths, and conversions between numbers and texts.
 
 namespace godot {
 
@@ -16,7 +16,7 @@ namespace {
 bool is_digit(char32_t c) { return c >= '0' && c <= '9'; }
 bool is_letter(char32_t c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
 
-// Blocks where capital and small letters alternate, the capital being even or odd.
+// Unicode blocks where capital and small letters alternate; the capitals are the even or the odd codes.
 struct Alternating {
     char32_t from, to;
     char32_t capital_parity;
@@ -188,7 +188,8 @@ double String::to_float() const {
     while (at < text.size() && text[at] <= 32) at++;
     bool negative = at < text.size() && text[at] == '-';
     if (negative || (at < text.size() && text[at] == '+')) at++;
-    // Only what can belong to a number, so that neither "inf" nor a long text reaches the reader.
+    // Copies only characters that can belong to a number, so that neither "inf" nor a long text reaches
+    // std::from_chars.
     std::string ascii;
     for (; at < text.size(); at++) {
         char32_t c = text[at];

@@ -93,7 +93,7 @@ using namespace engine;
 
 namespace {
 
-std::vector<std::pair<StringName, uint64_t>> &named_services() { // by instance id: they belong to whoever made them
+std::vector<std::pair<StringName, uint64_t>> &named_services() { // by instance id, since they belong to their makers
     static auto &all = *new std::vector<std::pair<StringName, uint64_t>>;
     return all;
 }

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// What the system says about a file, in the engine's terms.
+// Translates the system's file errors into the engine's.
 inline godot::Error error_of(int system_error) {
     switch (system_error) {
     case 0: return godot::OK;

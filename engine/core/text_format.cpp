@@ -16,7 +16,7 @@ namespace {
 
 constexpr int MAX_NESTING = 128;
 
-// What stands between the brackets of "Vector3(1, 2, 3)" and its like, read from place `i` on.
+// The values in the brackets of "Vector3(1, 2, 3)" and the like. The functions read from place `i` on.
 struct Arguments {
     const std::vector<Variant> &all;
 
@@ -31,7 +31,7 @@ struct Arguments {
         for (const Variant &value : all) array.push_back(value);
         return array;
     }
-    // Nil unless they come out even.
+    // Nil if the values don't divide into groups of `each`.
     template <typename A, typename T> Variant grouped(size_t each, T (Arguments::*read)(size_t) const) const {
         if (all.size() % each) return Variant();
         A array;
@@ -40,7 +40,7 @@ struct Arguments {
     }
 };
 
-// This and the next answer nil for an unknown name or a wrong number of arguments.
+// This and the next function return nil for an unknown name or a wrong number of arguments.
 Variant value_of(const String &name, const Arguments &v) {
     const auto is = [&](const char *type, size_t count) { return v.all.size() == count && name == type; };
     if (is("Vector2", 2)) return v.vector2(0);
@@ -228,7 +228,7 @@ private:
             default: out += c;
             }
         }
-        at = from; // the place to look at
+        at = from; // the error is reported where the text begins
         return fail("A text has no end.");
     }
 
@@ -332,7 +332,7 @@ private:
             value = name == "inf" ? infinity : name == "nan" ? std::nan("") : -infinity;
             return true;
         }
-        if (take('[')) // the type of the entries says nothing more
+        if (take('[')) // the element type isn't needed
             while (!take(']'))
                 if (at++ >= text.size()) return fail("Expected \"]\".");
         if (!expect('(')) return false;
@@ -374,7 +374,7 @@ private:
     }
 };
 
-// A whole file; a missing or damaged one is reported with its place.
+// Reads a whole file; prints an error with the place if it is missing or damaged.
 bool read_text(const String &path, TextFile &file) {
     ERR_FAIL_COND_V_MSG(!FileAccess::file_exists(path), false, String("There is no file \"") + path + "\".");
     if (parse_text(FileAccess::get_file_as_string(path), file)) return true;

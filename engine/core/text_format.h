@@ -4,10 +4,10 @@
 
 #include <vector>
 
-// The engine's text forms: project settings, scenes (.tscn), resources (.tres).
+// The engine's text formats: project settings, scenes (.tscn), resources (.tres).
 //
-// References come resolved, as Dictionaries: SubResource("id") as {"_type": class, its properties…}, ExtResource("id")
-// as {"_type": class, "_path": path}, Object(Class, …) as {"_type": class, its properties…}.
+// References are resolved to Dictionaries: SubResource("id") as {"_type": class, its properties…}, ExtResource("id") as
+// {"_type": class, "_path": path}, Object(Class, …) as {"_type": class, its properties…}.
 
 namespace engine {
 
@@ -31,7 +31,7 @@ struct SceneNode {
     godot::String name;
     godot::String type;     // class; empty for an instance
     godot::String parent;   // path from the root: "" the root itself, "." a child of it, "A/B"
-    godot::String instance; // path of the scene that stands here
+    godot::String instance; // path of the scene to place here
     godot::Dictionary properties;
 };
 // Root first, parents before children. False with an error line when missing or damaged.
@@ -43,7 +43,7 @@ struct TextResource {
 };
 bool read_resource(const godot::String &path, TextResource &resource);
 
-// One value in text form: 5, "text", &"name", Vector3(1, 2, 3), [..], {..}. False when it is none.
+// Reads one value in text form: 5, "text", &"name", Vector3(1, 2, 3), [..], {..}. False if it isn't one.
 bool parse_value(const godot::String &text, godot::Variant &value);
 
 } // namespace engine

@@ -6,7 +6,7 @@
 #include <charconv>
 #include <cmath>
 
-// Numbers are written by std::to_chars, which asks no locale and rounds the same everywhere.
+// Numbers are written by std::to_chars, which ignores the locale and rounds the same everywhere.
 
 using namespace godot;
 
@@ -52,7 +52,7 @@ void append_number(Text &out, double number, int digits, bool keep_decimal) {
         out += '-';
         from++;
     }
-    from[1] = from[0]; // the digits now stand in a row from + 1 … mark
+    from[1] = from[0]; // the digits now run from `from + 1` to `mark`
     while (mark[-1] == '0') mark--;
     std::string_view row(from + 1, size_t(mark - from - 1));
     if (exponent < 0) {
@@ -291,7 +291,7 @@ struct Directive {
 int read_digits(std::u32string_view format, size_t &at) {
     int number = 0;
     for (; at < format.size() && format[at] >= '0' && format[at] <= '9'; at++)
-        number = std::min(number * 10 + int(format[at] - '0'), 4096); // a width, not a way to fill the memory
+        number = std::min(number * 10 + int(format[at] - '0'), 4096); // so that a huge width can't fill the memory
     return number;
 }
 
@@ -315,7 +315,7 @@ bool is_number(const Variant &value) {
     return value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT || value.get_type() == Variant::BOOL;
 }
 
-// The components of a vector, none for other types.
+// Reads the components of a vector and returns their number; 0 for other types.
 int components(const Variant &value, double (&numbers)[4]) {
     switch (value.get_type()) {
     case Variant::VECTOR2:
@@ -334,7 +334,7 @@ int components(const Variant &value, double (&numbers)[4]) {
     }
 }
 
-// From the percent sign up to the letter, where `at` then stands.
+// Reads from the percent sign up to the letter and leaves `at` there.
 Directive read_directive(std::u32string_view format, size_t &at) {
     Directive how;
     for (at++; at < format.size(); at++) {
@@ -363,7 +363,7 @@ engine::Text fixed_digits(double number, const Directive &how) {
     return digits;
 }
 
-// This and the next answer what is wrong, or null.
+// This and the next function return what is wrong, or null.
 const char *append_formatted(engine::Text &out, const Directive &how, char32_t kind, const Variant &value) {
     switch (kind) {
     case 's': {

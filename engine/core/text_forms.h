@@ -5,17 +5,18 @@
 #include <string>
 #include <string_view>
 
-// How values read as text: for print, %s, JSON numbers and keys made of values. The same content gives the same text.
+// How values are written as text: for print, %s, JSON numbers and keys built from values. Equal content gives equal
+// text.
 
 namespace engine {
 
 using Text = std::u32string;
 
 inline void append_ascii(Text &out, std::string_view ascii) {
-    for (const char c : ascii) out += char32_t(c); // append() would make a string of its own first
+    for (const char c : ascii) out += char32_t(c); // append() would first build a temporary string
 }
 
-// -1 for what is no hexadecimal digit.
+// -1 if it is no hexadecimal digit.
 constexpr int hex_value(char32_t c) {
     if (c >= '0' && c <= '9') return int(c - '0');
     if (c >= 'a' && c <= 'f') return int(c - 'a') + 10;
@@ -23,16 +24,16 @@ constexpr int hex_value(char32_t c) {
 }
 
 void append_int(Text &out, int64_t number);
-// So many significant digits, all digits before the point, no exponent, no trailing zeros.
+// Writes `digits` significant digits, but always all before the point; no exponent, no trailing zeros.
 void append_number(Text &out, double number, int digits = 15, bool keep_decimal = true);
 // As printf's "%.*f".
 void append_fixed(Text &out, double number, int decimals);
 void append_escaped(Text &out, std::u32string_view text); // as c_escape
 
-// Texts are quoted inside containers only.
+// Quotes texts only inside containers, unless `quoted` is set.
 void append_value(Text &out, const godot::Variant &value, bool quoted = false, int depth = 0);
 
-// Containers may hold themselves; nobody walks deeper than this.
+// Containers may hold themselves, so nothing descends deeper than this.
 constexpr int MAX_DEPTH = 512;
 
 } // namespace engine

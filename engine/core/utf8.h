@@ -5,7 +5,7 @@
 #include <cstring>
 #include <string>
 
-// UTF-8, and the hashes that keys share whatever form they come in.
+// UTF-8, and hashes that are the same for a key in whatever form it comes.
 
 namespace engine {
 
@@ -62,7 +62,8 @@ inline void append_utf8(std::string &out, char32_t code) {
     out += char(0x80 | (code & 0x3F));
 }
 
-// h * 33 + code point from 5381 on, wrapping; four at a time, since each step waits for the one before.
+// hash = hash * 33 + code point, starting at 5381 and wrapping. Four at a time, since each step waits for the one
+// before.
 constexpr uint32_t EMPTY_HASH = 5381;
 template <typename C> uint32_t hash_text(const C *text, size_t length) {
     using U = std::make_unsigned_t<std::conditional_t<sizeof(C) == 1, char, uint32_t>>;

@@ -1,6 +1,6 @@
 #pragma once
 
-// The value half of the core: its classes, for register_core_classes().
+// Registers JSON, random numbers, geometry and regular expressions, for register_core_classes().
 
 namespace engine {
 

@@ -7,7 +7,7 @@
 
 #include <cmath>
 
-// Any value: holding, copying, comparing and hashing.
+// Variant holds a value of any type. Here: construction, copying, comparing and hashing.
 
 namespace godot {
 
@@ -51,7 +51,7 @@ Variant::Variant(const PackedVector3Array &value) : type(PACKED_VECTOR3_ARRAY) {
 Variant::Variant(const PackedColorArray &value) : type(PACKED_COLOR_ARRAY) { new (bytes) PackedColorArray(value); }
 Variant::Variant(const Object *value) { set_object(const_cast<Object *>(value)); }
 
-// An object that is already dying is held by its id alone, else it would be freed twice.
+// An object that is already being deleted is held by its id alone; otherwise it would be freed twice.
 void Variant::set_object(Object *value) {
     type = OBJECT;
     object = {nullptr, value ? value->get_instance_id() : 0};
@@ -64,7 +64,7 @@ void Variant::set_object(Object *value) {
 
 namespace {
 
-// Types that are one pointer, never null, to something that begins with its count. Empty texts are the exception.
+// Types stored as one pointer to data that begins with its reference count. Only an empty String has a null pointer.
 constexpr bool begins_with_count(Variant::Type type) {
     constexpr uint64_t types = 1ull << Variant::STRING | 1ull << Variant::DICTIONARY | 1ull << Variant::ARRAY |
                                1ull << Variant::AABB | 1ull << Variant::BASIS | 1ull << Variant::TRANSFORM2D |
@@ -76,7 +76,7 @@ constexpr bool begins_with_count(Variant::Type type) {
 
 void Variant::assign(const Variant &other) {
     if (this == &other) return;
-    Variant old(static_cast<Variant &&>(*this)); // dies last: it may hold the new value
+    Variant old(static_cast<Variant &&>(*this)); // destroyed last: it may contain the new value
     if (is_plain(other.type))
         std::memcpy(static_cast<void *>(this), &other, sizeof(Variant));
     else
@@ -262,7 +262,7 @@ namespace {
 
 using engine::hash_int;
 
-// Of components; -0 and 0 are equal, so they hash the same.
+// Hashes the components of a value. -0 and 0 are equal, so they hash the same.
 uint32_t mix(const float *numbers, int count) {
     uint64_t hash = 0;
     for (int i = 0; i < count; i++) {

@@ -8,8 +8,8 @@
 
 #include <bit>
 
-// One little-endian encoding for shipped meshes, their dump and remote calls: a type with flags, then the value, all in
-// steps of four bytes. What comes from a peer is checked against the bytes that are there before memory is taken.
+// One little-endian encoding for shipped meshes, their dump and remote calls: a type with flags, then the value, padded
+// to four bytes. Sizes from a peer are checked against the bytes that are really there before memory is taken.
 
 namespace godot {
 
@@ -20,8 +20,8 @@ static_assert(std::endian::native == std::endian::little);
 constexpr uint32_t TYPE_MASK = 0xFF;
 constexpr uint32_t WIDE = 1 << 16; // 64 bits instead of 32
 
-// All names share one table. A stranger can choose ones that share a place in it, and each is then compared with all
-// before it: so a value that travels holds about a thousand short names at most.
+// All StringNames share one table. A hostile peer could choose names that share one bucket, where each is compared with
+// all before it. So a value sent between peers may hold only about a thousand short names.
 class NameRoom {
     int64_t left = 64 << 10;
 
@@ -29,7 +29,7 @@ public:
     bool take(const String &name) { return (left -= 48 + name.length()) >= 0; }
 };
 
-// Comparing containers takes as long as they are large, each time they meet in a table: they don't travel as keys.
+// Containers can't be sent as dictionary keys: comparing large ones takes too long.
 bool is_container(const Variant &value) {
     const Variant::Type type = value.get_type();
     return type == Variant::DICTIONARY || type == Variant::ARRAY || type >= Variant::PACKED_BYTE_ARRAY;
@@ -39,7 +39,7 @@ class Writer {
     std::string &bytes;
     const int max_depth;
     const size_t max_bytes;
-    const bool strict; // for a stranger
+    const bool strict; // for a peer
     NameRoom names;
 
     void put(const void *data, size_t size) { bytes.append(static_cast<const char *>(data), size); }
@@ -72,7 +72,7 @@ class Writer {
         for (const String &text : array) put(text);
     }
 
-    // Numbers take 32 bits where nothing is lost by it.
+    // Numbers take 32 bits if that loses nothing.
     bool write_int(int64_t number) {
         const bool wide = number != int32_t(number);
         put(Variant::INT | (wide ? WIDE : 0));
@@ -107,7 +107,7 @@ public:
     Writer(std::string &bytes, int max_depth, size_t max_bytes, bool strict)
         : bytes(bytes), max_depth(max_depth), max_bytes(max_bytes), strict(strict) {}
 
-    // False for what can't travel: objects, callables, signals, server handles.
+    // False for values that can't be sent: objects, callables, signals, server handles.
     bool write(const Variant &value, int depth) {
         if (bytes.size() > max_bytes) return false;
         Variant::Type type = value.get_type();
@@ -153,8 +153,8 @@ public:
 class Reader {
     const uint8_t *at, *end;
     const int max_depth;
-    const bool strict;   // from a stranger
-    size_t promised = 0; // what the entries still to come take at least: nested arrays can't claim the same bytes
+    const bool strict;   // from a peer
+    size_t promised = 0; // least size of the entries still to come, so that nested arrays can't claim the same bytes
     NameRoom names;
 
     size_t left() const { return size_t(end - at); }
@@ -164,7 +164,7 @@ class Reader {
         at += size;
         return true;
     }
-    // A count of things that take at least so many bytes each.
+    // Reads a count of things that take at least `each` bytes.
     bool get_count(uint32_t &count, size_t each) {
         return get(&count, 4) && left() >= promised && count <= (left() - promised) / each;
     }

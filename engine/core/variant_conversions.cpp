@@ -7,8 +7,8 @@
 
 #include <cmath>
 
-// Reading a value as another type. What has no sensible reading gives the empty value, silently: saved, peer and web
-// records are all read this way.
+// Conversions of a value to another type. If there is no sensible one, the result is silently the empty value: records
+// from files, peers and the web are all read this way.
 
 namespace godot {
 
@@ -16,7 +16,7 @@ int64_t Variant::int_of_other() const {
     switch (type) {
     case BOOL: return boolean;
     case INT: return integer;
-    case FLOAT: // toward 0; what no integer can hold stops at the ends
+    case FLOAT: // rounds toward 0 and stays within the integer's range
         if (std::isnan(number)) return 0;
         return number >= 9223372036854775808.0   ? INT64_MAX
                : number < -9223372036854775808.0 ? INT64_MIN
