@@ -28,7 +28,7 @@ BaseButton::DrawMode BaseButton::_get_draw_mode() const {
 }
 
 void BaseButton::_notification(int what) {
-    if (what == NOTIFICATION_FOCUS_EXIT) _cancel_press(); // the release of a key goes to the next owner
+    if (what == NOTIFICATION_FOCUS_EXIT) _cancel_press(); // a key's release will go to the next focus owner
     if (what != NOTIFICATION_MOUSE_ENTER && what != NOTIFICATION_MOUSE_EXIT) return;
     hovered = what == NOTIFICATION_MOUSE_ENTER;
     queue_redraw();
@@ -40,7 +40,7 @@ void BaseButton::_cancel_press() {
     queue_redraw();
 }
 
-// The press and release of a touch mean nothing here: its twin, the left mouse button, comes as well.
+// Ignores touches: the first finger also arrives as the left mouse button.
 void BaseButton::_handle_input(const Ref<InputEvent> &event) {
     if (disabled) return;
     bool begins = false, ends = false;
@@ -64,7 +64,7 @@ void BaseButton::_handle_input(const Ref<InputEvent> &event) {
     if (!begins && !ends) return;
     held = begins;
     queue_redraw();
-    if (ends && pointer_over) emit_signal(ENGINE_NAME("pressed")); // which may free this button
+    if (ends && pointer_over) emit_signal(ENGINE_NAME("pressed")); // a handler may free this button
 }
 
 } // namespace godot

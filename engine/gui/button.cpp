@@ -141,12 +141,12 @@ void Button::_draw_face() {
         bool beside_text = has_text && !clip_text && side != HORIZONTAL_ALIGNMENT_CENTER;
         real_t room = area.size.x - separation - (beside_text ? _block()->size.x : 0);
         picture = picture * MAX(MIN(area.size.y / picture.y, room / picture.x), 0);
-        // Squeezed to a speck by a long text it is left out.
+        // Leaves the icon out if a long text squeezes it to a speck.
         if (beside_text && picture.y * 2 < real_t(get_theme_font_size(ENGINE_NAME("font_size")))) picture = Vector2();
     }
     if (picture.x > 0 && picture.y > 0) {
         picture = _capped_icon_size(picture);
-        constexpr real_t SHARE[] = {0, 0.5f, 1, 0}; // of the free width that lies before it
+        constexpr real_t SHARE[] = {0, 0.5f, 1, 0}; // by alignment: how much of the free width lies before the icon
         Vector2 place = area.position + (area.size - picture) * Vector2(SHARE[side], 0.5f);
         bool disabled = _get_draw_mode() == DRAW_DISABLED;
         draw_texture_rect(icon, Rect2(place.floor(), picture), false, Color(1, 1, 1, disabled ? 0.4f : 1));

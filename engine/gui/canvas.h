@@ -6,9 +6,9 @@ class Viewport;
 
 namespace engine {
 
-void register_canvas_classes(); // by register_gui_classes, before the controls
+void register_canvas_classes(); // called by register_gui_classes() before the controls
 
-// Runs the draw code of the items that asked for it and can be seen; draw_canvas does it first. 0: nothing was due.
+// Runs the draw code of all visible items that asked for it, and returns their number. draw_canvas() does this first.
 int run_queued_drawing(godot::Viewport *viewport);
 
 } // namespace engine

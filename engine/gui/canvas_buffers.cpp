@@ -7,7 +7,7 @@
 namespace engine {
 
 CanvasBuffers &CanvasBuffers::get() {
-    static CanvasBuffers &buffers = *new CanvasBuffers; // pictures may die after everything else
+    static CanvasBuffers &buffers = *new CanvasBuffers; // never destroyed: pictures may outlive everything else
     return buffers;
 }
 

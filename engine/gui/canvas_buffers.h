@@ -4,13 +4,13 @@
 
 namespace engine {
 
-// What all canvases share on the graphics card: one buffer of vertices in which each picture has its room, and a table
-// with the place and the colour of each item, so that moving or fading one touches 48 bytes and no vertex.
+// What all canvases share on the graphics card: one vertex buffer, in which each picture has its own room, and a table
+// with each item's place and colour. Moving or fading an item changes 48 bytes of the table and no vertex.
 class CanvasBuffers {
 public:
     struct Record {
-        float axes[4];  // to pixels
-        float place[4]; // the origin, exact and on a whole pixel
+        float axes[4];  // the item's axes in pixels
+        float place[4]; // x and y of the origin in pixels; the rest is unused
         float color[4];
         bool operator==(const Record &) const = default;
     };
@@ -21,11 +21,11 @@ public:
     void give_record_back(uint32_t record);
     void write_record(uint32_t record, const Record &value);
 
-    void send(CanvasPicture &picture); // its vertices, into its room
+    void send(CanvasPicture &picture); // copies the picture's vertices into its room
     void give_room_back(CanvasPicture &picture);
-    uint32_t get_age() const { return age; } // rises when everything has lost its room
+    uint32_t get_age() const { return age; } // grows whenever all pictures lose their room
 
-    // With all records sent. The vertex buffer is bound as GL_ARRAY_BUFFER.
+    // Sends changed records and binds them to `record_unit`, and binds the vertex buffer as GL_ARRAY_BUFFER.
     void bind(int record_unit);
 
 private:

@@ -35,7 +35,7 @@ namespace godot {
 
 namespace {
 
-CanvasItem *drawing_item = nullptr; // whose draw code runs right now
+CanvasItem *drawing_item = nullptr; // the one whose draw code is running
 
 } // namespace
 
@@ -117,12 +117,12 @@ bool CanvasItem::is_visible_in_tree() const {
 void CanvasItem::_on_layer_visibility() {
     if (!canvas) return;
     canvas->order_stale = true;
-    if (!visible || parent_item) return; // the top item tells those below
+    if (!visible || parent_item) return; // the top item notifies those below
     const CanvasLayer *layer = _get_canvas_layer();
     _tell_visibility(!layer || layer->is_visible());
 }
 
-// To the item and all below it that are not hidden by themselves. Handlers may free or hide any of them.
+// Notifies the item and all below it that aren't hidden themselves. Handlers may free or hide any of them.
 void CanvasItem::_tell_visibility(bool now_visible) {
     if (now_visible) queue_redraw();
     uint64_t id = get_instance_id();
@@ -315,7 +315,7 @@ int CanvasRoots::run_drawing() { return run_drawing_of(waiting); }
 
 int CanvasRoots::run_drawing_of(std::vector<CanvasItem *> &items) {
     if (items.empty()) return 0;
-    // What is asked for meanwhile waits for the next frame.
+    // Redraws requested by this draw code wait for the next frame.
     std::vector<uint64_t> turn;
     turn.reserve(items.size());
     for (CanvasItem *item : items) {

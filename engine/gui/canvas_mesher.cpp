@@ -19,7 +19,7 @@ uint32_t fade(uint32_t color, float strength) {
 uint32_t mix(uint32_t from, uint32_t to, float weight) {
     if (weight <= 0) return from;
     if (weight >= 1) return to;
-    // The colour of what is clear doesn't count.
+    // Weighted by alpha: the colour of a transparent end doesn't count.
     float a = float(from >> 24) * (1 - weight), b = float(to >> 24) * weight, sum = a + b;
     if (sum <= 0) return clear_of(to);
     uint32_t mixed = uint32_t(sum + 0.5f) << 24;
@@ -30,16 +30,16 @@ uint32_t mix(uint32_t from, uint32_t to, float weight) {
     return mixed;
 }
 
-// Steps of a quarter circle that no eye can tell from round.
+// Steps of a quarter circle, enough to look round.
 int arc_steps(float radius_in_pixels) {
     return radius_in_pixels < 0.25f ? 0 : int(CLAMP(std::ceil(std::sqrt(radius_in_pixels) * 1.8f), 2.0f, 32.0f));
 }
 
-// The way to the outside at a corner between two edges, as long as a unit's distance from both needs.
+// The direction outwards at a corner between two edges, long enough to reach a distance of 1 from both.
 Vector2 miter(const Vector2 &edge_in, const Vector2 &edge_out) {
     Vector2 a(edge_in.y, -edge_in.x), b(edge_out.y, -edge_out.x), sum = a + b;
     float length = sum.length();
-    if (length < 0.01f) return a; // turns straight back
+    if (length < 0.01f) return a; // the line turns straight back
     sum = sum / length;
     constexpr float SHARPEST = 0.25f; // corners more pointed than that are cut
     return sum / std::max(sum.dot(a), SHARPEST);
@@ -55,7 +55,7 @@ void CanvasMesher::use(Texture2D *texture, bool glyphs, bool tiled) {
     if (!sections.empty()) {
         CanvasPicture::Section &last = sections.back();
         if (last.texture == texture && last.tiled == tiled) return;
-        // The pages of glyphs have white in them, too: plain shapes and text go together.
+        // Glyph pages also have a white spot, so plain shapes and text can share a section.
         if (!for_shader && !texture && last.glyphs) return;
         if (!for_shader && glyphs && !last.texture) {
             last.texture = texture;
@@ -118,7 +118,7 @@ void CanvasMesher::fringe(const CanvasPicture::Command &command, uint32_t first)
 
     auto rim = uint32_t(picture.vertices.size());
     for (int i = 0; i < count; i++) {
-        // Neighbours at another place: outlines may repeat points.
+        // Looks for neighbours at another place, since outlines may repeat points.
         const Vector2 &at = points[i].at;
         int before = i, after = i;
         do before = (before + count - 1) % count;
@@ -146,7 +146,7 @@ struct Lane {
     float offset, strength;
 };
 
-// Answers how many.
+// Returns the number of lanes.
 int lanes_of(float width, bool soft, float pixel, Lane (&lanes)[4]) {
     const float half = (width > 0 ? width : pixel) / 2;
     if (!soft) {
@@ -154,7 +154,7 @@ int lanes_of(float width, bool soft, float pixel, Lane (&lanes)[4]) {
         lanes[1] = {half, 1};
         return 2;
     }
-    // A line thinner than a pixel grows paler instead.
+    // A line thinner than a pixel is drawn paler instead.
     const float core = std::max(half - pixel / 2, 0.0f), strength = std::min(half * 2 / pixel, 1.0f);
     lanes[0] = {-core - pixel, 0};
     lanes[1] = {-core, strength};
@@ -218,11 +218,11 @@ void CanvasMesher::stroke(const CanvasPicture::Command &command) {
 struct CanvasMesher::Contour {
     struct Point {
         Vector2 outer;  // on the box's edge
-        Vector2 normal; // there; the corner's two sides have their own
-        Vector2 spread; // as the normal, but a sharp corner stays sharp
+        Vector2 normal; // outwards from there
+        Vector2 spread; // like `normal`, but keeps a sharp corner sharp
         Vector2 inner;  // on the fill's edge
         Vector2 inner_spread;
-        Vector2 border_spread; // the border's last colour stands there, half a pixel before the fill's edge
+        Vector2 border_spread; // from `inner` to where the border's colour ends, in half pixels
         float width;           // of the border here
     };
     std::vector<Point> points;
@@ -231,7 +231,7 @@ struct CanvasMesher::Contour {
     Contour(const Rect2 &rect, const float radius[4], const float border[4], float pixels, float reach) {
         constexpr Vector2 sides[5] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {-1, 0}};
         Vector2 end = rect.get_end();
-        // Half a pixel towards the border, as far as there is any.
+        // 1 for a border of at least a pixel, -1 for none.
         auto towards_border = [pixels](float width) { return std::min(width * pixels, 1.0f) * 2 - 1; };
         for (int corner = 0; corner < 4; corner++) {
             Vector2 from = sides[corner], to = sides[corner + 1], out = from + to; // towards the corner
@@ -241,7 +241,7 @@ struct CanvasMesher::Contour {
             Vector2 inner_tip = tip - out * width;
             Vector2 inner_radius(r - width.x, r - width.y); // an ellipse
             bool inner_sharp = inner_radius.x <= 0 || inner_radius.y <= 0;
-            // A border that ends at this corner has its end on the side that has none.
+            // If only one side of the corner has a border, the border ends on the bare side.
             bool border_ends = inner_sharp && (width.x > 0) != (width.y > 0);
             Vector2 bare = width.x > 0 ? Vector2(0, out.y) : Vector2(out.x, 0);
             float wider = std::max(width.x, width.y);
@@ -303,7 +303,7 @@ void CanvasMesher::box(const BoxLook &look) {
     uv_rect = rect;
     use(nullptr, false);
 
-    // Too large radii shrink together, too wide borders side by side.
+    // Radii that are too large all shrink by one factor; borders that are too wide shrink with the opposite one.
     float fit = 1;
     for (int corner = 0; corner < 4; corner++) {
         float side = corner & 1 ? rect.size.y : rect.size.x, sum = look.radius[corner] + look.radius[(corner + 1) & 3];
@@ -322,8 +322,8 @@ void CanvasMesher::box(const BoxLook &look) {
     if (has_border || look.fill.a > 0) box_rings(look, radius, border);
 }
 
-// From outside: clear, border, border, fill. The colours blend over one pixel at each edge, and nothing lies on top of
-// anything, so that translucent boxes are even.
+// Rings from outside to inside: clear, border, border, fill. The colours blend over one pixel at each edge, and no
+// rings overlap, so translucent boxes look even.
 void CanvasMesher::box_rings(const BoxLook &look, const float radius[4], const float border[4]) {
     const Rect2 &rect = look.rect;
     const bool filled = look.fill.a > 0;
@@ -370,7 +370,7 @@ void CanvasMesher::text(const CanvasPicture::Text &text) {
     // Letters up to this size begin at quarters of a pixel, larger ones at whole pixels: nobody sees the difference.
     constexpr float FINE = 40;
     int phases = em <= FINE ? GlyphAtlas::PHASES : 1;
-    float margin = upright ? 0 : 1; // what lies between pixels has soft edges
+    float margin = upright ? 0 : 1; // text between whole pixels has soft edges
     for (const TextLine &line : block.lines) {
         float baseline = std::round((text.position.y + line.baseline) * pixels);
         for (int i = 0; i < line.glyph_count; i++) {

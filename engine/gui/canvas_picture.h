@@ -8,7 +8,7 @@
 namespace engine {
 
 struct CanvasVertex {
-    float x, y; // in the item
+    float x, y; // in the item's units
     float u, v;
     uint32_t color; // red in the lowest byte
     uint32_t item;  // number of its record, with the item's place and colour
@@ -24,8 +24,8 @@ struct BoxLook {
     godot::Vector2 shadow_offset;
 };
 
-// What the draw code of one item left, and the triangles made of it. The triangles depend on how many pixels a unit
-// has: glyphs are drawn for them, smooth edges are one of them wide.
+// The recorded drawing of one item, and the triangles made from it. The triangles depend on the pixels per unit: glyphs
+// are drawn at that size, and smooth edges are one pixel wide.
 struct CanvasPicture {
     enum Edge : uint8_t {
         HARD,
@@ -50,7 +50,7 @@ struct CanvasPicture {
                   const godot::Color &color, int outline_size);
     bool is_empty() const { return commands.empty(); }
 
-    // Neighbouring triangles with the same texture.
+    // Consecutive triangles with the same texture.
     struct Section {
         godot::Texture2D *texture; // null: plain colour
         bool glyphs;               // a page of the atlas, which also has white in it
@@ -58,22 +58,23 @@ struct CanvasPicture {
         int first, count; // indices
         bool operator==(const Section &) const = default;
     };
-    // True if other triangles came out than last time, not only other vertices. `pixels` a unit; `upright`: neither
-    // turned nor mirrored, so that text may lie on whole pixels; `for_shader`: plain shapes get UVs from 0 to 1.
+    // Makes the triangles. Returns true if `indices` or `sections` changed, not only `vertices`. `pixels`: per unit;
+    // `upright`: neither turned nor mirrored, so that text may lie on whole pixels; `for_shader`: plain shapes get UVs
+    // from 0 to 1.
     bool build(float pixels, bool upright, bool for_shader);
     std::vector<CanvasVertex> vertices;
-    std::vector<uint32_t> indices; // from this item's first vertex
+    std::vector<uint32_t> indices; // counted from this item's first vertex
     std::vector<Section> sections;
 
-    godot::Rect2 bounds; // round everything, in the item; no area: nothing drawn
+    godot::Rect2 bounds; // of the whole drawing, in the item's units; no area: nothing drawn
 
     // --- the renderer's
     static constexpr uint32_t NO_RECORD = UINT32_MAX;
     uint32_t record = NO_RECORD;
     int first_vertex = 0, vertex_room = 0; // in the common buffer
-    uint32_t buffer_age = 0;               // of the buffer in which that room is
+    uint32_t buffer_age = 0;               // of the buffer with that room
     float built_pixels = 0;                // 0: not built since the last drawing
-    float last_pixels = 0;                 // when it was last looked at
+    float last_pixels = 0;                 // at its last placement
     bool built_upright = false, built_for_shader = false;
     bool unsent = true;
     bool shown = false;
@@ -85,7 +86,7 @@ private:
         Edge edge = HARD;
         bool tiled = false;
         int texture = -1;         // in `textures`
-        int first = 0, count = 0; // points; of BOX and TEXT: its number
+        int first = 0, count = 0; // points; for BOX and TEXT, `first` is the index in `boxes` or `texts`
         int first_index = 0, index_count = 0;
         float width = 0;
     };
@@ -103,7 +104,7 @@ private:
 
     std::vector<Command> commands;
     std::vector<Point> points;
-    std::vector<int> corners; // triangles of the fills, from their first point
+    std::vector<int> corners; // triangles of the fills, counted from each fill's first point
     std::vector<BoxLook> boxes;
     std::vector<Text> texts;
     std::vector<godot::Ref<godot::Texture2D>> textures;

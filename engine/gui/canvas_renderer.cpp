@@ -24,11 +24,11 @@ namespace {
 
 using Canvases = std::unordered_map<Viewport *, std::unique_ptr<CanvasRoots>>;
 Canvases &canvases() {
-    static auto &all = *new Canvases; // items may die after everything else
+    static auto &all = *new Canvases; // never destroyed: items may outlive everything else
     return all;
 }
 
-// How textures are read: smooth or by the pixel, once or tiled.
+// How textures are read: smooth or pixelated, once or tiled.
 uint32_t get_sampler(bool nearest, bool tiled) {
     static uint32_t samplers[4] = {};
     uint32_t &sampler = samplers[nearest * 2 + tiled];
@@ -39,7 +39,7 @@ uint32_t get_sampler(bool nearest, bool tiled) {
         glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, edge);
         glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, nearest ? GL_NEAREST : GL_LINEAR);
         glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, nearest ? GL_NEAREST : GL_LINEAR_MIPMAP_LINEAR);
-        glSamplerParameterf(sampler, GL_TEXTURE_LOD_BIAS, -0.5f); // small icons are drawn to be crisp
+        glSamplerParameterf(sampler, GL_TEXTURE_LOD_BIAS, -0.5f); // keeps small icons crisp
     }
     return sampler;
 }
@@ -56,7 +56,7 @@ uint32_t get_white_texture() {
     return texture;
 }
 
-// Four at a time: a full interface has hundreds of thousands.
+// Four at a time: a full interface has hundreds of thousands of indices.
 void shift_indices(const uint32_t *from, uint32_t *to, size_t count, uint32_t by) {
     typedef uint32_t Four __attribute__((vector_size(16), aligned(4), may_alias));
     size_t i = 0;
@@ -67,8 +67,8 @@ void shift_indices(const uint32_t *from, uint32_t *to, size_t count, uint32_t by
 constexpr float SAME = 1e-5f; // scales that differ less are equal
 bool is_same(float a, float b) { return std::fabs(a - b) <= SAME * a; }
 
-// For how many pixels a unit a picture is built. While its scale changes from frame to frame, a pop for instance, it
-// keeps what it has, unless that would look poor.
+// Chooses the pixels per unit for which a picture is built. While its scale changes from frame to frame, as in a pop
+// animation, the picture isn't built again unless it would look poor.
 float choose_pixels(const CanvasPicture &picture, float now, float usual, bool at_rest) {
     if (at_rest) return now;
     float built = picture.built_pixels;
@@ -108,11 +108,11 @@ void CanvasRoots::leave(CanvasItem *item) {
     if (--item_count == 0 && !running) canvases().erase(viewport);
 }
 
-// Layers from below, then tree order. Checked in each frame, because nobody tells when a layer changes.
+// Sorts by layer, the lowest first, then by tree order. Checked in each frame, because layers don't report changes.
 void CanvasRoots::sort_roots() {
     const std::vector<CanvasLayer *> &layers = viewport->_get_canvas_layers();
     for (Root &root : roots) {
-        int64_t number = 0; // what stands directly in the viewport is layer 0, below the others of that number
+        int64_t number = 0; // items directly in the viewport are below all layers numbered 0
         while (root.layer && number < int64_t(layers.size()) && layers[size_t(number)] != root.layer) number++;
         root.rank = root.layer ? int64_t(root.layer->get_layer()) * 65536 + number + 1 : 0;
         bool hidden = root.layer && !root.layer->is_visible();
@@ -203,7 +203,7 @@ bool CanvasRoots::place_items(float pixels) {
 
 void CanvasRoots::send_vertices() {
     CanvasBuffers &buffers = CanvasBuffers::get();
-    do { // making more room moves everybody
+    do { // growing the buffer moves all pictures
         buffer_age = buffers.get_age();
         for (const Entry &entry : entries) {
             CanvasPicture *picture = entry.item->picture.get();
@@ -227,7 +227,7 @@ void CanvasRoots::make_batches() {
 
     size_t total = 0;
     for (const Entry *entry : order) total += entry->item->picture->indices.size();
-    if (indices.size() < total) indices.resize(total); // only the first ones count
+    if (indices.size() < total) indices.resize(total); // never shrinks; only the first `total` are used
     batches.clear();
     size_t done = 0;
     for (const Entry *entry : order) {
@@ -238,7 +238,7 @@ void CanvasRoots::make_batches() {
             bool joins = last && last->material == material && last->clip == entry->clip;
             if (joins && (last->texture != section.texture || last->tiled != section.tiled ||
                           (section.texture && !section.glyphs && last->nearest != entry->nearest))) {
-                // Plain shapes find their white in any page of glyphs.
+                // Plain shapes can use the white spot of any glyph page.
                 joins = !material && ((!section.texture && last->glyphs) || (section.glyphs && !last->texture));
                 if (joins && section.glyphs) {
                     last->texture = section.texture;
@@ -265,7 +265,7 @@ void CanvasRoots::send_indices(size_t count) {
     if (!vertex_array) {
         glGenVertexArrays(1, &vertex_array);
         glGenBuffers(1, &index_buffer);
-        glBindVertexArray(vertex_array); // the vertices' buffer is bound
+        glBindVertexArray(vertex_array); // the vertex buffer is already bound
         auto at = [](size_t offset) { return reinterpret_cast<const void *>(offset); };
         GLsizei stride = sizeof(CanvasVertex);
         glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, stride, at(offsetof(CanvasVertex, x)));
@@ -341,7 +341,7 @@ void CanvasRoots::draw_at(const CanvasTarget &target, const Vector2 &scale, cons
     last_scale = scale;
     last_origin = origin;
     last_size = size;
-    bool no_glyphs = glyph_age != canvas_glyphs().get_age(); // all texts have lost theirs
+    bool no_glyphs = glyph_age != canvas_glyphs().get_age(); // all texts have lost their glyphs
     if (no_glyphs)
         for (const Entry &entry : entries)
             if (entry.item->picture) entry.item->picture->built_pixels = 0;
@@ -364,13 +364,14 @@ void draw_viewport_at(Viewport *viewport, const CanvasTarget &target, const Vect
 
 void draw_canvas(Viewport *viewport, const CanvasTarget &target) {
     if (target.width <= 0 || target.height <= 0 || !(target.units.x > 0) || !(target.units.y > 0)) return;
-    // Units are square; the visible rectangle is cut to whole ones, so one side may be a little too long for that.
+    // Units are square, but the visible rectangle is cut to whole ones, which makes the scale of one side slightly too
+    // large.
     Vector2 scale(float(target.width) / target.units.x, float(target.height) / target.units.y);
     float smaller = std::min(scale.x, scale.y);
     if (std::fabs(scale.x - scale.y) * std::min(target.units.x, target.units.y) <= smaller * 1.01f)
         scale = Vector2(smaller, smaller);
 
-    constexpr int MOST_PAGES = 6; // after many window sizes
+    constexpr int MOST_PAGES = 6; // there are more after many window sizes
     if (canvas_glyphs().get_page_count() > MOST_PAGES) canvas_glyphs().clear();
 
     glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);

@@ -15,8 +15,8 @@ namespace engine {
 
 struct CanvasTarget;
 
-// All canvas items of one viewport, and the lists that drawing them needs. A list is made anew only when something that
-// it rests on has changed; a frame like the last one just repeats its draw calls.
+// All canvas items of one viewport, and the lists for drawing them. A list is rebuilt only when something it depends on
+// has changed; a frame like the last one just repeats its draw calls.
 struct CanvasRoots {
     static CanvasRoots *of(godot::Viewport *viewport); // made for its first item
     static CanvasRoots *find(godot::Viewport *viewport);
@@ -26,11 +26,11 @@ struct CanvasRoots {
 
     void enter(godot::CanvasItem *item);
     void leave(godot::CanvasItem *item); // may destroy this object
-    int run_drawing();                   // the draw code of the visible items that wait for it
+    int run_drawing();                   // runs the draw code of the visible items in `waiting`
 
-    bool order_stale = true;                  // items came, went, moved among each other, were shown or hidden
-    bool places_stale = true;                 // an item moved, changed colour or was drawn anew
-    std::vector<godot::CanvasItem *> waiting; // for their draw code
+    bool order_stale = true;                  // items were added, removed, reordered, shown or hidden
+    bool places_stale = true;                 // an item moved, changed colour or was redrawn
+    std::vector<godot::CanvasItem *> waiting; // items whose draw code is due
 
 private:
     using Item = godot::CanvasItem;
@@ -38,7 +38,7 @@ private:
         Item *item;
         godot::CanvasLayer *layer; // null: directly in the viewport
         int64_t rank = 0;
-        bool hidden = false; // with its layer
+        bool hidden = false; // its layer is hidden
     };
     struct Entry {
         Item *item;
@@ -59,13 +59,13 @@ private:
 
     godot::Viewport *viewport;
     int item_count = 0;
-    bool running = false; // don't die now
+    bool running = false; // keeps leave() from destroying this object
     bool batches_stale = true;
     std::vector<Root> roots;
-    std::vector<Item *> missed;      // were due while nobody could see them
+    std::vector<Item *> missed;      // items whose draw code was due while they were hidden
     std::vector<Entry> entries;      // parents before children
     std::vector<godot::Rect2> clips; // pixels; the first one is the whole picture
-    std::vector<int> clip_owners;    // entries
+    std::vector<int> clip_owners;    // indices in `entries`
     std::vector<Batch> batches;
     std::vector<uint32_t> indices;
     godot::Vector2 last_scale, last_origin, last_size;

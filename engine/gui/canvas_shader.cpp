@@ -72,7 +72,7 @@ void main() {
 }
 )";
 
-// The plain one is kept as short as it can be: it draws nearly every pixel, often without a graphics card.
+// The plain program is kept as short as possible: it draws nearly every pixel, often without a graphics card.
 const char PLAIN_VERTEX[] = R"(#version 330 core
 layout(location = 0) in vec2 vertex;
 layout(location = 1) in vec2 uv;

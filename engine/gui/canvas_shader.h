@@ -8,7 +8,7 @@ class ShaderMaterial;
 
 namespace engine {
 
-// A program that draws canvas items, with the places of what each draw call sets.
+// A program that draws canvas items, with the locations of its uniforms.
 struct CanvasProgram {
     uint32_t program = 0; // 0: can't be used
     int pixels = -1;      // size of the picture
@@ -16,9 +16,9 @@ struct CanvasProgram {
     int texture_pixel = -1; // size of one texel in UV
 };
 
-constexpr int RECORD_UNIT = 0, TEXTURE_UNIT = 1, MATERIAL_UNIT = 2; // texture units, the material's from there on
+constexpr int RECORD_UNIT = 0, TEXTURE_UNIT = 1, MATERIAL_UNIT = 2; // texture units; materials use 2 and up
 
 const CanvasProgram &get_plain_program(bool premultiplied); // the texture's colours are multiplied by its alpha
-const CanvasProgram &get_program_of(godot::ShaderMaterial *material); // the plain one without a usable shader
+const CanvasProgram &get_program_of(godot::ShaderMaterial *material); // the plain one without a canvas shader
 
 } // namespace engine

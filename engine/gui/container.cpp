@@ -76,7 +76,7 @@ void MarginContainer::_notification(int what) {
     real_t right = real_t(get_theme_constant(ENGINE_NAME("margin_right")));
     real_t top = real_t(get_theme_constant(ENGINE_NAME("margin_top")));
     real_t bottom = real_t(get_theme_constant(ENGINE_NAME("margin_bottom")));
-    // Margins stay as set: only the places between them are mirrored.
+    // In a right-to-left layout the children are mirrored, but the margins are not.
     Rect2 area(is_layout_rtl() ? right : left, top, get_size().x - left - right, get_size().y - top - bottom);
     _each_child([&](Control *child) { fit_child_in_rect(child, area); });
 }

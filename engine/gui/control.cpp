@@ -14,7 +14,7 @@ Control::Control() = default;
 Control::~Control() { delete overrides; }
 
 void Control::_bind_methods() {
-    // Stored are anchors and offsets: position and size follow from them.
+    // Only anchors and offsets are stored: position and size follow from them.
     constexpr uint32_t SHOWN_ONLY = PROPERTY_USAGE_EDITOR;
 #define BIND_SIDE(m_name, m_side)                                                                                      \
     internal::bind_property("anchor_" m_name, &Control::_set_named_anchor<m_side>, "_set_anchor_" m_name,              \
@@ -97,7 +97,7 @@ void Control::_notification(int what) {
     case NOTIFICATION_ENTER_TREE: _entered_tree(); break;
     case NOTIFICATION_EXIT_TREE: _left_tree(); break;
     case NOTIFICATION_VISIBILITY_CHANGED: _visibility_changed(); break;
-    case NOTIFICATION_WM_WINDOW_FOCUS_OUT: // releases go to another program now
+    case NOTIFICATION_WM_WINDOW_FOCUS_OUT: // another program now gets the releases
         _cancel_press();
         if (is_inside_tree()) engine::GuiState::of(get_viewport()).let_go();
         break;
@@ -187,7 +187,7 @@ void Control::_apply_rect() {
         }
         if (rtl) place.x = parent.x - place.x - extent.x;
     }
-    // Anchors and offsets add up with a rounding error, which is no reason to sort and draw again.
+    // Ignores rounding errors in the sum of anchors and offsets: they are no reason to sort and draw again.
     constexpr real_t NOTHING = 0.001f;
     bool moved = Math::abs(place.x - position.x) > NOTHING || Math::abs(place.y - position.y) > NOTHING;
     bool resized = Math::abs(extent.x - size.x) > NOTHING || Math::abs(extent.y - size.y) > NOTHING;
@@ -203,7 +203,7 @@ void Control::_was_resized() {
     queue_redraw();
     notification(NOTIFICATION_RESIZED);
     emit_signal(ENGINE_NAME("resized"));
-    if (!ObjectDB::get_instance(id) || cast_to<Container>(this)) return; // a container places its children in a sort
+    if (!ObjectDB::get_instance(id) || cast_to<Container>(this)) return; // a container does this when it sorts
     for (int64_t i = 0; i < get_child_count(true); i++)
         if (Control *child = cast_to<Control>(get_child(i, true))) child->_apply_rect();
 }
@@ -274,7 +274,8 @@ void Control::set_v_grow_direction(GrowDirection direction) {
     _apply_rect();
 }
 
-// In the tree both freeze the real rectangle. Outside they only write offsets from the anchor points.
+// In the tree, set_position() and set_size() fix the actual rectangle. Outside, they only set the offsets from the
+// anchors.
 void Control::set_position(const Vector2 &new_position) {
     if (is_inside_tree()) {
         _store_rect(Rect2(new_position, size));
@@ -357,7 +358,7 @@ void Control::update_minimum_size() {
     _minimum_may_differ();
 }
 
-// All containers above measure anew when they are asked. One that hasn't measured yet has told those above it.
+// All containers above measure again when next asked. One that is already due to measure has told those above it.
 void Control::_minimum_may_differ() {
     for (Container *above = cast_to<Container>(get_parent()); above && above->minimum_valid;
          above = cast_to<Container>(above->get_parent()))
@@ -366,7 +367,7 @@ void Control::_minimum_may_differ() {
 }
 
 void Control::_apply_minimum() {
-    if (!is_visible_in_tree()) return; // looked at again when it is shown
+    if (!is_visible_in_tree()) return; // checked again when it is shown
     Vector2 minimum = get_combined_minimum_size();
     if (minimum == announced_minimum) return;
     announced_minimum = minimum;

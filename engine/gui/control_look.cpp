@@ -29,7 +29,7 @@ void Control::_inherit_look_from(const Ref<Theme> &theme_above, bool rtl_above) 
     rtl = mirrored;
     if (turned) {
         if (is_inside_tree()) _apply_rect();
-        // Its mirrored offsets have taken it out of the place that a container gave it.
+        // Mirroring has moved the control out of the place that its container gave it.
         if (Container *above = cast_to<Container>(get_parent())) above->queue_sort();
         queue_redraw();
         notification(NOTIFICATION_LAYOUT_DIRECTION_CHANGED);
@@ -58,7 +58,7 @@ void Control::set_theme(const Ref<Theme> &new_theme) {
 }
 Ref<Theme> Control::get_theme() const { return theme; }
 
-// Whoever wears it measures and draws anew.
+// All controls that use the theme measure and draw again.
 void Control::_theme_edited() { _redress(this, theme); }
 void Control::_redress(Node *node, const Ref<Theme> &worn) {
     Control *control = cast_to<Control>(node);
@@ -106,7 +106,7 @@ void Control::add_theme_stylebox_override(const StringName &name, const Ref<Styl
     notification(NOTIFICATION_THEME_CHANGED);
 }
 
-// A style box in use was edited. Only other margins are a reason to measure and to sort.
+// A style box in use was edited. Only changed margins are a reason to measure and sort.
 void Control::_override_edited() {
     bool moved = false;
     for (ThemeItem &item : overrides->items) {
@@ -124,7 +124,7 @@ void Control::_override_edited() {
         queue_redraw();
 }
 
-// An override that changes nothing is kept, but is no reason to measure, sort or draw.
+// An override that changes nothing is stored, but is no reason to measure, sort or draw.
 
 void Control::add_theme_color_override(const StringName &name, const Color &color) {
     bool differs = get_theme_color(name) != color;

@@ -6,7 +6,7 @@ namespace godot {
 
 namespace {
 
-// Of its own, so that looks never use up anybody's random numbers.
+// A separate generator, so that particles never use up the game's random numbers.
 float random_between(float from, float to) {
     static uint32_t state = 0x9E3779B9;
     state ^= state << 13;
@@ -118,7 +118,7 @@ void CPUParticles2D::_process_internal(double delta) {
     bool any = false;
     for (int i = 0; i < amount; i++) {
         Particle &particle = particles[size_t(i)];
-        // Each has its moment in the cycle; the more explosive, the earlier.
+        // Each particle has its moment in the cycle; the higher the explosiveness, the earlier.
         double moment = lifetime * i / amount * (1 - double(explosiveness));
         bool due = wrapped && !one_shot ? moment >= before || moment < clock : moment >= before && moment < clock;
         auto step = float(delta);

@@ -19,19 +19,19 @@
 namespace godot {
 
 struct FileDialog::Browser {
-    std::unique_ptr<engine::SystemFileDialog> system; // in place of the controls
+    std::unique_ptr<engine::SystemFileDialog> system; // used instead of our own controls
     PanelContainer *panel = nullptr;
     Label *place = nullptr;
     VBoxContainer *rows = nullptr;
     ScrollContainer *list = nullptr;
     Button *open = nullptr;
-    Ref<StyleBoxFlat> plain, chosen; // rows
+    Ref<StyleBoxFlat> plain, chosen; // boxes of the rows
     String folder, file;
 };
 
 namespace {
 
-constexpr int ROW_HEIGHT = 64; // px, for a finger
+constexpr int ROW_HEIGHT = 64; // px, large enough for a finger
 
 struct Filter {
     PackedStringArray patterns;
@@ -45,7 +45,7 @@ struct Filter {
     }
 };
 
-// "*.png, *.jpg ; PICTURES"; several of them count together.
+// Joins filters like "*.png, *.jpg ; PICTURES" into one that accepts the files of all.
 Filter read_filters(const PackedStringArray &filters) {
     Filter all;
     for (const String &filter : filters) {
@@ -110,7 +110,7 @@ void FileDialog::_shown_or_hidden() {
         _answer(String());
 }
 
-// One answer for each time it is shown: what is hidden by it finds no browser any more.
+// Reports one result each time the dialog is shown: hide() leads back here, but finds no browser any more.
 void FileDialog::_answer(const String &path) {
     std::unique_ptr<Browser> done = std::move(browser);
     if (!done) return;

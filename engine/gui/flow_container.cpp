@@ -45,7 +45,7 @@ Vector2 FlowContainer::_get_minimum_size() const {
 }
 
 void FlowContainer::_notification(int what) {
-    if (what == NOTIFICATION_RESIZED) update_minimum_size(); // another width may break other lines
+    if (what == NOTIFICATION_RESIZED) update_minimum_size(); // a new width may break the lines elsewhere
     if (what != NOTIFICATION_SORT_CHILDREN) return;
     Vector2 separation(real_t(get_theme_constant(ENGINE_NAME("h_separation"))),
                        real_t(get_theme_constant(ENGINE_NAME("v_separation"))));
@@ -68,7 +68,7 @@ void FlowContainer::_notification(int what) {
             at.y += lines[row++].height + separation.y;
             column = 0;
         }
-        if (row == lines.size()) return; // shown by a handler of this very sort: the next one places it
+        if (row == lines.size()) return; // a handler showed this child during the sort: the next sort places it
         if (column == 0) begin_line();
         real_t width = lines[row].places[column++].length;
         fit_child_in_rect(child, Rect2(at, {width, lines[row].height}));

@@ -7,21 +7,22 @@
 
 namespace engine {
 
-// Who has the pointer, the fingers and the keys in one viewport. Controls are kept by id: they may go at any time.
+// Which controls have the pointer, the fingers and the keys in one viewport. They are kept by id, since they may be
+// freed at any time.
 struct GuiState {
     std::vector<godot::Control *> roots; // controls without a control above, in no order
     uint64_t focus = 0;
-    std::vector<uint64_t> hovered; // the control under the pointer, then those to which it hands its events
-    uint64_t pressed = 0;          // gets all motion and the release of the mouse buttons that are held
-    uint64_t scrolling = 0;        // the list that this press moves
-    int held_buttons = 0;          // a bit each
+    std::vector<uint64_t> hovered; // the control under the pointer, then the parents that get its events
+    uint64_t pressed = 0;          // gets all motion and releases while mouse buttons are held
+    uint64_t scrolling = 0;        // the list that the current press scrolls
+    int held_buttons = 0;          // a bit for each button
     struct Finger {
         int index;
-        uint64_t control; // 0: began beside all controls
+        uint64_t control; // 0: the touch began outside all controls
     };
     std::vector<Finger> fingers;
-    bool accepted = false; // the event that is being delivered
-    uint64_t tooltip = 0;  // the shown one's layer
+    bool accepted = false; // refers to the event being delivered
+    uint64_t tooltip = 0;  // layer of the visible tooltip
     int tooltip_wait = 0;  // counts up, so that an old timer shows nothing
 
     void let_go() {
@@ -32,13 +33,13 @@ struct GuiState {
     static GuiState &of(godot::Viewport *viewport);
 };
 
-// The layer's door to what controls keep to themselves.
+// Gives the engine access to private members of controls.
 struct ControlAccess {
     static godot::Control *pick(godot::Viewport *viewport, const godot::Vector2 &point);
     static bool deliver(godot::Control *target, const godot::Ref<godot::InputEvent> &event, bool passes_stop = false);
     static void set_focus(godot::Viewport *viewport, godot::Control *control);
     static void cancel_press(godot::Control *from, const godot::Control *up_to);
-    static void forget(godot::Control *control); // hidden or gone from the tree
+    static void forget(godot::Control *control); // when it is hidden or leaves the tree
     static void hover(godot::Viewport *viewport, godot::Control *control);
 
 private:
@@ -48,7 +49,8 @@ private:
 
 bool gui_input(godot::Viewport *viewport, const godot::Ref<godot::InputEvent> &event);
 
-// Shown after half a second over a control, with its own text or that of one to which it hands its events.
+// Shows a tooltip when the pointer has been on a control for half a second. The text is the control's own or that of a
+// parent that gets its events.
 void await_tooltip(godot::Control *control);
 void show_tooltip(godot::Control *control, int wait);
 void hide_tooltip(godot::Viewport *viewport);

@@ -32,7 +32,7 @@ void Label::_notification(int what) {
     case NOTIFICATION_ENTER_TREE:
     case NOTIFICATION_TRANSLATION_CHANGED: _translate(); break;
     case NOTIFICATION_RESIZED:
-        if (autowrap_mode != TextServer::AUTOWRAP_OFF) update_minimum_size(); // other lines, another height
+        if (autowrap_mode != TextServer::AUTOWRAP_OFF) update_minimum_size(); // the lines and the height may change
         break;
     case NOTIFICATION_DRAW: _draw_lines(); break;
     default: break;
@@ -96,7 +96,7 @@ const std::shared_ptr<const engine::TextBlock> &Label::_block() const {
                            ? (is_layout_rtl() ? TextServer::DIRECTION_RTL : TextServer::DIRECTION_LTR)
                            : TextServer::Direction(text_direction);
     format.line_spacing = real_t(get_theme_constant(ENGINE_NAME("line_spacing")));
-    if (_follows_width()) { // before the first layout the custom width has to do; without one the text isn't broken
+    if (_follows_width()) { // before the first layout, the custom width is used; without one the text isn't wrapped
         real_t margins = get_theme_stylebox(ENGINE_NAME("normal"))->get_minimum_size().x;
         format.width = MAX(MAX(get_size().x, get_custom_minimum_size().x) - margins, 0);
         format.autowrap = autowrap_mode;
@@ -117,7 +117,7 @@ void Label::_draw_lines() {
     if (lines->shown.is_empty()) return;
 
     const std::shared_ptr<const engine::TextBlock> &block = _block();
-    constexpr real_t SHARE[] = {0, 0.5f, 1, 0}; // of the free room that lies before the text
+    constexpr real_t SHARE[] = {0, 0.5f, 1, 0}; // by alignment: how much of the free room lies before the text
     Vector2 free = get_size() - box->get_minimum_size() - block->size;
     Vector2 place = box->get_offset();
     if (!_follows_width()) place.x += free.x * SHARE[_seen_alignment(horizontal_alignment)];

@@ -11,8 +11,8 @@ using namespace godot;
 
 namespace {
 
-// The height of a wrapped text follows from its width, so two or three rounds are common. Sizes that chase each other
-// for longer never come to rest.
+// The height of a wrapped text follows from its width, so two or three rounds are common. Sizes that still change after
+// this many rounds never settle.
 constexpr int MAX_ROUNDS = 10;
 
 size_t depth_of(const Node *node) {
@@ -36,7 +36,7 @@ Layout &Layout::get() {
     return layout;
 }
 
-// The first cause of a frame joins the deferred calls, so that those made after it see the new sizes.
+// The first request of a frame defers the layout, so that calls deferred after it see the new sizes.
 void Layout::wake() {
     if (settling || deferred) return;
     deferred = true;
@@ -87,7 +87,7 @@ void Layout::apply_minimums() {
 // Parents first: the children that get another size are sorted later in the same sweep.
 void Layout::run_sorts() {
     for (size_t depth = 0; depth < sorts.levels.size(); depth++) {
-        size_t count = sorts.levels[depth].size(); // what handlers add at this level waits for the next round
+        size_t count = sorts.levels[depth].size(); // containers that handlers add at this level wait for the next round
         for (size_t i = 0; i < count; i++) {
             Container *container = living<Container>(sorts.levels[depth][i]);
             if (!container) continue;
@@ -125,7 +125,7 @@ void Layout::drop_rest() {
 
 void Layout::settle() {
     Layout &layout = get();
-    if (layout.settling) return; // asked by a handler of the running one
+    if (layout.settling) return; // called by a handler of the running layout
     layout.deferred = false;
     if (is_settled()) return;
     layout.settling = true;

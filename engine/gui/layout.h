@@ -12,8 +12,8 @@ class ScrollContainer;
 
 namespace engine {
 
-// Everything about sizes that waits: controls whose minimum size may differ, containers to sort, lists whose scroll
-// place is to be clamped. All of it is settled together, and costs nothing when there was no cause.
+// Pending layout work: controls whose minimum size may have changed, containers to sort, and lists whose scroll
+// position must be clamped. It is all done together, and costs nothing if nothing has changed.
 class Layout {
     // By depth in the tree, so that minimum sizes go up and sorts go down in one sweep each.
     struct Queue {
@@ -38,7 +38,7 @@ public:
     static void queue_sort(godot::Container *container);
     static void queue_scroll(godot::ScrollContainer *container);
     static bool is_settled();
-    // Sorts until sizes stay, a few rounds at most.
+    // Sorts until the sizes no longer change, a few rounds at most.
     static void settle();
 };
 

@@ -25,7 +25,7 @@ bool is_letter(char32_t code) {
            code == '_';
 }
 
-// What may stand in one line: pasted breaks and tabs become blanks, other control characters go.
+// Makes a pasted text fit one line: line breaks and tabs become blanks, other control characters are dropped.
 String as_one_line(const String &text) {
     String line;
     for (char32_t code : text.view()) {
@@ -37,7 +37,7 @@ String as_one_line(const String &text) {
     return line;
 }
 
-// The glyphs that lie wholly inside the window of this width, moved to its left edge.
+// Keeps only the glyphs that lie wholly between `from` and `from + width`, and moves them by `-from`.
 std::shared_ptr<const engine::TextBlock> cut_out(const engine::TextBlock &block, real_t from, real_t width) {
     auto part = std::make_shared<engine::TextBlock>(block);
     part->glyphs.clear();
@@ -194,7 +194,7 @@ void LineEdit::_show_caret() {
     scroll = CLAMP(scroll, at - room, at);
     scroll = CLAMP(scroll, 0, MAX(width - room, 0));
     if (!has_focus()) return;
-    // The input method opens its list of candidates beside the caret.
+    // Tells the input method where the caret is: it opens its list of candidates there.
     Vector2 place = get_global_transform().xform({_text_start() + at, get_size().y});
     const Window *window = get_window();
     while (window && window->is_embedded()) {
@@ -242,7 +242,7 @@ void LineEdit::_handle_input(const Ref<InputEvent> &event) {
             select(_word_edge(at, -1), _word_edge(at, 1));
         else
             _place_caret(at, button->is_shift_pressed());
-        _ask_for_keyboard(); // the player may have closed it, and the field has kept the focus
+        _ask_for_keyboard(); // the player may have closed the keyboard while the field kept the focus
     } else if (auto *motion = cast_to<InputEventMouseMotion>(event.ptr())) {
         if (selecting) _place_caret(_index_at(motion->get_position().x), true);
     } else if (auto *key = cast_to<InputEventKey>(event.ptr())) {
@@ -259,7 +259,7 @@ bool LineEdit::_handle_key(const InputEventKey *key) {
             anchor = by_word ? _word_edge(caret, direction) : CLAMP(caret + direction, 0, int(text.length()));
         _replace_selection(String());
     };
-    auto go = [&](int direction) { // left and right as seen, so that Arabic is walked the other way
+    auto go = [&](int direction) { // left and right as seen, which is the other way round in Arabic
         if (_block()->lines[0].right_to_left) direction = -direction;
         if (has_selection() && !with_shift && !by_word)
             _place_caret(direction < 0 ? MIN(caret, anchor) : MAX(caret, anchor), false);
@@ -278,7 +278,7 @@ bool LineEdit::_handle_key(const InputEventKey *key) {
     case KEY_END: _place_caret(int(text.length()), with_shift); return true;
     default: break;
     }
-    if (by_word && !key->is_alt_pressed()) { // with Alt it is the right Alt key, which writes characters
+    if (by_word && !key->is_alt_pressed()) { // Ctrl with Alt stands for AltGr, which types characters
         switch (key->get_keycode()) {
         case KEY_A: select_all(); return true;
         case KEY_C:

@@ -18,7 +18,7 @@ void Range::_bind_methods() {
     ADD_SIGNAL(MethodInfo("value_changed", PropertyInfo(Variant::FLOAT, "value")));
 }
 
-// A copy keeps a value between two steps.
+// A copy keeps the exact value, even between two steps.
 void Range::_copy_state(const Node *original) {
     Control::_copy_state(original);
     value = static_cast<const Range *>(original)->value;
@@ -150,7 +150,7 @@ void Slider::_draw_slider() {
     Ref<Texture2D> icon = get_theme_icon(lit ? ENGINE_NAME("grabber_highlight") : ENGINE_NAME("grabber"));
     if (icon.is_null()) icon = get_theme_icon(ENGINE_NAME("grabber"));
     if (icon.is_valid()) {
-        Vector2 natural = icon->get_size(); // the lit one may be larger
+        Vector2 natural = icon->get_size(); // the highlighted icon may be larger
         Vector2 centre(knob_x + knob.x / 2, size.y / 2);
         draw_texture_rect(icon, Rect2((centre - natural / 2).floor(), natural));
     } else {
@@ -169,7 +169,7 @@ Vector2 ScrollBar::_get_minimum_size() const {
 }
 
 Rect2 ScrollBar::_grabber() const {
-    constexpr real_t SHORTEST = 24; // px: still to be hit with a finger
+    constexpr real_t SHORTEST = 24; // px, so that a finger can still hit it
     Rect2 place(Vector2(), get_size());
     double range = get_max() - get_min();
     real_t length = get_size()[vertical];
@@ -193,7 +193,7 @@ void ScrollBar::_handle_input(const Ref<InputEvent> &event) {
         if (at >= start && at < end) {
             held = true;
             held_at = at - start;
-        } else { // beside it: a page on
+        } else { // outside the grabber: moves by a page
             set_value(get_value() + (at < start ? -get_page() : get_page()));
         }
     } else if (auto *motion = cast_to<InputEventMouseMotion>(event.ptr())) {

@@ -13,11 +13,11 @@ namespace godot {
 
 namespace {
 
-constexpr real_t DEAD_ZONE = 8;     // px: a trembling finger still taps
+constexpr real_t DEAD_ZONE = 8;     // px, so that a trembling finger still taps
 constexpr real_t FRICTION = 1000;   // px/s²
-constexpr double HOLDS_STILL = 0.1; // seconds after which a lifted finger lets the list rest
-constexpr real_t SLOW = 130;        // px/s: it would run less than the dead zone
-constexpr double STOPS_FOR = 0.25;  // seconds that it takes to see that it has stopped
+constexpr double HOLDS_STILL = 0.1; // seconds; a finger that rested longer doesn't fling the list
+constexpr real_t SLOW = 130;        // px/s; any slower, the list would run less than the dead zone
+constexpr double STOPS_FOR = 0.25;  // seconds after the list has stopped in which a press still only stops it
 constexpr real_t NOTCH = 1.0f / 8;  // of the view
 
 bool has_dying(const Node *node) {
@@ -27,7 +27,7 @@ bool has_dying(const Node *node) {
     return false;
 }
 
-// From the button that it began on.
+// Takes the press away from the button on which it began.
 void take_press(const ScrollContainer *list) {
     engine::GuiState &gui = engine::GuiState::of(list->get_viewport());
     engine::ControlAccess::cancel_press(static_cast<Control *>(ObjectDB::get_instance(gui.pressed)), list);
@@ -115,10 +115,10 @@ void ScrollContainer::_sort() {
     if (shows_v) fit_child_in_rect(v_bar, Rect2(view.x, 0, bar_size.x, view.y));
     if (shows_h) fit_child_in_rect(h_bar, Rect2(0, view.y, view.x, bar_size.y));
     _place_content();
-    engine::Layout::queue_scroll(this); // rows that are still measured may make it longer again
+    engine::Layout::queue_scroll(this); // rows still being measured may make the content longer again
 }
 
-// Counted from the side on which the text begins.
+// The horizontal place counts from the side on which text begins.
 void ScrollContainer::_place_content() {
     Vector2 length(real_t(h_bar->get_max()), real_t(v_bar->get_max()));
     Rect2 place(-_place().floor(), length);
@@ -136,7 +136,7 @@ void ScrollContainer::_layout_settled() {
     if (!control) return;
     const Control *content = _content();
     _show_control(control);
-    // Rows that are about to go still take their room: once more when they are gone.
+    // Rows about to be freed still take up room: the control is shown once more when they are gone.
     if (!content || engine::monitors().process_frames > show_until || !has_dying(content)) control_to_show = 0;
 }
 
@@ -154,7 +154,7 @@ void ScrollContainer::_scroll_to(const Vector2 &place) {
     if (_can_scroll(1)) v_bar->set_value(place.y);
 }
 
-// While sizes are still to be settled the limits are old ones: the place is clamped afterwards.
+// While a layout is pending, the limits are out of date: the place is clamped afterwards.
 void ScrollContainer::_set_scroll(ScrollBar *bar, double place) {
     if (engine::Layout::is_settled()) {
         bar->set_value(place);
@@ -212,7 +212,7 @@ void ScrollContainer::_turn_wheel(int button, float notches) {
     double before = bar->get_value();
     _rest();
     bar->set_value(before + bar->get_page() * NOTCH * (back ? -notches : notches));
-    if (bar->get_value() != before) accept_event(); // at its end the list round it scrolls on
+    if (bar->get_value() != before) accept_event(); // at its end, the list around it scrolls instead
 }
 
 void ScrollContainer::_drag_to(const Vector2 &finger) {
@@ -245,7 +245,7 @@ void ScrollContainer::_handle_input(const Ref<InputEvent> &event) {
         if (button->is_pressed()) _turn_wheel(button->get_button_index(), button->get_factor());
     } else if (button->get_button_index() == MOUSE_BUTTON_LEFT) {
         if (button->is_pressed()) {
-            if (drag == RUNNING_OUT) take_press(this); // which only stops it
+            if (drag == RUNNING_OUT) take_press(this); // this press only stops the list
             _rest();
             drag = PRESSED;
             drag_start = _place();
@@ -269,7 +269,7 @@ void ScrollContainer::_process_internal(double delta) {
         last_place = _place();
         if (way == Vector2()) {
             still_for += delta;
-        } else { // between two frames the finger may have been seen once or thrice
+        } else { // smoothed, since the number of finger events in a frame varies
             speed = speed.lerp(way / real_t(delta), speed == Vector2() ? 1 : 0.5f);
             still_for = 0;
         }

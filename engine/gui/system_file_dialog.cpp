@@ -27,7 +27,7 @@ std::string find_program(const char *name) {
     return "";
 }
 
-// Every argument stands alone: no shell reads the title or the folder.
+// Every argument is passed separately: no shell interprets the title or the folder.
 std::vector<std::string> make_command(const SystemFileDialog::Request &request) {
     std::string patterns;
     for (const std::string &pattern : request.patterns) patterns += (patterns.empty() ? "" : " ") + pattern;
@@ -81,7 +81,7 @@ std::unique_ptr<SystemFileDialog> SystemFileDialog::open(const Request &request,
         for (ssize_t count; (count = read(output, part, sizeof part)) > 0;) path.append(part, size_t(count));
         close(output);
         int status = 0;
-        run->process = 0; // before its number is free for another process
+        run->process = 0; // before waitpid() frees the number for another process
         waitpid(process, &status, 0);
         if (!path.empty() && path.back() == '\n') path.pop_back();
         if (!WIFEXITED(status) || WEXITSTATUS(status) != 0) path.clear();

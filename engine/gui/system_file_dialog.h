@@ -10,7 +10,7 @@
 
 namespace engine {
 
-// The desktop's own dialog for choosing a file, in a program beside ours.
+// The desktop's own dialog for choosing a file, run as a separate program.
 class SystemFileDialog {
     struct Run {
         std::atomic<bool> dropped = false;
@@ -26,8 +26,8 @@ public:
     };
     // Null when this desktop has none.
     static std::unique_ptr<SystemFileDialog> open(const Request &request,
-                                                  std::function<void(const godot::String &path)> answer); // "" is none
-    ~SystemFileDialog(); // closes it; nobody is told any more
+                                                  std::function<void(const godot::String &path)> answer); // "": none
+    ~SystemFileDialog(); // closes it without calling `answer`
 };
 
 } // namespace engine

@@ -17,10 +17,10 @@ struct ThemeItem {
     int number = 0;
     godot::Color color;
     godot::Ref<godot::Resource> resource;
-    float margins[4] = {}; // of a style box, as they were last laid out
+    float margins[4] = {}; // of a style box, as the layout last used them
 };
 
-// What one control has in place of its theme: a handful of items at most.
+// The theme items that one control overrides: a handful at most.
 struct ThemeOverrides {
     std::vector<ThemeItem> items;
 

@@ -19,7 +19,7 @@ namespace {
 
 Control *living(uint64_t id) { return static_cast<Control *>(ObjectDB::get_instance(id)); }
 
-// Layers from below, then tree order: as they are drawn, whatever their z_index.
+// The order of drawing, apart from z_index: lower layers first, then tree order.
 bool is_drawn_before(const Control *a, const Control *b) {
     const CanvasLayer *layer_a = a->_get_canvas_layer(), *layer_b = b->_get_canvas_layer();
     if (layer_a != layer_b) {
@@ -40,7 +40,7 @@ GuiState &GuiState::of(Viewport *viewport) {
     return *viewport->_gui;
 }
 
-// --- who lies under a point
+// --- the control under a point
 
 Control *ControlAccess::pick_in(Control *control, const Vector2 &point) {
     if (!control->is_visible()) return nullptr;
@@ -61,7 +61,7 @@ Control *ControlAccess::pick(Viewport *viewport, const Vector2 &point) {
     for (size_t i = roots.size(); i--;) {
         const CanvasLayer *layer = roots[i]->_get_canvas_layer();
         if (layer && !layer->is_visible()) continue;
-        CanvasItem *above = roots[i]->_get_parent_item(); // an emitter, at most
+        CanvasItem *above = roots[i]->_get_parent_item(); // can only be a particle emitter
         if (above && !above->is_visible_in_tree()) continue;
         if (Control *found =
                 pick_in(roots[i], above ? above->get_global_transform().affine_inverse().xform(point) : point))
@@ -72,7 +72,7 @@ Control *ControlAccess::pick(Viewport *viewport, const Vector2 &point) {
 
 // --- the way of an event
 
-// True when it goes no further.
+// True if the event must not be passed on.
 bool ControlAccess::call(Control *control, const Ref<InputEvent> &event, GuiState &state) {
     uint64_t id = control->get_instance_id();
     auto ended = [&] { return state.accepted || !ObjectDB::get_instance(id) || !control->is_inside_tree(); };
@@ -86,8 +86,8 @@ bool ControlAccess::call(Control *control, const Ref<InputEvent> &event, GuiStat
     return ended();
 }
 
-// From the control to those above. Keys and the wheel pass through controls that stop the pointer, so that a list
-// scrolls under its buttons; what lies behind them gets nothing of it.
+// Passes an event from the control up through its parents. With `passes_stop`, for keys and the wheel, it also gets
+// past controls that stop the pointer, so that the wheel scrolls a list even over its buttons.
 bool ControlAccess::deliver(Control *target, const Ref<InputEvent> &event, bool passes_stop) {
     std::shared_ptr<GuiState> state = target->get_viewport()->_gui; // outlives a viewport that a handler frees
     state->accepted = false;
@@ -153,7 +153,7 @@ void ControlAccess::set_focus(Viewport *viewport, Control *control) {
     }
 }
 
-// A press that it holds is kept until the release, which is then dropped.
+// A press on the control is kept until its release, which is then ignored.
 void ControlAccess::forget(Control *control) {
     Viewport *viewport = control->get_viewport();
     if (!viewport || !viewport->_gui) return;
@@ -199,7 +199,7 @@ bool mouse_button_event(Viewport *viewport, const InputEventMouseButton *event) 
     }
     int bit = 1 << event->get_button_index();
     if (event->is_pressed()) {
-        if (state.held_buttons & bit) state.held_buttons = 0; // its release was lost, as with the window's focus
+        if (state.held_buttons & bit) state.held_buttons = 0; // its release was lost, perhaps with the window's focus
         if (!state.held_buttons) {
             Control *target = ControlAccess::pick(viewport, event->get_position());
             ControlAccess::hover(viewport, target);
@@ -277,7 +277,7 @@ bool drag_event(Viewport *viewport, const InputEventScreenDrag *event) {
     return false;
 }
 
-// The next control that the keyboard can reach, in drawing order and round again.
+// The next control that the keyboard can reach, in drawing order, starting over at the end.
 Control *find_next_focus(Viewport *viewport, Control *from, bool backwards) {
     std::vector<Control *> reachable;
     auto collect = [&](auto &self, Control *control) -> void {
@@ -335,7 +335,7 @@ void Viewport::gui_release_focus() {
     if (_gui) engine::ControlAccess::set_focus(this, nullptr);
 }
 
-// Asked while an event is still on its way, so the pointer's present place counts, not the last event's result.
+// May be called before the current event has reached the controls, so it looks up the pointer's current position.
 Control *Viewport::gui_get_hovered_control() const {
     return engine::ControlAccess::pick(const_cast<Viewport *>(this), get_mouse_position());
 }
