@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// What DisplayServer asks of the system. This one answers for runs without a window: it remembers what was set.
+// The system behind DisplayServer. This base class serves runs without a window: it only remembers what was set.
 class Display {
 protected:
     using Server = godot::DisplayServer;
@@ -49,7 +49,7 @@ public:
     virtual void vibrate(int /* ms */, float /* amplitude */) {}
 
     bool is_phone = false;
-    int notch = 0; // pixels, at the upper end of a phone, which the window fills
+    int notch = 0; // pixels at the top of a phone; the window then fills the phone's screen
 
     // The unfinished text of the input method, and the marked part of it.
     String unfinished_text;

@@ -62,11 +62,11 @@ float DisplayServer::screen_get_scale(int screen) const { return display().scale
 Rect2i DisplayServer::get_display_safe_area() const {
     if (!display().notch) return display().usable_rect(display().current_screen());
     const Vector2i size = window_get_size();
-    const int top = size.y > size.x ? display().notch : 0; // turned, it lies at the side
+    const int top = size.y > size.x ? display().notch : 0; // held sideways, the phone has its notch at the side
     return Rect2i(0, top, size.x, size.y - top);
 }
 
-// Desktops have none; the system's own keyboard follows the text input by itself.
+// Desktops have no virtual keyboard of ours; the system's own one appears with the text input.
 void DisplayServer::virtual_keyboard_show(const String & /* existing_text */, const Rect2 & /* position */,
                                           VirtualKeyboardType /* type */, int /* max_length */, int /* cursor_start */,
                                           int /* cursor_end */) {

@@ -7,24 +7,24 @@ class InputEvent;
 class Viewport;
 } // namespace godot
 
-// What the frame asks of the folders above the scene tree. Each folder fills in its own part when the layer starts;
-// a missing one is skipped, so the tree also runs alone.
+// Functions that each frame calls in the folders built on the scene tree. Each folder sets its own when the engine
+// starts; missing ones are skipped, so the tree also runs alone.
 
 namespace engine {
 
 struct FrameHooks {
     void (*poll_network)() = nullptr;  // before "process_frame"
-    void (*settle_layout)() = nullptr; // sorts waiting containers until sizes stay; after events and each pass
+    void (*settle_layout)() = nullptr; // sorts waiting containers until their sizes settle; after events and each pass
     bool (*gui_input)(godot::Viewport *viewport,
                       const godot::Ref<godot::InputEvent> &event) = nullptr; // true: accepted
     void (*update_audio)(double delta) = nullptr; // after the process pass, before drawing; also while paused
-    // Every frame: "frame_pre_draw", all viewports that are due, sub-viewports first, "frame_post_draw". When headless
-    // only the two signals.
+    // Every frame: emits "frame_pre_draw", draws all viewports that are due, sub-viewports first, and emits
+    // "frame_post_draw". Headless runs only emit the two signals.
     void (*draw)() = nullptr;
 };
 
 extern FrameHooks frame_hooks;
-// Deferred calls and layout until all rests, then marked nodes are freed, then the same again. For tests.
+// Runs deferred calls and layout until none are left, frees marked nodes, then runs both again.
 void settle();
 
 extern bool headless; // nothing is drawn; set before the first frame

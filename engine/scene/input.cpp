@@ -49,12 +49,12 @@ void remember(const InputEvent *event) {
         hold(state.keys, key->get_keycode(), key->is_pressed());
         hold(state.physical_keys, key->get_physical_keycode(), key->is_pressed());
     } else if (const auto *button = Object::cast_to<InputEventMouseButton>(event)) {
-        const int64_t bit = (1ll << button->get_button_index()) >> 1; // none: none
+        const int64_t bit = (1ll << button->get_button_index()) >> 1; // 0 for MOUSE_BUTTON_NONE
         state.mouse_buttons = button->is_pressed() ? state.mouse_buttons | bit : state.mouse_buttons & ~bit;
     }
 }
 
-// The left button gives touches and, while held, drags of finger 0.
+// Turns the left mouse button into touches of finger 0, and into drags while it is held.
 Ref<InputEvent> touch_of(const InputEvent *event) {
     engine::InputState &state = input_state();
     if (const auto *button = Object::cast_to<InputEventMouseButton>(event)) {
@@ -75,7 +75,7 @@ Ref<InputEvent> touch_of(const InputEvent *event) {
     return drag;
 }
 
-// The first finger gives a left button and motion.
+// Turns the first finger into a left mouse button and motion.
 Ref<InputEvent> mouse_of(const InputEvent *event) {
     engine::InputState &state = input_state();
     if (const auto *touch = Object::cast_to<InputEventScreenTouch>(event)) {
@@ -117,7 +117,7 @@ void Input::parse_input_event(const Ref<InputEvent> &event) {
     if (event.is_null()) return;
     remember(event.ptr());
     const engine::InputState &state = input_state();
-    if (event->get_device() != InputEvent::DEVICE_ID_EMULATION) { // a twin has no twin
+    if (event->get_device() != InputEvent::DEVICE_ID_EMULATION) { // a twin gets no twin of its own
         Ref<InputEvent> twin;
         if (state.emulate_touch_from_mouse) twin = touch_of(event.ptr());
         if (twin.is_null() && state.emulate_mouse_from_touch) twin = mouse_of(event.ptr());

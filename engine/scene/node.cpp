@@ -134,7 +134,7 @@ void Node::add_child(Node *node, bool force_readable_name, InternalMode internal
     _on_children_changed();
     if (!tree) return;
     node->enter_tree(tree);
-    // While a branch enters, those above get ready later and take the new one along.
+    // If this node isn't ready yet, it will get the new child ready together with itself.
     if (was_ready && node->tree) node->get_ready();
 }
 
@@ -161,7 +161,7 @@ void Node::move_child(Node *child, int to_index) {
     ERR_FAIL_INDEX(to, count);
     if (to == child->get_index()) return;
     children.erase(children.begin() + child->slot);
-    size_t at = 0; // behind the internal ones in front and `to` others
+    size_t at = 0; // behind the internal children in front and `to` others
     if (!gaps) {
         at = size_t(front_count + to);
     } else {

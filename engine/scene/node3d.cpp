@@ -6,7 +6,7 @@ namespace {
 
 bool is_identity(const Basis &basis) { return basis == Basis(); }
 
-// The turn in a matrix: unit axes at right angles, without mirroring. Flattened axes are made up from the others.
+// The rotation in a matrix: unit axes at right angles, without mirroring. Flattened axes are derived from the others.
 Basis turn_of(const Basis &basis) {
     Vector3 x = basis.get_column(0), y = basis.get_column(1), z = basis.get_column(2);
     constexpr real_t nothing = 1e-30f;
@@ -32,7 +32,7 @@ void Node3D::_bind_methods() {
     BIND_PROPERTY(Node3D, position);
     BIND_PROPERTY(Node3D, rotation);
     BIND_PROPERTY(Node3D, scale);
-    // The same place in other words: kept out of copies.
+    // Other forms of the same transform, so copies leave them out.
     auto derived = [](const char *name, auto setter, const char *setter_name, auto getter, const char *getter_name) {
         internal::bind_property(name, setter, setter_name, getter, getter_name, PROPERTY_USAGE_NONE);
     };
@@ -81,7 +81,7 @@ void Node3D::_on_parent_changed() {
 }
 
 void Node3D::_copy_state(const Node *original) {
-    // A matrix written whole may hold more than angles and scale.
+    // A matrix that was set as a whole may hold more than angles and scale.
     const auto *other = static_cast<const Node3D *>(original);
     if (other->basis_written) set_transform(other->get_transform());
 }
@@ -89,7 +89,7 @@ void Node3D::_copy_state(const Node *original) {
 // ---- transforms
 
 void Node3D::mark_moved() {
-    if (global_stale) return; // then all below are stale as well
+    if (global_stale) return; // then all below are stale already
     global_stale = true;
     if (watches_transform && in_world) _on_moved();
     for (Node *child : children) {
@@ -177,7 +177,7 @@ void Node3D::set_transform(const Transform3D &to) {
 void Node3D::set_basis(const Basis &to) { write_matrix(to); }
 
 void Node3D::set_global_position(const Vector3 &to) {
-    if (!global_stale && global.origin == to) return; // resting things are written every frame
+    if (!global_stale && global.origin == to) return; // the game sets even resting objects every frame
     set_position(to_frame(to));
 }
 
@@ -208,13 +208,13 @@ void Node3D::set_global_basis(const Basis &to) {
 
 Vector3 Node3D::to_local(const Vector3 &global_point) const {
     const Transform3D &here = global_ref();
-    // Most frames are only moved: then nothing is lost on the way.
+    // Most parents are only moved, not turned or scaled: then nothing is lost to rounding.
     const Vector3 way = global_point - here.origin;
     return is_identity(here.basis) ? way : here.basis.inverse().xform(way);
 }
 
 void Node3D::look_at(const Vector3 &target, const Vector3 &up) {
-    // Worked out in the parent's space: there the turn stays a plain one, however uneven the parent's scale is.
+    // Computed in the parent's space, where the result is a pure rotation even if the parent is scaled unevenly.
     const Node3D *above = frame();
     const Vector3 way = to_frame(target) - position;
     if (way.length_squared() < 1e-12f) return;
@@ -247,7 +247,7 @@ void Node3D::reparent(Node *new_parent, bool keep_global_transform) {
         return Node::reparent(new_parent, keep_global_transform);
     const Transform3D seen = global_ref(), old_frame = parent_3d ? parent_3d->global_ref() : Transform3D();
     if (parent) parent->remove_child(this);
-    // Placed before it enters: whoever meets it there finds it where it was.
+    // Sets the place before the node enters, so that handlers find it where it was.
     const Transform3D frame =
         new_parent->is_3d ? static_cast<Node3D *>(new_parent)->get_global_transform() : Transform3D();
     if (frame != old_frame) {
@@ -270,12 +270,12 @@ void Node3D::set_visible(bool on) {
 void Node3D::show_changed() {
     const bool before = visible;
     notification(NOTIFICATION_VISIBILITY_CHANGED);
-    // The handler may have switched again, which told all below already.
+    // The handler may have changed `visible` again, which has already notified all below.
     if (visible != before || !is_inside_tree()) return;
     walks++;
     for (size_t i = 0, count = children.size(); i < count && i < children.size(); i++) {
         Node *child = children[i];
-        // While this node enters or leaves, its children are outside.
+        // While this node enters or leaves the tree, its children are outside.
         if (child && child->is_3d && child->is_inside_tree() && static_cast<Node3D *>(child)->visible)
             static_cast<Node3D *>(child)->show_changed();
     }

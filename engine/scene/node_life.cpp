@@ -69,7 +69,7 @@ void Node::get_ready() {
 }
 
 void Node::exit_tree() {
-    if (exiting) return; // asked again by one of its own handlers
+    if (exiting) return; // called again by one of the node's own handlers
     exiting = true;
     walks++;
     setting_up = true;
@@ -81,7 +81,7 @@ void Node::exit_tree() {
     _exit_tree();
     notification(NOTIFICATION_EXIT_TREE, true);
 
-    for (size_t i = children.size(); i-- > count;) // added by these handlers
+    for (size_t i = children.size(); i-- > count;) // children added by these handlers
         if (Node *child = i < children.size() ? children[i] : nullptr; child && child->tree) child->exit_tree();
     walks--;
     leave_lists();
@@ -106,7 +106,7 @@ Window *Node::get_window() const {
 }
 
 void Node::propagate_notification(int what) {
-    // Handlers may add, remove and free at will.
+    // Handlers may add, remove and free any node.
     const uint64_t id = get_instance_id();
     notification(what);
     if (!ObjectDB::get_instance(id) || children.empty()) return;
@@ -127,7 +127,7 @@ void Node::queue_free() {
 }
 
 void Node::_free() {
-    if (exiting) { // by its own exit handler
+    if (exiting) { // freed by its own exit handler
         engine::TreeState::mark_for_free(get_instance_id());
         return;
     }
@@ -197,7 +197,7 @@ void Node::set_process_internal(bool on) {
 
 void Node::set_process_priority(int priority) {
     if (process_priority == priority) return;
-    // The list stays in order until the next pass sorts the node in again.
+    // The node keeps its old place in the list until the next pass sorts it in again.
     process_priority = priority;
     if (tree && process_slot >= 0) tree->state->moved.push_back({get_instance_id(), false});
 }

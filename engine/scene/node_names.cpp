@@ -13,14 +13,14 @@ namespace godot {
 
 namespace {
 
-constexpr size_t FEW_CHILDREN = 12; // up to here looking at each one beats any index
+constexpr size_t FEW_CHILDREN = 12; // up to this many, checking each one is faster than an index
 
 StringName next_name(const StringName &core) {
     static int64_t number = 0; // never used twice
     return String("@") + core + "@" + String::num_int64(++number);
 }
 
-// "Needle" of "@Needle@7".
+// Returns "Needle" for "@Needle@7".
 StringName name_core(const StringName &name) {
     if (!name.begins_with("@")) return name;
     return name.text().get_slice("@", 1);
@@ -82,14 +82,14 @@ Node *Node::find_child_by_name(const StringName &wanted) const {
     return found == kept.names->end() ? nullptr : found->second;
 }
 
-// Names are unique among siblings: the later one gives way.
+// Names are unique among siblings: the node that comes later is renamed.
 void Node::name_among_siblings(Node *child, bool readable) {
     if (child->name.is_empty()) {
         child->name_due = true;
         return;
     }
     if (child->name_due) return;
-    // The child itself stands in the list of few, but not yet in the index.
+    // Hides the child from the search: it is already in `children`.
     StringName wanted = child->name;
     child->name_due = true;
     Node *other = find_child_by_name(wanted);
@@ -141,7 +141,7 @@ NodePath Node::get_path() const {
 
 void Node::find_into(TypedArray<Node> &found, const String &pattern, const StringName &type, bool recursive,
                      bool owned) const {
-    // A name that nobody has asked for begins with "@"; it needn't be made for a pattern that begins otherwise.
+    // A node without a name gets one that begins with "@" when first asked. A pattern that can't match "@" needn't ask.
     const char32_t first = pattern.is_empty() ? 0 : pattern[0];
     const bool all = pattern == "*", may_be_unnamed = first == '*' || first == '?' || first == '@';
     for (Node *child : children) {

@@ -10,7 +10,7 @@ namespace godot {
 
 using NameIndex = std::unordered_map<StringName, Node *>;
 
-// What few nodes have, kept apart so that the many stay small.
+// Data that few nodes have, kept apart so that all others stay small.
 struct Node::Rare {
     struct Membership {
         StringName group;
@@ -19,7 +19,7 @@ struct Node::Rare {
     std::vector<Membership> groups;
     ObjectID owner;
     Dictionary remote_calls;
-    std::unique_ptr<NameIndex> names; // of the children; made when there are many and one is looked for
+    std::unique_ptr<NameIndex> names; // of the children; made at the first search among many
 };
 
 } // namespace godot

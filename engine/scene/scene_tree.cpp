@@ -17,9 +17,9 @@ bool headless = false;
 
 namespace {
 
-constexpr double LONGEST_FRAME = 8.0 / 60; // seconds; what is longer was a standstill, not play
+constexpr double LONGEST_FRAME = 8.0 / 60; // seconds; a longer frame was a standstill, not play
 
-// Layout asks for deferred calls and they ask for layout; it comes to rest after a few rounds.
+// Layout may defer calls, and deferred calls may need layout; both settle after a few rounds.
 void run_deferred() {
     for (int round = 0; round < 16; round++) {
         flush_deferred();
@@ -96,7 +96,7 @@ bool SceneTree::_run_frame(double seconds) {
     monitors.process_frames++;
     measure(seconds);
 
-    engine::settle(); // what the events have caused
+    engine::settle(); // calls and layout caused by the events
 
     if (frame_hooks.poll_network) frame_hooks.poll_network();
     emit_signal(ENGINE_NAME("process_frame"));
@@ -160,7 +160,7 @@ Ref<SceneTreeTimer> SceneTree::create_timer(double time_sec, bool process_always
 }
 
 void SceneTree::step_timers() {
-    const size_t count = state->timers.size(); // one made by a timer waits for the next frame
+    const size_t count = state->timers.size(); // timers made by these handlers wait for the next frame
     bool any_done = false;
     for (size_t i = 0; i < count; i++) {
         SceneTreeTimer *timer = state->timers[i].ptr();

@@ -41,7 +41,7 @@ void Timer::stop() {
 void Timer::_process_internal(double delta) {
     time_left -= delta;
     if (time_left > engine::NO_TIME) return;
-    // Once a frame at most; what is over counts toward the next time.
+    // Fires once a frame at most; the time left over counts toward the next time.
     if (one_shot)
         stop();
     else

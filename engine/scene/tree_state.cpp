@@ -12,7 +12,7 @@ using namespace godot;
 
 // ---- the process pass
 
-constexpr size_t USUAL_NODE_BYTES = sizeof(Node3D) + 128; // most that process are placed, and have some members more
+constexpr size_t USUAL_NODE_BYTES = sizeof(Node3D) + 128; // most that process are a Node3D and a few more members
 
 uint32_t TreeState::new_cell(Node *node) {
     uint32_t id;
@@ -32,7 +32,7 @@ uint32_t TreeState::new_cell(Node *node) {
 
 void TreeState::switch_node(Node *node, bool on) {
     if (node->process_slot < 0) {
-        if (on) cells[new_cell(node)].on = true; // first sorted in by the next pass, so its turn comes there
+        if (on) cells[new_cell(node)].on = true; // has its first turn in the next pass, which sorts it in
         return;
     }
     Cell &cell = cells[size_t(node->process_slot)];
@@ -40,7 +40,7 @@ void TreeState::switch_node(Node *node, bool on) {
     cell.on = on;
     if (cell.listed) resting += on ? size_t(-1) : 1;
     if (!in_pass) return;
-    // Off and on again before its turn: it still belongs to this pass.
+    // A node switched off and on again before its turn still has its turn in this pass.
     if (on)
         cell.since = cell.until == pass ? 0 : pass;
     else
@@ -109,11 +109,11 @@ void TreeState::sort_in() {
         return true;
     });
     auto comes_before = [this](uint32_t a, uint32_t b) { return before(a, b); };
-    // A new branch mostly comes in order.
+    // The nodes of a new branch are mostly in order already.
     if (!std::is_sorted(waiting.begin(), waiting.end(), comes_before))
         std::sort(waiting.begin(), waiting.end(), comes_before);
 
-    // From the back, so that each old cell moves once at most.
+    // Merges from the back, so that each old cell moves once at most.
     size_t old_count = order.size(), left = waiting.size();
     order.resize(old_count + left);
     while (left) {
@@ -138,13 +138,13 @@ void TreeState::run_pass(double step) {
         if (i + TURNS_AHEAD < order.size())
             if (const Cell &soon = cells[order[i + TURNS_AHEAD]]; soon.on) prefetch(soon.node, USUAL_NODE_BYTES);
         const uint32_t id = order[i];
-        const Cell cell = cells[id]; // the list may move while others join
+        const Cell cell = cells[id]; // a copy: `cells` may move while other nodes join
         if (!cell.on || cell.since == pass) continue;
         Node *node = cell.node;
         if (!node->can_process()) continue;
         if (node->processing_internal) {
             node->_process_internal(step);
-            if (cells[id].node != node) continue; // it left
+            if (cells[id].node != node) continue; // the node left
         }
         if (node->processing) node->_process(step);
     }
@@ -183,7 +183,7 @@ const std::vector<Node *> &TreeState::group_in_order(const StringName &group) {
 
 namespace {
 std::vector<uint64_t> &marked() {
-    static auto &ids = *new std::vector<uint64_t>; // statics of the game may mark nodes to the very end
+    static auto &ids = *new std::vector<uint64_t>; // the game's statics may mark nodes to the very end
     return ids;
 }
 } // namespace
@@ -196,7 +196,7 @@ void TreeState::free_marked() {
     running = true;
     for (size_t i = 0; i < marked().size(); i++) {
         auto *node = static_cast<Node *>(ObjectDB::get_instance(marked()[i]));
-        if (!node) continue; // went with its parent
+        if (!node) continue; // freed with its parent
         if (node->is_being_deleted())
             node->_free(); // was deleted by its own exit handler
         else

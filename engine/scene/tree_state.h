@@ -13,20 +13,20 @@ class Node;
 
 namespace engine {
 
-constexpr double NO_TIME = 1e-9; // seconds; what remains of exact steps by rounding
+constexpr double NO_TIME = 1e-9; // seconds; any less is a rounding error
 
-// What the tree keeps beside its nodes.
+// What the scene tree keeps besides its nodes.
 struct TreeState {
     using Node = godot::Node;
 
     // ---- the process pass
-    // A node that may have turns owns a cell; `order` lists the cells, lower priority first, then tree order. Switching
-    // a node writes to its cell only. New cells wait for the next pass; resting ones keep their place for a while,
-    // since many go back and forth, and lose it when they become too many.
+    // Every node that processes owns a cell; `order` lists the cells by priority, the lowest first, then in tree order.
+    // Switching a node on or off only changes its cell. New cells wait for the next pass. Cells that are off keep their
+    // place until there are too many of them, since many nodes are soon switched on again.
     struct Cell {
-        Node *node = nullptr; // null: it left
-        uint32_t since = 0;   // the pass in which it was switched on: not yet its turn there
-        uint32_t until = 0;   // the pass in which it was switched off before
+        Node *node = nullptr; // null: the node left
+        uint32_t since = 0;   // the pass in which it was switched on; its turns begin with the next one
+        uint32_t until = 0;   // the pass in which it was switched off
         bool on = false;
         bool listed = false; // in `order`, not waiting
     };
@@ -36,8 +36,8 @@ struct TreeState {
         uint64_t node;
         bool with_subtree;
     };
-    std::vector<Moved> moved;     // changed their place in the order
-    size_t resting = 0, gone = 0; // of those in `order`
+    std::vector<Moved> moved;     // nodes whose place in the order has changed
+    size_t resting = 0, gone = 0; // cells in `order` that are off, and that have lost their node
     uint32_t pass = 1;
     bool in_pass = false;
 
@@ -48,7 +48,7 @@ struct TreeState {
     // ---- groups
     struct Group {
         std::vector<Node *> nodes;
-        uint64_t sorted_at = 0; // the count of moves at which it was in tree order; 0: never
+        uint64_t sorted_at = 0; // value of `moves` when the group was sorted; 0: not sorted
     };
     std::unordered_map<godot::StringName, Group> groups;
     uint64_t moves = 1;
@@ -61,14 +61,14 @@ struct TreeState {
     std::vector<godot::Ref<godot::SceneTreeTimer>> timers;
     std::vector<godot::Ref<godot::Tween>> tweens;
     double delta = 0;      // of this frame, in the game's time
-    double real_delta = 0; // the same in real time, limited as well
+    double real_delta = 0; // the same in real time; both are limited
 
-    double measured_seconds = 0; // for the frames a second
+    double measured_seconds = 0; // for the frames per second
     int measured_frames = 0;
 
     // ---- the end of nodes
     static void mark_for_free(uint64_t id);
-    static void free_marked(); // in order of request, those marked meanwhile included
+    static void free_marked(); // in the order of marking, including nodes marked meanwhile
 
 private:
     uint32_t new_cell(Node *node);

@@ -119,7 +119,7 @@ real_t *component_in(Color &value, int i) {
     return channels[i];
 }
 
-// Calls `use` with a pointer to the component; the changed whole comes back.
+// Calls `use` with a reference to the component and returns the changed whole.
 template <typename F> Variant with_component(const Variant &whole, int i, F use) {
     auto apply = [&](auto value) -> Variant {
         real_t *part = component_in(value, i);
@@ -277,14 +277,14 @@ void Tween::advance(double delta) {
     double rest = delta, rest_at_loop = -1;
     while (rest > 0 && !over && !paused) {
         bool going = false;
-        double left = rest; // behind the longest part
+        double left = rest; // after the longest part of the step
         for (const Ref<Tweener> &tweener : steps[current]) {
             if (tweener->done) continue;
             double own = rest;
             tweener->done = !tweener->_advance(own);
             going |= !tweener->done;
             left = MIN(left, own);
-            // It may have killed the tween or freed its node.
+            // The tweener may have killed the tween or freed its node.
             if (over || owner_gone()) {
                 over = true;
                 return;
@@ -330,7 +330,7 @@ bool CallbackTweener::_advance(double &delta) {
         return true;
     }
     delta = elapsed - delay;
-    callback.call(); // nothing when its owner is gone
+    callback.call(); // does nothing if its object is gone
     return false;
 }
 
@@ -399,7 +399,7 @@ void PropertyTweener::read_start(const Object *object) {
         return;
     }
     if (component >= 0 && is_rotation) {
-        // Whole turns can't be seen, but an angle that grows for days would become coarse.
+        // Drops whole turns: nobody sees them, and an angle that grows for days would lose precision.
         const double angle = start.to_float(), turns = angle / Math::TAU;
         start = angle - std::trunc(turns + std::copysign(1e-4, turns)) * Math::TAU;
     }

@@ -34,7 +34,7 @@ void Window::set_title(const String &text) {
 }
 
 void Window::set_size(const Vector2i &to) {
-    if (is_root) engine::display().resize(to); // may tell another size later
+    if (is_root) engine::display().resize(to); // the system may report another size later
     _resized(to);
 }
 
@@ -54,13 +54,13 @@ void Window::update_scale() {
     Vector2 units = size;
     if (content_scale_size.x > 0 && content_scale_size.y > 0) {
         scale = MIN(double(size.x) / content_scale_size.x, double(size.y) / content_scale_size.y);
-        constexpr double rounding = 1e-6; // the fitting side is the base exactly
+        constexpr double rounding = 1e-6; // keeps the side that fits exactly at its base size
         units = Vector2(real_t(std::floor(size.x / scale + rounding)), real_t(std::floor(size.y / scale + rounding)));
     }
     if (units == visible_size && scale == content_scale) return;
     visible_size = units;
     content_scale = scale;
-    emit_signal(ENGINE_NAME("size_changed")); // whose handlers may come here again
+    emit_signal(ENGINE_NAME("size_changed")); // handlers may call this function again
 }
 
 Rect2 Window::get_visible_rect() const {
