@@ -258,7 +258,7 @@ void Array::sort() {
     if (size() > 1) merge_sort(data, [](const Variant &a, const Variant &b) { return a < b; });
 }
 
-// Works on a copy: the comparison may look at this array, or even change it.
+// Sorts a copy: the comparison may look at this array, or even change it.
 void Array::sort_custom(const Callable &before) {
     if (size() < 2) return;
     Array sorted = duplicate();

@@ -16,7 +16,7 @@ uint32_t mix(uint32_t a, uint32_t b) { return (a ^ b) * 0x9E3779B1u + (a >> 15);
 
 template <typename T> bool less_by_address(const CallableCustom *a, const CallableCustom *b) { return a < b; }
 
-// callable_mp: any method of an object.
+// Calls any method of an object. callable_mp() makes these.
 class MethodCallable : public CallableCustom {
     uint64_t object;
     internal::MethodPointer method;

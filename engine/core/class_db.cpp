@@ -40,7 +40,7 @@ void drop_flat(const ClassInfo *changed) {
 } // namespace
 
 ClassInfo *ClassInfo::of(const char *name, ClassInfo *parent) {
-    if (const char *last = std::strrchr(name, ':')) name = last + 1; // Hud::StarBadge is "StarBadge"
+    if (const char *last = std::strrchr(name, ':')) name = last + 1; // "Hud::StarBadge" becomes "StarBadge"
     Registry &r = registry();
     StringName key(name);
     if (ClassInfo *known = r.by_name.find(key)) {
@@ -118,7 +118,7 @@ MethodBind *ClassDB::add_method(const MethodDefinition &definition, const intern
     }
     MethodBind *bind = nullptr;
     for (const auto &known : info->tables->methods)
-        if (known->name == definition.name) bind = known.get(); // bound again: the later one counts
+        if (known->name == definition.name) bind = known.get(); // bound again: the later binding counts
     if (!bind) bind = info->tables->methods.emplace_back(std::make_unique<MethodBind>()).get();
     bind->name = definition.name;
     bind->class_name = info->name;

@@ -10,7 +10,7 @@ namespace {
 
 struct Point {
     double x, y;
-    int index; // in the outline that was given
+    int index; // in the caller's outline
     bool at(const Point &p) const { return x == p.x && y == p.y; }
 };
 

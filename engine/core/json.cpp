@@ -45,7 +45,7 @@ class Parser {
     bool read_code(Text &out) {
         uint32_t code, low;
         if (!read_hex(code)) return false;
-        if (code >= 0xD800 && code < 0xDC00 && text.substr(at, 2) == U"\\u") { // two halves of one character
+        if (code >= 0xD800 && code < 0xDC00 && text.substr(at, 2) == U"\\u") { // first half of a surrogate pair
             const size_t before = at;
             at += 2;
             if (!read_hex(low)) return false;

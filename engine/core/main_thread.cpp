@@ -25,7 +25,7 @@ struct Queue {
     bool flushing = false;
 
     std::mutex mutex;
-    std::vector<std::function<void()>> posted; // by other threads
+    std::vector<std::function<void()>> posted; // jobs from other threads
     std::atomic<bool> has_posted = false;
 };
 Queue &queue() {

@@ -34,7 +34,7 @@ constexpr int64_t between(uint32_t draw, int64_t from, int64_t to) {
     }
     uint64_t last = uint64_t(to) - uint64_t(from);
     if (last <= UINT32_MAX) return int64_t(uint64_t(from) + draw % (last + 1));
-    // Wider than one draw: spread over the range.
+    // The range is wider than 32 bits: spreads one draw over all of it.
     return int64_t(uint64_t(from) + uint64_t(((unsigned __int128)(last) + 1) * draw >> 32));
 }
 

@@ -7,7 +7,7 @@
 
 #include <cstdlib>
 
-// The memory of texts, UTF-8 in and out, searching and cutting. Numbers, cases and paths: string_parts.cpp.
+// Memory of texts, conversion from and to UTF-8, searching and cutting. Numbers, cases and paths: string_parts.cpp.
 
 namespace godot {
 
@@ -71,7 +71,7 @@ String::String(std::u32string_view text) {
 }
 
 String &String::operator=(const String &other) {
-    Buffer *theirs = other.buffer; // which may be this text's own
+    Buffer *theirs = other.buffer; // may be this text's own
     if (theirs) theirs->refs++;
     if (buffer) release();
     buffer = theirs;

@@ -165,7 +165,7 @@ String String::path_join(const String &file) const {
     return ends_with("/") || file.begins_with("/") ? *this + file : *this + "/" + file;
 }
 
-// Digits and a leading "-"; stops at a point and skips all else: "join_12" is 12.
+// Reads digits and a leading "-", stops at a point and skips all else: "join_12" is 12.
 int64_t String::to_int() const {
     uint64_t number = 0;
     bool negative = false;

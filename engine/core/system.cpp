@@ -52,7 +52,7 @@ std::string environment(const char *name) {
     return value ? value : "";
 }
 
-// The value behind `name` and a separator in one of the system's text files, without quotes.
+// Reads the value behind `name` and a separator from one of the system's text files, without quotes.
 std::string entry_of(const std::string &path, std::string_view name, char separator) {
     std::ifstream file(path);
     for (std::string line; std::getline(file, line);) {
@@ -258,7 +258,7 @@ Error OS::shell_open(const String &uri) {
     return OK;
 }
 
-// Desktops grant everything.
+// Desktops grant every permission.
 PackedStringArray OS::get_granted_permissions() const { return PackedStringArray(); }
 bool OS::request_permission(const String & /* name */) { return true; }
 bool OS::request_permissions() { return true; }

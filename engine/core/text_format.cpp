@@ -122,7 +122,7 @@ private:
         if (error.is_empty()) error = message;
         return false;
     }
-    // Blanks, line breaks and comments.
+    // Skips blanks, line breaks and comments.
     void skip_blank() {
         for (; at < text.size(); at++) {
             if (text[at] == ';') {

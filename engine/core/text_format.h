@@ -24,7 +24,7 @@ struct TextFile {
     int error_line = 0;
 };
 
-// False when the text is damaged; `file` then holds what stood before the fault.
+// False if the text is damaged; `file` then holds everything before the fault.
 bool parse_text(const godot::String &text, TextFile &file);
 
 struct SceneNode {
@@ -34,7 +34,7 @@ struct SceneNode {
     godot::String instance; // path of the scene to place here
     godot::Dictionary properties;
 };
-// Root first, parents before children. False with an error line when missing or damaged.
+// Root first, parents before children. Prints an error and returns false if the file is missing or damaged.
 bool read_scene(const godot::String &path, std::vector<SceneNode> &nodes);
 
 struct TextResource {

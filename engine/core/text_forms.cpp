@@ -281,7 +281,7 @@ String Variant::stringify() const {
 
 namespace {
 
-// One "%…" of a format.
+// One "%…" in a format string.
 struct Directive {
     bool plus = false, zero = false, left = false;
     int width = 0;

@@ -26,9 +26,9 @@ constexpr int hex_value(char32_t c) {
 void append_int(Text &out, int64_t number);
 // Writes `digits` significant digits, but always all before the point; no exponent, no trailing zeros.
 void append_number(Text &out, double number, int digits = 15, bool keep_decimal = true);
-// As printf's "%.*f".
+// Like printf's "%.*f".
 void append_fixed(Text &out, double number, int decimals);
-void append_escaped(Text &out, std::u32string_view text); // as c_escape
+void append_escaped(Text &out, std::u32string_view text); // like String::c_escape()
 
 // Quotes texts only inside containers, unless `quoted` is set.
 void append_value(Text &out, const godot::Variant &value, bool quoted = false, int depth = 0);

@@ -26,7 +26,7 @@ void TranslationServer::remove_translation(const Ref<Translation> &translation) 
 
 StringName TranslationServer::translate(const StringName &message, const StringName &context) const {
     if (!message.is_empty()) {
-        for (size_t i = translations.size(); i--;) { // the latest first
+        for (size_t i = translations.size(); i--;) { // the newest translation wins
             StringName answer = translations[i]->_get_message(message, context);
             if (!answer.is_empty()) return answer;
         }

@@ -24,7 +24,7 @@ inline bool is_ascii(const char *text, size_t length) {
     return !(seen & 0x8080808080808080ull);
 }
 
-// Reads one code point and moves on. A bad byte is one U+FFFD.
+// Reads one code point and moves `at` behind it. Each bad byte gives one U+FFFD.
 inline char32_t next_code_point(const char *&at, const char *end) {
     uint8_t lead = uint8_t(*at++);
     if (lead < 0x80) return lead;
@@ -87,7 +87,7 @@ inline bool equals_ascii(const char32_t *text, const char *ascii, size_t length)
         return true;
     }
     Codes difference = {};
-    for (size_t i = 0;; i = i + 8 <= length ? i + 4 : length - 4) { // the last four may have been seen before
+    for (size_t i = 0;; i = i + 8 <= length ? i + 4 : length - 4) { // the last four may overlap the ones before
         Bytes bytes;
         Codes codes;
         std::memcpy(&bytes, ascii + i, 4);

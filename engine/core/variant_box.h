@@ -2,7 +2,7 @@
 
 #include <godot_cpp/variant/variant.hpp>
 
-// How a Variant holds the types that are too large for its own bytes.
+// How a Variant stores types that are too large for its own bytes.
 
 namespace godot {
 

@@ -110,7 +110,7 @@ template <typename A> A packed(const Array &array) {
     return result;
 }
 
-// Vector3 has no constructor from a Variant.
+// Needed because Vector3 has no constructor from a Variant.
 template <> PackedVector3Array packed(const Array &array) {
     PackedVector3Array result;
     result.resize(array.size());

@@ -223,11 +223,11 @@ struct CanvasMesher::Contour {
         Vector2 inner;  // on the fill's edge
         Vector2 inner_spread;
         Vector2 border_spread; // from `inner` to where the border's colour ends, in half pixels
-        float width;           // of the border here
+        float width;           // of the border at this point
     };
     std::vector<Point> points;
 
-    // `reach`: how far beyond the edge the corners must still look round, in units.
+    // `reach`: how far outside the edge the corners must still look round, in units.
     Contour(const Rect2 &rect, const float radius[4], const float border[4], float pixels, float reach) {
         constexpr Vector2 sides[5] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {-1, 0}};
         Vector2 end = rect.get_end();

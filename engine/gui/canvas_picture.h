@@ -14,7 +14,7 @@ struct CanvasVertex {
     uint32_t item;  // number of its record, with the item's place and colour
 };
 
-// A StyleBoxFlat as it was when it was drawn.
+// A copy of a StyleBoxFlat's values at the time of drawing.
 struct BoxLook {
     godot::Rect2 rect;
     godot::Color fill, border, shadow;
@@ -29,8 +29,8 @@ struct BoxLook {
 struct CanvasPicture {
     enum Edge : uint8_t {
         HARD,
-        FRINGE, // half a pixel outside: neighbours still join, slanted edges are less jagged
-        SOFT,   // one pixel, half of it inside
+        FRINGE, // fades over half a pixel outside: neighbours still join, slanted edges are less jagged
+        SOFT,   // fades over one pixel, half of it inside
     };
 
     CanvasPicture() = default;

@@ -193,7 +193,7 @@ bool CanvasRoots::place_items(float pixels) {
             if (picture->record == CanvasPicture::NO_RECORD) picture->record = buffers.take_record();
             batches_stale |= picture->build(wanted, upright, for_shader);
         }
-        // Text lies on whole pixels wherever the item stands, as long as it is neither turned nor scaled.
+        // Puts text on whole pixels, wherever the item is, as long as it is neither turned nor scaled.
         Vector2 spot = upright && is_same(now, picture->built_pixels) ? origin.round() : origin;
         buffers.write_record(picture->record,
                              {{x.x, x.y, y.x, y.y}, {spot.x, spot.y, 0, 0}, {color.r, color.g, color.b, color.a}});

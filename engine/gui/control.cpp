@@ -176,7 +176,7 @@ void Control::_apply_rect() {
                    offsets[SIDE_BOTTOM] + anchors[SIDE_BOTTOM] * parent.y - place.y);
     if (is_inside_tree()) {
         Vector2 minimum = get_combined_minimum_size();
-        constexpr real_t BEFORE[] = {1, 0, 0.5f}; // by GrowDirection: the share that is added in front
+        constexpr real_t BEFORE[] = {1, 0, 0.5f}; // by GrowDirection: how much of the growth goes in front
         if (extent.x < minimum.x) {
             place.x -= (minimum.x - extent.x) * BEFORE[h_grow];
             extent.x = minimum.x;
@@ -203,7 +203,7 @@ void Control::_was_resized() {
     queue_redraw();
     notification(NOTIFICATION_RESIZED);
     emit_signal(ENGINE_NAME("resized"));
-    if (!ObjectDB::get_instance(id) || cast_to<Container>(this)) return; // a container does this when it sorts
+    if (!ObjectDB::get_instance(id) || cast_to<Container>(this)) return; // containers place children when they sort
     for (int64_t i = 0; i < get_child_count(true); i++)
         if (Control *child = cast_to<Control>(get_child(i, true))) child->_apply_rect();
 }

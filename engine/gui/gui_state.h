@@ -10,7 +10,7 @@ namespace engine {
 // Which controls have the pointer, the fingers and the keys in one viewport. They are kept by id, since they may be
 // freed at any time.
 struct GuiState {
-    std::vector<godot::Control *> roots; // controls without a control above, in no order
+    std::vector<godot::Control *> roots; // controls without a parent control, in no order
     uint64_t focus = 0;
     std::vector<uint64_t> hovered; // the control under the pointer, then the parents that get its events
     uint64_t pressed = 0;          // gets all motion and releases while mouse buttons are held

@@ -15,7 +15,7 @@ namespace engine {
 // Pending layout work: controls whose minimum size may have changed, containers to sort, and lists whose scroll
 // position must be clamped. It is all done together, and costs nothing if nothing has changed.
 class Layout {
-    // By depth in the tree, so that minimum sizes go up and sorts go down in one sweep each.
+    // Sorted by depth in the tree, so that one sweep up handles all minimum sizes and one sweep down all sorts.
     struct Queue {
         std::vector<std::vector<uint64_t>> levels;
         int count = 0;

@@ -246,12 +246,12 @@ void LineEdit::_handle_input(const Ref<InputEvent> &event) {
     } else if (auto *motion = cast_to<InputEventMouseMotion>(event.ptr())) {
         if (selecting) _place_caret(_index_at(motion->get_position().x), true);
     } else if (auto *key = cast_to<InputEventKey>(event.ptr())) {
-        uint64_t id = get_instance_id(); // an edit's handler may free the field
+        uint64_t id = get_instance_id(); // a signal handler may free the field
         if (key->is_pressed() && _handle_key(key) && ObjectDB::get_instance(id)) accept_event();
     }
 }
 
-// True when the field has used the key.
+// Returns true if the field has used the key.
 bool LineEdit::_handle_key(const InputEventKey *key) {
     bool with_shift = key->is_shift_pressed(), by_word = key->is_command_or_control_pressed();
     auto erase = [&](int direction) {

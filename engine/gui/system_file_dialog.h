@@ -24,7 +24,7 @@ public:
         std::string filter_name;
         std::vector<std::string> patterns; // "*.png"
     };
-    // Null when this desktop has none.
+    // Returns null if the desktop has no such dialog.
     static std::unique_ptr<SystemFileDialog> open(const Request &request,
                                                   std::function<void(const godot::String &path)> answer); // "": none
     ~SystemFileDialog(); // closes it without calling `answer`

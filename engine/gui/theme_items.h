@@ -40,7 +40,7 @@ struct ThemeOverrides {
     }
 };
 
-// The look without any theme, by the class of the control.
+// The look without any theme, which depends on the control's class.
 godot::Ref<godot::StyleBox> get_default_stylebox(const godot::ClassInfo *control, const godot::StringName &name);
 godot::Ref<godot::StyleBox> get_default_stylebox(const godot::StringName &type, const godot::StringName &name);
 godot::Color get_default_color(const godot::ClassInfo *control, const godot::StringName &name);

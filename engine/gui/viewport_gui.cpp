@@ -87,7 +87,8 @@ bool ControlAccess::call(Control *control, const Ref<InputEvent> &event, GuiStat
 }
 
 // Passes an event from the control up through its parents. With `passes_stop`, for keys and the wheel, it also gets
-// past controls that stop the pointer, so that the wheel scrolls a list even over its buttons.
+// past controls that stop the pointer, so that the wheel scrolls a list even over its buttons; the event then counts as
+// used.
 bool ControlAccess::deliver(Control *target, const Ref<InputEvent> &event, bool passes_stop) {
     std::shared_ptr<GuiState> state = target->get_viewport()->_gui; // outlives a viewport that a handler frees
     state->accepted = false;

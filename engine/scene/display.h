@@ -57,6 +57,6 @@ public:
 };
 
 Display &display();
-void set_display(Display *shown); // null: none; belongs to the caller
+void set_display(Display *shown); // null: no window; the caller keeps ownership
 
 } // namespace engine

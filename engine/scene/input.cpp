@@ -31,7 +31,7 @@ using engine::input_state;
 
 namespace {
 
-constexpr float DEAD_ZONE = 0.5f; // of each action
+constexpr float DEAD_ZONE = 0.5f; // of every action
 
 bool has(const std::vector<Key> &keys, Key key) { return std::find(keys.begin(), keys.end(), key) != keys.end(); }
 

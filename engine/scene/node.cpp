@@ -49,7 +49,7 @@ void Node::_bind_methods() {
 Node::Node() = default;
 
 Node::~Node() {
-    // memdelete() has done all this; a plain delete hasn't.
+    // Only needed after a plain delete: memdelete() has already done all this.
     if (tree) leave_lists();
     if (parent) parent->unlist_child(this);
     while (!children.empty()) {

@@ -135,7 +135,7 @@ void Node::_free() {
         parent->remove_child(this);
     else if (tree)
         exit_tree();
-    // The whole subtree has left. Now it is destroyed, last child first.
+    // The whole subtree has left the tree. Now it is destroyed, last child first.
     while (!children.empty()) {
         Node *child = children.back();
         children.pop_back();

@@ -111,7 +111,7 @@ int component_of(const StringName &name) {
     }
 }
 
-// Null when the value has no such component.
+// Returns null if the value has no such component.
 real_t *component_in(Vector2 &value, int i) { return i < 2 ? &value[i] : nullptr; }
 real_t *component_in(Vector3 &value, int i) { return i < 3 ? &value[i] : nullptr; }
 real_t *component_in(Color &value, int i) {
