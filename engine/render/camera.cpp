@@ -9,7 +9,7 @@ using engine::ViewportRender;
 
 namespace godot {
 
-// All cameras inside the tree, in the order in which they came.
+// All cameras in the tree, in the order in which they entered it.
 static std::vector<Camera3D *> &cameras() {
     static auto &cameras = *new std::vector<Camera3D *>;
     return cameras;

@@ -11,8 +11,8 @@ class Viewport;
 namespace engine {
 
 // The picture into which a viewport's 2D part is drawn, after its 3D part. Its first row is the top one, as in every
-// texture: unit (0, 0) lies at (-1, -1) of OpenGL's clip space, y grows with clip space's, a scissor counts from the
-// top. Colours are written as sRGB; alpha collects so that the picture holds premultiplied colours:
+// texture: unit (0, 0) lies at (-1, -1) of OpenGL's clip space, y grows in the same direction in both, and a scissor
+// counts from the top. Colours are written as sRGB, and blended so that the picture holds premultiplied ones:
 // glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA).
 struct CanvasTarget {
     uint32_t framebuffer = 0;  // the top row is its first one: upside down for OpenGL
@@ -21,7 +21,7 @@ struct CanvasTarget {
     double time = 0;           // TIME of the canvas shaders
 };
 
-// The interface lies above the renderer and sets this when it starts. Null: viewports have no 2D part.
+// Set by the interface, a layer above the renderer, when it starts. Null: viewports have no 2D part.
 extern void (*draw_canvas_hook)(godot::Viewport *viewport, const CanvasTarget &target);
 
 } // namespace engine

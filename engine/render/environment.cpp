@@ -31,7 +31,7 @@ void ProceduralSkyMaterial::_bind_methods() {
     BIND_PROPERTY(ProceduralSkyMaterial, sun_angle_max);
 }
 
-// All inside the tree. There are very few, and their worlds may change above them.
+// All nodes in the tree. They are few, so the one for a world is looked up each time: its viewport may change worlds.
 static std::vector<WorldEnvironment *> &environments() {
     static auto &environments = *new std::vector<WorldEnvironment *>;
     return environments;

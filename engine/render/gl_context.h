@@ -12,23 +12,23 @@ namespace engine {
 bool make_context_for_window(SDL_Window *window);
 // Without a window, also on machines without a screen or a graphics card.
 bool make_offscreen_context();
-// For measuring: all of our drawing is done, and no driver is loaded to hear of it. For the rest of the run.
+// For measuring, to the end of the run: the renderer does all its work, but its OpenGL calls lead nowhere.
 void make_context_without_driver();
 void destroy_context();
 bool has_context();
 
-// Shows what is in framebuffer 0; waits for the screen if vertical sync is on. Offscreen: nothing.
+// Shows what is in framebuffer 0; waits for the screen if vertical sync is on. Does nothing offscreen.
 void present();
 void set_vertical_sync(bool on);
 // Pixels of framebuffer 0; (0, 0) offscreen.
 void get_window_pixels(int &width, int &height);
 
-// What the driver offers beyond 3.3, and what draws. All false without a context.
+// What the driver offers beyond OpenGL 3.3, and whether the processor draws. All false without a context.
 struct ContextFeatures {
     bool reversed_depth = false; // depth from 0 to 1 and a 32-bit float buffer
     bool base_instance = false;  // instance attributes with an offset
     bool anisotropic_filter = false;
-    bool on_processor = false; // there is no graphics card, or nobody uses it
+    bool on_processor = false; // there is no graphics card, or it isn't used
 };
 const ContextFeatures &get_context_features();
 

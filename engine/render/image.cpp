@@ -119,7 +119,7 @@ void Image::fill(const Color &color) {
     set_pixel(0, 0, color);
     uint8_t *p = pixels.ptrw();
     size_t done = size_t(get_format_pixel_size(format)), all = size_t(pixels.size());
-    while (done < all) { // what is done is copied behind itself, twice as much each time
+    while (done < all) { // copies the filled part behind itself, twice as much each time
         size_t more = std::min(done, all - done);
         std::memcpy(p + done, p, more);
         done += more;
@@ -253,7 +253,7 @@ void Image::shrink_x2() {
     _set(new_width, new_height, format, std::move(shrunk));
 }
 
-// One old row to the new width. Colours count by their alpha, else what can't be seen would bleed into the edges.
+// Scales one old row to the new width. Colours are weighted by alpha, or invisible ones would bleed into the edges.
 static void resize_row(const uint8_t *from, std::vector<float> &line, const Taps &across, int channels, bool alpha,
                        float *out) {
     const int colors = alpha ? channels - 1 : channels;
@@ -271,7 +271,7 @@ static void resize_row(const uint8_t *from, std::vector<float> &line, const Taps
     }
 }
 
-// Back to bytes, and to colours that don't count by their alpha.
+// Turns sums back into bytes, and undoes the weighting by alpha.
 static void write_row(const std::vector<float> &sum, int channels, bool alpha, uint8_t *to) {
     const int colors = alpha ? channels - 1 : channels;
     for (const float *s = sum.data(), *last = s + sum.size(); s < last; s += channels, to += channels) {
@@ -312,7 +312,7 @@ void Image::resize(int new_width, int new_height, Interpolation interpolation) {
     std::vector<float> ring(row_floats * size_t(down.stride));
     std::vector<float> line(size_t(width) * size_t(channels));
     std::vector<float> sum(row_floats);
-    int ready = 0; // rows of the old picture that went through the ring
+    int ready = 0; // rows of the old picture that have gone through the ring
     for (int y = 0; y < new_height; y++) {
         int first = down.first[size_t(y)], end = first + down.count[size_t(y)];
         for (ready = MAX(ready, first); ready < end; ready++)

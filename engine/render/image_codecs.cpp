@@ -28,7 +28,7 @@ PictureKind kind_of(const uint8_t *p, size_t size) {
     return PICTURE_ANY;
 }
 
-// All chunks whole, with good checksums, up to the closing one: the decoder itself doesn't look.
+// Whether all chunks up to the closing one are complete, with good checksums: the decoder itself doesn't check.
 bool png_is_whole(const uint8_t *bytes, size_t size) {
     for (size_t at = 8; at + 12 <= size;) {
         uint32_t length = big_endian(bytes + at);
@@ -40,7 +40,7 @@ bool png_is_whole(const uint8_t *bytes, size_t size) {
     return false;
 }
 
-// Marker by marker from the start to the closing one. The decoder would fill up a cut picture with grey.
+// Goes from marker to marker up to the closing one. The decoder would fill up a cut picture with grey.
 bool jpeg_is_whole(const uint8_t *bytes, size_t size) {
     size_t at = 2;
     bool in_scan = false;
@@ -71,7 +71,7 @@ bool jpeg_is_whole(const uint8_t *bytes, size_t size) {
     return false;
 }
 
-// Whether a picture of this size may be unpacked from so many bytes: a tiny file can claim to be huge.
+// Whether a picture of this size may be unpacked from this many bytes: a tiny file can claim to be huge.
 Error check_size(int64_t width, int64_t height, int64_t largest, size_t bytes) {
     int64_t count = width * height;
     if (count <= 0) return ERR_FILE_CORRUPT;
@@ -81,7 +81,7 @@ Error check_size(int64_t width, int64_t height, int64_t largest, size_t bytes) {
 }
 
 Error decode_png(const uint8_t *bytes, size_t size, int64_t largest, DecodedPicture &picture) {
-    if (!png_is_whole(bytes, size)) return ERR_FILE_CORRUPT; // first: the decoder takes the memory that a chunk claims
+    if (!png_is_whole(bytes, size)) return ERR_FILE_CORRUPT; // first: the decoder allocates what a chunk claims
     png_image png{};
     png.version = PNG_IMAGE_VERSION;
     if (!png_image_begin_read_from_memory(&png, bytes, size)) return ERR_FILE_CORRUPT;
@@ -104,7 +104,7 @@ Error decode_png(const uint8_t *bytes, size_t size, int64_t largest, DecodedPict
     return OK;
 }
 
-// The library reports errors by a jump: nothing with a destructor may be made between that and its return.
+// The library reports errors by a longjmp, so nothing with a destructor may be created after the setjmp.
 struct JpegErrors : jpeg_error_mgr {
     jmp_buf way_out;
 
@@ -200,7 +200,7 @@ PackedByteArray encode_png(const uint8_t *pixels, int width, int height, Image::
     constexpr png_uint_32 formats[] = {PNG_FORMAT_GRAY, PNG_FORMAT_GA,  PNG_FORMAT_RGB,
                                        PNG_FORMAT_RGB,  PNG_FORMAT_RGB, PNG_FORMAT_RGBA}; // by Image::Format
     std::vector<uint8_t> widened;
-    if (format == Image::FORMAT_R8 || format == Image::FORMAT_RG8) { // PNG has no red without blue
+    if (format == Image::FORMAT_R8 || format == Image::FORMAT_RG8) { // PNG has no format for these
         int channels = Image::get_format_pixel_size(format);
         widened.resize(size_t(width) * size_t(height) * 3);
         for (size_t i = 0; i < size_t(width) * size_t(height); i++)

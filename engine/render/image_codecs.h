@@ -24,8 +24,8 @@ godot::PackedByteArray encode_png(const uint8_t *pixels, int width, int height, 
 godot::PackedByteArray encode_jpeg(const uint8_t *pixels, int width, int height, godot::Image::Format format,
                                    int percent);
 
-// Averages blocks of 2 x 2 into `half`, which has half the size (at least 1 x 1). With alpha, the last channel,
-// colours count by it.
+// Averages blocks of 2 x 2 into `half`, which has half the size (at least 1 x 1). If there is alpha, the last channel,
+// colours are weighted by it.
 void halve_picture(const uint8_t *pixels, int width, int height, int channels, bool alpha, uint8_t *half);
 
 } // namespace engine

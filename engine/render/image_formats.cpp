@@ -6,7 +6,7 @@
 
 #include <librsvg/rsvg.h>
 
-// Textures by the resource loader: drawn icons and photographed ones.
+// Textures for the resource loader: SVG drawings and picture files.
 
 namespace engine {
 
@@ -49,7 +49,7 @@ Ref<Image> draw_svg(RsvgHandle *drawing, int width, int height) {
         int stride = cairo_image_surface_get_stride(surface);
         for (int y = 0; y < height; y++) {
             const auto *row = reinterpret_cast<const uint32_t *>(from + int64_t(y) * stride);
-            for (int x = 0; x < width; x++, to += 4) { // the colours come multiplied by alpha
+            for (int x = 0; x < width; x++, to += 4) { // the colours come premultiplied by alpha
                 uint32_t pixel = row[x], a = pixel >> 24;
                 if (!a) continue;
                 to[0] = uint8_t(((pixel >> 16 & 255) * 255 + a / 2) / a);

@@ -31,7 +31,7 @@ Ref<ImageTexture> ImageTexture::create_from_image(const Ref<Image> &image) {
 
 void ImageTexture::set_image(const Ref<Image> &new_image) {
     ERR_FAIL_COND_MSG(new_image.is_null() || new_image->is_empty(), "A texture needs an image.");
-    // Later changes of the caller's image are none of the texture's; the pixels are shared until then.
+    // Later changes to the caller's image don't reach the texture; until then they share the pixels.
     image = Image::create_from_data(new_image->get_width(), new_image->get_height(), false, new_image->get_format(),
                                     new_image->get_data());
     upload_due = true;

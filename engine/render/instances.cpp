@@ -89,7 +89,7 @@ void Instance::shape_changed() {
 
 void Instance::set_material_override(const Ref<Material> &material) {
     material_override = material;
-    mark_moved(); // one that faces the camera needs more room
+    mark_moved(); // a material that faces the camera needs a larger box
 }
 
 AABB Instance::get_box() const { return geometry ? geometry->get_box() : instances ? instances->get_box() : AABB(); }
@@ -125,7 +125,7 @@ bool Instance::faces_camera() const {
 AABB Instance::world_box() const {
     if (custom_box.size != Vector3()) return transform.xform(custom_box).grow(margin);
     AABB box = get_box();
-    if (faces_camera()) { // it turns about its origin
+    if (faces_camera()) { // the shape turns about its origin
         float reach = box.position.abs().max(box.get_end().abs()).length();
         box = AABB(Vector3(-reach, -reach, -reach), Vector3(reach, reach, reach) * 2);
     }
@@ -197,7 +197,7 @@ void World3D::write_box(int slot, const AABB &box) {
 }
 
 void World3D::update() {
-    for (size_t i = 0; i < moved.size(); i++) { // measuring a shape may add to them
+    for (size_t i = 0; i < moved.size(); i++) { // measuring a shape may append more
         if (i + 2 * TURNS_AHEAD < moved.size()) {
             prefetch(moved[i + 2 * TURNS_AHEAD]);
             prefetch(moved[i + TURNS_AHEAD]->node);

@@ -10,7 +10,7 @@ class Viewport;
 }
 
 // The contract between drawn nodes and the renderer. Each VisualInstance3D owns one Instance and writes to it only when
-// something changes; an instance at rest is not touched by anybody.
+// something changes; nothing touches an instance at rest.
 //
 //   MeshInstance3D        instance.draw(&mesh->geometry)
 //   MultiMeshInstance3D   instance.draw(&multimesh->instances)
@@ -32,7 +32,7 @@ public:
     void set_world(World3D *world); // null: outside the tree
     World3D *get_world() const { return world; }
 
-    // The one visible flag. The node writes "visible in tree", RenderingServer::instance_set_visible writes it too;
+    // The only visibility flag. Both the node ("visible in tree") and RenderingServer::instance_set_visible write it;
     // the last one wins.
     void set_visible(bool visible);
     bool is_visible() const { return visible; }
@@ -40,7 +40,7 @@ public:
     // The node's global transform may have changed. It is read once, before the next drawing.
     void mark_moved();
     void set_transform(const godot::Transform3D &transform); // for instances without a node
-    // The shape is given in world coordinates, whatever the node's transform: particles that stay where they were born.
+    // The shape is in world coordinates, whatever the node's transform. For particles that stay where they were born.
     void set_in_world_space(bool on);
 
     // What it draws. The shape belongs to the caller and may be shared; null draws nothing.
@@ -55,9 +55,9 @@ public:
     void set_casts_shadow(bool on) { casts_shadow = on; }
     bool get_casts_shadow() const { return casts_shadow; }
 
-    // Box of what it draws, in the node's frame, without margin; right at once.
+    // Box of what it draws, in the node's frame, without margin; always up to date.
     godot::AABB get_box() const;
-    // For culling only: a box instead of the computed one (a zero box: none), and a margin round either, in metres.
+    // For culling only: a box in place of the computed one (size 0: none), and a margin around either, in metres.
     void set_custom_box(const godot::AABB &box);
     const godot::AABB &get_custom_box() const { return custom_box; }
     void set_margin(float metres);
@@ -71,14 +71,14 @@ private:
 
     godot::Node3D *node;
     World3D *world = nullptr;
-    int32_t slot = -1;       // in the world's tight arrays; only what is visible and has a shape is there
-    int32_t home_slot = -1;  // among all of its world
+    int32_t slot = -1;       // in the world's dense arrays, which hold only visible instances with a shape
+    int32_t home_slot = -1;  // among all instances of the world
     int32_t moved_slot = -1; // among those that moved since the last drawing
     bool visible = true;
     bool in_world_space = false;
     bool casts_shadow = true;
     bool mirrored = false;
-    bool is_guessed = false; // its box in the world is only what an unmade shape has promised
+    bool is_guessed = false; // its world box is only the reach that an unmade shape has promised
     uint8_t in_range = 0xFF; // a bit for each viewport of the world: was it drawn last time?
     uint32_t layers = 1;
     float range_end = 0, range_margin = 0;
@@ -93,7 +93,7 @@ private:
     void update_membership();
     bool faces_camera() const;
     godot::AABB world_box() const;
-    // Of its many copies the first and the number, from the first to the last that these planes (see World3D) let in
+    // The first copy to draw and their number, without blocks at both ends that lie outside these planes (see World3D)
     std::pair<int, int> find_seen_copies(const std::vector<godot::Plane> &planes) const;
 };
 

@@ -10,7 +10,7 @@ namespace godot {
 using engine::GlyphQuad;
 
 struct Label3D::Drawing {
-    // One surface for each page of glyphs, the outlines' first. Their materials are kept from text to text.
+    // One surface for each page of glyphs, outlines first. The materials are reused when the text changes.
     struct Layer {
         Texture2D *page;
         bool outline;
@@ -84,7 +84,7 @@ Label3D::Label3D() : drawing(std::make_unique<Drawing>()) {
 }
 Label3D::~Label3D() = default;
 
-// A farm is full of counters that change where nobody looks.
+// Puts the layout off until the label is in view: a farm is full of counters that change where nobody looks.
 void Label3D::text_changed() {
     const float reach = float(font_size * (text.length() + SPARE_LETTERS) + outline_size) * pixel_size * LETTER_EMS;
     drawing->geometry.make_later([](void *label) { static_cast<Label3D *>(label)->lay_out(); }, this, reach);
@@ -99,7 +99,7 @@ void Label3D::lay_out() {
         format.size = font_size;
         format.alignment = horizontal_alignment;
         std::shared_ptr<const engine::TextBlock> block = engine::lay_out_text(shown, format);
-        // Of the text's box, to the point that lies on the origin: nothing, half or all of the way.
+        // The point of the text's box that lies on the label's origin, as a share of the box's size.
         Vector2 share(horizontal_alignment == HORIZONTAL_ALIGNMENT_CENTER  ? 0.5f
                       : horizontal_alignment == HORIZONTAL_ALIGNMENT_RIGHT ? 1
                                                                            : 0,
@@ -150,7 +150,7 @@ void Label3D::set_billboard_mode(BaseMaterial3D::BillboardMode mode) {
     if (billboard == mode) return;
     billboard = mode;
     look_changed();
-    _get_instance().mark_moved(); // one that turns with the camera needs more room
+    _get_instance().mark_moved(); // a label that turns with the camera needs a larger box
 }
 
 void Label3D::set_draw_flag(DrawFlags flag, bool on) {

@@ -91,7 +91,7 @@ namespace engine {
 
 using namespace godot;
 
-// One text for each combination of settings; all materials of a kind share its programs.
+// One shader text for each combination of settings; all materials with these settings share its programs.
 static std::unordered_map<uint32_t, std::shared_ptr<const TranslatedShader>> &standard_shaders() {
     static auto &shaders = *new std::unordered_map<uint32_t, std::shared_ptr<const TranslatedShader>>;
     return shaders;
@@ -99,7 +99,7 @@ static std::unordered_map<uint32_t, std::shared_ptr<const TranslatedShader>> &st
 
 void release_standard_shaders() { standard_shaders().clear(); }
 
-// The project's own light, so that plain materials look painted by the same hand as its shaders.
+// The project's own lighting, so that plain materials match the project's shaders.
 static const char *const LIGHT_FILE = "res://shaders/light.gdshaderinc";
 
 static std::string standard_text(const BaseMaterial3D &m) {

@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// What the renderer keeps of a material.
+// What the renderer keeps for a material.
 struct MaterialState {
     std::shared_ptr<SceneShader> shader;
     std::shared_ptr<const TranslatedShader> text;

@@ -13,7 +13,7 @@ int Mesh::get_surface_count() const { return int(geometry->get_surfaces().size()
 
 Array Mesh::surface_get_arrays(int surface) const {
     ERR_FAIL_INDEX_V(surface, get_surface_count(), Array());
-    return geometry->get_surfaces()[size_t(surface)].arrays.duplicate(); // the caller may write to his
+    return geometry->get_surfaces()[size_t(surface)].arrays.duplicate(); // the caller may change the copy
 }
 
 void Mesh::surface_set_material(int surface, const Ref<Material> &material) {
@@ -39,7 +39,7 @@ void Mesh::_bind_methods() {
 void ArrayMesh::add_surface_from_arrays(PrimitiveType primitive, const Array &arrays, const TypedArray<Array> &,
                                         const Dictionary &, uint64_t) {
     ERR_FAIL_COND_MSG(primitive != PRIMITIVE_TRIANGLES, "A surface can only be made of triangles.");
-    Array own = arrays.duplicate(); // the caller may go on with his
+    Array own = arrays.duplicate(); // the caller may go on changing the original
     ERR_FAIL_COND_MSG(!geometry->add_surface(own), "The arrays of this surface don't fit together.");
     emit_changed();
 }

@@ -30,7 +30,7 @@ void ShapeUser::use_shape(Shape *new_shape) {
 
 void Shape::tell_users() {
     for (ShapeUser *user = users; user;) {
-        ShapeUser *next = user->next; // it may let go
+        ShapeUser *next = user->next; // this user may detach itself
         user->shape_changed();
         user = next;
     }
@@ -225,7 +225,7 @@ void InstanceBuffer::shape_changed() {
 void InstanceBuffer::changed() {
     bool known = box_changed;
     box_changed = anything_unsent = true;
-    if (!known) tell_users(); // once, until somebody measures again
+    if (!known) tell_users(); // only once until the box is measured again
 }
 
 void InstanceBuffer::resize(int count) {
@@ -301,7 +301,7 @@ uint32_t InstanceBuffer::upload() {
     }
     for (int b = 0, blocks_count = int(blocks.size()); b < blocks_count; b++) {
         if (!blocks[size_t(b)].unsent) continue;
-        int first = b * BLOCK; // neighbours go together
+        int first = b * BLOCK; // adjacent blocks are sent together
         for (; b < blocks_count && blocks[size_t(b)].unsent; b++) blocks[size_t(b)].unsent = false;
         int end = std::min(count, b * BLOCK);
         glBufferSubData(GL_ARRAY_BUFFER, GLintptr(size_t(first) * sizeof(InstanceData)),

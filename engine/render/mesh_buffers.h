@@ -15,7 +15,7 @@ namespace engine {
 
 class Shape;
 
-// Somebody who draws a shape, or builds on it. Detaches itself when it dies; the shape may also die first.
+// Anything that draws a shape, or builds on it. Detaches itself when it is destroyed; the shape may go first.
 class ShapeUser {
     friend class Shape;
     Shape *shape = nullptr;
@@ -58,29 +58,29 @@ public:
         int index_count = 0; // 0: consecutive triangles
 
         // Made by the renderer
-        uint32_t id = 0; // for sorting; never given twice
+        uint32_t id = 0; // for sorting; never reused
         uint32_t vertex_array = 0, vertex_buffer = 0, index_buffer = 0;
-        // Whose instances the vertex array reads, and from where on. By id: the driver gives the names of deleted
-        // buffers to new ones, while a vertex array holds on to the old.
+        // The instance buffer that the vertex array reads, and the offset. By id, not by OpenGL's name: the driver
+        // reuses the names of deleted buffers, while a vertex array holds on to the old buffer.
         uint32_t instance_source = 0;
         uint32_t instance_offset = 0;
     };
 
     ~Geometry() override;
 
-    // False and no change: the arrays don't fit together (missing vertices, lengths, an index out of range).
+    // False, and no change: the arrays don't fit together (no vertices, different lengths, an index out of range).
     bool add_surface(const godot::Array &arrays, const godot::Ref<godot::Material> &material = nullptr);
     // Replaces everything at once, so that users are told once.
     void set_surfaces(const std::vector<std::pair<godot::Array, godot::Ref<godot::Material>>> &surfaces);
     void set_surface_material(int surface, const godot::Ref<godot::Material> &material);
     void clear();
 
-    // For owners whose settings change many times before anybody looks: users are told now, and `make(owner)` sets the
-    // surfaces before the next look at them. Whoever can promise that they will lie within `reach` metres of the
-    // origin is not looked at until so much of the world is in view.
+    // For owners whose settings change many times before the shape is needed: users are told now, and `make(owner)`
+    // sets the surfaces when somebody next asks for them. If the owner promises that they will lie within `reach`
+    // metres of the origin, nobody asks until that part of the world is in view.
     using Make = void (*)(void *owner);
     void make_later(Make new_make, void *new_owner, float new_reach = 0) {
-        bool known = make && new_reach <= reach; // nobody has looked since
+        bool known = make && new_reach <= reach; // nobody has asked since
         reach = new_reach;
         make = new_make;
         owner = new_owner;
@@ -97,7 +97,7 @@ public:
         make_now();
         return surfaces;
     }
-    const godot::AABB &get_box() const { // right at once
+    const godot::AABB &get_box() const { // always up to date
         make_now();
         return box;
     }
@@ -114,7 +114,7 @@ private:
         if (!make) return;
         Make maker = make;
         make = nullptr;
-        making = true; // users know already
+        making = true; // users have been told already
         maker(owner);
         making = false;
     }
@@ -128,8 +128,8 @@ private:
 
 // One instance as the shaders read it.
 struct InstanceData {
-    float rows[12] = {};  // of the transform; all zero: draws nothing
-    float color[4] = {};  // times the vertex colour
+    float rows[12] = {};  // of the transform; all zero: not drawn
+    float color[4] = {};  // multiplies the vertex colour
     float custom[4] = {}; // INSTANCE_CUSTOM, full floats
 
     void set_transform(const godot::Transform3D &transform);
@@ -141,7 +141,7 @@ class InstanceBuffer final : public Shape, private ShapeUser {
 public:
     ~InstanceBuffer() override;
 
-    void set_geometry(Geometry *geometry); // kept by the caller
+    void set_geometry(Geometry *geometry); // owned by the caller
     Geometry *get_geometry() const { return geometry; }
 
     void resize(int count); // zeroes all instances
@@ -153,24 +153,24 @@ public:
     }
 
     const InstanceData &read(int i) const { return data[size_t(i)]; }
-    // For one change. The upload before the next drawing takes only the neighbourhood of what was written.
+    // For single changes: the next upload sends only the blocks that were written to.
     InstanceData &write(int i) {
         mark(i);
         return data[size_t(i)];
     }
-    // For emitters, which rewrite all of them each frame: `count` records from now on, all to be written.
+    // For emitters, which rewrite all instances each frame: sets their number, and the caller must write them all.
     InstanceData *rewrite(int count);
 
-    // Round all drawn instances, in their common frame; right at once. Instances with an all-zero transform don't
+    // Around all drawn instances, in their common frame; always up to date. Instances with an all-zero transform don't
     // count.
     const godot::AABB &get_box() const;
 
-    // The first drawn instance and the number of them, without the blocks at both ends that `is_seen(box)` refuses
+    // The first instance to draw and their number, without the blocks at both ends for which `is_seen(box)` is false
     template <typename Seen> std::pair<int, int> find_seen(Seen &&is_seen) const {
         const int count = get_drawn_count();
         int first = 0, end = (count + BLOCK - 1) / BLOCK;
         const auto is_unseen = [&](const Block &b) { return !b.unmeasured && (b.empty || !is_seen(b.box)); };
-        if (end > 1) { // else somebody has looked at its box already
+        if (end > 1) { // the box of a single block was tested when the whole was culled
             while (first < end && is_unseen(blocks[size_t(first)])) first++;
             while (first < end && is_unseen(blocks[size_t(end - 1)])) end--;
         }
@@ -187,7 +187,7 @@ public:
 
     // For the renderer: the buffer with all changes in it.
     uint32_t upload();
-    const uint32_t id = next_id(); // never given twice, and never 0
+    const uint32_t id = next_id(); // never reused, and never 0
     static uint32_t next_id();
 
 private:

@@ -16,17 +16,17 @@ struct CPUParticles3D::Swarm {
 
     engine::InstanceBuffer instances;
     std::vector<Particle> particles; // by birth; all live equally long, so the first ones die first
-    size_t dead = 0;                 // of them, at the front
+    size_t dead = 0;                 // dead particles at the front
     double clock = 0;                // seconds the emitter has run
     double cycle = 0;                // when the current round of births began
-    int next = 0;                    // particle of this round that is born next
+    int next = 0;                    // the particle of this round that is born next
     double written = -1;             // clock when the instances were last written
     uint32_t seed;
-    bool due = false; // a cycle begins with the next frame, so that settings may still follow
+    bool due = false; // a cycle begins in the next frame; until then settings may still change
     bool started = false, active = false;
 
-    // What the particles may reach from here, and from where the emitter has lately been: each box serves for one
-    // lifetime and is kept for another one.
+    // Boxes around all places that particles can reach, from here and from where the emitter was before. Each is filled
+    // for one lifetime and kept for another.
     AABB reach, old_reach;
     double reach_until = 0;
     bool reach_stale = true;
@@ -119,8 +119,8 @@ void CPUParticles3D::restart() {
 
 // --- particles
 
-// Lets go of the dead and makes those whose time has come since somebody last looked; the ones that nobody saw living
-// are left out.
+// Removes dead particles and creates those that are due since the last call. Particles that would have been born and
+// died in between are left out.
 void CPUParticles3D::bear_particles() {
     Swarm &s = *swarm;
     while (s.dead < s.particles.size() && s.particles[s.dead].born + lifetime <= s.clock) s.dead++;
@@ -152,7 +152,7 @@ void CPUParticles3D::bear_particles() {
 
 void CPUParticles3D::bear_particle(const Transform3D &place, double born) {
     Swarm &s = *swarm;
-    // Evenly over the part of a ball that the spread cuts out round the direction
+    // Evenly distributed over all directions within the spread
     double half_angle = Math::deg_to_rad(CLAMP(spread, 0.0f, 180.0f));
     float along = 1 - s.random() * float(1 - std::cos(half_angle));
     float aside = std::sqrt(MAX(1 - along * along, 0.0f)), turn = s.random() * float(Math::TAU);
@@ -203,7 +203,7 @@ void CPUParticles3D::write_instances() {
 
 // --- culling box
 
-// Round all places that a particle born here can come to.
+// The box around all places that a particle born here can reach.
 AABB CPUParticles3D::measure_reach(const Transform3D &place) const {
     float time = float(lifetime);
     float slow = param_min[PARAM_INITIAL_LINEAR_VELOCITY], fast = param_max[PARAM_INITIAL_LINEAR_VELOCITY];
@@ -225,7 +225,7 @@ AABB CPUParticles3D::measure_reach(const Transform3D &place) const {
     if (emission_shape == EMISSION_SHAPE_SPHERE) start = Vector3(1, 1, 1) * emission_sphere_radius;
     Vector3 low, high;
     for (int i = 0; i < 3; i++) {
-        // The parts along this axis that directions within the spread may have
+        // The largest and the smallest part along this axis that a direction within the spread can have
         float angle = stretch > 0 ? float(Math::acos(axis[i] / stretch)) : 0;
         float most = std::cos(MAX(angle - half_angle, 0.0f)) * stretch;
         float least = std::cos(MIN(angle + half_angle, float(Math::PI))) * stretch;
@@ -249,7 +249,7 @@ void CPUParticles3D::update_box() {
     }
     AABB here = measure_reach(place);
     if (s.clock >= s.reach_until) {
-        // After a rest of any length nothing is left of what was born before.
+        // After a pause of a lifetime, none of the earlier particles are left.
         s.old_reach = s.clock < s.reach_until + lifetime ? s.reach : here;
         s.reach = here;
         s.reach_until = s.clock + lifetime;
@@ -291,7 +291,7 @@ void CPUParticles3D::set_explosiveness_ratio(float ratio) {
 
 void CPUParticles3D::set_use_local_coordinates(bool on) {
     if (local_coords == on) return;
-    swarm->clear(); // they lie in the other frame
+    swarm->clear(); // their places are in the other frame
     swarm->reach_until = 0;
     swarm->reach_stale = true;
     local_coords = on;

@@ -2,6 +2,6 @@
 
 namespace engine {
 
-void register_picture_classes(); // images, textures and their file formats; by register_render_classes
+void register_picture_classes(); // images, textures and their file formats; called by register_render_classes
 
 } // namespace engine

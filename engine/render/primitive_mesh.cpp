@@ -44,7 +44,7 @@ public:
         uv[vertex_count++] = picture;
     }
 
-    // Nothing for triangles without area: the tips of cones and the poles of spheres.
+    // Leaves out triangles without area, at the tips of cones and the poles of spheres.
     void add_triangle(int a, int b, int c) {
         if (place[a] == place[b] || place[b] == place[c] || place[c] == place[a]) return;
         index[index_count++] = a;
@@ -52,7 +52,7 @@ public:
         index[index_count++] = c;
     }
 
-    // Joins the last vertices, (columns + 1) * (rows + 1) of them.
+    // Joins the last (columns + 1) * (rows + 1) vertices into a grid.
     void join_grid(int columns, int rows) {
         int row = vertex_count - (columns + 1) * (rows + 1);
         for (int y = 0; y < rows; y++, row += columns + 1)
@@ -63,7 +63,7 @@ public:
             }
     }
 
-    // A flat side from its top left corner on.
+    // A flat side, given by its top left corner and two edges.
     void add_face(const Vector3 &corner, const Vector3 &right, const Vector3 &down, int columns = 1, int rows = 1,
                   const Vector2 &uv_from = {0, 0}, const Vector2 &uv_size = {1, 1}) {
         Vector3 way = down.cross(right).normalized();
@@ -75,7 +75,7 @@ public:
         join_grid(columns, rows);
     }
 
-    // The polygon whose corners are the first `corners` of the last `corners` + 1 vertices.
+    // Fills the polygon of the last `corners` + 1 vertices, of which the last one repeats the first.
     void join_polygon(int corners, bool seen_from_above) {
         int first = vertex_count - corners - 1;
         for (int i = first + 1; i + 1 < first + corners; i++)
@@ -94,7 +94,7 @@ public:
     }
 };
 
-// Directions round the y axis, from +z toward +x; the last one is the first.
+// Directions around the y axis, from +z toward +x; the last one repeats the first.
 struct Circle {
     std::vector<Vector2> ways; // x and z
 
@@ -106,7 +106,7 @@ struct Circle {
         ways[size_t(segments)] = ways[0];
     }
 
-    // One row of a round body. `slope` is the normal's part along y, `outward` that away from the axis.
+    // One row of a round body. `slope` is the normal's part along y, `outward` its part away from the axis.
     void add_row(Builder &builder, float radius, float y, float outward, float slope, float v) const {
         float last = float(ways.size() - 1);
         for (size_t i = 0; i < ways.size(); i++) {
@@ -156,7 +156,7 @@ Array BoxMesh::_create_arrays() const {
     int w = subdivide_width + 1, h = subdivide_height + 1, d = subdivide_depth + 1;
     Builder builder(2 * ((w + 1) * (h + 1) + (d + 1) * (h + 1) + (w + 1) * (d + 1)), 4 * (w * h + d * h + w * d));
     Vector3 x(size.x, 0, 0), y(0, size.y, 0), z(0, 0, size.z), half = size * 0.5f;
-    Vector2 part(1 / 3.0f, 0.5f); // of the picture, for each side
+    Vector2 part(1 / 3.0f, 0.5f); // each side's share of the picture
     builder.add_face({-half.x, half.y, half.z}, x, -y, w, h, {0, 0}, part);
     builder.add_face({half.x, half.y, -half.z}, -x, -y, w, h, {part.x, 0}, part);
     builder.add_face({half.x, half.y, half.z}, -z, -y, d, h, {part.x * 2, 0}, part);
@@ -221,7 +221,7 @@ QuadMesh::QuadMesh() {
 // --- round ones
 
 Array SphereMesh::_create_arrays() const {
-    // Half a sphere keeps the loops of its half, with the last one on the rim.
+    // A hemisphere keeps the rings of its half, with the last one on the rim.
     int rows = hemisphere ? (rings + 2) / 2 : rings + 1;
     double step = (hemisphere ? Math::PI / 2 : Math::PI) / rows;
     float half = hemisphere ? height : height / 2;
@@ -231,7 +231,7 @@ Array SphereMesh::_create_arrays() const {
         bool tip = i == 0 || (i == rows && !hemisphere);
         float away = tip ? 0 : float(std::sin(step * i)), up = float(std::cos(step * i));
         if (hemisphere && i == rows) up = 0;
-        Vector2 way = Vector2(away * half, up * radius).normalized(); // square to the ellipse
+        Vector2 way = Vector2(away * half, up * radius).normalized(); // perpendicular to the ellipse
         circle.add_row(builder, away * radius, up * half, way.x, way.y, float(i) / float(rows));
     }
     builder.join_grid(radial_segments, rows);
@@ -289,7 +289,7 @@ Array CapsuleMesh::_create_arrays() const {
     Circle circle(radial_segments);
     Builder builder((radial_segments + 1) * (rows * 3 + 1), radial_segments * rows * 6);
     float side = height / 2 - radius, length = float(Math::PI) * radius + side * 2;
-    auto add_dome_row = [&](int i, float up) { // from the pole, 0, to the rim
+    auto add_dome_row = [&](int i, float up) { // `i` runs from the pole, 0, to the rim
         double angle = Math::PI / 2 * i / rows;
         float away = i == 0 ? 0 : float(std::sin(angle)), rise = i == rows ? 0 : float(std::cos(angle));
         float from_pole = float(angle) * radius / length;

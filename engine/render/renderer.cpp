@@ -22,7 +22,7 @@ using namespace godot;
 
 namespace engine {
 
-// What is larger than this is drawn after the rest: it mostly lies behind it.
+// Metres. Anything larger is drawn after the rest, as it mostly lies behind it.
 static constexpr float GROUND_SIZE = 60;
 
 Renderer &Renderer::get() {
@@ -123,7 +123,7 @@ void Renderer::collect_items(World3D &world, const SceneView &view) {
             if (!state) continue;
             uint64_t key;
             if (state->shader->transparent) {
-                // By priority, then from the far end, then in the order of the surfaces.
+                // By priority, then from far to near, then in the order of the surfaces.
                 float away = std::max(0.0f, ahead.dot(world.get_center(instance->slot) - eye) + 10000);
                 uint32_t bits;
                 std::memcpy(&bits, &away, 4);
@@ -250,7 +250,7 @@ void Renderer::draw_scene(const SceneView &view) {
     draw_commands(transparent, pass);
 }
 
-// As the 2D part expects it
+// Restores the state that the 2D part expects.
 static void end_passes() {
     glDisable(GL_BLEND);
     glDisable(GL_DEPTH_TEST);
@@ -270,7 +270,7 @@ void Renderer::draw(World3D &world, const SceneView &view) {
     describe_view(view);
 
     for (List *list : {&casters, &opaque, &transparent}) list->clear();
-    collect_lights(world, view); // first: each item notes which of them reach it
+    collect_lights(world, view); // first: each item notes which lights reach it
     collect_items(world, view);
     const SunView sun = shadow.is_cast ? place_shadow_map(view) : SunView();
     if (shadow.is_cast) collect_casters(world, view, sun);

@@ -12,13 +12,13 @@ class Environment;
 
 namespace engine {
 
-// One look into a world.
+// One view of a world.
 struct SceneView {
     const godot::Camera3D *camera = nullptr;
     godot::Environment *environment = nullptr;
     uint32_t framebuffer = 0;
     int width = 0, height = 0; // pixels
-    uint8_t viewport_bit = 1;  // of this viewport in Instance::in_range
+    uint8_t viewport_bit = 1;  // this viewport's bit in Instance::in_range
     bool transparent = false;  // alpha 0 where nothing is drawn
     double time = 0;
 };
@@ -104,7 +104,7 @@ private:
     int shadow_size = 0;
     bool shadow_16_bits = false;
     godot::Ref<godot::Material> default_material;
-    // In the shadow map all that doesn't move its vertices looks the same; by the faces it shows.
+    // For the shadow map, where all materials that don't move vertices look the same; one for each cull mode.
     std::unique_ptr<MaterialState> plain_depth_materials[3];
     uint32_t sky_program = 0, empty_vertex_array = 0;
     int sky_location = -1;

@@ -1,4 +1,4 @@
-// From sorted items to few calls of the driver.
+// Turns sorted items into as few driver calls as possible.
 
 #include <engine/render/renderer.h>
 
@@ -17,7 +17,7 @@ namespace engine {
 
 void upload_surface(Geometry::Surface &surface); // mesh_buffers.cpp
 
-// Multimeshes of up to so many instances travel with the single ones, so that people in the same dress are one call.
+// Multimeshes of up to this many instances are drawn with the single ones: people in the same clothes are one call.
 static constexpr int FEW = 4;
 
 static void place(InstanceData &out, const Transform3D &t) {
@@ -77,7 +77,7 @@ static void read_instances_from(Geometry::Surface &surface, uint32_t source, uin
 
 namespace {
 
-// What the driver was last told, so that it isn't told again.
+// The driver's current state, so that nothing is set twice.
 class Pipeline {
     const SceneProgram *program = nullptr;
     uint32_t vertex_array = 0;
@@ -92,13 +92,13 @@ public:
             cull == SceneShader::CULL_NONE ? glDisable(GL_CULL_FACE) : glEnable(GL_CULL_FACE);
             glCullFace(cull == SceneShader::CULL_FRONT ? GL_FRONT : GL_BACK);
         }
-        // The picture stands upside down, which turns all triangles round.
+        // The picture is drawn upside down, which reverses the winding of all triangles.
         if (int(mirrored) != std::exchange(front, mirrored)) glFrontFace(mirrored ? GL_CW : GL_CCW);
     }
     void set_depth(const SceneShader &shader) {
         const int wanted = shader.depth_test * 2 + shader.depth_write;
         if (wanted == std::exchange(depth, wanted)) return;
-        // Without the test nothing may be written either, and the test is what switches writing on.
+        // With the test off, OpenGL writes no depth either, whatever the mask says, and none should be written.
         shader.depth_test ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
         glDepthMask(shader.depth_write);
     }
@@ -111,7 +111,7 @@ public:
     }
     void read_vertices_of(Geometry::Surface &surface) {
         if (!surface.vertex_array)
-            upload_surface(surface); // and leaves it bound
+            upload_surface(surface); // which leaves its vertex array bound
         else if (surface.vertex_array != vertex_array)
             glBindVertexArray(surface.vertex_array);
         vertex_array = surface.vertex_array;

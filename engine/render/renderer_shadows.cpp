@@ -17,7 +17,7 @@ using namespace godot;
 namespace engine {
 
 static constexpr float FADES_FROM = 0.85f;        // of the shadows' range
-static constexpr float OUT_OF_FACE_TEXELS = 1.2f; // a surface looks its shadow up so far before itself
+static constexpr float OUT_OF_FACE_TEXELS = 1.2f; // a surface looks up its shadow this far in front of itself
 static constexpr float SOFT_TEXELS = 0.9f;        // from the middle of a soft lookup to its taps
 
 void Renderer::prepare_shadow_map() {
@@ -33,7 +33,7 @@ void Renderer::prepare_shadow_map() {
     glTexImage2D(GL_TEXTURE_2D, 0, shadow_16_bits ? GL_DEPTH_COMPONENT16 : GL_DEPTH_COMPONENT24, size, size, 0,
                  GL_DEPTH_COMPONENT, GL_UNSIGNED_INT, nullptr);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR); // compares four neighbours and blends the answers
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR); // compares four neighbours and blends the results
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
@@ -46,7 +46,7 @@ void Renderer::prepare_shadow_map() {
     glReadBuffer(GL_NONE);
 }
 
-// Looks from the sun at a ball round all that is seen within the range.
+// Looks from the sun at a ball around everything that the camera sees within the range.
 Renderer::SunView Renderer::place_shadow_map(const SceneView &view) const {
     const Camera3D &camera = *view.camera;
     const float range = shadow.range;
@@ -61,7 +61,7 @@ Renderer::SunView Renderer::place_shadow_map(const SceneView &view) const {
     const Vector3 &sun = shadow.toward_sun;
     Vector3 up = std::fabs(sun.y) > 0.99f ? Vector3(0, 0, 1) : Vector3(0, 1, 0);
     Basis axes = Basis::looking_at(-sun, up);
-    // In steps of whole texels, so that edges stand still while the camera moves.
+    // Moves in steps of whole texels, so that shadow edges stand still while the camera moves.
     float texel = 2 * radius / float(shadow_size);
     Vector3 local = axes.xform_inv(center);
     local.x = std::floor(local.x / texel) * texel;
@@ -75,7 +75,7 @@ void Renderer::collect_casters(World3D &world, const SceneView &view, const SunV
     int count = 0;
     for (const Vector3 &side : {right, -right, top, -top, -shadow.toward_sun})
         planes[count++] = Plane(side, sun.center + side * sun.radius);
-    // What lies beyond a side of the view that is turned from the sun throws its shadow farther out still.
+    // Anything outside a side of the view that faces away from the sun casts its shadow even farther out.
     for (const Plane &side : frustum)
         if (side.normal.dot(shadow.toward_sun) <= 0) planes[count++] = side;
     seen.clear();
@@ -99,7 +99,7 @@ void Renderer::collect_casters(World3D &world, const SceneView &view, const SunV
     }
 }
 
-// Tells the shaders where the map lies, and answers the scene as the sun sees it.
+// Tells the shaders where the map lies, and returns the scene as the sun sees it.
 SceneBlock Renderer::describe_shadow_map(const SunView &sun) {
     const Transform3D light(sun.axes, sun.center + shadow.toward_sun * sun.radius);
     const float radius = sun.radius;
@@ -109,7 +109,7 @@ SceneBlock Renderer::describe_shadow_map(const SunView &sun) {
     write_projection(light_block.projection, light_block.inv_projection, Vector2(radius, radius), 0, 2 * radius, true);
     light_block.orthogonal = 1;
 
-    // From the camera's view to the map: its clip space, moved to 0 … 1.
+    // From the camera's view space to the map: the sun's clip space, scaled to 0 … 1.
     float from_view[16], in_clip[16];
     multiply(from_view, light_block.view, block.inv_view);
     multiply(in_clip, light_block.projection, from_view);
@@ -129,7 +129,7 @@ void Renderer::draw_shadow_map(const SunView &sun) {
     glViewport(0, 0, shadow_size, shadow_size);
     glClear(GL_DEPTH_BUFFER_BIT);
     send_block(describe_shadow_map(sun));
-    // Away from the sun, so that a surface doesn't shade itself; what stands before the map's box still counts.
+    // The offset keeps a surface from shading itself; the clamp keeps casters between the sun and the map's box.
     const bool reversed = get_context_features().reversed_depth;
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(reversed ? -1.5f : 1.5f, reversed ? -2 : 2);

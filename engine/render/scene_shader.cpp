@@ -225,7 +225,7 @@ SceneShader::SceneShader(const TranslatedShader &text) : text(text) {
     unshaded = text.has_mode("unshaded");
     add = text.has_mode("blend_add");
     depth_test = !text.has_mode("depth_test_disabled");
-    // Without a depth test the order of drawing decides, and only transparent surfaces have one.
+    // Without a depth test the drawing order matters, and only transparent surfaces are sorted by distance.
     transparent = text.writes_alpha || add || !depth_test;
     depth_write = !text.has_mode("depth_draw_never") && (!transparent || text.has_mode("depth_draw_always"));
     moves_vertices = text.has_vertex && (text.moves_vertices || text.has_mode("skip_vertex_transform"));
@@ -260,7 +260,7 @@ std::string SceneShader::fragment_text(ScenePass pass, SceneLighting lighting) c
 }
 
 SceneProgram *SceneShader::get_program(ScenePass pass, SceneLighting lighting) {
-    if (unshaded && pass == ScenePass::WITHOUT_SHADOWS) pass = ScenePass::WITH_SHADOWS; // the same text
+    if (unshaded && pass == ScenePass::WITHOUT_SHADOWS) pass = ScenePass::WITH_SHADOWS; // the text is the same
     if (unshaded && lighting == SceneLighting::SUN_AND_LAMPS) lighting = SceneLighting::SUN_ALONE;
     SceneProgram &program = programs[int(pass)][int(lighting)];
     if (!program.tried) {

@@ -18,8 +18,8 @@ struct SceneBlock {
     float view[16], inv_view[16], projection[16], inv_projection[16];
     float shadow[16];       // from view space into the shadow map, 0 to 1
     float ambient[4];       // linear, times energy
-    float fog[4];           // linear colour; share swallowed by a metre
-    float shadow_values[4]; // metres along the normal; distances at which shadows begin to fade and end; texel
+    float fog[4];           // linear colour; density per metre
+    float shadow_values[4]; // offset along the normal, start and end of the fading (metres); reach of a soft lookup
     float viewport_size[2];
     float time;
     int32_t orthogonal;
@@ -47,7 +47,7 @@ constexpr int FIRST_MATERIAL_UNIT = 1; // units of the materials' own textures
 struct SceneProgram {
     uint32_t program = 0;
     int node_location = -1, lights_location = -1;
-    // What the program holds now, so that it isn't sent again
+    // What the program holds now, so that nothing is sent twice
     bool node_is_identity = false;
     uint32_t lights = ~0u;
     bool tried = false;
@@ -57,22 +57,22 @@ struct SceneProgram {
 
 // Each has a program of its own: a software renderer pays for a shadow lookup even where it branches around it.
 enum class ScenePass { DEPTH, WITH_SHADOWS, WITHOUT_SHADOWS };
-// So have the usual cases, one sun and no fog: the sun's light is then no part of a loop.
+// The usual cases, one sun and no fog, also have their own programs, with the sun's light outside the loop.
 enum class SceneLighting { SUN_ALONE, SUN_AND_LAMPS, ANY };
 
-// A spatial shader with its programs and the states it asks of the pipeline.
+// A spatial shader with its programs and the pipeline state it needs.
 class SceneShader {
 public:
     enum Cull : uint8_t { CULL_BACK, CULL_FRONT, CULL_NONE };
 
-    // The same object for the same text.
+    // Returns the same object for the same text.
     static std::shared_ptr<SceneShader> of(const std::shared_ptr<const TranslatedShader> &text);
     explicit SceneShader(const TranslatedShader &text);
     ~SceneShader();
 
     uint32_t id; // for sorting
     bool transparent, unshaded, add, depth_test, depth_write;
-    bool moves_vertices; // else all opaque surfaces share one program in the shadow map
+    bool moves_vertices; // if not, opaque surfaces share a plain shader in the shadow map
     Cull cull;
 
     // Compiled when first asked for. Null: faulty, which is reported once.

@@ -13,8 +13,8 @@
 //
 // The language is GLSL with other built-ins, so functions stay as they are written. The translator resolves includes,
 // takes the head apart (type, render modes, uniforms, varyings) and gives each stage only the functions it calls.
-// Whoever draws puts the parts together: its own inputs and built-ins first, then the parts, then a main() that calls
-// vertex() or fragment(). The 3D renderer does that in scene_shader.cpp, the 2D part for canvas_item shaders likewise.
+// The renderer then puts the text together: its own inputs and built-ins first, then these parts, then a main() that
+// calls vertex() or fragment(). See scene_shader.cpp for the 3D one; the 2D one does the same with canvas_item shaders.
 
 namespace engine {
 
@@ -26,7 +26,7 @@ struct ShaderUniform {
 
     godot::StringName name;
     Type type = FLOAT;
-    int array_size = 0; // 0: no array
+    int array_size = 0; // 0: not an array
     bool source_color = false;
     bool repeat = false;
     bool nearest = false;
@@ -45,7 +45,7 @@ struct TranslatedShader {
     int block_size = 0;                  // bytes, a multiple of 16
     int sampler_count = 0;
 
-    // GLSL. `head` belongs into both stages before the rest: constants, and the uniform block "Material" (binding 1).
+    // GLSL. `head` goes first in both stages: constants, and the uniform block "Material" (binding 1).
     std::string head;
     std::string vertex, fragment; // each with its varyings and functions, vertex() and fragment() among them
     bool has_vertex = false, has_fragment = false, has_light = false;
@@ -53,9 +53,9 @@ struct TranslatedShader {
     bool moves_vertices = false;      // vertex() names VERTEX or a matrix that places it
     std::vector<godot::String> files; // the shader, then its includes; see FILE_STEP
 
-    std::string error; // not empty: it can't be used; "res://shaders/farm.gdshader:12: …"
+    std::string error; // not empty: the shader can't be used, "res://shaders/farm.gdshader:12: …"
 
-    mutable std::shared_ptr<void> programs; // of whoever draws with it, shared by all its materials
+    mutable std::shared_ptr<void> programs; // made by the renderer, shared by all materials with this shader
 
     bool has_mode(const char *mode) const;
     const ShaderUniform *find(const godot::StringName &name) const;
@@ -64,18 +64,18 @@ struct TranslatedShader {
 // `path` names the text in messages and may be empty.
 std::shared_ptr<const TranslatedShader> translate_shader(const godot::String &code, const godot::String &path);
 
-// Compiles and links `vertex` and `fragment`, whole texts but for the line #version. 0: failed, and `error` tells file
-// and line of the shader as written. Uniform blocks are bound: "Scene" 0, "Material" 1, "Canvas" 2, "Globals" 3; the
-// samplers of the material to the units from `first_unit` on.
+// Compiles and links `vertex` and `fragment`, which are complete except for the #version line. 0: failed, and `error`
+// names file and line of the shader as written. Binds the uniform blocks ("Scene" 0, "Material" 1, "Canvas" 2,
+// "Globals" 3), and the material's samplers to the units from `first_unit` on.
 uint32_t link_program(const TranslatedShader &shader, const std::string &vertex, const std::string &fragment,
                       std::string &error, int first_unit = 0);
 
-// Values that all materials share (global uniform). They stand in the block "Globals" (binding 3) that `head` declares
-// when a shader uses one.
+// Values that all materials share (global uniform). They are in the block "Globals" (binding 3), which `head` declares
+// if the shader uses one.
 void set_global_parameter(const godot::StringName &name, const godot::Variant &value);
-godot::Variant get_global_parameter(const godot::StringName &name); // nil: nobody knows it
+godot::Variant get_global_parameter(const godot::StringName &name); // nil: unknown
 void reset_global_parameters();                                     // to what the project declares (shader_globals/…)
-// Uploads what has changed and binds the block. `neutral`: pictures that are kept for good are taken in default light.
+// Uploads what has changed and binds the block. `neutral`: in default light, for pictures that are kept for good.
 void bind_global_parameters(bool neutral);
 
 // The uniform values of one material: packed as the shader wants them, sent when they have changed.
@@ -86,11 +86,11 @@ public:
     MaterialBlock(const MaterialBlock &) = delete;
     MaterialBlock &operator=(const MaterialBlock &) = delete;
 
-    // Another shader: all values anew from `values`, the shader's defaults for the others.
+    // Switches to another shader: takes its values from `values`, or the shader's defaults where there are none.
     void set_shader(std::shared_ptr<const TranslatedShader> shader,
                     const std::unordered_map<godot::StringName, godot::Variant> &values);
     void set_value(const godot::StringName &name,
-                   const godot::Variant &value); // nil: the default; unknown names: nothing
+                   const godot::Variant &value); // nil: the default; unknown names are ignored
     const std::shared_ptr<const TranslatedShader> &get_shader() const { return shader; }
     // Uploads if needed, binds the block and the textures with samplers from `first_unit` on.
     void bind(int first_unit = 0);

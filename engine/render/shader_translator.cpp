@@ -25,7 +25,7 @@ struct Token {
     bool is(std::string_view other) const { return text == other; }
 };
 
-// What GLSL keeps for itself and the engine's language doesn't.
+// Names that are reserved in GLSL, but not in the engine's language.
 const std::unordered_set<std::string_view> RESERVED = {
     "active",   "asm",       "attribute",  "buffer",    "cast",     "class",  "coherent", "common",
     "enum",     "extern",    "external",   "filter",    "fixed",    "goto",   "half",     "inline",
@@ -66,14 +66,14 @@ bool is_foreign(char c) {
     return (unsigned char)c >= 128 || std::string_view("\"\\@$`'").find(c) != std::string_view::npos;
 }
 
-// Of the space or comment that a text begins with; 0: neither.
+// Length of the white space or comment that the text begins with; 0: neither.
 size_t length_of_blank(std::string_view text) {
     if (text.starts_with("//")) return std::min(text.find('\n'), text.size());
     if (text.starts_with("/*")) return std::min(text.find("*/", 2), text.size() - 2) + 2;
     return std::min(text.find_first_not_of(" \t\r\n"), text.size());
 }
 
-// Of the token that a text begins with. A directive takes the rest of its line.
+// Length of the token that the text begins with. A directive takes the rest of its line.
 size_t length_of_token(std::string_view text, Token::Kind &kind) {
     const auto at = [&](size_t i) { return i < text.size() ? text[i] : '\0'; };
     const auto is_exponent_sign = [&](size_t i) {
@@ -98,7 +98,7 @@ size_t length_of_token(std::string_view text, Token::Kind &kind) {
 }
 
 class Translator {
-    // A function, constant or struct at the top of the text.
+    // A function, constant, struct or varying at the top level.
     struct Item {
         enum Kind : uint8_t { FUNCTION, CONSTANT, VARYING } kind;
         std::string_view name;
@@ -111,7 +111,7 @@ class Translator {
     std::vector<Token> tokens;
     std::vector<Item> items;
     std::unordered_set<std::string_view> colour_samplers;
-    std::unordered_map<std::string_view, std::string> globals; // to what stands for them
+    std::unordered_map<std::string_view, std::string> globals; // by name: the GLSL that replaces it
     size_t at = 0;
     std::string block;
     std::string samplers;
@@ -192,7 +192,7 @@ private:
             fail(peek(), "expected \"" + std::string(text) + "\" before \"" + std::string(peek().text) + "\"");
     }
 
-    // Behind the bracket that closes the one that comes now.
+    // Skips everything from the next bracket to the one that closes it.
     void skip_brackets(std::string_view open, std::string_view close) {
         const Token &first = peek();
         int depth = 0;
@@ -400,7 +400,7 @@ private:
         return RESERVED.count(name) ? text + "_" : text;
     }
 
-    // Marks the functions that these ones call, at any depth.
+    // Marks these functions and all that they call, at any depth.
     void want_functions(std::initializer_list<std::string_view> roots) {
         std::unordered_map<std::string_view, std::vector<Item *>> by_name;
         for (Item &item : items) {
@@ -433,8 +433,8 @@ private:
         uint16_t file = 0;
         for (size_t i = begin; i < end; i++) {
             const Token &token = tokens[i];
-            // The driver's messages then tell the line as it was written. Not all of them keep the number of a file, so
-            // it stands in the line's.
+            // Makes the driver's messages name the line as written. Not all drivers keep a file number, so the line
+            // number contains it.
             if (token.file != file || token.line < line || token.line > line + 8) {
                 file = token.file;
                 line = token.line;
@@ -478,7 +478,7 @@ private:
         if (!globals.empty()) head += "layout(std140) uniform Globals { vec4 engine_globals[64]; };\n";
         if (!block.empty()) head += "layout(std140) uniform Material {\n" + block + "};\n";
         head += samplers;
-        // Falling edges count as well, which GLSL leaves open; colours of textures come in linear light.
+        // Our smoothstep also allows falling edges, which GLSL leaves undefined. Textures are read in linear light.
         head += R"(
 const float PI = 3.14159265358979;
 const float TAU = 6.28318530717959;

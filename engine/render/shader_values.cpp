@@ -32,8 +32,7 @@ static uint32_t compile(GLenum stage, const std::string &text, std::string &log)
     return 0;
 }
 
-// The first message that names a place, as "file:line: message". Drivers write "0:14(9): error: …" or "0(14) : error
-// …".
+// The first message with a place, as "file:line: message". Drivers write "0:14(9): error: …" or "0(14) : error …".
 static std::string readable(const TranslatedShader &shader, const std::string &log) {
     size_t place = log.find_first_of("0123456789");
     if (place == std::string::npos) return log.substr(0, log.find('\n'));
@@ -95,7 +94,7 @@ uint32_t link_program(const TranslatedShader &shader, const std::string &vertex,
 
 static float decode(float c) { return c <= 0.04045f ? c / 12.92f : std::pow((c + 0.055f) / 1.055f, 2.4f); }
 
-// The numbers in a value, as many as there are; 0: it holds none.
+// Writes the numbers in a value to `out` and returns how many there are.
 static int numbers_of(const Variant &value, float (&out)[16]) {
     auto vector = [&](std::initializer_list<float> values) {
         int count = 0;
@@ -270,7 +269,7 @@ void MaterialBlock::bind(int first_unit) {
     for (const ShaderUniform &uniform : shader->uniforms) {
         if (uniform.type != ShaderUniform::SAMPLER) continue;
         uint32_t unit = uint32_t(first_unit + uniform.offset);
-        glActiveTexture(GL_TEXTURE0 + unit); // first: a texture that is made or uploaded now goes through this unit
+        glActiveTexture(GL_TEXTURE0 + unit); // first: a texture that is created or uploaded now uses this unit
         Texture2D *texture = textures[size_t(uniform.offset)].ptr();
         uint32_t name = texture ? texture->_get_gl_texture() : 0;
         if (!name) name = default_texture(uniform.default_texture);
@@ -284,8 +283,8 @@ void MaterialBlock::bind(int first_unit) {
 namespace {
 
 constexpr int MOST_GLOBALS = 64;
-// A project that declares this one wants the pictures that it keeps for good taken in default light: this parameter
-// then reads 1, all others have the values of the settings.
+// If a project declares this parameter, pictures that are kept for good are drawn in default light: this parameter is
+// 1 for them, and all others have their values from the project settings.
 constexpr const char *NEUTRAL = "neutral_light";
 
 struct Globals {
@@ -365,7 +364,7 @@ void bind_global_parameters(bool neutral) {
     glBindBufferBase(GL_UNIFORM_BUFFER, 3, buffer);
 }
 
-// With the context
+// Called before the context is destroyed.
 void release_shader_values() {
     glDeleteTextures(3, default_textures);
     glDeleteSamplers(4, samplers);

@@ -41,7 +41,7 @@ void SilentDriver::stand_in_for_all() {
     glCreateShader = [](GLenum) { return ++last_name; };
     glGetProgramiv = glGetShaderiv = [](GLuint, GLenum, GLint *answer) { *answer = GL_TRUE; };
     glCheckFramebufferStatus = [](GLenum) -> GLenum { return GL_FRAMEBUFFER_COMPLETE; };
-    // other questions
+    // other queries
     silence(glGetIntegerv), silence(glGetQueryObjectui64v), silence(glGetString), silence(glGetUniformBlockIndex);
     silence(glGetUniformLocation), silence(glReadPixels), silence(glBeginQuery), silence(glEndQuery);
     // making

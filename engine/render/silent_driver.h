@@ -5,9 +5,9 @@
 
 namespace engine {
 
-// For measuring what a frame costs the processor apart from the graphics driver: while one of these lives, OpenGL's
-// entry points that draw, bind and send do nothing. Draw a few frames before, so that all textures, meshes and programs
-// are there already.
+// For measuring what a frame costs the processor apart from the graphics driver: while one of these exists, OpenGL's
+// entry points that draw, bind and send do nothing. Draw a few frames first, so that all textures, meshes and programs
+// exist already.
 class SilentDriver {
 public:
     SilentDriver();
@@ -15,7 +15,7 @@ public:
     SilentDriver(const SilentDriver &) = delete;
     SilentDriver &operator=(const SilentDriver &) = delete;
 
-    // Also those that make things and answer questions, and for good: see make_context_without_driver().
+    // Also silences those that create objects or return values, for the whole run: see make_context_without_driver().
     void stand_in_for_all();
 
 private:

@@ -29,7 +29,7 @@ void SurfaceTool::clear() {
     has_normals = has_colors = has_uvs = has_uv2s = false;
 }
 
-// An array that joins later than its vertices: what a shader would read for a missing one.
+// Fills up arrays that were begun after the first vertices: colours with white, the others with zeros.
 void SurfaceTool::pad() {
     int64_t count = vertices.size();
     if (has_normals) normals.resize(count);
@@ -119,7 +119,7 @@ void SurfaceTool::generate_normals(bool flip) {
         size_t operator()(const Spot &spot) const {
             uint64_t hash = spot.group;
             for (int axis = 0; axis < 3; axis++) {
-                float value = spot.place[axis] + 0.0f; // one zero only
+                float value = spot.place[axis] + 0.0f; // turns -0 into 0
                 uint32_t bits;
                 std::memcpy(&bits, &value, 4);
                 hash = (hash ^ bits) * 0x9E3779B97F4A7C15ull;
@@ -173,7 +173,8 @@ void SurfaceTool::append_from(const Ref<Mesh> &mesh, int surface, const Transfor
     if (!new_uvs.is_empty()) std::copy(new_uvs.begin(), new_uvs.end(), uvs.ptrw() + first);
     if (!new_uv2s.is_empty()) std::copy(new_uv2s.begin(), new_uv2s.end(), uv2s.ptrw() + first);
 
-    // Normals go by the inverse transposed matrix, but for its size. A mirrored part is turned inside out again.
+    // Normals need the inverse transposed matrix; its scale doesn't matter. Mirroring would turn a part inside out,
+    // which is undone here.
     const Basis &basis = transform.basis;
     bool mirrored = basis.determinant() < 0;
     if (!new_normals.is_empty()) {
@@ -187,7 +188,7 @@ void SurfaceTool::append_from(const Ref<Mesh> &mesh, int surface, const Transfor
     if (!smooth_groups.empty()) smooth_groups.resize(size_t(first + count), smooth_group);
     bool indexed = !new_indices.is_empty();
     if (!indexed && indices.is_empty() && !mirrored) return;
-    // One indexed part, or a mirrored one, and all need indices.
+    // As soon as one part is indexed or mirrored, all parts need indices.
     if (indices.is_empty() && first) {
         indices.resize(first);
         int32_t *index = indices.ptrw();

@@ -97,7 +97,7 @@ static uint32_t make_framebuffer(uint32_t texture) {
     return framebuffer;
 }
 
-// Nobody paints with the window's picture, so it can have the format of the 3D part, which is then drawn right into it.
+// Nothing draws with the window's picture, so it can have the 3D part's format, and that part can be drawn into it.
 static bool is_window(const ViewportRender &r) { return !Object::cast_to<SubViewport>(r.viewport); }
 
 static void prepare_picture(ViewportRender &r, Vector2i size) {
@@ -151,7 +151,7 @@ static void prepare_scene(ViewportRender &r) {
         ERR_PRINT(String("The graphics driver refuses a picture of ") + itos(width) + " x " + itos(height) + ".");
 }
 
-// Colours under soft edges count by their share, in the encoded values that the 2D part blends.
+// Turns premultiplied linear colours into premultiplied sRGB ones, which the 2D part blends.
 static const char *const FINISH_VERTEX = R"(
 out vec2 uv;
 void main() {
@@ -175,14 +175,14 @@ static uint32_t finish_program = 0, finish_vertex_array = 0;
 static void finish_scene(ViewportRender &r) {
     bool transparent = r.viewport->has_transparent_background();
     if (r.scene) {
-        if (transparent) glEnable(GL_FRAMEBUFFER_SRGB); // the samples' mean in linear light, as the next step wants it
+        if (transparent) glEnable(GL_FRAMEBUFFER_SRGB); // averages the samples in linear light, as the next step needs
         glBindFramebuffer(GL_READ_FRAMEBUFFER, r.scene);
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, r.single);
         glBlitFramebuffer(0, 0, r.scene_width, r.scene_height, 0, 0, r.scene_width, r.scene_height, GL_COLOR_BUFFER_BIT,
                           GL_NEAREST);
         glDisable(GL_FRAMEBUFFER_SRGB);
     }
-    if (!r.single_texture) return; // it is in the picture already
+    if (!r.single_texture) return; // the scene is in the picture already
     if (!transparent) {
         glBindFramebuffer(GL_READ_FRAMEBUFFER, r.single);
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, r.picture);
@@ -283,7 +283,7 @@ static Due when_due(ViewportRender &r) {
     if (!viewport || !viewport->is_inside_tree()) return Due::NOT;
     const SubViewport::UpdateMode mode = viewport->get_update_mode();
     if (mode == SubViewport::UPDATE_DISABLED) return Due::NOT;
-    if (mode == SubViewport::UPDATE_ONCE) { // what it shows may be gone by the time it is read
+    if (mode == SubViewport::UPDATE_ONCE) { // what it shows may be gone when the picture is read
         viewport->set_update_mode(SubViewport::UPDATE_DISABLED);
         return Due::NOW;
     }

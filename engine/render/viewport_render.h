@@ -24,15 +24,15 @@ struct ViewportRender {
     int width = 0, height = 0, samples = 0;
     int scene_width = 0, scene_height = 0;
     uint32_t scene = 0, scene_color = 0, scene_depth = 0;
-    uint32_t single = 0, single_texture = 0; // one sample a pixel; without a texture: the picture's
+    uint32_t single = 0, single_texture = 0; // one sample a pixel; no texture: draws into the picture's
     uint32_t picture = 0, picture_texture = 0;
     bool is_drawn = false;
-    bool is_owed = false;        // the last frame was left out; it is drawn when somebody reads the picture
-    uint64_t shown_in_frame = 0; // somebody drew with its texture
+    bool is_owed = false;        // the last frame was skipped; it is drawn when somebody reads the picture
+    uint64_t shown_in_frame = 0; // the last frame that used its texture
 
     bool measures = false;
     double cpu_ms = 0, gpu_ms = 0;
-    uint32_t queries[4] = {}; // of the last frames; the card answers late
+    uint32_t queries[4] = {}; // of the last frames; the card's results come late
     uint32_t query_count = 0;
 
     explicit ViewportRender(godot::Viewport *viewport);
@@ -46,7 +46,7 @@ struct ViewportRender {
 uint64_t get_drawn_frames();
 godot::Environment *get_environment(godot::Viewport *world_viewport); // null: none
 void draw_all_viewports();
-// Where no screen shows the frames, only those need drawing whose picture is read. Time moves on all the same.
+// Without a screen, only frames whose picture is read need drawing. Time moves on all the same.
 void draw_on_demand(bool on);
 double get_setup_time_ms();
 

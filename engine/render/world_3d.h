@@ -13,7 +13,7 @@ class Light3D;
 
 namespace engine {
 
-// All that is drawn together. Boxes lie in blocks of tight arrays, so that a view skips or takes 64 at a time.
+// Everything that is drawn together. Boxes lie in blocks of dense arrays, so that a view takes or skips 64 at a time.
 class World3D {
 public:
     World3D() = default;
@@ -23,10 +23,10 @@ public:
 
     std::vector<godot::Light3D *> lights;
 
-    // Takes over the transforms of all that moved. Once a frame, before the first cull().
+    // Takes over the transforms of all instances that moved. Once a frame, before the first cull().
     void update();
     static constexpr int MOST_PLANES = 11;
-    // Adds what touches the inner side of all planes (their normals point outward).
+    // Adds the instances that touch the inner side of all planes (their normals point outward).
     void cull(const godot::Plane *planes, int count, std::vector<Instance *> &found);
 
     int get_count() const { return int(members.size()); }
@@ -40,13 +40,13 @@ private:
     struct alignas(16) Block {
         float center[3][BLOCK];
         float half[3][BLOCK];
-        float low[3], high[3]; // round all of them
+        float low[3], high[3]; // around all boxes of the block
         bool measured = false;
     };
     std::vector<std::unique_ptr<Block>> blocks;
     std::vector<Instance *> members;
     std::vector<Instance *> moved;
-    std::vector<Instance *> inhabitants; // everybody in the tree, drawn or not
+    std::vector<Instance *> inhabitants; // all instances in the tree, drawn or not
 
     static godot::Vector3 read(const float (&from)[3][BLOCK], int slot) {
         return {from[0][slot % BLOCK], from[1][slot % BLOCK], from[2][slot % BLOCK]};

@@ -80,7 +80,7 @@ Vector2 Font::get_string_size(const String &text, HorizontalAlignment alignment,
     return engine::lay_out_text(text, format)->size;
 }
 
-// Whole units, so that lines of text lie on them.
+// Rounded up, so that lines of text lie on whole units.
 float Font::get_ascent(int font_size) const { return std::ceil(_get_face()->ascent * float(font_size) - 0.001f); }
 float Font::get_descent(int font_size) const { return std::ceil(_get_face()->descent * float(font_size) - 0.001f); }
 

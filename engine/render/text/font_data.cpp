@@ -1,6 +1,6 @@
 #include <engine/render/text/font_data.h>
 
-// Two fonts are part of the layer, so that text shows whatever the project brings along.
+// Two fonts are built in, so that text is visible even if the project has no font of its own.
 
 #define FONT_DATA(m_name, m_file)                                                                                      \
     __asm__(".section .rodata\n"                                                                                       \

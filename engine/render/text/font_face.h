@@ -22,23 +22,23 @@ class FontFace {
     bool open(const uint8_t *data, size_t size);
 
 public:
-    const uint32_t id = next_id(); // never given twice
+    const uint32_t id = next_id(); // never reused
     float units_per_em = 1000;
-    float ascent = 1, descent = 0.25f; // of a line, in em, both upward from the baseline's two sides
+    float ascent = 1, descent = 0.25f; // of a line, in em above and below the baseline; both positive
 
     FontFace(const FontFace &) = delete;
     ~FontFace();
 
     // Null: not a font with outlines.
     static std::shared_ptr<FontFace> from_bytes(const godot::PackedByteArray &bytes);
-    static std::shared_ptr<FontFace> from_static(const uint8_t *data, size_t size); // data that stays
+    static std::shared_ptr<FontFace> from_static(const uint8_t *data, size_t size); // data that is never freed
 
     uint32_t find_glyph(char32_t code) const; // 0: missing
     float get_advance(uint32_t glyph) const;  // em
     hb_font_t *get_shaper() const { return shaper; }
     FT_Face get_outlines() const { return face; }
 
-    // The layer's own: for text without a font, and for signs that the others lack.
+    // The built-in fonts: for text without a font, and for characters that other fonts lack.
     static const std::shared_ptr<FontFace> &own_letters();
     static const std::shared_ptr<FontFace> &own_symbols();
 
@@ -47,7 +47,7 @@ private:
 };
 
 using FontChain = std::vector<std::shared_ptr<FontFace>>;
-// The faces to ask for each character, in order: the font, its fallbacks, the layer's own.
+// The faces to search for each character, in order: the font, its fallbacks, the built-in ones.
 void collect_faces(const godot::Font *font, FontChain &chain);
 // Rises whenever any font changes; texts shaped before that are stale.
 uint32_t get_font_revision();

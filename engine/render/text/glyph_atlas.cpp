@@ -26,7 +26,7 @@ class Page final : public Texture2D {
     std::unique_ptr<uint8_t[], decltype(&std::free)> pixels;
     struct Shelf {
         int y, height, used;
-        int sent = 0; // of what is used
+        int sent = 0; // the part of `used` that is on the card
     };
     std::vector<Shelf> shelves;
     int bottom = 0;
@@ -86,7 +86,7 @@ public:
     }
 
 private:
-    // Blank at every size.
+    // Creates the texture at every size; the smaller ones are blank.
     void make_texture() {
         glGenTextures(1, &texture);
         glBindTexture(GL_TEXTURE_2D, texture);
@@ -103,7 +103,7 @@ private:
             glTexImage2D(GL_TEXTURE_2D, i, GL_R8, side >> i, side >> i, 0, GL_RED, GL_UNSIGNED_BYTE, blank.data());
     }
 
-    // That part, at every size. The driver's own way to the smaller ones would begin with translating a program.
+    // Sends this part at every size. To make the smaller ones, the driver would first compile a program.
     void send(int left, int top, int right, int low) const {
         const int step = 1 << mipmaps, x = left & -step, y = top & -step;
         int width = ((right + step - 1) & -step) - x, height = ((low + step - 1) & -step) - y;
@@ -126,7 +126,7 @@ struct Bitmap {
     std::vector<uint8_t> pixels;
 };
 
-// Adds a shape to what is there: the darker of both counts.
+// Adds a shape to the bitmap; where both overlap, the darker pixel counts.
 void draw_outline(FT_Library library, FT_Outline &outline, Bitmap &bitmap) {
     FT_BBox box;
     FT_Outline_Get_CBox(&outline, &box);

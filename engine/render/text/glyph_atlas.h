@@ -15,7 +15,7 @@ struct GlyphSlot {
     uint16_t page;
 };
 
-// Glyphs drawn once for each size, outline and place between two pixels.
+// Glyphs, each drawn once for every size, outline and position within a pixel.
 class GlyphAtlas {
 public:
     static constexpr int PHASES = 4;  // a glyph may begin at each quarter of a pixel
@@ -23,13 +23,13 @@ public:
 
     GlyphAtlas(int side, int gap, int mipmaps) : side(side), gap(gap), mipmaps(mipmaps) {}
 
-    // `pixels` an em; the outline reaches `outline` pixels beyond the glyph, 0 gives the glyph.
+    // `pixels` per em. The outline reaches `outline` pixels beyond the glyph; 0 gives the glyph itself.
     const GlyphSlot &find(FontFace &face, uint32_t glyph, float pixels, float outline, int phase);
     godot::Texture2D *get_page(int i); // page 0 always exists
     int get_page_count() const { return int(pages.size()); }
     int get_side() const { return side; }
-    void clear();                       // all slots are void then
-    int get_age() const { return age; } // rises with that
+    void clear();                       // makes all slots invalid
+    int get_age() const { return age; } // rises with each clear()
 
 private:
     struct Key {

@@ -45,7 +45,7 @@ struct LineBreaker {
         return paragraph_end;
     }
 
-    // Runs in the order in which they stand from left to right.
+    // Puts the runs in their order from left to right.
     void order_runs(std::vector<const ShapedRun *> &runs) const {
         int highest = 0, lowest_odd = 255;
         for (const ShapedRun *run : runs) {
@@ -152,13 +152,13 @@ struct LineBreaker {
     }
 };
 
-// The room of the cluster that holds a code point.
+// The horizontal space of the cluster that holds a code point.
 struct Span {
     float left, right;
     int start, end;
     bool right_to_left;
 
-    float edge(int index) const { // of the code point, where reading enters it
+    float edge(int index) const { // the side of the code point on which reading enters it
         float part = float(index - start) / float(std::max(end - start, 1));
         return right_to_left ? right + (left - right) * part : left + (right - left) * part;
     }
@@ -202,7 +202,7 @@ int TextBlock::index_at(const Vector2 &point) const {
     int nearest = line.start;
     float distance = INFINITY;
     for (int i = line.start; i <= line.end; i++) {
-        if (i == line.end && row + 1 < lines.size() && lines[row + 1].start == i) break; // the next line's
+        if (i == line.end && row + 1 < lines.size() && lines[row + 1].start == i) break; // belongs to the next line
         float away = std::fabs(caret(i).x - point.x);
         if (away >= distance) continue;
         distance = away;
@@ -253,7 +253,7 @@ const std::shared_ptr<const TextBlock> &TextLayout::get(const String &new_text, 
 
 void append_world_quads(const TextBlock &block, float pixels, int outline_size, std::vector<GlyphQuad> &quads) {
     GlyphAtlas &atlas = world_glyphs();
-    float unit = float(block.font_size) / pixels; // of one pixel
+    float unit = float(block.font_size) / pixels; // size of one pixel
     for (const TextLine &line : block.lines)
         for (int i = 0; i < line.glyph_count; i++) {
             const TextGlyph &glyph = block.glyphs[size_t(line.first_glyph + i)];

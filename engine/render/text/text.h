@@ -16,7 +16,7 @@ class FontFace;
 struct ShapedText;
 
 struct TextFormat {
-    godot::Ref<godot::Font> font; // null: the layer's own
+    godot::Ref<godot::Font> font; // null: the built-in one
     int size = 16;
     float width = 0; // of the box in which lines are wrapped, trimmed and aligned; 0: as wide as the text
     godot::TextServer::AutowrapMode autowrap = godot::TextServer::AUTOWRAP_OFF;
@@ -31,7 +31,7 @@ struct TextFormat {
 struct TextGlyph {
     FontFace *face;
     uint32_t index; // 0: the font's box for a missing character
-    float x, y;     // where it stands: from the block's left edge and the line's baseline, y down
+    float x, y;     // position from the block's left edge and the line's baseline, y down
     float pen;      // as x, without the shift of a mark over its letter
     float advance;  // 0 for marks and invisible signs
     int start, end; // code points of its cluster
@@ -41,12 +41,12 @@ struct TextGlyph {
 struct TextLine {
     int first_glyph, glyph_count; // from left to right
     int start, end;               // code points, without the line break
-    float x, width;               // x by the alignment
+    float x, width;               // x depends on the alignment
     float baseline;               // from the block's top
     bool right_to_left;           // base direction
 };
 
-// A text laid out; never changes, so that kept drawings may share it. Units, not pixels.
+// A laid-out text. It never changes, so cached drawings may share it. In units, not pixels.
 struct TextBlock {
     std::vector<TextLine> lines; // at least one
     std::vector<TextGlyph> glyphs;
@@ -74,10 +74,10 @@ public:
     const std::shared_ptr<const TextBlock> &get(const godot::String &new_text, const TextFormat &new_format);
 };
 
-// Without a layout of one's own; recent texts are remembered.
+// For callers without a TextLayout. The glyphs of recent texts are cached.
 std::shared_ptr<const TextBlock> lay_out_text(const godot::String &text, const TextFormat &format);
 
-godot::Ref<godot::Font> get_default_font(); // the layer's own
+godot::Ref<godot::Font> get_default_font(); // the built-in one
 
 // A glyph as a piece of a texture: white, with the shape in the alpha channel.
 struct GlyphQuad {
@@ -86,8 +86,8 @@ struct GlyphQuad {
     godot::Texture2D *page;
 };
 
-// For text in the world: rasterised at `pixels` an em whatever the font size, with mipmaps. An outline of size n
-// reaches n / 4 units; 0 gives the glyphs themselves. Pages live as long as the layer.
+// For text in the world: rasterised at `pixels` per em whatever the font size, with mipmaps. An outline of size n
+// reaches n / 4 units; 0 gives the glyphs themselves. Pages are never freed.
 void append_world_quads(const TextBlock &block, float pixels, int outline_size, std::vector<GlyphQuad> &quads);
 
 } // namespace engine

@@ -15,7 +15,7 @@ bool is_blank(char32_t c) {
     return c == ' ' || c == '\t' || (c >= 0x2000 && c <= 0x200A && c != 0x2007) || c == 0x205F || c == 0x3000;
 }
 
-// Signs that steer the text and are never seen; they take the font of their neighbours.
+// Invisible control characters; they take the font of their neighbours.
 bool is_invisible(char32_t c) {
     return (c >= 0x200B && c <= 0x200F) || (c >= 0x202A && c <= 0x202E) || (c >= 0x2060 && c <= 0x206F) || c == 0xAD ||
            (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF;
@@ -57,7 +57,7 @@ struct Shaper {
     }
     ~Shaper() { hb_buffer_destroy(buffer); }
 
-    // The direction of each code point; gives that of the paragraph.
+    // Finds the direction of each code point. Returns whether the paragraph runs from right to left.
     bool find_levels(int start, int end, TextServer::Direction direction) {
         size_t from = size_t(start), count = size_t(end - start);
         bool plain = direction != TextServer::DIRECTION_RTL;
@@ -80,7 +80,7 @@ struct Shaper {
             std::fill_n(levels.begin() + start, count, FRIBIDI_IS_RTL(base) ? 1 : 0);
         bool right_to_left = FRIBIDI_IS_RTL(base);
         for (int i = end; i-- > start && (is_blank(text[size_t(i)]) || is_invisible(text[size_t(i)]));)
-            levels[size_t(i)] = right_to_left; // blanks at the end belong to the paragraph
+            levels[size_t(i)] = right_to_left; // blanks at the end take the paragraph's direction
         return right_to_left;
     }
 
@@ -96,7 +96,7 @@ struct Shaper {
         }
     }
 
-    // The first face that has the character; blanks, marks and invisible signs stay with their neighbour if they can.
+    // Takes the first face that has the character. Blanks, marks and invisible ones keep their neighbour's if they can.
     void find_faces(int start, int end) {
         hb_unicode_funcs_t *unicode = hb_unicode_funcs_get_default();
         uint8_t last = 0;
@@ -111,7 +111,7 @@ struct Shaper {
                     face = last;
                 } else {
                     while (face < result.faces.size() && !result.faces[face]->find_glyph(c)) face++;
-                    if (face == result.faces.size()) face = 0; // shows its box
+                    if (face == result.faces.size()) face = 0; // which shows a box
                 }
             }
             face_of[size_t(i)] = last = face;
@@ -179,7 +179,7 @@ struct Shaper {
     }
 };
 
-// What fonts have no glyphs for and nobody wants to see as a box.
+// Replaces control characters, which fonts would show as a box.
 String without_controls(const String &text) {
     auto bad = [](char32_t c) { return (c < ' ' && c != '\n') || c == 0x7F || c == 0x2028 || c == 0x2029; };
     std::u32string_view view = text.view();
@@ -192,7 +192,7 @@ String without_controls(const String &text) {
 
 struct Key {
     String text;
-    std::vector<FontFace *> faces; // kept alive by the text that stands behind the key
+    std::vector<FontFace *> faces; // kept alive by the text stored under this key
     TextServer::Direction direction;
     bool operator==(const Key &) const = default;
 };
@@ -204,7 +204,7 @@ struct KeyHash {
     }
 };
 
-// Two generations: what is asked for moves to the young one, the old one is forgotten when that is full.
+// A cache in two generations: texts in use move to the young one. When it is full, it replaces the old one.
 struct Memory {
     static constexpr size_t MOST = 1024;
     using Table = std::unordered_map<Key, std::shared_ptr<const ShapedText>, KeyHash>;

@@ -15,7 +15,7 @@ struct ShapedGlyph {
     int start, end; // code points of its cluster
 };
 
-// Neighbours of one font, script and direction.
+// Adjacent characters with the same font, script and direction.
 struct ShapedRun {
     int start, end;
     int first_glyph, glyph_count; // from left to right
@@ -41,11 +41,11 @@ struct ShapedText {
     std::vector<ShapedGlyph> glyphs;
     std::vector<ShapedRun> runs;
     std::vector<ShapedParagraph> paragraphs; // at least one
-    std::vector<float> advances;             // by code point, em; a cluster's whole one stands at its first
+    std::vector<float> advances;             // by code point, em; a cluster's first one holds the whole advance
     std::vector<uint8_t> flags;              // by code point
 };
 
-// Recent ones are remembered.
+// Recent results are cached.
 std::shared_ptr<const ShapedText> shape_text(const godot::String &text, const godot::Font *font,
                                              godot::TextServer::Direction direction);
 
