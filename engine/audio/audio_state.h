@@ -14,7 +14,7 @@ namespace engine {
 
 class SoundPlayer;
 
-// What stands behind the AudioServer.
+// The state behind the AudioServer.
 struct AudioState {
     struct Slot {
         godot::Ref<godot::AudioEffect> effect;
@@ -30,13 +30,13 @@ struct AudioState {
     explicit AudioState(double mix_rate);
     ~AudioState();
     static AudioState &get();        // starts the AudioServer if need be
-    static AudioState *if_running(); // at the end of the program players may outlive it
+    static AudioState *if_running(); // null at the end of the program: players may outlive it
 
     int find_bus(const godot::StringName &name) const; // -1 when missing
-    int add_bus();                                     // its index; -1 when there are too many
+    int add_bus();                                     // returns its index; -1 when there are too many
     void resolve_sends();
     void load_buses(godot::AudioServer *server, const godot::String &path);
-    void start(); // with everything in its place the mixer begins to run
+    void start(); // begins to mix, once the buses are set up
 
     std::vector<Bus> buses;
     std::vector<SoundPlayer *> sounding;
@@ -46,7 +46,7 @@ struct AudioState {
     std::unique_ptr<SoundCard> card; // none when sound is only computed
 };
 
-void update_sound(double delta); // the frame's turn
-void record_frame();             // when everything is written to a file
+void update_sound(double delta); // once a frame
+void record_frame();             // writes the frame's sound to a file if it is being recorded
 
 } // namespace engine

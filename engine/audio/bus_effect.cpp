@@ -7,7 +7,7 @@ namespace engine {
 
 namespace {
 
-// Butterworth filters of order 1 to 4, made of steps of order 1 and 2 that stay calm while the cutoff moves.
+// Butterworth filters of order 1 to 4, made of steps of order 1 and 2 that stay stable while the cutoff moves.
 class Slope {
     struct Step {
         bool double_order;

@@ -4,13 +4,13 @@
 
 namespace engine {
 
-// An effect at work in one slot of a bus. Runs in the mixer.
+// A running effect in one slot of a bus. Called by the mixer.
 class BusEffect {
 public:
     virtual ~BusEffect() = default;
-    virtual bool keeps_sound() const { return false; } // somebody listens here, even when the bus is muted
-    virtual void reset() {}                            // it was off
-    // In place. `sounds` tells whether there is more than silence, before and after.
+    virtual bool keeps_sound() const { return false; } // it needs the sound even when the bus is muted
+    virtual void reset() {}                            // called when it is switched on
+    // Works in place. `sounds`: whether there is more than silence, before and after.
     virtual void run(float *left, float *right, int count, double mix_rate, bool &sounds) = 0;
 };
 

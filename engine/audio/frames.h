@@ -7,18 +7,18 @@
 #include <memory>
 #include <vector>
 
-// What mixing consists of. Sound travels in blocks, each channel by itself.
+// The building blocks of mixing. Sound is passed on in blocks, each channel separately.
 
 namespace engine {
 
 constexpr int BLOCK = 256;             // frames that are mixed at once
-constexpr float RAMP_SECONDS = 0.008f; // every change of a level while something sounds
+constexpr float RAMP_SECONDS = 0.008f; // that any change of a level takes while something sounds
 
 struct Frame {
     float left, right;
 };
 
-// Silent from -80 dB on. Never more than +40 dB, and never a number that would stay in a filter for good.
+// Silent from -80 dB down, never above +40 dB, and never "not a number", which would stay in a filter for good.
 inline float gain_of_db(double db) {
     if (!(db > -80)) return 0;
     return float(std::pow(10.0, std::min(db, 40.0) / 20));
@@ -39,7 +39,7 @@ inline void add_scaled(float *to, const float *from, float gain, int count) {
     for (; i < count; i++) to[i] += from[i] * gain;
 }
 
-// A level on its way, frame by frame.
+// A level that moves to its target frame by frame.
 struct Ramp {
     float now = 0, target = 0, step = 0;
     int left = 0; // frames
@@ -67,7 +67,7 @@ struct Ramp {
     }
 };
 
-// Frames on their way from one thread to another; neither waits.
+// Passes frames from one thread to another; neither waits.
 class FrameRing {
     struct Store {
         explicit Store(uint32_t size) : mask(size - 1), frames(new Frame[size]) {}
@@ -75,7 +75,7 @@ class FrameRing {
         std::unique_ptr<Frame[]> frames;
         std::atomic<uint32_t> written{0}, taken{0};
     };
-    std::vector<std::unique_ptr<Store>> stores; // the last is in use; into an older one a write may still be under way
+    std::vector<std::unique_ptr<Store>> stores; // the last is in use; a write to an older one may still be under way
     std::atomic<Store *> store{nullptr};
     std::atomic<uint32_t> limit{0}; // frames
 
@@ -86,7 +86,7 @@ class FrameRing {
 public:
     explicit FrameRing(uint32_t frames) { resize(frames); }
 
-    // By the reading thread. What is in it is lost when it grows.
+    // Called by the reading thread. The frames in the ring are lost when it grows.
     void resize(uint32_t frames) {
         Store *old = store.load(std::memory_order_relaxed);
         if (!old || frames > old->mask + 1) {
@@ -103,7 +103,7 @@ public:
         return used < most ? most - used : 0;
     }
 
-    // `frame(i)` gives them. As many as fit.
+    // Writes as many frames as fit. `frame(i)` returns them.
     template <typename F> uint32_t write(uint32_t count, F &&frame) {
         Store *s = store.load(std::memory_order_acquire);
         const uint32_t most = limit.load(std::memory_order_relaxed), used = waiting(s);
@@ -114,7 +114,7 @@ public:
         s->written.store(at + count, std::memory_order_release);
         return count;
     }
-    // `take(i, frame)` gets them. As many as there are.
+    // Reads as many frames as there are. `take(i, frame)` receives them.
     template <typename F> uint32_t read(uint32_t count, F &&take) {
         Store *s = store.load(std::memory_order_acquire);
         count = std::min(count, waiting(s));

@@ -4,13 +4,13 @@
 
 namespace engine {
 
-// Turns the whole mix down before it would be cut off, and slowly up again. Looks one piece ahead.
+// Turns the whole mix down before it would clip, and slowly up again. Looks one piece ahead.
 class Limiter {
     static constexpr int PIECE = 64;
     static_assert(BLOCK % PIECE == 0);
 
     Frame waiting[PIECE] = {};
-    float waiting_most = 1; // level that `waiting` bears
+    float waiting_most = 1; // highest level at which `waiting` doesn't clip
     float level = 1;        // at the start of `waiting`
 
 public:

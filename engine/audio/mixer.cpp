@@ -82,12 +82,12 @@ void Mixer::start(std::shared_ptr<Voice> voice) {
 void Mixer::forget_released() {
     std::erase_if(living, [](const auto &voice) {
         const bool over = voice->released.load(std::memory_order_acquire);
-        if (over) voice->source.reset(); // a player may keep the voice, but not the microphone open
+        if (over) voice->source.reset(); // a player may keep the voice, but must not keep the microphone open
         return over;
     });
 }
 
-// From the first bus on, since each sends to a lower one. Where nobody listens, nothing has to be computed.
+// Begins with the first bus, as each sends to a lower one. A bus that nobody hears needn't be computed.
 void Mixer::find_listeners(int count, bool heard) {
     for (int i = 0; i < count; i++) {
         Bus &bus = *buses[i];

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// Adds up all voices. mix() runs on the thread of the sound card or of the clock in its place; everything else is
+// Adds up all voices. mix() runs on the sound card's thread, or on that of the clock in its place. Everything else is
 // called by the main thread and never makes it wait.
 class Mixer {
 public:
@@ -17,7 +17,7 @@ public:
     struct EffectSlot {
         std::unique_ptr<BusEffect> effect;
         std::atomic<bool> enabled{true};
-        Ramp share; // 0 off, 1 on; the mixer's own
+        Ramp share; // 0: off, 1: on; for mix() only
     };
     struct Bus {
         std::atomic<float> level{1};
@@ -25,24 +25,24 @@ public:
         using Effects = std::vector<EffectSlot *>;
         std::atomic<const Effects *> effects{nullptr};
 
-        // The mixer's own:
+        // For mix() only:
         Ramp ramp;
-        bool heard = false;  // by anybody
+        bool heard = false;  // somebody hears this bus
         bool sounds = false; // more than silence in it
-        bool busy = false;   // something goes on there, heard or not; else a new level holds at once
+        bool busy = false;   // something plays there, heard or not; if not, a new level applies at once
         alignas(16) float left[BLOCK], right[BLOCK];
     };
 
     explicit Mixer(double mix_rate);
 
-    int add_bus(); // its index; -1 when there are too many
+    int add_bus(); // returns its index; -1 when there are too many
     Bus &bus(int index) { return *buses[index]; }
     EffectSlot *add_effect(int bus, int at, std::unique_ptr<BusEffect> effect);
 
     void start(std::shared_ptr<Voice> voice);
-    void forget_released(); // voices that are over
+    void forget_released(); // frees the voices that are over
 
-    // `out` null: nobody hears it, all only moves on.
+    // `out` null: nobody hears it, so the voices only move on.
     void mix(Frame *out, int frames);
 
     const double mix_rate;
@@ -50,16 +50,16 @@ public:
 private:
     std::unique_ptr<Bus> buses[MOST_BUSES];
     std::atomic<int> bus_count{0};
-    std::vector<std::shared_ptr<Voice>> living; // the main thread's hold on them
+    std::vector<std::shared_ptr<Voice>> living; // keeps the voices alive for the mixer
     std::vector<std::unique_ptr<EffectSlot>> slots;
-    std::vector<std::unique_ptr<Bus::Effects>> effect_lists; // replaced ones may still be read
+    std::vector<std::unique_ptr<Bus::Effects>> effect_lists; // the mixer may still read the replaced ones
     std::atomic<Voice *> arriving{nullptr};
 
     std::mutex mixing; // only contended when the sound card takes over from the clock or fails
     Voice *voices = nullptr;
     Limiter limiter;
     Frame ready[BLOCK];
-    int ready_left = 0; // at the end of `ready`
+    int ready_left = 0; // frames at the end of `ready`
 
     void mix_block(Frame *out);
     void find_listeners(int count, bool heard);

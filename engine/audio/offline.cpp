@@ -22,7 +22,7 @@ std::optional<SoundOutput> chosen;
 struct Recording {
     std::FILE *file = nullptr;
     uint32_t frames = 0;
-    double rest = 0; // frames that are due, below one
+    double rest = 0; // the part of a frame that is still due
 } recording;
 
 } // namespace

@@ -10,7 +10,7 @@ namespace {
 
 std::FILE *open_packed(const OggSound &sound) {
     if (!sound.path.empty()) return std::fopen(sound.path.c_str(), "rbe");
-    // The function promises not to write when the file is opened for reading.
+    // fmemopen() doesn't write to a file that is opened for reading.
     return sound.bytes.empty() ? nullptr
                                : fmemopen(const_cast<uint8_t *>(sound.bytes.data()), sound.bytes.size(), "rb");
 }
@@ -46,7 +46,7 @@ public:
 };
 
 constexpr uint32_t AHEAD = 32768; // frames
-constexpr uint32_t ENOUGH = 2048; // to begin with
+constexpr uint32_t ENOUGH = 2048; // frames, for a sound to begin
 
 } // namespace
 
@@ -67,7 +67,7 @@ public:
     OggUnpacker(std::shared_ptr<const OggSound> sound, int64_t from, bool loops)
         : sound(std::move(sound)), from(from), loops(loops) {}
 
-    // Unpacks some thousand frames. False when there is no room for more or nothing more to come.
+    // Unpacks a few thousand frames. False when there is no room or nothing more to come.
     bool step() {
         if (done || ring.room() < 4096) return false;
         if (!file) {
@@ -118,7 +118,7 @@ public:
         const bool done = unpacker->done.load(std::memory_order_acquire);
         const int there = int(unpacker->ring.available());
         if (done) count = std::min(count, there);
-        feed.read(unpacker->ring, left, channels == 2 ? right : nullptr, count); // too busy a machine gives holes
+        feed.read(unpacker->ring, left, channels == 2 ? right : nullptr, count); // gaps if the machine is too busy
         return count;
     }
 };

@@ -10,8 +10,8 @@
 namespace engine {
 
 struct OggSound {               // packed
-    std::string path;           // of its file, from which it is played
-    std::vector<uint8_t> bytes; // without one: the file itself
+    std::string path;           // of the file that it is played from
+    std::vector<uint8_t> bytes; // without a path: the file's contents
     int channels = 0;
     int rate = 0;
     int64_t frames = 0;
@@ -23,7 +23,7 @@ std::shared_ptr<const OggSound> read_ogg(std::vector<uint8_t> bytes);
 
 class OggUnpacker;
 
-// Unpacks what plays about half a second ahead, so that neither the frame nor the mixer ever waits for it.
+// Unpacks playing sounds a little ahead, so that neither the frame nor the mixer ever waits for them.
 class UnpackAhead {
     std::mutex guard;
     std::condition_variable wake;
@@ -39,7 +39,7 @@ public:
     ~UnpackAhead();
 
     std::unique_ptr<Source> play(std::shared_ptr<const OggSound> sound, int64_t from, bool loops);
-    void catch_up(); // without a thread: by hand, before each block
+    void catch_up(); // without a thread: to be called before each block
 };
 
 } // namespace engine

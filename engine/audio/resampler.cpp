@@ -8,8 +8,8 @@ namespace engine {
 
 namespace {
 
-// Windowed sines, 32 taps wide at speeds up to 1. Faster reading needs a lower cutoff, else high tones come back as low
-// ones; so there is a wider kernel for every sixth of an octave up to speed 4. Beyond that nothing in the game plays.
+// Windowed sines, 32 taps wide at speeds up to 1. Faster reading needs a lower cutoff, or high tones come back as low
+// ones; so there is a wider kernel for every sixth of an octave up to speed 4. Nothing in the game plays faster.
 constexpr int TAPS = 32, PHASES = 128, PER_OCTAVE = 6, KERNELS = 2 * PER_OCTAVE + 1;
 
 struct Kernel {
@@ -27,7 +27,7 @@ double bessel(double x) {
 
 constexpr int WINDOW = 1024;
 
-std::array<double, WINDOW + 2> make_window() { // Kaiser's, from the middle to the edge
+std::array<double, WINDOW + 2> make_window() { // a Kaiser window, from the middle to the edge
     constexpr double SHAPE = 6;
     std::array<double, WINDOW + 2> window = {};
     for (int i = 0; i <= WINDOW; i++)
@@ -103,7 +103,7 @@ int Resampler::read(Source &source, float *left, float *right, int count, double
     const double fastest = std::max(from, to);
     const Kernel &kernel = kernel_for(fastest);
     const int half = kernel.taps / 2, quads = kernel.taps / 4;
-    const int most = std::max(1, int((ROOM - 2 * HISTORY - 2) / fastest)); // frames for which the source fits in
+    const int most = std::max(1, int((ROOM - 2 * HISTORY - 2) / fastest)); // frames whose source fits into the buffer
     const bool stereo = source.channels == 2;
 
     uint64_t speed = uint64_t(from * ONE);

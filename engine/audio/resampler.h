@@ -6,13 +6,13 @@ namespace engine {
 
 // Reads a source at any speed, which may glide.
 class Resampler {
-    static constexpr int HISTORY = 72; // frames before the position that the widest kernel looks at
+    static constexpr int HISTORY = 72; // frames that the widest kernel reads before the position
     static constexpr int ROOM = 1536;
 
     float frames[2][ROOM] = {};
     int filled = HISTORY;
     int at = HISTORY;      // next frame to be heard
-    uint32_t fraction = 0; // of a frame beyond it
+    uint32_t fraction = 0; // the part of a frame beyond `at`
     int end = -1;          // index behind the last frame, once it is known
 
     void fill(Source &source, int until);
@@ -21,8 +21,8 @@ class Resampler {
 public:
     static void prepare(); // computes the tables
 
-    // The speed goes from `from` to `to` (source frames a frame). Writes `count` frames, fewer at the end of the sound;
-    // with `heard` off it only moves on.
+    // The speed goes from `from` to `to` (source frames a frame). Writes `count` frames, fewer at the end of the sound,
+    // and returns how many. With `heard` off it only moves on.
     int read(Source &source, float *left, float *right, int count, double from, double to, bool heard);
 };
 

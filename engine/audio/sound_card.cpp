@@ -14,11 +14,11 @@ namespace {
 using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-constexpr int PIECE = 512; // frames that the card asks for; two are on their way: 21 ms
+constexpr int PIECE = 512; // frames that the card asks for; two pieces are under way, 21 ms
 
 int64_t now_ns() { return Clock::now().time_since_epoch() / 1ns; }
 
-// The system's sound library writes to the terminal where there is no card. That is no fault.
+// The system's sound library complains on the terminal when there is no card, which is no fault.
 void say_nothing(const char *, int, const char *, int, const char *, ...) {}
 void silence_sound_library() {
     using Handler = void (*)(const char *, int, const char *, int, const char *, ...);
@@ -61,7 +61,7 @@ void Microphone::hear(const float *samples, int count) {
 
 namespace {
 
-// Input and output run on clocks of their own: a little is kept in store, and thrown away when it grows too much.
+// Input and output have separate clocks, so a few frames are kept in store. If the store grows too large, it is cut.
 class MicrophoneSource final : public Source {
     static constexpr uint32_t STORE = 1024, MOST = 4096; // frames
     std::shared_ptr<Microphone> microphone;
@@ -118,8 +118,8 @@ SoundCard::~SoundCard() {
 
 void SoundCard::keep_time() {
     constexpr auto TURN = 10ms;
-    constexpr int64_t STUCK = 250'000'000; // ns without a question from the card
-    const int most = int(mixer.mix_rate);  // who was asleep for long needn't make up for more than a second
+    constexpr int64_t STUCK = 250'000'000; // ns without a request from the card
+    const int most = int(mixer.mix_rate);  // after a long sleep, only a second is made up for
     Clock::time_point start = Clock::now();
     int64_t mixed = 0; // frames since then
     std::unique_lock lock(guard);
@@ -158,7 +158,7 @@ void SoundCard::open_output() {
     wish.samples = PIECE;
     wish.callback = ask;
     wish.userdata = this;
-    output = SDL_OpenAudioDevice(nullptr, 0, &wish, nullptr, 0); // converted where the card wants another form
+    output = SDL_OpenAudioDevice(nullptr, 0, &wish, nullptr, 0); // converted if the card wants another format
     if (output) SDL_PauseAudioDevice(output, 0);
 }
 
@@ -189,7 +189,7 @@ void SoundCard::keep_devices() {
     };
     std::unique_lock lock(guard);
     while (!ending) {
-        // A pulled plug, a new headset or a sound server that is back is noticed within a second. Without a sound
+        // Notices within a second if a plug is pulled, a headset is new or a sound server is back. Without a sound
         // system there is nothing to notice.
         const auto called = [this] { return ending || microphone_changed; };
         if (available)
@@ -210,7 +210,7 @@ void SoundCard::keep_devices() {
     close(input);
     close(output);
     if (available) SDL_QuitSubSystem(SDL_INIT_AUDIO);
-    SDL_TLSCleanup(); // what it keeps for this thread
+    SDL_TLSCleanup(); // frees what SDL keeps for this thread
 }
 
 } // namespace engine

@@ -8,13 +8,13 @@
 
 namespace engine {
 
-// Who listens to the microphone.
+// Passes the microphone's sound to all its listeners.
 class Microphone {
     mutable std::mutex guard;
     std::vector<std::shared_ptr<FrameRing>> listeners;
 
 public:
-    std::function<void()> on_change; // somebody began or ceased to listen
+    std::function<void()> on_change; // called when somebody begins or stops listening
     std::shared_ptr<FrameRing> listen();
     void leave(const std::shared_ptr<FrameRing> &ring);
     bool is_wanted() const;
@@ -23,8 +23,8 @@ public:
 
 std::unique_ptr<Source> play_microphone(std::shared_ptr<Microphone> microphone, double mix_rate);
 
-// Drives the mixer: the sound card asks it for frames; without a card, or while that one is stuck, a clock does. Cards
-// are opened and closed on a thread of their own, since that can take long.
+// Drives the mixer: the sound card asks it for frames; without a card, or while the card is stuck, a clock does. Cards
+// are opened and closed on a separate thread, since that can take long.
 class SoundCard {
     Mixer &mixer;
     const std::shared_ptr<Microphone> microphone;

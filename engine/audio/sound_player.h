@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// What both kinds of player nodes are made of. Costs something only while it sounds.
+// What both kinds of player nodes have in common. Costs nothing while it is silent.
 class SoundPlayer {
 public:
     godot::Ref<godot::AudioStream> stream;
@@ -24,7 +24,7 @@ public:
     void play(double from);
     void stop();
     bool is_playing() const { return playback.is_valid() && playback->_is_sounding(); }
-    bool update(); // hands the mixer what the node says now; false once it is over
+    bool update(); // passes the node's settings to the mixer; false once the sound is over
 
 protected:
     godot::Node *const node;

@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// Where a voice gets its frames from. Read by the mixer, which must never wait; made and destroyed elsewhere.
+// Where a voice gets its frames from. Read by the mixer, which must never wait; created and destroyed elsewhere.
 class Source {
 public:
     const int channels; // 1: only `left` is written
@@ -12,11 +12,11 @@ public:
 
     Source(int channels, double rate) : channels(channels), rate(rate) {}
     virtual ~Source() = default;
-    virtual bool is_ready() { return true; }                    // until then the voice waits with its first frame
+    virtual bool is_ready() { return true; }                    // the voice doesn't begin before
     virtual int read(float *left, float *right, int count) = 0; // fewer frames than asked for: the end
 };
 
-// Where a stream tears off or sets in again, the step fades away within a few milliseconds.
+// Where a stream breaks off or resumes, smooths the jump over a few milliseconds.
 class Seam {
     float last = 0, offset = 0;
 
@@ -32,7 +32,7 @@ public:
     }
 };
 
-// Takes live frames from a ring. When it runs dry, silence follows, without an end.
+// Takes live frames from a ring. When the ring runs dry, silence follows, but the sound doesn't end.
 class LiveFeed {
     Seam seams[2];
     bool dry;

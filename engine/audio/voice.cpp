@@ -27,7 +27,7 @@ void Voice::turn_treble(float *left_samples, float *right_samples, int count, fl
         const double warped = std::tan(std::numbers::pi * std::min(double(hz), mix_rate * HIGHEST_SPLIT) / mix_rate);
         bass_share = float(warped / (1 + warped));
     }
-    if (level_treble.now == 1 && count > 0) { // it has rested
+    if (level_treble.now == 1 && count > 0) { // the filter wasn't in use
         bass[0] = left_samples[0];
         bass[1] = right_samples ? right_samples[0] : 0;
     }
@@ -66,7 +66,7 @@ bool Voice::mix(float *to_left, float *to_right, int count, double mix_rate, boo
         level_left.jump(new_left);
         level_right.jump(new_right);
     }
-    if (halt) { // fades out and rests where it then is
+    if (halt) { // fades out and stays at that position
         count = std::min(count, std::max(level_left.left, level_right.left));
         if (count == 0) return !stopped.load(std::memory_order_relaxed);
     }

@@ -4,12 +4,12 @@
 
 namespace engine {
 
-// One sounding of a stream in the mixer.
+// One playback of a stream in the mixer.
 class Voice {
 public:
     // Written by the main thread at any time, heard from the next block on.
     std::atomic<float> left{1}, right{1}; // levels
-    std::atomic<float> treble{1};         // level of what lies above `treble_hz`, beside the rest
+    std::atomic<float> treble{1};         // level of what lies above `treble_hz`, relative to the rest
     std::atomic<float> treble_hz{5000};
     std::atomic<float> pitch{1};
     std::atomic<int> bus{0};
@@ -20,7 +20,7 @@ public:
     std::atomic<bool> finished{false}; // the last frame has been mixed
     std::atomic<bool> released{false}; // the mixer won't touch it again
 
-    // `cut_in`: it starts somewhere in the middle and so has to fade in.
+    // `cut_in`: the sound starts somewhere in the middle, and so has to fade in.
     Voice(std::unique_ptr<Source> source, bool cut_in) : source(std::move(source)), cut_in(cut_in) {}
 
 private:
@@ -39,9 +39,9 @@ private:
 
     void begin(float new_left, float new_right, float new_treble, double new_speed);
     void turn_treble(float *left_samples, float *right_samples, int count, float level,
-                     double mix_rate); // mono: no right
+                     double mix_rate); // mono: `right_samples` is null
     void dull(float *samples, int side, int count, Ramp level);
-    // Adds up to BLOCK frames; with `heard` off it only moves on. False once it is over.
+    // Adds at most BLOCK frames; with `heard` off it only moves on. False once the sound is over.
     bool mix(float *to_left, float *to_right, int count, double mix_rate, bool heard);
 };
 

@@ -71,7 +71,7 @@ void read_samples(const uint8_t *from, size_t count, const Format &format, WavSo
     }
 }
 
-// The first loop of the sampler's marks, if it runs forward. They name the last frame, which still belongs to it.
+// Reads the first loop of the sampler's marks, if it runs forward. The marks name the last frame that belongs to it.
 void read_loop(const Chunk &chunk, WavSound &sound) {
     if (chunk.size < 36 + 24 || number<uint32_t>(chunk.data + 28) == 0) return;
     const uint8_t *loop = chunk.data + 36;
@@ -156,7 +156,7 @@ std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size, bool
     return sound;
 }
 
-// The file is mapped, not read: only the pages that are looked at cost anything.
+// The file is mapped, not read: only the pages that are needed cost anything.
 static std::shared_ptr<const WavSound> read_wav_file(const std::string &path, bool with_samples) {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return nullptr;

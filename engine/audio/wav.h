@@ -12,7 +12,7 @@ struct WavSound {
     int rate = 44100;
     int64_t frames = 0;
     std::vector<int16_t> narrow;          // up to 16 bits a sample
-    std::vector<float> wide;              // else
+    std::vector<float> wide;              // more than 16 bits a sample
     bool loops = false;                   // forward, as the file says
     int64_t loop_begin = 0, loop_end = 0; // frames, the end exclusive
 };
@@ -20,7 +20,7 @@ struct WavSound {
 // Null when damaged or of another kind.
 std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size, bool with_samples = true);
 
-// A sound that stays in its file until it is first played: a session hears few of the many that the game has.
+// A sound that stays in its file until it is first played: a session plays only a few of the game's many sounds.
 struct WavFile {
     std::shared_ptr<const WavSound> sound; // without samples while there is a path
     std::string path;
@@ -30,11 +30,11 @@ struct WavFile {
 std::shared_ptr<WavFile> open_wav(const std::string &path); // null as above
 
 struct Loop {
-    int64_t begin = 0, end = 0; // frames; none when the end isn't behind the begin
+    int64_t begin = 0, end = 0; // frames; no loop unless `end` lies after `begin`
 };
 std::unique_ptr<Source> play_wav(std::shared_ptr<const WavSound> sound, double rate, int64_t from, Loop loop);
 
-// 16 bits a sample, stereo. The header of so many frames.
+// The header for this many frames, in stereo with 16 bits a sample.
 std::vector<uint8_t> wav_header(uint32_t frames, int rate);
 
 } // namespace engine
