@@ -49,7 +49,7 @@ void IP::_bind_methods() { ClassDB::bind_method(D_METHOD("get_local_addresses"),
 
 IP *IP::get_singleton() { return engine::Service<IP>::get(); }
 
-// The address from which this machine would speak to another network; "" when there is no way to one. Nothing is sent.
+// The address that this machine would use to reach another network; "" when there is no route. Nothing is sent.
 static String way_out() {
     sockaddr_in address{};
     address.sin_family = AF_INET;

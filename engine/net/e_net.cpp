@@ -13,23 +13,23 @@ namespace godot {
 
 namespace {
 
-// The first channel is the layer's own; the game's follow. On it travels only the farewell of a peer that closes.
-// ENet's own notice would wipe what has arrived before it and wasn't read yet.
+// The first channel is reserved; the game's channels follow. It only carries the farewell of a peer that closes:
+// ENet's own notice would wipe messages that have arrived before it and aren't read yet.
 constexpr int GAME_CHANNEL = 1;
 constexpr uint8_t FAREWELL = 'F';
 constexpr int FAREWELLS = 3; // one may get lost
 
-// Whom the host has told nothing may be anybody, and whom he has told two things may have been asked who he is, and
-// refused. A long message costs time to read, and theirs needn't be read.
+// A peer may be anybody until the host has sent it more than two messages: the first may ask who it is, the second
+// refuse it. Long messages take time to read, so the host ignores those of strangers.
 constexpr int TOLD_TO_STRANGERS = 2;
 constexpr size_t LONGEST_OF_STRANGERS = 4096;
-// A request to connect takes a place for half a minute, also when its sender never says another word.
+// A request to connect takes up a place for half a minute, even if its sender never sends anything else.
 constexpr int PLACES_AN_ADDRESS = 16;
 
 constexpr int DATAGRAMS_A_POLL = 20000; // a flood must not hold up the frame for ever
-constexpr uint32_t FETCHING_MS = 50;    // nor must a peer who writes as fast as the game can read
-constexpr int FAILURES_A_POLL = 256;    // sends to a network that is gone; each ends one round of the host's service
-constexpr uint32_t LEAVING_MS = 5000;   // for a peer that doesn't answer its dismissal
+constexpr uint32_t FETCHING_MS = 50;    // nor must a peer that sends as fast as the game can read
+constexpr int FAILURES_A_POLL = 256;    // of sending, as when the network is gone; each ends one enet_host_service()
+constexpr uint32_t LEAVING_MS = 5000;   // for a peer that doesn't confirm its disconnection
 
 uint32_t now_ms() {
     return uint32_t(
@@ -37,10 +37,10 @@ uint32_t now_ms() {
             .count());
 }
 
-// ENet reads the time of day. Setting that during play must not end links.
+// ENet goes by the time of day, but setting the clock during play must not end links.
 void keep_time() { enet_time_set(now_ms()); }
 
-// Frames come unevenly, and ENet would take that for a crowded network and drop packets.
+// Frames come at uneven intervals. ENet would take that for a crowded network and drop packets.
 void stop_throttling(ENetPeer *peer) { peer->packetThrottleDeceleration = 0; }
 
 uint32_t number(int64_t value) { return uint32_t(CLAMP(value, int64_t(0), int64_t(UINT32_MAX))); }
@@ -90,7 +90,7 @@ bool ENetMultiplayerPeer::open_host(const void *address, int64_t peers, int64_t 
                                       channels > 0 ? size_t(channels) + GAME_CHANNEL : 0, number(in_bandwidth),
                                       number(out_bandwidth));
     if (!host) return false;
-    fcntl(host->socket, F_SETFD, FD_CLOEXEC); // a program that the game starts would keep the port taken
+    fcntl(host->socket, F_SETFD, FD_CLOEXEC); // or a program that the game starts would keep the port
     host->maximumPacketSize = engine::LARGEST_MESSAGE;
     host->maximumWaitingData = 2 * engine::LARGEST_MESSAGE;
     connection.instantiate();
@@ -122,7 +122,7 @@ Error ENetMultiplayerPeer::create_client(const String &address, int64_t port, in
     if (!open_host(local_port ? &own : nullptr, 1, channel_count, in_bandwidth, out_bandwidth)) return ERR_CANT_CREATE;
     is_server = false;
     unique_id = engine::between(uint32_t(engine::seed_from_system()), 2, INT32_MAX);
-    stop_throttling(&connection->host->peers[0]); // goes along with the request, so that the host begins like this
+    stop_throttling(&connection->host->peers[0]); // sent with the request, so that the host begins with it
     if (enet_host_connect(connection->host, &server, connection->host->channelLimit, uint32_t(unique_id))) return OK;
     destroy_host();
     return ERR_CANT_CREATE;
@@ -135,7 +135,7 @@ void ENetMultiplayerPeer::say_farewell() {
             ENetPacket *farewell = enet_packet_create(&FAREWELL, 1, ENET_PACKET_FLAG_UNSEQUENCED);
             if (enet_peer_send(link.peer->peer, 0, farewell) < 0) enet_packet_destroy(farewell);
         }
-        // A send that fails ends the flush before the next peer's turn.
+        // A send that fails ends the flush, so there is one flush for each peer.
         for (size_t round = 0; round <= links.size(); round++) enet_host_flush(connection->host);
     }
 }
@@ -206,10 +206,10 @@ void ENetMultiplayerPeer::disconnect_peer(int64_t id, bool force) {
     } else if (force) {
         enet_peer_disconnect_now(peer, 0);
     } else {
-        enet_peer_disconnect_later(peer, 0); // once it has what was sent before
+        enet_peer_disconnect_later(peer, 0); // once it has received everything sent before
         leaving.push_back({peer, now_ms()});
     }
-    unlink(id); // it has nothing more to say
+    unlink(id); // ignores whatever it still sends
     if (!force) dropped.push_back(id);
 }
 
@@ -228,11 +228,11 @@ bool ENetMultiplayerPeer::begin_link(_ENetPeer *peer, uint32_t id, _Event &event
     return true;
 }
 
-// The peer's place at the host is free already.
+// ENet has already freed the peer's place.
 bool ENetMultiplayerPeer::end_link(_ENetPeer *peer, _Event &event) {
     std::erase_if(leaving, [&](const Leaving &one) { return one.peer == peer; });
     const Link *link = find(peer);
-    if (!link && (is_server || !dropped.empty())) return false; // refused, or told by disconnect_peer()
+    if (!link && (is_server || !dropped.empty())) return false; // refused, or reported after disconnect_peer()
     event = {link ? _Event::DISCONNECTED : _Event::FAILED, link ? link->id : 1, nullptr, 0};
     unlink(event.peer);
     if (!is_server) destroy_host();

@@ -71,7 +71,7 @@ HTTPClient::Status HTTPRequest::get_http_client_status() const {
 }
 
 void HTTPRequest::finish() {
-    const std::shared_ptr<engine::Transfer> done = std::exchange(transfer, nullptr); // free for the next from here on
+    const std::shared_ptr<engine::Transfer> done = std::exchange(transfer, nullptr); // free for the next request now
     for (const Node *node = this; node; node = node->get_parent())
         if (node->is_queued_for_deletion()) return;
     PackedStringArray headers;

@@ -17,7 +17,7 @@ Ref<MultiplayerAPI> &default_api() {
     return api;
 }
 
-// The way from `root` down to the node. False when it isn't below.
+// Appends the path from `root` down to the node. False when the node isn't below it.
 bool append_path(std::string &path, const Node *node, const Node *root) {
     if (!node) return false;
     if (node == root) return true;
@@ -27,7 +27,7 @@ bool append_path(std::string &path, const Node *node, const Node *root) {
     return true;
 }
 
-// Down only, and by plain names: a stranger's path can't climb.
+// Only goes down, and by plain names: a stranger's path can't lead out of `root`.
 Node *find_below(Node *root, std::string_view path) {
     Node *node = root;
     while (node && !path.empty()) {
@@ -39,7 +39,7 @@ Node *find_below(Node *root, std::string_view path) {
     return node == root ? nullptr : node;
 }
 
-// What a call by name would turn into the parameter's type without a loss of meaning.
+// Whether a call by name would convert the value to the parameter's type without losing its meaning.
 bool fits(Variant::Type given, Variant::Type wanted) {
     auto is_number = [](Variant::Type type) {
         return type == Variant::BOOL || type == Variant::INT || type == Variant::FLOAT;
@@ -110,10 +110,10 @@ int64_t MultiplayerAPI::get_unique_id() const { return peer.is_valid() ? peer->g
 PackedInt32Array MultiplayerAPI::get_peers() const { return peer.is_valid() ? peer->_get_peers() : PackedInt32Array(); }
 
 Error MultiplayerAPI::poll() {
-    const Ref<MultiplayerPeer> current = peer; // handlers may let go of it
+    const Ref<MultiplayerPeer> current = peer; // handlers may replace it
     if (current.is_null() || !current->_is_open()) return OK;
     const uint32_t opening = current->_get_opening();
-    // A handler that closes, replaces or reopens the peer has done with everything that arrived for the old link.
+    // Once a handler closes, replaces or reopens the peer, everything that arrived for the old link is ignored.
     auto goes_on = [&] { return peer == current && current->_get_opening() == opening; };
     const bool is_client = current->get_unique_id() != 1;
     auto tell = [&](const StringName &signal, const auto &...arguments) {
@@ -154,7 +154,7 @@ Error MultiplayerAPI::_call(int64_t id, const Node *node, const StringName &meth
     return peer->_send(id, config.get("channel", 0), MultiplayerPeer::TransferMode(mode), bytes.data(), bytes.size());
 }
 
-// Everything here may come from a stranger; what doesn't fit is dropped without a word.
+// Everything here may come from a stranger; whatever doesn't fit is dropped silently.
 void MultiplayerAPI::run_call(int64_t from, const uint8_t *data, size_t size) {
     engine::RemoteCall call;
     if (!call.read(data, size)) return;

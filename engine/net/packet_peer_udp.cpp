@@ -41,7 +41,7 @@ PacketPeerUDP::~PacketPeerUDP() { close(); }
 
 bool PacketPeerUDP::open() {
     if (socket >= 0) return true;
-    // Closed in programs that the game starts: they would keep the port taken.
+    // Closed in programs that the game starts, or they would keep the port.
     socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (socket >= 0) set_broadcast_enabled(broadcast);
     return socket >= 0;
@@ -97,7 +97,7 @@ void PacketPeerUDP::receive() {
         sockaddr_in from{};
         socklen_t from_size = sizeof from;
         const ssize_t size = recvfrom(socket, bytes, sizeof bytes, 0, reinterpret_cast<sockaddr *>(&from), &from_size);
-        if (size < 0) return; // nothing there; an error concerns a single packet and is gone with this call
+        if (size < 0) return; // nothing there, or an error, which concerns a single packet and is over with this call
         Packet &packet = packets.emplace_back();
         packet.data.resize(size);
         if (size) std::memcpy(packet.data.ptrw(), bytes, size_t(size));

@@ -15,7 +15,7 @@ struct Head {
     uint8_t method_bytes;
     uint8_t argument_count;
 };
-static_assert(sizeof(Head) == 4); // arguments begin at a step of four
+static_assert(sizeof(Head) == 4); // arguments begin at a multiple of four bytes
 
 constexpr size_t padded(size_t size) { return (size + 3) & ~size_t(3); }
 

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// A remote call as bytes: how long path and name are and how many arguments follow, then these. Builds of different
-// age understand each other as far as their nodes and methods have the same names.
+// A remote call as bytes: the lengths of path and name, the number of arguments, then all of these. Different versions
+// of the game understand each other as long as their nodes and methods have the same names.
 
 namespace engine {
 
@@ -15,19 +15,19 @@ constexpr size_t LARGEST_MESSAGE = 8 << 20; // bytes
 constexpr int DEEPEST_ARGUMENT = 32;
 
 struct RemoteCall {
-    std::string_view path, method; // UTF-8; good as long as the bytes
+    std::string_view path, method; // UTF-8; valid as long as the bytes exist
     int argument_count = 0;
 
 private:
     const uint8_t *at = nullptr, *end = nullptr;
 
 public:
-    // False when the bytes are no call. Arguments are read apart: a refused call costs next to nothing.
+    // False when the bytes are no call. Arguments are read separately, so a refused call costs next to nothing.
     bool read(const uint8_t *data, size_t size);
     bool read_arguments(std::vector<godot::Variant> &arguments);
 };
 
-// False when something can't travel or is too long.
+// False when a value can't be sent or is too long.
 bool write_call(std::string &bytes, std::string_view path, std::string_view method,
                 const godot::Variant *const *arguments, int count);
 

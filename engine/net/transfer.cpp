@@ -42,7 +42,7 @@ int result_of(CURLcode code) {
     }
 }
 
-// A transfer as the thread holds it.
+// The thread's data for one transfer.
 struct Running {
     std::shared_ptr<Transfer> transfer;
     CURL *easy = nullptr;
@@ -68,7 +68,7 @@ size_t take_header(char *data, size_t, size_t size, void *user) {
     std::string line(data, size);
     while (!line.empty() && (line.back() == '\n' || line.back() == '\r')) line.pop_back();
     if (line.starts_with("HTTP/"))
-        transfer.answer_headers.clear(); // what came before was a redirect or only preliminary
+        transfer.answer_headers.clear(); // those before belonged to a redirect or a preliminary answer
     else if (!line.empty())
         transfer.answer_headers.push_back(std::move(line));
     return size;
@@ -83,7 +83,7 @@ size_t take_body(char *data, size_t, size_t size, void *user) {
     return size;
 }
 
-// Before each request, also those of redirects: from https there is no way back to http.
+// Called before each request, also after a redirect, which must not lead from https back to http.
 int check_request(void *user, char *, char *, int, int) {
     auto *running = static_cast<Running *>(user);
     const char *scheme = nullptr;
@@ -105,8 +105,8 @@ bool set_up(Running &running) {
         has_type |= curl_strnequal(header.c_str(), "Content-Type:", 13);
     }
     if (transfer.post) {
-        if (!has_type) running.add_header("Content-Type:"); // none, instead of that of a web form
-        running.add_header("Expect:");                      // the body goes at once, without asking for leave
+        if (!has_type) running.add_header("Content-Type:"); // none, instead of a web form's
+        running.add_header("Expect:");                      // sends the body at once, without asking first
         curl_easy_setopt(easy, CURLOPT_POST, 1L);
         curl_easy_setopt(easy, CURLOPT_POSTFIELDS, transfer.body.c_str());
         curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(transfer.body.size()));
@@ -120,7 +120,7 @@ bool set_up(Running &running) {
     curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1)); // header names stay as they were written
     curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(easy, CURLOPT_MAXREDIRS, MOST_REDIRECTS);
-    curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, ""); // all that can be unpacked here
+    curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, ""); // every compression that can be unpacked here
     curl_easy_setopt(easy, CURLOPT_PROXY, "");           // none from the environment
     curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L); // never waits for a name lookup that hangs
@@ -145,8 +145,8 @@ class TransferThread {
     std::mutex mutex;
     std::vector<std::shared_ptr<Transfer>> fresh;
     bool ending = false;
-    std::vector<std::unique_ptr<Running>> running; // the thread's own
-    std::thread thread{[this] { run(); }};         // last: all else stands when it begins
+    std::vector<std::unique_ptr<Running>> running; // for the thread only
+    std::thread thread{[this] { run(); }};         // last: the thread needs everything above
 
     void finish(Running &one, CURLcode code) {
         Transfer &transfer = *one.transfer;
@@ -193,7 +193,7 @@ class TransferThread {
             curl_multi_perform(multi, &busy);
             while (const CURLMsg *message = curl_multi_info_read(multi, &left)) {
                 if (message->msg != CURLMSG_DONE) continue;
-                const CURLcode code = message->data.result; // gone with the handle
+                const CURLcode code = message->data.result; // freed with the handle
                 Running *one = nullptr;
                 curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &one);
                 finish(*one, code);

@@ -7,24 +7,24 @@
 #include <string>
 #include <vector>
 
-// HTTP requests, all on one thread of their own. Only plain data passes between it and the game.
+// HTTP requests, all on one separate thread. Only plain data passes between it and the game.
 
 namespace engine {
 
 struct Transfer {
-    // what is asked
+    // the request
     std::string url, body, agent;
     std::vector<std::string> headers;
     bool post = false;
     size_t longest_answer = SIZE_MAX;                            // bytes, unpacked
     int64_t timeout_ms = 0;                                      // 0: none
-    std::function<void(const std::shared_ptr<Transfer> &)> done; // on the main thread, unless dropped before
+    std::function<void(const std::shared_ptr<Transfer> &)> done; // called on the main thread, unless dropped before
 
-    // how it goes
+    // its progress
     std::atomic<int> status = 0; // HTTPClient::Status
     std::atomic<bool> dropped = false;
 
-    // what came back; the main thread reads it in `done`
+    // the answer; the main thread reads it in `done`
     int result = 0; // HTTPRequest::Result
     int code = 0;
     std::vector<std::string> answer_headers;
