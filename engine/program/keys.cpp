@@ -15,7 +15,7 @@ struct Named {
     SDL_Keycode keycode;
 };
 
-// Those that are no character.
+// The keys that aren't characters.
 constexpr Named KEYS[] = {
     {KEY_ESCAPE, "Escape", SDL_SCANCODE_ESCAPE, SDLK_ESCAPE},
     {KEY_TAB, "Tab", SDL_SCANCODE_TAB, SDLK_TAB},

@@ -7,8 +7,8 @@
 
 namespace engine {
 
-// Stands in for the plugin that phones have: hotspots, reading and drawing QR codes, reminders. It writes down what is
-// asked of it and answers requests after half a second.
+// Stands in for the plugin that phones have: hotspots, reading and drawing QR codes, reminders. It records all calls
+// and answers requests after half a second.
 class PhonePlugin : public godot::Object {
     GDCLASS(PhonePlugin, godot::Object)
 
@@ -35,7 +35,7 @@ protected:
 
 public:
     godot::Array calls;    // [method, arguments …]
-    godot::String failure; // the reason that requests fail with; "": they succeed
+    godot::String failure; // the reason for which requests fail; "": they succeed
 
     // The game finds it from now on. The caller deletes it.
     static PhonePlugin *install();

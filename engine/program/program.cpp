@@ -50,13 +50,13 @@ void ask_for_end(int signal) {
 
 void catch_signals() {
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, ask_for_end);
-    // A terminal that is closed may hang up twice, so this one is never "at once". Under nohup it stays ignored.
+    // A closing terminal may send this one twice, so it never ends the program at once. Under nohup it stays ignored.
     if (std::signal(SIGHUP, [](int) { end_asked = 1; }) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
-    // Output that nobody reads any more is a failed write, not the end. SIG_IGN would pass on to programs we start.
+    // If nobody reads our output any more, only the write fails. Programs that we start would inherit SIG_IGN.
     std::signal(SIGPIPE, [](int) {});
 }
 
-// The project's; it may have none.
+// Loads the project's libraries; it may have none.
 bool load_libraries() {
     for (const String &name : DirAccess::get_files_at("res://"))
         if (name.ends_with(".gdextension") && load_extension("res://" + name) != OK) return false;
@@ -119,11 +119,11 @@ void Program::set_up_root() const {
     input_state().emulate_mouse_from_touch = setting("input_devices/pointing/emulate_mouse_from_touch", true);
 }
 
-// All are made and added before the first gets ready.
+// All scenes are created and added before the first becomes ready.
 bool Program::add_scenes() const {
     for (const auto &[name, value] : settings_below("autoload/")) {
         Node *singleton = instantiate_scene(String(value).trim_prefix("*"));
-        if (!singleton) continue; // it has said why
+        if (!singleton) continue; // an error line says why
         singleton->set_name(name);
         tree->get_root()->add_child(singleton);
     }
@@ -147,8 +147,8 @@ void Program::take_pictures(int64_t frame) {
     }
 }
 
-// The screen paces the frames. Where there is none, where the window is hidden and where the driver doesn't wait, the
-// program must not spin.
+// The screen paces the frames. Without a screen, with a hidden window or a driver that doesn't wait, this keeps the
+// program from spinning.
 void Program::wait_for_next(Clock::time_point frame_start) const {
     if (options.fixed_fps && !display) return;
     double shortest = 1.0 / 60;
@@ -169,13 +169,13 @@ double busy_ms() {
 }
 
 void Program::play() {
-    double busy_before = 0; // so the first frame counts the whole start, too
+    double busy_before = 0; // 0: the first frame includes the whole start
     Clock::time_point last = Clock::now();
     for (int64_t frame = 1;; frame++) {
         const Clock::time_point now = Clock::now();
         const double passed = std::chrono::duration<double>(now - last).count();
         const double seconds = options.fixed_fps ? 1.0 / options.fixed_fps : passed;
-        // The clocks keep up with frames that nobody waits for; within a frame they run as ever, for the budgets.
+        // The clocks keep up with frames of a fixed length. Within a frame they run as usual, for the time budgets.
         if (options.fixed_fps && frame > 1) skip_time(seconds - passed);
         last = now;
         if (events) events->deliver();
@@ -245,7 +245,7 @@ int Program::run() {
     return exit_code;
 }
 
-// An installed game has its project beside the program. Empty for any other.
+// An installed game has its project beside the program. Empty if it isn't installed.
 std::filesystem::path installed_project() {
     std::error_code ignored;
     const auto folder = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path() / "project";
@@ -266,7 +266,7 @@ int run_program(const ProgramOptions &options) {
     core.project = std::filesystem::absolute(project).lexically_normal().string();
     core.exported = (options.release || !installed.empty()) && !options.as_debug;
     core.crash_handler = true;
-    core.log_file = !options.library; // the game's own logs stay as they are
+    core.log_file = !options.library; // tools leave the game's logs alone
     const Error error = start_core(core);
     int exit_code = 1;
     if (error == OK) {

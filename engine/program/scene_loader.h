@@ -11,7 +11,7 @@ namespace engine {
 // The nodes of a .tscn file, outside the tree. Null with an error line when the file or its root's class is missing.
 godot::Node *instantiate_scene(const godot::String &path);
 
-// A value as scene and resource files have it: references become the resources they mean.
+// Replaces the references in a value from a scene or resource file with the resources that they name.
 godot::Variant resolve_references(const godot::Variant &value);
 
 } // namespace engine

@@ -51,7 +51,7 @@ void send_key(Key code, int64_t unicode, bool pressed) {
 
 } // namespace
 
-// Each of the readers takes the words behind its action's name. False: they are not as its usage says.
+// Each reader takes the words after its action's name. False: they don't match its usage.
 struct ScriptedInput::Line {
     std::istringstream words;
     std::vector<Action> &actions;

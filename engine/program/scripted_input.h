@@ -13,7 +13,7 @@ class SceneTree;
 
 namespace engine {
 
-// Input from a file, for tests and pictures: what a hand would do, at given frames.
+// Input from a file, for tests and pictures: presses, drags and keys at given frames.
 class ScriptedInput {
     struct Action {
         enum Kind { PRESS, RELEASE, FINGER, MOVE, DRAG, WHEEL, KEY, TEXT, CLOSE } kind;

@@ -24,7 +24,7 @@ constexpr SDL_FingerID NO_FINGER = -1;
 
 void send(const Ref<InputEvent> &event) { Input::get_singleton()->parse_input_event(event); }
 
-// A key's event tells what was held at its moment; the present state may be that of a later event.
+// A key's event knows which modifiers were held at that moment; the present state may belong to a later event.
 void add_modifiers(InputEventWithModifiers &event, int held = SDL_GetModState()) {
     event.set_shift_pressed(held & KMOD_SHIFT);
     event.set_ctrl_pressed(held & KMOD_CTRL);
@@ -32,7 +32,7 @@ void add_modifiers(InputEventWithModifiers &event, int held = SDL_GetModState())
     event.set_meta_pressed(held & KMOD_GUI);
 }
 
-// The window library lets go of all keys before it tells that the window lost the focus. Nobody released them.
+// SDL reports all keys as released before it reports that the window lost the focus. Nobody has released them.
 bool is_losing_focus() {
     SDL_Event waiting[32];
     const int count = SDL_PeepEvents(waiting, int(std::size(waiting)), SDL_PEEKEVENT, SDL_WINDOWEVENT, SDL_WINDOWEVENT);
@@ -116,7 +116,7 @@ void SystemEvents::handle(const SDL_Event &event) {
             SDL_GameControllerClose(pad);
             return true;
         });
-        read_pads(); // lets go of the lost one's stick
+        read_pads(); // releases the stick of the lost pad
         break;
     default: break;
     }
@@ -154,7 +154,7 @@ void SystemEvents::handle_key(const SDL_KeyboardEvent &event) {
     key->set_pressed(event.type == SDL_KEYDOWN);
     key->set_echo(event.repeat);
     add_modifiers(*key.ptr(), event.keysym.mod);
-    // The text that a key gives follows it as an event of its own; here it comes with the key.
+    // The text of a key follows as a separate event. The game gets both as one.
     SDL_Event next;
     String text;
     if (key->is_pressed() && SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1 &&
@@ -244,7 +244,7 @@ void SystemEvents::handle_finger(const SDL_TouchFingerEvent &event) {
     send(touch);
 }
 
-// Cross and left stick of all pads: the strongest counts.
+// Directional pad and left stick of all pads: the strongest counts.
 void SystemEvents::read_pads() const {
     float ways[4] = {}; // left, right, up, down
     for (SDL_GameController *pad : pads) {

@@ -12,15 +12,15 @@ class SceneTree;
 
 namespace engine {
 
-// Brings the system's events to the game, each at once.
+// Passes the system's events on to the game.
 class SystemEvents {
     godot::SceneTree *tree;
-    SDL_Window *window;                // null: events only, as tests push them
+    SDL_Window *window;                // null in tests, which push their own events
     std::vector<SDL_FingerID> fingers; // by number; -1: free
     std::vector<SDL_GameController *> pads;
     int64_t held_buttons = 0; // MouseButtonMask
 
-    godot::Vector2 pixels(float x, float y) const; // of a place in window coordinates
+    godot::Vector2 pixels(float x, float y) const; // converts from window coordinates
     godot::Vector2 window_pixels() const;
     void handle(const SDL_Event &event);
     void handle_window(const SDL_WindowEvent &event);

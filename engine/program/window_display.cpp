@@ -22,13 +22,13 @@ namespace {
 constexpr Uint32 SYSTEMS = SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER;
 
 template <typename... Arguments> void set_x_handler(const char *setter, int (*handler)(Arguments...)) {
-    static void *library = dlopen("libX11.so.6", RTLD_NOW); // stays: the window library finds this same one
+    static void *library = dlopen("libX11.so.6", RTLD_NOW); // stays open: SDL uses the same one
     if (void *set = library ? dlsym(library, setter) : nullptr)
         reinterpret_cast<decltype(handler) (*)(decltype(handler))>(set)(handler);
 }
 
-// The display has gone, as it does at a log-out. The call that noticed it must not return, and no other may follow: all
-// that is left to do is what a closed window asks for.
+// The display is gone, as after a log-out. The call that noticed it must not return, and no other may follow, so this
+// does what is done when the window is closed, and ends the program.
 [[noreturn]] void end_without_display() {
     auto *tree = Object::cast_to<SceneTree>(monitors().main_loop);
     if (tree && tree->get_root()) tree->_request_close();
@@ -36,9 +36,9 @@ template <typename... Arguments> void set_x_handler(const char *setter, int (*ha
     std::_Exit(0);
 }
 
-// By itself the X library ends the program, and nothing would be saved, nor anybody told why: when the display has
-// gone, and at a request that fails, as one does where the graphics driver is missing. The call that made such a
-// request reports the failure well enough.
+// By default the X library ends the program when the display is gone or when a request fails, as one does without a
+// graphics driver. Nothing would be saved, and nobody told why. The call that made a failed request reports it well
+// enough.
 void handle_x_errors() {
     set_x_handler(
         "XSetErrorHandler", +[](void *, void *) { return 0; });
@@ -50,13 +50,13 @@ void handle_x_errors() {
 
 std::unique_ptr<WindowDisplay> WindowDisplay::open(const String &title, const Vector2i &pixels, const String &icon) {
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // the layer has its own imitation
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // the engine does this itself
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
     handle_x_errors();
     const bool started = SDL_Init(SYSTEMS) == 0;
-    // Without a display it falls back to drivers that show nothing.
+    // Without a display SDL falls back to drivers that show nothing.
     const std::string driver = started ? SDL_GetCurrentVideoDriver() : "";
     if (!started || ((driver == "offscreen" || driver == "dummy") && !SDL_getenv("SDL_VIDEODRIVER"))) {
         ERR_PRINT("There is no display to open a window on. --offscreen plays without one.");
@@ -71,9 +71,9 @@ std::unique_ptr<WindowDisplay> WindowDisplay::open(const String &title, const Ve
         ERR_PRINT(String("The window can't be opened: ") + SDL_GetError());
         return nullptr;
     }
-    if (!make_context_for_window(display->window)) return nullptr; // it has said why
+    if (!make_context_for_window(display->window)) return nullptr; // an error line says why
     set_vertical_sync(true);
-    SDL_StopTextInput(); // else an input method may take the keys one walks with
+    SDL_StopTextInput(); // or an input method may take the keys for walking
 
     Ref<Image> picture(memnew(Image));
     if (!icon.is_empty() && picture->load(icon) == OK) {
@@ -92,7 +92,7 @@ WindowDisplay::~WindowDisplay() {
     destroy_context();
     for (SDL_Cursor *pointer : pointers) SDL_FreeCursor(pointer);
     if (window) SDL_DestroyWindow(window);
-    SDL_QuitSubSystem(SYSTEMS); // the sound card is still at work
+    SDL_QuitSubSystem(SYSTEMS); // not all of SDL: the sound card is still in use
 }
 
 Vector2i WindowDisplay::pixel_size() const {

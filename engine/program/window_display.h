@@ -26,8 +26,8 @@ public:
 
     SDL_Window *get_window() const { return window; }
     Vector2i pixel_size() const;
-    bool is_shown() const; // not minimised or covered: then the screen paces the frames
-    void keep_mode();      // every frame: window managers answer late, or miss the first of two wishes
+    bool is_shown() const; // neither minimised nor hidden: then the screen paces the frames
+    void keep_mode();      // every frame: window managers respond late, or miss the first of two requests
 
     String name() const override { return SDL_GetCurrentVideoDriver(); }
     bool has_feature(Server::Feature feature) const override;
