@@ -18,7 +18,7 @@ void ConveyorCore::_bind_methods() {
     BIND_FIELD(ConveyorCore, Variant::FLOAT, force_after);
 }
 
-// May be called again to lead the belt elsewhere; what lies on it keeps its distance.
+// May be called again to lead the belt elsewhere; goods on it keep their distance from the start.
 void ConveyorCore::core_join(const Array &new_points, Object *new_sfx) {
     sfx = new_sfx;
     points.clear();
@@ -53,7 +53,7 @@ int ConveyorCore::in_transit(const String &kind) const {
     return n;
 }
 
-// The node's own place tells nothing: it stands at the farm's origin, wherever the belt runs.
+// The node's own position is no use: it is the farm's origin, wherever the belt runs.
 bool ConveyorCore::ends_seen(float margin) const {
     return Mowstead::seen(points.front(), margin) || Mowstead::seen(points.back(), margin);
 }
@@ -62,7 +62,7 @@ void ConveyorCore::_process(double delta) {
     if (points.size() < 2 || dst.is_null()) return;
     float dt = float(delta);
     if (!turn_is_due(dt, idle_t, ends_seen(NEAR_VIEW_M))) return;
-    // A step moves one good on and one off. Long ones are split, or a belt would carry less when nobody looks.
+    // A step puts at most one good on and takes one off. Long steps are split, or an unwatched belt would carry less.
     const int steps = distances.empty() ? 1 : int(std::ceil(dt / LONGEST_STEP_S));
     for (int i = 0; i < steps; i++) {
         advance(dt / float(steps));

@@ -1,6 +1,6 @@
 #pragma once
 
-// A field with the plain accessors under which the engine, the project and tests reach it.
+// The plain accessors of a field, for the engine, the project and tests.
 // Setters only store; a core whose setter does more writes its own.
 #define CORE_FIELD(m_type, m_name)                                                                                     \
     void set_##m_name(const m_type &v) { m_name = v; }                                                                 \

@@ -5,19 +5,19 @@
 bool CounterCore::rush = false;
 float CounterCore::spawn_mult = 1.0f;
 
-// Who comes. A boom is a full stall: it draws more people, who buy more.
+// How customers arrive. A well-filled stall has a boom: more people come, and they buy more.
 constexpr int MOST_WAITING = 5;
 constexpr float SHOPPER_EVERY_S = 1.4f, SHOPPER_IN_RUSH_S = 0.45f;
-constexpr float EMPTY_STALL_FACTOR = 3;                              // on that time
-constexpr float BOOM_SHORTENS = 0.6f;                                // it by this part, at its height
-constexpr float BOOM_FROM = 0.25f;                                   // the part of a full stall at which it begins
+constexpr float EMPTY_STALL_FACTOR = 3;                              // multiplies that time at an empty stall
+constexpr float BOOM_SHORTENS = 0.6f;                                // share of that time that full stock saves
+constexpr float BOOM_FROM = 0.25f;                                   // share of full stock at which a boom begins
 constexpr int LEAST_ORDER = 2, MOST_ORDER = 4, BOOM_ORDERS_MORE = 4; // goods
 
 // How they are served.
-constexpr float HAND_OVER_S = 0.16f, HAND_OVER_PER_LEVEL = 0.85f; // one good at level 1; the factor of each further one
-constexpr float STEP_UP_S = 0.45f;                                // an unseen customer's way to the counter
-constexpr float CHANGE_MIND_S = 3;                                // until somebody asks for what is there instead
-constexpr float CHANGE_MIND_COST_S = 6;                           // of his patience
+constexpr float HAND_OVER_S = 0.16f, HAND_OVER_PER_LEVEL = 0.85f; // a good at level 1; factor for each further level
+constexpr float STEP_UP_S = 0.45f;                                // an unseen customer's walk to the counter
+constexpr float CHANGE_MIND_S = 3;                                // until a customer asks for another product
+constexpr float CHANGE_MIND_COST_S = 6;                           // added to their waiting time
 constexpr float GIVE_UP_S = 90;
 
 // Where they stand and go: the queue runs along +z.
@@ -77,7 +77,7 @@ bool CounterCore::is_seen(const Vector3 &pos) const {
 
 void CounterCore::tick(float dt) {
     const bool seen = is_seen(get_global_position());
-    const bool serves = seen || !queue.is_empty(); // one good a turn to whoever has a figure
+    const bool serves = seen || !queue.is_empty(); // customers with figures get one good a turn, so no turn is skipped
     if (!turn_is_due(dt, idle_t, serves, STALL_AWAY_TURN_S)) return;
     clock += dt;
     calm_queue(dt);
@@ -86,7 +86,7 @@ void CounterCore::tick(float dt) {
         sale_t = 0;
         if (!ghosts.empty()) show_ghosts();
         if (settle_pending) settle_cash();
-    } else if (queue.is_empty()) { // those with figures came first
+    } else if (queue.is_empty()) { // customers with figures are served first
         sell_ghost(dt);
     }
     if (!queue.is_empty()) serve_front(dt);
@@ -97,7 +97,7 @@ void CounterCore::draw_customers(float dt, bool seen) {
     if (waiting() >= MOST_WAITING || spawn_t > 0) return;
     float interval = (rush ? SHOPPER_IN_RUSH_S : SHOPPER_EVERY_S) * spawn_mult * (1 - BOOM_SHORTENS * boom());
     if (stocked() == 0) interval *= EMPTY_STALL_FACTOR;
-    if (!seen) interval += std::max(spawn_t, -STALL_AWAY_TURN_S); // coarse turns come late
+    if (!seen) interval += std::max(spawn_t, -STALL_AWAY_TURN_S); // the long turns of an unseen stall come late
     spawn_t = interval;
     spawn_ghost(seen);
 }
@@ -114,7 +114,7 @@ String CounterCore::first_in_stock() const {
     return product;
 }
 
-// A watched customer or a record.
+// For customers with figures and for records.
 template <typename Customer> bool CounterCore::changes_mind(Customer &customer, float dt) {
     switch_t += dt;
     if (switch_t <= CHANGE_MIND_S) return false;
@@ -132,7 +132,7 @@ static CustomerBrain *brain_of(WalkerCore *walker) {
 
 static bool out_of_patience(float waited_s) { return waited_s > GIVE_UP_S * CustomerBrain::patience; }
 
-// Nobody grows impatient while his product is there.
+// Nobody grows impatient while their product is in stock.
 void CounterCore::calm_queue(float dt) {
     for (const Variant &entry : queue) {
         CustomerBrain *brain = brain_of(Object::cast_to<WalkerCore>(entry));
@@ -158,7 +158,7 @@ void CounterCore::serve_front(float dt) {
     if (brain->got < brain->want) {
         give_t += dt;
         if (give_t < take_time() || stock->count_kind(brain->kind) == 0) return;
-        give_t = std::min(give_t - take_time(), take_time()); // no good takes longer where frames are few
+        give_t = std::min(give_t - take_time(), take_time()); // keeps the rest, so low frame rates slow nobody down
         call(give, walker);
     } else {
         give_t = 0;
@@ -243,7 +243,7 @@ void CounterCore::sell_ghost(float dt) {
         quantity = have; // takes what there is and leaves
     }
     sale_t -= sale_time;
-    Ghost sold = front; // the booking may look at the queue
+    Ghost sold = front; // a copy, in case _pay() changes the queue
     if (quantity > 0) stock->drop(sold.kind, quantity);
     call(pay, sold.kind, quantity, sold.vip, CustomerBrain::mood_of(sold.wait), true);
     if (!ghosts.empty()) ghosts.erase(ghosts.begin());

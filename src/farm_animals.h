@@ -28,7 +28,7 @@ public:
     float anim_t = 0;
     float interval_t = 0;
     float interval_s = 1;
-    int buys_feed = -1; // not yet asked
+    int buys_feed = -1; // 1: yes, 0: no, -1: not asked yet
 
     void core_join(PileCore *tray, Node3D *full, bool carried, float work);
     void set_regrows(bool v) { regrows = v; }
@@ -56,7 +56,7 @@ private:
     void health(float dt, bool hungry);
 };
 
-// A dog or a horse: runs to its goal or keeps at the heel of its lead. What the goal is, the subclass thinks out.
+// A dog or a horse: runs to its goal or keeps at the heel of its lead. The subclass chooses the goal.
 class PetCore : public Node3D {
     GDCLASS(PetCore, Node3D)
 
@@ -98,7 +98,7 @@ protected:
 
 private:
     void follow_trail(const Vector3 &lead_pos);
-    float run_to_goal(float dt, float distance, float pace); // answers the way made
+    float run_to_goal(float dt, float distance, float pace); // returns the distance covered
     void animate(float dt);
     void stride(float dt, float walks, float runs);
     void look_about(float dt, float walks);

@@ -14,20 +14,20 @@ public:
         String kind;
         int n;
     };
-    // The longer the trader waits, the less he pays. A stretch ends at a multiple of the order's good time.
+    // The longer the trader waits, the less they pay. A stretch ends at a multiple of the order's good time.
     enum Patience { FAST, FAIR, LATE };
     struct Stretch {
-        float ends, pays; // part of the price
+        float ends, pays; // `pays`: share of the price
     };
     static constexpr Stretch PATIENCE[] = {{1, 1}, {1.6f, 0.75f}, {4, 0.5f}};
 
     int state = AWAY;
     Dictionary order;
-    float t = 4.0f; // until the next truck
+    float t = 4.0f; // seconds until the next truck
     float elapsed = 0;
     float good_time = 30.0f;
     bool hurried = false;
-    Patience leaves_after = LATE; // the end of this stretch
+    Patience leaves_after = LATE; // the truck leaves at the end of this stretch
     PileCore *bed = nullptr;
     float idle_t = 0;
     float board_t = 0;
@@ -66,7 +66,7 @@ public:
     float speed = 2.0f;
     float spacing = 0.75f;
     float height = 0.12f;
-    float force_after = -1.0f; // seconds at a full end until delivered anyway; negative: never
+    float force_after = -1.0f; // seconds at a full end until a good is delivered anyway; negative: never
     Object *sfx = nullptr;
     float wait = 0;
     float idle_t = 0;

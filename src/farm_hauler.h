@@ -1,6 +1,6 @@
 #pragma once
 
-// The mind of a hauler. Source: hauler_brain.cpp.
+// A hauler's decisions. Source: hauler_brain.cpp.
 
 #include "src/farm_items.h"
 #include "src/mowstead.h"
@@ -25,7 +25,7 @@ public:
     float stuck_t = 0;
     int delivered = 0;
     std::vector<String> dst_names;
-    int64_t seen_count = -1; // zones when the lists were built; -1: build them anew
+    int64_t seen_count = -1; // number of zones when the lists were built; -1: build them again
     std::vector<ZoneCore *> serving;
     std::vector<ZoneCore *> sources;
     std::vector<ZoneCore *> troughs;

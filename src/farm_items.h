@@ -66,7 +66,7 @@ public:
     float target_yaw = 0;
     float follow_speed = 22.0f;
     bool animal = false;
-    bool hide_on_rest = false; // set by holders: hide at rest in place of joining the batch
+    bool hide_on_rest = false; // set by holders: at rest it is hidden instead of joining a batch
     MeshInstance3D *mesh_node = nullptr;
     float gait_speed = 2.0f;
     float gait_rate = 18.0f;
@@ -74,7 +74,7 @@ public:
     float gait_phase = 0;
     bool rig_on = false;
     std::vector<Node3D *> legs;
-    const PileCore *home = nullptr; // where it was last taken from; only for comparing, for the pile may be gone
+    const PileCore *home = nullptr; // the pile it was last taken from; only to be compared, as the pile may be gone
     // Written by the batcher only.
     ItemBatchCore::Batch *batch = nullptr;
     int32_t batch_index = -1;
@@ -117,7 +117,7 @@ private:
     void walk(float dt);
     void swing_legs(float dt, bool walking);
     void come_to_rest(bool visible);
-    void start_moving(); // out of the static batch, processing on
+    void start_moving(); // leaves the resting batch and turns processing on
 };
 
 inline ItemCore *item_at(const Array &items, int64_t i) { return Object::cast_to<ItemCore>(items[i]); }
@@ -143,7 +143,7 @@ public:
     int show_max = 0; // 0: every item has a slot of its own
     float sign_y = 0.75f;
     bool sign_off = false;
-    std::vector<KindCount> counts; // few kinds a pile: a scan beats a map
+    std::vector<KindCount> counts; // a pile has few kinds, so a scan beats a map
 
     int count() const { return int(items.size()); }
     bool is_full() const { return count() >= max_items; }
@@ -173,7 +173,7 @@ private:
     Vector3 slot(int i) const; // in the pile's frame
 };
 
-// Where goods are handed over: a rectangle on the ground, its pile, and who has booked room there.
+// A place where goods are handed over: a rectangle on the ground, its pile, and the bookings of goods and room there.
 class ZoneCore : public RefCounted {
     GDCLASS(ZoneCore, RefCounted)
 
@@ -194,7 +194,7 @@ public:
     String group;
     String alias; // second name of the station, set directly
     bool active = true;
-    mutable std::vector<Booking> bookings; // lapsed ones go when somebody counts
+    mutable std::vector<Booking> bookings; // expired ones are removed when somebody counts
 
     bool has_point(const Vector3 &p) const;
     int room(const String &kind) const;
@@ -233,21 +233,21 @@ protected:
     static void _bind_methods();
 };
 
-// Goods that lie in none of the piles which the farm's record keeps. There they count to the pile that they came from.
+// Goods that lie in none of the saved piles. The farm's record counts them in the pile that they came from.
 struct UnderWay {
-    const PileCore *home; // one that isn't kept either: the trade box
+    const PileCore *home; // if this one isn't saved either, the trade box gets them
     String kind;
     int n;
 };
 
-// Whoever has such goods: in his hands, on a belt or a truck, or made and not yet handed over.
+// Anything that holds such goods: carried, on a belt or a truck, or made and not yet handed over.
 class Carrier {
 public:
     virtual ~Carrier() = default;
     virtual std::vector<UnderWay> under_way() const = 0;
 
 protected:
-    static std::vector<UnderWay> taken(const TypedArray<ItemCore> &goods); // each from its own home
+    static std::vector<UnderWay> taken(const TypedArray<ItemCore> &goods); // each good counts for its own home
 };
 
 // What somebody carries: own columns, a helper's back, a cart, and a herd led on ropes.
@@ -272,7 +272,7 @@ public:
     Vector3 smooth_vel;
     Transform3D layout_xf;
     int layout_count = -1;
-    Rect2 load_area; // the ground over which the load hangs: out of view it stays where it was picked up
+    Rect2 load_area; // the ground under the load: out of view a load stays where it was picked up
 
     int count() const { return int(items.size()); }
     int total_cap() const;
@@ -335,7 +335,7 @@ public:
     TypedArray<ItemCore> items;
     Vector3 base = Vector3(0, 0.98f, 0.4f);
     float tier_h = 0.1f;
-    int tier = 0; // bills, gold or cases; the subclass keeps it
+    int tier = 0; // bills, gold or cases; set by the subclass
     Vector3 last;
     Vector3 vel;
     Vector3 sway;

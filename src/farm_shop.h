@@ -9,7 +9,7 @@
 
 #include <godot_cpp/classes/cpu_particles3d.hpp>
 
-// Waits at a stall, the longer the less happy, and goes when served.
+// Waits at a stall, less happy as time goes by, and leaves when served.
 class CustomerBrain : public WalkerBrain {
     GDCLASS(CustomerBrain, WalkerBrain)
 
@@ -24,7 +24,7 @@ public:
     bool face_lifted = false;
     Node3D *bubble = nullptr;
 
-    static constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // moods, and what they pay of the price
+    static constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // moods, and the share of the price that they pay
     static constexpr float VIP_SHARE = 0.07f;                         // of all customers
     static constexpr int VIP_WANTS_MORE = 2, VIP_PAYS = 3;            // goods; times the price
     static float patience;
@@ -83,7 +83,7 @@ private:
     void unload(float dt);
 };
 
-// A selling station. Away from the view its customers are records without nodes.
+// A selling station. Out of view, its customers are records without nodes.
 class CounterCore : public Node3D {
     GDCLASS(CounterCore, Node3D)
 
@@ -93,7 +93,7 @@ public:
         int n;
         bool vip;
         float wait;
-        bool walk; // arrived in view: walks in from the arrival line
+        bool walk; // arrived in view, so walks in from the arrival line
         int need() const { return CustomerBrain::wanted(n, vip); }
     };
 
@@ -113,7 +113,7 @@ public:
     float idle_t = 0;
     std::vector<Ghost> ghosts;
 
-    // The events manager that is made for a new farm resets the rush of the last one.
+    // When a new farm is built, its events manager resets the last farm's rush.
     static bool rush;
     static float spawn_mult;
 
@@ -150,7 +150,7 @@ public:
 
 protected:
     static void _bind_methods();
-    void send_off_front(); // past the line, which moves up
+    void send_off_front(); // past the queue, which moves up
 
 private:
     void calm_queue(float dt);

@@ -12,7 +12,7 @@ constexpr double REGROW_LEAST_S = 9, REGROW_MOST_S = 15;
 constexpr float GROW_IN_PER_S = 3, GROW_IN_OVERSHOOT = 0.25f;
 constexpr float UNSEEN_SIZE = 0.001f; // of a harvested plant
 constexpr int SEARCH_TRIES = 24;
-constexpr double WANDER_M = 2; // when none of them has found a plant
+constexpr double WANDER_M = 2; // how far to go if no try has found a plant
 
 void FieldCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_build", "mm", "r", "tilt", "y_off"), &FieldCore::core_build);

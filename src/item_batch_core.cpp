@@ -8,7 +8,7 @@ float ItemBatchCore::z_max = 0;
 
 constexpr int BAND = 12;          // units along x
 constexpr float FARTHEST = 2000;  // from the farm's origin: beyond every shared map
-constexpr int BANDS_A_ROW = 1000; // more than there are up to there
+constexpr int BANDS_A_ROW = 1000; // more than fit into that distance
 constexpr int FIRST_ROOM = 32;    // instances of a new batch; it doubles when full
 
 void ItemBatchCore::_bind_methods() {
@@ -77,8 +77,8 @@ static void append(ItemBatchCore::Batch &batch, ItemCore *item) {
     item->mesh_node->set_visible(false);
 }
 
-// Fills the gap with the last item; answers the one that moved, if any. It is drawn there at once: a good may be
-// removed when this frame's push() is over.
+// Fills the gap with the last item, and returns that item if it moved. It is drawn in its new place at once, as this
+// frame's push() may already be over.
 static ItemCore *drop(ItemBatchCore::Batch &batch, int index) {
     ItemCore *last = batch.items.back();
     ItemCore *moved = index + 1 < int(batch.items.size()) ? last : nullptr;
@@ -90,8 +90,8 @@ static ItemCore *drop(ItemBatchCore::Batch &batch, int index) {
     return moved;
 }
 
-// Generous boxes, so that no batch has to be measured again: a band with what hangs over its edges, and all the ground
-// there is for what moves. A farm lies in one row of bands; only a shared map has others before and behind it.
+// Generous boxes, so that no batch has to be measured again: for resting goods their band and a margin, for moving ones
+// the whole ground. A farm lies in one row of bands; only a shared map has others in front of and behind it.
 static AABB band_bounds(int32_t band, int32_t row) {
     return AABB(Vector3(float(BAND * band) - 3, -1, row_start() + float(row) * row_depth()),
                 Vector3(BAND + 6, 24, row_depth()));

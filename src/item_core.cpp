@@ -2,15 +2,15 @@
 #include "src/mowstead.h"
 
 constexpr float WAY_SEEN_M = 3;               // outside the view
-constexpr float ARC_M = 1, ARC_PER_M = 0.12f; // the height of a flight, and what each metre of its way adds
+constexpr float ARC_M = 1, ARC_PER_M = 0.12f; // the height of a flight, and how much each metre of its way adds
 constexpr float TURN_EASE_PER_S = 12;
 constexpr float RESTS_WITHIN_M = 0.005f, RESTS_WITHIN_RAD = 0.01f;
 
 // Animals.
-constexpr float CATCH_UP_PER_S = 3; // one that is far behind walks this many times its distance
+constexpr float CATCH_UP_PER_S = 3; // an animal that is far behind walks this many times its distance a second
 constexpr float HEIGHT_EASE_PER_S = 10, LEG_EASE_PER_S = 14;
 constexpr float TURN_WALKING_PER_S = 8, TURN_STANDING_PER_S = 5;
-constexpr float LOOKS_AHEAD_FROM_M = 0.08f, LEGS_MOVE_FROM_M = 0.03f; // to go
+constexpr float LOOKS_AHEAD_FROM_M = 0.08f, LEGS_MOVE_FROM_M = 0.03f; // of remaining way
 constexpr float STANDS_WITHIN_M = 0.002f, STANDS_WITHIN_RAD = 0.02f, ON_GROUND_M = 0.003f;
 
 void ItemCore::_bind_methods() {
@@ -174,7 +174,7 @@ void ItemCore::walk(float dt) {
     }
 }
 
-// The legs that stand across from each other swing together.
+// Diagonally opposite legs swing together.
 void ItemCore::swing_legs(float dt, bool walking) {
     if (walking) gait_phase += gait_rate * dt;
     const float swing = walking ? gait_swing * std::sin(gait_phase) : 0;

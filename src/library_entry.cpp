@@ -112,7 +112,7 @@
 
 using namespace godot;
 
-// Engine objects handed to the game are wrapped as their own classes only when these are known.
+// Engine objects reach the game as their own classes only if these are registered.
 // clang-format off
 static const char *const ENGINE_CLASSES[] = {
     "ArrayMesh", "AudioEffectCapture", "AudioEffectFilter", "AudioEffectLowPassFilter", "AudioListener3D",
@@ -142,7 +142,7 @@ static void register_win_classes() {
     for (const char *name : ENGINE_CLASSES) internal::register_engine_class(name, &callbacks);
 }
 
-// In the order given: a base must stand before its subclasses.
+// In the order given: a base must come before its subclasses.
 template <class... Classes> static void register_classes() { (ClassDB::register_class<Classes>(), ...); }
 
 static void register_core_classes() {
@@ -151,7 +151,7 @@ static void register_core_classes() {
                      ConveyorCore, ProducerCore, PetCore, FieldCore, MoneyCore>();
 }
 
-// The file-scope values that need the engine, and so cannot be made when the library is loaded.
+// The file-scope values that need the engine, and so can't be created when the library is loaded.
 static void make_statics() {
     statics2_icons();
     statics2_models();
@@ -169,7 +169,7 @@ static void make_statics() {
 }
 
 static void register_game_classes() {
-    make_statics();                            // registering may already read them
+    make_statics();                            // first: registering may already read them
     register_classes<Walker, StationWorker>(); // bases of some that follow
     register_classes<
         Achievements, AddonModels, Ahwa, AutoQuality, AvatarModels, Avatars, AvatarView, Bench, Boosts, BotActions,
@@ -193,7 +193,7 @@ void init(ModuleInitializationLevel level) {
 }
 
 void uninit(ModuleInitializationLevel level) {
-    if (level == MODULE_INITIALIZATION_LEVEL_SCENE) Mowstead::release_poses(); // of people who were there to the end
+    if (level == MODULE_INITIALIZATION_LEVEL_SCENE) Mowstead::release_poses(); // of people who still exist
 }
 
 GDExtensionBool mowstead_init(GDExtensionInterfaceGetProcAddress get_proc_address, GDExtensionClassLibraryPtr library,

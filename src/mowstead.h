@@ -25,8 +25,8 @@ using namespace godot;
 constexpr float NEAR_VIEW_M = 8;     // this far outside the view a station or a load still counts as watched
 constexpr float AWAY_TURN_S = 0.25f; // between the turns of a station that nobody watches
 
-// An unwatched station saves its frames up and takes one turn for all of them. Adds what is `saved_s` to `dt` and
-// answers whether the turn is now; if not, all of it is saved for later.
+// An unwatched station saves up its frames and takes one turn for all of them. Adds the saved time to `dt` and returns
+// whether the turn is due; if not, saves all of it for later.
 inline bool turn_is_due(float &dt, float &saved_s, bool watched, float every_s = AWAY_TURN_S) {
     dt += saved_s;
     const bool due = watched || dt >= every_s;
@@ -93,7 +93,7 @@ protected:
     static void _bind_methods();
 };
 
-// Decides for a walker. The walker owns its brain; the way back is a plain pointer.
+// Decides for a walker. The walker owns its brain, which points back to it.
 class WalkerBrain : public RefCounted {
     GDCLASS(WalkerBrain, RefCounted)
 
@@ -121,12 +121,12 @@ public:
     float phase = 0;
     float far_acc = 0;
     Vector3 velocity;
-    TypedArray<Vector3> path; // shared with whoever set it
+    TypedArray<Vector3> path; // shared with the caller that set it
     bool idle = false;
     int idle_count = -1;
     float rest_acc = 0;
     float rest_wait = 0;
-    Node3D *model = nullptr; // turned to face the way; forward is its -z
+    Node3D *model = nullptr; // turned in the direction of the walk; forward is its -z
     Object *stack = nullptr;
     StackCore *stack_core = nullptr;
     Node3D *parts[5] = {}; // Body, LegL, LegR, ArmL, ArmR
@@ -172,7 +172,7 @@ public:
     CORE_FIELD(float, rest_wait)
 
     void _process(double delta) override;
-    // Asked every `rest_wait` seconds with the time since the last question.
+    // Called every `rest_wait` seconds with the time since the last call.
     virtual bool rest_due(float /* t */) { return false; }
 
 protected:
@@ -180,7 +180,7 @@ protected:
     void _notification(int what);
 };
 
-// Hides geometry outside the view and switches off the shadows of what is far from it, a slice of its list a frame.
+// Hides geometry outside the view, and switches off shadows too far away to be seen, a slice of its list each frame.
 // It undoes only its own changes.
 class ShadowCullCore : public Node {
     GDCLASS(ShadowCullCore, Node)
@@ -190,9 +190,9 @@ public:
         uint64_t id;
         GeometryInstance3D *g;
         float reach; // how far outside the view its shadow still matters
-        float half;  // of its width on the ground
-        Vector3 mid; // of its bounds, counted from its position
-        bool casts;  // its shadow is ours to switch
+        float half;  // half of its width on the ground
+        Vector3 mid; // the middle of its bounds, relative to its position
+        bool casts;  // false: leave its shadow alone
         bool shadow_off = false;
         bool hidden = false;
     };

@@ -1,4 +1,4 @@
-// The loops over many numbers that the ground and the models need.
+// Loops over large arrays, for the ground and the models.
 
 #include "src/mowstead.h"
 
@@ -13,9 +13,9 @@ int Mowstead::square_at(const PackedVector3Array &squares, const Vector3 &p) {
 
 namespace {
 
-constexpr int TILE = 128, GROUND = 1024; // bytes of noise and pixels a side
+constexpr int TILE = 128, GROUND = 1024; // length of a side: bytes of noise, pixels of ground
 
-// A tile of noise, sampled smoothly `frequency` times across the ground's pixels, so that the edges join.
+// A tile of noise, smoothly repeated `frequency` times across the ground's pixels, so that the edges join.
 class NoiseLayer {
     struct Step {
         int near, far;
@@ -158,7 +158,7 @@ Clustering cluster_vertices(const PackedVector3Array &vertices, const PackedVect
     return found;
 }
 
-// Those whose corners still lie in three clusters.
+// Keeps the triangles whose corners still lie in three clusters.
 PackedInt32Array surviving_triangles(const PackedInt32Array &indices, const std::vector<int32_t> &cluster_of) {
     PackedInt32Array kept;
     kept.resize(indices.size());

@@ -99,7 +99,7 @@ void Mowstead::sync_poses() {
         dirty.clear();
         return;
     }
-    // Now and then all rigs are looked at, also those that somebody moved without a mark, and dead ones go.
+    // Now and then, checks all rigs, also those that were moved without pose_mark(), and removes dead ones.
     for (Pose *pose : dirty) pose->marked = false;
     dirty.clear();
     for (size_t i = 0; i < poses.size();) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-// All in which a horse moves differently from a dog.
+// Everything in which a horse moves differently from a dog.
 struct Gait {
     float slows_within_m; // of its goal
     float turn_per_s;
@@ -22,7 +22,7 @@ constexpr Gait HORSE = {3, 5, 1.6f, 5, 1.5f, 0.42f, 0.05f, 0.08f, {{0.25f, 0}, {
 
 constexpr float THINK_EVERY_S = 0.1f;
 constexpr float ARRIVED_M = 0.08f, WORKS_WITHIN_M = 1;
-constexpr float LOST_M = 30; // behind its lead: it jumps to his side
+constexpr float LOST_M = 30; // behind its lead: the pet jumps to the lead's side
 constexpr float FOOTSTEP_M = 0.4f, LEAD_JUMPED_M = 3.2f;
 constexpr int TRAIL = std::extent_v<decltype(PetCore::trail)>;
 constexpr float HOPS_FROM = 3;     // m/s, for a pet without legs to move
@@ -91,7 +91,7 @@ void PetCore::core_heel(Object *new_lead, const Vector2 &new_heel, float new_sid
     heel_on = true;
 }
 
-// Keeps the lead's last places; with all of them known, a horse walks in its footsteps.
+// Remembers the lead's last places. Once the list is full, a horse walks in the lead's footsteps.
 void PetCore::follow_trail(const Vector3 &lead_pos) {
     float gap = trail_n ? lead_pos.distance_to(trail[trail_n - 1]) : INFINITY;
     if (gap > LEAD_JUMPED_M) trail_n = 0;

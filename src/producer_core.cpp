@@ -1,8 +1,8 @@
 #include "src/farm_animals.h"
 #include "src/water_tank.h"
 
-// When the farm hand does not come for the catch, the yard hands it over itself. Out of view he stands still; then it
-// waits only as long as his round would take, or the yard would be full, and idle, more than a watched one.
+// When the farm hand doesn't come for the catch, the yard hands it over itself. Out of view the hand stands still, so
+// the yard waits only as long as a round would take. Otherwise it would be full, and idle, more than a watched one.
 constexpr float HAND_OVERDUE_S = 25, HAND_ROUND_S = 12;
 constexpr float HAND_SEEN_M = 10; // outside the view
 static const Vector3 HAND_OUT_AT(1.4f, 0.6f, 2.4f);
@@ -12,7 +12,7 @@ constexpr float ASK_INTERVAL_EVERY_S = 1, BUY_FEED_EVERY_S = 3;
 
 // Hunger counts the seconds at an empty trough.
 constexpr float HUNGER_SHOWS_S = 3, HUNGER_BUYS_FEED_S = 12, HUNGER_SICKENS_S = 75;
-constexpr float HUNGER_SPARED_S = 55; // where it goes on from when nobody could fall sick
+constexpr float HUNGER_SPARED_S = 55; // where it continues when no animal could fall sick
 constexpr float HUNGER_FADES = 3;     // times as fast as it grew
 
 void ProducerCore::_bind_methods() {

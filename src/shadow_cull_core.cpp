@@ -18,7 +18,7 @@ void ShadowCullCore::add_caster(GeometryInstance3D *g, float reach, const Vector
     if (g) casters.push_back({g->get_instance_id(), g, reach, half, mid, casts});
 }
 
-// By its render instance: the node's own flag stays the game's.
+// Hides the render instance, as the node's own flag belongs to the game.
 static void cull_mesh(ShadowCullCore::Caster &caster, bool seen) {
     if (caster.hidden != seen) return;
     caster.hidden = !seen;
@@ -37,7 +37,7 @@ static void cull_shadow(ShadowCullCore::Caster &caster, bool near) {
                                             : GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
 }
 
-// Most of a visit is waiting for the node to arrive from memory. One that has been freed does no harm here.
+// A visit mostly waits for the node to arrive from memory. It does no harm if the node has been freed.
 static void ask_ahead_for(const Node3D *node) {
     constexpr size_t CACHE_LINE = 64;
     for (size_t at = 0; at < sizeof(Node3D); at += CACHE_LINE)

@@ -7,8 +7,8 @@ constexpr float FLIGHT_S = 0.25f;
 
 // A load trails behind its carrier and bends like a whip, with the square of the height.
 constexpr float SPEED_EASE_PER_S = 8, SWAY_EASE_PER_S = 6;
-constexpr float TRAIL_S = 0.035f;                                     // of the carrier's way
-constexpr float BEND = 0.6f, BEND_ROWS = 8;                           // this part of the sway, at this height
+constexpr float TRAIL_S = 0.035f;                                     // by which a load trails its carrier
+constexpr float BEND = 0.6f, BEND_ROWS = 8;                           // it bends by this part of the sway at this row
 constexpr float STILL_BELOW = 0.0001f;                                // the square of a sway of 1 cm
 constexpr float FOLLOW_PER_S = 30, LAG_PER_ROW = 0.8f, MOST_LAG = 18; // higher goods follow more slowly
 
@@ -151,7 +151,7 @@ ItemCore *StackCore::take(const String &k) {
     return nullptr;
 }
 
-// Goods beyond the last shown place are hidden once they have landed. Answers whether this one is to be laid out.
+// Goods beyond the last shown place are hidden once they have landed. Returns whether this one has to be laid out.
 bool StackCore::show_if_within(ItemCore *it, int place, int shown) const {
     if (show_max <= 0) return true;
     if (place >= shown) {
@@ -184,7 +184,7 @@ void StackCore::_process(double delta) {
     Transform3D xf = get_global_transform();
     if (!Mowstead::seen(xf.origin, NEAR_VIEW_M)) {
         if (Mowstead::view.grow(NEAR_VIEW_M).intersects(load_area)) fetch_load(xf.origin);
-        layout_xf = Transform3D(); // laid out in full when it comes back
+        layout_xf = Transform3D(); // forces a full layout when the carrier is back in view
         last_origin = xf.origin;
         return;
     }

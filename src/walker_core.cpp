@@ -8,7 +8,7 @@ std::vector<WalkerCore::FarRef> WalkerCore::far_list;
 uint32_t WalkerCore::far_i = 0;
 double WalkerCore::far_clock = 0;
 
-constexpr float FAR_M = 10, POSED_M = 6; // outside the view: he is far from here on; his limbs move up to here
+constexpr float FAR_M = 10, POSED_M = 6; // outside the view: a walker counts as far from here on; limbs move up to here
 constexpr float FAR_WALK_EVERY_S = 0.1f;
 constexpr float FAR_ROUND_S = 0.3f;      // through all far walkers
 constexpr uint64_t FAR_BUDGET_US = 2500; // of a frame
@@ -85,7 +85,7 @@ bool WalkerCore::core_step(float dt) {
     }
     far_acc = 0;
 
-    Vector3 p = get_position(); // the path lies in the same frame
+    Vector3 p = get_position(); // in the same coordinates as the path
     Vector3 wanted;
     if (!path.is_empty()) {
         const Vector3 way = Vector3(path[0]) - p;
@@ -202,7 +202,7 @@ void WalkerCore::tick_far(float dt) {
         if (elapsed > 0 && !walker->far_skip) {
             walker->in_far_step = true;
             walker->far_step(elapsed);
-            if (ObjectDB::get_instance(entry.id)) walker->in_far_step = false; // a step may end its walker
+            if (ObjectDB::get_instance(entry.id)) walker->in_far_step = false; // a step may free its walker
         }
     }
 }

@@ -1,6 +1,6 @@
 #include "src/farm_shop.h"
 
-constexpr float REACH_AHEAD_M = 0.4f, REACH_RADIUS_M = 0.55f; // what his hands get at
+constexpr float REACH_AHEAD_M = 0.4f, REACH_RADIUS_M = 0.55f; // the ground that a worker's hands reach
 constexpr int MOST_CELLS_A_STEP = 3;
 constexpr float NEXT_PLANT_WITHIN_M = 2.5f;
 constexpr float BESIDE_FIELD_M = 0.6f;
