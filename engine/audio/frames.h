@@ -12,7 +12,7 @@
 namespace engine {
 
 constexpr int BLOCK = 256;             // frames that are mixed at once
-constexpr float RAMP_SECONDS = 0.008f; // that any change of a level takes while something sounds
+constexpr float RAMP_SECONDS = 0.008f; // length of every level change while something sounds
 
 struct Frame {
     float left, right;

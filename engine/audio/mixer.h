@@ -29,7 +29,7 @@ public:
         Ramp ramp;
         bool heard = false;  // somebody hears this bus
         bool sounds = false; // more than silence in it
-        bool busy = false;   // something plays there, heard or not; if not, a new level applies at once
+        bool busy = false;   // something plays there, heard or not; otherwise a new level applies at once
         alignas(16) float left[BLOCK], right[BLOCK];
     };
 

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// What both kinds of player nodes have in common. Costs nothing while it is silent.
+// What both kinds of player nodes have in common. Costs nothing while it doesn't play.
 class SoundPlayer {
 public:
     godot::Ref<godot::AudioStream> stream;

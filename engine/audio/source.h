@@ -12,7 +12,7 @@ public:
 
     Source(int channels, double rate) : channels(channels), rate(rate) {}
     virtual ~Source() = default;
-    virtual bool is_ready() { return true; }                    // the voice doesn't begin before
+    virtual bool is_ready() { return true; }                    // false: the voice can't begin yet
     virtual int read(float *left, float *right, int count) = 0; // fewer frames than asked for: the end
 };
 

@@ -28,7 +28,7 @@ constexpr int PLACES_AN_ADDRESS = 16;
 
 constexpr int DATAGRAMS_A_POLL = 20000; // a flood must not hold up the frame for ever
 constexpr uint32_t FETCHING_MS = 50;    // nor must a peer that sends as fast as the game can read
-constexpr int FAILURES_A_POLL = 256;    // of sending, as when the network is gone; each ends one enet_host_service()
+constexpr int FAILURES_A_POLL = 256;    // failed sends, as when the network is gone; each ends one enet_host_service()
 constexpr uint32_t LEAVING_MS = 5000;   // for a peer that doesn't confirm its disconnection
 
 uint32_t now_ms() {

@@ -15,7 +15,7 @@ namespace engine {
 // counts from the top. Colours are written as sRGB, and blended so that the picture holds premultiplied ones:
 // glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA).
 struct CanvasTarget {
-    uint32_t framebuffer = 0;  // the top row is its first one: upside down for OpenGL
+    uint32_t framebuffer = 0;  // its first row is the top one: upside down for OpenGL
     int width = 0, height = 0; // pixels
     godot::Vector2 units;      // size of the visible rectangle, in which all controls are laid out
     double time = 0;           // TIME of the canvas shaders

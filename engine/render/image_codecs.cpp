@@ -53,7 +53,7 @@ bool jpeg_is_whole(const uint8_t *bytes, size_t size) {
             continue;
         }
         uint8_t marker = bytes[at + 1];
-        if (marker == 0xFF) { // filling
+        if (marker == 0xFF) { // fill byte
             at++;
         } else if (marker == 0xD9) {
             return true;

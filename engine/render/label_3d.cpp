@@ -37,7 +37,7 @@ struct Label3D::Drawing {
 
 namespace {
 
-constexpr float GLYPH_PIXELS = 64; // an em; a sign that fills a good part of the screen is still sharp
+constexpr float GLYPH_PIXELS = 64; // per em; a sign that fills a good part of the screen is still sharp
 constexpr float LETTER_EMS = 1.5f; // no letter is wider, no line higher
 constexpr int SPARE_LETTERS = 8;   // a translation may be longer
 

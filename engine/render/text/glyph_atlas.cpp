@@ -126,7 +126,7 @@ struct Bitmap {
     std::vector<uint8_t> pixels;
 };
 
-// Adds a shape to the bitmap; where both overlap, the darker pixel counts.
+// Adds a shape to the bitmap; where both overlap, the higher coverage counts.
 void draw_outline(FT_Library library, FT_Outline &outline, Bitmap &bitmap) {
     FT_BBox box;
     FT_Outline_Get_CBox(&outline, &box);
