@@ -10,14 +10,14 @@ constexpr float HANDLE_S = 0.1f; // for each good, on or off
 constexpr float DROP_FLIGHT_S = 0.25f;
 constexpr float REST_S = 1;                       // when there is no job
 constexpr float TRY_ELSEWHERE_S = 2.5f;           // at a target without room
-constexpr float TAKE_BACK_S = 10;                 // there too, with nowhere else to go
+constexpr float TAKE_BACK_S = 10;                 // there too, if no other target has room
 constexpr float GOODS_WORTH_A_METRE = 0.15f;      // a fuller source is worth a longer way
-constexpr int PLENTY = 20, PLENTY_OF_ANIMALS = 6; // a source with so many serves everybody
+constexpr int PLENTY = 20, PLENTY_OF_ANIMALS = 6; // a source with this many serves everybody
 constexpr int FEED_RESERVE = 20;                  // stays at its source while a trough is short
 constexpr float ON_ROAD_M = 0.5f, STRAIGHT_ACROSS_M = 1;
 constexpr float HEARD_M = 20; // outside the view
 
-constexpr int MOST_HENS_AHEAD = 20;        // the plant's lead over the stall, as far as it is remembered
+constexpr int MOST_HENS_AHEAD = 20;        // the most of the plant's lead over the stall that is remembered
 constexpr uint64_t STALL_WAITS_MS = 90000; // after its hauler last asked for hens
 
 float g_road_z = 0;
@@ -35,7 +35,7 @@ constexpr Processing PROCESSING[] = {
     {"sunflower", "oil_press"}, {"calf", "butcher"}, {"hen", "poultry_plant"},
 };
 
-// Every hauler asks these of every zone in the farm's first frame, so their texts are made once.
+// In the farm's first frame every hauler asks these two of every zone, so their strings are made only once.
 bool processes(const String &station) {
     static const std::vector<String> stations = [] {
         std::vector<String> names;
@@ -52,7 +52,7 @@ bool is_trough(const ZoneCore *zone) {
 
 bool is_feed(const String &kind) { return kind == "corn" || kind == "hay"; }
 
-// Notes that the stall wants hens, and answers whether the plant's hauler must leave the few that are there to it.
+// Notes when the stall wants hens. Returns whether the plant's hauler must leave the few hens there to the stall.
 bool is_stalls_turn(const String &asking_group, int hens_there) {
     const uint64_t now = Time::get_singleton()->get_ticks_msec();
     if (asking_group == "stall_hen") {
@@ -110,7 +110,7 @@ bool HaulerBrain::serves(const ZoneCore *zone) const {
     return false;
 }
 
-// A farm only ever adds zones, at the end.
+// A farm only adds zones, at the end of the list.
 void HaulerBrain::refresh() {
     static const String take = "take";
     if (zones.size() == seen_count) return;
@@ -209,7 +209,7 @@ void HaulerBrain::rest() {
     timer = -REST_S;
 }
 
-// The target with the most room for a good that can be had.
+// Takes the job at the target with the most room for a good that is available.
 void HaulerBrain::pick() {
     struct Option {
         int room;
@@ -310,7 +310,7 @@ void HaulerBrain::unload_one() {
 void HaulerBrain::wait_for_room() {
     wait_t += HANDLE_S;
     stuck_t += HANDLE_S;
-    if (stuck_t >= TAKE_BACK_S) { // nobody wants it: back to where it came from, even if that is closed by now
+    if (stuck_t >= TAKE_BACK_S) { // nobody has room: back to the source, even if that is closed by now
         dst->unbook(this);
         state = RETURN;
         timer = 0;
