@@ -36,7 +36,7 @@ struct AudioState {
     int add_bus();                                     // returns its index; -1 when there are too many
     void resolve_sends();
     void load_buses(godot::AudioServer *server, const godot::String &path);
-    void start(); // begins to mix, once the buses are set up
+    void start(); // to be called once the buses are set up
 
     std::vector<Bus> buses;
     std::vector<SoundPlayer *> sounding;

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// A remote call as bytes: the lengths of path and name, the number of arguments, then all of these. Different versions
-// of the game understand each other as long as their nodes and methods have the same names.
+// A remote call as bytes: the lengths of path and name, the number of arguments, then path, name and arguments.
+// Different versions of the game understand each other as long as their nodes and methods have the same names.
 
 namespace engine {
 
