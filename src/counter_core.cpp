@@ -243,7 +243,7 @@ void CounterCore::sell_ghost(float dt) {
         quantity = have; // takes what there is and leaves
     }
     sale_t -= sale_time;
-    Ghost sold = front; // a copy, in case _pay() changes the queue
+    Ghost sold = front; // a copy, in case _pay() changes `ghosts`
     if (quantity > 0) stock->drop(sold.kind, quantity);
     call(pay, sold.kind, quantity, sold.vip, CustomerBrain::mood_of(sold.wait), true);
     if (!ghosts.empty()) ghosts.erase(ghosts.begin());

@@ -77,7 +77,7 @@ bool FieldCore::contains(const Vector3 &p, float margin) const {
 void FieldCore::tick(float dt) {
     if (tank_is_dry(this)) return;
     int n = nx * nz;
-    // A quarter of the cells each time, with four times the time.
+    // Each call grows a quarter of the cells, by four times the time.
     quarter = (quarter + 1) % 4;
     int share = std::max(1, (n + 3) / 4);
     float growth = 4 * dt * grow_mult * weather_mult;

@@ -10,7 +10,7 @@ constexpr float RESTS_WITHIN_M = 0.005f, RESTS_WITHIN_RAD = 0.01f;
 constexpr float CATCH_UP_PER_S = 3; // an animal that is far behind walks this many times its distance a second
 constexpr float HEIGHT_EASE_PER_S = 10, LEG_EASE_PER_S = 14;
 constexpr float TURN_WALKING_PER_S = 8, TURN_STANDING_PER_S = 5;
-constexpr float LOOKS_AHEAD_FROM_M = 0.08f, LEGS_MOVE_FROM_M = 0.03f; // of remaining way
+constexpr float LOOKS_AHEAD_FROM_M = 0.08f, LEGS_MOVE_FROM_M = 0.03f; // distance still to go
 constexpr float STANDS_WITHIN_M = 0.002f, STANDS_WITHIN_RAD = 0.02f, ON_GROUND_M = 0.003f;
 
 void ItemCore::_bind_methods() {

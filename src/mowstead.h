@@ -1,6 +1,6 @@
 #pragma once
 
-// What the whole simulation stands on: the view, the slow list, posed people, walkers and the culling of shadows.
+// The basis of the whole simulation: the view, the slow list, posed people, walkers and the culling of shadows.
 // Sources: mowstead.cpp, mowstead_meshes.cpp, mowstead_poses.cpp, walker_core.cpp, shadow_cull_core.cpp.
 
 #include "src/core_field.h"

@@ -74,7 +74,7 @@ void ProducerCore::turn(float dt, const Vector3 &pos) {
         interval_s = call(interval);
     }
     make_t += dt;
-    // A big yard makes several in one of the long turns that it has out of view.
+    // Turns are long out of view, so a big yard may make several products in one.
     while (make_t >= interval_s && tray->count() + catch_pending < tray->max_items && bool(call(eat))) {
         make_t -= interval_s;
         call(made);

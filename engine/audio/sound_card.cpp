@@ -189,8 +189,8 @@ void SoundCard::keep_devices() {
     };
     std::unique_lock lock(guard);
     while (!ending) {
-        // Notices within a second if a plug is pulled, a headset is new or a sound server is back. Without a sound
-        // system there is nothing to notice.
+        // Notices a pulled plug, a new headset or a sound server that is back within a second. Without a sound system
+        // there is nothing to notice.
         const auto called = [this] { return ending || microphone_changed; };
         if (available)
             wake.wait_for(lock, 1s, called);

@@ -28,7 +28,7 @@ std::unique_ptr<Source> play_microphone(std::shared_ptr<Microphone> microphone, 
 class SoundCard {
     Mixer &mixer;
     const std::shared_ptr<Microphone> microphone;
-    std::atomic<int64_t> last_asked{0}; // nanoseconds of the steady clock; 0: no card
+    std::atomic<int64_t> last_asked{0}; // when the card last wanted frames, in ns of the steady clock; 0: never
     unsigned output = 0, input = 0;     // the opened devices
 
     std::mutex guard;

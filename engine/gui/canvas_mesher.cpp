@@ -231,7 +231,7 @@ struct CanvasMesher::Contour {
     Contour(const Rect2 &rect, const float radius[4], const float border[4], float pixels, float reach) {
         constexpr Vector2 sides[5] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {-1, 0}};
         Vector2 end = rect.get_end();
-        // 1 for a border of at least a pixel, -1 for none.
+        // From -1 without a border to 1 for a border of a pixel or more.
         auto towards_border = [pixels](float width) { return std::min(width * pixels, 1.0f) * 2 - 1; };
         for (int corner = 0; corner < 4; corner++) {
             Vector2 from = sides[corner], to = sides[corner + 1], out = from + to; // towards the corner
@@ -303,7 +303,7 @@ void CanvasMesher::box(const BoxLook &look) {
     uv_rect = rect;
     use(nullptr, false);
 
-    // Radii that are too large all shrink by one factor; borders that are too wide shrink with the opposite one.
+    // Radii that don't fit all shrink by one factor, two opposite borders that don't fit by another.
     float fit = 1;
     for (int corner = 0; corner < 4; corner++) {
         float side = corner & 1 ? rect.size.y : rect.size.x, sum = look.radius[corner] + look.radius[(corner + 1) & 3];

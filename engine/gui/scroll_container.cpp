@@ -17,7 +17,7 @@ constexpr real_t DEAD_ZONE = 8;     // px, so that a trembling finger still taps
 constexpr real_t FRICTION = 1000;   // px/s²
 constexpr double HOLDS_STILL = 0.1; // seconds; a finger that rested longer doesn't fling the list
 constexpr real_t SLOW = 130;        // px/s; any slower, the list would run less than the dead zone
-constexpr double STOPS_FOR = 0.25;  // seconds; this soon after the list has stopped, a press doesn't tap yet
+constexpr double STOPS_FOR = 0.25;  // seconds after the list has stopped in which a press doesn't tap yet
 constexpr real_t NOTCH = 1.0f / 8;  // of the view
 
 bool has_dying(const Node *node) {

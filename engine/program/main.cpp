@@ -1,7 +1,7 @@
 #include "engine/program/program.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// The window library leaves its connection to the desktop open.
+// SDL leaves its connection to the desktop's message bus open.
 extern "C" const char *__lsan_default_suppressions() { return "leak:libdbus-1\n"; }
 #endif
 

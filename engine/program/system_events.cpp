@@ -167,7 +167,7 @@ void SystemEvents::handle_key(const SDL_KeyboardEvent &event) {
     if (text.length() > 1) handle_text(text.substr(1).utf8().get_data());
 }
 
-// From an input method, or more than one character for a key.
+// For text from an input method, and for keys that give more than one character.
 void SystemEvents::handle_text(const char *utf8) {
     const String text = String::utf8(utf8);
     display().unfinished_text = String();

@@ -37,8 +37,8 @@ template <typename... Arguments> void set_x_handler(const char *setter, int (*ha
 }
 
 // By default the X library ends the program when the display is gone or when a request fails, as one does without a
-// graphics driver. Nothing would be saved, and nobody told why. The call that made a failed request reports it well
-// enough.
+// graphics driver. Nothing would be saved, and nobody would be told why. The call that made a failed request reports it
+// well enough.
 void handle_x_errors() {
     set_x_handler(
         "XSetErrorHandler", +[](void *, void *) { return 0; });

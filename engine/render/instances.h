@@ -93,7 +93,7 @@ private:
     void update_membership();
     bool faces_camera() const;
     godot::AABB world_box() const;
-    // The first copy to draw and their number, without blocks at both ends that lie outside these planes (see World3D)
+    // The first copy to draw and how many, without blocks at both ends that lie outside these planes (see World3D)
     std::pair<int, int> find_seen_copies(const std::vector<godot::Plane> &planes) const;
 };
 

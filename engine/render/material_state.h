@@ -18,7 +18,7 @@ struct MaterialState {
     }
     void set_text(const std::shared_ptr<const TranslatedShader> &new_text,
                   const std::unordered_map<godot::StringName, godot::Variant> &values) {
-        block.set_shader(new_text, values); // lets go of the old one last
+        block.set_shader(new_text, values);
         text = new_text;
         shader = text ? SceneShader::of(text) : nullptr;
     }

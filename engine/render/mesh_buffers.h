@@ -165,7 +165,7 @@ public:
     // count.
     const godot::AABB &get_box() const;
 
-    // The first instance to draw and their number, without the blocks at both ends for which `is_seen(box)` is false
+    // The first instance to draw and how many, without the blocks at both ends for which `is_seen(box)` is false
     template <typename Seen> std::pair<int, int> find_seen(Seen &&is_seen) const {
         const int count = get_drawn_count();
         int first = 0, end = (count + BLOCK - 1) / BLOCK;

@@ -1,4 +1,4 @@
-// A picture from top to bottom, and what is seen in it.
+// The steps of drawing a picture, and the choice of what is seen in it.
 
 #include <engine/render/renderer.h>
 

@@ -478,7 +478,7 @@ private:
         if (!globals.empty()) head += "layout(std140) uniform Globals { vec4 engine_globals[64]; };\n";
         if (!block.empty()) head += "layout(std140) uniform Material {\n" + block + "};\n";
         head += samplers;
-        // Our smoothstep also allows falling edges, which GLSL leaves undefined. Textures are read in linear light.
+        // Our smoothstep also takes falling edges, undefined in GLSL. Colour textures are converted to linear light.
         head += R"(
 const float PI = 3.14159265358979;
 const float TAU = 6.28318530717959;

@@ -289,7 +289,7 @@ constexpr const char *NEUTRAL = "neutral_light";
 
 struct Globals {
     std::vector<std::pair<StringName, Variant>> parameters; // by slot
-    uint32_t buffers[2] = {};                               // as they are, and for kept pictures
+    uint32_t buffers[2] = {};                               // current values; default light for kept pictures
     bool unsent[2] = {true, true};
 
     int find(const StringName &name) const {

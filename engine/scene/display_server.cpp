@@ -66,7 +66,7 @@ Rect2i DisplayServer::get_display_safe_area() const {
     return Rect2i(0, top, size.x, size.y - top);
 }
 
-// Desktops have no virtual keyboard of ours; the system's own one appears with the text input.
+// We have no virtual keyboard of our own; the system's appears with the text input.
 void DisplayServer::virtual_keyboard_show(const String & /* existing_text */, const Rect2 & /* position */,
                                           VirtualKeyboardType /* type */, int /* max_length */, int /* cursor_start */,
                                           int /* cursor_end */) {

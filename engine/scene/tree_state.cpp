@@ -12,7 +12,7 @@ using namespace godot;
 
 // ---- the process pass
 
-constexpr size_t USUAL_NODE_BYTES = sizeof(Node3D) + 128; // most that process are a Node3D and a few more members
+constexpr size_t USUAL_NODE_BYTES = sizeof(Node3D) + 128; // most are a Node3D with a few more members
 
 uint32_t TreeState::new_cell(Node *node) {
     uint32_t id;

@@ -25,8 +25,8 @@ struct TreeState {
     // place until there are too many of them, since many nodes are soon switched on again.
     struct Cell {
         Node *node = nullptr; // null: the node left
-        uint32_t since = 0;   // the pass in which it was switched on; its turns begin with the next one
-        uint32_t until = 0;   // the pass in which it was switched off
+        uint32_t since = 0;   // the pass during which it was switched on; its turns begin with the next one
+        uint32_t until = 0;   // the pass during which it was switched off; see switch_node()
         bool on = false;
         bool listed = false; // in `order`, not waiting
     };

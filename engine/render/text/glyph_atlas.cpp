@@ -103,7 +103,7 @@ private:
             glTexImage2D(GL_TEXTURE_2D, i, GL_R8, side >> i, side >> i, 0, GL_RED, GL_UNSIGNED_BYTE, blank.data());
     }
 
-    // Sends this part at every size. To make the smaller ones, the driver would first compile a program.
+    // Sends this part at every size. Left to make the smaller ones, the driver would first compile a program.
     void send(int left, int top, int right, int low) const {
         const int step = 1 << mipmaps, x = left & -step, y = top & -step;
         int width = ((right + step - 1) & -step) - x, height = ((low + step - 1) & -step) - y;
@@ -148,7 +148,7 @@ void draw_outline(FT_Library library, FT_Outline &outline, Bitmap &bitmap) {
     target.pixel_mode = FT_PIXEL_MODE_GRAY;
     FT_Outline_Get_Bitmap(library, &outline, &target);
 
-    if (bitmap.width) // the first one lies inside the second: the outline reaches beyond the glyph
+    if (bitmap.width) // the old bitmap lies inside the new shape: an outline reaches beyond its glyph
         for (int y = 0; y < bitmap.height; y++)
             for (int x = 0; x < bitmap.width; x++) {
                 int to_x = x + bitmap.left - shape.left, to_y = y + bitmap.top - shape.top;
