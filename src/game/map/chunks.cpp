@@ -7,9 +7,9 @@
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-static constexpr float TOUCHING_M = .05f; // what reaches no further into a clearing only borders on it
+static constexpr float TOUCHING_M = .05f; // a part may reach this far into a clearing
 static constexpr float FAR_MARGIN_M = 6;
-static constexpr int64_t VERTICES_A_FRAME = 16'000; // once so many are merged, the other parts wait for the next
+static constexpr int64_t VERTICES_A_FRAME = 16'000; // beyond this, parts wait for the next frame
 
 // ---- Parts
 
@@ -49,7 +49,7 @@ MapParts parts_outside(const MapParts &parts, const Rect2 &clearing) {
 MapChunks *MapChunks::add_to(Node3D *parent, const Look &look) {
     MapChunks *made = memnew(MapChunks);
     made->look = look;
-    made->set_process_mode(PROCESS_MODE_ALWAYS); // the land also grows behind the pause menu
+    made->set_process_mode(PROCESS_MODE_ALWAYS); // merging goes on behind the pause menu
     parent->add_child(made);
     return made;
 }
@@ -110,7 +110,7 @@ void MapChunks::_show_merged(Chunk &chunk) {
     add_child(chunk.shown);
 }
 
-// By all layers together: three friends' farms would else take their turns in the same frame.
+// Counts for all layers together; otherwise three friends' farms would each merge a full share in the same frame.
 static int64_t &merged_this_frame() {
     static uint64_t frame = 0;
     static int64_t vertices = 0;

@@ -2,7 +2,7 @@
 
 #include "src/game/models/kit/parts.h"
 
-// What the farm's cards and the map from above paint alike.
+// Colours that the farm's cards and the map from above share.
 namespace map_colors {
 
 inline constexpr Color DARK(0.08f, 0.08f, 0.1f), NAME_EDGE(0, 0, 0, 0.55f);

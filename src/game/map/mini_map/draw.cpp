@@ -14,7 +14,7 @@ using namespace map_colors;
 
 static constexpr float EDGE_WIDTH = 52; // of the wood behind a sign
 static constexpr int LARGEST_NAME = 24, SMALLEST_NAME = 14;
-static constexpr float HOUSE_HEIGHT = 0.42f, HOUSE_MARGIN = 0.36f; // shares of the card; clear of the marker
+static constexpr float HOUSE_HEIGHT = 0.42f, HOUSE_MARGIN = 0.36f; // shares of the card, clear of the player's marker
 static constexpr uint64_t BLINK_EVERY_MS = 1000, BLINK_MS = 600;
 
 static PackedVector2Array corners(const Vector2 &origin, std::initializer_list<Vector2> offsets) {
@@ -136,7 +136,7 @@ void MiniMap::_draw_edge(Edge edge) {
     draw_style_box(UI::flat(Hud::WOOD_SHADE(), 10, grain, 2),
                    Rect2(edge == WEST ? 0 : get_size().x - EDGE_WIDTH, 0, EDGE_WIDTH, get_size().y));
 
-    // From the plank's middle, with x towards the edge.
+    // Offsets from the plank's middle, with x towards the edge.
     const Vector2 middle = _sign_rect(edge).get_center(), half = SIGN_SIZE() / 2 - Vector2(0, 8);
     const auto point = [&](float x, float y) { return Vector2(edge == WEST ? -x : x, y); };
     const PackedVector2Array plank =

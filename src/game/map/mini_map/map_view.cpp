@@ -17,7 +17,7 @@ using namespace map_colors;
 
 static constexpr Vector2 CHIP_SIZE(64, 26);
 static constexpr float CHIP_INSET = 10;
-static constexpr float PLOT_REACH = 3; // beyond its edges
+static constexpr float PLOT_REACH = 3; // a tap this far outside a plot still counts
 static constexpr float BEFORE_GATE_M = 3;
 static constexpr int LARGEST_NAME = 16, SMALLEST_NAME = 9, CHIP_TEXT = 15;
 
@@ -79,7 +79,7 @@ void MiniMap::_draw_map() {
     _draw_walker(world->player, 8, PLAYER);
 }
 
-// It names the view that a tap leads to.
+// The chip names the view that a tap switches to.
 void MiniMap::_draw_chip() {
     const Rect2 chip = _chip_rect();
     draw_style_box(UI::flat(Color(_chip_map ? "2e7d32" : "3949ab"), 10, Color(1, 1, 1), 2), chip);

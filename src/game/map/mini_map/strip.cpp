@@ -7,7 +7,7 @@
 #include "src/game/world.h"
 
 static constexpr float REDRAW_EVERY_S = 0.2f;
-static constexpr float FOLLOW_PER_S = 6; // shares of the way that is left
+static constexpr float FOLLOW_PER_S = 6; // shares of the remaining way
 static constexpr float NEAR_ENOUGH = 0.5f;
 static constexpr float SIGN_INSET = 2;
 static constexpr float STOP_MARGIN = 0.12f, STOP_HEIGHT = 0.44f; // shares of the card
@@ -42,7 +42,7 @@ String MiniMap::_area_id(int area) { return Dictionary(FarmData::REGIONS()[area]
 
 int MiniMap::_per_row() { return (_area_count() + 1) / 2; }
 
-// The areas lie side by side, all equally wide: 0 is the west border of the first, 1 that of the second.
+// x counted in areas, which are all equally wide: 0 is the west border of the first, 1 that of the second.
 static float in_areas(float x) {
     static const float first_middle = Dictionary(FarmData::REGIONS().front())["x"];
     return (x - first_middle) / measures::AREA_M + 0.5f;

@@ -11,10 +11,10 @@
 static constexpr float WHEEL_STEP = 60;
 static constexpr float DRAG_FROM = 14; // less is a tap
 static constexpr float HOLD_AFTER_DRAG_S = 3, HOLD_AFTER_SIGN_S = 4;
-static constexpr float CHIP_REACH = 6, SIGN_REACH = 6, CARD_REACH = 2; // beyond their edges
-static constexpr float STOP_REACH = 26;                                // from its middle
+static constexpr float CHIP_REACH = 6, SIGN_REACH = 6, CARD_REACH = 2; // taps count this far outside the edges
+static constexpr float STOP_REACH = 26;                                // taps count this far from the middle
 
-// A mouse's clicks arrive as touches too.
+// Mouse clicks also arrive as touches.
 void MiniMap::_gui_input(const Ref<InputEvent> &event) {
     if (const auto *touch = Object::cast_to<InputEventScreenTouch>(event.ptr())) {
         _touched(touch->get_index(), touch->is_pressed(), touch->get_position());
@@ -32,7 +32,7 @@ void MiniMap::_gui_input(const Ref<InputEvent> &event) {
 }
 
 void MiniMap::_touched(int finger, bool pressed, const Vector2 &at) {
-    // The same finger can come down twice, when its release was lost with the window's focus.
+    // The same finger can come down twice if its release was lost with the window's focus.
     if (pressed && (_touch < 0 || _touch == finger)) {
         _touch = finger;
         _press_pos = at;

@@ -24,9 +24,9 @@ constexpr int TOP_LEVEL = 20, HIGHEST_LEVEL = 99, LEVELS_A_STAR = 4, MOST_STARS 
 constexpr float STARS_APART_M = .62f, STARS_ABOVE_M = .95f, LABEL_ABOVE_M = 1.9f;
 constexpr size_t MOST_HERDS = 8;
 constexpr int LEVELS_AN_ANIMAL = 3, MOST_ANIMALS = 3;
-constexpr Rect2 EXTRA_FIELD(-3.3f, -4.8f, 6.6f, 7.6f); // from its slot
+constexpr Rect2 EXTRA_FIELD(-3.3f, -4.8f, 6.6f, 7.6f); // from its slot's middle
 
-// Of a list of "what@area@slot", those that name a real area, with the middles of their slots.
+// The entries of a "what@area@slot" list that name a real area, each with the middle of its slot.
 std::vector<std::pair<String, Vector3>> in_slots(const String &list) {
     std::vector<std::pair<String, Vector3>> found;
     for (const String &item : list.split(",", false)) {
@@ -83,7 +83,7 @@ private:
 
 // ---- Single things
 
-// Null while it is still to be baked.
+// Null until the model is baked.
 Ref<Mesh> Surveyor::mesh_of(const PlotModel &model) {
     const Ref<Mesh> mesh = Models::store->baked.get(model.key, Variant());
     if (mesh.is_null() && unbaked.insert(model.key).second)
@@ -91,7 +91,7 @@ Ref<Mesh> Surveyor::mesh_of(const PlotModel &model) {
     return mesh;
 }
 
-// False: it is left out, and so must be all that belongs to it.
+// False: the model is left out, and the caller must leave out all that belongs to it.
 bool Surveyor::place(MapParts &into, const PlotModel &model, const Transform3D &where) {
     const MapPart part{mesh_of(model), where};
     if (part.mesh.is_null() || !land.encloses(part.footprint())) return false;
@@ -99,7 +99,7 @@ bool Surveyor::place(MapParts &into, const PlotModel &model, const Transform3D &
     return true;
 }
 
-// One path through neighbouring areas, cut short where the land ends.
+// Adds the area's stretch of path, joined to its neighbour's and cut off where the land ends.
 void Surveyor::pave(float area_x) {
     const float west = std::max(area_x - HALF_AREA_M, land.position.x);
     const float east = std::min(area_x + HALF_AREA_M, land.get_end().x);
@@ -184,7 +184,7 @@ void Surveyor::stall(const Built &built) {
 
 // ---- The farm, step by step
 
-// Every draw is taken, also for a tree that is left out.
+// A tree that is left out still takes its random draws, so that the others don't change.
 void Surveyor::plant_trees() {
     const Ref<RandomNumberGenerator> rng = mdl::make_rng(TREE_SEED);
     const PlotModel kinds[] = {plot_models::tree(), plot_models::pine(), plot_models::birch()};
@@ -218,7 +218,7 @@ void Surveyor::lay_areas(const PackedStringArray &open) {
         for (const int side : {-1, 1})
             if (!is_open(i + side)) place(plot_models::fence(), Vector3(x + float(side) * FENCE_ASIDE_M, 0, FENCE_Z));
         if (area["id"] == Variant("service")) continue;
-        if (last_lit != i - 1) road_post(x - ROAD_POST_X); // one post a border
+        if (last_lit != i - 1) road_post(x - ROAD_POST_X); // one post at each border
         last_lit = i;
         road_post(x + ROAD_POST_X);
         walk = Vector2(std::min(walk.x, x - HANDS_ASIDE_M), x + HANDS_ASIDE_M);
@@ -254,7 +254,7 @@ void Surveyor::place_nodes(const Dictionary &levels, const String &moves) {
 }
 
 void Surveyor::place_extras(const String &extras) {
-    std::set<Vector3> taken; // a slot holds one, however many a peer names
+    std::set<Vector3> taken; // a slot holds one extra, however many the peer names
     for (const auto &[type, at] : in_slots(extras)) {
         const Array row = FarmData::EXTRAS().get(type, Array());
         if (row.is_empty() || !taken.insert(at).second) continue;

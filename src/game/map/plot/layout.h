@@ -3,7 +3,7 @@
 #include "src/game/farm_measures.h"
 #include "src/game/map_chunks.h"
 
-// Where everything of a miniature stands, in its farm's coordinates. It makes no node. Source: layout.cpp.
+// Where everything on a miniature farm stands, in the farm's coordinates. It creates no nodes. Source: layout.cpp.
 struct PlotLayout {
     struct Lamp {
         Vector3 at;
@@ -23,7 +23,7 @@ struct PlotLayout {
         int count;
     };
 
-    bool farmed = false; // else only trees grow here
+    bool farmed = false; // false: only trees grow here
     MapParts parts, trees;
     std::vector<Vector2> paths; // from x to x
     std::vector<Works> machines;
@@ -33,8 +33,8 @@ struct PlotLayout {
     std::vector<Herd> herds;       // nearest to the gate first
     Ref<Mesh> hand;                // null: nobody walks here
     Vector2 hands_walk;            // from x to x
-    std::vector<Callable> to_bake; // each bakes a model for want of which something was left out
+    std::vector<Callable> to_bake; // each bakes a model that is still missing here
 
-    // The summary is a peer's: what makes no sense in it is left out. So is what reaches beyond `land`.
+    // The summary comes from a peer. Entries that make no sense are left out, like models that reach beyond `land`.
     static PlotLayout of(const Dictionary &summary, const Rect2 &land);
 };

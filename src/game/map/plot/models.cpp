@@ -20,7 +20,7 @@ void PlotModel::bake() const {
     memdelete(detail == WHOLE ? Models::flatten(build(), key) : Models::baked(key, Models::builder(build)));
 }
 
-// Baking forgets how the root is turned and scaled.
+// Baking ignores the root's own rotation and scale, so the model goes below a new root.
 static Node3D *posed(Node3D *thing, float yaw, float size) {
     Node3D *root = memnew(Node3D);
     mu::rot_y(thing, yaw);
@@ -49,7 +49,7 @@ static Paint crop_paint(const String &crop) {
     return "7cb342";
 }
 
-// Open at the front.
+// The fence is open at the front.
 static Node3D *field_in_rows(const String &crop, const Color &bed, float width, float depth) {
     Node3D *field = model({
         {BOX, {width + .6f, .05f, depth + .6f}, bed,  {0, .025, 0}},

@@ -6,10 +6,10 @@
 
 using namespace godot;
 
-// A model of the miniatures, and the key that it is baked under for the whole run. Where that is also a key of the real
-// farm, it is baked just as the farm does it: whoever comes first bakes for both. Source: models.cpp.
+// A model of the miniatures, and the key under which it is baked for the whole run. If the real farm uses the same key,
+// both must bake the model the same way, because whichever needs it first bakes it for both. Source: models.cpp.
 struct PlotModel {
-    enum Detail { THINNED, WHOLE }; // as Models::baked(), as Models::flatten()
+    enum Detail { THINNED, WHOLE }; // baked by Models::baked() or by Models::flatten()
 
     String key;
     std::function<Node3D *()> build;

@@ -14,11 +14,11 @@
 #include <godot_cpp/classes/plane_mesh.hpp>
 
 static constexpr parts::Paint GRASS = measures::GRASS_PAINT;
-static constexpr float SIGN_Z = 18;        // behind the road: a visitor arrives before it
-static constexpr float SIGN_ROOM_M = 6;    // that it keeps from the viewer's land
-static constexpr float NAME_ROOM_M = 4.7f; // on its board
+static constexpr float SIGN_Z = 18;        // behind the road, so that visitors arrive in front of it
+static constexpr float SIGN_ROOM_M = 6;    // between the sign and the viewer's land
+static constexpr float NAME_ROOM_M = 4.7f; // for the name on the board
 static constexpr int LARGEST_NAME = 80, SMALLEST_NAME = 24;
-static constexpr float BUILDINGS_FAR_M = 120, LEVEL_FAR_M = 14; // from the camera
+static constexpr float BUILDINGS_FAR_M = 120, LEVEL_FAR_M = 14; // from the camera; not drawn beyond
 static constexpr Rect2 AREA_CELL(-measures::HALF_AREA_M, -55, measures::AREA_M, 90);
 
 void MapPlot::_bind_methods() { ADD_SIGNAL(MethodInfo("solids_changed")); }
@@ -80,7 +80,7 @@ void MapPlot::show_summary(const Dictionary &summary) {
     _lay_out();
 }
 
-// The HUD shows the one whose building is nearest to the player.
+// The label starts hidden: the HUD shows the one whose building is nearest to the player.
 static void add_level_label(Node3D *parent, const PlotLayout::Label &label) {
     Label3D *shown = Models::label(label.text, 46, Color("fff59d"), label.from_there,
                                    parts::frame(parent, label.building), true, 12);

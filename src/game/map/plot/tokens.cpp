@@ -39,10 +39,10 @@ void MapPlot::_build_tokens(const PlotLayout &layout) {
     if (layout.hand.is_valid())
         for (int i = 0; i < HANDS; i++)
             hands.push_back(add_token(extras, layout.hand, Vector3(hands_walk.x, 0, 1.6f - .5f * float(i))));
-    _move_tokens(); // to where those of the last layout were
+    _move_tokens(); // puts them where the last layout's tokens were
 }
 
-// The hands are judged by their path: one who stands still far along it would never come near.
+// Farm hands count by their path, not by where they stand: one who stopped far away would never come near.
 bool MapPlot::_tokens_in_sight() const {
     const Camera3D *camera = get_viewport()->get_camera_3d();
     if (!camera) return false;
@@ -66,6 +66,6 @@ void MapPlot::_move_tokens() {
         const float walked = std::fmod(lead + speed * clock_s, 2 * span);
         const Vector3 at(hands_walk.y - std::abs(span - walked), .06f * std::abs(std::sin(9 * clock_s + lead)),
                          hands[i]->get_position().z);
-        hands[i]->set_transform(map_place(at, walked <= span ? -parts::QUARTER : parts::QUARTER)); // he faces -z
+        hands[i]->set_transform(map_place(at, walked <= span ? -parts::QUARTER : parts::QUARTER)); // the model faces -z
     }
 }

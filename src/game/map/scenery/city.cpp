@@ -10,9 +10,9 @@ static constexpr float SIDEWALK_OUT_M = 6, BLOCKS_OUT_M = 10, CITY_OUT_M = 120; 
 static constexpr float VERGE_M = 3, SIDEWALK_M = 6;                             // wide
 static constexpr float LAMP_EVERY_M = 24, POOL_FROM_POST_M = 1.6f;
 static constexpr float BLOCK_M = 30, STREET_M = 4;
-static constexpr float EMPTY_SITES = .18f;           // their share
-static constexpr float PANES = 4, LIT_PANES = .6f;   // in a band of windows, and their share
-static constexpr float POOL_M = 4.5f, POOL_Y = .16f; // its radius; just above the sidewalk
+static constexpr float EMPTY_SITES = .18f;           // share of all sites
+static constexpr float PANES = 4, LIT_PANES = .6f;   // panes in a band of windows, and the share that is lit
+static constexpr float POOL_M = 4.5f, POOL_Y = .16f; // the pool's radius, and its height just above the sidewalk
 static constexpr Color LAMPLIGHT(1, .86f, .5f);
 static constexpr int CARS = 40;
 static constexpr Paint LAWN = "78b04f";
@@ -55,7 +55,7 @@ static Node3D *park() {
     return lawn;
 }
 
-// To the middle of the crossings at both ends.
+// Reaches to the middle of the crossing at each end.
 static Node3D *street() {
     Node3D *road = model({{BOX, {BLOCK_M + STREET_M, .03f, STREET_M}, MapScenery::ASPHALT, {0, .015, 0}}});
     for (const float x : {-11.f, -3.6f, 3.8f, 11.2f}) add(road, {{BOX, {2.4, .035, .18}, MapScenery::PAINT, {x, .02f, 0}}});
@@ -93,7 +93,7 @@ static Node3D *building(int style) {
     return house;
 }
 
-// Over the bands of glass, where somebody is at home.
+// Lit panes over the bands of glass, where somebody is at home.
 static Node3D *lit_windows(int style) {
     const float pane = (side_of(style) - 2) / PANES;
     const Ref<RandomNumberGenerator> at_home = mdl::make_rng(style);
@@ -143,7 +143,7 @@ void MapScenery::_sidewalks() {
     lay_round(mesh("map_walk", sidewalk), SIDEWALK_OUT_M, SIDEWALK_M / 2);
 }
 
-// On the sidewalk, each leaning toward the middle of the map.
+// On the sidewalk, each with its arm toward the middle of the map.
 void MapScenery::_street_lamps() {
     const Ref<Mesh> post = mesh("map_lamp", lamp), head = mesh("map_lamp_head", lamp_head);
     pool_light = _pool_of_light(POOL_M, POOL_Y, LAMPLIGHT);
@@ -162,7 +162,7 @@ void MapScenery::_street_lamps() {
         for (const float x : {start.x + 1, end.x - 1}) put_up(x, z);
 }
 
-// Four sites, with a street in front and one to the east. A park takes one draw, a building four.
+// Four sites, with a street in front and one to the east. A park takes one random draw, a building four.
 void MapScenery::_city_block(const Vector2 &corner) {
     const Ref<Mesh> road = mesh("map_street", street);
     const float middle = BLOCK_M / 2, beyond = BLOCK_M + STREET_M / 2;
@@ -184,7 +184,7 @@ void MapScenery::_city_block(const Vector2 &corner) {
         }
 }
 
-// Across the kerb. A car whose place is taken stays away, but takes its two draws.
+// Cars stand at right angles to the kerb. One whose place is taken is left out, but still takes its two random draws.
 void MapScenery::_park_cars() {
     MapParts parked;
     for (int i = 0; i < CARS; i++) {

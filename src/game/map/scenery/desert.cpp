@@ -8,14 +8,14 @@ using namespace parts;
 static constexpr Paint SANDSTONE = "c9955c";
 static constexpr int CARAVANS = 16, CAMELS_A_CARAVAN = 3;
 static constexpr float CAMELS_APART_M = 3.4f;
-static constexpr float OASIS_EAST_M = 40; // of the map
+static constexpr float OASIS_EAST_M = 40; // east of the ring road
 static constexpr int CAMP_SITES = 170;
-static constexpr int64_t CAMP_SEED = 5; // they take no draw of the theme's
+static constexpr int64_t CAMP_SEED = 5; // the camps take none of the theme's random draws
 static constexpr float FIRELIGHT_M = 6.5f, LIGHT_Y = .02f;
 static constexpr Color FIRELIGHT(1, .62f, .14f, 1);
 
 // clang-format off
-// Two ridges that run out into the sand. The ground paints them.
+// Two ridges that run out into the sand. They get the ground's material.
 static Node3D *dune(int sides) {
     return model({
         {CYL, {.55, 1, 1}, SANDSTONE, {0, .9, 0},     sides,     {},         {14, 2, 8}},
@@ -84,12 +84,12 @@ static Node3D *camel() {
     return beast;
 }
 
-// A tent and a fireplace, toward the camera.
+// A tent with a fireplace in front, on the camera's side.
 static Node3D *camp() {
     Node3D *site = model({
         {CYL, {0, 2.3, 1.9},  "b5473a", {0, .95, -1.6},  4, {0, QUARTER / 2, 0}},
         {CYL, {0, .86, .71},  "e8a93c", {0, 1.6, -1.6},  4, {0, QUARTER / 2, 0}},
-        {BOX, {.7, 1, .1},    "4a2a26", {0, .45, -.36},  {-.7, 0, 0}},            // its door
+        {BOX, {.7, 1, .1},    "4a2a26", {0, .45, -.36},  {-.7, 0, 0}},            // tent door
         {BOX, {1.7, .04, .9}, "2f7d8c", {-1.9, .03, .9}, {0, .5, 0}},             // rug
     });
     ring(3, [&](int, float angle) { add(site, {{CYL, {.09, .09, 1}, "5b3a24", {0, .12, 1.4}, 5, {QUARTER, angle, 0}}}); });
@@ -117,7 +117,7 @@ static const ViewerRow rows[] = {
     {"map_cactus", cactus}, {"map_camel", camel}, {"map_camp", camp}, {"map_oasis", oasis}};
 static ViewerTable viewer(rows);
 
-// Travellers beside the road, where no dune lies. By night their fires are all the light that there is.
+// Travellers beside the road, where no dune is in the way. At night their fires are the only light.
 void MapScenery::_camps() {
     const Ref<Mesh> site = mesh("map_camp", camp), fire = mesh("map_flames", flames);
     pool_light = _pool_of_light(FIRELIGHT_M, LIGHT_Y, FIRELIGHT);

@@ -11,15 +11,15 @@
 using namespace parts;
 
 static constexpr float HORIZON_M = 280;    // of ground round the ring road
-static constexpr float GROUND_Y = -.05f;   // under the farms' own
-static constexpr float LIGHTS_ALPHA = .7f; // in the dead of night
+static constexpr float GROUND_Y = -.05f;   // below the ground of the farms
+static constexpr float LIGHTS_ALPHA = .7f; // at the darkest
 static constexpr Color GLOW_DAY(.85f, .85f, .85f), MOONLIGHT(.42f, .52f, .72f);
-static constexpr Color MOUND_TINT(1, .85f, .68f); // on the ground's colour
-static constexpr float SAND_BY_NIGHT = .78f;      // of its brightness: the dunes keep theirs, and the fires shine
+static constexpr Color MOUND_TINT(1, .85f, .68f); // multiplies the ground's colour
+static constexpr float SAND_BY_NIGHT = .78f;      // of its brightness by day, to set off the fires; dunes don't dim
 static constexpr int64_t ROADSIDE_SEED = 3;
 
 struct MapScenery::Theme {
-    enum Soil { GRASS, SAND, STONE, HOT_STONE }; // on what stands on the last no snow settles
+    enum Soil { GRASS, SAND, STONE, HOT_STONE }; // no snow settles on what stands on HOT_STONE
 
     const char *id;
     Paint ground;
@@ -98,7 +98,7 @@ void MapScenery::_lay_ground(const Theme &look) {
     ground->set_layer_mask(World::GROUND_LAYER);
 }
 
-// It fades toward its edge.
+// The light fades toward the pool's edge.
 Ref<Mesh> MapScenery::_pool_of_light(float radius_m, float y, const Color &color) {
     constexpr int SLICES = 14;
     Ref<SurfaceTool> tool;
@@ -114,7 +114,7 @@ Ref<Mesh> MapScenery::_pool_of_light(float radius_m, float y, const Color &color
     return tool->commit();
 }
 
-// Puffs take no light: left alone, they would shine in the dark.
+// Puffs ignore the light, so without this they would shine in the dark.
 void MapScenery::_dim_at_night(CPUParticles3D *mist, const Color &by_day) {
     mist_by_day = by_day;
     mist_mat.instantiate();
@@ -173,7 +173,7 @@ Vector3 MapScenery::_spot(const Band &band) {
     return Vector3(end.x + away, 0, start.y + along - depth);
 }
 
-// A dune is wider than its distance from the ring road. What would bury the road steps back from it.
+// A dune can be wider than its distance from the ring road. Parts that would cover the road are moved away from it.
 static MapPart off_the_road(MapPart part) {
     const Rect2 &inside = MapScenery::INSIDE();
     const Rect2 overlap = part.footprint().intersection(inside);

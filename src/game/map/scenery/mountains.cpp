@@ -154,7 +154,7 @@ void MapScenery::_mountains() {
     // clang-format on
     const Vector3 fall = Vector3(INSIDE().get_center().x, 0, INSIDE().position.y) + FALL_AT;
     const MapPart wall{mesh("map_fall_wall", fall_wall, FACETED), map_place(fall)};
-    props = parts_outside(props, wall.footprint()); // no pine in the stream, no cliff before the fall
+    props = parts_outside(props, wall.footprint()); // no pine in the stream, no cliff in front of the fall
     props.push_back(wall);
     add_falling_water(this, fall);
     _dim_at_night(add_spray(this, fall), MIST);

@@ -30,7 +30,7 @@ static Node3D *crossing() {
     return slab;
 }
 
-// Closes a crossing's side from which no road leaves: the edge of the others goes on there.
+// Closes a side of a crossing that has no road: the kerb and the edge line go on there.
 static Node3D *dead_end() {
     return model({
         {BOX, {WIDTH - 2, .14f, 1},     KERB,             {0, .07f, HALF - .5f}},
@@ -60,7 +60,7 @@ static Node3D *middle_crossing() {
 static const ViewerRow rows[] = {{"map_road", road_piece}, {"map_crossing", middle_crossing}};
 static ViewerTable viewer(rows);
 
-// Along x or along z. The pieces are shortened until they fill it.
+// Runs along x or along z. The pieces are shortened to fill the distance exactly.
 void MapScenery::_strip(MapParts &parts, const Ref<Mesh> &piece, const Vector2 &from, const Vector2 &to) {
     const float count = std::max(1.f, std::ceil(from.distance_to(to) / PIECE_M));
     const Vector2 step = (to - from) / count;

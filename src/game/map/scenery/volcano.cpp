@@ -9,9 +9,9 @@ using namespace parts;
 
 static constexpr Paint BASALT = "47424a", LAVA = "f0440c", HOT_LAVA = "ff7a1e";
 static constexpr Color LAVA_LIGHT(1, .36f, .1f, .8f), SMOKE_GREY(.5f, .47f, .47f, .55f);
-static constexpr float LIGHT_M = 5.5f, LIGHT_Y = .015f;          // round the lava, and under its crust
+static constexpr float LIGHT_M = 5.5f, LIGHT_Y = .015f;          // radius round the lava, and height below its crust
 static constexpr Vector3 VOLCANO_AT(-200, 0, -62);               // from the middle of the map's back edge
-static constexpr float HEIGHT_M = 40, CRATER_M = 9, FOOT_M = 46; // the cone, and its radii
+static constexpr float HEIGHT_M = 40, CRATER_M = 9, FOOT_M = 46; // the cone's height, then its radii
 static constexpr int FLANKS = 10;
 static constexpr int LAVA_POOLS = 260, RIVERS = 4, MOST_STEPS = 30;
 static constexpr float STEP_M = 5, RIVERS_END_M = 6; // before the ring road
@@ -76,7 +76,7 @@ static Node3D *fireweed() {
     return plant;
 }
 
-// Longer than a step, so that the bends are closed.
+// Longer than a step, so that bends leave no gaps.
 static Node3D *lava_stretch() {
     return model({
         {BOX, {2, .06, 5.6},  LAVA,     {0, .035, 0}},
@@ -132,7 +132,7 @@ static CPUParticles3D *add_smoke(Node3D *land, const Vector3 &volcano) {
                                  .radius = .5f,
                                  .color = SMOKE_GREY};
     CPUParticles3D *plume = SMOKE.add_to(land, volcano + Vector3(0, HEIGHT_M, 0));
-    plume->set_pre_process_time(SMOKE.lifetime_s); // it has always smoked
+    plume->set_pre_process_time(SMOKE.lifetime_s); // a full plume from the start
     plume->set_emission_shape(CPUParticles3D::EMISSION_SHAPE_SPHERE);
     plume->set_emission_sphere_radius(4);
     plume->set_direction(Vector3(.3f, 1, 0));
@@ -147,7 +147,7 @@ void MapScenery::_lava_pool(const Vector3 &at, float yaw, float size) {
     lights.push_back({pool_light, place});
 }
 
-// From under the cone to a pool before the ring road: two draws, and one for each step that it takes or tries.
+// From under the cone to a pool in front of the ring road: two random draws, and one for each step taken or tried.
 void MapScenery::_lava_river(const Vector3 &volcano) {
     const Ref<Mesh> stretch = mesh("map_lava_seg", lava_stretch);
     Vector2 at(volcano.x + rng->randf_range(-20, 20), volcano.z + 20);

@@ -1,5 +1,5 @@
-// A farm is longer than its plot. On his own screen the player's open land wins over the map, and the map over his
-// locked land. The others see of it what lies on the plot; whoever is beyond that stands at its edge for them.
+// A farm with all its land is longer than its plot. On the player's own screen their open land covers the map, and the
+// map covers their locked land. The others see only the plot; to them, players beyond it seem to stand at its edge.
 
 #include "src/game/shared_map.h"
 
@@ -18,9 +18,9 @@
 
 using namespace measures;
 
-static constexpr float WALK_BEYOND_M = 13; // the plots: to the ring road's outer kerb
+static constexpr float WALK_BEYOND_M = 13; // the plots, as far as the ring road's outer kerb
 static constexpr float HEDGE_M = 6;        // wide, with its grass
-static constexpr float INSIDE_EDGE_M = 2;  // there stands who is beyond his plot
+static constexpr float INSIDE_EDGE_M = 2;  // players beyond their plot are shown this far inside it
 static constexpr float HEDGE_FROM_Z = -34, TREES_APART_M = 2.7f, GAP_FOR_ROAD_M = 3.5f;
 static constexpr int64_t HEDGE_SEED = 5;
 
@@ -30,7 +30,7 @@ float SharedMap::_east_edge(const Array &open_areas) {
     return east;
 }
 
-// From that farm's origin; without width when its open land ends with the plot.
+// From that farm's origin; zero wide if its open land ends with the plot.
 static Rect2 far_land(float east) {
     const Rect2 &plot = SharedMap::PLOT();
     return Rect2(plot.get_end().x, plot.position.y, east - plot.get_end().x, plot.size.y);
@@ -46,14 +46,14 @@ Vector3 SharedMap::seen_from(int slot, int farm, const Vector3 &at) {
     const int his = slot_of(farm);
     if (slot < 0 || his < 0 || his == slot) return at;
     const Vector3 way = offset(his) - offset(slot);
-    if (at.x < PLOT().get_end().x) return at + way; // spares most frames the list of his areas
+    if (at.x < PLOT().get_end().x) return at + way; // in most frames this saves reading the farm's list of areas
     const String areas = record::text(record::dictionary(Net::inst->plots, farm), "r");
     return kept_on_plot(at, far_land(_east_edge(Variant(areas.split(","))))) + way;
 }
 
 Vector3 SharedMap::seen_at(int farm, const Vector3 &at) const {
     const Vector3 seen = seen_from(my_slot(), farm, at);
-    if (seen == at || !holds(own_far_land, seen)) return seen; // the same: he is on the own farm
+    if (seen == at || !holds(own_far_land, seen)) return seen; // unchanged: they are on the player's own farm
     return Vector3(own_far_land.get_end().x + INSIDE_EDGE_M, seen.y, seen.z);
 }
 
@@ -90,7 +90,7 @@ void SharedMap::_fit_own_land() {
     const float east = _east_edge(world->open_regions.keys()), beyond_m = east - MID().x;
     world->end_scenery_at(east);
 
-    // Until the land has crossed the road, that is its border.
+    // Until the open land crosses the road, the road is its border and no hedge is needed.
     if (hedge) hedge->queue_free();
     hedge = beyond_m > ROAD_M ? plant_hedge(root, offset(mine) + Vector3(east, 0, 0)) : nullptr;
     own_far_land = far_land(east + (hedge ? HEDGE_M : 0));

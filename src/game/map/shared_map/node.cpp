@@ -33,7 +33,7 @@ void SharedMap::_process(double delta) {
     if ((look_in_s -= float(delta)) <= 0) {
         look_in_s = LOOK_EVERY_S;
         scenery->tint(world->sky->dark);
-        _refresh(); // nobody reports that a friend has changed his name
+        _refresh(); // nothing reports that a friend has changed their name
     }
     _drive_trucks();
 }
@@ -67,7 +67,8 @@ void SharedMap::_refresh() {
     if (fake > 0 && std::exchange(fake_trade, false)) _start_fake_truck();
 }
 
-// The farms change places with the host: whoever is on a friend's stays on it. `stood_at`: on the map as it was.
+// A change of host can move the farms to other slots. A player on a friend's farm stays on that farm. `stood_at` is
+// their place on the map before the change.
 void SharedMap::_take_player_along(const Vector3 &stood_at, const String &whose) {
     const int before = slot_at(stood_at);
     const auto his = std::ranges::find(plots, whose, &Slot::token);
@@ -152,7 +153,7 @@ void SharedMap::_fill_slots() {
 
 MapPlot *SharedMap::plot_in(int slot) const { return Object::cast_to<MapPlot>(plots[slot].node); }
 
-// Made-up friends all have the player's farm, as it was when they came.
+// Made-up friends all have a copy of the player's farm, as it was when they came.
 void SharedMap::_on_plot(int peer) {
     if (!on) return;
     if (made_up(peer) && own_summary.is_empty()) own_summary = summary_of(world);

@@ -8,7 +8,7 @@
 using namespace parts;
 
 static constexpr const char *FAKE_ID = "fake";
-static constexpr float TURN_A_FRAME = .25f; // share of what is left of a turn
+static constexpr float TURN_A_FRAME = .25f; // share of the remaining turn
 
 static Node3D *trade_truck() {
     Node3D *truck = Models::truck(Color("ef6c00"));
@@ -17,7 +17,7 @@ static Node3D *trade_truck() {
     return truck;
 }
 
-// It starts and stops gently. Answers the share of its time that has passed.
+// Moves the truck along its route, with a gentle start and stop. Returns the share of its time that has passed.
 static float drive(const SharedMap::Truck &truck, float turn_share) {
     const float passed = std::clamp((Net::now() - truck.start_s) / truck.takes_s, 0.f, 1.f);
     float left_m = truck.length_m * passed * passed * (3 - 2 * passed);
@@ -54,7 +54,7 @@ void SharedMap::_start_fake_truck() {
     _on_ship(D({{"id", FAKE_ID}, {"from", from}, {"to", to}, {"t0", Net::now()}, {"dur", route_time(from, to)}}));
 }
 
-// A real one waits at the gate until the session ends its trip.
+// A made-up truck disappears when it arrives. A real one waits at the gate until the session ends its trip.
 void SharedMap::_drive_trucks() {
     bool fake_arrived = false;
     for (const auto &[id, truck] : trucks) fake_arrived |= drive(truck, TURN_A_FRAME) >= 1 && id == FAKE_ID;
