@@ -12,7 +12,7 @@
 
 #include <godot_cpp/classes/cpu_particles3d.hpp>
 
-static constexpr float SETS_IN_S = 4;      // a shower, and so long it fades
+static constexpr float SETS_IN_S = 4;      // a shower; it fades as slowly
 static constexpr float STORM_SHARE = .35f; // of the showers outside winter
 static constexpr float FIRST_BOLT_S = 3, FLASH_S = .2f;
 static constexpr float SEASON_FADE_S = 40;
@@ -89,7 +89,7 @@ void FarmSky::_process(double delta) {
     _sounds(dt);
 }
 
-// The clocks were set by hand: all follows at once, and nothing is announced.
+// After the clocks have been set: all that depends on them follows at once, and nothing is announced.
 void FarmSky::_jump() {
     night = is_night();
     season_idx = season();
@@ -125,7 +125,7 @@ void FarmSky::_weather_tick(float dt) {
         weather_left -= dt;
         if (weather_left <= 0) _end_weather();
     }
-    // Before a new strike, or a long turn would put its flash out unseen.
+    // The last flash fades before a new strike, or a long turn would put out the new one unseen.
     flash = std::max(0.0f, flash - dt / FLASH_S);
     if (weather == "storm" && (bolt_in -= dt) <= 0) {
         bolt_in = chance::between(6, 11);
@@ -143,7 +143,7 @@ void FarmSky::_start_weather(const String &kind) {
     world->news(shower->news, shower->toast);
 }
 
-// The last drops of rain fall while the intensity fades.
+// Only snow stops at once: the last drops of rain fall while the intensity fades.
 void FarmSky::_end_weather() {
     weather = "clear";
     clear_left = chance::between(160, 280);
@@ -167,7 +167,7 @@ float FarmSky::crop_mult() const { return YEAR[season()].crop_mult; }
 
 String FarmSky::status() const {
     const String name = Lang::t(YEAR[season()].name);
-    if (world && world->visiting) return name; // the rest is what its owner gains by it
+    if (world && world->visiting) return name; // the rest only matters to the farm's owner
     PackedStringArray notes;
     if (is_night())
         notes.push_back(Lang::t("NIGHT: +50% PRICES"));

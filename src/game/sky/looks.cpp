@@ -27,8 +27,8 @@ static constexpr Vector3 AFTERGLOW(1.25f, .88f, 1.3f);
 
 struct SeasonLook {
     Tints tints;
-    const char *weight; // the shaders' name for it
-    const char *bed;    // heard by day
+    const char *weight; // name of its shader parameter
+    const char *bed;    // ambient sound by day
 };
 static constexpr SeasonLook LOOKS[] = {
     {{{1, .97f, .9f}, {.62f, .6f, .95f}}, "farm_spring", "amb_spring_day"},
@@ -38,13 +38,13 @@ static constexpr SeasonLook LOOKS[] = {
 };
 
 static float share(float x) { return std::clamp(x, 0.0f, 1.0f); }
-// Gold gives way to blue late and quickly, through violet: on grass the two of them make grey.
+// Gold turns to blue late and quickly, through violet, because a mix of the two looks grey on grass.
 static float nightfall(float dark) { return share(4 * (dark - .6f)); }
 static float twilight(float dark) { return std::min(share(2 * dark), 1 - nightfall(dark)); }
 static float afterglow(float dark) { return share(1 - 6 * std::abs(dark - .72f)); }
 static Vector3 rgb(const Color &color) { return Vector3(color.r, color.g, color.b); }
 
-// Night falls within 30 s, and lifts over 60 s round the turn of the clock.
+// Night falls within 30 s, and lifts over the 60 s around t = 0.
 static float darkness(float t) {
     if (t < 330) return share(.5f - t / 60);
     return t < 450 ? share((t - 330) / 30) : 1 - (t - 450) / 60;
@@ -71,7 +71,7 @@ static void push_year(const std::array<float, 4> &weights, float wet) {
     set_global("farm_wet", wet);
 }
 
-// The title's picture uses the same shaders, under a sun of its own. As long as it is drawn they are not the farm's.
+// The title's picture uses the same shaders under its own sun. While it is drawn, the farm leaves them alone.
 void FarmSky::make_spring_noon() {
     push_grade({LOOKS[SPRING].tints.key, LOOKS[SPRING].tints.shade, rgb(DAY_BG)});
     push_hour(0, 0);

@@ -12,7 +12,7 @@
 
 static constexpr int STARS = 230, FLIES = 30;
 static constexpr float DOME_M = 110, BIG_STAR_SHARE = .12f;
-static constexpr Vector2 FLY_TILE_M(26, 24);   // as in their shader
+static constexpr Vector2 FLY_TILE_M(26, 24);   // the same as in the flies' shader
 static constexpr Vector2 FLY_ZONE_Z(-30, .2f); // fields and ponds, not the road
 
 // Quads that face the camera and add their light.
@@ -35,8 +35,8 @@ void fragment() {
 	ALPHA = smoothstep(0.5, 0.05, distance(UV, vec2(0.5))) * glow * amount;
 })";
 
-// An instance's data: phase, speed of flying and of blinking. Their tile repeats, so that it always lies round
-// `center`.
+// An instance's data: phase, speed of flying and speed of blinking. The flies' tile repeats, so that it always
+// surrounds `center`.
 static constexpr const char *FLY_SHADER = R"(uniform vec3 center = vec3(0.0);
 uniform vec2 zone = vec2(-30.0, 0.0);
 void vertex() {
@@ -95,7 +95,7 @@ static MultiMeshInstance3D *make_flies(Node3D *parent, const Ref<Mesh> &quad, co
     }
     mat->set_shader_parameter("zone", FLY_ZONE_Z);
     MultiMeshInstance3D *flies = scatter(parent, quad, mat, places, data);
-    flies->set_custom_aabb(ANYWHERE); // only the shader knows where
+    flies->set_custom_aabb(ANYWHERE); // only the shader knows where the flies are
     return flies;
 }
 
@@ -111,7 +111,7 @@ void NightFx::_ready() {
     flies->hide();
 }
 
-// Answers the amount that the shader has now.
+// Returns the amount that the shader now has.
 static float fade(MultiMeshInstance3D *swarm, const Ref<ShaderMaterial> &mat, float target, float last) {
     swarm->set_visible(target > .01f);
     if (std::abs(target - last) < .01f) return last;
