@@ -20,7 +20,7 @@
 
 static constexpr float SCAN_EVERY_S = .5f, LIST_MACHINES_EVERY_S = 5;
 static constexpr chance::Range CREAK_EVERY_S{7, 14}, SNIP_EVERY_S{1.2f, 2.4f}, CALL_EVERY_S{6, 12};
-// How far each is heard.
+// How far away each can be heard.
 static constexpr float TRUCK_M = 25, TRUCK_IDLE_M = 16, HORSE_M = 14, MACHINE_M = 12, SHEARS_M = 9, NATURE_M = 10,
                        CALL_M = 16;
 static constexpr float FAST_GAME = 1.5f, FASTEST_GAME = 4; // times real time
@@ -141,7 +141,7 @@ void FarmSounds::_cart_tick(const World *world) {
 
 // ---- At work
 
-// Null: its butcher makes his own noise.
+// Null: butchers make their own noise.
 static const char *loop_of(const Machine *machine) {
     if (machine->worker) return Object::cast_to<GrillCook>(machine->worker) ? "grill_sizzle_loop" : nullptr;
     return sound_of(MACHINE_LOOPS, machine->title, "oven_hum_loop");
@@ -216,12 +216,12 @@ void FarmSounds::_nature_scan(const World *world) {
     }
 }
 
-// How many times rarer the animals call.
+// How many times more rarely the animals call.
 static float rarity(const FarmSky *sky) {
     return float(1 + (sky->intensity > BAD_WEATHER ? 1 : 0) + (sky->weather == "storm" ? 1 : 0));
 }
 
-// A fast game is noisy enough.
+// Calls get rarer in a fast game, which is noisy enough.
 void FarmSounds::_voices_tick(const World *world, float dt, float game_speed) {
     const bool fast = game_speed > FAST_GAME;
     if ((call_timer -= dt) <= 0) {

@@ -9,11 +9,11 @@ namespace {
 struct Row {
     const char *id, *bus;
     int n;                      // files NAME_1 to NAME_n; 0: one file NAME
-    std::optional<double> db;   // {}: as for most sounds, here and below
-    std::optional<double> cd;   // seconds between two of them
+    std::optional<double> db;   // {}: the usual value, here and below
+    std::optional<double> cd;   // least seconds between two plays
     std::optional<int> voices;  // how many copies at once
-    std::optional<double> rand; // pitch, up or down
-    std::optional<int> prio;    // 0 to 2: who is heard in a crowd
+    std::optional<double> rand; // largest random change of pitch, up or down
+    std::optional<int> prio;    // 0 to 2: the highest wins in a crowd
     std::vector<std::pair<const char *, Variant>> others;
 };
 
@@ -45,10 +45,11 @@ constexpr const char *FEEDBACK = "Feedback", *UI = "UI", *JINGLES = "Jingles", *
 
 } // namespace
 
-// src: the files of another sound. files: their names, where they follow no rule. src_cd: seconds between two of the
-// same source. near, maxd: metres, heard fully and not at all. far_db, far_cd: how it sounds beyond `near` instead of
-// getting weaker. tier: rank of a jingle. duck: what it does to the music. streak: pitches of a quick series. alert:
-// one of these in four seconds. loop: for loop().
+// src: uses the files of that sound. files: their names, if they follow no rule. src_cd: seconds between two from the
+// same source. near, maxd: metres up to which it is at full level, and from which it is silent. far_db, far_cd: for a
+// sound that plays on beyond `near` instead of fading, its change of level and its cd there. tier: rank of a jingle.
+// duck: dB by which it lowers the music. streak: pitches of a quick series. alert: at most one of these in four
+// seconds. loop: for loop().
 const Dictionary &Sfx::DEF() {
     // clang-format off
     static const Dictionary table = records({

@@ -10,7 +10,7 @@
 
 #include <array>
 
-constexpr double SNOW_MUFFLES_FROM = 0.3; // its bed's level
+constexpr double SNOW_MUFFLES_FROM = 0.3; // level of the snow's bed
 constexpr double TRACK_S = 140;
 constexpr double MUSIC_STARTS_DB = -40, MUSIC_DB = -17, MUSIC_SILENT_DB = -60;
 constexpr double FADE_IN_DB_S = 9.2, FADE_OUT_DB_S = 17.2;
@@ -20,10 +20,10 @@ static constexpr double SILENT = 0.001; // below this level (0 to 1) nothing pla
 static constexpr int MOST_BEDS = 3;
 
 static double linear_db(double level) { return 20 * std::log10(MAX(level, 0.0001)); }
-// Two that fade into each other stay as loud together.
+// Two sounds that fade into each other keep the same loudness together.
 static double equal_power_db(double level) { return linear_db(std::sin(level * Math::PI / 2)); }
 
-// Anywhere but near the end, so that no two visits begin alike.
+// Anywhere but near the end, so that a loop doesn't always begin at the same point.
 static double random_start(const Ref<AudioStream> &stream) {
     const double share = UtilityFunctions::randf();
     return stream.is_valid() ? share * stream->get_length() * 0.9 : 0;
@@ -73,10 +73,10 @@ void Sfx::_ambient_tick(double dt) {
     _loops_tick(dt);
 }
 
-// The strongest three are heard, and one that fades out keeps its place until it is silent. All belong to the farm:
-// nothing of its weather is left when it is gone.
+// Only the three strongest beds are heard, and one that fades out keeps its place until it is silent. All of them
+// belong to the farm, so they fade out when it is gone.
 void Sfx::_beds_tick(double dt) {
-    std::array<double, 16> strength{}; // before anything moves
+    std::array<double, 16> strength{}; // before any level changes
     size_t count = 0;
     for (const auto &entry : beds) {
         const Array bed = entry.value();
@@ -129,7 +129,7 @@ void Sfx::_loop3d_tick(double dt) {
         const bool on = _holds(held);
         if (!on && double(held["cur"]) <= 0) continue;
         double level = Math::move_toward(held["cur"], on, dt / (on ? 0.6 : 0.5));
-        if (on && !player->is_playing() && _voice_count() >= MOST_VOICES) level = 0; // waits for room
+        if (on && !player->is_playing() && _voice_count() >= MOST_VOICES) level = 0; // waits for a free voice
         held["cur"] = level;
         const double db = rd_(DEF()[id], "db", 0), pitch = held["pitch"];
         player->set_volume_db(equal_power_db(level) + db);
@@ -196,7 +196,7 @@ void Sfx::duck(double depth, double hold) {
     duck_until = MAX(duck_until, now + hold);
 }
 
-// Down within a few tenths of a second, up again slowly, but not from the very bottom.
+// The music goes down within a few tenths of a second. It comes up slowly, but faster from the very bottom.
 void Sfx::_duck_tick(double dt) {
     if (now >= duck_until) duck_depth = 0;
     const double before = duck_db;

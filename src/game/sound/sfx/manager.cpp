@@ -70,7 +70,7 @@ void Sfx::_ready() {
     set_music(Save::inst->music_on);
 }
 
-// A file that isn't there is left out without a word.
+// Missing files are skipped silently.
 void Sfx::_load_sounds() {
     ResourceLoader *loader = ResourceLoader::get_singleton();
     for (const auto &entry : DEF()) {
@@ -106,7 +106,7 @@ void Sfx::_make_players() {
         for (int i = 0; i < int(entry.value()); i++) pool.push_back(new_voice(_new_player(String(entry.key()))));
         pools[entry.key()] = pool;
     }
-    // What follows fades in from silence.
+    // The following players all fade in from silence.
     for (int i = 0; i < 2; i++) {
         AudioStreamPlayer *player = _new_player("Music");
         player->set_volume_db(-80);

@@ -8,20 +8,20 @@
 
 static constexpr Vector3 NOWHERE = Vector3(Sfx::UNPLACED, Sfx::UNPLACED, Sfx::UNPLACED);
 
-// How far a sound carries, where its row does not say.
+// How far a sound carries, if its row doesn't say.
 constexpr double NEAR_M = 10, FARTHEST_M = 18;
-constexpr double NEAR_STRETCH = 1.5; // for one that has a far form too
+constexpr double NEAR_STRETCH = 1.5; // times `near`, for a sound with both `far_db` and `maxd`
 constexpr double FARTHEST_DB = -14;
 constexpr double QUIETEST_PEAK_DB = -24, LOUDEST_PEAK_DB = 3;
 constexpr float FADE_BEYOND_M = 2;
 
 // How often.
 constexpr double USUAL_GAP_S = 0.05, LEAST_GAP_S = 0.03, ALERT_GAP_S = 4;
-constexpr int IMPORTANT = 2; // the priority that passes the window and may take another's voice
+constexpr int IMPORTANT = 2; // sounds of this priority ignore the limits per second and may take another's voice
 constexpr int MOST_A_SECOND = 12, MOST_MINOR_A_SECOND = 8;
 constexpr double JINGLE_YIELDS_S = 0.3, JINGLE_GAP_S = 0.4;
 constexpr double STREAK_GAP_S = 0.4;
-constexpr int STREAK_MOST_DB = 6; // quieter, one for each repeat
+constexpr int STREAK_MOST_DB = 6; // each repeat is 1 dB quieter, down to this
 
 void Sfx::play(const String &n, double pitch_jitter, double min_gap, double vol_db) {
     String id = OLD().get(n, n);
@@ -56,7 +56,7 @@ template <typename P> static P *start(P *player, const Ref<AudioStream> &stream,
     return player;
 }
 
-// Null: it has no place, or no voice with a place is free.
+// Null if the sound has no place, or if no voice with a place is free.
 static AudioStreamPlayer3D *placed_voice(Sfx &sfx, const String &id, const Dictionary &record, const Vector3 &pos,
                                          double level_db) {
     AudioStreamPlayer3D *voice = pos.x < Sfx::UNPLACED ? sfx._voice3d(id, int(rd_(record, "voices", 1))) : nullptr;
@@ -69,7 +69,7 @@ static AudioStreamPlayer3D *placed_voice(Sfx &sfx, const String &id, const Dicti
     return voice;
 }
 
-// A one-shot that may play: one of its files, at its pitch, on a voice.
+// Plays a one-shot that has passed all checks: one of its files, at its pitch, on a voice.
 static void sound(Sfx &sfx, const String &id, const Dictionary &record, double pitch_jitter, double vol_db,
                   const Vector3 &pos, double dist_db) {
     double pitch = rd_(record, "pitch", 1), level = vol_db + rd_(record, "db", 0);
@@ -96,8 +96,8 @@ static void sound(Sfx &sfx, const String &id, const Dictionary &record, double p
     if (record.has("duck")) sfx.duck(record["duck"], length);
 }
 
-// All one-shots come this way. First the reasons not to play, the cheap ones before those that change something; then
-// the sound itself. `dist_db` is for players without a place, the others weaken by themselves.
+// All one-shots pass through here. First come the reasons not to play, the cheap ones before those that change
+// something, then the sound itself. `dist_db` replaces the fading with distance for players without a place.
 void Sfx::_play(const String &id, double pitch_jitter, double min_gap, double vol_db, int64_t src, bool far,
                 const Vector3 &pos, double dist_db) {
     if (!Save::inst->sound_on) return;
@@ -137,14 +137,14 @@ void Sfx::_drop(const String &id, const char *reason) {
     if (log) _count(drops, id + ":" + reason);
 }
 
-// The busy buses share one window of a second.
+// The busy buses share one limit on sounds per second.
 bool Sfx::_window_full(int prio, bool far) {
     while (!recent.is_empty() && now - double(recent.front()) > 1) recent.pop_front();
     if (prio >= IMPORTANT && !far) return false;
     return recent.size() >= (far || prio == 0 ? MOST_MINOR_A_SECOND : MOST_A_SECOND);
 }
 
-// Only a greater one, and only while the current one has barely begun.
+// Only a jingle of a higher tier interrupts, and only while the current one has barely begun.
 bool Sfx::_interrupt_jingle(int tier) {
     if (tier <= int(jingle["tier"]) || now - double(jingle["t0"]) >= JINGLE_YIELDS_S) return false;
     if (!UtilityFunctions::is_instance_valid(jingle["p"])) return false;
@@ -163,11 +163,11 @@ void Sfx::_queue_jingle(const String &id, int tier) {
 void Sfx::_play_queued() {
     if (queued.is_empty() || now < double(jingle["end"]) + JINGLE_GAP_S) return;
     const String id = std::exchange(queued, String());
-    last_play.erase(id); // it has been counting since the jingle was asked for
+    last_play.erase(id); // or the gap since the request might block it
     _play(id, -1, -1, 0, 0, false, NOWHERE, 0);
 }
 
-// Quick repeats go on up the ladder and get quieter.
+// Each quick repeat takes the ladder's next pitch and is quieter.
 double Sfx::_climb(const String &id, const Array &ladder, double &level) {
     const Array last = streaks.get(id);
     int step = 0, count = 0;
@@ -180,7 +180,7 @@ double Sfx::_climb(const String &id, const Array &ladder, double &level) {
     return ladder[step];
 }
 
-// At its limit a sound takes its own oldest copy. The sounding jingle is left alone.
+// A sound at its limit takes over its own oldest copy. The jingle that is playing is left alone.
 AudioStreamPlayer *Sfx::_voice(const String &bus, const String &id, int voices) {
     const Array pool = pools[bus];
     const Variant jingle_player = jingle["p"];

@@ -5,7 +5,7 @@
 #include <godot_cpp/classes/audio_listener3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-// Sounds that have a place live in the farm and go with it.
+// The players of sounds with a place are children of the farm and end with it.
 
 static constexpr int WORLD_VOICES = 5;
 
@@ -69,7 +69,7 @@ AudioStreamPlayer3D *Sfx::_new_3d(const StringName &bus) {
     return player;
 }
 
-// Never one that another sound is using. Without any the sound plays without a place.
+// Never takes a voice from another sound. If it returns null, the sound plays without a place.
 AudioStreamPlayer3D *Sfx::_voice3d(const String &id, int voices) {
     if (world_voices.is_empty() || !_listener_ok()) return nullptr;
     Dictionary free, same;
