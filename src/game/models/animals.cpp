@@ -6,8 +6,8 @@ using namespace parts;
 // clang-format off
 
 // Animals face -z, their left is -x. Limbs hang from joints that the rigs and the yards know by name: "Leg0" to "Leg3"
-// (front left, front right, back left, back right), "Tail", "Head". Whatever else lies directly under the root must be
-// a mesh, since a rig takes every other node there for a joint.
+// (front left, front right, back left, back right), "Tail", "Head". All other children of the root must be meshes,
+// because a rig takes any other node there for a joint.
 
 struct LegJoint {
     const char *name;
@@ -90,7 +90,7 @@ Node3D *Models::cow(const Color &body, const Color &patches) {
             {BALL, .1, body, {.31f * s, .1, .05}, 8, {1.4, .5, .8}, {0, 0, -.3f * s}},     // ear
             {BALL, .06, PINK, {.33f * s, .09, 0}, 6, {1.4, .4, .7}},
             {CYL, {.018, .045, .2}, "e9e1c8", {.17f * s, .29, .06}, 6, {0, 0, -.55f * s}}, // horn
-            {CYL, {.008, .02, .1}, "bdb59c", {.26f * s, .38, .06}, 5, {0, 0, -1.1f * s}},  // its tip
+            {CYL, {.008, .02, .1}, "bdb59c", {.26f * s, .38, .06}, 5, {0, 0, -1.1f * s}},  // tip of the horn
         });
     return cow;
 }

@@ -5,7 +5,7 @@
 
 using namespace parts;
 
-// A bust looks to -z; its head's middle is the origin.
+// A bust faces -z; the middle of its head is the origin.
 
 const Vector2i &AvatarModels::ICON() {
     static const Vector2i size(192, 192);
@@ -73,14 +73,14 @@ Dictionary AvatarModels::preset(const String &id) {
 void AvatarModels::_face(Node3D *head, const Color &skin, const Color &hair, bool girl, const Dictionary &look) {
     constexpr Paint WHITE = "ffffff", LASH = "2b1d16";
     add(head, {{BALL, .27, skin, {0, 0, 0}, 18, {1, 1.02, 1}}});
-    const bool ears = String(look.get("style", "")) != "hijab"; // they would come through the scarf
+    const bool ears = String(look.get("style", "")) != "hijab"; // they would stick through the scarf
     for (float s : SIDES) {
         if (ears) add(head, {{BALL, .06, times(skin, .94f), {s * .265f, 0, 0}, 8, {.6, 1, .8}}});
         add(head, {
             {BALL, .045, "f28b82", {s * .15f, -.07, -.21}, 8, {1, .6, .4}},    // cheek
             {BALL, .052, WHITE, {s * .095f, .04, -.23}, 10, {1, 1.15, .5}},    // eye
             {BALL, .034, "3e2723", {s * .095f, .035, -.255}, 8, {1, 1.1, .5}}, // pupil
-            {BALL, .011, WHITE, {s * .095f + .012f, .05, -.272}, 5},           // glint: the light's side on both
+            {BALL, .011, WHITE, {s * .095f + .012f, .05, -.272}, 5},           // glint, on the same side of both eyes
             {BOX, {.09, girl ? .02f : .026f, .03}, times(hair, .75f), {s * .095f, .125, -.245}, {0, 0, s * .04f}},
         });
         if (girl)
@@ -106,7 +106,7 @@ void AvatarModels::_hair_cap(Node3D *head, const Color &hair, bool fringe) {
     if (fringe) add(head, {{BALL, .19, hair, {.04, .2, -.2}, 10, {1, .36, .42}, {-.5, 0, -.25}}});
 }
 
-// Spread over a ball by the golden angle; unless it is full, its lower part and the face stay free.
+// Curls spread over a ball by the golden angle. Unless `full`, its lower part and the face stay free.
 void AvatarModels::_curls(Node3D *parent, const Color &color, int count, float radius, float size, bool full) {
     for (int i = 0; i < count; i++) {
         Vector3 at = on_ball(i, count, full ? 2 : 1.15f) * radius;
@@ -133,7 +133,7 @@ MeshInstance3D *AvatarModels::_ring(float inner, float outer, const Color &color
 
 // ---- Hair
 
-// Its edge lies above the brows.
+// The cap's edge lies above the eyebrows.
 static void add_cap(Node3D *head, const Color &cap, const Part &crown, float visor_y) {
     add(head, {
         crown,
@@ -196,7 +196,7 @@ static void add_pigtails(Node3D *head, const Color &hair, const Dictionary &) {
 }
 
 static void add_ponytail(Node3D *head, const Color &hair, const Dictionary &look) {
-    AvatarModels::_hair_cap(head, hair, !look.has("cap")); // a fringe would come through the cap
+    AvatarModels::_hair_cap(head, hair, !look.has("cap")); // a fringe would stick through the cap
     add(head, {
         {BALL, .12, hair, {.24, -.26, .04}, 10, {.62, 1.7, .7}},
         {BALL, .04, "ffd54f", {.25, -.04, .05}, 8, {1.2, .8, 1.2}}, // tie
@@ -217,7 +217,7 @@ static void add_puffs(Node3D *head, const Color &hair, const Dictionary &) {
 
 static void add_short(Node3D *head, const Color &hair, const Dictionary &look) {
     AvatarModels::_hair_cap(head, hair, false);
-    if (look.has("hat") || look.has("acc")) return; // its band is there
+    if (look.has("hat") || look.has("acc")) return; // no tufts where a hat's band is
     for (float x : {-.1f, 0.f, .1f}) add(head, {{BALL, .09, hair, {x, .24, -.17}, 8, {1, .6, .9}, {-.4, 0, 0}}});
 }
 
@@ -236,7 +236,7 @@ static void add_hair(Node3D *head, const Color &hair, const String &style, const
     add_short(head, hair, look);
 }
 
-// ---- What is worn over it
+// ---- Hats, flowers and glasses
 
 static void add_hat(Node3D *head, const Color &hat) {
     add(head, {
@@ -286,7 +286,7 @@ Node3D *AvatarModels::bust(const Dictionary &look) {
 
 template <int I> static Node3D *preset_bust() { return AvatarModels::bust(AvatarModels::PRESETS()[I]); }
 template <int I> static constexpr ViewerRow row(const char *name) {
-    return {name, preset_bust<I>, nullptr, preset_bust<I>}; // seen in pictures only, in parts
+    return {name, preset_bust<I>, nullptr, preset_bust<I>}; // the game shows busts only in pictures, unbaked
 }
 
 static const ViewerRow rows[] = {

@@ -5,7 +5,7 @@
 
 using namespace parts;
 
-// The street and the door are at +z. Workers sit, eat and cook at the places of these tables.
+// The street and the door are at +z. Workers sit, eat and cook at the places listed here.
 
 static constexpr float BENCH_Z = .48f; // from a table's middle
 
@@ -55,7 +55,7 @@ Dictionary CanteenModels::cook_look() {
                         {"hair", "1b1b1b"}, {"style", "short"}, {"acc", "chef"}, {"apron", "eef3f5"}, {"beard", true}});
 }
 
-// ---- What is eaten, and at what
+// ---- Tables and food
 
 static constexpr Paint TEAL = "2f7d8c", CREAM = "f3ede1", CHINA = "fafafa", BREAD = "d9a35b", SOUP = "e5733a";
 static constexpr Paint ORANGE = "ff8a65", PLANK = "8d6e4a", BLACK = "212121";
@@ -199,7 +199,7 @@ static void add_shell(Node3D *root) {
         {BOX, {1, .06, .1}, TEAL, {.9, 1.67, -2.5}},
         {BOX, {.9, .5, .06}, PANE, {2.4, 1.95, -2.52}},
         {BOX, {1, .06, .1}, TEAL, {2.4, 1.67, -2.5}},
-        {BOX, {7.3, .14, .16}, darker(TEAL, .2f), {0, 2.55, 2.6}}, // beams, and the sky between them
+        {BOX, {7.3, .14, .16}, darker(TEAL, .2f), {0, 2.55, 2.6}}, // beams; the hall is open to the sky between them
         {BOX, {7.3, .14, .16}, darker(TEAL, .2f), {0, 2.55, -2.62}},
     });
     for (int i = 0; i < 4; i++) add(root, {{BOX, {.08, .1, 5.6}, PLANK, {-3.2f + 6.4f / 3 * float(i), 2.65, 0}}});
@@ -253,7 +253,7 @@ static void add_menu_and_fans(Node3D *root) {
             {CYL, {.09, .07, .1}, "eceff1", {x, 2.4, .75}, 10},
         });
         ring(3, [&](int, float third) {
-            const float angle = x + third; // no two fans alike
+            const float angle = x + third; // each fan is turned differently
             add(root, BOX, Vector3(.62, .015, .12), PLANK, Vector3(x, 0, .75f) + around(.36f, angle, 2.38f),
                 Vector3(0, -angle, .05f));
         });

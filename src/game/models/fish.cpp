@@ -49,7 +49,7 @@ Node3D *Models::fish_animal(const Color &color) {
     return root;
 }
 
-// Everything round the pond stands on ellipses of one shape.
+// Everything round the pond stands on ellipses of the same shape.
 static constexpr float WIDE = 1.05f, DEEP = .78f;
 
 static Vector3 on_bank(float angle, float radius, float y) {
@@ -58,7 +58,7 @@ static Vector3 on_bank(float angle, float radius, float y) {
 }
 
 static void add_stones(Node3D *root, RandomNumberGenerator *rng) {
-    constexpr float JETTY = 1.25f; // a gap is left where it meets the water
+    constexpr float JETTY = 1.25f; // angle of the jetty, where the stones leave a gap
     constexpr int STONES = 20;
     for (int i = 0; i < STONES; i++) {
         const float angle = float(i) * TAU / STONES + float(rng->randf_range(-.12, .12));

@@ -58,7 +58,7 @@ Node3D *Models::crown() {
     return crown;
 }
 
-// Two flat faces of five points, each seen from its own side; the star stands in x and y.
+// A five-pointed star in x and y: two flat faces, each visible only from its own side.
 Ref<ArrayMesh> Models::star_mesh() {
     if (store->star_mesh.is_valid()) return store->star_mesh;
     constexpr float HALF_THICK = .03f;
@@ -90,12 +90,12 @@ MeshInstance3D *Models::star(const Color &color) {
     return star;
 }
 
-// Lies along z, its axis at a height of 0.98, in four cuts that the butcher takes off by name.
+// The carcass lies along z, its axis at a height of 0.98. The butcher takes off its four cuts by name.
 Node3D *Models::carcass() {
     constexpr Paint MEAT = "b8423a", FAT = "f1e1cc", BONE = "f4ecdf";
     struct Cut {
         const char *name;
-        float from, to, radius; // along z
+        float from, to, radius; // `from` and `to` along z
     };
     static constexpr Cut SHOULDER{"Shoulder", -.62f, -.2f, .32f}, RIBS{"Ribs", -.2f, .2f, .36f};
     static constexpr Cut LOIN{"Loin", .2f, .52f, .36f}, RUMP{"Rump", .52f, .86f, .36f};
@@ -103,7 +103,7 @@ Node3D *Models::carcass() {
     Node3D *root = memnew(Node3D);
     const auto add_cut = [&](const Cut &cut) {
         const float length = cut.to - cut.from, middle = (cut.from + cut.to) / 2, r = cut.radius;
-        const auto streak = [&](float x, float along) { // follows the back
+        const auto streak = [&](float x, float along) { // fat that follows the curve of the back
             const Vector3 at(x, .975f + std::sqrt(r * r - x * x), cut.from + along);
             return Part(BOX, Vector3(.22, .018, .02), FAT, at, Vector3(0, .4, -std::asin(x / r)));
         };

@@ -1,4 +1,4 @@
-// People: about two metres tall, facing -z, with their left at -x. Everything about them is said by a look.
+// People: about two metres tall, facing -z, with their left at -x. A look describes everything about them.
 
 #include "src/game/models/kit/merging.h"
 #include "src/game/models/kit/parts.h"
@@ -146,7 +146,7 @@ static void build_face(Node3D *head, const Look &look) {
     add(head, {{CYL, {.055, .055, .02}, "8d3b3b", {0, -.14, -.224}, 10, {1.9207963, 0, 0}, {1, 1, .45}}});
 }
 
-// A crown leaves the hair to be seen.
+// A crown doesn't count, because it leaves the hair visible.
 static bool wears_hat(const Look &look) {
     const String worn = look.all.get("acc", "");
     return look.has("hat") || worn == "tophat" || worn == "cowboy" || worn == "chef" || worn == "helmet";
@@ -156,10 +156,10 @@ static void build_hair(Node3D *head, const Look &look) {
     const String style = look.all.get("style", "short");
     const Color hair = look.hair;
     if (style == "bald") return;
-    if (wears_hat(look)) { // it lies close, or it would come through
+    if (wears_hat(look)) { // flatter hair, which doesn't stick through the hat
         add(head, {{BALL, .285, hair, {0, .03, .05}, 12, {1, .72, .98}}});
         if (style == "long") add(head, {{BALL, .26, hair, {0, -.2, .12}, 12, {1.05, 1.1, .6}}});
-        if (style == "bun") add(head, {{BALL, .11, hair, {0, -.06, .33}, 12}}); // in the neck
+        if (style == "bun") add(head, {{BALL, .11, hair, {0, -.06, .33}, 12}}); // at the neck
     } else if (style == "bun") {
         add(head, {
             {BALL, .285, hair, {0, .07, .05}, 12, {1, .92, .98}},
@@ -262,7 +262,7 @@ Node3D *Models::person(const Dictionary &dictionary) {
     return root;
 }
 
-// Every joint shows one mesh, and moves as before.
+// Merges the parts of each joint into one mesh. The joints still move.
 Node3D *Models::person_baked(const Dictionary &look) {
     Node3D *root = person(look);
     Node *body = root->get_child(0);
@@ -315,7 +315,7 @@ static Ref<ArrayMesh> bake_person(const Dictionary &look) {
     return mesh;
 }
 
-// Crowds come and go, so only the first of a look is built part by part.
+// Crowds come and go, so the parts of each look are built and merged only once.
 Node3D *Models::person_rigged(const Dictionary &look) {
     if (look.get("hd", false)) return person_baked(look);
     const String key = "rig_" + String(Variant(look));

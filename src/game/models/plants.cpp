@@ -209,7 +209,7 @@ static void add_wheat(Node3D *root) {
     add(root, BOX, Vector3(.03, .32, .01), "a8a83a", Vector3(.05, .2, 0), Vector3(0, 0, -.5));
 }
 
-// Its disc is made of flat balls: cylinders lose their ends in a field.
+// The flower's disc is made of flat balls, because cylinders lose their ends in a field.
 static void add_sunflower(Node3D *root) {
     add(root, {
         {CYL, {.022, .03, .72}, "5f8f2a", {0, .36, 0}, 5},
@@ -316,7 +316,7 @@ void Models::_potato_plant(Node3D *parent) {
     }
 }
 
-// A diamond from its stalk along z: a square on its corner, squeezed to the width.
+// A diamond that starts at its stalk and runs along z: a square on its corner, squeezed to the width.
 void Models::_leaf_blade(Node3D *parent, const Vector3 &pos, float yaw, float tilt, float length, float width,
                          const Color &color) {
     Node3D *stalk = frame(parent, pos, Vector3(tilt, yaw, 0));
@@ -326,7 +326,7 @@ void Models::_leaf_blade(Node3D *parent, const Vector3 &pos, float yaw, float ti
     add(squeezed, BOX, Vector3(side, .012, side), color, Vector3(), Vector3(0, PI / 4, 0), NO_SHADOW);
 }
 
-// A crop as its field draws it, and with all its parts.
+// For the viewer: a crop with all its parts, and as its field draws it.
 template <typename Fill> static Node3D *plant(Fill fill) {
     Node3D *root = memnew(Node3D);
     fill(root);

@@ -8,7 +8,7 @@ using namespace parts;
 
 void Models::_tomato(Node3D *parent, const Vector3 &at, float radius, const Color &color, bool detail, int segments) {
     add_sized(parent, at, radius, {{BALL, 1, color, {0, 0, 0}, segments, {1, .86, 1}}});
-    const int leaves = detail ? 3 : 2; // crossed: a star of twice as many points
+    const int leaves = detail ? 3 : 2; // they cross, so the star has twice as many points
     for (int i = 0; i < leaves; i++)
         add(parent, BOX, Vector3(1.3, .1, .24) * radius, "2e7d32", at + Vector3(0, .84, 0) * radius,
             Vector3(0, .4f + float(i) * PI / float(leaves), 0), NO_SHADOW);

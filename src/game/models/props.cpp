@@ -6,7 +6,7 @@ using namespace parts;
 
 // clang-format off
 
-// Customers stand at +z. The worktop is 1.0 high, and free but for the cash register at its -x end.
+// Customers stand at +z. The worktop is 1.0 high, and empty except for the cash register at its -x end.
 Node3D *Models::counter(const Color &accent) {
     constexpr Paint WOOD = "a1673a", WHITE = "fafafa";
     Node3D *root = model({{BOX, {3, .8, 1}, WOOD, {0, .5, 0}}});
@@ -40,7 +40,7 @@ Node3D *Models::counter(const Color &accent) {
     return root;
 }
 
-// Open toward +z.
+// A shed that is open toward +z.
 Node3D *Models::depot() {
     constexpr Paint POST = "6d4c41", BRACE = "5d4037";
     Node3D *root = model({

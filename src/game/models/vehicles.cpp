@@ -9,7 +9,7 @@ using namespace parts;
 
 static constexpr Vector3 LYING(0, 0, QUARTER); // a cylinder along x: wheels and axles
 
-// Lugs round a wheel that turns about x. The first is on top; `slant` turns them on the tread, this way and that.
+// Lugs round a wheel that turns about x, the first on top. `slant` turns them on the tread, alternately left and right.
 static void add_lugs(Node3D *root, int count, const Vector3 &size, const Vector3 &hub, float radius, float slant) {
     ring(count, [&](int k, float a) {
         const Vector3 at = hub + Vector3(0, std::cos(a), std::sin(a)) * radius;

@@ -73,7 +73,7 @@ static void add_barn_roof(Node3D *root, const Color &wall, const Color &roof) {
     constexpr Paint TRIM = "f5f5f5", IRON = "37474f";
     constexpr float EAVES = 2.12f, Z = -2.6f;
     const float ridge = Buildings::gambrel(root, Vector3(0, EAVES, -2.3), 2.4f, 4, roof, wall, TRIM, .2f);
-    const float top = EAVES + ridge + .1f; // the cupola rides on it
+    const float top = EAVES + ridge + .1f; // the cupola stands at this height
     add(root, {
         {BOX, {.5, .45, .5}, wall, {0, top + .22f, Z}},
         {BOX, {.04, .3, .3}, TRIM, {-.26, top + .24f, Z}}, // louvres
@@ -142,7 +142,7 @@ static void add_barn_yard(Node3D *root) {
 
 static constexpr Vector3 HAY_CORNER(-1.9f, 0, .9f);
 
-// The corner for hay stays empty without a `bale`.
+// Without a `bale` the corner for hay stays empty.
 static Node3D *barn_yard(const Color &wall, const Color &ground, const Color &roof, Node3D *bale) {
     constexpr Paint TRIM = "f5f5f5";
     Node3D *root = model({
@@ -200,7 +200,7 @@ Node3D *Models::bale_feeder() {
     constexpr Paint HAY = "dcb04c", STEEL = "9aa6ad";
     constexpr float RING = .68f;
     Node3D *root = model({{CYL, {.5, .52, .8}, HAY, {0, .4, 0}, 18}});
-    for (int k = 0; k < 5; k++) { // the roll, seen on its top
+    for (int k = 0; k < 5; k++) { // layers of the roll, seen on its top
         const float n = float(k), radius = .46f - .09f * n;
         add(root, CYL, Vector3(radius, radius, .02), k % 2 ? darker(HAY, .1f) : lighter(HAY, .12f),
             Vector3(.01f * n, .805f + .004f * n, 0), 16, Vector3(), Vector3(1, 1, .97));
@@ -223,7 +223,7 @@ Node3D *Models::bale_feeder() {
         {TORUS, {.66, .7}, STEEL, {0, .32, 0}, {24, 4}},
         {TORUS, {.66, .7}, STEEL, {0, .86, 0}, {24, 4}},
     });
-    ring(12, [&](int k, float a) { // slanted along the ring, this way and that
+    ring(12, [&](int k, float a) { // bars, slanted alternately left and right
         add(root, CYL, Vector3(.018, .018, .62), darker(STEEL, .1f), around(RING, a, .56f), 4,
             Vector3(k % 2 ? -.35f : .35f, -a, 0));
     });

@@ -26,7 +26,7 @@ Array AddonModels::apiary_spots() {
     return spots;
 }
 
-static constexpr Vector3 UPRIGHT(QUARTER, 0, 0); // a cylinder whose faces look to the front
+static constexpr Vector3 UPRIGHT(QUARTER, 0, 0); // turns the faces of a cylinder to the front
 
 static void add_honey_house(Node3D *root) {
     constexpr Paint WALL = "f6e2a8", WOOD = "6d4c35";
@@ -160,7 +160,7 @@ void AddonModels::_hive(Node3D *parent, const Vector3 &pos, const Color &color, 
         {BOX, {.05, .22, .05}, darker(WOOD, .2f), {.19, .11, -.16}},
         {BOX, {.05, .22, .05}, darker(WOOD, .2f), {.19, .11, .16}},
         {BOX, {.5, .05, .46}, WOOD, {0, .235, 0}},
-        {BOX, {.36, .02, .14}, lighter(WOOD, .15f), {0, .25, .27}, {.3, 0, 0}}, // where bees land
+        {BOX, {.36, .02, .14}, lighter(WOOD, .15f), {0, .25, .27}, {.3, 0, 0}}, // landing board
     });
     float y = .26f;
     for (int i = 0; i <= supers; i++) {
@@ -179,7 +179,7 @@ void AddonModels::_hive(Node3D *parent, const Vector3 &pos, const Color &color, 
     Buildings::prism(.52f, .46f, .08f, "a9b4ba", Vector3(0, y + .06f, 0), hive);
     add(hive, {
         {BOX, {.54, .02, .03}, "8a969c", {0, y + .145f, 0}},
-        {BALL, .05, "9e9890", {.1, y + .14f, -.08}, 6, {1.4, .6, 1}}, // keeps the lid on in a storm
+        {BALL, .05, "9e9890", {.1, y + .14f, -.08}, 6, {1.4, .6, 1}}, // stone that keeps the lid on in a storm
     });
 }
 

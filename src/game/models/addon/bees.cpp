@@ -6,7 +6,7 @@ using namespace parts;
 
 // clang-format off
 
-// Without wings, its head toward -z.
+// A bee without wings, its head toward -z.
 void AddonModels::_bee_parts(Node3D *parent) {
     constexpr Paint BLACK = "231f1c", YELLOW = "f6c11c";
     constexpr Vector3 BAND(1, .92, .75);
@@ -101,7 +101,7 @@ Node3D *AddonModels::smoker() {
 Node3D *AddonModels::veil_hat() {
     constexpr Paint HAT = "f3efe2", VEIL = "f7f5ee";
     constexpr float TOP = -.075f, HEM = -.56f;
-    const auto veil = [](float y) { return .41f - .11f * (TOP - y) / (TOP - HEM); }; // its radius
+    const auto veil = [](float y) { return .41f - .11f * (TOP - y) / (TOP - HEM); }; // the veil's radius at this height
     Node3D *root = model({
         {CYL, {.44, .44, .03}, HAT, {0, -.06, 0}, 16},
         {CYL, {.22, .26, .17}, HAT, {0, .03, 0}, 14},
@@ -109,7 +109,7 @@ Node3D *AddonModels::veil_hat() {
         {CYL, {.265, .265, .04}, "e0a21a", {0, -.03, 0}, 14},
     });
     ring(20, [&](int, float a) {
-        const bool window = std::sin(a) < -.5f; // thin and dark before the face
+        const bool window = std::sin(a) < -.5f; // thin and dark in front of the face
         add(root, ROD, around(veil(HEM), a, HEM), around(veil(TOP), a, TOP), window ? .012f : .035f,
             window ? Paint("2d2d2d") : VEIL, 3);
     });

@@ -23,7 +23,7 @@ static Node3D *corn_trough() {
         {BOX, {1.52, .02, .28}, FEED, {0, .105, 0}},
         {BOX, {.05, .3, .05}, DARK, {-.78, .3, 0}},
         {BOX, {.05, .3, .05}, DARK, {.78, .3, 0}},
-        {CYL, {.03, .03, 1.58}, "c8955f", {0, .43, 0}, 6, ALONG_X}, // keeps hens from roosting in it
+        {CYL, {.03, .03, 1.58}, "c8955f", {0, .43, 0}, 6, ALONG_X}, // bar that keeps hens from roosting in it
     });
     for (float x : {-.6f, -.3f, 0.0f, .3f, .6f})
         add(root, CYL, Vector3(.034, .034, .02), DARK, Vector3(x, .43, 0), 6, ALONG_X);
@@ -69,7 +69,7 @@ bool AddonModels::crop_plant(const String &kind, Node3D *parent) {
     return true;
 }
 
-// Fields keep only what is larger than a hand: stalk, leaves, spikes and ears.
+// In a field only parts larger than a hand remain: stalk, leaves, spikes and ears.
 void AddonModels::_corn_plant(Node3D *parent) {
     constexpr Paint GREENS[] = {"3f7f2a", "4f9434", "5ea83c"}, ROOT = "7a8f3a", NODE = "587f2c", TASSEL = "d9b45a";
     add(parent, {
@@ -83,7 +83,7 @@ void AddonModels::_corn_plant(Node3D *parent) {
         {CYL, {.022, .022, .015}, NODE, {0, .4, 0}, 6},
         {CYL, {.022, .022, .015}, NODE, {0, .54, 0}, 6},
     });
-    for (int i = 0; i < 8; i++) { // on both sides in turn, slowly round the stalk, the longest in the middle
+    for (int i = 0; i < 8; i++) { // leaves on alternate sides, slowly turning round the stalk, longest in the middle
         const float yaw = float(i) * PI + .5f * float(i / 2) + .3f, y = .1f + .07f * float(i);
         const float length = .34f - .025f * std::fabs(float(i) - 3.5f), up = .95f - .04f * float(i);
         const float reach = .92f * length;
@@ -91,10 +91,10 @@ void AddonModels::_corn_plant(Node3D *parent) {
         add(parent, {
             {LEAF, {0, y, 0}, yaw, -up, length, .085, green},
             {LEAF, around_front(reach * std::cos(up), yaw, y + reach * std::sin(up)), yaw, 1.7, .4f * length, .05,
-             darker(green, .05f)}, // hangs from its end
+             darker(green, .05f)}, // tip that hangs from the leaf's end
         });
     }
-    ring(6, [&](int k, float a) { // any thinner, and a field would lose the three long spikes too
+    ring(6, [&](int k, float a) { // tassel; any thinner, and its three long spikes would vanish in fields, too
         add(parent, ROD, Vector3(0, .66, 0), around(.06f, a, k % 2 ? .73f : .76f), .0075, k % 2 ? TASSEL : "c9a046", 3);
     });
     add(parent, ROD, Vector3(0, .64, 0), Vector3(0, .79, 0), .008, TASSEL, 3);

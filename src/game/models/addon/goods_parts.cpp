@@ -46,7 +46,7 @@ void AddonModels::_toast(Node3D *parent, const Vector3 &pos, const Vector3 &rota
     });
 }
 
-// Folded, its rolled edge toward +z.
+// A folded blanket, its rolled edge toward +z.
 void AddonModels::_blanket(Node3D *parent, const Vector3 &pos, float yaw, float width, float height, float depth,
                            const Color &main, const Color &stripe) {
     const float w = width, t = height, d = depth, roll = d / 2 - t / 2;
@@ -69,7 +69,7 @@ void AddonModels::_blanket(Node3D *parent, const Vector3 &pos, float yaw, float 
             Vector3(w / 2 + .008f, t / 2, (.2f * float(k) - .35f) * d));
 }
 
-// Strings around a bundle that lies along x; radii: up, along z.
+// Strings around a bundle that lies along x. `radii`: up and along z.
 void AddonModels::_twine(Node3D *parent, const Vector3 &at, const Vector2 &radii, const Array &offsets) {
     constexpr Paint STRING = "9c7642";
     for (int64_t i = 0; i < offsets.size(); i++) {
@@ -101,7 +101,7 @@ void AddonModels::_grain_sack(Node3D *parent) {
     }
     _cob(parent, Vector3(-.1, .3, .02), Vector3(0, .5, QUARTER - .1f), .75f);
     _cob(parent, Vector3(.1, .3, -.02), Vector3(0, 2.7, QUARTER - .1f), .75f);
-    add(parent, { // spilled
+    add(parent, { // spilled kernels
         {BALL, .016, KERNELS[0], {-.2, .012, .24}, 4, {1, .6, 1}},
         {BALL, .016, KERNELS[1], {-.07, .012, .19}, 4, {1, .6, 1}},
         {BALL, .016, KERNELS[2], {.06, .012, .24}, 4, {1, .6, 1}},
@@ -126,7 +126,7 @@ void AddonModels::_mini_bale(Node3D *parent) {
             on_top ? Vector3(x, .325, across) : Vector3(x, across, .212),
             on_top ? Vector3(0, turn, 0) : Vector3(0, 0, turn));
     }
-    for (int i = 0; i < 8; i++) { // at the ends
+    for (int i = 0; i < 8; i++) { // straws at the ends
         const float y = rng->randf_range(.05, .28);
         const float z = rng->randf_range(-.18, .18);
         const float yaw = rng->randf_range(-.6, .6);

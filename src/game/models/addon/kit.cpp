@@ -22,7 +22,7 @@ MeshInstance3D *AddonModels::_tri(const Vector3 &a, const Vector3 &b, const Vect
     return Models::mi(tool->commit(), color, Vector3(), parent);
 }
 
-// Open at the front. The sides are as long as a yard is deep.
+// A yard's fence, open at the front. Its sides are as long as a yard is deep.
 void AddonModels::_fence(Node3D *parent, float back_z, float back_length, float side_x) {
     const auto put = [&](float length, bool along_x, const Vector3 &at) {
         Node3D *run = Models::fence_segment(length, along_x);

@@ -152,7 +152,7 @@ void AddonModels::_fruit_tree(Node3D *parent, const Vector3 &pos, const String &
         const Vector3 at = around(away * std::cos(up), GOLDEN * float(k), crown + .82f * away * std::sin(up));
         _fruit(kind, tree, at, radius, k, false, 7);
     }
-    for (int n = 0; n < 2; n++) { // fell down
+    for (int n = 0; n < 2; n++) { // fallen fruit
         const float a = float(rng->randf()) * TAU;
         _fruit(kind, tree, around(.45f, a, .8f * radius), radius, n, false, 6);
     }
@@ -161,7 +161,7 @@ void AddonModels::_fruit_tree(Node3D *parent, const Vector3 &pos, const String &
 
 void AddonModels::_ladder(Node3D *parent, const Vector3 &foot, const Vector3 &top) {
     constexpr Paint WOOD = "b08454";
-    const Vector3 side = (top - foot).cross(Vector3(0, 1, 0)).normalized() * .17f; // it is narrower at the top
+    const Vector3 side = (top - foot).cross(Vector3(0, 1, 0)).normalized() * .17f; // half the width at the foot; the top is narrower
     add(parent, {
         {ROD, foot - side, top - side * .8f, .025, WOOD, 5},
         {ROD, foot + side, top + side * .8f, .025, WOOD, 5},
@@ -173,7 +173,7 @@ void AddonModels::_ladder(Node3D *parent, const Vector3 &foot, const Vector3 &to
     }
 }
 
-// Woven and full of fruit; its bottom lies 0.12 below `pos`.
+// A woven basket full of fruit; its bottom lies 0.12 below `pos`.
 void AddonModels::_basket_body(Node3D *parent, const Vector3 &pos, float top, float bottom, float height,
                                const String &kind) {
     constexpr Paint WICKER = "c79a58";

@@ -175,7 +175,7 @@ Node3D *AddonModels::sick_badge() {
 
 static Node3D *by_day() { return Models::flatten(AddonModels::pharmacy_unlit(), "pharmacy"); }
 
-static Node3D *by_night() { // its lights beside the baked mesh
+static Node3D *by_night() { // adds the lights to the baked mesh
     Node3D *root = by_day(), *whole = AddonModels::pharmacy(), *glow = whole->get_node<Node3D>("NightGlow");
     whole->remove_child(glow);
     memdelete(whole);

@@ -27,7 +27,7 @@ static void add_stubble(Node3D *root, const Color (&skin)[3]) {
 
 static void add_legs(Node3D *root, const Color (&coat)[3], bool shorn) {
     constexpr Paint LEG = "2f2925", HOOF = "1a1613";
-    const float thigh = shorn ? .1f : .15f, longer = shorn ? .11f : 0; // up to a belly without wool
+    const float thigh = shorn ? .1f : .15f, longer = shorn ? .11f : 0; // legs reach up to a belly without wool
     int n = 0;
     for (float z : {-.42f, .48f})
         for (float x : {-.22f, .22f}) {
@@ -67,7 +67,7 @@ static void add_head(Node3D *root, const Color (&coat)[3]) {
     });
 }
 
-// A yard swaps the mesh of a sheep that is shorn: the joints are the same.
+// Shorn or not, a sheep has the same joints, because a yard swaps only its mesh.
 Node3D *AddonModels::sheep(bool shorn) {
     constexpr Paint SKIN = "e8d3c3";
     const Color wool[] = {WOOL(), WOOL2(), WOOL3()}, skin[] = {SKIN, darker(SKIN, .05f), "efe2d6"};
@@ -75,7 +75,7 @@ Node3D *AddonModels::sheep(bool shorn) {
     Node3D *root = memnew(Node3D);
     shorn ? add_stubble(root, coat) : add_fleece(root, coat);
     add_legs(root, coat, shorn);
-    const float in = shorn ? .12f : 0; // a shorn rump is nearer
+    const float in = shorn ? .12f : 0; // a shorn rump ends further forward
     add(Models::_pivot("Tail", Vector3(0, 1.08, .82), root), {
         {BALL, .1, WOOL(), {0, -.06, .04f - in}, 7, {.9, 1.3, .8}},
         {BALL, .07, WOOL3(), {0, -.16, .05f - in}, 6, {.9, 1.1, .8}},

@@ -5,7 +5,7 @@
 
 using namespace parts;
 
-// What stands before the juice, blanket and breakfast shops, and on their roofs.
+// The things in front of the juice, blanket and breakfast shops, and on their roofs.
 
 // clang-format off
 

@@ -1,4 +1,4 @@
-// What tells a factory's product from afar: goods and small machines at the work spots, a big one on the roof.
+// Shows from afar what a factory makes: goods and small machines at the work spots, a big model on the roof.
 
 #include "src/game/addon_models.h"
 #include "src/game/buildings.h"
@@ -10,7 +10,7 @@ using namespace parts;
 
 static const Vector3 &LEFT = Buildings::LEFT(), &RIGHT = Buildings::RIGHT();
 
-static constexpr float WALL_Z = 1.2f; // that awnings hang from
+static constexpr float WALL_Z = 1.2f; // of the wall from which awnings hang
 static constexpr Paint TABLE = "a1662f", BONE = "fff8e1";
 
 static void dress_bread(Node3D *node, const Color &) {
@@ -37,7 +37,7 @@ static void dress_bread(Node3D *node, const Color &) {
     add(node, TORUS, Vector2(.1, .2), "b86b2e", Vector3(0, 1.33, 1.5), Vector2i(10, 6), Vector3(QUARTER, 0, 0));
 }
 
-// The mill's sails turn: anim() makes them.
+// The mill's sails come from anim(), because they turn.
 static void dress_flour(Node3D *node, const Color &) {
     constexpr Paint RING = "b9b2a6", FRAME = "4e342e", SILL = "8d6e63";
     const Vector3 tower(-.6, 0, -.55);
@@ -174,7 +174,7 @@ static void dress_icecream(Node3D *node, const Color &trim) {
     Buildings::_awning(node, trim, WALL_Z);
 }
 
-// Where a butcher or a cook works there is no awning: it would hang at the height of his head.
+// A factory with a butcher or a cook has no awning: it would hang at head height.
 static void dress_meat(Node3D *node, const Color &trim) {
     Buildings::_slaughter_yard(node);
     for (float x : {-.42f, -.14f, .14f, .42f}) add(node, CAPSULE, Vector2(.05, .3), "a1452f", Vector3(x, 1.38, 1.33));

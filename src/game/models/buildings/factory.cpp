@@ -75,7 +75,7 @@ Node3D *Buildings::factory(const Color &body, const String &title, const String 
     _walls(node, material, wall);
     _roof(node, body, wall);
     _chimney(node, material == "stone");
-    // The butcher's hoist would hide the name: it stands higher on the roof.
+    // The butcher's sign stands higher, on the roof, because the hoist would hide it.
     _front(node, trim, body, title, product == "meat" ? Vector3(0, .34, -.57) : Vector3());
     _belts(node);
     _extras(node, product, trim);
@@ -92,7 +92,7 @@ void Buildings::_foundation(Node3D *node) {
     }
 }
 
-// Dressings of the walls, which are 3.2 × 1.5 × 2.4 with their foot at 0.13.
+// Decorations for the walls, which are 3.2 × 1.5 × 2.4 with their foot at 0.13.
 
 static void add_lines(Node3D *node, float y, float height, const Color &color) { // on the front, left and right
     add(node, {
@@ -207,7 +207,7 @@ static void add_window(Node3D *node, float x, const Color &trim, int first_bloom
 void Buildings::_front(Node3D *node, const Color &trim, const Color &body, const String &title,
                        const Vector3 &sign_moved) {
     constexpr Paint WOOD = "4e342e";
-    constexpr float LEAN = -.5585054f; // of the sign, so that it is read from above
+    constexpr float LEAN = -.5585054f; // of the sign, so that it can be read from above
     add(node, {
                   {BOX, {.95, 1.1, .06}, WOOD, {0, .75, 1.23}}, // door
                   {BOX, {.78, .98, .06}, "8d5a35", {0, .71, 1.26}},
@@ -262,7 +262,7 @@ void Buildings::_belts(Node3D *node) {
     }
 }
 
-// Machines show their factory flattened, and turn what anim() answers.
+// Machines show their factory flattened, and turn the part that anim() returns.
 #define FACTORY(name, color, title, product)                                                                           \
     {                                                                                                                  \
         name, [] { return Buildings::factory(color, title, product); }, nullptr,                                       \

@@ -15,7 +15,7 @@ static Ref<SurfaceTool> new_solid() {
     return solid;
 }
 
-// The corners run against the clock as seen from outside, as (q - p) × (r - p) points; the engine wants them clockwise.
+// Seen from outside the corners run counterclockwise: (q - p) × (r - p) points outward. The engine wants clockwise.
 static void add_face(SurfaceTool *solid, const Vector3 &p, const Vector3 &q, const Vector3 &r) {
     const Vector3 normal = (q - p).cross(r - p).normalized();
     for (const Vector3 &corner : {p, r, q}) {
@@ -41,7 +41,7 @@ MeshInstance3D *Buildings::prism(float w, float d, float h, const Color &color, 
 
 // Roofs whose ridge runs along x
 
-// The back (s = -1) or the front (1) of a roof. Places are counted down from the ridge and out of the slope.
+// The back (s = -1) or the front (1) of a roof. Places are measured from the ridge: down the slope, and out of it.
 struct Slope {
     Vector3 ridge, down, out, turn;
 
@@ -89,7 +89,7 @@ void Buildings::gable(Node3D *parent, const Vector3 &pos, float w, float d, floa
                         {BOX,
                          {w + .02f, .05, .04},
                          times(wall, .55f),
-                         Vector3(pos.x, pos.y - .03f, pos.z + s * (d / 2 + .005f))}, // its shadow
+                         Vector3(pos.x, pos.y - .03f, pos.z + s * (d / 2 + .005f))}, // shadow of the eave
                     });
         for (float end : SIDES)
             add(parent, BOX, Vector3(.07, .13, slant + .04f), times(roof, .6f),
@@ -101,7 +101,7 @@ void Buildings::gable(Node3D *parent, const Vector3 &pos, float w, float d, floa
                 });
 }
 
-// A factory's roof is as steep wherever it stands.
+// All factory roofs have the same pitch.
 static constexpr double PITCH = .55;
 static constexpr float WALL_TOP = 1.63f;
 

@@ -1,4 +1,4 @@
-// Where butchers and grill cooks work, in front of their factory. Whoever works there stands by the same anchors.
+// Where butchers and grill cooks work, in front of their factory. The workers take their places from the same anchors.
 
 #include "src/game/buildings.h"
 #include "src/game/grill_food.h"
@@ -10,7 +10,7 @@ using namespace parts;
 // clang-format off
 
 static void add_tiles(Node3D *node, const Vector3 &size, const Vector3 &at, const Paint &tile, const Paint &grout,
-                      int lines, float first, float step) { // lines across x
+                      int lines, float first, float step) { // grout lines along z
     add(node, BOX, size, tile, at);
     for (int i = 0; i < lines; i++)
         add(node, BOX, Vector3(.015, .045, size.z), grout, Vector3(first + step * float(i), .021, at.z));
@@ -44,7 +44,7 @@ void Buildings::_slaughter_yard(Node3D *node) {
                   {BOX, {1.9, .16, .18}, times(WOOD, .92f), {-.35, 2.55, 2.2}},
                   {BOX, {.14, .12, .14}, times(STEEL, .7f), {-.35, 2.42, 2.2}}, // hoist
                   {CYL, {.08, .08, .05}, STEEL, {-.35, 2.3, 2.2}, 12, {QUARTER, 0, 0}},
-                  {CYL, {.08, .08, .22}, times(STEEL, .85f), {-1.15, 1.05, 2.36}, 10, {0, 0, QUARTER}}, // its winch
+                  {CYL, {.08, .08, .22}, times(STEEL, .85f), {-1.15, 1.05, 2.36}, 10, {0, 0, QUARTER}}, // winch
                   {BOX, {.03, .2, .03}, STEEL, {-1, .97, 2.36}},
                   {BOX, {.12, .03, .03}, "212121", {-.95, .88, 2.36}},
                   {BOX, {.05, .08, .5}, lighter(WOOD, .1f), {-1.25, 1.62, 2.2}}, // knives

@@ -299,7 +299,7 @@ static void add_kiosk_front(Node3D *root) {
         {CYL, {.06, 0, .08}, brass, {-2, 1.64, 1.35}, 6},
         {BOX, {.06, .5, .06}, "4e342e", {-.9, 2.62, .88}},
         {BOX, {.06, .5, .06}, "4e342e", {.9, 2.62, .88}},
-        {BOX, {2.3, .62, .06}, darker(GREEN, .15), {0, 2.92, .92}}, // its name is written here
+        {BOX, {2.3, .62, .06}, darker(GREEN, .15), {0, 2.92, .92}}, // name board
         {BOX, {2.18, .5, .07}, "fdf6e3", {0, 2.92, .925}},
     });
     for (float s : SIDES)

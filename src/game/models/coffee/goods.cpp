@@ -34,7 +34,7 @@ void CoffeeModels::_bean_sack(Node3D *parent) {
     for (int i = 0; i < 11; i++) {
         const float radius = .13f * std::sqrt((float(i) + .5f) / 11);
         const float yaw = float(rng->randf()) * TAU;
-        const float away = radius / .17f; // on the heap's round back
+        const float away = radius / .17f; // on the round top of the heap
         const float y = .34f + .085f * std::sqrt(1 - away * away);
         _bean(parent, around(radius, GOLDEN * float(i), y), 1.1f, yaw, BEAN());
     }
@@ -113,7 +113,7 @@ bool CoffeeModels::extras(Node3D *node, const String &product) {
     add_sack(node, right + Vector3(-.15, .26, -.05), .6f);
     Node3D *roof = Buildings::_roof_prop(node);
     add(roof, {
-        {CYL, {.3, .26, .05}, CHINA, {0, .05, 0}, 16}, // a cup for giants
+        {CYL, {.3, .26, .05}, CHINA, {0, .05, 0}, 16}, // a giant cup
         {CYL, {.24, .17, .34}, CHINA, {0, .25, 0}, 16},
         {CYL, {.245, .245, .06}, BROWN, {0, .33, 0}, 16},
         {CYL, {.22, .22, .01}, "3b2414", {0, .415, 0}, 16},

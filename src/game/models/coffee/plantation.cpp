@@ -200,7 +200,7 @@ Node3D *CoffeeModels::coffee_farm() {
     return root;
 }
 
-static Node3D *narrow_farm() { // as it stands between its neighbours
+static Node3D *narrow_farm() { // as the game shows it, squeezed between its neighbours
     Node3D *root = memnew(Node3D), *farm = CoffeeModels::coffee_farm();
     farm->set_scale(Vector3(.75, 1, 1));
     root->add_child(farm);

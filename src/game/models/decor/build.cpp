@@ -14,7 +14,7 @@ void statics_decor() {
     water_mat = new Ref<StandardMaterial3D>;
 }
 
-// Falling water is seen from both sides; its vertices say how clear it is.
+// Falling water is seen from both sides, and its vertex colours make it transparent.
 Ref<StandardMaterial3D> Decor::_water_mat() {
     Ref<StandardMaterial3D> &mat = *water_mat;
     if (mat.is_null()) {
@@ -115,7 +115,7 @@ void Decor::animate(Node3D *root) {
 
 static Node3D *in_game(const char *id) { return Decor::build(id, Models::mat("ffe08a", .5f, true)); }
 
-static Node3D *bench_in_game() { // one sits on it facing the road
+static Node3D *bench_in_game() { // people sit on it facing the road
     Node3D *bench = in_game("bench");
     mu::rot_y(bench, PI);
     return bench;

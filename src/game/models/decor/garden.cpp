@@ -1,4 +1,4 @@
-// What stands on a lawn by itself: flowers, a bench, a lamp, the pedestal of the statues.
+// Decorations for a lawn: flowers, a bench, a lamp, the pedestal of the statues.
 
 #include "src/game/decor.h"
 #include "src/game/models/kit/parts.h"
@@ -109,7 +109,7 @@ static void add_bench_end(Node3D *root, float x) {
     add(root, BALL, .035f, IRON, Vector3(x, .92, .325), 6);
 }
 
-Node3D *Decor::_bench() { // one sits on it facing -z
+Node3D *Decor::_bench() { // people sit on it facing -z
     constexpr Paint SLATS[] = {"b5763a", "a0662f"};
     constexpr float SEAT_Z[] = {-.22f, -.125f, -.03f, .065f, .16f};
     Node3D *root = memnew(Node3D);
@@ -130,7 +130,7 @@ Node3D *Decor::_bench() { // one sits on it facing -z
     }
     for (float x : {-.62f, .62f}) // bolts
         for (float z : SEAT_Z) add(root, BOX, Vector3(.02, .01, .02), IRON, Vector3(x, .487, z));
-    add(root, BOX, Vector3(.22, .05, .05), "d4a43a", Vector3(0, .8436, .3056), lean); // plaque, before the middle rail
+    add(root, BOX, Vector3(.22, .05, .05), "d4a43a", Vector3(0, .8436, .3056), lean); // plaque on the top rail
     for (float x : {-.7f, .7f})
         for (float z : {-.3f, .32f}) add(root, BALL, .06f, "6aa84f", Vector3(x, .02, z), 6, Vector3(1.2, .5, 1));
     return root;
@@ -152,7 +152,7 @@ static void add_flower_basket(Node3D *root, float x) {
     });
 }
 
-Node3D *Decor::_lamp_post() { // without its bulb, at y 2.26
+Node3D *Decor::_lamp_post() { // without the bulb, which belongs at y 2.26
     constexpr Paint PAINT = "22302b", LIGHT = "2f3f38", GOLD = "c9a227";
     constexpr Vector3 FLAT_FRONT(0, PI / 8, 0);
     Node3D *root = model({

@@ -6,7 +6,7 @@ using namespace parts;
 // clang-format off
 
 static constexpr Paint BRICK = "a4513a", PLASTER = "eee5d2", WOOD = "7a5230", DOOR = "2f6b4f", IRON = "333333";
-static constexpr float TO_FACE = .9238795f; // of an octagon: from the middle to a face, by the radius of its corners
+static constexpr float TO_FACE = .9238795f; // an octagon's distance from its middle to a side, for a corner radius of 1
 
 // Radius of the tower's corners: bricks up to the gallery, plaster above it.
 static float brick_radius(float y) { return .96f - .08f * (y - .08f) / 1.36f; }
@@ -17,14 +17,14 @@ const Vector3 &Decor::WINDMILL_HUB() {
     return hub;
 }
 
-static void add_bricks(Node3D *root) { // on all faces but the front
+static void add_bricks(Node3D *root) { // on all walls but the front one
     Ref<RandomNumberGenerator> rng = mdl::make_rng(3);
     for (int i = 0; i < 18; i++) {
         const float y = rng->randf_range(.2, 1.3);
         const float x = rng->randf_range(-.2, .2);
         const float z = rng->randf_range(-.2, .2);
         const float angle = float(i % 7 + 1) * PI / 4, s = std::sin(angle), c = std::cos(angle);
-        const float along = x * c * c + z * s * s; // stays on its face
+        const float along = x * c * c + z * s * s; // keeps the brick on its wall
         const float out = brick_radius(y) * TO_FACE + .006f;
         add(root, BOX, Vector3(.15, .06, .02), i % 2 ? Paint("8e4330") : Paint(lighter(BRICK, .1f)),
             Vector3(out * s + along * c, y, out * c - along * s), Vector3(0, angle, 0));
@@ -91,7 +91,7 @@ static void add_cap(Node3D *root) {
         {CYL, {0, .035, .08}, IRON, {.22, 4.66, -.02}, 5, {0, 0, -QUARTER}},
         {ROD, {0, Decor::WINDMILL_HUB().y, .5}, Decor::WINDMILL_HUB(), .08, "5d4037", 8},
     });
-    Decor::_bar(root, Vector3(0, 3.62, -.62), Vector3(0, 2.02, -1.36), .09f, .09f, WOOD); // turns it into the wind
+    Decor::_bar(root, Vector3(0, 3.62, -.62), Vector3(0, 2.02, -1.36), .09f, .09f, WOOD); // turns the cap into the wind
     for (float s : SIDES) Decor::_bar(root, Vector3(s * .4f, 3.6, -.45), Vector3(0, 2.75, -1.03), .05f, .05f, WOOD);
     add(root, {
         {CYL, {.17, .17, .04}, times(WOOD, .8f), {0, 1.97, -1.31}, 10, {0, 0, QUARTER}},
@@ -140,7 +140,7 @@ Node3D *Decor::_windmill() { // without its sails
     return root;
 }
 
-Node3D *Decor::_blades() { // about the hub
+Node3D *Decor::_blades() { // the hub is at the origin
     constexpr Paint SPAR = "6d4c41", LATH = "8b5a2b";
     Node3D *root = memnew(Node3D);
     ring(4, [&](int, float angle) {

@@ -70,7 +70,7 @@ static void add_floor(Node3D *root, const Paint &wood, const Paint &trim) {
 }
 
 static void add_steps(Node3D *root, const Paint &wood) {
-    for (int k = 0; k < 2; k++) { // the upper one first
+    for (int k = 0; k < 2; k++) { // the upper step first
         const float top = .4f - .133f * float(k + 1), z = 3.25f + .26f * float(k);
         add(root, {
             {BOX, {1.3, top, .28}, darker(wood, .08f * float(k)), {0, top / 2, z}},
@@ -94,7 +94,7 @@ static void add_posts(Node3D *root, const Paint &trim) {
     for (float s : SIDES) add(root, BOX, Vector3(.15, 2.1, .15), trim, Vector3(s * 2.82f, 1.45, 1.6));
 }
 
-// Leans on the wall: three rows of shingles with staggered joints.
+// A roof that leans on the wall: three rows of shingles with staggered joints.
 static void add_shingles(Node3D *root, const Color &color) {
     constexpr float LENGTH = 6.1f;
     const float pitch = std::atan2(.21f, 1.75f), slant = 1.75f / std::cos(pitch);

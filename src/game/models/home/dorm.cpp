@@ -8,7 +8,7 @@ using namespace parts;
 
 // clang-format off
 
-// The room is open to the sky, so that one sees who is at home.
+// The room is open to the sky, so that the player sees who is at home.
 
 const Array &HomeModels::BUNK_X() {
     static const Array places = Array::make(-3, -2, -1, 0, 1);
@@ -92,7 +92,7 @@ static void add_beams(Node3D *root) {
         add(root, BALL, .2f, i % 2 ? "5aa33e" : "4c8a34", Vector3(-3.3f + .825f * float(i), 2.68, 2.4), 6,
             Vector3(1.4, .45, 1));
     add(root, {
-        {BOX, {2.7, .6, .08}, times(TILE, .8), {-.6, 3, -2.42}}, // its name is written here
+        {BOX, {2.7, .6, .08}, times(TILE, .8), {-.6, 3, -2.42}}, // name board
         {BOX, {2.55, .48, .09}, "fdf6e3", {-.6, 3, -2.41}},
         {BOX, {.9, .1, .9}, "607d8b", {3, 2.8, -1.9}}, // water tank
         {CYL, {.38, .38, .7}, "eceff1", {3, 3.2, -1.9}, 14},
@@ -101,7 +101,7 @@ static void add_beams(Node3D *root) {
     });
 }
 
-// ---- what stands in it
+// ---- furniture
 
 void HomeModels::_bunk(Node3D *parent, const Vector3 &pos, const Color &blanket) {
     constexpr Paint STEEL = "5f7d8c";
@@ -197,7 +197,7 @@ static void add_extras(Node3D *root, int level) {
     add(root, {
         {BOX, {2.2, .012, 1.4}, "8e2b2b", {-1.2, .165, 1.2}}, // rug
         {BOX, {1.9, .014, 1.1}, "d9a441", {-1.2, .17, 1.2}},
-        {BOX, {.24, .32, .9}, "f5f5f5", {-3.42, 2.05, -.3}}, // cooling
+        {BOX, {.24, .32, .9}, "f5f5f5", {-3.42, 2.05, -.3}}, // air conditioner
         {BOX, {.02, .06, .8}, "90a4ae", {-3.29, 1.93, -.3}},
     });
     if (level < 6) return;

@@ -47,7 +47,7 @@ static void add_plumber_front(Node3D *root, Node3D *glow) {
             Vector3(-.9, 1.6f - .1f * float(k), .72));
     ServiceModels::_window(root, glow, "eceff1", Vector3(.45, 1.2, .66), .7f, .6f);
     add(root, {
-        {ROD, {-1.45, .35, .77}, {-.35, .35, .77}, .04, "cfd8dc", 8}, // on show
+        {ROD, {-1.45, .35, .77}, {-.35, .35, .77}, .04, "cfd8dc", 8}, // pipes on show
         {ROD, {-1.45, .47, .77}, {-.35, .47, .77}, .04, COPPER, 8},
         {ROD, {-1.45, .59, .77}, {-.35, .59, .77}, .04, "cfd8dc", 8},
     });
@@ -60,7 +60,7 @@ static void add_plumber_yard(Node3D *root) {
         add(root, CYL, Vector3(.07, .07, 1.3), count++ % 2 ? COPPER : "e0e0e0", Vector3(at.x, at.y, -.05), 10,
             Vector3(QUARTER, 0, 0));
     add(root, {
-        {BOX, {.12, .28, .9}, "6d4c41", {1.83, .14, -.25}}, // keeps it from rolling
+        {BOX, {.12, .28, .9}, "6d4c41", {1.83, .14, -.25}}, // keeps the pile from rolling
         {CYL, {.24, .24, 1}, "fafafa", {1.6, .5, 1.2}, 14}, // water heater
         {CYL, {.25, .25, .05}, "1e88e5", {1.6, .95, 1.2}, 14},
         {BALL, .05, RED, {1.6, .75, 1.44}, 8, {1, 1, .4}},

@@ -46,7 +46,7 @@ float IconModels::_crate(Node3D *parent, const Color &color) {
         {BOX, {.08, .58, .08}, post, {.33, .29, -.28}},
         {BOX, {.08, .58, .08}, post, {.33, .29, .28}},
         {BOX, {.08, .72, .02}, post, {0, .28, -.318}, {0, 0, .72}}, // brace
-        {BOX, {.75, .04, .65}, times(color, .85f), {0, .36, 0}}, // round the posts
+        {BOX, {.75, .04, .65}, times(color, .85f), {0, .36, 0}}, // band round the posts
         {CYL, {.1, .1, .02}, color, {0, .2, -.33}, 14, {QUARTER, 0, 0}},
         {BOX, {.72, .03, .62}, times(WOOD, .75f), {0, .575, 0}},
     });
@@ -56,7 +56,7 @@ float IconModels::_crate(Node3D *parent, const Color &color) {
 static double luma(const Color &c) { return .2126f * c.r + .7152f * c.g + .0722f * c.b; }
 
 float IconModels::_gift(Node3D *parent, const Color &color) {
-    // Neither paper on white cards nor a ribbon on its paper gets lost.
+    // Keeps the paper visible on white cards, and the ribbon visible on the paper.
     const Color paper = luma(color) >= .8 ? Color("e53935") : times(color, .95f);
     const Color ribbon = luma(paper) >= .6 ? "d32f2f" : "fafafa", dot = lighter(paper, .35f);
     add(parent, {
@@ -84,7 +84,7 @@ float IconModels::_chest(Node3D *parent, int tier, const Color &color) {
     const Color metal = tier == 3 ? Color("cfd8dc") : GOLD();
     add(parent, {
         {BOX, {.9, .46, .62}, body, {0, .23, 0}},
-        {CYL, {.31, .31, .89}, lighter(body, .08f), {0, .46, 0}, 18, LYING}, // its ends lie behind the body's
+        {CYL, {.31, .31, .89}, lighter(body, .08f), {0, .46, 0}, 18, LYING}, // its ends lie just inside the body's
     });
     for (float x : {-.3f, .3f})
         add(parent, {
@@ -141,7 +141,7 @@ AABB IconModels::_bounds(Node *node, const Transform3D &frame) {
     return all;
 }
 
-// The goods stand on the container, all as large.
+// Puts the goods on the container, scaled to about the same size for every kind.
 static void put_on_top(Node3D *goods, float height) {
     const AABB box = IconModels::_bounds(goods, Transform3D());
     const Vector3 centre = box.position + box.size * 0.5f;
@@ -163,7 +163,7 @@ Node3D *IconModels::gift_box(int tier, const String &kind) {
     return root;
 }
 
-// Pictures show the parts themselves.
+// The game draws these pictures from the unbaked parts.
 static constexpr ViewerRow pictured(const char *name, Node3D *(*build)()) { return {name, build, nullptr, build}; }
 
 static const ViewerRow rows[] = {

@@ -14,7 +14,7 @@ const Color &IconModels::GOLD() {
     return color;
 }
 
-// Upright, to be read from -z. `size`: a line's height in metres.
+// An upright sign that reads from -z. `size`: height of a line in metres.
 Label3D *IconModels::_sign(const String &text, float size, const Color &color, const Vector3 &pos, Node3D *parent) {
     Label3D *sign = Models::label(text, 96, color, pos, parent, false, 10);
     sign->set_pixel_size(size / 96);
@@ -73,7 +73,7 @@ void IconModels::_coin(Node3D *parent, const Vector3 &pos, float tilt) {
     });
 }
 
-// ---- What the player wears, too: under his foot, at his back, above his head
+// ---- Also worn by the player: on the feet, on the back and above the head
 
 Node3D *IconModels::sneaker(int side) {
     constexpr Paint SOLE = "fafafa", UPPER = "ff5a1f", FLASH = "ffeb3b", WHITE = "ffffff";
@@ -201,7 +201,7 @@ static constexpr Paint STONE = "eee6d6", TRIM = "cfc4ae";
 static void add_bank_front(Node3D *root) {
     add(root, {
         {BOX, {.5, .8, .04}, "6d4c41", {0, .7, -.36}},
-        {BOX, {.02, .8, .045}, "4e342e", {0, .7, -.365}}, // between its wings
+        {BOX, {.02, .8, .045}, "4e342e", {0, .7, -.365}}, // gap between the door's wings
     });
     for (float s : SIDES)
         add(root, {
@@ -249,7 +249,7 @@ Node3D *IconModels::bank() {
     return root;
 }
 
-// Pictures show the parts themselves.
+// The game draws these pictures from the unbaked parts.
 static constexpr ViewerRow pictured(const char *name, Node3D *(*build)()) { return {name, build, nullptr, build}; }
 
 static const ViewerRow rows[] = {

@@ -14,7 +14,7 @@ const Array &Models::AO_KEYS() {
     return keys;
 }
 
-// Above 0: what stands lower than so many metres gets darker towards the ground.
+// If above 0, parts below this height in metres get darker towards the ground.
 float Models::_ao(const String &key) {
     for (const String prefix : AO_KEYS())
         if (key.begins_with(prefix)) return 1.4f;
@@ -22,7 +22,7 @@ float Models::_ao(const String &key) {
 }
 
 static constexpr int GOODS_CELLS = 8, HOUSE_CELLS = 48;
-static constexpr float THINNEST_GOODS_M = 0.01f, THINNEST_PLANTS_M = 0.0125f; // hay shows its straws
+static constexpr float THINNEST_GOODS_M = 0.01f, THINNEST_PLANTS_M = 0.0125f; // at 0.01 the straws of hay still show
 
 int Models::_cells(const String &key) {
     return key.begins_with("item_") ? GOODS_CELLS : key.begins_with("house_") ? HOUSE_CELLS : 0;
@@ -31,7 +31,7 @@ int Models::_cells(const String &key) {
 static void shade_by_height(Array &arrays, double ao) {
     const PackedVector3Array vertices = arrays[Mesh::ARRAY_VERTEX], normals = arrays[Mesh::ARRAY_NORMAL];
     PackedColorArray colors = arrays[Mesh::ARRAY_COLOR];
-    arrays[Mesh::ARRAY_COLOR] = Variant(); // so that they are this function's own
+    arrays[Mesh::ARRAY_COLOR] = Variant(); // drops the other reference, so that ptrw() copies nothing
     Color *color = colors.ptrw();
     for (int64_t i = 0; i < vertices.size(); i++, color++) {
         const double height = vertices.ptr()[i].y / ao;
@@ -67,7 +67,8 @@ static void append_mesh(Array &arrays, const Array &more) {
     arrays[Mesh::ARRAY_INDEX] = indices;
 }
 
-// Hundreds of goods and plants are in view, always from above, and the edge of a slat or leaf is less than a pixel.
+// Hundreds of goods and plants are in view, always from above. This drops triangles that face down, and the edges of
+// slats and leaves, which are thinner than a pixel.
 static void drop_unseen(Array &arrays, float thinnest_m) {
     static constexpr float LOOKS_DOWN = -0.85f;
     const PackedVector3Array vertices = arrays[Mesh::ARRAY_VERTEX];
@@ -92,8 +93,8 @@ static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D 
             parts.push_back({mesh, transform_below(node, root), part_color(node)});
     lift_flush_faces(parts);
     if (cells > 0) {
-        // A cell of the grid is thicker than boards: fences, edges of roofs, slats of crates and the cross on a
-        // medicine kit would be gone. Boxes have no corner to spare anyway.
+        // A cell of the grid is thicker than a board, so fences, roof edges, crate slats and the cross on a medicine
+        // kit would vanish. Boxes have no corners to spare anyway.
         const auto first_box = std::stable_partition(parts.begin(), parts.end(), [](const MergedPart &part) {
             return !Object::cast_to<BoxMesh>(part.mesh.ptr());
         });

@@ -10,10 +10,10 @@
 #include <cmath>
 
 // Metres.
-static constexpr float GAP = 0.001f;           // what every depth buffer tells apart, and nobody sees as a step
-static constexpr float HIGHEST = 0.004f;       // that several faces on each other rise
+static constexpr float GAP = 0.001f;           // enough for any depth buffer, too little to look like a step
+static constexpr float HIGHEST = 0.004f;       // the most that faces on top of each other rise
 static constexpr float SAME_PLANE = 0.0001f;   // turned parts don't meet exactly
-static constexpr float LEAST_OVERLAP = 0.004f; // a strip that is narrower is lost in a pixel
+static constexpr float LEAST_OVERLAP = 0.004f; // narrower strips are lost in a pixel
 
 namespace {
 
@@ -24,7 +24,7 @@ struct FlatFace {
     uint64_t direction; // equal for faces that look the same way
     float distance;     // of its plane
     float area, lift;
-    int part, axis; // of the part, across the face
+    int part, axis; // index of the part, and its axis across the face
     bool round;
 
     float reach(const Vector3 &way) const {
@@ -137,7 +137,7 @@ void lift_flush_faces(std::vector<MergedPart> &parts) {
             else
                 taken.push_back(height);
         }
-        // Among equals any free height will do: a row of shingles mustn't become a stair.
+        // Faces of about the same size may take any free height. Otherwise a row of shingles would become a staircase.
         std::sort(taken.begin(), taken.end());
         for (float height : taken)
             if (std::fabs(face.lift - height) < GAP * 0.9f) face.lift = height + GAP;

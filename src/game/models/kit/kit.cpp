@@ -22,7 +22,7 @@ void statics2_models() {
 }
 
 Ref<StandardMaterial3D> Models::mat(const Color &color, float roughness, bool unshaded) {
-    // A roughness is never negative: its sign has room for the flag.
+    // A roughness is never negative, so its sign can hold the flag.
     const uint64_t key = uint64_t(color.to_rgba32()) << 32 | std::bit_cast<uint32_t>(unshaded ? -roughness : roughness);
     Ref<StandardMaterial3D> &kept = store->mats[key];
     if (kept.is_null()) {

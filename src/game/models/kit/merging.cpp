@@ -79,7 +79,7 @@ void write_triangles(const Source &source, bool mirrored, int32_t first_vertex, 
         for (int32_t i = 0; i < int32_t(source.vertices.size()); i++) *index++ = first_vertex + i;
     else
         for (int32_t i : source.indices) *index++ = first_vertex + i;
-    if (mirrored) // its faces would look inwards
+    if (mirrored) // otherwise its faces would look inwards
         for (int32_t *corner = begin; corner + 2 < index; corner += 3) std::swap(corner[1], corner[2]);
 }
 

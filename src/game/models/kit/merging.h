@@ -8,12 +8,12 @@ namespace godot {
 class MultiMeshInstance3D;
 }
 
-// Parts of a model that become one mesh.
+// A part of a model, to be merged with others into one mesh.
 struct MergedPart {
     Ref<Mesh> mesh;
     Transform3D transform; // to the root's space
     Color color = Color(1, 1, 1);
-    int joint = 0; // which turns it in the shader; 0: none
+    int joint = 0; // number of the joint that turns the part in the shader; 0: none
     Vector2 pivot; // of that joint
 };
 
@@ -21,14 +21,14 @@ std::vector<MeshInstance3D *> mesh_parts(Node *root); // at all depths, in the t
 Transform3D transform_below(const Node3D *part, const Node3D *root);
 Color part_color(const MeshInstance3D *part); // white unless it has a plain material of its own
 Ref<ArrayMesh> new_mesh(const Array &arrays); // without a surface when there are no vertices
-Ref<ArrayMesh> bake_plant(Node3D *root);      // for the farm's camera only, which sees thousands
+Ref<ArrayMesh> bake_plant(Node3D *root);      // good enough only for the farm's camera, which sees thousands of plants
 
-// Of faces of different colours that overlap in one plane, lifts the smaller one out of it. They would flicker.
+// Faces of different colours that overlap in one plane would flicker, so this lifts the smaller one out of it.
 void lift_flush_faces(std::vector<MergedPart> &parts);
 
 // Mesh arrays of positions, normals, colours and indices. A tagged mesh also carries each vertex's pivot and joint, and
 // keeps the colours that a part already has in its vertices.
 Array merge_parts(const std::vector<MergedPart> &parts, bool tagged);
 
-// "Mesh": a tagged mesh as one instance, whose custom data are the angles of joints 1 to 4.
+// A node "Mesh" that shows a tagged mesh as one instance, whose custom data are the angles of joints 1 to 4.
 MultiMeshInstance3D *new_posed_figure(const Ref<Mesh> &mesh, const Transform3D &transform);

@@ -29,7 +29,7 @@
 //       add(bucket, {{CYL, {.14, .11, .2}, WOOD, {0, 0, 0}, 10}});
 //       Ref<RandomNumberGenerator> rng = mdl::make_rng(7);
 //       ring(9, [&](int i, float angle) { // pebbles
-//           float size = rng->randf_range(.05, .09); // a draw a line, in the stated order, never in a row
+//           float size = rng->randf_range(.05, .09); // one draw a line, not inside rows, so that their order is fixed
 //           float away = rng->randf_range(.75, .9);
 //           add(well, {{BALL, size, darker(STONE, .1), around(away, angle, .03f), 6, {1, .6, 1}}});
 //       });
@@ -39,7 +39,7 @@
 //   static const ViewerRow rows[] = {{"well", [] { return Models::well("b5523b"); }}}; // see viewer_table.h
 //   static ViewerTable viewer(rows);
 //
-// The columns, in metres and radians. What stands in brackets may be left out.
+// The columns, in metres and radians. Those in brackets may be left out.
 //
 //   BOX      {x, y, z}              colour  {place}  [{turn}]          [NO_SHADOW]
 //   CYL      {top, bottom, height}  colour  {place}  sides  [{turn}]   [{scale}]     radii; along y; a cone has a 0
@@ -50,9 +50,9 @@
 //   TORUS    {inner, outer}         colour  {place}  {rings, sides}  [{turn}]  [{scale}]  [NO_SHADOW]   in x and z
 //   LEAF     {place}  yaw  tilt  length  width  colour                               from its stalk along z, no shadow
 //
-// A colour is six hex digits or a Color. Numbers that are written out need no f; beside variables they do: s * .6f.
-// One part that is needed later: `MeshInstance3D *door = add(root, BOX, Vector3(1, 2, .1), "b5523b", Vector3());`, or
-// Models::box() and its kin. Tables that never change may be `static constexpr Part ROWS[] = {…};`, for
+// A colour is six hex digits or a Color. Literals need no f, except beside variables: s * .6f.
+// To keep a part for later: `MeshInstance3D *door = add(root, BOX, Vector3(1, 2, .1), "b5523b", Vector3());`, or
+// Models::box() and the like. Tables that never change may be `static constexpr Part ROWS[] = {…};`, for
 // add(root, ROWS).
 // clang-format on
 namespace parts {
@@ -69,7 +69,7 @@ private:
     static constexpr float channel(const char *two) { return float(digit(two[0]) * 16 + digit(two[1])) / 255.0f; }
 };
 
-// All keep alpha. `darker(c, .2)` and `times(c, .8)` are the same colour, but for its last bit.
+// All but mixed() keep alpha. `darker(c, .2)` and `times(c, .8)` differ at most in the last bit.
 constexpr Color darker(const Paint &c, float by) { return c.color.darkened(by); }
 constexpr Color lighter(const Paint &c, float by) { return c.color.lightened(by); }
 constexpr Color times(const Paint &c, float k) { return Color(c.color.r * k, c.color.g * k, c.color.b * k, c.color.a); }
@@ -137,12 +137,12 @@ template <Shape S, typename... Columns> MeshInstance3D *add(Node3D *parent, Tag<
 }
 Node3D *model(std::initializer_list<Part> rows); // a new root
 
-// Boxes, cylinders, balls and capsules of a thing that comes in several sizes: sizes and places are multiplied and
-// counted from `base`, `scale` stays.
+// For things that come in several sizes, made of boxes, cylinders, balls and capsules. Multiplies their sizes and
+// places by `size`, and moves them to `base`; `scale` stays.
 void add_sized(Node3D *parent, const Vector3 &base, float size, std::initializer_list<Part> rows);
 
 // How somebody looks, for Models::person(): {{"skin", "e8b48f"}, {"style", "cap"}, {"beard", true}}. Texts are colours,
-// but for "style", "acc" and "id".
+// except for "style", "acc" and "id".
 Dictionary person_look(std::initializer_list<std::pair<const char *, Variant>> rows);
 
 // An empty node for parts that are placed and turned together.
@@ -164,9 +164,9 @@ inline Vector3 around_front(float radius, float angle, float y = 0) {
     return Vector3(radius * std::sin(angle), y, radius * std::cos(angle));
 }
 
-// Things lie evenly when each is this angle further round than the one before.
+// Turning by this angle from each thing to the next spreads them evenly.
 inline constexpr float GOLDEN = 2.39996f;
-// Point i of `count` on the unit ball, in a spiral from its top that ends `drop` further down (2: all over it).
+// Point i of `count` on the unit ball. The points spiral down from its top by `drop`; 2 covers the whole ball.
 inline Vector3 on_ball(int i, int count, float drop = 2) {
     const float y = 1 - drop * (float(i) + .5f) / float(count);
     return around(std::sqrt(std::fmax(0.0f, 1 - y * y)), GOLDEN * float(i), y);

@@ -1,4 +1,4 @@
-// Arrays of the primitive shapes: the same boxes and balls come again in model after model.
+// Keeps the arrays of primitive shapes, because the same boxes and balls recur in model after model.
 
 #include "src/game/models.h"
 
@@ -43,7 +43,7 @@ Array Models::_arrays(const Ref<Mesh> &mesh) {
     PrimitiveMesh *primitive = Object::cast_to<PrimitiveMesh>(mesh.ptr());
     if (!primitive) return mesh.is_valid() && mesh->get_surface_count() ? mesh->surface_get_arrays(0) : Array();
     if (!store->prims_loaded) {
-        store->prims_loaded = true; // looked for once, whether it is there or not
+        store->prims_loaded = true; // tried only once, whether the file exists or not
         store->prims = read_prims();
     }
     Variant &arrays = store->prims[_prim_key(primitive)];

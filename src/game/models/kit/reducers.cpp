@@ -1,4 +1,4 @@
-// Geometry that nobody sees goes: small parts, and round ones with more corners than their size needs.
+// Removes geometry that nobody sees: small parts, and corners that round parts don't need at their size.
 
 #include "src/game/models/kit/merging.h"
 
@@ -7,14 +7,14 @@
 #include <godot_cpp/classes/sphere_mesh.hpp>
 #include <godot_cpp/classes/torus_mesh.hpp>
 
-// Extent along each axis of the part, by the scale of its own axes.
+// The part's size along its own axes, scaled as it is below the root.
 static Vector3 scaled_size(const MeshInstance3D *part, const Node3D *root) {
     const Vector3 size = part->get_mesh()->get_aabb().size;
     const Basis basis = transform_below(part, root).basis;
     return size * Vector3(basis.get_column(0).length(), basis.get_column(1).length(), basis.get_column(2).length());
 }
 
-// A part that is refused goes with all below it.
+// Deletes each part for which `keep` returns false, with everything below it.
 template <typename Keep> static void filter_parts(Node *node, const Node3D *root, Keep &&keep) {
     for (int64_t i = 0; i < node->get_child_count();) {
         Node *child = node->get_child(i);
@@ -54,7 +54,7 @@ void Models::thin(Node3D *root, float smallest) {
     });
 }
 
-// Only shapes that nobody has set: they come with far more corners than the farm needs.
+// Changes only shapes with the default number of segments, which is far more than the farm needs.
 void Models::lowpoly(const Ref<Mesh> &mesh) {
     if (auto *sphere = Object::cast_to<SphereMesh>(mesh.ptr())) {
         if (sphere->get_radial_segments() != 64 || sphere->get_rings() != 32) return;
@@ -115,7 +115,7 @@ void Models::show_nearest(const Array &nodes, const Vector3 &pos, float radius, 
         float distance_squared;
         const Node3D *node;
     };
-    std::vector<Near> kept; // nearest first; of equals the earlier one
+    std::vector<Near> kept; // nearest first; ties keep their order
     for (const Variant &entry : nodes) {
         const Node3D *node = Object::cast_to<Node3D>(entry);
         const Node3D *from = node && by_parent ? node->get_parent_node_3d() : node;

@@ -1,4 +1,4 @@
-// Animals that move their legs. As a tree of joints (rig), or as one mesh whose shader turns the legs (rig_single).
+// Animals that move their legs: as a tree of joints (rig), or as one mesh whose shader turns the legs (rig_single).
 
 #include "src/game/models/kit/merging.h"
 #include "src/mowstead.h"
@@ -6,7 +6,7 @@
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 
-// Its legs are ordinary nodes that the game turns; their angles are copied to the shader when they change.
+// The legs are ordinary nodes that the game turns; their angles are copied to the shader when they change.
 struct PosedAnimal {
     uint64_t id; // of the root
     Node3D *joints[4];
@@ -77,8 +77,7 @@ Ref<ArrayMesh> Models::_bake_animal(MeshInstance3D *body, const Array &joints) {
     return new_mesh(merge_parts(parts, true));
 }
 
-// One instance, whose custom data are the angles of its joints. At rest from the first frame on, also where nobody
-// pushes poses.
+// One instance, whose custom data are the angles of its joints. They start at rest, in case nothing ever sets a pose.
 MultiMeshInstance3D *new_posed_figure(const Ref<Mesh> &mesh, const Transform3D &transform) {
     Ref<MultiMesh> figure;
     figure.instantiate();

@@ -6,7 +6,7 @@ namespace godot {
 class Node3D;
 }
 
-// Every builder stands in a table at the end of its source, so that tools can show and measure it by name:
+// Every builder is listed in a table at the end of its source, so that tools can show and measure it by name:
 //
 //   static const ViewerRow rows[] = {
 //       {"barn", [] { return Models::barn("c0392b", "9fca62", "6d4c41"); }, "house_milk"},
@@ -14,15 +14,15 @@ class Node3D;
 //   };
 //   static ViewerTable viewer(rows);
 //
-// Names are plain, in lower case, and tell variants apart at their end: "tray_tea", "tray_coffee".
+// Names are plain and in lower case. Variants differ at the end: "tray_tea", "tray_coffee".
 struct ViewerRow {
     const char *name;
     godot::Node3D *(*build)();
-    const char *key = nullptr;             // that the game bakes it under, when its beginning matters: "house_milk"
-    godot::Node3D *(*in_game)() = nullptr; // how the game shows it, when it isn't baked whole
+    const char *key = nullptr;             // the game's key for baking it, if the key's beginning matters: "house_milk"
+    godot::Node3D *(*in_game)() = nullptr; // how the game shows it, if it isn't baked whole
 };
 
-// Only links itself into the list of all: tables are made while the library loads, before the engine's values work.
+// The constructor only adds the table to a list: it runs while the library loads, before the engine's values work.
 class ViewerTable {
 public:
     const ViewerRow *rows;

@@ -34,7 +34,7 @@ float PetModels::cart_reach(int level) { return LEVELS[level].bed.y * .5f + 1.15
 
 static constexpr Paint WOOD = "a8743f", DARK = "6b4423", IRON = "3b3f42";
 
-// Turns about x.
+// The wheel turns about x.
 static void add_wheel(const char *name, const Vector3 &at, float radius, Node3D *cart) {
     constexpr Vector3 UPRIGHT = {0, 0, QUARTER};
     Node3D *wheel = Models::_pivot(name, at, cart);
@@ -94,7 +94,7 @@ Node3D *PetModels::cart(int level) {
     return root;
 }
 
-// Hangs from the horse's neck.
+// Hangs on the horse's neck.
 Node3D *PetModels::collar() {
     return model({
         {TORUS, {.2, .3}, "4e342e", {0, .02, .05}, {16, 8}, {1.15, 0, 0}, {.95, 1, 1.25}},

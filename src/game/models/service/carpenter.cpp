@@ -19,7 +19,7 @@ static void add_workshop(Node3D *root, Node3D *glow) {
         {BOX, {.12, 1.7, 2.3}, PLANK, {-1.94, .97, -.35}},
         {BOX, {.12, 1.7, 2.3}, PLANK, {1.24, .97, -.35}},
         {BOX, {1, 1.7, .12}, PLANK, {-1.5, .97, .74}},
-        {BOX, {3.06, 1.7, .02}, times(PLANK, .55), {-.35, .97, -1.37}}, // their shaded inner faces
+        {BOX, {3.06, 1.7, .02}, times(PLANK, .55), {-.35, .97, -1.37}}, // shaded inner faces of the walls
         {BOX, {.02, 1.7, 2.06}, times(PLANK, .6), {-1.87, .97, -.35}},
         {BOX, {3.06, .01, 2.18}, "8a7f70", {-.35, .125, -.35}}, // floor
         {BOX, {.04, 1.7, .02}, times(PLANK, .72), {-1.85, .97, .805}}, // battens
@@ -49,7 +49,7 @@ static void add_workbench(Node3D *root, Node3D *glow) {
         {CYL, {.08, .08, .16}, "c62828", {-.35, .42, .3}, 10}, // paint
         {CYL, {.07, .07, .14}, "1e88e5", {-.15, .41, .35}, 10},
         {BOX, {.4, .14, .26}, "8d6e63", {.55, .41, .3}},
-        {BOX, {.95, .04, .2}, "e2b77e", {-.05, .92, .35}, {0, .08, 0}}, // being planed
+        {BOX, {.95, .04, .2}, "e2b77e", {-.05, .92, .35}, {0, .08, 0}}, // board that is being planed
         {BOX, {.22, .07, .08}, "8d5a35", {.6, .935, .42}},
         {BALL, .035, "3e2723", {.52, .99, .42}, 6},
         {BOX, {.14, .14, .18}, "5f6a70", {.98, .97, .5}}, // vice

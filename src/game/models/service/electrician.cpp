@@ -42,7 +42,7 @@ static void add_depot(Node3D *root) {
         add(root, BOX, Vector3(.045, .19, .07), BLACK, Vector3(1.024, 2.11, -1.5f + .26f * float(i)),
             Vector3(.6, 0, 0));
     add(root, {
-        {BOX, {.7, .4, .5}, "d5d9db", {-1.3, 2.39, -.85}}, // cooling, with its fan
+        {BOX, {.7, .4, .5}, "d5d9db", {-1.3, 2.39, -.85}}, // air conditioner with its fan
         {CYL, {.17, .17, .02}, "37474f", {-1.3, 2.6, -.85}, 12},
         {CYL, {.06, .06, .45}, "90a4ae", {.35, 2.35, -1.05}, 8}, // vent
         {CYL, {.09, .09, .05}, "78909c", {.35, 2.59, -1.05}, 8},
@@ -117,7 +117,7 @@ static void add_mains(Node3D *root) {
         {CYL, {.02, .03, .1}, PORCELAIN, {1.98, 2.75, -1.25}, 6},
         {CYL, {.02, .03, .1}, PORCELAIN, {2.1, 2.75, -1.25}, 6},
     });
-    for (int i = 0; i < 3; i++) { // to the house
+    for (int i = 0; i < 3; i++) { // wires to the house
         const float z = -1.05f + .3f * float(i);
         add(root, {
             {BOX, {.24, .04, .04}, "546e7a", {.96, 1.7, z}},

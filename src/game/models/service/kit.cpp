@@ -164,7 +164,7 @@ Node3D *ServiceModels::_roof_board(Node3D *parent, const Vector3 &pos, float wid
 
 Array ServiceModels::_pin_outline(float radius, float centre_y, float tip_y) {
     Array outline = Array::make(Vector2(0, tip_y));
-    for (int i = 0; i < 23; i++) { // over the top, from 55 degrees below the middle to as far below on the other side
+    for (int i = 0; i < 23; i++) { // an arc over the top, whose ends lie 55 degrees below its centre
         const float a = -.9599311f + float(i) * 5.061455f / 22;
         outline.push_back(Vector2(radius * std::cos(a), centre_y + radius * std::sin(a)));
     }

@@ -85,7 +85,7 @@ static void add_dog_run(Node3D *root) {
         {BOX, {.07, .58, .07}, FENCE, {1.05, .29, .55}},
         {BOX, {.07, .58, .07}, FENCE, {1.585, .29, .55}},
         {BOX, {.07, .58, .07}, FENCE, {2.12, .29, .55}},
-        {BOX, {.07, .92, .07}, FENCE, {2.12, .46, -.4}}, // two carry the shelter
+        {BOX, {.07, .92, .07}, FENCE, {2.12, .46, -.4}}, // two taller posts that carry the shelter
         {BOX, {.07, .92, .07}, FENCE, {2.12, .46, -1.35}},
         {BOX, {.07, .58, .07}, FENCE, {1.585, .29, -1.35}},
     });

@@ -29,7 +29,7 @@ Dictionary ServiceModels::look(const String &trade) {
     return HomeModels::look(trade);
 }
 
-// ---- in his hand: the origin is the grip, the tool hangs down, -z is his front
+// ---- in the worker's hand: the origin is the grip, the tool hangs down, the worker faces -z
 
 static void add_hammer(Node3D *root) {
     constexpr Paint STEEL = "6f7a80";
@@ -80,7 +80,7 @@ Node3D *ServiceModels::tool(const String &trade) {
     return root;
 }
 
-// ---- on his back: +z points away from him
+// ---- on the worker's back: +z points away from it
 
 static void add_planks_and_toolbox(Node3D *root) {
     constexpr Paint PLANK = "deb27a", RED = "d32f2f", DARK = "37474f";
@@ -141,7 +141,7 @@ Node3D *ServiceModels::back_load(const String &trade) {
     return root;
 }
 
-// ---- over a building that waits for him: the pin's point is the origin
+// ---- over a building that waits for a worker: the pin's point is the origin
 
 static void add_broken_plank_pin(Node3D *root) {
     constexpr Paint PLANK = "e2a65e", RED = "e53935", WHITE = "ffffff";
@@ -220,7 +220,7 @@ Node3D *ServiceModels::alert(const String &trade) {
     return root;
 }
 
-// ---- beside that building, to the right of the origin
+// ---- damage beside a building, to the right of the origin
 
 static void add_torn_boards(Node3D *root) {
     constexpr Paint PLANK = "c8945a", GAP = "3e2a1a";
@@ -318,7 +318,7 @@ Node3D *ServiceModels::damage(const String &trade) {
     return root;
 }
 
-// As he walks about: with his tool and his load.
+// As on the farm: with tool and load.
 static Node3D *equipped(const char *trade, Node3D *person) {
     Node3D *load = ServiceModels::back_load(trade), *tool = ServiceModels::tool(trade);
     person->add_child(load);
