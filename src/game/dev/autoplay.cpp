@@ -9,7 +9,7 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float DROP_AFTER_S = 15; // the bot drops goods that nobody wants
+static constexpr float DROP_AFTER_S = 15; // until the bot drops goods that nobody wants
 static constexpr float WANDER_EVERY_S = 2, WANDER_WITHIN_M = 4;
 static constexpr float STUCK_CHECK_EVERY_S = 2, STUCK_BELOW_M = .6f;
 static constexpr int DETOURS_BEFORE_JUMPING = 2;
@@ -42,7 +42,7 @@ static bool spans(const Rect2 &land, float x, float margin) {
     return x >= land.position.x - margin && x <= land.get_end().x + margin;
 }
 
-// While the service land is an island, the bot travels there by the map, as a player would.
+// While the service land is separate from the farm, the bot travels between them by the map, as a player would.
 bool World::_bot_travel(const Vector3 &target) {
     const Rect2 &apart = player->service_rect;
     if (apart.size.x <= 0) return false;

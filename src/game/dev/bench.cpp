@@ -59,7 +59,7 @@ void Bench::_open_frame() {
     if (before && drawn) sums.between += began - drawn;
 }
 
-// Notes how long after the processing the engine gets round to calling it.
+// Returns a callable that notes how long after the processing the engine calls it.
 Callable Bench::_stamp(int64_t Sums::*sum, int64_t Sums::*then_deferred) {
     return fn(this, [=, this] {
         sums.*sum += now_us() - processed;

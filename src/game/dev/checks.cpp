@@ -128,7 +128,7 @@ void Main::_perk_test(World *world) {
     const FarmSky &sky = *world->sky;
     UF::print("PTEST sky t=", int(sky.t), " night=", sky.is_night(), " weather=", sky.weather, " status='",
               sky.status(), "'");
-    world->_perk_tick(0); // else these would be the last frame's
+    world->_perk_tick(0); // otherwise the multipliers would be the last frame's
     UF::print("PTEST mults price ", SellCounter::price_mult, " spawn ", CounterCore::spawn_mult, " patience ",
               CustomerBrain::patience, " crops ", FieldCore::weather_mult);
 }

@@ -214,7 +214,7 @@ static String shader_file(const GeometryInstance3D *node) {
                                                                     : String();
 }
 
-// The first flag that speaks of the node decides.
+// The first flag that applies to the node decides.
 static bool goes_out_of_sight(const Node3D *node, const PackedStringArray &flags, const Dictionary &counts) {
     const auto *geometry = Object::cast_to<GeometryInstance3D>(node);
     const bool is_many = Object::cast_to<MultiMeshInstance3D>(node);
@@ -251,7 +251,7 @@ static void switch_off(Node *node, const PackedStringArray &flags, const Diction
 }
 
 static void print_big_meshes(Node *root) {
-    std::vector<Array> big; // the footprint first
+    std::vector<Array> big; // each begins with its footprint
     for (const GeometryInstance3D *node : all_below<GeometryInstance3D>(root)) {
         if (!node->is_visible_in_tree() || !touches_view(node, 2)) continue;
         const Vector3 size = world_box(node).size;

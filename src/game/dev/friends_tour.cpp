@@ -38,7 +38,7 @@ static void games(Hud &hud) {
     lobby(hud);
 }
 
-// Stripes where the phone would draw its code.
+// Makes up a hotspot, with stripes in place of its code.
 static void set_hotspot(Hotspot::State state) {
     Hotspot &hotspot = *Hotspot::inst;
     hotspot.state = state;

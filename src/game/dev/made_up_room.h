@@ -10,7 +10,7 @@ public:
     static constexpr int FRIEND = 2, TRAVELLER = 3, LOST = 4;  // peers
 
     static void list_games();                                            // separate farms, a shared map, and a full one
-    static void open(Net::State state, const String &mode, int players); // up to four, with the player
+    static void open(Net::State state, const String &mode, int players); // up to four, including the player
     static void add_request();
     static void add_offer();
     static void add_news(); // of FRIEND

@@ -127,7 +127,7 @@ void time_frame() {
     if (before > 0) longest_frame_s = std::max(longest_frame_s, last_frame_at - before);
 }
 
-// In seconds, since this order last ran.
+// The longest frame since this order last ran, in seconds.
 void tell_longest_frame(Given &given) { given.answer = std::exchange(longest_frame_s, 0); }
 
 // The first visible label or button with this text: in an open question, in the open panel, or else on the farm.

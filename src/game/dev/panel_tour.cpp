@@ -35,7 +35,7 @@ namespace PanelTour {
 
 static constexpr double WORK_S = 15;      // then the farm is paused, so that no more news comes up
 static constexpr double QUIET_S = 15;     // after the pause, until the last notes are gone
-static constexpr double ENTRANCE_S = 1.1; // until a card has come to rest and the guide has found its next step
+static constexpr double ENTRANCE_S = 1.1; // until a card is at rest and the HUD has looked for the next step
 static constexpr double LOOK_AGAIN_S = 0.1;
 static constexpr double RUMMAGE_AFTER_S = 4, RUMMAGE_STEP_S = 0.1;
 static constexpr int MOST_PAGES = 3; // of one list; the last page shows the list's end

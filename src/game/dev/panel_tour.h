@@ -23,7 +23,7 @@ void furnish(World &farm); // gives boosts, boxes, stars and stickers, so that p
 void tidy_up(Hud &hud);    // between two stops: closes whatever is open
 // Photographs every stop, long lists page by page, from the stop `first` on ("": all); then the program ends.
 void photograph(World &farm, const String &folder, const String &first);
-// Opens every stop for a moment while the farm runs, then does all that the bot can do; then the program ends.
+// Opens every stop for a moment while the farm runs, then takes the bot's actions; then the program ends.
 void rummage(World &farm);
 
 // friends_tour.cpp: the stops that need a made-up room. stops() includes them.

@@ -32,8 +32,7 @@ public:
                 if (const int cell = row * columns + column; solid.has_point(middle(cell))) came_from[cell] = BLOCKED;
     }
 
-    // In a corner between two solids the player is closer to both than the search allows, so it starts from a free
-    // cell.
+    // In a corner between two solids the player's own cell is blocked, so the search starts from a free one beside it.
     int free_cell_near(const Vector2 &p) const {
         for (const float down : {0.f, CELL_M, -CELL_M})
             for (const float across : {0.f, CELL_M, -CELL_M})

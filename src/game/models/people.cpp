@@ -142,7 +142,7 @@ static void build_face(Node3D *head, const Look &look) {
             {BALL, .011, "ffffff", {.095f * s + .012f, .05f, -.272f}, 5},              // glint
             {BOX, {.09, .022, .03}, times(look.hair, .8), {.095f * s, .125f, -.245f}, {0, 0, -.15f * s}},
         });
-    // The mouth lies so deep that only its lower half shows: a smile.
+    // The mouth lies so deep in the face that only its lower half shows: a smile.
     add(head, {{CYL, {.055, .055, .02}, "8d3b3b", {0, -.14, -.224}, 10, {1.9207963, 0, 0}, {1, 1, .45}}});
 }
 

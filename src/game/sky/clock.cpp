@@ -12,7 +12,7 @@
 
 #include <godot_cpp/classes/cpu_particles3d.hpp>
 
-static constexpr float SETS_IN_S = 4;      // a shower; it fades as slowly
+static constexpr float SETS_IN_S = 4;      // a shower takes this long to set in, and to fade
 static constexpr float STORM_SHARE = .35f; // of the showers outside winter
 static constexpr float FIRST_BOLT_S = 3, FLASH_S = .2f;
 static constexpr float SEASON_FADE_S = 40;

@@ -114,7 +114,7 @@ void FarmSounds::_trucks_tick(const World *world) {
             if (const TruckDepot *depot = vcast<TruckDepot>(entry)) _truck_tick(depot);
 }
 
-// Sounds come from changes, so a depot that is seen for the first time makes none.
+// Only changes make sounds, so a depot that is seen for the first time makes none.
 void FarmSounds::_truck_tick(const TruckDepot *depot) {
     const TruckSeen now{depot->state, depot->bed ? depot->bed->count() : 0};
     const TruckSeen before = std::exchange(trucks_seen.try_emplace(depot->get_instance_id(), now).first->second, now);

@@ -130,7 +130,7 @@ void MiniMap::_draw_truck(const Stop &stop) {
     if (waits) _draw_outlined("!", at - Vector2(6.4f, 12.8f), 24, Color("ffeb3b"), DARK);
 }
 
-// A plank that points to where more cards lie.
+// A wooden sign that points to more cards.
 void MiniMap::_draw_edge(Edge edge) {
     const Color grain = Hud::WOOD().darkened(0.18f);
     draw_style_box(UI::flat(Hud::WOOD_SHADE(), 10, grain, 2),

@@ -35,6 +35,6 @@ struct PlotLayout {
     Vector2 hands_walk;            // from x to x
     std::vector<Callable> to_bake; // each bakes a model that is still missing here
 
-    // The summary comes from a peer. Entries that make no sense are left out, like models that reach beyond `land`.
+    // The summary comes from a peer: entries that make no sense are left out. So are models that reach beyond `land`.
     static PlotLayout of(const Dictionary &summary, const Rect2 &land);
 };

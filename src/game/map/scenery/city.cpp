@@ -45,7 +45,7 @@ static Node3D *verge() {
     return lawn;
 }
 
-// On a site without a building.
+// Fills a site that has no building.
 static Node3D *park() {
     Node3D *lawn = model({
         {BOX, {13, .1, 13},   LAWN,     {0, .05, 0}},

@@ -60,7 +60,7 @@ static Node3D *middle_crossing() {
 static const ViewerRow rows[] = {{"map_road", road_piece}, {"map_crossing", middle_crossing}};
 static ViewerTable viewer(rows);
 
-// Runs along x or along z. The pieces are shortened to fill the distance exactly.
+// Lays pieces in a row along x or z, shortened to fill the distance exactly.
 void MapScenery::_strip(MapParts &parts, const Ref<Mesh> &piece, const Vector2 &from, const Vector2 &to) {
     const float count = std::max(1.f, std::ceil(from.distance_to(to) / PIECE_M));
     const Vector2 step = (to - from) / count;

@@ -9,7 +9,7 @@ using namespace parts;
 
 static constexpr Paint BASALT = "47424a", LAVA = "f0440c", HOT_LAVA = "ff7a1e";
 static constexpr Color LAVA_LIGHT(1, .36f, .1f, .8f), SMOKE_GREY(.5f, .47f, .47f, .55f);
-static constexpr float LIGHT_M = 5.5f, LIGHT_Y = .015f;          // radius round the lava, and height below its crust
+static constexpr float LIGHT_M = 5.5f, LIGHT_Y = .015f;          // the light's radius, and its height under the crust
 static constexpr Vector3 VOLCANO_AT(-200, 0, -62);               // from the middle of the map's back edge
 static constexpr float HEIGHT_M = 40, CRATER_M = 9, FOOT_M = 46; // the cone's height, then its radii
 static constexpr int FLANKS = 10;
@@ -92,7 +92,7 @@ static Node3D *cone() {
     });
 }
 
-// The lake, and streams that wind down every second flank.
+// The lava lake, and streams that wind down every second flank.
 static Node3D *crater() {
     constexpr float BEND_EVERY_M = 6.5f;
     const float inward = std::cos(PI / FLANKS); // a flank's middle is nearer to the axis than its edges

@@ -18,8 +18,8 @@
 
 using namespace measures;
 
-static constexpr float WALK_BEYOND_M = 13; // the plots, as far as the ring road's outer kerb
-static constexpr float HEDGE_M = 6;        // wide, with its grass
+static constexpr float WALK_BEYOND_M = 13; // how far players may leave the map: to the ring road's outer kerb
+static constexpr float HEDGE_M = 6;        // width, with its grass
 static constexpr float INSIDE_EDGE_M = 2;  // players beyond their plot are shown this far inside it
 static constexpr float HEDGE_FROM_Z = -34, TREES_APART_M = 2.7f, GAP_FOR_ROAD_M = 3.5f;
 static constexpr int64_t HEDGE_SEED = 5;

@@ -21,7 +21,7 @@ struct FlatFace {
     Vector3 centre, half[2];
     Vector3 out; // from the middle of the part to the face
     Vector3 normal;
-    uint64_t direction; // equal for faces that look the same way
+    uint64_t direction; // equal for faces that point the same way
     float distance;     // of its plane
     float area, lift;
     int part, axis; // index of the part, and its axis across the face

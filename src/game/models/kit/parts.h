@@ -6,7 +6,7 @@
 #include <utility>
 
 // clang-format off
-// The notation of all models: a table, one row a part, in the order in which the parts become vertices.
+// The notation of all models: a table with one row per part, in the order in which the parts become vertices.
 //
 //   #include "src/game/models/kit/parts.h"
 //   using namespace parts;
@@ -29,7 +29,7 @@
 //       add(bucket, {{CYL, {.14, .11, .2}, WOOD, {0, 0, 0}, 10}});
 //       Ref<RandomNumberGenerator> rng = mdl::make_rng(7);
 //       ring(9, [&](int i, float angle) { // pebbles
-//           float size = rng->randf_range(.05, .09); // one draw a line, not inside rows, so that their order is fixed
+//           float size = rng->randf_range(.05, .09); // one draw per line, not inside rows, to fix their order
 //           float away = rng->randf_range(.75, .9);
 //           add(well, {{BALL, size, darker(STONE, .1), around(away, angle, .03f), 6, {1, .6, 1}}});
 //       });

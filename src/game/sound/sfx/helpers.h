@@ -8,7 +8,7 @@
 
 #include <cmath>
 
-// What the sources of the sound manager share.
+// Shared by the sources of the sound manager.
 
 // A number from a record, whatever its type there.
 template <size_t N>

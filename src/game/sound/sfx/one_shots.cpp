@@ -163,7 +163,7 @@ void Sfx::_queue_jingle(const String &id, int tier) {
 void Sfx::_play_queued() {
     if (queued.is_empty() || now < double(jingle["end"]) + JINGLE_GAP_S) return;
     const String id = std::exchange(queued, String());
-    last_play.erase(id); // or the gap since the request might block it
+    last_play.erase(id); // otherwise its cd, which runs since the request, could block it
     _play(id, -1, -1, 0, 0, false, NOWHERE, 0);
 }
 
