@@ -17,14 +17,14 @@ public:
     static constexpr int TIERS = 3;
 
     World *world = nullptr;
-    Dictionary counts; // key: how far it has come; never goes down
+    Dictionary counts; // counter: its value; never goes down
     Dictionary tiers;  // key: goals reached
     int bonus = 0;     // stars from the calendar, the album and the areas
 
     static const Array &LIST();           // of [key, text, [three goals]]
-    static Array info(const String &key); // its row; empty when there is none
+    static Array info(const String &key); // the key's row in LIST(); empty if there is none
     static int max_stars();
-    static int64_t goal(const Array &row, int t); // number t, from 0; beyond the last it stays the last
+    static int64_t goal(const Array &row, int t); // goal number t, from 0; past the last one, the last
     static String goal_text(const Array &row, int t);
 
     int stars() const;

@@ -10,7 +10,7 @@ class AddonModels : public RefCounted {
     GDCLASS(AddonModels, RefCounted)
 
 public:
-    inline static bool _lite = false; // fruit in its light form; whoever sets it puts it back at once
+    inline static bool _lite = false; // draws fruit with less detail; set only while a model is built
 
     // models/addon/kit.cpp
     static Node3D *_node(Node3D *parent, const Vector3 &pos, float yaw);
@@ -32,7 +32,7 @@ public:
     static void _cob(Node3D *parent, const Vector3 &pos, const Vector3 &rotation, float scale);
 
     // models/addon/goods.cpp
-    static bool item(const String &kind, Node3D *parent); // false: nobody knows the kind
+    static bool item(const String &kind, Node3D *parent); // false: unknown kind
 
     // models/addon/goods_parts.cpp
     static void _jar(Node3D *parent, const Vector3 &base, float radius, float height);
@@ -58,7 +58,7 @@ public:
     // models/addon/bees.cpp
     static Node3D *bee(); // with the wings "WingL" and "WingR"
     static void _bee_parts(Node3D *parent);
-    static Node3D *honey_frame(); // as all that farm hands carry, it lies on the back at (0, 0.95, 0.27)
+    static Node3D *honey_frame(); // lies on the back at (0, 0.95, 0.27), like everything that farm hands carry
     static Node3D *smoker();
     static Node3D *veil_hat();
     static Dictionary beekeeper_look();
@@ -86,13 +86,13 @@ public:
     static void _wool_bag(Node3D *parent, const Vector3 &pos);
 
     // models/addon/crops.cpp
-    static Node3D *trough(const String &kind); // "corn", else a hay rack
+    static Node3D *trough(const String &kind); // anything but "corn" gets a hay rack
     static bool crop_plant(const String &kind, Node3D *parent);
     static void _corn_plant(Node3D *parent);
     static void _alfalfa(Node3D *parent);
 
     // models/addon/shops.cpp
-    static Array look(const String &kind); // as in Buildings::LOOK(); empty: nobody knows the kind
+    static Array look(const String &kind); // as in Buildings::LOOK(); empty: unknown kind
     static bool extras(Node3D *node, const String &kind);
     static void _press(Node3D *parent, const Vector3 &pos);
     static void _spinning_wheel(Node3D *parent, const Vector3 &pos);
@@ -100,8 +100,8 @@ public:
 
     // models/addon/pharmacy.cpp
     static Node3D *pharmacy(); // its first child is the hidden "NightGlow"
-    // Without "NightGlow", which would burn all day in a baked mesh: the builder of the key "pharmacy". Its name is a
-    // label, which Models::flatten() keeps and Models::baked() doesn't.
+    // Without "NightGlow", which would burn all day in a baked mesh; the builder for the key "pharmacy". The name on
+    // its sign is a label, which Models::flatten() keeps and Models::baked() loses.
     static Node3D *pharmacy_unlit();
     static Dictionary pharmacist_look();
     static Node3D *sick_badge();

@@ -17,13 +17,12 @@ class ZoneCore;
 
 using namespace godot;
 
-// Looks over the farm every two seconds, and at once when something was bought, and tells what holds it back, why, and
-// what would help. A problem has to last a while before it becomes an alert. Nothing of it is saved. Its sources are in
-// guidance/advisor/.
+// Looks over the farm every two seconds, and at once after a purchase, and reports what holds it back, why, and what
+// would help. A problem has to last a while before it becomes an alert. Nothing is saved. Sources: guidance/advisor/.
 //
-// An alert: {"key", "title", "icon", "why": goods from the short one back to the root, "fixes": at most three, and the
-// first one's "fix" (text) and "at"}.
-// A fix: {"text", "at": where, or V3_INF} and, where one tap does it, "buy": goods, "med": true, "hire": id with
+// An alert: {"key", "title", "icon", "why": goods from the missing one back to the root cause, "fixes": at most three,
+// and the first fix's text as "fix" and its "at"}.
+// A fix: {"text", "at": where, or V3_INF}. If one tap can carry it out, also "buy": goods, "med": true, "hire": id with
 // "price", "extra": type of building, or "move": the building.
 // A site is where goods are wanted: a station's id, "ahwa", or "@feed" for the troughs.
 class FarmAdvisor : public Node {
@@ -35,12 +34,12 @@ public:
 
     static String goods_name(const String &kind);
     Array needs() const;                // up to four kinds of goods that friends could bring
-    Dictionary levels_for_land() const; // the fix that brings the next land's level; empty: nothing stands in its way
+    Dictionary levels_for_land() const; // what to build to reach the level of the next land; empty if nothing
     int64_t price_of(const Dictionary &fix) const; // now
     String buy(const Dictionary &fix);             // "", or the refusal
 
     // scan.cpp: from problems to alerts.
-    static const Dictionary &AFTER(); // a key up to its colon: seconds that it must last
+    static const Dictionary &AFTER(); // alert key up to its colon: seconds that the problem must last
 
     void _ready() override;
     void _process(double delta) override;
@@ -60,11 +59,11 @@ public:
     Dictionary _fix_more(const String &kind);
     Dictionary _next_cause(const String &kind, const String &site) const; // when more carriers did not help
     enum class Hands { MAY_HELP, ARE_NEW, DID_NOT_HELP };
-    Hands _try_hands(const String &kind, const String &site); // what more carriers would do, or have done
+    Hands _try_hands(const String &kind, const String &site); // whether more carriers may help, or have helped
 
     // facts.cpp: what the rules ask about the farm.
     Vector3 _pad_of(const String &id) const;
-    const ZoneCore *_tray_with(int least, const String &kind) const; // the fullest; null: none has so many
+    const ZoneCore *_tray_with(int least, const String &kind) const; // the fullest; null: none has `least`
     double _per_min(const String &stat) const;                       // -1: not watched long enough
 
 protected:
@@ -77,7 +76,7 @@ private:
         std::function<Dictionary()> build;
     };
     using Found = std::vector<Problem>;
-    std::deque<Problem> due; // whose alerts are still to be built
+    std::deque<Problem> due; // problems whose alerts are still to be built
 
     // scan.cpp. Tables by key, times in seconds.
     float scan_timer = 1;
@@ -107,7 +106,7 @@ private:
     // fixes.cpp
     struct HandsWatch {
         int hands = 0;
-        std::optional<double> grew_at; // when they last became more
+        std::optional<double> grew_at; // when `hands` last rose
         double asked_at = 0;
     };
     std::map<String, HandsWatch> hands_watch; // by "kind|site"
@@ -129,14 +128,14 @@ private:
     void _rate_sample();
     Dictionary _node(const String &id) const;
     String _title_of(const String &id) const;
-    std::vector<Vector3> _troughs(const String &kind) const; // that take it
+    std::vector<Vector3> _troughs(const String &kind) const; // those that take this kind
     bool _is_worked(const Dictionary &field) const;
-    bool _makes(const Dictionary &node, const String &kind) const; // on land that is his and works
-    int _makers_of(const String &kind) const;                      // that need no player
+    bool _makes(const Dictionary &node, const String &kind) const; // on land that is open and not frozen
+    int _makers_of(const String &kind) const;                      // those that work without the player
     String _maker(const String &kind) const;
     String _upgrade_of(const Dictionary &node) const;
     bool _plant_is_full(const Array &extra) const;
     int _hands_on(const String &kind, const String &site) const;
-    const ZoneCore *_entrance(const String &kind, const String &site) const; // where it is given; null: nowhere
+    const ZoneCore *_entrance(const String &kind, const String &site) const; // the zone that takes it there; null: none
     bool _road_is_long(const String &kind, const String &site) const;
 };

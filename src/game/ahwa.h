@@ -17,8 +17,8 @@ class Ahwa : public Node3D {
 public:
     struct Place : Seat {
         String served;        // "": nothing yet
-        float drink = 0;      // seconds left of it
-        float wait = 0;       // seconds that the guest has waited for it
+        float drink = 0;      // seconds left
+        float wait = 0;       // seconds that the guest has waited to be served
         bool claimed = false; // by a waiter
         Node3D *cup = nullptr, *glass = nullptr;
     };
@@ -28,7 +28,7 @@ public:
     World *world = nullptr; // set by the builder before `add_child`
     Array waiters;          // the builder appends them
     int level = 1;
-    int cups = 0; // left of the open pack; saved
+    int cups = 0; // left in the open pack; saved
     Ref<Zone> stock;
     Dictionary broken;  // trade: true
     Seats<Place> seats; // left and right of table 0, of table 1 …
@@ -60,7 +60,7 @@ public:
     void set_broken(const String &trade, bool on);
     Vector3 svc_anchor() const;
     Vector3 svc_spot() const;
-    Vector3 svc_damage_pos(const String &trade) const; // in the house's own space
+    Vector3 svc_damage_pos(const String &trade) const; // relative to the house
 
 protected:
     static void _bind_methods();

@@ -1,9 +1,9 @@
 #pragma once
 
-// Whoever watches is there: the window has the focus, and somebody has pressed something or walked in the last two
-// minutes; the bot counts too. Nothing that threatens the farm begins while nobody is there. What has begun takes its
-// course and asks no more, or it would stand still until he is back. Source: hud/messages/attention.cpp.
+// Whether somebody is there: the window has the focus, and the player has pressed something or walked in the last two
+// minutes. The bot always counts. No threat to the farm begins while nobody is there, but one that has begun runs on:
+// otherwise it would stand still until the player is back. Source: hud/messages/attention.cpp.
 bool is_attended();
 
-// The same for the last ten seconds: what wants to be read or answered waits for him.
+// The same for the last ten seconds. Tips and questions wait until somebody is there to read them.
 bool is_read();

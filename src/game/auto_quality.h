@@ -9,9 +9,9 @@ class Viewport;
 
 using namespace godot;
 
-// Applies the saved quality level, 0 (best) to 3, and on phones takes the next one whenever the frame rate stays too
-// low. It never goes back by itself. A window without a graphics card has the lowest level from the start, and the
-// saved one stays for a better machine. Source: quality/auto_quality.cpp.
+// Applies the saved quality level, 0 (best) to 3, and on phones lowers the quality by one level whenever the frame rate
+// stays too low. It never raises it by itself. A window without a graphics card gets the lowest level from the start;
+// the saved one is kept for a better machine. Source: quality/auto_quality.cpp.
 class AutoQuality : public Node {
     GDCLASS(AutoQuality, Node)
 
@@ -23,7 +23,7 @@ public:
     float warm = 12; // real seconds before frames count
 
     static int level();
-    static void fit(Viewport *view, DirectionalLight3D *sun); // a scene with a light of its own
+    static void fit(Viewport *view, DirectionalLight3D *sun); // for a scene with a light of its own
     void apply();
     void _ready() override;
     void _process(double delta) override;

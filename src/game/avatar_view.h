@@ -5,7 +5,7 @@
 
 using namespace godot;
 
-// A player's round picture with a ring in his colour. It glows while he talks.
+// A player's round picture with a ring in their colour. It glows while they talk.
 // Source: ui/avatar_view.cpp.
 class AvatarView : public Control {
     GDCLASS(AvatarView, Control)
@@ -15,7 +15,7 @@ public:
 
     float ring_width = -1; // negative: by the size
 
-    // Before it enters the tree. `peer`: whose voice makes it glow, 0 for nobody's.
+    // Call it before the view enters the tree. `peer`: the player whose voice makes it glow, 0 for nobody.
     void setup(const String &avatar, const String &name, const Color &ring, int peer);
     int peer() const { return voice_peer; }
 
@@ -30,12 +30,12 @@ protected:
 
 private:
     String avatar_id;
-    String player_name; // chooses the picture when there is no other
+    String player_name; // picks a preset when there is no other picture
     Color ring_color = Color(1, 1, 1);
     int voice_peer = 0;
     Ref<Texture2D> texture;
     Color background;
     bool speaking = false;
     float clock = 0;    // s
-    float settle_s = 0; // drawn in every frame for so long
+    float settle_s = 0; // seconds for which it is still redrawn every frame
 };

@@ -37,7 +37,7 @@ public:
     static Ref<Image> decode(const PackedByteArray &bytes); // null: not a small picture
     static bool store(const String &hash, const PackedByteArray &bytes);
 
-    // These answer "" or what went wrong, for the player.
+    // These return "" or an error text for the player.
     static String import_photo(const String &path);
     static String use_image(const Ref<Image> &image, bool this_run_only);
     static void use_test_photo();

@@ -9,28 +9,28 @@ using namespace godot;
 class World;
 
 // The bank lends money against one area of the farm, to be paid back in three daily installments (economy/bank.cpp).
-// Installments follow the wall clock. While the player is away, whether he has closed his farm or left it open, the
-// bank waits: that time costs no fees. The grace after a return and the last chance count play time only. A missed
-// installment freezes the area, and in the end the bank takes it. Signal "changed": the loan record is another one.
+// Installments follow the wall clock, but time away costs no fees, whether the farm was closed or left open. The grace
+// after a return and the last chance count play time only. A missed installment freezes the area, and in the end the
+// bank takes it. Signal "changed": the loan record has changed.
 class FarmBank : public Node {
     GDCLASS(FarmBank, Node)
 
 public:
     static constexpr int INSTALLMENTS = 3;
-    static constexpr int LATE_DAYS = 3; // after the last installment, until the last chance
+    static constexpr int LATE_DAYS = 3; // from the last installment to the last chance
     static float DAY;                   // seconds of a bank day, above 0
 
     World *world = nullptr;
     struct Loan {
-        String region;                                     // that is lent against; "": there is no loan
+        String region;                                     // the area that secures the loan; "": there is no loan
         int64_t principal = 0, total = 0, installment = 0; // dollars
         int64_t paid_n = 0, missed_n = 0, fees = 0, fees_paid = 0;
-        double rate = 0;                  // a day
+        double rate = 0;                  // per day
         double start = 0, missed_at = -1; // unix time; -1: nothing is late
         double grace = 0, take_play = 0;  // seconds of play
         bool frozen = false;
     } loan;
-    double there_until = 0; // unix time of the last frame with the player at his farm
+    double there_until = 0; // unix time when the player was last at the farm
 
     // What the bank offers.
     int64_t region_value(const String &area) const; // what the owned levels on it have cost
@@ -40,20 +40,20 @@ public:
     static int64_t total_for(int64_t amount, float rate);
     static int64_t installment_for(int64_t amount, float rate); // in whole dollars, rounded up
 
-    // What the player does. False, without a word: nothing to do, or the money is short.
+    // The player's actions. False, without a message: nothing to do, or too little money.
     bool take(const String &area);
     bool pay_one(); // one late day with its share of the fees
     bool pay_overdue();
     bool pay_all();
 
-    // How the loan stands; 0 or false without one.
+    // The state of the loan; 0 or false without one.
     bool active() const { return !loan.region.is_empty(); }
     bool in_grace() const;
     int day() const;               // from 1
     double next_due_in() const;    // seconds
     double last_chance_in() const; // seconds
     int64_t overdue() const;
-    int64_t spare() const; // of the player's money: what he owes next is not there to be spent
+    int64_t spare() const; // the player's money less the next installment and what is overdue
     int64_t remaining() const;
     int64_t one_due() const;
     static double now();         // unix time
@@ -73,12 +73,12 @@ private:
     float since_step_s = 0;
     double back_at = 0; // unix time: the end of the last absence
     bool welcomed = false, warned = false;
-    String taken; // the area that was lost, until the farm without it stands and can say so
+    String taken; // the area just lost; the rebuilt farm reports it
 
     String _title() const;
     int _fallen_due() const;
 
-    void _end_absence(double away_s); // it costs no fees, and a long one ends in a grace
+    void _end_absence(double away_s); // no fees for an absence, and a grace after a long one
     void _step(float step_s);
     bool _book_installment();
     void _welcome_back();

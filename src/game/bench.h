@@ -27,7 +27,7 @@ private:
 
     Bench *first = nullptr; // keeps the figures; null in the first itself
     Sums sums;
-    int64_t began = 0, processed = 0, draw_began = 0, drawn = 0; // the clock, last time; 0: not yet
+    int64_t began = 0, processed = 0, draw_began = 0, drawn = 0; // when each last happened; 0: not yet
     Dictionary added_kinds, period_kinds; // class: nodes that joined the tree in this frame, and since the last report
     int added = 0;
     double report_t = 0; // real seconds

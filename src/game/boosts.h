@@ -9,7 +9,7 @@ class World;
 using namespace godot;
 
 // The timed power-ups that the player owns and those that are running; their effects are the world's perks.
-// Signal "changed": one was gained, started or has ended. (economy/boosts.cpp)
+// Signal "changed": a boost was gained, started or has ended. (economy/boosts.cpp)
 class Boosts : public Node {
     GDCLASS(Boosts, Node)
 
@@ -23,12 +23,12 @@ public:
     int price(const String &type) const;
     int count(const String &type) const;
     bool is_on(const String &type) const;
-    Array worn() const;      // those that run for the player himself
-    Array hud_lines() const; // name and time of those that run, four lines at most
+    Array worn() const;      // those that run; none on a friend's farm
+    Array hud_lines() const; // name and time of those in worn(), four lines at most
 
     String buy(const String &type); // "", or the refusal
     void give(const String &type, int n = 1);
-    String give_random();         // answers its name
+    String give_random();         // returns its name
     bool use(const String &type); // starts or extends it; false: none is owned
 
     void _process(double delta) override;

@@ -14,11 +14,11 @@ class BotActions : public Node {
 
 public:
     World *world = nullptr;
-    static int step, moves_done; // of the whole run: every move builds the farm anew, with a new bot
+    static int step, moves_done; // kept for the whole run: every move rebuilds the farm, with a new bot
 
     static const Array &ACTIONS(); // their names, in the order of the round
     void _process(double delta) override;
-    String _do(const String &action); // answers what came of it
+    String _do(const String &action); // returns the outcome, for the log
 
 protected:
     static void _bind_methods() {}

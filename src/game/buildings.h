@@ -35,7 +35,7 @@ public:
     // The ridge of a gable runs along x, that of a gambrel along z.
     static void gable(Node3D *parent, const Vector3 &pos, float w, float d, float pitch, const Color &roof,
                       const Color &wall, int courses, float overhang);
-    // Answers the ridge's height above pos.
+    // Returns the ridge's height above pos.
     static float gambrel(Node3D *parent, const Vector3 &pos, float length, float span, const Color &roof,
                          const Color &wall, const Color &trim, float overhang);
     static float _gambrel_h(const Array &profile, float x);

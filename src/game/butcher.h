@@ -16,7 +16,7 @@ public:
     static constexpr int PARTS = 4; // of a carcass
 
     void _ready() override;
-    void _setup(); // deferred: the machine takes no children while its own get ready
+    void _setup(); // deferred: the machine can't be given children while its own are getting ready
 
 protected:
     static void _bind_methods();
@@ -24,7 +24,7 @@ protected:
 
 private:
     // cycle.cpp: the round, and the states without a calf
-    Node3D *coil = nullptr; // of rope, in his left hand
+    Node3D *coil = nullptr; // of rope, in the left hand
     Node3D *tray = nullptr;
 
     void animate(float dt) override;
@@ -44,7 +44,7 @@ private:
     Node3D *chunks[PARTS] = {};
     Transform3D fallen; // the calf after its fall
     float gait = 0;
-    bool led = false; // he has set out with it
+    bool led = false; // the butcher has set out with the calf
     bool struck = false;
     int cut_count = 0;
 
@@ -61,7 +61,7 @@ private:
     void _skin();
     void _cut_part(int i);
     void _calf_legs(float dt, float moving, const Vector2 &pose);          // x: front legs, y: hind legs
-    bool _calf_to(float dt, const Vector3 &target, float pace, float yaw); // true: there; an infinite yaw is any
+    bool _calf_to(float dt, const Vector3 &target, float pace, float yaw); // true: arrived; infinite yaw: any
 
     // props.cpp: hook, chain, rope, pelt and blood
     enum Hook { AT_REST, IN_HAND, IN_CALF };

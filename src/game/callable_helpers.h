@@ -8,8 +8,8 @@
 
 using namespace godot;
 
-// A function object as an engine callable. It belongs to an owner and is valid as long as that one lives, so what it
-// captured of the owner may be a plain pointer. Nobody calls an invalid callable: that is the only guard.
+// A function object as an engine callable. It is valid as long as its owner lives, so it may capture plain pointers
+// into the owner. The only guard is that nobody calls an invalid callable.
 // Source: shell/callable_helpers.cpp.
 class FnCallable : public CallableCustom {
 public:
@@ -30,15 +30,15 @@ private:
     ObjectID owner; // 0: belongs to nobody, always valid
 };
 
-// For handlers that don't need what the caller hands over; takes any number of arguments and answers nil. Every call
-// makes a callable that equals no other: who wants to disconnect one keeps the value that he connected.
+// For handlers that don't need the caller's arguments; takes any number of them and returns nil. Every call makes a
+// callable that equals no other: to disconnect one later, keep the value that was connected.
 Callable fn(Object *owner, std::function<void()> function);
-// For a signal that hands over one text.
+// For a signal that passes one text.
 Callable fn_text(Object *owner, std::function<void(const String &)> function);
-// The function reads the arguments itself and answers for the call.
+// The function reads the arguments itself, and its result is the callable's.
 Callable fn_args(Object *owner, FnCallable::Function function);
 
-// Calls the function once, after that much game time, also while the game is paused; not when the owner has gone.
+// Calls the function once after that much game time, even while the game is paused, unless the owner is gone by then.
 void after(Object *owner, double seconds, std::function<void()> function);
 
 // The object in a variant; null once it has been freed, when it is of another class, and for any other value.

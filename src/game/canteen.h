@@ -24,7 +24,7 @@ public:
     World *world = nullptr;
     Vector3 at = AT();
     float scale = 1;
-    Array lane = LANE().duplicate(); // from the road to the door; empty for a further canteen
+    Array lane = LANE().duplicate(); // from the road to the door; empty for an additional canteen
 
     int level = 1;
     int unseated = 0; // staff who eat inside, unseen; the schedule counts them
@@ -53,7 +53,7 @@ private:
     Node3D *cook_arm = nullptr;
     std::vector<CPUParticles3D *> steam;
     Label3D *count_label = nullptr;
-    float refresh = 0; // seconds until steam and sign are looked at again
+    float refresh = 0; // seconds until steam and sign are updated
 
     void _add_cook();
     void _add_seat();

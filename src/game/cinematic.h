@@ -24,9 +24,9 @@ public:
     bool active = false;
     String kind; // "intro" or "land"; "" while none runs
 
-    static bool off();             // fast-forward, bots and visits have no flights
+    static bool off();             // no flights in fast-forward, for bots and on visits
     void intro(bool long_form);    // the long one is for a new farm, and hides the HUD
-    void land(const String &area); // before the area's things are built; ends with the world's "land_cinematic_done"
+    void land(const String &area); // call before building the area; ends with the world's "land_cinematic_done"
 
     void _process(double delta) override;
     void _input(const Ref<InputEvent> &event) override;
@@ -38,21 +38,21 @@ private:
     struct Pop {
         Held<Node3D> node;
         Vector3 place;
-        int turn = 0; // of its cell
+        int turn = 0; // things in the same cell of the ground pop up together
     };
 
     float t = 0, dur = 0; // seconds
     Basis home_basis;
-    Transform3D shown; // in the last frame; the world has moved the camera since
+    Transform3D shown; // the camera in the last frame; the world has moved it since
     float skip_t = -1; // seconds since the tap; -1: none
     Transform3D skip_from;
 
-    Transform3D intro_pose; // counted from the player
+    Transform3D intro_pose; // relative to the player
     float intro_yaw = 0;
 
     String area;
     Transform3D land_pose;
-    bool chained = false; // it broke into another flight, and starts from `prev_pose`
+    bool chained = false; // it cut off another flight, and starts from `prev_pose`
     Transform3D prev_pose;
     std::unordered_set<uint64_t> known; // the world's children before the land was bought
     std::vector<Pop> pops;              // still hidden

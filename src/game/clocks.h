@@ -7,23 +7,23 @@
 
 namespace clocks {
 
-// Since 1970. Runs on while the game is closed, and jumps when the device's clock is set. A new time counts once it has
-// stood for half a minute: one that is wrong for seconds would end days, loans and waits.
+// Seconds since 1970. Runs on while the game is closed, and jumps when the device's clock is set. A new time counts
+// only after half a minute: otherwise a clock that is wrong for seconds would end days, loans and waits.
 double date_s();
 inline int64_t whole_date_s() { return int64_t(date_s()); }
-int64_t local_date_s(); // the same by the zone where the device is
+int64_t local_date_s(); // the same in the device's time zone
 
-// Whether it has stood so long. At the start the first one counts at once, though it may be wrong until the network has
-// set the clock: what can't be undone waits.
+// Whether the clock has not been set for half a minute. The first time after the start counts at once, though it may be
+// wrong until the network has set the clock: anything that can't be undone waits until this is true.
 bool is_date_sure();
-void start_anew(); // as a new run of the program, for tests
+void start_anew(); // as if the program had just started, for tests
 
-// Since the program's start.
+// Seconds since the program's start.
 inline double uptime_s() { return double(godot::Time::get_singleton()->get_ticks_msec()) / 1000; }
 
-// Whether a day is over, so many calendar days after it. A flight westwards brings the same or the last date again: it
-// goes on. A date further back ends it only when it is sure: a device without a clock battery starts years ago, but
-// what a clock that ran ahead has noted would wait for months.
+// Whether a day is over, given the calendar days since then. A flight westwards can bring back the same date or the one
+// before: the day goes on. A date further back ends the day only when the date is sure: a device without a clock
+// battery starts years back, but a day noted while the clock ran ahead would otherwise last for months.
 constexpr int FLIGHT_DAYS = 1;
 inline bool is_day_over(int days_since) { return days_since > 0 || (days_since < -FLIGHT_DAYS && is_date_sure()); }
 

@@ -11,27 +11,27 @@ class World;
 
 using namespace godot;
 
-// The rewards for farming together, a child of the session. Each machine decides its own, from what it sees of the
-// room; they belong to the player, not to a farm, and reach his own also while he is on a visit. Sources: team/coop/, a
-// block each below.
+// The rewards for farming together, a child of the session. Each machine works out its own player's rewards from what
+// it sees of the room. They belong to the player, not to a farm, and reach the player's own farm even during a visit.
+// Sources: team/coop/, a block each below.
 class FarmCoop : public Node {
     GDCLASS(FarmCoop, Node)
 
 public:
-    static constexpr int BOXES_DAY = 3, TRADE_DAY = 10, GIFTS_DAY = 5; // at most so many a day
+    static constexpr int BOXES_DAY = 3, TRADE_DAY = 10, GIFTS_DAY = 5; // the most in a day
 
     // --- record.cpp: what is saved, and the calendar.
-    // The record itself. Of today: "boxes", "trades", "gifts". For good: "streak", "best", "n_trades", "n_host",
+    // The record itself. For today: "boxes", "trades", "gifts". For good: "streak", "best", "n_trades", "n_host",
     // "full_map"; the dictionaries "ms" (milestones), "un" (unlocks), "met" (teammates), "hs" (hosted rooms), "wk"
-    // (week). Of the room: "follow" (FarmSecurity's).
+    // (week). For the room: "follow" (FarmSecurity's).
     static Dictionary s();
     static int num(const String &key);
-    static int today();   // local days since 1970; a flight takes none back
+    static int today();   // local days since 1970; a flight westwards doesn't turn it back
     static int week_id(); // a week begins on Monday
-    void _day_check();    // starts a new day or week, if it is one
+    void _day_check();    // starts a new day or week when one has begun
 
 private:
-    static int _count_up(const String &key); // answers the new count
+    static int _count_up(const String &key); // returns the new count
 
 public:
     // --- daily.cpp: who plays with whom, the team boxes, and the bonus of the day.
@@ -40,20 +40,20 @@ public:
     void _ready() override;
     void _process(double delta) override;
     void poke();           // the player has done something
-    bool active() const;   // he has lately
-    bool together() const; // and so has a teammate
-    int room_size() const; // players with a farm, this one too
+    bool active() const;   // the player has done something lately
+    bool together() const; // the player and a teammate are both active
+    int room_size() const; // players with a farm, including this one
     float box_mul() const;
     float box_every() const;   // seconds together
-    int box_left() const;      // seconds; -1: all of today's are earned
+    int box_left() const;      // seconds to the next one; -1: all of today's are earned
     static int streak();       // days; 0: none yet
-    static float streak_mul(); // of today's bonus
+    static float streak_mul(); // factor on today's bonus
     static bool played_today();
     static String _mul_text(float factor); // "1.5", "2"
 
 private:
     struct Reward {
-        int64_t base, a_level; // scaled as World::scaled_reward() does, by
+        int64_t base, a_level; // money, plus `a_level` for each level owned; see World::scaled_reward()
         float scale;
         int eggs;
     };
@@ -63,8 +63,8 @@ private:
     float tick_acc = 0;      // real seconds towards the next step
     float test_trade_t = 20; // countdown
 
-    static World *_played();   // the running farm that he is on, his own or a friend's; else null
-    static World *_home();     // likewise, but only his own
+    static World *_played();   // the running farm that the player is on, their own or a friend's; else null
+    static World *_home();     // the same, but only the player's own
     static Array _teammates(); // peers who are here with a farm, each player once
     void _second(float seconds);
     void _count_room();
@@ -89,8 +89,8 @@ public:
     static void apply_unlocks(World *world); // the outfits that were earned become owned
 
     static int64_t fair_value(const String &kind, int n);
-    void on_trade(const String &kind, int n, int64_t value); // on both sides of a completed trade; saves
-    String can_gift();                                       // why not; "": he can
+    void on_trade(const String &kind, int n, int64_t value); // called on both sides of a completed trade; saves
+    String can_gift();                                       // why not; "": allowed
     static int64_t gift_cash_max();
     void gift_sent(); // the caller saves
     static void gift_back();
@@ -100,12 +100,12 @@ private:
     static void _say(const String &text);
 
 public:
-    // --- week.cpp: on a shared map, selling so much of one good together. The host works it out and tells the others.
-    Dictionary goal; // of this room's team: "k" the good, "h" sold of "g" by "n" players; empty: none yet
+    // --- week.cpp: on a shared map, a weekly sales goal for the team. The host works it out and tells the others.
+    Dictionary goal; // "k" the good, "h" of "g" sold by "n" players; empty: none yet
 
     bool week_on() const;
     static bool week_done();
-    int week_part() const; // what this player must have sold of it to be paid
+    int week_part() const; // how much of it this player must sell to be paid
     static int my_sold(const String &kind);
     static int quota(int sold, float minutes);
     void on_sold(const String &kind, int n);
@@ -114,14 +114,14 @@ public:
     void forget_team();                                    // the room or the week has ended
 
 private:
-    Dictionary told;              // on the host: token -> what that member has told last
+    Dictionary told;              // on the host: token -> that member's last report
     float week_t = 0, send_t = 0; // countdowns, real seconds
     String sent_sig;
 
     static Dictionary _mine();
     void _week_tick();
     void _lead_week();
-    bool _is_due(Dictionary &message); // dates it; false: it was sent so a moment ago
+    bool _is_due(Dictionary &message); // adds the week; false: the same was sent a moment ago
     void _week_claim(World *farm);
 
 protected:

@@ -21,17 +21,17 @@ public:
     int weeks = 0;      // times through the calendar
     String tday;        // date of the tasks
     Array tasks;        // of {type, kind, goal, have, done, reward}
-    bool chest = false; // was given for these tasks
+    bool chest = false; // has been given for these tasks
 
     static const Array &CALENDAR(); // of {cash, boost, gold, box, star}
     static String today();
-    static int days_between(const String &a, const String &b); // 999 when one is no date
+    static int days_between(const String &a, const String &b); // 999 if either is not a date
     static String day_text(int index);
     static String task_text(const Dictionary &task);
 
     bool active() const; // the player's own farm, and it has grown a bit
     bool can_claim() const;
-    String claim(); // answers what was paid; a gift box speaks for itself
+    String claim(); // returns what was paid; a gift box announces itself
     int done_count() const;
     void event(const String &type, const String &kind, int64_t n);
     void replace_lost(); // tasks that the farm can't finish any more

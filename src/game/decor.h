@@ -6,12 +6,12 @@
 
 using namespace godot;
 
-// What the search for a free spot asks of the farm; the world hands over its own lists.
+// What the search for a free spot needs to know about the farm; the lists are the world's own.
 struct Lawn {
     Dictionary open_regions; // their ids
     Array counters, depots, docks;
     Array placed; // decorations: {type, x, z}
-    Node *world;  // whose children may carry the meta "lawn": furniture
+    Node *world;  // its children with the meta "lawn" are furniture
 };
 
 // Decorations on the lawn: what they cost, how much charm they add, where there is room, and their models.
@@ -28,7 +28,7 @@ public:
     static int charm_of(const Array &placed);
     static String charm_text(const String &id, int charm); // what one more adds to a lawn with that charm
     static Vector3 free_spot(const Lawn &lawn, float x, const String &id); // infinite when there is none
-    static bool _clear(const Lawn &lawn, const Vector3 &at, const Array &blocked, float radius); // blocked: every x
+    static bool _clear(const Lawn &lawn, const Vector3 &at, const Array &blocked, float radius); // `blocked`: x values
 
     // decor/build.cpp
     static Node3D *build(const String &id, const Ref<Material> &glow);

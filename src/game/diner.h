@@ -12,8 +12,8 @@ class Machine;
 class Pile;
 class World;
 
-// The breakfast diner's tables: guests come, sit, wait for a plate from the kitchen, eat, pay and tip. It puts itself
-// where the diner is; what it shows hangs under the world. Source: selling/diner_tables.cpp.
+// The breakfast diner's tables: guests come, sit, wait for a plate from the kitchen, eat, pay and tip. The node places
+// itself at the diner; the tables are children of the world. Source: selling/diner_tables.cpp.
 class DinerTables : public Node3D, public Carrier {
     GDCLASS(DinerTables, Node3D)
 
@@ -21,11 +21,11 @@ public:
     struct Seat {
         Vector3 pos;
         Vector3 table;        // its centre
-        Held<Customer> guest; // from the moment he sets out for it
+        Held<Customer> guest; // from the moment they set out for the seat
         Held<Item> plate;
         bool seated = false;
-        bool claimed = false; // a waiter is bringing his plate
-        float eat_s = 0;      // left of his meal
+        bool claimed = false; // a waiter is bringing a plate
+        float eat_s = 0;      // left of the meal
 
         bool hungry() const { return seated && guest && !plate; }
     };
@@ -35,7 +35,7 @@ public:
     String kitchen; // id of the machine that makes the plates
 
     int level = 1;
-    CashTile *cash = nullptr; // it joins the world's list by itself
+    CashTile *cash = nullptr; // _ready() adds it to the world's list
     std::vector<Seat> seats;  // two a table, the western one first
 
     void _ready() override;
@@ -69,14 +69,14 @@ private:
     void _player_serves();
 };
 
-// Staff: carries plates from the kitchen to whoever has waited longest. Source: selling/diner_waiter.cpp.
+// Staff: carries plates from the kitchen to the guest who has waited longest. Source: selling/diner_waiter.cpp.
 class DinerWaiter : public Walker {
     GDCLASS(DinerWaiter, Walker)
 
 public:
     enum State { IDLE, TO_KITCHEN, TO_GUEST };
 
-    DinerTables *diner = nullptr; // set before he enters the tree
+    DinerTables *diner = nullptr; // set before the waiter enters the tree
     State state = IDLE;
 
     void _ready() override;
@@ -90,8 +90,8 @@ protected:
 
 private:
     int claim = -1;         // a seat of the diner; -1: none
-    Held<Customer> claimed; // who sat there then
-    float timer = 0;        // seconds until he looks for work again
+    Held<Customer> claimed; // the guest in that seat when it was claimed
+    float timer = 0;        // seconds until the waiter looks for work again
 
     void _next();
     void _take_plates();

@@ -37,7 +37,7 @@ public:
     Vector3 fox_target() const;       // all infinite: no fox that could still be chased
     void chase_fox(const String &by); // "dog", or "" for the player
     void _spawn_fox();
-    std::vector<UnderWay> under_way() const override; // what the fox would still have to give back
+    std::vector<UnderWay> under_way() const override; // eggs that the fox still has to give back
 
 protected:
     static void _bind_methods() {}

@@ -12,16 +12,16 @@ struct HandJob;
 
 using namespace godot;
 
-// The worker who lives in a yard: milks, gathers eggs, shears, keeps bees, picks or fishes. He is no staff. Milk and
-// eggs reach the tray without him; the rest he carries there. Places are in the yard's frame. Sources:
-// people/farm_hand/.
+// The worker who lives in a yard: milks, gathers eggs, shears, keeps bees, picks or fishes. Not one of the staff. Milk
+// and eggs reach the tray by themselves; the worker carries everything else there. Places are relative to the yard.
+// Sources: people/farm_hand/.
 class FarmHand : public Walker {
     GDCLASS(FarmHand, Walker)
 
 public:
     enum State { IDLE, WALKING, WORKING, CARRYING, HANDING_OVER, CASTING, WAITING, REELING };
 
-    // Set before he enters the tree.
+    // Set before the worker enters the tree.
     Producer *yard = nullptr;
     String job = "milk"; // the yard's kind
 
@@ -46,7 +46,7 @@ private:
     Vector3 _work_spot() const;
 
     // cycle.cpp: the round of everybody but the angler
-    Held<Node3D> target; // the animal that he works on
+    Held<Node3D> target; // the animal being worked on
     int spots_done = 0;
 
     void _begin();
@@ -68,7 +68,7 @@ private:
     Node3D *hooked = nullptr;
     MeshInstance3D *line = nullptr;
     Vector3 cast_at;
-    int catches = 0; // since his last trip
+    int catches = 0; // since the last trip to the tray
     bool bit = false;
 
     void _gear();

@@ -17,14 +17,14 @@ struct Lane {
     float z, width;
 };
 inline constexpr Lane MAIN_PATH{1.2f, 2.2f}, FRONT_PATH{4.6f, 1.4f}, ROAD{21, 2.6f};
-inline constexpr float FRONT_Z = 5.85f; // whatever sells stands in this line, whatever its node says
+inline constexpr float FRONT_Z = 5.85f; // everything that sells is on this line, whatever its node says
 inline constexpr float FENCE_BACK_Z = -31.5f, FENCE_FRONT_Z = 5.7f;
 
-// ---- Where nobody walks, from a building's place
+// ---- Where nobody can walk, relative to the building
 
 inline constexpr Rect2 PORCH(-2.75f, 1.4f, 5.5f, 2.4f), STALL(-1.6f, -.6f, 3.2f, 1.2f);
 inline constexpr Rect2 MACHINE[] = {{-2.6f, -1.2f, 5.2f, 2.4f},
-                                    {-1.15f, 1.2f, 2.3f, .72f}}; // and what stands before it
+                                    {-1.15f, 1.2f, 2.3f, .72f}}; // and what is in front of it
 
 inline Rect2 placed_at(const Rect2 &rect, const Vector3 &at) {
     return Rect2(rect.position + Vector2(at.x, at.z), rect.size);
@@ -40,6 +40,6 @@ inline constexpr Vector3 LAMP_ON_YARD(1.05f, 1.25f, -1.22f), LAMP_ON_MACHINE(.95
 inline constexpr Vector3 BULB_ON_WALL_LAMP(0, 0, .16f), BULBS_ON_POST[] = {{-.55f, 2.85f, 0}, {.55f, 2.85f, 0}};
 inline constexpr float ROAD_POST_X = 11.3f; // from the area's middle
 inline constexpr float ROAD_POST_Z = 3.6f; // on the verge: past the pads and the belts' ends, before the stalls' plates
-inline constexpr float LAMPS_ON_DARK = .35f; // of FarmSky::dark
+inline constexpr float LAMPS_ON_DARK = .35f; // at this value of FarmSky::dark
 
 } // namespace measures

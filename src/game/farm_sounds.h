@@ -17,8 +17,8 @@ class World;
 using namespace godot;
 
 // Turns what goes on near the player into sound: trucks, the horse, machines, pond and bees, animals and pets. A child
-// of the sound manager, which does the playing; it runs from the slow list, so only while a farm does. Its timers are
-// real seconds. Source: sound/farm_sounds.cpp.
+// of the sound manager, which does the playing. It runs from the slow list, so only while a farm is running. Its timers
+// are real seconds. Source: sound/farm_sounds.cpp.
 class FarmSounds : public Node {
     GDCLASS(FarmSounds, Node)
 
@@ -42,7 +42,7 @@ private:
         int state, load;
     };
 
-    uint64_t last_world = 0; // whose machines and trucks these are
+    uint64_t last_world = 0; // instance id of the farm that the machines and trucks belong to
     Vector3 ear;
     float call_timer = 4, scan_timer = 0, refresh_timer = 0, creak_timer = 8, snip_timer = 0;
     std::array<float, 4> pet_cd = {30, 40, 35, 60}; // dog, cat, pig, horse

@@ -13,7 +13,7 @@ public:
     // models/farmhouse/house.cpp
     static const Rect2 &FOOTPRINT(); // x and z, without porch and grounds
     static const Vector3 &CHAIR_POS();
-    static constexpr float SEAT_HEIGHT_M = .47f; // above that
+    static constexpr float SEAT_HEIGHT_M = .47f; // above CHAIR_POS
     static const Vector3 &PORCH_POS();
     static const Array &PET_SPOTS();
     static const Color &SIDING();

@@ -6,21 +6,21 @@
 
 using namespace godot;
 
-// Coarsens the primitive meshes of whatever joins the scene, and lets particle effects out of view sleep.
+// Coarsens the primitive meshes of everything that joins the scene, and pauses particle effects out of view.
 // Source: quality/fx_lod.cpp.
 class FxLod : public Node {
     GDCLASS(FxLod, Node)
 
 public:
     void _ready() override;
-    void _process(double delta) override; // from the slow list
+    void _process(double delta) override; // called from the slow list
 
 protected:
     static void _bind_methods();
 
 private:
     std::unordered_set<uint64_t> particles; // instance ids
-    float timer = 0;                        // seconds until they are looked at again
+    float timer = 0;                        // seconds until they are checked again
 
     void _on_added(Node *node);
     void _late(int64_t id);

@@ -6,7 +6,7 @@
 using namespace godot;
 
 // The log files that a player can send in after a problem: what the machine is, how the game ran, and a copy of the
-// engine's log; those of the run before stay beside them. Nothing on phones.
+// engine's log. The previous run's files are kept beside them. Phones write none.
 // Source: shell/game_log.cpp.
 class GameLog : public Node {
     GDCLASS(GameLog, Node)

@@ -12,16 +12,16 @@
 class Pet;
 class World;
 
-// Another player's figure on the farm that is shown. It has no mind: it replays his positions a tenth of a second late,
-// and shows his name, picture, outfit, load and pets. The world makes and frees it. Source: people/ghost.cpp.
+// Another player's figure on the farm that is shown. It only replays that player's positions, a tenth of a second late,
+// and shows their name, picture, outfit, load and pets. The world makes and frees it. Source: people/ghost.cpp.
 class Ghost : public Walker {
     GDCLASS(Ghost, Walker)
 
 public:
-    // Set by the world before `add_child`; `peer` also later.
+    // Set by the world before `add_child`; `peer` may change later.
     World *world = nullptr;
     int peer = 0;
-    int shown_rev = -1; // of the status that it was last given
+    int shown_rev = -1; // revision of the status last passed to set_info()
 
     String outfit = "farmer";
     std::map<String, Held<Pet>> pets; // by kind; children of the world
@@ -29,13 +29,13 @@ public:
     Ref<ShaderMaterial> badge_mat;
 
     struct Sample {
-        Vector3 at; // on the farm that he is on
+        Vector3 at; // on the farm where the player is
         float yaw;
     };
-    // `samples`: of [time, x, z, yaw, vx, vz], oldest first. Nothing when there are none.
+    // `samples`: of [time, x, z, yaw, vx, vz], oldest first. Without any, the result is empty.
     static std::optional<Sample> sample(const Array &samples, float time);
-    static int farm_of(int peer);                      // on whose he is
-    static bool in_chair(const Vector3 &at);           // on a farm: only who sits on its porch comes so near
+    static int farm_of(int peer);                      // the peer whose farm this player is on
+    static bool in_chair(const Vector3 &at);           // near enough to the porch's chair to be sitting in it
     static Dictionary parse_carry(const String &text); // "egg:3,milk:1" -> kind: count
 
     void set_info(const Dictionary &status); // rebuilds only what has changed

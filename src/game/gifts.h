@@ -17,7 +17,7 @@ class FarmGifts : public Node {
 public:
     static constexpr double BOX_EVERY_S = 1200; // of play
     static constexpr double LEAST_GAP_S = 600;  // between two boxes, unless the second is forced
-    static constexpr int MOOD_FLOOR = 94;       // per cent; each point above is a record
+    static constexpr int MOOD_FLOOR = 94;       // per cent; each new record above it gives a box
 
     World *world = nullptr;
     Array waiting;                 // oldest first
@@ -25,7 +25,7 @@ public:
     double play_t = 0;             // real seconds towards the next timed box
     double clock = 0;              // real seconds of play in all
     double last_at = -LEAST_GAP_S; // the clock at the last award
-    int farm_dec = -1;             // the last tenth of the farm that was rewarded; -1: no report yet
+    int farm_dec = -1;             // tenths of the farm that have been rewarded; -1: no report yet
     int mood_best = MOOD_FLOOR;
 
     static const Array &TIERS();        // names, from tier 1
@@ -34,7 +34,7 @@ public:
     static String tier_name(const Dictionary &box);
     static String reason(const Dictionary &box);
 
-    Array products() const; // what the stalls sell; on a visit those at home
+    Array products() const; // what the stalls on the player's own farm sell
     int64_t value(int tier) const;
     int64_t team_value(double mul) const;
     int seconds_to_next() const;
@@ -57,5 +57,5 @@ private:
     void _tick(double delta);
     Dictionary _add_box(int tier, const String &why, int at);
     Array _kinds_in(const Dictionary &box) const;
-    int _stock(const String &kind, int count); // answers how many found room
+    int _stock(const String &kind, int count); // returns how many found room
 };

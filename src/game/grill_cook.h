@@ -8,8 +8,8 @@ namespace godot {
 class CPUParticles3D;
 }
 
-// The worker of a grill: fetches, grills, flips and plates one or two pieces for the eye, and then hands over all that
-// the machine has made meanwhile. Source: production/grill_cook.cpp.
+// The worker of a grill: visibly fetches, grills, flips and plates one or two pieces, and then hands over everything
+// that the machine has made meanwhile. Source: production/grill_cook.cpp.
 class GrillCook : public StationWorker {
     GDCLASS(GrillCook, StationWorker)
 
@@ -21,22 +21,22 @@ public:
         Node3D *plated = nullptr;
     };
 
-    String kind = "grilled_fish"; // set before he enters the tree
+    String kind = "grilled_fish"; // set before the cook enters the tree
     std::array<Piece, 2> pieces;
-    int count = 0; // of them in this batch
+    int count = 0; // pieces in this batch
     Node3D *plate = nullptr;
     CPUParticles3D *sparks = nullptr, *smoke = nullptr; // emitting while something sizzles; null until _setup()
 
     void _ready() override;
     void animate(float dt) override;
-    void _setup(); // deferred: what hangs under the machine
+    void _setup(); // deferred: adds children to the machine
 
 protected:
     static void _bind_methods();
     void _work(float dt) override;
 
 private:
-    Node3D *held = nullptr; // the raw piece in his left hand
+    Node3D *held = nullptr; // the raw piece in the left hand
     bool hopped = false;    // this batch has left the grill for the plate
 
     void _build_plate();

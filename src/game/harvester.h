@@ -14,7 +14,7 @@ class Harvester : public Node3D, public Carrier {
 
 public:
     // Set before it enters the tree.
-    CropField *field = nullptr; // without one it stands still
+    CropField *field = nullptr; // null: the harvester stands still
     Pile *pile = nullptr;
     String kind = "egg";
     int per_load = 3; // cut units that make one item
@@ -23,8 +23,8 @@ public:
     int level = 1;
     float speed = 2.8f; // metres a second
     std::vector<Vector3> path;
-    int carry = 0; // units that are no load yet
-    int loads = 0; // waiting to be thrown
+    int carry = 0; // cut units that don't make a load yet
+    int loads = 0; // loads waiting to be thrown
 
     void set_level(int l); // also makes the field grow faster and the pallet hold more
     void _ready() override;

@@ -34,7 +34,7 @@ public:
     static Node3D *dorm(int level);
     static void _bunk(Node3D *parent, const Vector3 &pos, const Color &blanket);
     static void fridge(Node3D *parent, const Vector3 &pos);
-    static MeshInstance3D *tv_body(Node3D *parent); // answers its "Screen"
+    static MeshInstance3D *tv_body(Node3D *parent); // returns its "Screen"
     static Node3D *sleeper();
 
 protected:

@@ -16,11 +16,11 @@ public:
 
     static Hotspot *inst;
     State state = IDLE;
-    String ssid, pass, type = "WPA"; // of the own network, or of the friend's after a scan
+    String ssid, pass, type = "WPA"; // of this phone's network; after a scan, of the friend's
     String ip;                       // this phone on its own network
-    String gateway;                  // the friend's phone on his
+    String gateway;                  // the friend's phone on the friend's network
     String why;                      // the last failure or loss, as a text for the player
-    Ref<ImageTexture> qr;            // while hosting; a pixel a module
+    Ref<ImageTexture> qr;            // while hosting; one pixel per module
 
     Hotspot();
     ~Hotspot() override;
@@ -35,8 +35,8 @@ public:
     void join_code(const String &text);
     void stop();
 
-    String code() const;                                     // the text in the QR code
-    static Dictionary parse(const String &text);             // "S" name, "P" password, "T" type; empty: no such code
+    String code() const;                         // the text in the QR code
+    static Dictionary parse(const String &text); // "S" name, "P" password, "T" type; empty: not a hotspot's code
     static Ref<ImageTexture> qr_texture(const String &rows); // lines of 1 and 0; null without any
 
 protected:

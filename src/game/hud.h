@@ -48,7 +48,7 @@ using namespace godot;
 struct ButtonSpec {
     String text;
     Color color;
-    Callable action = Callable(); // empty: it only sounds
+    Callable action = Callable(); // empty: it only makes a sound
     bool disabled = false;
 };
 
@@ -58,8 +58,8 @@ struct PromptOptions {
     String sub = String();                        // a second line
     Control *body = nullptr;                      // under the texts
     std::optional<ButtonSpec> alt = std::nullopt; // a third answer, between yes and no
-    bool answers_itself = true;                   // with no, when its time is up
-    bool front = false;                           // before those that wait
+    bool answers_itself = true;                   // answers no when its time is up
+    bool front = false;                           // goes before questions that wait
 };
 
 // What lies over the farm: counters, messages, the side menu and every panel. Its sources are in hud/. The world makes
@@ -80,9 +80,9 @@ public:
     void notify_gift(const Dictionary &gift, const String &title, const String &body);
     static String fmt(int64_t value); // 9999, 10.0K, 1.23M, 2.50B
 
-    void set_money(int64_t amount); // every frame; free while it stays the same
+    void set_money(int64_t amount); // every frame; does nothing while it stays the same
     void set_gold(int count, bool pop = false);
-    void fly_money(int64_t amount, const Vector3 &from); // only shows; the caller pays
+    void fly_money(int64_t amount, const Vector3 &from); // only an animation; the caller pays
     void set_progress(int done, int total);
     void set_mood(float mood); // 0 to 1
     void set_missions(const Array &missions);
@@ -93,20 +93,20 @@ public:
     void show_hint(bool on);
 
     void refresh_panel();      // fills the open panel or sheet again, at once
-    void refresh_goals();      // if it is GOALS, and as soon as no finger is on it
+    void refresh_goals();      // only if GOALS is open, and once no finger is on it
     bool overlay_free() const; // no panel, sheet or card is open
-    void _clear_overlay();     // closes whichever is
-    // Can the player read this part of the HUD now? Whatever wants to be read or answered has a clock that runs only
-    // then. Null: what hangs on the farm, under the panels.
+    void _clear_overlay();     // closes whichever is open
+    // Whether the player can read this part of the HUD now. Messages and questions have clocks that run only while this
+    // is true. Null: anything that lies under the panels.
     bool can_be_read(const Control *part = nullptr) const;
 
-    // Several sources write these. _clear_overlay() puts all but `world` and `panel_fill` back.
+    // Several sources write these. _clear_overlay() resets all but `world` and `panel_fill`.
     World *world = nullptr;
     VBoxContainer *panel_body = nullptr; // of the open panel or sheet
     Callable panel_fill;                 // appends to panel_body
     String panel_name;                   // the title that _open_panel() was given
     bool goals_open = false;
-    bool pause_open = false; // the pause card holds the tree; it runs again however the card leaves
+    bool pause_open = false; // the pause card has paused the tree; it runs again however the card closes
 
     // ---- Always there
 
@@ -114,7 +114,7 @@ public:
     static constexpr float MAP_HEIGHT = 196;
     Control *root = nullptr;      // holds every control; left to right in both languages
     Control *overlay = nullptr;   // holds the one panel, sheet or card
-    Joystick *joystick = nullptr; // whatever takes touches over the farm joins its `blockers`
+    Joystick *joystick = nullptr; // controls over the farm that take touches must join its `blockers`
     Button *menu_button = nullptr;
     Label *menu_badge = nullptr; // "!" while the bank waits for money
     Button *zoom_button = nullptr;
@@ -134,7 +134,7 @@ public:
 
 private:
     void _safe_insets();
-    void _move_to_insets(); // the screen has been turned
+    void _move_to_insets(); // after the screen has been turned
     void _build_root();
     void _build_top_buttons();
     void _build_zoom_button();
@@ -176,7 +176,7 @@ private:
     void _refresh_tasks();
 
 public:
-    // hud/next_step.cpp: the minimap's place, and the line above it that tells what to do next and does it.
+    // hud/next_step.cpp: the minimap's place, and the button above it that says what to do next and does it.
     Button *next_button = nullptr;
     float next_t = 0;     // seconds to the next look
     Dictionary next_step; // of World::next_step()
@@ -185,7 +185,7 @@ public:
     void show_minimap(World *farm);
     static float _map_w() { return 570; }
     Rect2 _map_place() const;                       // on the screen, with ZOOM at its right
-    void _add_above_map(Button *button, float gap); // in the middle of the screen; its text is set translated
+    void _add_above_map(Button *button, float gap); // in the middle of the screen; set its text already translated
     void _update_next(float dt);
 
 private:
@@ -206,7 +206,7 @@ public:
     static const Vector2 &DECK_STEP();
     static const Vector3 &PET_VIEW(); // from where animals are photographed
 
-    // hud/icons.cpp: the picture of each kind of thing. It is clear at first and fills in by itself.
+    // hud/icons.cpp: the picture of each kind of thing. It is transparent at first and fills in by itself.
     static PanelContainer *_icon(const Ref<Texture2D> &texture, float size); // framed
     static Ref<Texture2D> _item_icon(const String &kind);
     static Ref<Texture2D> _animal_icon(const String &product);
@@ -218,23 +218,23 @@ public:
     static Ref<Texture2D> _outfit_icon(const String &id);
     static Ref<Texture2D> _decor_icon(const String &id);
     static Ref<Texture2D> _trade_icon(const String &kind); // goods, or "a:" and an animal
-    static Ref<Texture2D> _helper_icon(const String &dst); // dressed for where he carries to; "": any
+    static Ref<Texture2D> _helper_icon(const String &dst); // dressed for the place that they carry goods to; "": any
     static Ref<Texture2D> _boost_icon(const String &type);
     static Ref<Texture2D> _gift_tex(const Dictionary &gift);
     static Ref<Texture2D> region_icon(const String &region);
     static Ref<Texture2D> gift_pic(const String &kind, const String &what); // large; null when there is none
     void _helper_legend(); // the four role buttons, appended to market_box
 
-    // hud/input.cpp: nothing is rebuilt under a finger, or while one of its fields is typed in.
+    // hud/input.cpp: nothing is rebuilt under a finger, or while the player types in one of its fields.
     bool finger_down = false, refresh_pending = false;
 
     static bool is_finger(const InputEvent *event); // a touch, or the left mouse button
     void _input(const Ref<InputEvent> &event) override;
     void _soft_refresh(); // refresh_panel() for news from the background
 
-    // hud/keyboard.cpp: keeps the field that is typed in above a phone's keyboard.
+    // hud/keyboard.cpp: keeps the field that the player types in above a phone's keyboard.
     ObjectID kb_target;  // the lifted child of the overlay
-    float kb_offset = 0; // its bottom offset before
+    float kb_offset = 0; // its bottom offset before it was lifted
     float kb_height = 0; // by how much it is lifted
 
     static float keyboard_lift(Node *node); // height of the keyboard on the screen, in the node's units; 0: closed
@@ -245,7 +245,7 @@ public:
 
     // hud/kit/overlay.cpp: one thing at a time lies over the farm.
     ColorRect *_cover();   // closes what is open, takes the farm's controls away and dims it
-    VBoxContainer *_dim(); // and lays a cream card on that, shrunk where the screen is too small; its column
+    VBoxContainer *_dim(); // _cover() with a cream card on it, shrunk to fit a small screen; returns the card's column
 
     // hud/kit/panel.cpp: title, tabs, a body that scrolls, CLOSE. Rows and notes go to panel_body.
     void _open_panel(const String &title, const Color &color, const Callable &fill, const Array &tabs = Array(),
@@ -253,8 +253,8 @@ public:
     HBoxContainer *_row(const String &title, const String &sub, const Color &sub_color,
                         const std::vector<ButtonSpec> &buttons = {}, const Ref<Texture2D> &icon = Ref<Texture2D>());
     void _note(const String &text, const Color &color, int size);
-    // Whoever shows a price on a button makes it here. `price` is asked again at the press: nobody pays another one
-    // than he has read. `buy` answers "" or why not.
+    // Makes a button with a price; use it for all of them. `price` is asked again at the press, so that players only
+    // pay the price they have read. `buy` returns "" or why not.
     enum WhenBought { PANEL_STAYS, PANEL_CLOSES };
     ButtonSpec _price_button(const std::function<int64_t()> &price, const std::function<String()> &buy,
                              const Color &color = Color("43a047"), WhenBought then = PANEL_STAYS);
@@ -268,7 +268,7 @@ public:
     VBoxContainer *sheet_card();
     void _open_sheet(const String &title, const Color &color, const Callable &fill);
     void _sheet_fill();
-    void _scroll_sheet(float share); // 0: to its top, 1: to its end; when the new rows have their size
+    void _scroll_sheet(float share); // 0: to its top, 1: to its end, once the new rows have their size
     void _foot(const std::vector<ButtonSpec> &buttons);
     void _foot_note(const String &text);
     static Button *_sbtn(const String &label, const Color &color, int font, int height);
@@ -318,7 +318,7 @@ public:
     bool side_shown = true; // false while something covers the farm
     float info_tick_t = 0;  // seconds to the next look
 
-    void show_perks(World *farm); // once, when the farm stands
+    void show_perks(World *farm); // once, when the farm is built
     void pulse_side_buttons(bool on);
     Button *_side_button(const String &text, const Color &color, const Callable &action);
     Array _side_items() const;
@@ -330,11 +330,11 @@ public:
 
     // ---- Messages
 
-    // hud/messages/attention.cpp: can_be_read(), and who has to wait for it.
-    static void player_is_there();             // he has touched something, or walks
-    static double idle_s();                    // since then
+    // hud/messages/attention.cpp: can_be_read(), and what has to wait for it.
+    static void player_is_there();             // to be called for each press, and while the player walks
+    static double idle_s();                    // since player_is_there() was last called
     bool may_interrupt() const;                // a card may open by itself: it would hide nothing
-    void open_when_free(const Callable &card); // one after the other
+    void open_when_free(const Callable &card); // opens them one after the other
 
 private:
     Array cards_to_open;
@@ -344,16 +344,16 @@ private:
 public:
     // hud/messages/toast_lane.cpp: short notices under the top bar, one at a time.
     VBoxContainer *lane = nullptr; // its cards, the newest first
-    float lane_width = 0;          // that is free for a card
+    float lane_width = 0;          // free for a card
 
-    void toast_now(const String &text, int kind);          // pushes the shown one out
+    void toast_now(const String &text, int kind);          // in place of the one that is shown
     static float toast_time(const String &text, int kind); // seconds
-    // For cards of one's own making. Seconds of 0 or less: it stays until it is dropped. Cards free themselves, so
-    // who wants to swap or drop one keeps its id.
+    // For custom cards. With 0 seconds or less, a card stays until it is dropped. Cards free themselves, so keep the id
+    // to swap or drop one.
     ObjectID lane_push(Control *content, float seconds, const String &key);
     void lane_swap(ObjectID card, Control *content, float seconds);
     void lane_drop(ObjectID card);
-    bool _lane_bump(const String &text); // true: that text is shown, and now counts one more
+    bool _lane_bump(const String &text); // true: that text is already shown, and its count has gone up
     bool _compact() const;               // an upright phone
 
 private:
@@ -391,8 +391,8 @@ private:
         Ref<Texture2D> picture;
         String title, body;
     };
-    std::vector<Note> notes; // that wait
-    Held<Control> note;      // the one that shows
+    std::vector<Note> notes; // waiting to be shown
+    Held<Control> note;      // the one on the screen
     Ref<Tween> note_visit;   // its way in and out
     Label *med_title = nullptr, *med_body = nullptr, *med_time = nullptr;
     Button *med_button = nullptr;
@@ -404,14 +404,14 @@ private:
     void _write_med_card(const Dictionary &need);
 
 public:
-    // hud/messages/prompts.cpp: questions, in a dock above or beside the minimap. One shows, also over a panel.
+    // hud/messages/prompts.cpp: questions, in a dock above or beside the minimap. One at a time, also over a panel.
     VBoxContainer *prompt_box = nullptr;
     Dictionary prompts; // key: card
 
     void _net_ui(); // makes the dock; show_perks() calls it
     void ask(const String &key, const String &text, const String &yes, const Callable &on_yes,
              const Callable &on_no = Callable());
-    // A question under the same key goes first, unanswered.
+    // First removes an unanswered question with the same key.
     void _prompt(const String &key, const String &text, const String &yes, const String &no, const Callable &on_yes,
                  const Callable &on_no, const PromptOptions &options = PromptOptions());
     void _close_prompt(const String &key);
@@ -423,7 +423,7 @@ public:
     Label *tutorial_head = nullptr, *tutorial_text = nullptr;
 
     void show_offline(int64_t seconds, int64_t amount, const Callable &on_collect);
-    // Step `n` (from 0) of `m`; m = 0: a tip, m < 0: a warning. No text: the card goes. Its button only calls on_next.
+    // Step `n` (from 0) of `m`; m = 0: a tip, m < 0: a warning. No text: no card. Its button only calls on_next.
     void tutorial(const String &text, int n = 0, int m = 0, const Callable &on_next = Callable());
 
 private:
@@ -432,11 +432,11 @@ private:
 
     void _build_tutorial_card();
     float _card_left(float width) const; // on the screen
-    void _place_cards();                 // the vet's and the tutorial's keep clear of what lies below them
+    void _place_cards();                 // keeps the vet's and the tutorial's clear of what lies below them
     float _clear_top(const Control *card, float wanted) const;
 
 public:
-    // ---- Panels. They hold no rule: they ask the world or a manager, and then tell it.
+    // ---- Panels. They contain no rules: they ask the world or a manager, and then tell it what to do.
 
     // hud/panels/pause.cpp: the settings, while the farm stands still.
     void show_pause(); // unless something else is open
@@ -445,7 +445,7 @@ public:
     // hud/panels/market.cpp: the traders' five tabs, on a card of their own.
     TraderMarket *market = nullptr;
     VBoxContainer *market_box = nullptr; // null: closed
-    Label *market_timer_label = nullptr; // likewise
+    Label *market_timer_label = nullptr; // null: closed
     String market_tab = "BUY";
 
     void show_market(TraderMarket *traders);
@@ -543,24 +543,24 @@ public:
     String board_tab = "TODAY";
 
     void show_board(const String &tab);
-    void board_news(); // the inbox has an answer, or has given up
+    void board_news(); // the inbox has a reply, or has given up
 
     // ---- Other players
 
-    // hud/friends/sheet.cpp: the FRIENDS sheet. It is filled anew from these members and the session's state.
+    // hud/friends/sheet.cpp: the FRIENDS sheet. It is refilled from these members and the session's state.
     bool friends_open = false;
-    bool handover_open = false; // the host chooses his successor
+    bool handover_open = false; // the host is choosing a successor
     String friends_tab;         // in a game: "players", "rewards" or "activity"
-    String link_tab;            // before one: "wifi" or "phone"; "": not chosen yet
+    String link_tab;            // before a game: "wifi" or "phone"; "": not chosen yet
     bool name_needed = false;   // the name is asked for, then `after_name` runs
     Callable after_name;
 
     void _show_friends();
-    void _friends_closed(); // whichever of the players' sheets was open has gone
+    void _friends_closed(); // forgets the players' sheets, as the overlay is being cleared
     void _fill_friends();
     void _need_name(const Callable &then);
     Callable _then_refresh(std::function<void()> change); // for a button that changes what its page shows
-    // For a button about a member. The host may change before it is pressed, so `action` gets the id he has by then.
+    // For a button about a member. Ids may change before it is pressed: `action` gets the one that is valid then.
     Callable _for_member(int peer, std::function<void(int peer)> action);
     void _fill_card(const std::function<void()> &fill); // a panel's rows, inside a white card of the sheet
 
@@ -569,7 +569,7 @@ private:
     Page friends_page = nullptr; // shown last
     String friends_sig;          // what the sheet showed at the last look
     float friends_tick_t = 0;    // seconds since then
-    String hotspot_sig;          // the gateway that has been joined by itself
+    String hotspot_sig;          // the gateway that was last joined automatically
     String name_text;            // as typed
 
     void _friends_tick(float dt);
@@ -605,7 +605,7 @@ public:
         String act, ip; // "host", or "join" and where
         int farm = 0;
         String mode, theme;
-        bool phone = false; // on a network of the phone's own making
+        bool phone = false; // on this phone's own hotspot
     };
     std::optional<RoomPick> pick;
 
@@ -613,17 +613,17 @@ public:
     void _fill_pick();
     void _go_pick();
 
-    // hud/friends/joining.cpp: the steps of a join, and the room once one is in it.
+    // hud/friends/joining.cpp: the steps of a join, and the room after that.
     void _fill_joining();
     void _request_cards();
     void _fill_in_game();
 
     // hud/friends/handover.cpp: leaving, and who hosts then.
     void ask_leave();
-    static Array _handover_list(); // peers who could, the best first
+    static Array _handover_list(); // peers who could take over, the best first
     void _fill_handover();
 
-    // hud/friends/trading.cpp: buying from one member and selling to him.
+    // hud/friends/trading.cpp: buying from a member, and selling or giving to them.
     int trade_peer = 0;        // 0: the page is closed
     String trade_mode = "BUY"; // "SELL", "GIFT"
     String trade_kind;         // "": none is chosen
@@ -638,7 +638,7 @@ public:
     void _set_trade_amount(int64_t wanted, int64_t most); // at least 1
 
     // hud/friends/news.cpp: the session's signals become toasts and questions.
-    static constexpr const char *JOIN_PROMPT = "join_"; // and the peer: the key of his question
+    static constexpr const char *JOIN_PROMPT = "join_"; // with the peer's id: the key of the question to let them in
     float friend_toast_at = 0;                          // clock
 
     void _on_friend_event(int peer, const String &text, int level);
@@ -682,11 +682,11 @@ private:
     void _fit_room_bar();
 
 public:
-    // hud/friends/player_sheet.cpp: one player, what can be done with him, and the host's tools.
+    // hud/friends/player_sheet.cpp: one player, what can be done with them, and the host's tools.
     int room_peer = 0;             // whose sheet is open; 0: nobody's
     Control *room_sheet = nullptr; // its body
     String room_seen;              // what it shows; "": fill it anew
-    int room_news = 0;             // so many of his news are marked as new
+    int room_news = 0;             // how many of the player's news are marked as new
 
     void _fill_room();
     void _ask_remove(int peer);
@@ -694,12 +694,12 @@ public:
     // dev/ui_test.cpp: shows the players' screens one after the other, without a room.
     void _ui_test();
 
-    // hud/friends/banners.cpp: on a friend's farm, following him, and while the line is lost.
+    // hud/friends/banners.cpp: on a friend's farm, while following that friend, and while the connection is lost.
     bool visiting = false, following = false;
     Control *visit_banner = nullptr;
     Held<Button> follow_button, stop_follow_button;
     ObjectID link_banner;   // its card in the lane
-    bool link_lost = false; // for a test: it stays although the line is there
+    bool link_lost = false; // for a test: keeps the banner up while connected
 
     // on_follow gets whether to follow.
     void show_visit(const String &name, const Callable &on_home, const Callable &on_follow, const Callable &on_trade);

@@ -34,7 +34,7 @@ public:
     // models/icon/gifts.cpp
     static const Dictionary &THEME_COLOR();
     static Node3D *gift_box(int tier, const String &kind);
-    // The containers answer the height at which their contents stand.
+    // Containers; each returns the height at which its contents stand.
     static float _crate(Node3D *parent, const Color &color);
     static float _gift(Node3D *parent, const Color &color);
     static float _chest(Node3D *parent, int tier, const Color &color);

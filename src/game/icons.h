@@ -13,8 +13,8 @@ class SubViewport;
 
 using namespace godot;
 
-// Pictures of models, taken one after the other on a small stage of their own. A texture is there at once, clear, and
-// shows its model some frames later. Each key is drawn once in the whole run.
+// Pictures of models, taken one after the other on a small stage of their own. A texture is returned at once, still
+// transparent, and shows its model some frames later. Each key is drawn only once in a run.
 // Source: ui/icons.cpp.
 class Icons : public Node {
     GDCLASS(Icons, Node)

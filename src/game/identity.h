@@ -4,17 +4,17 @@
 
 using namespace godot;
 
-// A player's token is the fingerprint of a key that never leaves his save file. Whoever he meets learns the token, and
-// can tell by it what he has signed, but can't sign anything in his place. Source: shell/identity.cpp.
+// A player's token is the fingerprint of a key that never leaves their save file. Everybody they meet learns the token
+// and can use it to check what the player has signed, but not to sign in the player's name. Source: shell/identity.cpp.
 namespace identity {
 
 PackedByteArray digest(const PackedByteArray &bytes); // SHA-256
-String secret(); // 64 hex digits that nobody can guess: a key, or what somebody is asked to sign
+String secret(); // 64 hex digits that nobody can guess: a key, or a challenge to be signed
 String token_of(const String &key);
-bool has_key(const String &token); // else it was made before there were keys, and its owner can prove nothing
-String sign(const String &key, const String &text); // in hex digits, with the token's proof
-String token_in(const String &signature);           // whose it claims to be; "" if it is none
+bool has_key(const String &token); // false: the token is older than keys, so its owner can prove nothing
+String sign(const String &key, const String &text); // in hex digits, with the public key behind the token
+String token_in(const String &signature);           // the token that it claims to be from; "": not a signature
 bool is_signed(const String &token, const String &text, const String &signature);
-String seal(const String &key, const String &text); // for keys that several share: only they can make it, and check it
+String seal(const String &key, const String &text); // for a shared key: only its holders can make or check it
 
 } // namespace identity

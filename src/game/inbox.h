@@ -12,24 +12,24 @@ struct ServiceReply;
 
 using namespace godot;
 
-// Messages, rewards and the leaderboard from the web service, on the own farm. Each item is given once, whatever the
-// service repeats, and acknowledged when that is saved. Source: web/inbox.cpp.
+// Messages, rewards and the leaderboard from the web service, on the player's own farm. Each item is given only once,
+// even if the service repeats it, and acknowledged once that is saved. Source: web/inbox.cpp.
 class FarmInbox : public Node {
     GDCLASS(FarmInbox, Node)
 
 public:
     World *world = nullptr;
     Dictionary board;        // "today", "rich", "rank_today", "rank_rich"; empty without a connection
-    bool board_busy = false; // an answer is awaited
+    bool board_busy = false; // a reply is awaited
     String url;
     double poll_wait = 8;  // seconds
-    double board_wait = 3; // seconds to the one request that nobody has asked for; 0: it is sent
-    int fails = 0;         // polls in a row
+    double board_wait = 3; // seconds until the board is first fetched, unasked; 0: done
+    int fails = 0;         // failed polls in a row
 
     void _ready() override;
     void _process(double delta) override;
     void ask_board();
-    static String service(); // its address; "": this build knows none, nor does a switch
+    static String service(); // its address; "": neither the build nor a switch names one
 
 protected:
     static void _bind_methods() {}
@@ -37,7 +37,7 @@ protected:
 private:
     HTTPRequest *poll_req = nullptr, *ack_req = nullptr, *board_req = nullptr;
     bool board_answered = false;
-    bool board_show = false; // as soon as nothing else is open
+    bool board_show = false; // show the board as soon as nothing else is open
 
     void _poll();
     void _on_poll(const ServiceReply &reply);

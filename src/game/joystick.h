@@ -6,8 +6,8 @@
 
 using namespace godot;
 
-// Steers the player by a finger anywhere on the farm. It covers the screen but takes no events, so what lies below
-// works on. A short touch gives "tapped" (place), wheel and pinch give "zoomed" (-1 nearer, 1 farther).
+// Steers the player by a finger anywhere on the farm. It covers the screen but takes no events, so the controls below
+// it still work. A short touch gives "tapped" (place), wheel and pinch give "zoomed" (-1 nearer, 1 farther).
 // Source: ui/joystick.cpp.
 class Joystick : public Control {
     GDCLASS(Joystick, Control)
@@ -17,7 +17,7 @@ public:
     bool moved = false;     // has ever been pushed
     bool enabled = true;    // off while a panel is open, see enable()
     float top_margin = 230; // no steering above
-    Array blockers;         // controls on which no steering begins; on a button it does when the finger travels
+    Array blockers;         // controls where steering can't begin; on a button it begins once the finger travels
 
     bool active = false; // a finger steers
     int start_ms = 0;
@@ -27,10 +27,10 @@ public:
     float radius = 105;
     Dictionary touches;   // finger: place
     float pinch_ref = 0;  // distance of two fingers at the last zoom
-    bool pinched = false; // the finger that came last was not alone, nor did the other steer
+    bool pinched = false; // the latest finger was not the only one, and none was steering
 
     void enable(bool on);
-    bool may_steer() const; // also by keys: whoever reads or types doesn't
+    bool may_steer() const; // by finger or keys; not while the player reads or types
 
     void _ready() override;
     void _input(const Ref<InputEvent> &event) override;

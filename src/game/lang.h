@@ -17,7 +17,7 @@ class Lang : public Translation {
 public:
     static String &current(); // "en" or "ar"; anything else counts as English
     static Ref<Lang> &_inst();
-    static bool log_missing; // tells once of each text that has no translation
+    static bool log_missing; // logs each text without a translation once
 
     static void setup(); // makes the one instance and shows the current language
     static void shutdown();

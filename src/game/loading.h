@@ -17,29 +17,29 @@ using namespace godot;
 
 class World;
 
-// Lies over the old screen while the farm is prepared, a little in every frame, then frees itself.
-// Signal "build_world": the models are ready, the farm shall be made now.
+// Covers the old screen while the farm is prepared, a little in every frame, then frees itself.
+// Signal "build_world": the models are ready, make the farm now.
 // Source: shell/loading.cpp.
 class Loading : public CanvasLayer {
     GDCLASS(Loading, CanvasLayer)
 
 public:
-    static const Loading *open; // null: none lies over the screen
+    static const Loading *open; // null: no loading screen is shown
     static const Array &TIPS();
 
     Array jobs; // callables
     int next = 0;
     int total = 1;
-    float shown = 0; // of the bar, 0 to 1
+    float shown = 0; // filled part of the bar, 0 to 1
     int state = 0;
     int frames = 0;
-    float base = 0; // of the bar, when the farm's building begins
+    float base = 0; // filled part when the farm's building begins
     Panel *bar_fill = nullptr;
     Label *label = nullptr;
     TextureRect *star = nullptr;
     Control *root = nullptr;
-    Held<World> built;   // whose rehearsal is due
-    Held<Node3D> specks; // of the rehearsal behind it
+    Held<World> built;   // the farm to rehearse next
+    Held<Node3D> specks; // what rehearse() has returned
     int specks_shown = 0;
 
     void _ready() override;

@@ -25,13 +25,13 @@ public:
     String product = "bread";
     String title = "BAKERY";
     Color roof = Color::html("ef6c00");
-    int yield = 1; // products a make
+    int yield = 1; // products per make()
 
     // The world registers the zones.
     Ref<Zone> in_zone;
     Ref<Zone> out_zone;
     Array extra_zones;        // where the second and later flavours are picked up
-    Walker *worker = nullptr; // butcher or cook; products are pending until he brings them out
+    Walker *worker = nullptr; // butcher or cook; products are pending until the worker brings them out
     Node3D *model = nullptr;
     Label3D *need_label = nullptr;
     Label3D *lv_label = nullptr;
@@ -43,14 +43,14 @@ public:
     int input_cap() const { return 10 * cap_steps(level) + 10; }
     void set_level(int l);
 
-    static void add_sails(Node3D *building, const String &product); // turning, if that is made in a mill
+    static void add_sails(Node3D *building, const String &product); // turning ones, if the product is made in a mill
 
-    Array missing() const; // kinds that it waits for
+    Array missing() const; // kinds that the machine is waiting for
     bool has_input() const;
     void deliver_meat(const Vector3 &from); // everything pending flies to the output pile
     std::vector<UnderWay> under_way() const override { return {{output, product, meat_pending}}; }
 
-    void clear_need(); // takes the board down until the machine's next turn, as when it stands still
+    void clear_need(); // hides the sign for missing goods until the machine's next turn
 
     void _ready() override;
     // The core calls these by name.

@@ -13,15 +13,15 @@ using namespace godot;
 
 class World;
 
-// The main scene. Shows one screen at a time, the menu or the farm; a loading screen lies over the old one until the
-// new one is ready.
+// The main scene. Shows one screen at a time, the menu or the farm; a loading screen covers the old one until the new
+// one is ready.
 class Main : public Node {
     GDCLASS(Main, Node)
 
 public:
     // main/screens.cpp
     Node *screen = nullptr;
-    Node *host = nullptr; // the screens hang below it
+    Node *host = nullptr; // parent of the screens
     int fit_depth = 0;
 
     void _ready() override;
@@ -36,33 +36,33 @@ public:
     void _swap(Node *next);
     void _fit_ui();
     void _maximize();
-    static Vector2i ui_base(const Vector2i &win); // units that always fit, for a window of that shape
+    static Vector2i ui_base(const Vector2i &win); // units that always fit, for a window of this shape
 
-    // dev/switches.cpp: those of the start
+    // dev/switches.cpp: switches that act at the start
     static bool autoplay;                   // nobody is at the controls: the farm plays itself
     bool _read_switches(const Array &args); // true: start with the farm
 
-    // dev/farm_switches.cpp: those that act on every farm once it stands
+    // dev/farm_switches.cpp: switches that act on every farm once it is built
     void _world_built(uint64_t world_id);
 
-    // dev/checks.cpp: they use the game as a player would and print what came of it
+    // dev/checks.cpp: checks that use the game as a player would and print the outcome
     String btest; // the bank check's scenario; "": none, or it has taken its loan
     static void _market_test(World *world);
     void _bank_test(World *world);
     static void _perk_test(World *world);
 
-    // dev/team_checks.cpp: likewise, for playing together
+    // dev/team_checks.cpp: the same for playing together
     static void _team_test(World *world);
     static void _pick_test(World *world, const String &act); // "host", "join"; "": only the list of games
-    bool switched_farm = false;                              // its check runs once, not again on the farm that it opens
+    bool switched_farm = false; // the check has run; it must not run again on the farm that it opens
     void _pick_switch_test();
 
-    // dev/diagnostics.cpp: they look into whatever screen is there and print what they find
-    void _census();                                 // who processes, and what is in view
+    // dev/diagnostics.cpp: they examine whatever screen is there and print what they find
+    void _census();                                 // nodes that process, and what is in view
     void _tris();                                   // triangles in view
     void _labelscan();                              // labels that keep changing
     void _moves();                                  // what moves in a frame
-    void _noproc(const PackedStringArray &classes); // from now on these don't process
+    void _noproc(const PackedStringArray &classes); // from now on nodes of these classes don't process
     void _perfx(const PackedStringArray &flags);    // switches whole families of nodes off
 
     // dev/shots.cpp: pictures of the running game, for developers

@@ -31,11 +31,11 @@ using MapParts = std::vector<MapPart>;
 Transform3D map_place(const Vector3 &pos, float yaw = 0, const Vector3 &scale = Vector3(1, 1, 1));
 // The same place, squeezed from one stretch of x (west, east) into another.
 Transform3D squeezed(const Transform3D &place, const Vector2 &from, const Vector2 &into);
-// Without what reaches into the clearing; elastic parts keep what they can.
+// The parts outside the clearing; elastic parts that reach into it are shortened.
 MapParts parts_outside(const MapParts &parts, const Rect2 &clearing);
 
-// Shows many parts in few draws: those of one cell of a grid are merged into one mesh. Merging takes its time, at most
-// a cell a frame and the nearest to the camera first; until it is done a cell looks as it did. Source: map/chunks.cpp.
+// Shows many parts in few draws: those in one cell of a grid are merged into one mesh. At most one cell a frame is
+// merged, the nearest to the camera first; until then it looks as it did. Source: map/chunks.cpp.
 class MapChunks : public Node3D {
     GDCLASS(MapChunks, Node3D)
 
@@ -44,11 +44,11 @@ public:
         Ref<Material> material;
         float far_m; // from the camera; not drawn beyond
         bool shadows = false;
-        Rect2 cell = Rect2(0, 0, 60, 60); // any one of the grid
+        Rect2 cell = Rect2(0, 0, 60, 60); // one cell; the grid follows from it
     };
 
     static MapChunks *add_to(Node3D *parent, const Look &look);
-    void show_parts(const MapParts &parts); // in place of all before; only cells that differ are merged again
+    void show_parts(const MapParts &parts); // replaces all parts; only cells that differ are merged again
     MapParts parts() const;                 // as last given, cell by cell
     int waiting() const;                    // cells still to be merged
     void _process(double delta) override;
@@ -62,7 +62,7 @@ private:
         MeshInstance3D *shown = nullptr;
         bool stale = false;
         Ref<SurfaceTool> merging; // a full cell takes several frames
-        size_t merged = 0;        // of its parts
+        size_t merged = 0;        // number of its parts
     };
 
     Look look;

@@ -18,8 +18,8 @@ struct PlotLayout;
 using namespace godot;
 
 // Another player's farm on the shared map, or an empty slot: full size and in the farm's own coordinates, but drawn
-// from nothing but its summary (SharedMap::summary_of), and nothing on it works. It ends with its plot, even where the
-// farm goes on. Sources: map/plot/.
+// only from its summary (SharedMap::summary_of), and nothing on it works. It ends at the plot's edge, even where the
+// farm itself goes on. Sources: map/plot/.
 // Signal "solids_changed", after every new layout.
 class MapPlot : public Node3D {
     GDCLASS(MapPlot, Node3D)
@@ -36,9 +36,9 @@ public:
     void _ready() override;
     void _process(double delta) override;
     void _exit_tree() override;
-    // Models that this run has not needed yet are baked first, one a frame; the rest shows meanwhile.
+    // Models that this run has not baked yet are baked first, one a frame; the rest shows meanwhile.
     void show_summary(const Dictionary &summary);
-    void begin_at(float x);   // west of it lies the viewer's own land: nothing shows there
+    void begin_at(float x);   // nothing shows west of x, where the viewer's own land is
     Vector3 entrance() const; // on its road: the gate, unless the viewer's land covers that
 
     // --- tokens.cpp: animals and farm hands, who move while the camera is near.
@@ -55,7 +55,7 @@ protected:
 
 private:
     Dictionary shown_summary;
-    String shown_key; // its text
+    String shown_key; // shown_summary as text
     float west = -INFINITY;
     std::vector<Callable> to_bake;
     MeshInstance3D *ground = nullptr;
@@ -66,7 +66,7 @@ private:
     void _lay_out();
     void _bake_next();
 
-    Vector2 hands_walk; // from x to x
+    Vector2 hands_walk; // the stretch of x that they walk
     float clock_s = 0;
 
     void _build_tokens(const PlotLayout &layout);

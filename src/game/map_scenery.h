@@ -12,8 +12,8 @@ namespace godot {
 class CPUParticles3D;
 }
 
-// The land round the shared map in one of its themes, in map coordinates. Nothing of it is ever sent: every player
-// draws it from the theme's seed, so the order of the draws is part of what two copies must agree on.
+// The land round the shared map in one of its themes, in map coordinates. None of it is ever sent: every player's game
+// draws it from the theme's seed, so the random draws must come in the same order everywhere.
 // Sources: map/scenery/.
 class MapScenery : public Node3D {
     GDCLASS(MapScenery, Node3D)
@@ -25,16 +25,16 @@ public:
     // --- frame.cpp: the ground, and what all themes do alike.
     String id; // of the theme
     Ref<RandomNumberGenerator> rng;
-    MapParts props, glowing, lights; // all that the theme has placed: lit by the sun, by itself, and only at night
-    MapParts mounds;                 // and what is made of the ground itself
+    MapParts props, glowing, lights; // what the theme has placed: lit by the sun, glowing, and shown only at night
+    MapParts mounds;                 // parts made of the ground itself
     Ref<StandardMaterial3D> glow_mat, halo_mat;
 
     enum Shading { SMOOTH, FACETED, AS_GROUND };
     // Baked once for the whole run.
     static Ref<Mesh> mesh(const String &key, std::function<Node3D *()> build, Shading shading = SMOOTH);
-    static const Rect2 &INSIDE();       // the farms with their ring road; a theme dresses what lies outside
+    static const Rect2 &INSIDE();       // the farms with their ring road; a theme only fills the land outside
     void theme(const String &theme_id); // once; nothing shows before keep_clear()
-    void keep_clear(const Rect2 &land); // shows all but what reaches onto it
+    void keep_clear(const Rect2 &land); // shows everything except what reaches onto this land
     void tint(float dark);              // 0 by day, 1 at night
 
     // --- roads.cpp: the grid between the farms, the same in all themes.
@@ -45,7 +45,7 @@ protected:
     static void _bind_methods() {}
 
 private:
-    struct Band { // outside, from the edge
+    struct Band { // outside INSIDE(), measured from its edge
         float near_m, far_m;
     };
     struct Scattered {
@@ -61,7 +61,7 @@ private:
     Color night_glow;
     Ref<StandardMaterial3D> mist_mat; // null: the theme has neither spray nor smoke
     Color mist_by_day;
-    Ref<ShaderMaterial> sand_mat; // null: the ground is no sand
+    Ref<ShaderMaterial> sand_mat; // null: the ground isn't sand
     Color sand_by_day;
     Ref<Mesh> pool_light; // of a street lamp, a fire, or of lava
     MapChunks *prop_chunks = nullptr, *mound_chunks = nullptr, *glow_chunks = nullptr, *light_chunks = nullptr;
@@ -71,9 +71,9 @@ private:
     static Ref<Mesh> _pool_of_light(float radius_m, float y, const Color &color);
     void _lay_ground(const Theme &look);
     void _dim_at_night(CPUParticles3D *mist, const Color &by_day);
-    Vector3 _spot(const Band &band);                      // two draws
-    void _scatter(std::initializer_list<Scattered> rows); // four draws a piece
-    // Small things for the eye of who walks the ring road. They have a seed of their own, and take no draw.
+    Vector3 _spot(const Band &band);                      // takes two random draws
+    void _scatter(std::initializer_list<Scattered> rows); // takes four random draws a piece
+    // Small things to look at along the ring road. They have a seed of their own and take no draws from the theme's.
     void _line_the_road(std::initializer_list<Scattered> rows);
 
     // --- mountains.cpp, desert.cpp, city.cpp, volcano.cpp

@@ -27,8 +27,8 @@ public:
     // --- goods.cpp: what is traded, where it lies on the farm, and for how much
     static const Array &KINDS();      // what traders' trucks carry
     static const Array &GOODS();      // these and "breakfast": all that the market deals in
-    static const Array &DISHES();     //
-    static const Array &ANIMALS();    //
+    static const Array &DISHES();     // among GOODS()
+    static const Array &ANIMALS();    // among GOODS()
     static const Dictionary &NAMES(); // good -> its name on the screen
     static String name_of(const String &kind);
     static String region_title(const String &id);
@@ -37,7 +37,7 @@ public:
 
     Array _sources(const String &kind) const; // the active zones where the farm puts this good out
     bool is_made(const String &kind) const { return !_sources(kind).is_empty(); }
-    // Each once, in the order of the stalls: what the farm makes now and sells at those that the bank leaves open.
+    // What the farm makes now and sells at stalls that aren't frozen: each good once, in the order of the stalls.
     Array on_sale(float x = 0, float within_m = INFINITY) const;
     Array available() const;                     // goods that can be delivered
     String opens_with(const String &kind) const; // what the farm needs to make it: the area, or a building there
@@ -55,7 +55,7 @@ public:
     Array build_types() const; // keys of FarmData::EXTRAS()
     int extra_price(const String &type) const;
     Array helper_options() const; // of [node id, title, price, how many have this job, node]
-    int helpers_locked() const;   // jobs whose first helper is still to be bought on his pad
+    int helpers_locked() const;   // jobs whose first helper must still be bought on the job's pad
 
     // --- offers.cpp: goods first, then a boost, then a helper or a tool
     // Of {"type": "goods", "boost", "helper" or "tool", "kind", "qty", "price", "mult": factor on the usual price,
@@ -70,7 +70,7 @@ public:
     static String label(const Dictionary &offer);
     static String deal(const Dictionary &offer); // "GREAT DEAL!", "30% OFF" ...; "" for a fair price
 
-    // --- trading.cpp. Whoever buys is answered "" or the refusal, which changes nothing: the caller tells the player.
+    // --- trading.cpp. Buying returns "" or the refusal, for the caller to show; a refusal changes nothing.
     String buy(int index); // of `offers`
     String buy_pack(const String &kind);
     String buy_extra(const String &type);

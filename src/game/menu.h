@@ -16,13 +16,13 @@ class VBoxContainer;
 using namespace godot;
 
 // The title screen: the wooden sign, and a card to start a farm, choose one or change the language.
-// Signal "play_pressed": the current farm shall open.
+// Signal "play_pressed": open the current farm.
 class Menu : public CanvasLayer {
     GDCLASS(Menu, CanvasLayer)
 
 public:
-    static bool name_later;     // the player doesn't want to say his name in this run
-    static String &declined();  // the newer version that he doesn't want in this run
+    static bool name_later;     // the player doesn't want to give a name in this run
+    static String &declined();  // the newer version that the player has declined in this run
     static const Color &WOOD(); // of the sign
     static const Color &WOOD_DARK();
 
@@ -30,13 +30,13 @@ public:
     VBoxContainer *box = nullptr; // what the card shows
     Control *overlay = nullptr;   // the list of farms or the notice of a new version
     PanelContainer *card = nullptr;
-    bool lifted = false; // above the keyboard on the screen
+    bool lifted = false; // the card is raised above the on-screen keyboard
     String typed_name;
 
     // menu/screen.cpp
     void _ready() override;
     void _process(double delta) override;
-    // For some seconds over whatever screens `host` shows; see UI::toast_card().
+    // Shows a message for some seconds, over any screen of `host`; see UI::toast_card().
     static void toast(Node *host, int kind, const String &text);
 
     // menu/look.cpp, also for the loading screen
@@ -51,7 +51,7 @@ public:
     // menu/card.cpp
     void _fill_card();
     void _fill_name();
-    static bool _focus_first(Node *within); // false: it has nothing for the keyboard
+    static bool _focus_first(Node *within); // false: it has nothing that takes the focus
 
     // menu/overlays.cpp
     void _show_farms();
@@ -62,12 +62,12 @@ protected:
     static void _bind_methods();
 
 private:
-    VBoxContainer *open_overlay(); // closes the old one; what the new one's card shows
+    VBoxContainer *open_overlay(); // closes the old one; returns the column for the new one's contents
     void close_overlay();
     void save_name();
 };
 
-// A glass card stays as high as what it holds while it moves.
+// Moving a glass card doesn't change its height.
 inline constexpr float CARD_GAP = 44; // below it
 void raise_card(PanelContainer *card, float by, float gap = CARD_GAP);
-void slide_up(PanelContainer *card, float from, double seconds, double delay = 0); // from so far below
+void slide_up(PanelContainer *card, float from, double seconds, double delay = 0); // starts `from` units lower

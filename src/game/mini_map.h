@@ -15,8 +15,8 @@ class World;
 using namespace godot;
 
 // The farm's areas as two rows of cards at the bottom of the screen, with the farmhouse, the trucks and the player on
-// them. It follows the player, can be dragged sideways, and a tap travels. On a shared map it shows the four plots
-// instead, while the player is away from home or has asked for it. (map/mini_map/)
+// them. It follows the player and can be dragged sideways; a tap travels to that place. On a shared map it shows the
+// four plots instead, while the player is away from home or has asked for it. (map/mini_map/)
 class MiniMap : public Control {
     GDCLASS(MiniMap, Control)
 
@@ -36,10 +36,10 @@ public:
     static const Dictionary &SHORT();             // area id: the name on its card
     static String short_name(const String &area); // not translated yet
     static const Vector2 &SIGN_SIZE();            // of the wooden signs at both ends
-    static int _area_at(float x);                 // that holds this x of the farm; -1: none
+    static int _area_at(float x);                 // the area with this x of the farm; -1: none
     Rect2 _card(int area) const;
     Rect2 _sign_rect(Edge edge) const;
-    bool _more(Edge edge) const; // cards lie beyond it
+    bool _more(Edge edge) const; // there are more cards beyond that edge
     float _max_scroll() const;
     std::vector<Stop> _stops() const; // the truck yards, then the factories' docks
 
@@ -54,7 +54,7 @@ public:
 
     // mini_map/map_view.cpp
     bool _showing_map() const;
-    Rect2 _chip_rect() const; // that switches between the two views
+    Rect2 _chip_rect() const; // the chip that switches between the two views
     Vector2 _mp(const Vector3 &on_map) const;
     Rect2 _plot_rect(int slot) const;
 
@@ -62,7 +62,7 @@ protected:
     static void _bind_methods() {}
 
 private:
-    float _redraw_t = 0; // seconds since the last time
+    float _redraw_t = 0; // seconds since the last redraw
     float _hold = 0;     // seconds until it follows the player again
 
     static int _area_count();
@@ -70,10 +70,10 @@ private:
     static int _per_row();
     int _here() const;
     float _scroll_for(int area) const;
-    // The place on the cards of an x of the farm; margin and height are shares of a card.
+    // Where an x of the farm lies on the cards; margin and height are shares of a card.
     std::optional<Vector2> _spot(float x, float margin, float height) const;
 
-    int _touch = -1; // the finger on it
+    int _touch = -1; // the finger on the strip; -1: none
     Vector2 _press_pos;
     float _press_scroll = 0;
     bool _dragged = false;
@@ -92,7 +92,7 @@ private:
     void _draw_truck(const Stop &stop);
     void _draw_edge(Edge edge);
 
-    bool _chip_map = false; // the map is wanted at home too
+    bool _chip_map = false; // the player wants the map at home too
 
     bool _map_on() const;
     bool _has_chip() const;

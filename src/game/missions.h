@@ -8,7 +8,7 @@ class World;
 
 using namespace godot;
 
-// The three short missions of the moment, made from what the farm can do. The world pays them. (rewards/missions.cpp)
+// Three short missions at a time, made from what the farm can do. The world pays them. (rewards/missions.cpp)
 class Missions : public RefCounted {
     GDCLASS(Missions, RefCounted)
 
@@ -16,10 +16,10 @@ public:
     World *world = nullptr;
     Array list; // of {type, kind, goal, have, reward, done}, oldest first; saved as it is
 
-    void load_from(const Variant &saved); // keeps the sound, unfinished ones
+    void load_from(const Variant &saved); // keeps the valid, unfinished ones
     void ensure();                        // drops the finished ones and fills up to three
     void replace_lost();                  // those that the farm can't finish any more
-    // Advances the missions of that type; answers those that it has finished.
+    // Advances the missions of that type; returns those that this has finished.
     Array event(const String &type, const String &kind, int64_t n);
     static String text(const Dictionary &mission);
 

@@ -19,8 +19,8 @@ class PrimitiveMesh;
 using namespace godot;
 
 // Everything the farm shows is built from simple parts, in metres, +y up, the origin on the floor. A builder is a
-// static function that answers a new Node3D; its caller owns the tree. Whatever is shown more than once is baked into
-// one mesh under a key: one key always has the same builder. Models are written as tables of parts, see parts.h.
+// static function that returns a new Node3D; its caller owns the tree. Anything shown more than once is baked into one
+// mesh under a key: one key always has the same builder. Models are written as tables of parts, see parts.h.
 class Models : public RefCounted {
     GDCLASS(Models, RefCounted)
 
@@ -106,7 +106,7 @@ public:
     static void animate_hd(const Array &parts, const Array &knees, const Array &elbows, float phase, float amount,
                            bool carrying, float dt);
     static void animate_parts(const Array &parts, float phase, float amount, bool carrying);
-    // Whoever turns the limbs or the body of a person_rigged() himself says so, or the change shows ten frames late.
+    // Call it after turning the limbs or body of a person_rigged() by hand, or the change may show ten frames late.
     static void mark_pose(Node3D *body);
 
     // models/animals.cpp
@@ -117,7 +117,7 @@ public:
 
     // models/fish.cpp
     static const Array &FISH_KINDS(); // three colours
-    static const Vector3 &POND_C();   // in the yard's own space
+    static const Vector3 &POND_C();   // relative to the yard
     static void _fish_shape(Node3D *parent, const Vector3 &base, const Color &color, float size);
     static Node3D *fish_animal(const Color &color);
     static Node3D *pond();
@@ -148,7 +148,7 @@ public:
     static Node3D *meat_chunk();
 
     // models/plants.cpp
-    static MeshInstance3D *any_tree(float which); // below 1
+    static MeshInstance3D *any_tree(float which); // `which`: from 0 to below 1
     static Node3D *tree(float scale);
     static Node3D *pine_tree();
     static Node3D *birch_tree();
@@ -190,7 +190,7 @@ protected:
 
 void statics2_models();
 
-// Written by "--dumpprims" beside the game's own shapes.
+// Primitive shapes as a resource. Nothing uses it: "--dumpprims" writes Models::PRIMS_FILE() instead.
 class PrimStore : public Resource {
     GDCLASS(PrimStore, Resource)
 
@@ -204,7 +204,7 @@ protected:
     static void _bind_methods();
 };
 
-// Turns about one axis that leave the other two as they are: in radians, then in degrees.
+// Set the turn about one axis and keep the other two: in radians, then in degrees.
 namespace mu {
 void rot_x(Node3D *node, float radians);
 void rot_y(Node3D *node, float radians);

@@ -18,7 +18,7 @@ class CashTile : public CashCore {
 public:
     int max_bills = 6; // further money goes into the last bill
     Pile *pile = nullptr;
-    int64_t quiet_unit = 0; // not 0: money that came quietly waits for `settle`
+    int64_t quiet_unit = 0; // not 0: money was added out of sight and waits for settle()
     Label3D *sign = nullptr;
 
     void _ready() override;
@@ -47,10 +47,10 @@ public:
     void _ready() override;
     Vector3 slot_global(int i) const;
     Vector3 top_global() const; // just above the next free slot
-    // Makes the column show `amount` and answers how many items left it. They fly to `to`, or vanish where they are
-    // when that is no place. `arriving` may be null; it joins the column or is freed at its top.
+    // Makes the column show `amount` and returns how many items left it. They fly to `to`, or vanish on the spot if
+    // that is V3_INF. `arriving` may be null; it joins the column or is freed at its top.
     int sync(int64_t amount, Item *arriving = nullptr, const Vector3 &to = V3_INF);
-    void catch_up(); // its carrier has jumped: the column is there at once
+    void catch_up(); // for a carrier that has jumped: moves the column there at once
     static void _poof(ItemCore *item);
     static void fly_and_free(ItemCore *item, const Vector3 &to, float flight_s);
 

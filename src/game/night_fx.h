@@ -10,16 +10,16 @@ class FarmSky;
 
 using namespace godot;
 
-// The stars before the camera and the fireflies round the player; a child of the sky. Two draws, and all that moves
-// does so in their shaders. Source: sky/night_fx.cpp.
+// The stars before the camera and the fireflies round the player; a child of the sky. It takes two draws, and all
+// movement happens in the shaders. Source: sky/night_fx.cpp.
 class NightFx : public Node3D {
     GDCLASS(NightFx, Node3D)
 
 public:
-    FarmSky *sky = nullptr; // null under any other parent: nothing ever shows
+    FarmSky *sky = nullptr; // null under any other parent; then nothing ever shows
     MultiMeshInstance3D *stars = nullptr, *flies = nullptr;
     Ref<ShaderMaterial> star_mat, fly_mat;
-    float star_amount = -1, fly_amount = -1; // as their shaders have it
+    float star_amount = -1, fly_amount = -1; // as last sent to the shaders
 
     void _ready() override;
     void _process(double delta) override;

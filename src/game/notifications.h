@@ -7,7 +7,7 @@ class World;
 namespace Notify {
 
 void ask();                   // for the permission, once in an installation
-void arm(const World *world); // the player leaves this farm; null: none is shown
+void arm(const World *world); // when the player leaves this farm; null: no reminders
 void disarm();
 
 } // namespace Notify

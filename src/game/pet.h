@@ -13,7 +13,7 @@ class Pet : public PetCore {
     GDCLASS(Pet, PetCore)
 
 public:
-    // Set by the creator before `add_child`; after it he calls `place`.
+    // Set by the creator before `add_child`; call `place` afterwards.
     World *world = nullptr;
     String kind = "dog";
     Held<Walker> lead;             // the world's player, unless set

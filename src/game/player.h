@@ -11,7 +11,7 @@ namespace godot {
 class CPUParticles3D;
 }
 
-// The farmer whom the player steers, with goods and money on his back. Rectangles lie on the ground: x and z.
+// The farmer steered by the player, carrying goods and money on the back. Rectangles lie on the ground: x and z.
 // Sources: people/player/.
 class Player : public Walker {
     GDCLASS(Player, Walker)
@@ -23,29 +23,29 @@ public:
     MoneyStack *money_stack = nullptr;
     Label3D *max_label = nullptr;
     float max_t = 0;         // seconds that "MAX!" has been showing
-    Node3D *chair = nullptr; // null while he walks
+    Node3D *chair = nullptr; // null unless sitting
     float seat_y = 0;        // of the seat above the chair's origin
 
     void _ready() override;
     void _process(double delta) override;
-    void sit_on(Node3D *chair, float seat_y); // until he is steered again
+    void sit_on(Node3D *chair, float seat_y); // until steered again
 
-    // player/ground.cpp: where he may go
+    // player/ground.cpp: where the farmer may go
     Rect2 home_rect = Rect2(-10.5f, -21, 21, 32); // the open land
     Rect2 service_rect;                           // the service land while it lies apart; else without width
     Rect2 map_rect;                               // the shared map while it is shown; else without width
-    Rect2 plot_rect;                              // the own plot on it
-    Vector3 home_pos = V3_INF;                    // where he left his land
+    Rect2 plot_rect;                              // the player's own plot on it
+    Vector3 home_pos = V3_INF;                    // the last place at home
     Array solids;                                 // of Rect2: builders append their footprints
     Array map_solids;                             // of the other farms
-    Array closed_plots;                           // Rect2 of those on the map whose guards keep him out
+    Array closed_plots;                           // Rect2 of plots on the map that guards keep closed
 
-    bool at_home(const Vector3 &p = V3_INF) const; // without a point: is he himself?
+    bool at_home(const Vector3 &p = V3_INF) const; // whether p is at home; without a point, the farmer
     bool is_apart(const Vector3 &p) const;         // on the service land, while that can't be walked to
-    Vector3 home_point() const;                    // where he belongs on his own farm
-    Vector3 ground_near(const Vector3 &p) const;   // p, or where a fence, a wall or a guard stops who wants to be there
+    Vector3 home_point() const;                    // the last place at home, or the current one when there
+    Vector3 ground_near(const Vector3 &p) const;   // p, or the nearest place to it where the farmer can stand
 
-    // player/gear.cpp: his outfit, and what the running boosts put on him
+    // player/gear.cpp: the outfit, and what the running boosts add to it
     std::map<String, std::vector<Held<Node3D>>> boost_gear;
     Held<CPUParticles3D> streaks;
     float gear_t = 0; // seconds

@@ -1,7 +1,7 @@
 #pragma once
 
-// The small things that everybody needs who moves a figure by hand. Bodies face their -z; angles are radians.
-// Source: people/posing.cpp. Whoever turns a joint of a person calls Walker::mark_pose() or Models::mark_pose() after.
+// Small helpers for posing a figure by hand. Bodies face their -z; angles are radians. After turning a person's joint,
+// call Walker::mark_pose() or Models::mark_pose(). Source: people/posing.cpp.
 
 #include "src/game/places.h"
 #include "src/mowstead.h"
@@ -36,7 +36,7 @@ double clock_s();
 
 // A thin cylinder of length 1 without a shadow, hidden until it is stretched. `parent` owns it.
 MeshInstance3D *make_cord(Node3D *parent, float radius, const Color &color, int sides = 4);
-// Where something of length 1 along its y must stand to reach from `a` to `b`, which must differ.
+// The transform that makes something of length 1 along its y reach from `a` to `b`, which must differ.
 Transform3D span(const Vector3 &a, const Vector3 &b);
 // Lays a cord between two points of the farm and shows it, or hides it when they are less than 1 cm apart.
 void stretch(Node3D *cord, const Vector3 &a, const Vector3 &b);

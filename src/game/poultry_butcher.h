@@ -13,7 +13,7 @@ public:
     enum State { REST, FETCH, CARRY, KILL, PLUCK, CUT, DELIVER };
 
     void _ready() override;
-    void _setup(); // deferred: the machine takes no children while its own get ready
+    void _setup(); // deferred: the machine can't be given children while its own are getting ready
 
 protected:
     static void _bind_methods();
@@ -23,7 +23,7 @@ private:
     static constexpr int CUTS = 3;
     static const Spray DROPS, FEATHERS;
 
-    Node3D *hen = nullptr; // in his hand or on the table; hidden between two rounds
+    Node3D *hen = nullptr; // in the worker's hand or on the table; hidden between two rounds
     Node3D *hen_body = nullptr;
     Node3D *bird = nullptr; // plucked
     Node3D *pieces[CUTS] = {};

@@ -10,22 +10,22 @@ class ScrollContainer;
 
 using namespace godot;
 
-// Which presses count. A press is a tap: a finger that travels walks or scrolls, and presses nothing. The second click
-// of a double click does nothing where something else lies by then: another price, the next row or question. And what
-// the game itself has opened takes no press for its first half second. All else acts at once.
+// Decides which presses count. A press is a tap: a finger that moves is walking or scrolling, and presses nothing. The
+// second click of a double click does nothing if something else is there by then: another price, the next row or
+// question. Cards that open by themselves ignore presses for half a second. Everything else acts at once.
 //
-// Main makes it. It sees every press before the controls do, so nobody has to ask it. Source: ui/presses.cpp.
+// Main creates it. It sees every press before the controls do, so they need not ask it. Source: ui/presses.cpp.
 class Presses : public Node {
     GDCLASS(Presses, Node)
 
 public:
-    static constexpr float TAP_TRAVEL = 24; // viewport units; a finger that has gone so far doesn't tap
+    static constexpr float TAP_TRAVEL = 24; // viewport units; a finger that travels this far is no tap
 
-    // For whatever may show itself unasked, when it does. What opens by a press acts at once all the same.
+    // Call it when a card opens that may come unasked. If a press has opened the card, it still acts at once.
     static void came(Node *card);
-    // For a row or button that may say the same and mean another: two guests of one name, a switch that is on or off.
+    // For rows or buttons that look alike but mean something else: two guests of one name, a switch that is on or off.
     static void tell_apart(Control *part, const Variant &by);
-    static ScrollContainer *list_around(Node *node); // that it scrolls with; null: none
+    static ScrollContainer *list_around(Node *node); // the list that the node scrolls with; null: none
 
     Presses();
     ~Presses() override;
@@ -37,15 +37,15 @@ protected:
 
 private:
     static Presses *inst;
-    double clock_s = 0;       // a long frame adds little: he has seen nothing new in it
-    bool player_acts = false; // what happens now is his press's doing
+    double clock_s = 0;       // a long frame adds little: the player has seen nothing new in it
+    bool player_acts = false; // a press is being handled, so it causes whatever happens now
     struct {
         double at_s = -1;
         Vector2 at;
-        Rect2 place;   // on its button; a second click comes down there
+        Rect2 place;   // part of the button, where a second click may land
         String words;  // of the button
-    } last;            // that counted
-    uint64_t held = 0; // the button that has it, while the finger is down
+    } last;            // the last press that counted
+    uint64_t held = 0; // the button being pressed, while the finger is down
 
     bool _is_there(const Node *node) const;
     void _begin(Control *control, const Vector2 &at);

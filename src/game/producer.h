@@ -75,7 +75,7 @@ public:
     Array solids() const; // Rect2 on the ground: house or pond, jetty, left and right fence
     static Array solids_at(const String &kind, const Vector3 &pos);
 
-    // --- models.cpp: also for pictures, the map and whoever carries an animal. A kind that nobody knows is "egg".
+    // --- models.cpp: also for pictures, the map and people who carry an animal. An unknown kind counts as "egg".
     static Callable house_builder(const String &kind);
     static Callable animal_builder(const String &kind);
     static float yard_k(const String &kind);            // the yard's width
@@ -98,7 +98,7 @@ public:
         float face = INFINITY;                                         // yaw while it stands; infinite: any
         float phase = 0;                                               // of its gait
         float lie = 0;                                                 // 0 standing to 1 lying
-        bool feed = false, drink = false, graze = false, rush = false; // what it is on its way for, and how
+        bool feed = false, drink = false, graze = false, rush = false; // why the animal is walking, and whether it runs
         float shorn_s = 0;                                             // until its fleece is back
 
         void enter(State next, float seconds);
@@ -106,7 +106,7 @@ public:
     std::vector<Animal> herd; // in the order of `animals`; empty for fish and bees
 
     void animate(float dt) override;
-    Node3D *hold_animal(const Vector3 &near, float sec); // stops the nearest free one, woolly first; null: none is
+    Node3D *hold_animal(const Vector3 &near, float sec); // stops the nearest free one, woolly ones first; null: none
 
     // --- effects.cpp: laying, bees, grain, fleece, splashes
     void regrow_tick(float dt) override;
@@ -118,7 +118,7 @@ protected:
 
 private:
     // work.cpp
-    int bought = -1; // the answer of _bought_feed; -1: not yet asked
+    int bought = -1; // the result of _bought_feed(); -1: not known yet
 
     void _sound(const String &id, const Vector3 &at) const;
 

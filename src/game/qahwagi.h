@@ -2,8 +2,8 @@
 
 #include "src/game/ahwa.h"
 
-// The coffee house's waiter: brews for whoever has waited longest and brings it on a tray. He is not staff and takes
-// no breaks. Source: staff_day/qahwagi.cpp.
+// The coffee house's waiter: brews for the guest who has waited longest and brings the drink on a tray. Not one of the
+// staff, and takes no breaks. Source: staff_day/qahwagi.cpp.
 class Qahwagi : public Walker {
     GDCLASS(Qahwagi, Walker)
 
@@ -12,10 +12,10 @@ public:
 
     // Set by the builder before `add_child`.
     Held<Ahwa> ahwa;
-    int index = 0; // his place at the kiosk
+    int index = 0; // place at the kiosk
 
     State state = IDLE;
-    int seat = -1; // whose order he has
+    int seat = -1; // the seat being served; -1: none
     String order;
 
     void _ready() override;

@@ -12,14 +12,14 @@ using namespace godot;
 // What fox, wolves and thief have in common. They are children of the farm. Source: upkeep/raids.cpp.
 namespace raids {
 
-bool caught(const Node3D *raider, const Node3D *player); // he stands near enough to chase it off
-bool comes(float &in_s, float dt);                       // its countdown stands still while nobody is there
-bool may_rob(const Producer *yard);                      // not what the bank has frozen
+bool caught(const Node3D *raider, const Node3D *player); // the player is near enough to chase the raider off
+bool comes(float &in_s, float dt);  // true: the countdown is over; it stands still while nobody is there
+bool may_rob(const Producer *yard); // false on land that the bank has frozen
 
 Label3D *make_warning(Node3D *farm); // a red "!"
 void hover(Label3D *warning, const Node3D *raider, float height, bool shown);
 
-// An animal's step along `way`, and never beyond its end. Its first child is its body, which hops.
+// Moves an animal one step along `way`, never beyond its end. Its first child is its body, which hops.
 void run(Node3D *beast, const Vector3 &way, float speed, float dt, float hop);
 
 bool snatch(Producer *yard, const Vector3 &to); // the tray's topmost good flies off; false: none there

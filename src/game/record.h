@@ -7,11 +7,11 @@
 using namespace godot;
 
 // Reads a record that came from a file or from a friend (shell/record.cpp). A value that is missing, of another type or
-// not finite gives the usual one, and a number out of bounds the nearest bound. A file holds every number as a float.
+// not finite becomes `usual`, and a number out of bounds the nearest bound. A file holds every number as a float.
 namespace record {
 
-constexpr int64_t MOST = 9'000'000'000'000'000; // a float of the file still counts single units here
-constexpr int MOST_COUNT = 1'000'000'000;       // leaves a 32-bit counter room to go on
+constexpr int64_t MOST = 9'000'000'000'000'000; // up to here a float in the file counts single units
+constexpr int MOST_COUNT = 1'000'000'000;       // leaves a 32-bit counter room to grow
 
 double number(const Dictionary &from, const Variant &key, double usual = 0, double least = 0, double most = MOST);
 int64_t whole(const Dictionary &from, const Variant &key, int64_t usual = 0, int64_t least = 0, int64_t most = MOST);
@@ -19,7 +19,7 @@ int count(const Dictionary &from, const Variant &key, int usual = 0, int least =
 bool flag(const Dictionary &from, const Variant &key, bool usual = false);
 String text(const Dictionary &from, const Variant &key, const String &usual = String());
 Dictionary dictionary(const Dictionary &from, const Variant &key); // shared with the record; else a new, empty one
-Array array(const Dictionary &from, const Variant &key);           // likewise
+Array array(const Dictionary &from, const Variant &key);           // the same
 Array dictionaries(const Dictionary &from, const Variant &key);    // those elements of an array that are dictionaries
 Dictionary counts(const Dictionary &from, const Variant &key);     // a copy whose values are all counts
 

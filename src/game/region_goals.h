@@ -36,7 +36,7 @@ public:
     String current() const; // the newest list that has something left to do; "": none
     int64_t reward_cash() const;
 
-    void sync_owned(); // once the farm stands: lists for the areas that have none yet
+    void sync_owned(); // once the farm is built: adds lists for the areas that have none yet
     void on_sell(const String &kind, int64_t n);
     void on_order(Node3D *depot);
     void celebrate(const String &area);
@@ -50,7 +50,7 @@ protected:
 
 private:
     float check_timer = 1; // seconds
-    String area_line;      // as the HUD has it
+    String area_line;      // as last given to the HUD
 
     void _on_opened(const String &area);
     void _fireworks(float x);

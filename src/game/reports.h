@@ -10,7 +10,7 @@ struct ServiceReply;
 
 using namespace godot;
 
-// Keeps the game known to the web service, and tells it of errors and crashes. The player never notices either.
+// Lets the web service know that the game is running, and reports errors and crashes to it. The player notices neither.
 // Sources: web/presence.cpp, web/spool.cpp.
 class Reports : public Node {
     GDCLASS(Reports, Node)
@@ -31,9 +31,9 @@ public:
     void _ready() override;
     void _process(double delta) override;
     Dictionary presence() const;
-    void guest_ping(int peer, const Dictionary &record); // whatever he sent
+    void guest_ping(int peer, const Dictionary &record); // unchecked, as the guest sent it
 
-    // web/spool.cpp: the engine's log becomes a file of errors a day, which stays until the service has confirmed it.
+    // web/spool.cpp: collects the engine's errors in one file a day, which stays until the service has confirmed it.
     String url;
     int64_t live_offset = 0;                 // bytes of this run's log that are read
     double scan_wait = 30, upload_wait = 20; // seconds
@@ -41,7 +41,7 @@ public:
 
     static String URL();
     static String DIR() { return "user://reports"; }
-    static int64_t scan(const String &log, int64_t offset); // answers the new offset
+    static int64_t scan(const String &log, int64_t offset); // returns the new offset
 
 protected:
     static void _bind_methods() {}

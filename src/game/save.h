@@ -8,7 +8,7 @@ using namespace godot;
 
 // Everything the game keeps between runs, in one file: the settings, up to six farms, and what playing together needs
 // to remember. `data` is the record of the farm on the screen; during a visit that is a friend's.
-// Signal "not_saved": a save failed, whoever is on the screen tells the player.
+// Signal "not_saved": a save failed, and the current screen must tell the player.
 // Source: shell/save.cpp.
 class Save : public Node {
     GDCLASS(Save, Node)
@@ -20,7 +20,7 @@ public:
     String path = "user://save.json";
     bool sound_on = true;
     bool music_on = true;
-    bool moved = false; // the player has once walked: no more hint how
+    bool moved = false; // the player has walked before, so needs no hint how
     bool notify_on = true;
     bool notify_asked = false; // the phone has asked for the permission
     bool vibrate_on = true;
@@ -39,7 +39,7 @@ public:
     String net_key, net_tok; // who the player is: see identity.h
     int64_t net_nudge_at = 0;
     Dictionary net_last, net_done, net_await, net_ship, net_gift, net_doubt, coop; // kept as they are
-    bool is_taken = false; // another copy of the game plays on this file, so nothing is written
+    bool is_taken = false; // another copy of the game is using this file, so nothing is written
     int open_deals = 0;    // while there are any, save_data() writes nothing: see TradeHome::Deal
 
     Save();
@@ -51,7 +51,7 @@ public:
     static Array all_args();
 
     void load_data();
-    // True when the new file is in place, else the old one still is.
+    // False: the save failed, and the old file is still in place.
     bool save_data();
     bool set_lang(const String &code);
     String token();

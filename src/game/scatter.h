@@ -8,12 +8,12 @@
 
 using namespace godot;
 
-// The box of what is moved by its shader, or becomes more: it is never taken for out of view.
+// A bounding box for meshes that a shader moves, or that grow in number: they are never culled.
 inline const AABB ANYWHERE(Vector3(-10000, -10, -10000), Vector3(20000, 30, 20000));
 
-// Shows one mesh at many places in a single draw, without shadows, as a new child of `parent`. `data` is none, or four
-// numbers a place for the shader. Source: models/kit/scatter.cpp.
+// Shows one mesh at many places in a single draw, without shadows, as a new child of `parent`. `data` is empty or has
+// four numbers a place for the shader. Source: models/kit/scatter.cpp.
 MultiMeshInstance3D *scatter(Node *parent, const Ref<Mesh> &mesh, const Ref<Material> &material,
                              std::span<const Transform3D> places, std::span<const Color> data = {});
-// Of places that were given from west to east, shows only those before that x.
+// Shows only the places west of `x`. They must have been given from west to east.
 void show_west_of(MultiMeshInstance3D *scattered, float x);

@@ -24,7 +24,7 @@ public:
     Held<WorkerHomes> home; // the first one: without it nobody takes a break
     Held<Canteen> canteen;
     Held<Ahwa> ahwa;
-    Array homes, canteens; // the further ones
+    Array homes, canteens; // the additional ones
 
     // schedule/day.cpp: phases, counts and the saved record
     int day = 0;
@@ -58,7 +58,7 @@ public:
     static String job_of(const String &staff_id);
 
     // schedule/leaving.cpp and trips.cpp: one walker's breaks
-    bool tick(Walker *walker, float dt); // true: he is away from his work
+    bool tick(Walker *walker, float dt); // true: the walker is away from work
 
 protected:
     static void _bind_methods() {}

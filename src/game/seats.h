@@ -6,10 +6,10 @@
 // Sitting at a table, for the staff and for the diner's guests. Source: staff_day/seats.cpp.
 namespace sitting {
 
-// How far outside the view a place and its guests still move as if they were seen, and the steps beyond.
+// How far outside the view a place and its guests still move as if they were seen, and the step time beyond that.
 inline constexpr float VIEW_MARGIN_M = 8, GUEST_VIEW_MARGIN_M = 6, UNSEEN_STEP_S = 0.25f;
 
-void take_seat(Walker *walker, const Vector3 &at, float yaw);    // his own steps leave the pose alone from now on
+void take_seat(Walker *walker, const Vector3 &at, float yaw);    // from now on walking leaves the pose alone
 void hold_pose(Walker *walker, float left_arm, float right_arm); // radians
 void get_up(Walker *walker);
 
@@ -21,19 +21,19 @@ struct Seat {
     bool seated = false;
 
     bool is_free() const { return !guest && !guest.is_lost(); }
-    void sit(Walker *walker, const Vector3 &at, float yaw); // he keeps the pose until `leave`
+    void sit(Walker *walker, const Vector3 &at, float yaw); // the pose stays until leave()
     void lift_arm(float radians) const;                     // the right one, from where it rests on the table
     void leave();
 };
 
-// The seats of one place; `S` is a Seat with whatever that place puts on its tables. Seats are never taken away.
+// The seats of one place; `S` is a Seat plus whatever that place puts on its tables. Seats are never removed.
 template <typename S> struct Seats : std::vector<S> {
     bool has(int i) const { return i >= 0 && i < count(); }
     int count() const { return int(this->size()); }
     int free_count() const { return int(std::ranges::count_if(*this, &Seat::is_free)); }
     int guests() const { return int(std::ranges::count_if(*this, &Seat::seated)); }
 
-    // The first free seat is the walker's from now on; -1 when there is none.
+    // Reserves the first free seat for the walker; -1: none is free.
     int claim(Walker *walker) {
         const auto seat = std::ranges::find_if(*this, &Seat::is_free);
         if (seat == this->end()) return -1;

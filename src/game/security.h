@@ -21,11 +21,11 @@ class Guard : public Walker {
 public:
     FarmSecurity *sec = nullptr;
     int post = 0;
-    bool night = false;  // his shift
+    bool night = false;  // works the night shift
     bool asleep = false; // hidden in the box
 
-    bool awake() const;   // it is his shift
-    Vector3 home() const; // before his post's box
+    bool awake() const;   // the guard's shift is on
+    Vector3 home() const; // in front of the post's box
     void _ready() override;
     void _process(double delta) override;
 
@@ -33,7 +33,7 @@ protected:
     static void _bind_methods() {}
 
 private:
-    float patrol_t = 0; // seconds until he strolls on
+    float patrol_t = 0; // seconds until the guard strolls on
 
     void _wake();
     bool _run_after(const Vector3 &prey, float pace, float dt);
@@ -44,15 +44,15 @@ private:
     void _go_to_bed(float dt);
 };
 
-// Walks where the security manager sends him; in every frame, for the manager's own turns are too rare for the eye.
-// Source: upkeep/security/thief.cpp.
+// Walks where the security manager sends the thief. Moves in every frame, as the manager's own turns are too rare to
+// look smooth. Source: upkeep/security/thief.cpp.
 class Thief : public Walker {
     GDCLASS(Thief, Walker)
 
 public:
-    Label3D *marker = nullptr; // the "!" over him
-    Vector3 looks_at = V3_INF; // when he stands
-    bool running_off = false;  // nobody can stop him any more
+    Label3D *marker = nullptr; // the "!" over the thief
+    Vector3 looks_at = V3_INF; // while standing
+    bool running_off = false;  // nobody can stop the thief any more
 
     void _ready() override;
     void _process(double delta) override;
@@ -82,7 +82,7 @@ public:
     int hired = 0;
     Node3D *office = nullptr;
     std::vector<Post> posts;
-    std::vector<Guard *> guards; // in the order of hiring; nobody is ever sent away
+    std::vector<Guard *> guards; // in the order of hiring; none is ever dismissed
 
     void _ready() override;
     void _process(double delta) override; // from the slow list
@@ -92,7 +92,7 @@ public:
     void set_hired(int n);
     int needed() const { return 2 * int(posts.size()); }
     bool wants_more() const { return hired < needed(); }
-    Array open_posts() const; // indices of those that nobody holds at this hour
+    Array open_posts() const; // indices of those without a guard at this hour
 
     // --- thief.cpp: one at a time
     enum ThiefState { APPROACHING, STEALING, ESCAPING, CHASED };
@@ -101,25 +101,25 @@ public:
     Thief *thief = nullptr;
     ThiefState thief_state = APPROACHING;
     int thief_post = -1;
-    int stolen = 0; // goods in his sack
+    int stolen = 0; // goods in the sack
 
     bool _thieves_on() const;         // from the day that the office can be bought
-    bool thief_on(int post) const;    // he is there and can still be stopped
-    Vector3 thief_target() const;     // his place if it is up to the player to stop him; else all infinite
-    int64_t loss() const;             // the money that he would take now
+    bool thief_on(int post) const;    // a thief is there and can still be stopped
+    Vector3 thief_target() const;     // the thief's place if only the player can stop them; else all infinite
+    int64_t loss() const;             // the money that a thief would take now
     void chase_off(const String &by); // "player" or "guard"
-    std::vector<UnderWay> under_way() const override; // what he would still have to give back
+    std::vector<UnderWay> under_way() const override; // goods that the thief still has to give back
 
-    // --- follow.cpp: a friend's guards decide who may follow him
-    // Of this room, by token; they outlast the farm and the program.
-    static Dictionary answers();  // may he follow this player?
-    static Dictionary refusals(); // true: his guards have said no
+    // --- follow.cpp: a player who wants to follow a friend must ask the friend's guards.
+    // These two are for this room, by token, and are kept when the farm or the program ends.
+    static Dictionary answers();  // whether they may follow this player
+    static Dictionary refusals(); // true: their guards have said no
 
-    Dictionary pending;      // peer -> when they were last asked, without an answer so far
+    Dictionary pending;      // peer -> when last asked, while there is no answer
     Held<Walker> gate_guard; // at the edge of a plot that is closed to this player
 
     void ask_follow(int peer);
-    static bool barred(int peer); // this player has said no to him
+    static bool barred(int peer); // this player has said no to them
 
     // --- models.cpp
     static Dictionary LOOK();
@@ -132,8 +132,8 @@ protected:
     static void _bind_methods() {}
 
 private:
-    int post_sig = -1; // what the posts were laid out for
-    float check_t = 0; // seconds until they are looked at again
+    int post_sig = -1; // the land and office that the posts were laid out for
+    float check_t = 0; // seconds until the posts are checked again
     std::vector<Post> _layout() const;
     void _check_posts();
     void _rebuild_posts();
@@ -141,7 +141,7 @@ private:
     bool _held(int post) const;
     void _lights();
 
-    Held<Producer> thief_house; // the yard that he robs, if there is one
+    Held<Producer> thief_house; // the yard being robbed, if any
     float steal_t = 0;
     void _thief_tick(float dt);
     void _spawn_thief();

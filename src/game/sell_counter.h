@@ -24,7 +24,7 @@ public:
     Color color = Color::html("d32f2f");
 
     Label3D *price_label = nullptr;
-    Array pool; // shoppers who have left, outside the tree; each of this stall's shoppers shares it
+    Array pool; // shoppers who have left, kept outside the tree for reuse; shared by all of this stall's shoppers
 
     static float price_mult;          // on every sale of stalls and diner; the world writes it
     static Dictionary &level_bonus(); // kind -> factor on its price, 1 when missing; the world writes it
@@ -38,7 +38,7 @@ public:
 
     // The core calls these.
     void give(Customer *front);                                                    // one good
-    void serve(Customer *front);                                                   // he pays and leaves
+    void serve(Customer *front);                                                   // the customer pays and leaves
     int _pay(const String &kind, int n, bool vip, float mood, bool quiet = false); // quiet: nobody is looking
     void settle_cash() override;
     void show_ghosts() override;

@@ -64,7 +64,7 @@ public:
     static const Array &HEATED(); // products whose yards have a heater
     void _ready() override;
     void _process(double delta) override;
-    // Any trade that can break for ""; the building nearest to a finite point, else any. False: nothing broke.
+    // Breaks the building nearest to `near`, or any if it is infinite. Trade "": any that can break. False: no target.
     bool breakdown(const String &trade, const Vector3 &near);
     bool can_break(const String &trade) const;
     void _break(Node3D *node, const String &trade, const String &cause = "work");
@@ -73,8 +73,8 @@ public:
     static Vector3 work_spot(Node3D *node); // where the tradesman stands
 
     // --- sickness.cpp: a sickness is a job for the vet that waits for medicine. Its "med" has "name", "cause",
-    // "price", "product", "shown", "bought" and "left", real seconds that run from being shown until being bought, but
-    // not while the player is there and can't read the card.
+    // "price", "product", "shown", "bought" and "left": real seconds, which run from being shown until being bought,
+    // but not while the player is there and can't read the card.
     float sick_gap = 0; // seconds until a yard may fall sick again
 
     static const Array &VET_PRODUCTS();
@@ -85,7 +85,7 @@ public:
     void buy_med(Node3D *node);
     void _update_med_card();
 
-    // --- lamps.cpp: lamps on yards, machines, belts and the road, put up and switched by themselves; heaters in
+    // --- lamps.cpp: lamps on yards, machines, belts and the road, which this class puts up and switches; heaters in
     // winter.
     struct LightSpot {
         Held<Node3D> owner;
@@ -97,8 +97,8 @@ public:
         MeshInstance3D *glass, *halo;
     };
 
-    std::unordered_map<uint64_t, std::vector<Bulb>> lamps; // by instance id of the lit node, with which they go
-    std::vector<LightSpot> light_spots;                    // of lamps that others have put up
+    std::unordered_map<uint64_t, std::vector<Bulb>> lamps; // by instance id of the lit node; freed with it
+    std::vector<LightSpot> light_spots;                    // of lamps put up by other classes
     Dictionary roads;                                      // area id -> RoadLights
     std::unordered_map<uint64_t, Node3D *> heaters;        // by instance id of the yard
 
@@ -135,7 +135,7 @@ private:
 
     Ref<StandardMaterial3D> halo_mat;
     OmniLight3D *real_light = nullptr;
-    float lamp_glow = 0; // as the shaders have it, 0 to 1
+    float lamp_glow = 0; // as last sent to the shaders, 0 to 1
     void _bulb(Node3D *lit, Node3D *head, const Vector3 &at, const measures::BulbSize &size);
     void _add_lamp(Node3D *station, const Vector3 &at);
     void _belt_lamps(Conveyor *belt);
@@ -145,8 +145,8 @@ private:
     void _heater_tick();
 };
 
-// A shop's tradesman: strolls at home, runs to what is broken, works on it and goes back. He is no staff and takes no
-// breaks. Source: upkeep/services/service_worker.cpp.
+// A shop's tradesman: strolls at home, runs to what is broken, works on it and goes back. Not one of the staff, and
+// takes no breaks. Source: upkeep/services/service_worker.cpp.
 class ServiceWorker : public Walker {
     GDCLASS(ServiceWorker, Walker)
 
@@ -154,7 +154,7 @@ public:
     enum State { IDLE, GOING, WORKING, RETURNING };
     struct Pose;
 
-    // Set before he enters the tree.
+    // Set before the tradesman enters the tree.
     FarmServices *services = nullptr;
     String trade = "carpenter";
     String shop_id;
@@ -162,13 +162,13 @@ public:
 
     State state = IDLE;
     float work_t = 0;               // seconds of work left
-    Label3D *count_label = nullptr; // shows them
+    Label3D *count_label = nullptr; // shows `work_t`
 
     void _ready() override;
     void _process(double delta) override;
     bool busy() const { return state == GOING || state == WORKING; }
     void go_fix(Node3D *building, float seconds);
-    void treat(float seconds); // the work takes no longer than this
+    void treat(float seconds); // limits the work that is left
     void cancel();
     void refresh_badge();
 
@@ -177,8 +177,8 @@ protected:
 
 private:
     Held<Node3D> target;
-    int craft = 0;    // his trade's place in FarmServices::TRADES()
-    float idle_t = 0; // seconds until his next stroll
+    int craft = 0;    // the trade's index in FarmServices::TRADES()
+    float idle_t = 0; // seconds until the next stroll
     int shown_count = -1;
     CPUParticles3D *sparks = nullptr;
 

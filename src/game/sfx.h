@@ -18,9 +18,9 @@ class FarmSounds;
 
 using namespace godot;
 
-// The sound manager: everything heard goes through it. Callers name a sound; which files, how loud, how often and what
-// gives way in a crowd stands in the catalogue. A refused sound is silent, callers never learn of it. Its clock runs in
-// real time, whatever the speed of the game, and also during a pause.
+// The sound manager: every sound goes through it. Callers name a sound; the catalogue says which files it has, how loud
+// and how often it plays, and what gives way in a crowd. A refused sound is silent, and its caller never learns of it.
+// The clock runs in real time, whatever the speed of the game, and also during a pause.
 class Sfx : public Node {
     GDCLASS(Sfx, Node)
 
@@ -31,8 +31,8 @@ public:
     static constexpr int MOST_VOICES = 16;
 
     // The farm writes these two in every frame.
-    Vector3 ear_pos = Vector3(UNPLACED, UNPLACED, UNPLACED); // the player's place; stays between two farms
-    Variant world; // no plain pointer: a farm may be gone before anybody here has looked at it
+    Vector3 ear_pos = Vector3(UNPLACED, UNPLACED, UNPLACED); // the player's place; kept between two farms
+    Variant world; // no plain pointer, as the farm may be freed before this class looks at it
 
     bool log = false; // once a second a line about what was played and refused
 
@@ -43,7 +43,7 @@ public:
     static const Dictionary &GROUPS(); // group of the volume settings -> [bus]
     static const Dictionary &POOL();   // bus -> how many one-shots it plays at once
     static const Array &UP();          // pitches of a quick series
-    static const Array &DOWN();        //
+    static const Array &DOWN();        // the same for a falling series
     static const Array &MUSIC();       // files, played in turn
     static const Array &AMBIENT();     // beds
     static const Array &LOOP3D();      // slots for loops that have a place
@@ -72,7 +72,7 @@ public:
     void _load_sounds();
     void _make_players();
     AudioStreamPlayer *_new_player(const StringName &bus, const Ref<AudioStream> &stream = Ref<AudioStream>());
-    static void _switch_effect(int64_t bus, bool on); // its first one
+    static void _switch_effect(int64_t bus, bool on); // the bus's first effect
     void _log_tick(double dt);
     static void _count(Dictionary &counts, const String &key);
     static Ref<AudioStreamWAV> _looped(const Ref<AudioStreamWAV> &wav); // a copy
@@ -83,13 +83,13 @@ public:
     Array recent;         // times of the last second's plays on the busy buses
     Dictionary streaks;   // id -> [step of its ladder, count, time]
     Dictionary jingle;    // the last one: {id, tier, t0, end, p}
-    String queued;        // the one jingle that waits for the other's end
+    String queued;        // the jingle that follows when the current one ends
     double last_alert = -99;
     int64_t thunder_n = 0;
 
-    // Once, without a place. Negative jitter and gap: as the catalogue says.
+    // Plays once, without a place. Negative jitter and gap: the catalogue's.
     void play(const String &n, double pitch_jitter = -1, double min_gap = -1, double vol_db = 0);
-    // Once, at a point of the farm. `src` tells callers apart, so that none of them repeats itself too soon.
+    // Plays once, at a point of the farm. `src` tells callers apart, so that none of them repeats itself too soon.
     void play_at(const String &n, const Vector3 &pos, int64_t src = 0);
 
     void _play(const String &id, double pitch_jitter, double min_gap, double vol_db, int64_t src, bool far,
@@ -106,7 +106,7 @@ public:
     bool _steal_world();
 
     // sfx/places.cpp
-    Node3D *listener_world = nullptr; // where the following stand
+    Node3D *listener_world = nullptr; // the farm that the following belong to
     AudioListener3D *listener = nullptr;
     int64_t listener_id = 0;
     Array world_voices;    // [voice]
@@ -127,10 +127,10 @@ public:
     int64_t track = 0;
     double track_time = 0;
     double duck_db = 0;    // how far the music is down
-    double duck_depth = 0; // how far it shall go
+    double duck_depth = 0; // how far it must go down
     double duck_until = 0;
 
-    // Held, not started: ask again as long as it shall sound; soon after the last time it fades out.
+    // Call these again and again for as long as the loop should sound; it fades out soon after the last call.
     void loop(const String &n, bool on, double pitch = 1);
     void loop_at(const String &slot, const String &id, const Vector3 &pos, bool on = true, double pitch = 1,
                  double hold = 0.7);

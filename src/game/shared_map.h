@@ -14,8 +14,8 @@ class World;
 using namespace godot;
 
 // The landscape in which the farms of up to four players lie, in two rows of two slots with roads round them. Every
-// player builds the same map and shifts it so that his slot lies under his real farm; the others' farms are miniatures.
-// Map coordinates are those of slot 0's farm. Alone it is never on. Sources: map/shared_map/.
+// player's game builds the same map, shifted so that the player's slot lies under the real farm; the others' farms are
+// miniatures. Map coordinates are those of slot 0's farm. It is never on for a player alone. Sources: map/shared_map/.
 class SharedMap : public Node3D {
     GDCLASS(SharedMap, Node3D)
 
@@ -24,7 +24,7 @@ public:
     static constexpr int SLOTS = 4;
     static constexpr float ROAD_M = 14; // wide
     static int fake;                    // made-up friends outside a room: "--fakemap="
-    static int fake_slot;               // the own slot among them
+    static int fake_slot;               // the player's slot among them
     static String fake_theme;
     static bool fake_trade; // a made-up truck is still to start
 
@@ -39,10 +39,10 @@ public:
     static bool active();
     static Dictionary slots();    // slot -> peer
     static int slot_of(int peer); // -1: none
-    static int my_slot();         // 0 when he has none
+    static int my_slot();         // 0 without one
     static Vector3 offset(int slot);
-    static Vector3 rel(int peer); // his farm's origin from the own one; zero without a slot
-    static float far_mult();      // on every distance at which something of the map is no longer drawn
+    static Vector3 rel(int peer); // from the player's own farm to that peer's; zero without a slot
+    static float far_mult();      // factor on the distances beyond which parts of the map aren't drawn
     static String theme_id();
     static bool made_up(int peer); // a real member's id is negative too, after a change of host
     static String peer_name(int peer);
@@ -56,28 +56,28 @@ public:
     //   "b" node id -> level                 "m" moved buildings: "id@area@slot,…", sorted
     static Dictionary summary_of(const World *world);
 
-    // --- node.cpp: the map as it stands round the own farm, following the room.
+    // --- node.cpp: the map as it is built round the player's own farm, following the room.
     struct Slot {
-        String token;           // whose it is; ids change with the host
-        String owner;           // that, and how his sign reads
-        Node3D *node = nullptr; // a MapPlot; in the own slot only the name sign
+        String token;           // the owner's; peer ids change with the host
+        String owner;           // token, name and colour, as on the sign
+        Node3D *node = nullptr; // a MapPlot; in the player's own slot only the name sign
     };
     World *world = nullptr; // set before it enters the tree
-    bool on = false;        // its scenery and the others' farms stand
-    Node3D *root = nullptr; // all of the map, in map coordinates. These three are null while it is off.
+    bool on = false;        // the scenery and the others' farms are built
+    Node3D *root = nullptr; // holds the whole map, in map coordinates. These three are null while it is off.
     MapChunks *roads = nullptr;
     MapScenery *scenery = nullptr;
 
     void _ready() override;
     void _process(double delta) override;
     void _refresh();
-    MapPlot *plot_in(int slot) const; // null: the own slot, or it is off
+    MapPlot *plot_in(int slot) const; // null: the player's own slot, or the map is off
 
-    // --- far_land.cpp: what a farm has beyond its plot, and where those are seen who stand there.
-    // Of somebody who is on that peer's farm, `at` from its origin: where he is seen
-    static Vector3 seen_from(int slot, int farm, const Vector3 &at); // from the origin of that slot's farm
-    Vector3 seen_at(int farm, const Vector3 &at) const;              // in our frame
-    Vector3 from_above(const Vector3 &at) const;                     // on the map in the HUD; `at`: in our frame
+    // --- far_land.cpp: a farm's land beyond its plot, and where players who are there are shown.
+    // Where to show a player who is on the farm of the peer `farm`, at `at` from its origin.
+    static Vector3 seen_from(int slot, int farm, const Vector3 &at); // relative to that slot's farm
+    Vector3 seen_at(int farm, const Vector3 &at) const;              // relative to the player's own farm
+    Vector3 from_above(const Vector3 &at) const; // on the HUD's map; `at` is relative to the player's own farm
 
     // --- trucks.cpp: trades and gifts on the road. The session says when they start and end.
     struct Truck {
@@ -106,8 +106,8 @@ private:
     void _on_plot(int peer);
     void _collect_solids();
 
-    int64_t areas_open = 0;  // when room was last made for the own land
-    Rect2 own_far_land;      // with its hedge, from the own farm's origin
+    int64_t areas_open = 0;  // when room was last made for the player's own land
+    Rect2 own_far_land;      // with its hedge, from the player's own farm's origin
     Node3D *hedge = nullptr; // where that land ends
 
     static float _east_edge(const Array &open_areas);
@@ -119,4 +119,4 @@ private:
     void _drop_truck(const String &id);
 };
 
-void statics_shared_map(); // as without switches
+void statics_shared_map(); // resets them to the values without switches

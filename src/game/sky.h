@@ -16,8 +16,8 @@ class World;
 
 using namespace godot;
 
-// The farm's clock and weather, and what the player sees and hears of them. Everybody reads its members, nobody else
-// writes them. Sources: sky/clock.cpp, looks.cpp, scenery.cpp, bonuses.cpp.
+// The farm's clock and weather, and what the player sees and hears of them. Other classes read its members but never
+// write them. Sources: sky/clock.cpp, looks.cpp, scenery.cpp, bonuses.cpp.
 class FarmSky : public Node3D {
     GDCLASS(FarmSky, Node3D)
 
@@ -28,7 +28,7 @@ public:
     World *world = nullptr;
 
     // --- clock.cpp: day, year and weather, in seconds of game time
-    static float start_time;     // for developers; anything but MORNING_S beats the saved clock
+    static float start_time;     // for developers; anything but MORNING_S overrides the saved clock
     static int start_season;     // the same; -1: none
     static String start_weather; // for the first farm that is built; "": none
 
@@ -45,9 +45,9 @@ public:
     std::array<float, 4> blend{}; // the seasons' weights; they cross-fade
 
     static const Array &SEASONS();                                                   // their names
-    void setup(World *farm, const Ref<Environment> &air, DirectionalLight3D *light); // once, right after joining
+    void setup(World *farm, const Ref<Environment> &air, DirectionalLight3D *light); // once, after joining the tree
     void _ready() override;
-    void _process(double delta) override; // from the slow list
+    void _process(double delta) override; // called from the slow list
 
     int season() const { return int(int64_t(season_t / SEASON_S) % 4); }
     bool winter() const { return season() == WINTER; }
@@ -63,14 +63,14 @@ public:
     Ref<Environment> env;
     DirectionalLight3D *sun = nullptr;
     float dark = 0;                    // 0 by day, 1 at night
-    float wet = 0;                     // the ground, 0 to 1
+    float wet = 0;                     // how wet the ground is, 0 to 1
     Ref<StandardMaterial3D> lamp_glow; // the glass of all lamps
-    static void make_spring_noon();    // in the shaders, for the title
+    static void make_spring_noon();    // sets the shaders to it, for the title screen
 
     // --- scenery.cpp: what falls from the sky, round the player, and the lamps along the road
     CPUParticles3D *rain = nullptr, *snow = nullptr, *leaves = nullptr;
 
-    void end_lamps_at(float x); // infinite: the whole row
+    void end_lamps_at(float x); // shows only the lamps west of x; infinite: the whole row
 
     // --- bonuses.cpp: the gold that lightning leaves
     struct Bonus {
@@ -93,9 +93,9 @@ private:
     void _season_tick(float dt);
     void _jump();
 
-    float push_in = 0;               // until the shaders hear of the seasons again
+    float push_in = 0;               // until the seasons next go to the shaders
     float owl_in = 20, crow_in = 30; // real seconds
-    std::array<Vector3, 3> graded;   // key, shade and rim as the shaders have them
+    std::array<Vector3, 3> graded;   // key, shade and rim as last sent to the shaders
     void _apply();
     void _grade(const Color &background);
     void _ground_tick(float dt);

@@ -17,10 +17,10 @@ public:
     Label3D *herd_sign = nullptr;
     int herd_shown = -1;
 
-    // Goods are no children of their stack, so hiding it is not enough: this takes them out of sight with it, and
-    // brings them back to wherever it stands by then.
+    // Goods aren't children of their stack, so hiding the stack is not enough: this hides them too, and later brings
+    // them back to wherever the stack is by then.
     void stow(bool away);
-    void catch_up(); // its carrier has jumped: the goods are there at once
+    void catch_up(); // for a carrier that has jumped: moves the goods there at once
 
     void _process(double delta) override;
     void _count_sign() override;

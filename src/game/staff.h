@@ -6,7 +6,7 @@
 
 class World;
 
-// The two plain kinds of staff; their brains decide. The builder sets the members and `staff_id` before `add_child`.
+// The two simple kinds of staff; their brains decide. The builder sets the members and `staff_id` before `add_child`.
 // Source: people/staff.cpp.
 
 // Picks a crop field and carries the harvest to its pallet.
@@ -16,7 +16,7 @@ class Worker : public Walker {
 public:
     FieldCore *field = nullptr;
     PileCore *pallet = nullptr;
-    Vector3 spot; // where he stands to unload
+    Vector3 spot; // where the worker unloads
     String kind = "egg";
     int count = 3; // plants for one good
 
@@ -39,7 +39,7 @@ class Hauler : public Walker {
 public:
     World *world = nullptr;
     Array kinds;
-    String dst_group; // "@feed", or the stations that he serves
+    String dst_group; // "@feed", or the stations to serve
 
     Ref<HaulerBrain> brain;
 

@@ -7,13 +7,13 @@ class Machine;
 using namespace godot;
 
 // What butchers and cooks have in common: a child of a machine who acts its work out, in a round of states with a spot
-// each. He is no staff and uses nothing up: his one deed is Machine::deliver_meat. Places are in the machine's frame.
-// Source: production/station_worker.cpp.
+// each. They aren't staff and use nothing up: only Machine::deliver_meat() has an effect. Places are relative to the
+// machine. Source: production/station_worker.cpp.
 class StationWorker : public Walker {
     GDCLASS(StationWorker, Walker)
 
 public:
-    Machine *machine = nullptr; // set before he enters the tree
+    Machine *machine = nullptr; // set before the worker enters the tree
     int state = 0;
     float t = 0;      // seconds in the state
     float t_arr = -1; // seconds at its spot; negative on the way
@@ -30,11 +30,11 @@ protected:
     };
 
     static constexpr Vector3 IN_AT{-1.35f, 0, 1.3f}, OUT_AT{1.35f, 0, 1.3f};
-    static constexpr float HANDED_OVER_S = 0.35f, AT_OUTPUT_S = 0.6f; // since he stands there
+    static constexpr float HANDED_OVER_S = 0.35f, AT_OUTPUT_S = 0.6f; // after arriving there
 
-    bool ready = false;    // the subclass sets it when its props stand
+    bool ready = false;    // set by the subclass once its props are built
     bool carrying = false; // a tray, in both hands
-    float lean = 0;        // pitch while he stands; negative is forward
+    float lean = 0;        // pitch while standing; negative is forward
 
     static void _bind_methods() {}
 
@@ -42,13 +42,13 @@ protected:
     bool _has_work() const; // the machine has input, or products are pending
     void _enter(int next);
     void _go(int next, const Array &points);
-    bool _walk(float dt); // true: he stands at the spot
+    bool _walk(float dt); // true: the worker is at the spot
     void _still(float dt);
     void _arms(float left, float right, float dt, float rate);
     Node3D *_add_prop(Node3D *prop) const;                    // hidden, under the machine
-    Node3D *_add_tray(const String &key, Node3D *(*build)()); // hidden, before his chest
+    Node3D *_add_tray(const String &key, Node3D *(*build)()); // hidden, in front of the chest
     void _hand_over(Node3D *tray);
     void _toss(Node3D *piece, const Vector3 &from, const Vector3 &to, float arc, float seconds) const;
     void _burst(const Spray &spray, const Vector3 &at, int amount, const Color &color) const;
-    Vector3 _in_machine(const Node3D *node, const Vector3 &point) const; // a point of that node
+    Vector3 _in_machine(const Node3D *node, const Vector3 &point) const; // converts a point of that node
 };

@@ -16,7 +16,7 @@ public:
     Pile *pile = nullptr;
     Ref<Zone> zone;
     Array kinds;
-    int level = 1;     // whoever raises it calls grow()
+    int level = 1;     // call grow() after raising it
     float t = 3;       // seconds until the next trip; stands still during one
     bool busy = false; // on a trip
 

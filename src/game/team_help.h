@@ -7,12 +7,12 @@ class World;
 
 using namespace godot;
 
-// Offers to give or sell a teammate what his farm is short of. One to a farm. Source: team/team_help.cpp.
+// Offers to give or sell a teammate what their farm is short of. One to a farm. Source: team/team_help.cpp.
 class TeamHelp : public Node {
     GDCLASS(TeamHelp, Node)
 
 public:
-    // Who needs what. He goes by his token: the host may change while the question is open.
+    // Who needs what. The token identifies them, as ids change if the host does while the question is open.
     struct Need {
         String token; // "": a made-up teammate, to whom nothing is sent
         String name, kind;

@@ -22,7 +22,7 @@ class Hud;
 
 using namespace godot;
 
-// Talking to the team and one's own profile, a companion of the HUD, which sets `hud` and adds it. Sources:
+// Talking to the team, and the player's own profile. A companion of the HUD, which sets `hud` and adds it. Sources:
 // team/team_ui/. A conversation is "" for the team, else a player's token.
 class TeamUI : public Node {
     GDCLASS(TeamUI, Node)
@@ -30,7 +30,7 @@ class TeamUI : public Node {
 public:
     Hud *hud = nullptr;
 
-    // --- frame.cpp: the two buttons at the side, and who holds the microphone.
+    // --- frame.cpp: the two buttons at the side, and what keeps the microphone on.
     VBoxContainer *bar = nullptr; // the HUD places it
     Button *chat_button = nullptr, *mic_button = nullptr;
     Label *badge = nullptr; // unread lines
@@ -67,14 +67,14 @@ private:
     void _refresh_voice();
     void _pulse_ring(bool on);
 
-    // --- chat.cpp: the sheet with the conversations. Its controls go with the HUD's overlay.
+    // --- chat.cpp: the sheet with the conversations. Its controls are freed with the HUD's overlay.
 public:
     bool chat_open = false;
     String chat_tab;  // the conversation shown
     String chat_text; // typed and not sent yet
 
     void show_chat(const String &with); // the team's, when nobody has that token
-    void closed();                      // the HUD has cleared its overlay
+    void closed();                      // the HUD has just cleared its overlay
     int shown_lines() const { return chat_open ? shown_count : -1; }
 
 private:

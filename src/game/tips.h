@@ -22,14 +22,14 @@ public:
 
     void _process(double delta) override;
 
-    void show(const String &key);   // ask as often as you like
+    void show(const String &key);   // once per farm, however often it is called
     void alert(const String &text); // a warning: goes first, even before the tutorial, and may come again
     bool warns() const { return show_time > 0 && is_warning; }
     void _dismiss();
     bool lessons_come_first() const;
 
     Array to_save() const; // the record's "tips"
-    // A farm that is not `fresh` and has no "tips" is older than they are, and needs none.
+    // A farm that is not `fresh` and has no "tips" was saved before there were any, and needs none.
     void load_from(const Dictionary &farm, bool fresh);
 
 protected:
@@ -37,8 +37,8 @@ protected:
 
 private:
     // Real seconds.
-    float show_time = 0; // the card still stays
-    float gap_time = 2;  // to the next card
+    float show_time = 0; // until the card goes
+    float gap_time = 2;  // until the next card
     float watch_time = 3;
     bool is_warning = false; // the latest card
 

@@ -12,7 +12,7 @@ class TextureRect;
 
 using namespace godot;
 
-// The small living farm behind the menu and the loading screen. There is one at a time, shared by whoever shows it.
+// The small living farm behind the menu and the loading screen. There is one at a time, shared by all that show it.
 // Source: shell/title_scene.cpp.
 class TitleScene : public SubViewport {
     GDCLASS(TitleScene, SubViewport)

@@ -7,8 +7,8 @@ class World;
 
 using namespace godot;
 
-// The own farm as a party to trades, gifts and rewards: the running farm at home, else its saved record (on a visit, in
-// the menu, under the loading screen). A kind is a good, or "a:" and a yard's product for its animals.
+// The player's own farm as a party to trades, gifts and rewards: the running farm at home, else its saved record (on a
+// visit, in the menu, under the loading screen). A kind is a good, or "a:" and a yard's product for its animals.
 // Source: economy/trade_home.cpp.
 //
 //   if (TradeHome::have("egg") < 5) return "YOU DON'T HAVE ENOUGH";
@@ -19,8 +19,8 @@ class TradeHome : public RefCounted {
     GDCLASS(TradeHome, RefCounted)
 
 public:
-    // While one lives the save file is not written, whoever asks; the end of the outermost saves once. Tell the partner
-    // after that, never before, and only if is_saved(): a restart takes back what the file does not hold.
+    // While one exists, nothing writes the save file; when the outermost ends, it saves once. Tell the partner after
+    // that, never before, and only if is_saved(): a restart undoes whatever the file doesn't hold.
     struct Deal {
         Deal();
         ~Deal();
@@ -28,8 +28,8 @@ public:
         Deal &operator=(const Deal &) = delete;
     };
 
-    static World *live();                     // null while the record stands for the farm
-    static void snapshot(const World *world); // notes what the own farm can take, for the time away
+    static World *live();                     // null when only the record can be used
+    static void snapshot(const World *world); // notes what the player's own farm can take, for the time away
     static Dictionary caps_d();               // that note: see World::trade_caps(); "sells": the goods of its stalls
 
     static int64_t money();
@@ -37,20 +37,20 @@ public:
     static int room(const String &kind);
 
     static void take(const String &kind, int n); // as many as there are
-    // To the own farm with this id; to the one that is played when it names none, or one that has been deleted.
-    static void put(const String &kind, int n, const String &farm_id = ""); // what finds no room waits for it
+    // To the player's own farm with this id, or to the one being played if the id is empty or its farm was deleted.
+    static void put(const String &kind, int n, const String &farm_id = ""); // goods that find no room wait for it
     static void cash(int64_t amount, const String &farm_id = "");           // negative: takes
-    static bool is_resting(const String &farm_id);                          // an own farm, while another is played
+    static bool is_resting(const String &farm_id); // one of the player's farms, but not the one being played
 
     static void escrow_add(const Dictionary &offer); // its stake comes back at the next load, unless it is done by then
     static bool in_escrow(const String &id);         // false also when the player has changed to another farm
     static void escrow_done(const String &id);
     static bool save();     // true: the file is in place
-    static bool is_saved(); // what the last save() has answered
+    static bool is_saved(); // the result of the last save()
 
-    // For the own farm's build, which reads the record as it was when it began.
+    // For building the player's own farm, which reads the record as it was when the build began.
     static void build_begins();
-    static void catch_up(World *built); // repeats on it what has been done to the record since
+    static void catch_up(World *built); // repeats on the farm what has been done to the record since
 
 protected:
     static void _bind_methods() {}

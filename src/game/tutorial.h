@@ -9,8 +9,8 @@ class World;
 
 using namespace godot;
 
-// Walks a new player through his first minutes, on the HUD's card; a step ends when he has done the thing, or can't.
-// Frees itself after the last. guidance/tutorial.cpp
+// Walks a new player through the first minutes, on the HUD's card; a step ends when the player has done the thing, or
+// can't. Frees itself after the last. guidance/tutorial.cpp
 class Tutorial : public Node {
     GDCLASS(Tutorial, Node)
 
@@ -18,15 +18,15 @@ public:
     static const Array &STEPS(); // [text, kind]
 
     World *world = nullptr; // set before it enters the tree
-    bool replay = false;    // likewise: he has been through it, so the tips follow as further steps
+    bool replay = false;    // likewise: the player has been through it before, so the tips follow as further steps
     int step = 0;
 
     void _ready() override;
     void _process(double delta) override;
 
     String kind() const;           // "move", "pick", "give", "cash", "upgrade" or "wait"; "" after the last step
-    void note(const String &what); // he has done "give" or "cash", perhaps before he was told to
-    void show_card();              // again, when a warning has had its place
+    void note(const String &what); // the player has done "give" or "cash", perhaps before being told to
+    void show_card();              // again, after a warning has taken its place
     void finish();
     void _skip();
 
@@ -38,7 +38,7 @@ private:
     Dictionary notes;
     Vector3 start_at;
     float wait_time = 0;    // seconds on this step
-    float nowhere_time = 0; // seconds that it can't be done
+    float nowhere_time = 0; // seconds for which it could not be done
 
     bool _waits() const;
     bool _step_done() const;

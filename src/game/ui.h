@@ -60,7 +60,7 @@ public:
 
     // ui/toast_card.cpp
     // `icon`: a control, a texture or nothing. `raw`: the text is shown as it is. The metadata "text" and "count" hold
-    // the card's labels; the second is hidden until somebody counts.
+    // the card's labels; the second is hidden until it is needed.
     static PanelContainer *toast_card(int kind, const Variant &icon, const String &text, float width, bool raw = false);
     static String ltr(const String &text); // keeps numbers and Latin words readable inside Arabic
 

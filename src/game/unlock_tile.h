@@ -30,16 +30,16 @@ public:
 
     static const Color &FRAME_C();
 
-    // Before it enters the tree. What was paid earlier never completes it.
+    // Call it before the pad enters the tree. Money paid earlier never completes the pad.
     void setup(const Dictionary &d, int lvl, int c, const String &t, int already_paid = 0);
     void set_title(const String &t);
-    void fit_title(float room_m); // it shrinks until it is no wider
-    float half() const;           // of its square's side
+    void fit_title(float room_m); // shrinks the title until it is no wider
+    float half() const;           // half the side of its square
     int remaining() const { return cost - paid; }
 
-    void on_stand(World *world, float dt); // each frame that he pays
+    void on_stand(World *world, float dt); // each frame that the player pays
     void on_leave();
-    void _complete(); // whoever buys it outright sets `paid` first
+    void _complete(); // to buy the pad outright, set `paid` first
     void _update();   // shows `paid`
 
     void _ready() override;

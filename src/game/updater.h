@@ -11,8 +11,8 @@ class HTTPRequest;
 
 using namespace godot;
 
-// Asks the web service once, when it enters the tree, whether there is a newer version. Nobody waits for the answer.
-// Signal "found" (info): there is one; info is the service's whole answer.
+// Asks the web service once, when it enters the tree, whether there is a newer version. Nothing waits for the reply.
+// Signal "found" (info): there is one; info is the service's whole reply.
 // Source: web/updater.cpp.
 class Updater : public Node {
     GDCLASS(Updater, Node)
@@ -28,7 +28,7 @@ public:
     static String URL();
     static String current();                             // the running version
     static bool newer(const String &a, const String &b); // 1.10 is newer than 1.9, 1.2 isn't newer than 1.2.0
-    static String link(const Dictionary &info);          // where this system's version can be had
+    static String link(const Dictionary &info);          // where to get this system's version
 
     void _ready() override;
 };

@@ -14,7 +14,7 @@ class VoiceEncoder;
 
 using namespace godot;
 
-// Talking to the other players, a child of the session, whose clock it uses and through whose "note" it refuses.
+// Talking to the other players. A child of the session, whose clock it uses and whose signal "note" reports refusals.
 // Sources: net/voice/. The microphone is open only while the player is in a room and `talking` or `live`.
 // Signal "mic_changed": anything of the microphone's state has changed.
 class VoiceChat : public Node {
@@ -27,16 +27,16 @@ public:
     ~VoiceChat() override;
     void _ready() override;
     void _process(double delta) override;
-    void reset(); // the session has ended; whoever is muted stays so
+    void reset(); // the session has ended; muted players stay muted
 
     // --- capture.cpp: from the microphone to the session.
     bool open_mic = false; // the setting: a tap switches the microphone, nothing is held
-    bool live = false;     // and it is switched on
+    bool live = false;     // the open microphone is switched on
     bool talking = false;  // push-to-talk is held
 
     void talk(bool on);
     void set_live(bool on);
-    void set_open_mic(bool on); // and saves it
+    void set_open_mic(bool on); // and saves the setting
     bool capturing() const;
     bool sending() const; // an open microphone sends only around what is loud enough
 
@@ -61,8 +61,8 @@ private:
     // --- playback.cpp: from the session to the loudspeaker.
 public:
     void receive(int peer, const PackedByteArray &packet);
-    bool speaking(int peer) const; // now; also one who is muted here, and oneself
-    bool is_muted(int peer) const; // for this player only; it goes by the token
+    bool speaking(int peer) const; // now; also muted players, and this one
+    bool is_muted(int peer) const; // for this player only; remembered by token
     void set_muted(int peer, bool on);
 
 private:

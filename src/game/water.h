@@ -27,7 +27,7 @@ public:
 
     static void use(Node *station, float cans); // nothing happens to a station without a tank
     static bool dry(const Node *station);
-    static float room(const Dictionary &tank); // that nobody has promised to fill; may be negative
+    static float room(const Dictionary &tank); // not yet promised by a carrier; may be negative
     static void _show(Dictionary tank);        // brings its label up to date
 
     void _ready() override;
@@ -48,7 +48,7 @@ public:
     static Node3D *barrel_model();
     static Node3D *jetty_model();
     static Vector3 barrel_at(const Dictionary &tank);
-    void build_lake();              // as long as the open areas; nothing to do if it is
+    void build_lake();              // as long as the open areas; does nothing if it already is
     Vector3 shore(float x) const;   // where cans are filled for a tank at x
     Vector3 idle_spot(int i) const; // where carrier i waits
 
@@ -60,8 +60,8 @@ protected:
 
 private:
     float scan_t = 0, use_t = 0, log_t = 30; // countdowns, seconds
-    float toast_t = 0;                       // until the next warning may come
-    float need_t = 0;                        // for which another carrier stays on offer
+    float toast_t = 0;                       // until the next warning is allowed
+    float need_t = 0;                        // for which another carrier is still on offer
     std::vector<float> jetties;              // x of each
 
     Dictionary _consumers() const;
@@ -84,8 +84,8 @@ public:
 
     FarmWater *manager = nullptr;
     State state = IDLE;
-    Dictionary target; // the tank he serves; empty: none
-    int promised = 0;  // his share of its "reserved"
+    Dictionary target; // the tank to serve; empty: none
+    int promised = 0;  // this carrier's share of its "reserved"
 
     void _ready() override;
     void _process(double delta) override;
@@ -95,7 +95,7 @@ public:
     void left_work() override;
     bool resting() const; // indoors, on a break
     int cans() const;
-    std::vector<UnderWay> under_way() const override { return {}; } // cans are no goods
+    std::vector<UnderWay> under_way() const override { return {}; } // cans aren't goods
 
 protected:
     static void _bind_methods() {}

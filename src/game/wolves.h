@@ -49,7 +49,7 @@ public:
     int max_loss() const;                   // animals in one raid
     int _size() const;                      // wolves in a pack
     Vector3 target() const;                 // the attacker nearest to the player; all infinite: none
-    Wolf *hunting(const Node3D *guard);     // his wolf, for this frame; null: none
+    Wolf *hunting(const Node3D *guard);     // the wolf for this guard, in this frame; null: none
     void hit(Wolf &wolf, const String &by); // "farmer" or "guard" chases it off
 
 protected:

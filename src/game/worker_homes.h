@@ -13,7 +13,7 @@ using namespace godot;
 
 class World;
 
-// The staff's dormitory. The schedule hides people in it and says how many they are; it shows them in its bunks.
+// The staff's dormitory. The schedule hides people in it and sets their number; the home shows them in its bunks.
 // Source: staff_day/worker_homes.cpp.
 class WorkerHomes : public Node3D {
     GDCLASS(WorkerHomes, Node3D)
@@ -45,7 +45,7 @@ public:
     void set_broken(const String &trade, bool on);
     Vector3 svc_anchor() const;
     Vector3 svc_spot() const;
-    Vector3 svc_damage_pos(const String &trade) const; // in the home's own space
+    Vector3 svc_damage_pos(const String &trade) const; // relative to the home
 
 protected:
     static void _bind_methods();
