@@ -44,27 +44,27 @@ class World;
 
 using namespace godot;
 
-// A button of a row or a footer, before it is made.
+// Describes a button of a row or a footer.
 struct ButtonSpec {
     String text;
     Color color;
-    Callable action = Callable(); // empty: it only makes a sound
+    Callable action = Callable(); // empty: the button only makes its sound
     bool disabled = false;
 };
 
-// What a question may have beyond its text and two answers.
+// Optional parts of a question, besides its text and two answers.
 struct PromptOptions {
     Variant icon = Variant();                     // a texture or a control
     String sub = String();                        // a second line
     Control *body = nullptr;                      // under the texts
     std::optional<ButtonSpec> alt = std::nullopt; // a third answer, between yes and no
-    bool answers_itself = true;                   // answers no when its time is up
-    bool front = false;                           // goes before questions that wait
+    bool answers_itself = true;                   // picks no when the time is up
+    bool front = false;                           // ahead of all other questions
 };
 
-// What lies over the farm: counters, messages, the side menu and every panel. Its sources are in hud/. The world makes
-// it, sets `world` and adds it. Texts are English keys that are translated when shown; lengths are viewport units.
-// Signal "save_pressed": the player wants the game saved. Signal "home_pressed": saved, and back to the menu.
+// Everything drawn over the farm: counters, messages, the side menu and every panel. Sources: hud/. The world makes it,
+// sets `world` and adds it. Texts are English keys that are translated when shown; lengths are viewport units.
+// Signal "save_pressed": save the game. Signal "home_pressed": save it and go back to the menu.
 class Hud : public CanvasLayer {
     GDCLASS(Hud, CanvasLayer)
 
@@ -72,7 +72,7 @@ public:
     // ---- What every class uses
 
     enum ToastKind { TOAST_INFO, TOAST_SUCCESS, TOAST_WARNING, TOAST_REFUSAL };
-    // A text of DENY(), or one that begins with "NEEDS ", is a refusal whatever `kind` says, and sounds like one.
+    // A text in DENY(), or one that begins with "NEEDS ", always shows and sounds as a refusal, whatever `kind` says.
     void toast(const String &text, int kind = TOAST_INFO);
     // A card with a picture that slides up from below. One at a time; four may wait.
     void notify(const String &pet, const String &title, const String &body);
@@ -80,43 +80,43 @@ public:
     void notify_gift(const Dictionary &gift, const String &title, const String &body);
     static String fmt(int64_t value); // 9999, 10.0K, 1.23M, 2.50B
 
-    void set_money(int64_t amount); // every frame; does nothing while it stays the same
+    void set_money(int64_t amount); // every frame; costs nothing while the amount stays the same
     void set_gold(int count, bool pop = false);
-    void fly_money(int64_t amount, const Vector3 &from); // only an animation; the caller pays
+    void fly_money(int64_t amount, const Vector3 &from); // only the animation; the caller adds the money
     void set_progress(int done, int total);
     void set_mood(float mood); // 0 to 1
     void set_missions(const Array &missions);
-    void set_area_line(const String &line);                     // a text, two blanks, its count; "": none
-    void set_med(const Dictionary &need);                       // the vet's card; empty: none
+    void set_area_line(const String &line);                     // a text, two spaces, its count; "": no line
+    void set_med(const Dictionary &need);                       // the vet's card; empty: no card
     void set_gift(int ready, int secs, const Dictionary &next); // every frame
     void set_alerts(int count);
     void show_hint(bool on);
 
-    void refresh_panel();      // fills the open panel or sheet again, at once
-    void refresh_goals();      // only if GOALS is open, and once no finger is on it
+    void refresh_panel();      // refills the open panel or sheet at once
+    void refresh_goals();      // refills GOALS if it is open, once no finger is down
     bool overlay_free() const; // no panel, sheet or card is open
-    void _clear_overlay();     // closes whichever is open
-    // Whether the player can read this part of the HUD now. Messages and questions have clocks that run only while this
-    // is true. Null: anything that lies under the panels.
+    void _clear_overlay();     // closes the open panel, sheet or card
+    // Can the player read this part of the HUD now? Messages and questions count down only while they can. Null: any
+    // part that panels cover.
     bool can_be_read(const Control *part = nullptr) const;
 
-    // Several sources write these. _clear_overlay() resets all but `world` and `panel_fill`.
+    // Written by several sources. _clear_overlay() resets all but `world` and `panel_fill`.
     World *world = nullptr;
     VBoxContainer *panel_body = nullptr; // of the open panel or sheet
     Callable panel_fill;                 // appends to panel_body
-    String panel_name;                   // the title that _open_panel() was given
+    String panel_name;                   // title of the open panel or sheet
     bool goals_open = false;
-    bool pause_open = false; // the pause card has paused the tree; it runs again however the card closes
+    bool pause_open = false; // the pause card has paused the game; closing it in any way resumes it
 
     // ---- Always there
 
-    // hud/frame.cpp: builds what stays on the screen, and drives everything that has a clock.
+    // hud/frame.cpp: builds what is always on the screen, and calls the updates of every frame.
     static constexpr float MAP_HEIGHT = 196;
     Control *root = nullptr;      // holds every control; left to right in both languages
     Control *overlay = nullptr;   // holds the one panel, sheet or card
-    Joystick *joystick = nullptr; // controls over the farm that take touches must join its `blockers`
+    Joystick *joystick = nullptr; // controls that take touches over the farm belong in its `blockers`
     Button *menu_button = nullptr;
-    Label *menu_badge = nullptr; // "!" while the bank waits for money
+    Label *menu_badge = nullptr; // "!" while a loan payment is overdue
     Button *zoom_button = nullptr;
     VBoxContainer *right_column = nullptr; // under the chips, a line for each running boost
     Control *hint = nullptr;               // DRAG TO MOVE
@@ -134,7 +134,7 @@ public:
 
 private:
     void _safe_insets();
-    void _move_to_insets(); // after the screen has been turned
+    void _move_to_insets(); // after the window's size has changed
     void _build_root();
     void _build_top_buttons();
     void _build_zoom_button();
@@ -149,7 +149,7 @@ public:
     PanelContainer *money_chip = nullptr, *gold_chip = nullptr;
     Label *money_label = nullptr, *gold_label = nullptr;
     VBoxContainer *info_column = nullptr; // on the left
-    HFlowContainer *info_flow = nullptr;  // season and event; stays hidden
+    HFlowContainer *info_flow = nullptr;  // season and event; always hidden
     Label *season_label = nullptr, *event_label = nullptr;
     Label *progress_label = nullptr, *mood_label = nullptr;
     Panel *bar_back = nullptr, *bar_fill = nullptr;
@@ -158,7 +158,7 @@ public:
     VBoxContainer *tasks_list = nullptr;
     bool rtl = false; // the column is laid out for Arabic
 
-    void _show_tasks(bool on); // hides itself after a while
+    void _show_tasks(bool on); // the list hides itself after a while
     void _info_dir();          // after the language has changed
 
 private:
@@ -176,16 +176,16 @@ private:
     void _refresh_tasks();
 
 public:
-    // hud/next_step.cpp: the minimap's place, and the button above it that says what to do next and does it.
+    // hud/next_step.cpp: the minimap's place, and the button above it that shows the next step and takes it.
     Button *next_button = nullptr;
-    float next_t = 0;     // seconds to the next look
-    Dictionary next_step; // of World::next_step()
+    float next_t = 0;     // seconds to the next update
+    Dictionary next_step; // from World::next_step()
     bool next_taken = false;
 
     void show_minimap(World *farm);
     static float _map_w() { return 570; }
-    Rect2 _map_place() const;                       // on the screen, with ZOOM at its right
-    void _add_above_map(Button *button, float gap); // in the middle of the screen; set its text already translated
+    Rect2 _map_place() const;                       // on the screen, including the ZOOM button
+    void _add_above_map(Button *button, float gap); // centred; give it a text that is already translated
     void _update_next(float dt);
 
 private:
@@ -193,7 +193,7 @@ private:
     void _take_next_step();
 
 public:
-    // hud/palette.cpp: one colour for one role, wherever it shows.
+    // hud/palette.cpp: one colour for each role, used everywhere.
     static const Color &INFO_FILL(), &INFO_EDGE(), &INFO_SEASON(), &INFO_EVENT(), &INFO_EVENT_INK(), &FLY_MONEY();
     static const Color &PROMPT_ACCENT(), &PROMPT_NO_EDGE(), &PROMPT_NO_INK();
     static const Color &SH_BG(), &SH_EDGE(), &SH_LINE(), &SH_RULE(), &SH_INK(), &SH_SOFT(), &SH_MUTED(), &SH_TAN(),
@@ -204,13 +204,13 @@ public:
     static const Array &ROOM_COLORS(), &ROOM_NEWS_DOT(), &ROOM_PING_COLORS(), &ALERT_ROW(), &DENY();
     static const Dictionary &THEME_SWATCH(), &ALERT_RANK();
     static const Vector2 &DECK_STEP();
-    static const Vector3 &PET_VIEW(); // from where animals are photographed
+    static const Vector3 &PET_VIEW(); // towards the camera, in pictures of animals
 
-    // hud/icons.cpp: the picture of each kind of thing. It is transparent at first and fills in by itself.
+    // hud/icons.cpp: pictures of things. A new one is transparent at first and fills in by itself.
     static PanelContainer *_icon(const Ref<Texture2D> &texture, float size); // framed
     static Ref<Texture2D> _item_icon(const String &kind);
     static Ref<Texture2D> _animal_icon(const String &product);
-    static Ref<Texture2D> _egg_icon(); // the golden one
+    static Ref<Texture2D> _egg_icon(); // the golden egg
     static Ref<Texture2D> _trophy_icon();
     static Ref<Texture2D> _cash_icon();
     static Ref<Texture2D> _extra_icon(const String &type);
@@ -218,24 +218,24 @@ public:
     static Ref<Texture2D> _outfit_icon(const String &id);
     static Ref<Texture2D> _decor_icon(const String &id);
     static Ref<Texture2D> _trade_icon(const String &kind); // goods, or "a:" and an animal
-    static Ref<Texture2D> _helper_icon(const String &dst); // dressed for the place that they carry goods to; "": any
+    static Ref<Texture2D> _helper_icon(const String &dst); // dressed for the place they carry to; "": any helper
     static Ref<Texture2D> _boost_icon(const String &type);
     static Ref<Texture2D> _gift_tex(const Dictionary &gift);
     static Ref<Texture2D> region_icon(const String &region);
     static Ref<Texture2D> gift_pic(const String &kind, const String &what); // large; null when there is none
     void _helper_legend(); // the four role buttons, appended to market_box
 
-    // hud/input.cpp: nothing is rebuilt under a finger, or while the player types in one of its fields.
+    // hud/input.cpp: refills from the background wait while a finger is down or the player types in the panel.
     bool finger_down = false, refresh_pending = false;
 
     static bool is_finger(const InputEvent *event); // a touch, or the left mouse button
     void _input(const Ref<InputEvent> &event) override;
-    void _soft_refresh(); // refresh_panel() for news from the background
+    void _soft_refresh(); // refresh_panel() for changes in the background
 
-    // hud/keyboard.cpp: keeps the field that the player types in above a phone's keyboard.
+    // hud/keyboard.cpp: keeps the text field in use above a phone's keyboard.
     ObjectID kb_target;  // the lifted child of the overlay
-    float kb_offset = 0; // its bottom offset before it was lifted
-    float kb_height = 0; // by how much it is lifted
+    float kb_offset = 0; // the child's bottom offset before the lift
+    float kb_height = 0; // how far the child is lifted
 
     static float keyboard_lift(Node *node); // height of the keyboard on the screen, in the node's units; 0: closed
     void _keyboard_fit();
@@ -243,9 +243,9 @@ public:
 
     // ---- What panels are made of
 
-    // hud/kit/overlay.cpp: one thing at a time lies over the farm.
-    ColorRect *_cover();   // closes what is open, takes the farm's controls away and dims it
-    VBoxContainer *_dim(); // _cover() with a cream card on it, shrunk to fit a small screen; returns the card's column
+    // hud/kit/overlay.cpp: only one panel, sheet or card is open at a time.
+    ColorRect *_cover();   // closes what is open, dims the farm and disables its controls
+    VBoxContainer *_dim(); // _cover() and a cream card, shrunk to fit the screen; returns the card's column
 
     // hud/kit/panel.cpp: title, tabs, a body that scrolls, CLOSE. Rows and notes go to panel_body.
     void _open_panel(const String &title, const Color &color, const Callable &fill, const Array &tabs = Array(),
@@ -253,8 +253,8 @@ public:
     HBoxContainer *_row(const String &title, const String &sub, const Color &sub_color,
                         const std::vector<ButtonSpec> &buttons = {}, const Ref<Texture2D> &icon = Ref<Texture2D>());
     void _note(const String &text, const Color &color, int size);
-    // Makes a button with a price; use it for all of them. `price` is asked again at the press, so that players only
-    // pay the price they have read. `buy` returns "" or why not.
+    // For a button that buys something. `price` is asked again at the press, so that nobody pays another price than the
+    // one shown. `buy` returns "" or the reason why not.
     enum WhenBought { PANEL_STAYS, PANEL_CLOSES };
     ButtonSpec _price_button(const std::function<int64_t()> &price, const std::function<String()> &buy,
                              const Color &color = Color("43a047"), WhenBought then = PANEL_STAYS);
@@ -268,14 +268,14 @@ public:
     VBoxContainer *sheet_card();
     void _open_sheet(const String &title, const Color &color, const Callable &fill);
     void _sheet_fill();
-    void _scroll_sheet(float share); // 0: to its top, 1: to its end, once the new rows have their size
+    void _scroll_sheet(float share); // 0: to the top, 1: to the end, once the new rows have their size
     void _foot(const std::vector<ButtonSpec> &buttons);
     void _foot_note(const String &text);
     static Button *_sbtn(const String &label, const Color &color, int font, int height);
     static MarginContainer *_pad(Control *control, int left, int right, int top, int bottom);
     void _phone_width(Control *control, float inset);
 
-    // hud/kit/widgets.cpp: the static ones make something for the caller to place, the others add to panel_body.
+    // hud/kit/widgets.cpp: the static functions make widgets for the caller to place, the others add to panel_body.
     struct Segment {
         String label, key;
     };
@@ -306,23 +306,23 @@ public:
     static void _pause_soft_style(Button *button, const Color &bg, const Color &edge, const Color &ink);
     static HSlider *slider(double min, double max, double step, double value);
 
-    // hud/kit/text_field.cpp: typing.
+    // hud/kit/text_field.cpp: text fields.
     static LineEdit *_line_edit(const String &text, const String &placeholder, bool numeric, const Callable &on_change);
     void _input_row(LineEdit *edit, const String &label, const Color &color, const Callable &on_press);
-    bool _typing() const; // a field has the focus
+    bool _typing() const; // a text field has the focus
 
     // hud/kit/side_menu.cpp: the buttons behind MENU, and the place of everything on the right.
     Button *market_button = nullptr, *bank_button = nullptr;
     Array perk_buttons, pulse_tweens;
     bool menu_open = false;
     bool side_shown = true; // false while something covers the farm
-    float info_tick_t = 0;  // seconds to the next look
+    float info_tick_t = 0;  // seconds to the next update
 
     void show_perks(World *farm); // once, when the farm is built
     void pulse_side_buttons(bool on);
     Button *_side_button(const String &text, const Color &color, const Callable &action);
     Array _side_items() const;
-    void _add_control(Control *control); // over the farm and under the overlay; a touch on it never steers
+    void _add_control(Control *control); // above the farm, under the overlay; a tap on it doesn't steer
     void _layout_side();
     void _side_buttons(bool shown);
     void _set_menu(bool open);
@@ -330,11 +330,11 @@ public:
 
     // ---- Messages
 
-    // hud/messages/attention.cpp: can_be_read(), and what has to wait for it.
-    static void player_is_there();             // to be called for each press, and while the player walks
-    static double idle_s();                    // since player_is_there() was last called
-    bool may_interrupt() const;                // a card may open by itself: it would hide nothing
-    void open_when_free(const Callable &card); // opens them one after the other
+    // hud/messages/attention.cpp: can_be_read(), and what waits for the player's attention.
+    static void player_is_there();             // call when the player touches something or walks
+    static double idle_s();                    // seconds since player_is_there()
+    bool may_interrupt() const;                // true: a card that opens by itself covers nothing
+    void open_when_free(const Callable &card); // these cards open one after the other
 
 private:
     Array cards_to_open;
@@ -343,17 +343,17 @@ private:
 
 public:
     // hud/messages/toast_lane.cpp: short notices under the top bar, one at a time.
-    VBoxContainer *lane = nullptr; // its cards, the newest first
-    float lane_width = 0;          // free for a card
+    VBoxContainer *lane = nullptr; // the cards, newest first
+    float lane_width = 0;          // free width for a card
 
-    void toast_now(const String &text, int kind);          // in place of the one that is shown
+    void toast_now(const String &text, int kind);          // replaces the toast on the screen
     static float toast_time(const String &text, int kind); // seconds
-    // For custom cards. With 0 seconds or less, a card stays until it is dropped. Cards free themselves, so keep the id
-    // to swap or drop one.
+    // For custom cards. Seconds of 0 or less: the card stays until it is dropped. Cards free themselves, so keep the id
+    // of one that you want to swap or drop.
     ObjectID lane_push(Control *content, float seconds, const String &key);
     void lane_swap(ObjectID card, Control *content, float seconds);
     void lane_drop(ObjectID card);
-    bool _lane_bump(const String &text); // true: that text is already shown, and its count has gone up
+    bool _lane_bump(const String &text); // true: the text is shown already, and its count goes up
     bool _compact() const;               // an upright phone
 
 private:
@@ -363,7 +363,7 @@ private:
         LaneCard *card = nullptr;
     };
     std::vector<Waiting> lane_queue;
-    float lane_timer = 0; // seconds to the next placing
+    float lane_timer = 0; // seconds until the lane is placed again
 
     void _build_lane();
     void _lane_tick(float dt);
@@ -375,7 +375,7 @@ private:
     std::vector<Rect2> _lane_obstacles() const;
     void _place_lane();
 
-    // hud/messages/deck.cpp: the edges of the cards that wait behind a toast or a question, and the questions' clocks.
+    // hud/messages/deck.cpp: the edges of cards that wait behind a toast or a question, and the questions' countdowns.
     CardDeck *lane_deck = nullptr, *prompt_deck = nullptr;
 
     void _deck_tick();
@@ -391,9 +391,9 @@ private:
         Ref<Texture2D> picture;
         String title, body;
     };
-    std::vector<Note> notes; // waiting to be shown
-    Held<Control> note;      // the one on the screen
-    Ref<Tween> note_visit;   // its way in and out
+    std::vector<Note> notes; // waiting
+    Held<Control> note;      // on the screen
+    Ref<Tween> note_visit;   // moves the note in and out
     Label *med_title = nullptr, *med_body = nullptr, *med_time = nullptr;
     Button *med_button = nullptr;
     ObjectID med_building_id;
@@ -404,14 +404,14 @@ private:
     void _write_med_card(const Dictionary &need);
 
 public:
-    // hud/messages/prompts.cpp: questions, in a dock above or beside the minimap. One at a time, also over a panel.
+    // hud/messages/prompts.cpp: questions, in a dock above or beside the minimap. One at a time, even over a panel.
     VBoxContainer *prompt_box = nullptr;
     Dictionary prompts; // key: card
 
     void _net_ui(); // makes the dock; show_perks() calls it
     void ask(const String &key, const String &text, const String &yes, const Callable &on_yes,
              const Callable &on_no = Callable());
-    // First removes an unanswered question with the same key.
+    // Closes an open question with the same key, unanswered.
     void _prompt(const String &key, const String &text, const String &yes, const String &no, const Callable &on_yes,
                  const Callable &on_no, const PromptOptions &options = PromptOptions());
     void _close_prompt(const String &key);
@@ -432,13 +432,13 @@ private:
 
     void _build_tutorial_card();
     float _card_left(float width) const; // on the screen
-    void _place_cards();                 // keeps the vet's and the tutorial's clear of what lies below them
+    void _place_cards();                 // keeps the vet's and the tutorial's card clear of everything below them
     float _clear_top(const Control *card, float wanted) const;
 
 public:
-    // ---- Panels. They contain no rules: they ask the world or a manager, and then tell it what to do.
+    // ---- Panels. They contain no rules: they ask the world or a manager, then tell it what to do.
 
-    // hud/panels/pause.cpp: the settings, while the farm stands still.
+    // hud/panels/pause.cpp: the settings, while the game is paused.
     void show_pause(); // unless something else is open
     void _show_pause();
 
@@ -468,7 +468,7 @@ public:
     // hud/panels/bank.cpp: loans, and the side button that counts down to the next payment.
     FarmBank *bank = nullptr;
     VBoxContainer *bank_list = nullptr; // null: closed
-    float bank_tick_t = 0;              // seconds since the last look
+    float bank_tick_t = 0;              // seconds since the last update
 
     void show_bank(FarmBank *lender);
     void _show_bank();
@@ -489,14 +489,14 @@ public:
     void _show_decor();
     void _fill_decor();
 
-    // hud/panels/goals.cpp: the frame of GOALS and its stars. The other tabs are MetaUI's.
+    // hud/panels/goals.cpp: the frame of GOALS and its stars. MetaUI and CoopUI fill the other tabs.
     String goals_tab = "STARS";
 
     void show_goals_tab(const String &tab);
     void _show_goals();
     void _fill_goals();
 
-    // hud/panels/gifts.cpp: the chip under MENU, a box, and what was in it.
+    // hud/panels/gifts.cpp: the chip under MENU, the gift boxes and what was in them.
     Button *gift_chip = nullptr;
     TextureRect *gift_icon = nullptr;
     Label *gift_label = nullptr;
@@ -537,39 +537,39 @@ public:
 
     // hud/panels/inbox.cpp, manager.cpp: what the web service has sent. While something else is open, only a toast.
     void show_inbox(const String &title, const String &text, const String &note);
-    void show_manager(const Dictionary &card); // "kind": "gift", "offline", "back...", or that of a reward
+    void show_manager(const Dictionary &card); // "kind": "gift", "offline", "back..." or a reward's
 
     // hud/panels/leaderboard.cpp
     String board_tab = "TODAY";
 
     void show_board(const String &tab);
-    void board_news(); // the inbox has a reply, or has given up
+    void board_news(); // the leaderboard has arrived, or its request has failed
 
     // ---- Other players
 
-    // hud/friends/sheet.cpp: the FRIENDS sheet. It is refilled from these members and the session's state.
+    // hud/friends/sheet.cpp: the FRIENDS sheet, filled from these members and the session's state.
     bool friends_open = false;
-    bool handover_open = false; // the host is choosing a successor
+    bool handover_open = false; // the host is choosing the next host
     String friends_tab;         // in a game: "players", "rewards" or "activity"
     String link_tab;            // before a game: "wifi" or "phone"; "": not chosen yet
-    bool name_needed = false;   // the name is asked for, then `after_name` runs
+    bool name_needed = false;   // the sheet asks for the player's name, then calls `after_name`
     Callable after_name;
 
     void _show_friends();
-    void _friends_closed(); // forgets the players' sheets, as the overlay is being cleared
+    void _friends_closed(); // the overlay is closing: resets FRIENDS and the players' sheets
     void _fill_friends();
     void _need_name(const Callable &then);
     Callable _then_refresh(std::function<void()> change); // for a button that changes what its page shows
-    // For a button about a member. Ids may change before it is pressed: `action` gets the one that is valid then.
+    // For a button about a member: `action` gets the id they have at the press. A change of host replaces the ids.
     Callable _for_member(int peer, std::function<void(int peer)> action);
-    void _fill_card(const std::function<void()> &fill); // a panel's rows, inside a white card of the sheet
+    void _fill_card(const std::function<void()> &fill); // runs `fill` inside a white card of the sheet
 
 private:
     using Page = void (Hud::*)();
-    Page friends_page = nullptr; // shown last
-    String friends_sig;          // what the sheet showed at the last look
-    float friends_tick_t = 0;    // seconds since then
-    String hotspot_sig;          // the gateway that was last joined automatically
+    Page friends_page = nullptr; // the page shown last
+    String friends_sig;          // what the sheet showed at the last update
+    float friends_tick_t = 0;    // seconds since the last update
+    String hotspot_sig;          // the last gateway that started a join by itself
     String name_text;            // as typed
 
     void _friends_tick(float dt);
@@ -582,7 +582,7 @@ private:
     void _fill_start();
 
 public:
-    // hud/friends/cards.cpp: what its pages are made of.
+    // hud/friends/cards.cpp: the cards on the pages of FRIENDS.
     bool code_hidden = false; // the hotspot's QR code
 
     static String _mode_name(const String &mode);
@@ -605,7 +605,7 @@ public:
         String act, ip; // "host", or "join" and where
         int farm = 0;
         String mode, theme;
-        bool phone = false; // on this phone's own hotspot
+        bool phone = false; // the phone makes the network
     };
     std::optional<RoomPick> pick;
 
@@ -613,17 +613,17 @@ public:
     void _fill_pick();
     void _go_pick();
 
-    // hud/friends/joining.cpp: the steps of a join, and the room after that.
+    // hud/friends/joining.cpp: the steps of joining, and the page of the room itself.
     void _fill_joining();
     void _request_cards();
     void _fill_in_game();
 
-    // hud/friends/handover.cpp: leaving, and who hosts then.
+    // hud/friends/handover.cpp: leaving, and choosing the next host.
     void ask_leave();
-    static Array _handover_list(); // peers who could take over, the best first
+    static Array _handover_list(); // peers who could host, the best first
     void _fill_handover();
 
-    // hud/friends/trading.cpp: buying from a member, and selling or giving to them.
+    // hud/friends/trading.cpp: trade with one member, and gifts to them.
     int trade_peer = 0;        // 0: the page is closed
     String trade_mode = "BUY"; // "SELL", "GIFT"
     String trade_kind;         // "": none is chosen
@@ -638,8 +638,8 @@ public:
     void _set_trade_amount(int64_t wanted, int64_t most); // at least 1
 
     // hud/friends/news.cpp: the session's signals become toasts and questions.
-    static constexpr const char *JOIN_PROMPT = "join_"; // with the peer's id: the key of the question to let them in
-    float friend_toast_at = 0;                          // clock
+    static constexpr const char *JOIN_PROMPT = "join_"; // a question's key; the peer's id follows
+    float friend_toast_at = 0;                          // `clock` at the last toast about a friend
 
     void _on_friend_event(int peer, const String &text, int level);
 
@@ -666,7 +666,7 @@ public:
     TeamUI *team_ui = nullptr;
     Control *room_bar = nullptr;
     Dictionary room_chips; // peers whose chip bounces when it is built next
-    float room_t = 0;      // seconds to the next look
+    float room_t = 0;      // seconds to the next update
 
     static Color room_color(int peer);
     static int ping_level(int peer); // 0 good, 1 fair, 2 poor, 3 unknown
@@ -684,9 +684,9 @@ private:
 public:
     // hud/friends/player_sheet.cpp: one player, what can be done with them, and the host's tools.
     int room_peer = 0;             // whose sheet is open; 0: nobody's
-    Control *room_sheet = nullptr; // its body
-    String room_seen;              // what it shows; "": fill it anew
-    int room_news = 0;             // how many of the player's news are marked as new
+    Control *room_sheet = nullptr; // the sheet's body
+    String room_seen;              // what the sheet shows; "": refill it
+    int room_news = 0;             // number of news items marked as new
 
     void _fill_room();
     void _ask_remove(int peer);
@@ -694,14 +694,14 @@ public:
     // dev/ui_test.cpp: shows the players' screens one after the other, without a room.
     void _ui_test();
 
-    // hud/friends/banners.cpp: on a friend's farm, while following that friend, and while the connection is lost.
+    // hud/friends/banners.cpp: banners for a visit, for following a friend and for a lost connection.
     bool visiting = false, following = false;
     Control *visit_banner = nullptr;
     Held<Button> follow_button, stop_follow_button;
-    ObjectID link_banner;   // its card in the lane
+    ObjectID link_banner;   // the banner's card in the lane
     bool link_lost = false; // for a test: keeps the banner up while connected
 
-    // on_follow gets whether to follow.
+    // `on_follow` gets true to follow the friend, false to stop.
     void show_visit(const String &name, const Callable &on_home, const Callable &on_follow, const Callable &on_trade);
     void set_follow(bool on);
     bool _link_shown() const;
@@ -713,7 +713,7 @@ protected:
     static void _bind_methods();
 };
 
-// One star, earned or not, as large as the control. hud/panels/goals.cpp
+// A star, earned or not, as large as the control. Source: hud/panels/goals.cpp.
 class StarBadge : public Control {
     GDCLASS(StarBadge, Control)
 

@@ -18,7 +18,7 @@
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-constexpr float TOP_MARGIN = 40, BOTTOM_MARGIN = 30; // they already keep that far from a notch
+constexpr float TOP_MARGIN = 40, BOTTOM_MARGIN = 30; // controls are this far from the edge even without a notch
 constexpr float NOTCH_GAP = 6;
 constexpr float BAR_HEIGHT = 76;
 constexpr int ZOOM_STEPS = 3;
@@ -26,11 +26,11 @@ constexpr double TASKS_SWITCH_S = 3, ZOOM_SWITCH_EVERY_S = 4;
 
 Hud::Hud() = default;
 
-// Cards that wait for the lane are in no tree, so nobody else would free them.
+// Cards that wait for the lane aren't in the tree, so nothing else would free them.
 Hud::~Hud() {
     for (const Waiting &waiting : lane_queue)
         if (waiting.card) memdelete(waiting.card);
-    if (friends_open && Net::inst) Net::inst->search(false); // or it would outlive the sheet
+    if (friends_open && Net::inst) Net::inst->search(false); // or the search would outlive the sheet
 }
 
 void Hud::_bind_methods() {
@@ -40,7 +40,7 @@ void Hud::_bind_methods() {
     ClassDB::bind_method(D_METHOD("_fill_alerts"), &Hud::_fill_alerts);
 }
 
-// What comes later lies on top.
+// Later controls lie on top.
 void Hud::_ready() {
     _safe_insets();
     _build_root();
@@ -52,13 +52,13 @@ void Hud::_ready() {
     _build_info_column();
     _build_hint();
     _build_layers();
-    _build_lane(); // over the overlay: a panel's refusals must be seen
+    _build_lane(); // above the overlay: a panel's refusals must be seen
     _read_switches();
     get_viewport()->connect("size_changed", callable_mp(this, &Hud::_move_to_insets));
     Save::inst->connect("not_saved", fn(this, [this] { toast("GAME NOT SAVED", TOAST_REFUSAL); }));
 }
 
-// By whatever moves him: a bot or a script counts too, but not the friend whom he follows.
+// True also when a bot or a script steers the player, but not while the player follows a friend.
 static bool is_steered(const World *farm) { return farm && !farm->following && farm->player->move_dir != Vector2(); }
 
 void Hud::_process(double delta) {
@@ -73,7 +73,7 @@ void Hud::_process(double delta) {
     _link_tick();
     if (prompt_box) _prompt_stack();
     _note_tick();
-    _lane_tick(dt); // after those that may have moved something in its way
+    _lane_tick(dt); // after the calls that may have moved something in its way
     _keyboard_fit();
     _market_tick();
     _update_next(dt);
@@ -92,7 +92,7 @@ void Hud::_safe_insets() {
     inset_bottom = MAX(0.f, float(below) * units_per_pixel + NOTCH_GAP - BOTTOM_MARGIN);
 }
 
-// What hangs on the upper edge keeps clear of the notch there, what stands on the lower one of the home bar.
+// Controls at the upper edge keep clear of the notch, those at the lower edge of the home bar.
 void Hud::_move_to_insets() {
     const float top = inset_top, bottom = inset_bottom;
     _safe_insets();
@@ -190,7 +190,7 @@ void Hud::_build_hint() {
 
 void Hud::show_hint(bool on) { hint->set_visible(on); }
 
-// Whoever has learnt to walk, with the hint or in the tutorial, is never told again.
+// A player who has walked once, with the hint or in the tutorial, never sees it again.
 void Hud::_hint_tick() {
     const bool by_keys = !Main::autoplay && world && world->player->move_dir != Vector2();
     if (joystick->moved || by_keys) Save::inst->moved = true;

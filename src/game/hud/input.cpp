@@ -13,11 +13,11 @@ bool Hud::is_finger(const InputEvent *event) {
 }
 
 void Hud::_input(const Ref<InputEvent> &event) {
-    if (event->is_pressed()) player_is_there(); // a mouse also moves when its desk is knocked
+    if (event->is_pressed()) player_is_there(); // a mouse movement doesn't count: somebody may have bumped the desk
     if (!is_finger(event.ptr())) return;
     finger_down = event->is_pressed();
     if (finger_down || !refresh_pending) return;
-    // Not before the button under the finger has had this event.
+    // Only after the button under the finger has received this event.
     refresh_pending = false;
     callable_mp(this, &Hud::_soft_refresh).call_deferred();
 }

@@ -10,7 +10,7 @@
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-// Some systems never tell the height.
+// Some systems never report the keyboard's height.
 static bool kb_reported = false;
 
 static float covered_by_keyboard(const Node *node) {
@@ -25,15 +25,14 @@ static float covered_by_keyboard(const Node *node) {
     return room * float(pixels) / float(MAX(display->window_get_size().y, 1));
 }
 
-// A press takes the focus from the field. What it raised stays until the finger is up, or the button under that would
-// slip away.
+// A press takes the focus from the text field. The lift stays until the finger is up, or the button would slip away.
 float Hud::keyboard_lift(Node *node) {
     static float lift = 0;
     if (!Input::get_singleton()->is_mouse_button_pressed(MOUSE_BUTTON_LEFT)) lift = covered_by_keyboard(node);
     return lift;
 }
 
-// The child of the overlay that holds this control; null when it lies elsewhere.
+// The child of the overlay that holds this control, or null.
 static Control *card_of(Control *control, const Control *overlay) {
     while (control && control->get_parent() != overlay) control = Object::cast_to<Control>(control->get_parent());
     return control;

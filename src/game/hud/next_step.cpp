@@ -7,9 +7,9 @@
 #include "src/game/services.h"
 #include "src/game/world.h"
 
-static constexpr float MAP_HALF = 344; // of its width, with ZOOM at its right
+static constexpr float MAP_HALF = 344; // half of the minimap's width, including the ZOOM button
 static constexpr float LOOK_EVERY_S = 1;
-static constexpr float AFTER_A_PRESS_S = .6f; // the next pads stand by then, and the adviser knows of the purchase
+static constexpr float AFTER_A_PRESS_S = .6f; // by then the next pads are there, and the adviser knows of the purchase
 static constexpr float ABOVE_MAP = 12, TEXT_WIDTH = 560;
 static constexpr int LARGEST_TEXT = 23, SMALLEST_TEXT = 14;
 static constexpr float SAVING_ALPHA = 0.6f;
@@ -48,7 +48,7 @@ void Hud::_build_next_button() {
     _add_above_map(next_button, ABOVE_MAP);
 }
 
-// Told as shortly as it must be, without its reason: the price is always seen.
+// Drops the reason, then words from the end, until the text fits. The price always stays.
 static String shortened(const String &text, int64_t price) {
     const String end = World::with_price("", price);
     String words = text.trim_suffix(end).get_slice(" (", 0);
@@ -71,7 +71,7 @@ void Hud::_update_next(float dt) {
     next_button->set_modulate(Color(1, 1, 1, next_step.get("saving", false) ? SAVING_ALPHA : 1));
     const String text = shortened(next_step["text"], next_step.get("price", 0));
     if (was_shown && text == next_button->get_text()) return;
-    if (!was_shown || !was_taken) Presses::came(next_button); // what his own press has brought is no news
+    if (!was_shown || !was_taken) Presses::came(next_button); // the player didn't ask for this step
     next_button->set_text(text);
     next_button->add_theme_font_size_override("font_size",
                                               UI::fitting_size(text, TEXT_WIDTH, LARGEST_TEXT, SMALLEST_TEXT));
@@ -81,10 +81,10 @@ void Hud::_take_next_step() {
     if (next_taken || next_step.get("saving", false)) return;
     const int64_t price = next_step.get("price", 0);
     if (price > 0 && world->advisor->price_of(next_step) != price) {
-        next_t = 0; // he reads the new one first
+        next_t = 0; // the player must see the new price first
         return;
     }
-    next_taken = true; // until the next look
+    next_taken = true; // until the next update
     next_t = AFTER_A_PRESS_S;
     next_button->set_modulate(Color(1, 1, 1, SAVING_ALPHA));
 

@@ -16,7 +16,7 @@
 #include <godot_cpp/classes/panel.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
-constexpr float BUTTONS_WIDTH = 286; // of the top bar's right end
+constexpr float BUTTONS_WIDTH = 286; // the buttons at the right end of the top bar
 constexpr float BAR_INSET = 4, BAR_FULL = 242, BAR_MOVE_S = 0.4f;
 constexpr float HAPPY_FROM = 0.85f, CONTENT_FROM = 0.6f;
 constexpr int MISSIONS_SHOWN = 3;
@@ -34,7 +34,7 @@ String Hud::fmt(int64_t value) {
 
 // ---- The top bar
 
-// The font's line is taller than a chip. So a number lies in a lower box, which follows its width.
+// A line of this font is taller than a chip, so the number lies in a lower box that follows its width.
 static void write_counter(Label *counter, const String &text) {
     counter->set_text(text);
     counter->get_parent_control()->set_custom_minimum_size(Vector2(counter->get_minimum_size().x, 68));
@@ -98,7 +98,7 @@ void Hud::fly_money(int64_t amount, const Vector3 &from) {
     const Vector2 screen = root->get_size(), edge(60, 200);
     const Vector2 seen = world->camera->is_position_behind(from) ? screen / 2 : world->camera->unproject_position(from);
     Label *sum = put(root, untranslated(UI::label(UI::ltr("+$" + fmt(amount)), 34, FLY_MONEY(), 8)));
-    root->move_child(sum, overlay->get_index()); // an open panel covers it
+    root->move_child(sum, overlay->get_index()); // under an open panel
     sum->reset_size();
     const Vector2 half = sum->get_size() / 2;
     sum->set_pivot_offset(half);
@@ -119,7 +119,7 @@ void Hud::fly_money(int64_t amount, const Vector3 &from) {
     }));
 }
 
-// ---- The column under it
+// ---- The column under the top bar
 
 static PanelContainer *info_plate() {
     return plate(with_margins(UI::flat(Hud::INFO_FILL(), 22, Hud::INFO_EDGE(), 2), 16, 16, 10, 12));
@@ -205,7 +205,7 @@ void Hud::set_progress(int done, int total) {
     total = MAX(total, 1);
     progress = float(done) / float(total);
     const char *pattern =
-        world && world->visiting ? "LV %d  FARM %d%%" : "LV %d  MY FARM %d%%"; // the banner says whose
+        world && world->visiting ? "LV %d  FARM %d%%" : "LV %d  MY FARM %d%%"; // the banner says whose farm it is
     progress_label->set_text(vformat(pattern, world ? world->farmer_level() : 1, done * 100 / total));
     _bar_to(BAR_MOVE_S);
 }
@@ -267,7 +267,7 @@ void Hud::set_missions(const Array &missions) {
     for (const TaskRow &row : rows) tasks_list->add_child(task_line(row));
 }
 
-// The button tells how far the nearest of them is.
+// The button shows the progress of the task that is closest to its goal.
 void Hud::_tasks_count(const Array &missions) {
     int64_t best = 0;
     for (const Dictionary mission : missions.slice(0, MISSIONS_SHOWN))

@@ -15,7 +15,7 @@
 
 struct ButtonSpec;
 
-// The plain pieces that the HUD is put together from. Those made here let touches through.
+// The plain pieces that the HUD is built from. The boxes made here let touches through.
 //
 //   HBoxContainer *row = put(card, hbox(8));
 //   put(row, picture_box(texture, Vector2(46, 46)));
@@ -38,20 +38,20 @@ CenterContainer *centred(Control *child);
 PanelContainer *plate(const Ref<StyleBox> &style, Control *child = nullptr);
 TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size);           // the picture keeps its shape
 Button *icon_button(const String &icon, const Color &color, float size, int icon_size); // square, without a text
-void fill_parent(Control *control, float sides, float top, float bottom);               // but for these margins
-void empty_now(Node *parent); // the children are out at once and freed later: one of them may be calling
+void fill_parent(Control *control, float sides, float top, float bottom);               // apart from these margins
+void empty_now(Node *parent); // removes the children at once and frees them later: one may be the caller
 Ref<StyleBoxFlat> with_margins(const Ref<StyleBoxFlat> &style, float left, float right, float top, float bottom);
 Ref<StyleBoxFlat> padded(const Ref<StyleBoxFlat> &style, float sides, float top, float bottom);
 
-// The HUD's root is never mirrored, so rows turn round by hand in Arabic.
+// The HUD's root is never mirrored, so rows are mirrored by hand in Arabic.
 HorizontalAlignment reading_start();
 void mirror_in_arabic(Control *row);
-// What a player has written, or a number: the translation never sees it.
+// For numbers and what players have written: never translated.
 Label *verbatim_label(const String &text, int size, const Color &color, int outline = 0);
-// A text that is translated already: shown as it is, from where reading starts.
+// For a text that is translated already. Aligned to where reading starts.
 Label *ready_label(const String &text, int size, const Color &color);
 
-// ---- Settings that answer their control: put(row, wide(wrapped(UI::label(text, 23, NOTE_INK()))));
+// ---- Settings that return their control: put(row, wide(wrapped(UI::label(text, 23, NOTE_INK()))));
 
 // Takes its share of the row's spare width.
 template <typename T> T *wide(T *control) {
@@ -70,13 +70,13 @@ template <typename T> T *at_least(T *control, float width, float height) {
     return control;
 }
 
-// In Arabic all of it turns round by itself, alignments too: nothing in it may be turned by hand.
+// Mirrored as a whole in Arabic, alignments included: mirror nothing in it by hand.
 template <typename T> T *mirrored(T *control) {
     control->set_layout_direction(Lang::arabic() ? Control::LAYOUT_DIRECTION_RTL : Control::LAYOUT_DIRECTION_INHERITED);
     return control;
 }
 
-// The texts bring their own line breaks; wrapped once more, they would leave single words on a line.
+// The font size at which the text keeps its own line breaks: wrapped again, it would leave single words on a line.
 int unbroken_size(const String &text, float width, int largest, int smallest);
 
 Label *wrapped(Label *label, float min_width = 0);
@@ -89,16 +89,16 @@ const Color &NOTE_INK(), &HEADING_INK(), &DONE_INK(); // on a cream card
 
 void set_styles(Control *control, std::initializer_list<const char *> names, const Ref<StyleBox> &style);
 void set_ink(Button *button, const Color &ink); // of its text, in every state but disabled
-// Its lower edge is so thick; pressed, it sinks into that and darkens by this share.
+// `thickness`: the lower edge's, into which the button sinks when pressed. `darker`: how much it darkens then, 0 to 1.
 void set_raised_look(Button *button, const Color &fill, const Color &edge, int thickness, float darker);
 void set_disabled_look(Button *button, const Color &fill, const Color &edge, int edge_width, const Color &ink);
-Ref<Tween> pulse(Control *control, float scale, double seconds); // there and back, until the tween is killed
+Ref<Tween> pulse(Control *control, float scale, double seconds); // grows and shrinks until the tween is killed
 
 // ---- The pieces of a panel (panel.cpp, overlay.cpp)
 
-void put_fitted(Control *overlay, Control *card); // in the middle, shrunk where the screen is too small
+void put_fitted(Control *overlay, Control *card); // centred, shrunk to fit the screen
 HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab); // on_tab gets the tab's text
-VBoxContainer *put_scrolling_body(Control *card, float height);                           // answers the column in it
+VBoxContainer *put_scrolling_body(Control *card, float height);                           // returns the column in it
 void empty_body(Control *body);
 Button *close_button(const Callable &close);
-Button *wired(Button *button, const ButtonSpec &spec); // its action and state; a list can be dragged by it
+Button *wired(Button *button, const ButtonSpec &spec); // sets its action and state; a drag on it scrolls its list

@@ -9,7 +9,7 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-constexpr float CARD_AIR = 24; // on two opposite sides of a card together, at least
+constexpr float CARD_AIR = 24; // least free space, both sides of the card together
 
 bool Hud::overlay_free() const { return overlay->get_child_count() == 0; }
 
@@ -22,7 +22,7 @@ void Hud::_clear_overlay() {
     market_timer_label = sheet_title = nullptr;
     sheet_buttons = nullptr;
     _side_buttons(true);
-    for (const Variant &child : overlay->get_children()) vcast<Node>(child)->queue_free(); // its button may be calling
+    for (const Variant &child : overlay->get_children()) vcast<Node>(child)->queue_free(); // one may be the caller
     overlay->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
     joystick->enable(true);
 }
@@ -40,7 +40,7 @@ ColorRect *Hud::_cover() {
     return put(overlay, dusk);
 }
 
-// The stage shrinks, not the card: the card's own scale belongs to its entrance.
+// Scales the stage, not the card: the card's own scale is animated when it opens.
 static void fit_stage(Control *stage, const Control *card) {
     const Vector2 room = stage->get_parent_control()->get_size(), needed = card->get_combined_minimum_size();
     const float scale = std::min({1.f, (room.x - CARD_AIR) / needed.x, (room.y - CARD_AIR) / needed.y});

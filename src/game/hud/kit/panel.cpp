@@ -21,7 +21,7 @@ HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable 
     HBoxContainer *row = mirrored(hbox(8, BoxContainer::ALIGNMENT_CENTER));
     for (const String tab : tabs) {
         Button *button = put(row, UI::button("", Color(tab == current ? "ef6c00" : "8d6e63"), 24, Vector2(width, 66)));
-        button->set_text(tab); // only now: some words would bring an icon, and a tab has no room for it
+        button->set_text(tab); // only now: UI::button() gives some words an icon, and a tab has no room for it
         button->connect("pressed", on_tab.bind(tab));
     }
     return row;
@@ -37,7 +37,7 @@ VBoxContainer *put_scrolling_body(Control *card, float height) {
 
 // The old rows stay until the frame ends: one of their buttons may be the caller, and the list keeps its place.
 void empty_body(Control *body) {
-    Presses::came(body); // with new offers, unless he has bought something
+    Presses::came(body); // new rows take no press at first, unless the player's own press has brought them
     for (int i = 0; i < body->get_child_count(); i++) body->get_child(i)->queue_free();
 }
 
@@ -68,7 +68,7 @@ void Hud::_open_panel(const String &title, const Color &color, const Callable &f
     put(card, close_button(callable_mp(this, &Hud::_clear_overlay)));
 }
 
-// Without the old ones. Each sale in a frame may fill the panel anew.
+// Leaves out the old rows, which stay until the frame ends: several sales in one frame may each refill the panel.
 static int64_t rows_in(const Control *body) {
     const Array rows = body->get_children();
     return std::count_if(rows.begin(), rows.end(),
@@ -86,17 +86,17 @@ void Hud::refresh_panel() {
         _sheet_fill();
     else
         panel_fill.call();
-    if (panel_body && rows_in(panel_body) != rows) Presses::came(panel_body); // one more or less: they slide
+    if (panel_body && rows_in(panel_body) != rows) Presses::came(panel_body); // the rows have moved
     const uint64_t took = Time::get_singleton()->get_ticks_msec() - began;
     if (took > SLOW_MS && panel_body)
         UtilityFunctions::print(vformat("SLOW panel %d ms  nodes %d", took, panel_body->get_child_count()));
 }
 
-// A panel is as wide as its rows and notes; in a sheet they take the width that there is.
+// A panel is as wide as its rows and notes; in a sheet they fill the width that there is.
 HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &sub_color,
                          const std::vector<ButtonSpec> &buttons, const Ref<Texture2D> &icon) {
     const bool several = buttons.size() > 1, has_icon = icon.is_valid();
-    const bool stacked = several && has_icon; // side by side they would leave the text two words a line
+    const bool stacked = several && has_icon; // buttons side by side would leave the text two words a line
     const float text_width = sheet_foot ? 0 : (several ? 250 : 318) - (has_icon ? 50 : 0);
     const Vector2 button_size = stacked ? Vector2(140, 62) : Vector2(several ? 160 : 200, 74);
 
@@ -106,7 +106,7 @@ HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &su
     put(texts, leading(wrapped(UI::label(title, 27, UI::INK()))));
     put(texts, leading(wrapped(UI::label(sub, 20, sub_color))))->set_visible(!sub.is_empty());
     Control *holder = row;
-    if (stacked) holder = put(row, at_least(vbox(2, BoxContainer::ALIGNMENT_CENTER), 0, 146)); // clear of the next pair
+    if (stacked) holder = put(row, at_least(vbox(2, BoxContainer::ALIGNMENT_CENTER), 0, 146)); // a gap between pairs
     for (const ButtonSpec &spec : buttons) {
         Button *button = put(holder, middle(wired(UI::button(spec.text, spec.color, 24, button_size), spec)));
         set_disabled_look(button, Color("bdbdbd"), Color("9e9e9e"), 6, Color("f5f5f5"));
@@ -115,7 +115,7 @@ HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &su
 }
 
 void Hud::_note(const String &text, const Color &color, int size) {
-    // A little smaller where that keeps its lines whole; a longer text wraps at its full size.
+    // A little smaller if that keeps its lines whole; a longer text wraps at its full size.
     const int snug = unbroken_size(text, NOTE_WIDTH, size, size - NOTE_SHRINKS_BY - 1);
     put(panel_body,
         wrapped(UI::label(text, size - snug <= NOTE_SHRINKS_BY ? snug : size, color), sheet_foot ? 0 : NOTE_WIDTH));
@@ -125,7 +125,7 @@ ButtonSpec Hud::_price_button(const std::function<int64_t()> &price, const std::
                               const Color &color, WhenBought then) {
     const int64_t told = price();
     const auto press = [=, this] {
-        get_viewport()->gui_release_focus(); // he has stopped typing: the whole body may follow the purchase
+        get_viewport()->gui_release_focus(); // ends the typing, so that the purchase can refill the whole panel
         if (price() == told) {
             const String refusal = buy();
             if (refusal.is_empty()) return then == PANEL_CLOSES ? _clear_overlay() : void();

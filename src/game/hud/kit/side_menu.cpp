@@ -85,7 +85,7 @@ static void slide_in(Control *item, double delay_s) {
     item->set_modulate(Color(1, 1, 1, 0));
     Ref<Tween> tween = item->create_tween()->set_parallel();
     tween->tween_property(item, "modulate:a", 1.0, FADE_S)->set_delay(delay_s);
-    // By its offsets, so that it ends at the edge also when the window changes meanwhile.
+    // Animates the offsets, so that the item ends at the edge even if the window changes meanwhile.
     tween->set_trans(Tween::TRANS_BACK)->set_ease(Tween::EASE_OUT);
     tween->tween_property(item, "offset_left", LEFT, SLIDE_S)->from(LEFT + SLIDE)->set_delay(delay_s);
     tween->tween_property(item, "offset_right", RIGHT, SLIDE_S)->from(RIGHT + SLIDE)->set_delay(delay_s);
@@ -117,7 +117,7 @@ void Hud::pulse_side_buttons(bool on) {
 
 // ---- The right-hand column
 
-// Each answers where the next one begins.
+// These functions return the y at which the next control begins.
 static float place(Control *control, float y, float height, bool visible) {
     control->set_offset(SIDE_TOP, y);
     control->set_offset(SIDE_BOTTOM, y + height);
@@ -143,7 +143,7 @@ static float place_menu(const Hud &hud) {
     return y + 6;
 }
 
-// They stand where the menu stands while it is open.
+// The chips take the menu's place while it is closed.
 static float place_chips(const Hud &hud) {
     const bool shown = hud.side_shown && !hud.menu_open, own_farm = !hud.visiting;
     float y = hud.bar_bottom;
@@ -166,7 +166,7 @@ void Hud::_layout_side() {
     _place_dock();
 }
 
-// ---- What is looked at four times a second
+// ---- Updated four times a second
 
 static void show_season(const Hud &hud, const String &status) {
     const String event = status.contains("\n") ? UI::ltr(status.get_slice("\n", 1)) : String();
@@ -175,7 +175,7 @@ static void show_season(const Hud &hud, const String &status) {
     hud.event_label->set_visible(!event.is_empty());
 }
 
-// A farm full of floating words can't be read.
+// Shows only the nearest: a farm full of floating words can't be read.
 static void show_nearest_labels(SceneTree *tree, const Vector3 &player_at) {
     Models::show_nearest(tree->get_nodes_in_group("lv_label"), player_at, LEVEL_LABEL_WITHIN_M, 1, true);
     Models::show_nearest(tree->get_nodes_in_group("pad_label"), player_at, INFINITY, 2, false);

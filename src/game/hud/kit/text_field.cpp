@@ -5,8 +5,8 @@
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-// As it would be typed on an English keyboard: Arabic and Persian digits and points count, and so does what was copied
-// from a message with its invisible marks of direction.
+// The number as typed on an English keyboard: converts Arabic and Persian digits and decimal points, and drops the
+// invisible direction marks that copied text may contain.
 static String plain_number(const String &typed) {
     String plain;
     for (int i = 0; i < typed.length(); i++) {

@@ -61,7 +61,7 @@ PanelContainer *Hud::_letter(const String &name, const Color &bg, const Color &i
 void Hud::_chip(Control *parent, const String &value, const String &caption, const Color &color, bool raw) {
     VBoxContainer *lines = vbox(0);
     Label *shown = put(lines, trimmed(UI::label("", 25, color)));
-    shown->set_auto_translate(!raw); // first: a password must not reach the log of missing translations
+    shown->set_auto_translate(!raw); // before the text: a password must not reach the log of missing translations
     shown->set_text(value);
     put(lines, UI::label(caption, 17, SH_SOFT()));
     put(parent, wide(plate(padded(UI::flat(SH_CHIP(), 22), 12, 8, 8), lines)));

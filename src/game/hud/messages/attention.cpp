@@ -11,7 +11,7 @@
 
 constexpr double GONE_AFTER_S = 120, READS_FOR_S = 10;
 
-// Outlives the farm: the bank may build it anew at night.
+// Not a member: the farm and its HUD are rebuilt when the bank takes an area.
 static double there_at_s = 0;
 
 void Hud::player_is_there() { there_at_s = clocks::uptime_s(); }
@@ -38,7 +38,7 @@ bool Hud::can_be_read(const Control *part) const {
 
 void Hud::_run_while_read(const Control *card, Tween *clock) const {
     if (!clock->is_valid()) return;
-    const bool waits = card != note && !is_read(); // a question waits for its player, news don't
+    const bool waits = card != note && !is_read(); // questions wait for the player, notes don't
     card->is_visible() && can_be_read(card) && !waits ? clock->play() : clock->pause();
 }
 

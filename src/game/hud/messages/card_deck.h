@@ -5,13 +5,13 @@
 
 using namespace godot;
 
-// The edges of one or two cards that peek out under another: more of its kind are waiting. deck.cpp
+// The edges of one or two cards that peek out from under another: more are waiting. Source: deck.cpp.
 class CardDeck : public Control {
     GDCLASS(CardDeck, Control)
 
 public:
     static CardDeck *behind(Control *cards);      // made just before that control, so drawn under it
-    void follow(const Control *top, int waiting); // every frame; null or 0: it hides
+    void follow(const Control *top, int waiting); // every frame; null or 0: hides the edges
 
     void _draw() override;
 
@@ -20,5 +20,5 @@ protected:
 
 private:
     int edges = 0;
-    Ref<StyleBox> look; // the followed card's
+    Ref<StyleBox> look; // of the followed card
 };

@@ -5,7 +5,7 @@
 #include "src/game/presses.h"
 #include "src/game/world.h"
 
-constexpr float TUTORIAL_ABOVE_BOTTOM = 600; // its upper edge
+constexpr float TUTORIAL_ABOVE_BOTTOM = 600; // the card's upper edge
 constexpr float BELOW_PLAYER_AT = 0.6f;      // of the screen's height, at the least
 constexpr float TUTORIAL_TEXT_WIDTH = 624, TUTORIAL_LEAST_WIDTH = 400;
 constexpr int TUTORIAL_FONT = 32, TUTORIAL_LEAST_FONT = 24;
@@ -13,7 +13,7 @@ constexpr float MED_BOTTOM_AT = 0.86f; // of the screen's height
 constexpr float CARD_GAP = 12;
 constexpr float LEAST_MARGIN = 8, WIDE_MARGIN = 16; // at a wide screen's left edge
 constexpr float TUTORIAL_FRAME = 36;                // both sides of the text together
-constexpr float CHIP_TOOLS_WIDTH = 56;              // they hang to the left of the room bar
+constexpr float CHIP_TOOLS_WIDTH = 56;              // the tools to the left of the room bar
 
 // ---- Welcome back
 
@@ -22,7 +22,7 @@ static String time_away(int64_t seconds) {
     return hours > 0 ? vformat("%dH %dM", hours, minutes) : vformat("%d MIN", std::max<int64_t>(minutes, 1));
 }
 
-// The world has paid already: the card only tells.
+// The world has paid already: the card only shows it.
 void Hud::show_offline(int64_t seconds, int64_t amount, const Callable &on_collect) {
     VBoxContainer *card = _dim();
     put(card, UI::label("WELCOME BACK!", 64, Color("ffb300"), 14));
@@ -49,7 +49,7 @@ void Hud::_build_tutorial_card() {
     tutorial_head = put(header, wide(leading(UI::label("", 22, Color("81d4fa"), 6))));
     tutorial_button = put(header, UI::button("SKIP", Color("78909c"), 20, Vector2(110, 50)));
     tutorial_button->connect("pressed", fn(this, [this] {
-                                 const Callable next = tutorial_next; // it may put another in its place
+                                 const Callable next = tutorial_next; // a copy: the call may replace tutorial_next
                                  if (next.is_valid()) next.call();
                              }));
     joystick->blockers.push_back(tutorial_button);
@@ -81,18 +81,18 @@ void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
     UI::pop(tutorial_card, 1.06f);
 }
 
-// ---- Their places above the minimap, or beside it
+// ---- Placing the cards above the minimap, or beside it
 
-// What tells or asks something stands in the middle of an upright screen. A wide one has room beside the player, where
-// it covers neither him nor what he works with.
+// Messages and questions are centred on an upright screen. On a wide one they go to the left, where they cover neither
+// the player nor what is being worked on.
 float Hud::_card_left(float width) const {
     const Vector2 screen = root->get_size();
     if (screen.x <= screen.y) return (screen.x - width) / 2;
     return std::clamp((_map_place().position.x - width) / 2, LEAST_MARGIN, WIDE_MARGIN);
 }
 
-// The upper edge for a card that wants to lie there: raised over each thing in its way. A card gives way to those
-// that stand before it in the list, a note to all of them.
+// The upper edge for a card that would like to be at `wanted`, raised above everything in its way. A card gives way to
+// those before it in the list; a note, which isn't in the list, gives way to all of them.
 float Hud::_clear_top(const Control *card, float wanted) const {
     const Vector2 size = card->get_size();
     const float left = _card_left(size.x);
@@ -134,7 +134,7 @@ void Hud::_place_cards() {
     const float upright_top = MAX(screen.y - TUTORIAL_ABOVE_BOTTOM, BELOW_PLAYER_AT * screen.y);
     float room = is_wide ? _map_place().position.x - 2 * LEAST_MARGIN
                          : right_limit(*this, _clear_top(tutorial_card, upright_top)) - 2 * CARD_GAP;
-    if (is_wide && room < TUTORIAL_LEAST_WIDTH) room = screen.x; // it stands above the minimap
+    if (is_wide && room < TUTORIAL_LEAST_WIDTH) room = screen.x; // the card goes above the minimap
     const float width = MIN(TUTORIAL_TEXT_WIDTH, room - TUTORIAL_FRAME);
     if (width != tutorial_text->get_custom_minimum_size().x) fit_text(tutorial_text, width);
     tutorial_card->reset_size();

@@ -29,7 +29,7 @@ void CardDeck::follow(const Control *top, int waiting) {
     queue_redraw();
 }
 
-// The farthest first: each is narrower, lower and darker than the one before it.
+// Draws the farthest first: each is narrower, lower and darker than the one in front of it.
 void CardDeck::_draw() {
     const StyleBoxFlat *flat = Object::cast_to<StyleBoxFlat>(look.ptr());
     for (int i = edges; i > 0; i--) {
@@ -50,7 +50,7 @@ void CardDeck::_draw() {
 
 void Hud::_deck_tick() {
     if (!lane_deck) lane_deck = CardDeck::behind(lane);
-    const LaneCard *shown = lane->get_modulate().a > 0 ? _timed_card() : nullptr; // no edges behind nothing
+    const LaneCard *shown = lane->get_modulate().a > 0 ? _timed_card() : nullptr; // no edges behind an invisible lane
     lane_deck->follow(shown ? shown->content() : nullptr, int(lane_queue.size()));
 }
 
@@ -74,8 +74,8 @@ void Hud::_prompt_stack() {
         _run_while_read(vcast<Control>(card), vcast<Tween>(vcast<Control>(card)->get_meta("tw")));
 }
 
-// Somebody waits for the answer, so questions lie over an open panel. Only the pause card keeps them back; and who
-// wants to join has a card of his own in FRIENDS.
+// Somebody waits for the answer, so questions lie over an open panel. Exceptions: the pause card, and a request to join
+// while FRIENDS is open, which has a card for it.
 void Hud::_raise_dock(const Control *question) {
     const bool has_own_card = friends_open && String(prompts.find_key(question)).begins_with(JOIN_PROMPT);
     const bool over = question && !pause_open && !has_own_card;

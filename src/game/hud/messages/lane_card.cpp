@@ -13,7 +13,7 @@ constexpr float HURRIED_S = 1.2f; // at most, while others wait
 void LaneCard::hold(Control *content, float for_s) {
     if (held) {
         held->hide();
-        held->queue_free(); // its button may be calling
+        held->queue_free(); // one of its buttons may be the caller
     }
     set_mouse_filter(MOUSE_FILTER_IGNORE);
     set_h_size_flags(SIZE_SHRINK_CENTER);
@@ -29,7 +29,7 @@ void LaneCard::hold(Control *content, float for_s) {
 void LaneCard::fit() {
     if (leaving) return;
     held->reset_size();
-    const bool is_entering = motion.is_valid() && motion->is_running(); // then the height is the tween's
+    const bool is_entering = motion.is_valid() && motion->is_running(); // while entering, the tween sets the height
     set_custom_minimum_size(
         Vector2(held->get_size().x, is_entering ? get_custom_minimum_size().y : held->get_size().y));
 }

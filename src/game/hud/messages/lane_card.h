@@ -10,17 +10,17 @@ class Label;
 using namespace godot;
 
 // One place in the toast lane. It holds any content, follows its size, opens and closes the gap for it, and frees
-// itself after leaving. lane_card.cpp
+// itself after leaving. Source: lane_card.cpp.
 class LaneCard : public Control {
     GDCLASS(LaneCard, Control)
 
 public:
     String key;           // a toast with this text is a repeat
-    bool leaving = false; // it counts for nothing any more
+    bool leaving = false; // no longer counts as shown
 
     Control *content() const { return held; }
     bool is_timed() const { return seconds > 0; }
-    void hold(Control *content, float for_s); // in place of what it held; 0 s: until it is sent away
+    void hold(Control *content, float for_s); // replaces the old content; 0 s: stays until leave()
     void enter();
     void count_repeat();
     void age(float dt);

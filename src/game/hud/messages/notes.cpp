@@ -22,7 +22,7 @@ struct NoteLook {
     float picture;
     int font;
     float text_width;
-    float hurried_s; // its stay while another waits
+    float hurried_s; // how long it stays while another waits
 };
 } // namespace
 constexpr NoteLook WIDE_NOTE{26, 5, 14, 20, 10, 104, 30, 440, NOTE_STAY_S};
@@ -79,7 +79,7 @@ void Hud::_next_note() {
         if (!overlay_free()) return over_map;
         return _clear_top(card, prompts.is_empty() ? over_map : prompt_box->get_position().y - height);
     };
-    const Callable give_way = fn(card, [card, rest] { // to whatever has come since
+    const Callable give_way = fn(card, [card, rest] { // to anything that has appeared since
         const float step = GIVE_WAY_SPEED * float(card->get_process_delta_time());
         card->set_position(Vector2(card->get_position().x, Math::move_toward(card->get_position().y, rest(), step)));
     });

@@ -77,7 +77,7 @@ static HBoxContainer *prompt_header(const String &text, const PromptOptions &opt
     return header;
 }
 
-// The question goes before its answer runs, so that the answer may ask again under the same key.
+// Closes the question before the answer's action runs, so that the action may ask again under the same key.
 static Callable answer(Hud *hud, const String &key, const Control *card, const Callable &action) {
     return fn(hud, [hud, key, card, action] {
         if (vcast<Control>(hud->prompts.get(key, Variant())) != card) return;
@@ -148,14 +148,14 @@ void Hud::_prompt(const String &key, const String &text, const String &yes, cons
 void Hud::ask(const String &key, const String &text, const String &yes, const Callable &on_yes, const Callable &on_no) {
     _prompt(key, text, yes, "NO", on_yes, on_no, {.icon = UI::icon("friends"), .answers_itself = false});
     const Control *card = vcast<Control>(prompts[key]);
-    vcast<Tween>(card->get_meta("tw"))->tween_callback(answer(this, key, card, Callable())); // which is no NO
+    vcast<Tween>(card->get_meta("tw"))->tween_callback(answer(this, key, card, Callable())); // a timeout isn't a NO
 }
 
 void Hud::_close_prompt(const String &key) {
     Control *card = vcast<Control>(prompts.get(key, Variant()));
     prompts.erase(key);
     if (!card) return;
-    Presses::came(overlay); // a panel may lie under it
+    Presses::came(overlay); // a panel may lie under the card
     card->hide();
     card->queue_free();
 }

@@ -14,7 +14,7 @@ constexpr float UPRIGHT_FROM = 1.15f; // height over width
 constexpr float PLACE_EVERY_S = 0.25f;
 constexpr float LANE_MARGIN = 16, LANE_GAP = 10, LANE_WIDEST = 560, LANE_NARROWEST = 420;
 
-// The newest card that is not leaving and of which the question holds.
+// The newest card that isn't leaving and for which `holds` is true.
 template <typename Question> static LaneCard *find_live(const Control *lane, Question holds) {
     for (int i = 0; i < lane->get_child_count(); i++) {
         LaneCard *card = static_cast<LaneCard *>(lane->get_child(i));
@@ -23,7 +23,7 @@ template <typename Question> static LaneCard *find_live(const Control *lane, Que
     return nullptr;
 }
 
-// There is only ever one. Cards without a time stay beside it.
+// The card for which other toasts wait. Cards without a time stay beside it.
 LaneCard *Hud::_timed_card() const {
     return find_live(lane, [](const LaneCard *card) { return card->is_timed(); });
 }
@@ -66,13 +66,13 @@ bool Hud::_lane_bump(const String &text) {
 }
 
 void Hud::_lane_text(const String &text, int kind) {
-    _place_lane(); // the card is made for the room that there is now
+    _place_lane(); // updates lane_width, for which the card is made
     lane_push(UI::toast_card(kind, Variant(), text, lane_width), toast_time(text, kind), text);
 }
 
 // ---- The queue
 
-// Mere information goes first, also the new one. False: it is the new one that goes.
+// Drops mere information first, then the oldest text or card. False: the new text itself is to be dropped.
 bool Hud::_lane_make_room(int kind) {
     if (lane_queue.size() < (_compact() ? WAITING_UPRIGHT : WAITING_WIDE)) return true;
     const auto information = std::ranges::find_if(
@@ -135,7 +135,7 @@ void Hud::lane_drop(ObjectID card) {
 }
 
 void Hud::_lane_tick(float dt) {
-    const bool is_read = can_be_read(lane); // what is said during a camera flight is read after it
+    const bool is_read = can_be_read(lane); // messages that come during a camera flight wait for its end
     for (int i = 0; is_read && i < lane->get_child_count(); i++) static_cast<LaneCard *>(lane->get_child(i))->age(dt);
     if (is_read && !lane_queue.empty() && !_timed_card()) {
         const Waiting next = lane_queue.front();
@@ -164,7 +164,7 @@ void Hud::_build_lane() {
     _place_lane();
 }
 
-// Over a panel there are none: they are all dimmed.
+// None while a panel is open: it dims all of them.
 std::vector<Rect2> Hud::_lane_obstacles() const {
     std::vector<Rect2> taken;
     if (!overlay_free()) return taken;
@@ -180,7 +180,7 @@ std::vector<Rect2> Hud::_lane_obstacles() const {
     return taken;
 }
 
-// The left and the right end of what the obstacles leave of a band across the screen.
+// The left and right ends of what the obstacles leave free in a band across the screen.
 static Vector2 free_span(const std::vector<Rect2> &obstacles, float top, float height, float screen_width) {
     Vector2 span(LANE_MARGIN, screen_width - LANE_MARGIN);
     for (const Rect2 &obstacle : obstacles) {
@@ -200,13 +200,13 @@ void Hud::_place_lane() {
     const std::vector<Rect2> obstacles = _lane_obstacles();
     float top = overlay_free() ? bar_bottom + 8 : inset_top + LANE_MARGIN; // above a panel's title
     Vector2 span = free_span(obstacles, top, height, screen_width);
-    if (!overlay_free() && !UI::compact) span.y = LANE_MARGIN + LANE_WIDEST; // it is too high there: beside it
+    if (!overlay_free() && !UI::compact) span.y = LANE_MARGIN + LANE_WIDEST; // beside the panel, not above it
     if (span.y - span.x < LANE_NARROWEST && !obstacles.empty() && info_column->is_visible()) {
         top = info_column->get_position().y + info_column->get_combined_minimum_size().y + LANE_GAP;
         span = free_span(obstacles, top, height, screen_width);
     }
     lane_width = MIN(span.y - span.x, LANE_WIDEST);
-    const float width = MAX(lane_width, cards.x); // a card may be older than what narrows its way
+    const float width = MAX(lane_width, cards.x); // an older card may be wider than the room that is left
     lane->set_position(Vector2(MAX((span.x + span.y - width) / 2, LANE_MARGIN), top));
     lane->set_size(Vector2(lane_width, 0));
 }

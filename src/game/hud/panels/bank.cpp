@@ -74,7 +74,7 @@ static void add_debt(Hud *hud, const String &area) {
     const FarmBank::Loan &loan = bank->loan;
     Control *list = hud->bank_list;
     add_line(list, vformat("OVERDUE $%s (LATE FEES $%s)", Hud::fmt(bank->overdue()), Hud::fmt(loan.fees)), 26, LATE);
-    if (loan.frozen) add_line(list, vformat("%s IS FROZEN!", area), 26, LATE); // not yet, after a return
+    if (loan.frozen) add_line(list, vformat("%s IS FROZEN!", area), 26, LATE); // not frozen yet after an absence
     add_countdown(list, bank, "left", 24, LATE);
     if (loan.missed_n > 1) add_payment(hud, "PAY ONE DAY", bank->one_due(), "fb8c00", &FarmBank::pay_one);
     if (bank->overdue() < bank->remaining())

@@ -9,7 +9,7 @@
 
 static const Color TEAL("00897b"), DARK_TEAL("00695c"), GREEN("43a047"), GREY("9e9e9e");
 
-// The panel makes way, so that the player sees it go up.
+// The panel closes, so that the player sees the decoration go up.
 static ButtonSpec buy_button(Hud *hud, const String &id) {
     World *world = hud->world;
     return hud->_price_button([=] { return Decor::price(id, world->decor_count(id)); },

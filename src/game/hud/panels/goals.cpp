@@ -7,7 +7,7 @@
 
 static constexpr int STAR_CORNERS = 10;    // tips and notches
 static constexpr float STAR_NOTCH = 0.46f; // of the radius
-static constexpr float STAR_SHINE = 0.55f; // likewise
+static constexpr float STAR_SHINE = 0.55f; // of the radius
 
 // ---- A star
 

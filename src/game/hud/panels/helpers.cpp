@@ -20,14 +20,14 @@ constexpr double COLLECT_PULSE_EVERY_S = 2.5;
 namespace {
 
 struct Job {
-    const Array &option; // of TraderMarket::helper_options()
+    const Array &option; // from TraderMarket::helper_options()
     const String id = option[OPTION_ID], title = option[OPTION_TITLE];
     const int price = option[OPTION_PRICE], count = option[OPTION_COUNT];
     const Dictionary node = option[OPTION_NODE];
     const Array kinds = node["kinds"];
     const String work = TraderMarket::helper_job(node), area = TraderMarket::region_title(node["region"]);
 
-    // In English and in the language on the screen.
+    // Searches in English and in the language on the screen.
     bool mentions(const String &lower_case) const {
         String words = title + " " + work + " " + area;
         for (const String &text : {title, work, area}) words += " " + Lang::t(text);

@@ -18,12 +18,12 @@
 static constexpr const char *ACCENT = "ffca28", *LIGHT = "e8e4f4";
 static constexpr Vector2 STAGE(620, 440), STAGE_MIDDLE(310, 220);
 static constexpr float TEXT_WIDTH = 590;
-static constexpr int LONGEST_LINE = 600; // characters; a reward's card is as the service sent it
+static constexpr int LONGEST_LINE = 600; // characters; a reward's card comes uncut from the service
 static constexpr double RAYS_ROUND_S = 26;
 
 // ---- The stage
 
-// White, at half the memory of a coloured one. An eighth of it is worked out; the rest are its mirror images.
+// White only, at half the memory of a coloured image. One eighth is computed and mirrored to the rest.
 static Ref<Image> rays_image() {
     constexpr int RADIUS = 192, PIXELS = 2 * RADIUS, COUNT = 12;
     std::vector<std::array<uint8_t, RADIUS + 1>> quarter(RADIUS + 1);
@@ -188,11 +188,11 @@ template <typename T> static T *put_in_front(Control *column, T *part) {
     return put(column, part);
 }
 
-// What it tells of has been given already.
+// Only shows the gift: the player already has it.
 void Hud::show_manager(const Dictionary &card) {
     const bool is_offline = record::text(card, "kind") == "offline";
     const String title = is_offline ? "MANAGER'S MESSAGE" : "MANAGER'S GIFT";
-    if (!overlay_free()) return toast(title, TOAST_SUCCESS); // with the card, a toast would lie under its ribbon
+    if (!overlay_free()) return toast(title, TOAST_SUCCESS); // no toast beside the card, whose ribbon would cover it
     _cover();
     Object::cast_to<ColorRect>(overlay->get_child(0))->set_color(Color(.03f, .03f, .1f, .95f));
     Sfx::inst->play("jingle_mission");

@@ -96,7 +96,7 @@ static void add_golden_eggs(Hud *hud, TraderMarket *market, Control *list) {
                      Color("e65100"), eggs > 0 ? sell : greyed("NONE"), Hud::_egg_icon());
 }
 
-// The farm works on behind the card. A button sells the goods that it has counted, not those that came since.
+// The farm works on behind the card. A button sells the goods it has counted, not those that have come since.
 static void fill_sales(Hud *hud, TraderMarket *market, Control *list) {
     add_golden_eggs(hud, market, list);
     Hud::_market_note(list, "QUICK CASH AT 75% PRICE\nCUSTOMERS GET LESS HAPPY");
@@ -198,7 +198,7 @@ void Hud::show_market(TraderMarket *traders) {
     _layout_side();
     market->connect("changed", fn(this, [this] {
                         if (hires_list && _typing())
-                            _fill_hires(); // new offers must not take the field from under his fingers
+                            _fill_hires(); // new offers must not replace the field in which the player types
                         else
                             _fill_market();
                     }));

@@ -60,7 +60,7 @@ void Hud::show_move(const String &kind, World *) {
     }
     move_panel->set_visible(!kind.is_empty());
     if (kind.is_empty()) return;
-    if (next_button) next_button->set_visible(false); // it stands in the same place
+    if (next_button) next_button->set_visible(false); // both buttons have the same place
     move_panel->set_text(move_title(kind));
     UI::pop(move_panel, 1.15f);
 }

@@ -34,7 +34,7 @@ constexpr Setting SETTINGS[] = {
 
 constexpr struct {
     const char *label, *group;
-    const char *sample = nullptr; // for a group that is silent while the farm stands still
+    const char *sample = nullptr; // played after a change, for a group that is silent during the pause
 } VOLUMES[] = {
     { "MUSIC",    "music" },
     { "AMBIENCE", "ambience" },
@@ -135,7 +135,7 @@ static Button *language_button(const String &own_name) {
     return button;
 }
 
-// `box` turns round with the language. The two buttons keep their order.
+// `box` is mirrored with the language. The two buttons keep their order.
 static HBoxContainer *language_row(Control *box) {
     HBoxContainer *row = hbox(12), *choices = hbox(4);
     put(row, wide(leading(UI::label("LANGUAGE", 28, Color("6d5f52")))));
@@ -176,7 +176,7 @@ static Button *soft_button(const String &text) {
     return wide(Hud::_pause_soft(text, C_WHITE, Color("d7c3a0"), Color("5d4037"), Vector2(282, 88)));
 }
 
-// The world does the saving; the save file says when it went wrong.
+// The world saves the game; Save's signal tells if that failed.
 static bool save_game(Hud *hud) {
     bool in_place = true;
     const Callable failed = fn(hud, [&in_place] { in_place = false; });
@@ -199,7 +199,7 @@ static void show_saved(Button *button, bool in_place) {
 
 static HBoxContainer *help_and_save_row(Hud *hud) {
     HBoxContainer *row = hbox(16);
-    if (!hud->visiting) // a guest could do none of its steps
+    if (!hud->visiting) // a guest couldn't do any of its steps
         put(row, soft_button("HOW TO PLAY"))->connect("pressed", fn(hud, [hud] {
                                                           hud->_clear_overlay();
                                                           hud->world->start_tutorial();
@@ -226,7 +226,7 @@ void Hud::show_pause() {
 }
 
 void Hud::_show_pause() {
-    show(); // a new farm's first flight has hidden it, and stands still from now on
+    show(); // the camera flight over a new farm hides the HUD; the pause stops that flight
     VBoxContainer *card = _dim();
     pause_open = true;
     get_tree()->set_pause(true);

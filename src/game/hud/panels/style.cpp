@@ -12,7 +12,7 @@
 static const Color PINK("d81b60"), GREEN("43a047"), BLUE("1e88e5"), TAUPE("8d6e63"), GREY("9e9e9e"), RED("c62828");
 static const Vector3 CART_VIEW(-1, .7f, -.6f);
 
-// The world refills the panel when the deed is done.
+// The world refreshes the panel after the purchase.
 static ButtonSpec price_button(Hud *hud, int64_t price, const std::function<String(World &)> &buy) {
     return hud->_price_button([=] { return price; }, [=] { return buy(*hud->world); });
 }
