@@ -42,7 +42,7 @@ void GameLog::line(const String &msg) {
     file->flush();
 }
 
-// Beside the game where a player finds it, unless that folder belongs to the system.
+// Next to the game, where a player finds it, unless nothing can be written there.
 String GameLog::_pick_dir() {
     if (OS::get_singleton()->has_feature("template")) {
         const String beside = OS::get_singleton()->get_executable_path().get_base_dir().path_join("logs");
@@ -117,7 +117,7 @@ String GameLog::_engine_log_path() {
     return settings->globalize_path(settings->get_setting("debug/file_logging/log_path", "user://logs/godot.log"));
 }
 
-// The engine's log only grows during a run, so what is new in it goes to the end of the copy.
+// The engine's log only grows during a run, so its new part is appended to the copy.
 void GameLog::_mirror_engine_log() {
     Ref<FileAccess> log = FileAccess::open(_engine_log_path(), FileAccess::READ);
     const int64_t length = log.is_valid() ? int64_t(log->get_length()) : engine_log_len;

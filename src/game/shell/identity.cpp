@@ -10,7 +10,7 @@
 
 static constexpr int KEY_BYTES = 32, SIGNATURE_BYTES = 64;
 static constexpr int SENT_BYTES = KEY_BYTES + SIGNATURE_BYTES; // a signature begins with the public half of its key
-static constexpr int TOKEN_DIGITS = 32;                        // those from before there were keys are half as long
+static constexpr int TOKEN_DIGITS = 32;                        // tokens from before there were keys are half as long
 
 using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
 using Context = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;

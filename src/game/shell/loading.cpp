@@ -120,7 +120,7 @@ void Loading::_draw_bar() {
 
 void Loading::_plan() {
     auto make = [this](std::function<void()> job) { jobs.push_back(fn(this, std::move(job))); };
-    auto bake = [&](const String &key, const Callable &builder) { // only the mesh that is kept matters
+    auto bake = [&](const String &key, const Callable &builder) { // the node goes, its cached mesh stays
         make([key, builder] { memdelete(Models::baked(key, builder, true, false)); });
     };
     for (const String kind : FarmData::PRICE().keys())
@@ -131,7 +131,7 @@ void Loading::_plan() {
     bake("hay", Models::fn_node(Models::hay_bale));
     bake("supply_van", Models::fn_node([] { return Models::truck(Color("43a047")); }));
     make([] { memdelete(Models::flatten(Models::truck(Color("ffc107")), "truck_gold", true, false)); });
-    for (const String &file : DirAccess::get_files_at("res://assets/icons")) // or the first panel would draw its own
+    for (const String &file : DirAccess::get_files_at("res://assets/icons")) // or the first panel must load them
         if (file.get_extension() == "svg") make([file] { UI::icon(file.get_basename()); });
 
     const Dictionary levels = Save::inst->data.get("levels", Dictionary());
@@ -177,7 +177,7 @@ float Loading::_target() const {
     return state == BAKING || state == ASKING ? done * .4f : done;
 }
 
-// True while there is more to see. Where the driver is new to their shaders, each speck takes a moment.
+// Shows some more specks; false when none are left. Each takes a moment if its shader is new to the driver.
 bool Loading::_rehearse() {
     if (!specks) return false;
     const int before = specks_shown;
@@ -186,7 +186,7 @@ bool Loading::_rehearse() {
     return specks_shown > before;
 }
 
-// The next bit of work. False: this frame shall be drawn before the next one.
+// Does the next bit of work. False: draw a frame before the next bit.
 bool Loading::_step() {
     switch (state) {
     case BAKING:
@@ -198,7 +198,7 @@ bool Loading::_step() {
         emit_signal("build_world");
         base = _target();
         state = BUILDING;
-        return false; // the old screen lives to its end
+        return false; // the old screen lives until the frame ends
     case BUILDING: {
         World *farm = World::building;
         if (farm && !farm->build_step()) return true;
@@ -216,12 +216,12 @@ bool Loading::_step() {
         if (shown < .99f) return false;
         if (specks) memdelete(specks.get());
         state = FADING;
-        if (open == this) TitleScene::freeze(); // else the next farm's screen lies over this one, with the same picture
+        if (open == this) TitleScene::freeze(); // else another loading screen lies over this one, with the same picture
         Ref<Tween> fade = create_tween();
         fade->tween_property(root, "modulate:a", 0, FADE_S);
         fade->tween_callback(fn(this, [this] {
             if (open == this) TitleScene::release();
-            Presses::came(get_parent()); // the farm: many a player taps while he waits
+            Presses::came(get_parent()); // the farm takes no press at first: many players tap while they wait
         }));
         fade->tween_callback(Callable(this, "queue_free"));
         return false;

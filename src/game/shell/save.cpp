@@ -49,7 +49,7 @@ void Save::_ready() {
     if (const String name = switch_value("--save="); !name.is_empty()) path = vformat("user://save_%s.json", name);
     is_taken = !take_file();
     if (is_taken)
-        read_settings(read_file(path)); // to say so in the player's language
+        read_settings(read_file(path)); // for a notice in the player's language
     else
         load_data();
 
@@ -59,9 +59,9 @@ void Save::_ready() {
     Lang::setup();
 }
 
-// False: another copy of the game has it. The system takes the lock back however that one ends; one that is just
-// closing gets a moment. In a folder where no file can be made nothing can be overwritten either. On some network
-// folders only a file that may be written can be locked, and another user's lock can only be read.
+// False: another copy of the game uses the save. The system releases the lock however that copy ends; one that is just
+// closing gets a moment. Where no lock file can be made, nothing can be overwritten either. Some network folders lock
+// only a file that is open for writing; another user's lock file opens only for reading.
 bool Save::take_file() {
     constexpr int TRIES = 20, PAUSE_MS = 100;
     const String name = ProjectSettings::get_singleton()->globalize_path(file_behind(path) + ".lock");
@@ -92,7 +92,7 @@ String Save::token() {
 
 // ---- The file
 
-// What it holds under the member's own name. Texts are empty and records have no entries unless they are there.
+// Entries with the same name as their member. Missing texts and records are empty.
 
 // clang-format off
 static constexpr struct { const char *key; bool Save::*member; bool usual; } SWITCHES[] = {
@@ -128,8 +128,8 @@ static constexpr struct { const char *key; Dictionary Save::*member; } RECORDS[]
 };
 // clang-format on
 
-// A player may keep his farms elsewhere and leave a link here: what it leads to is the file, even while there is none,
-// and the others lie beside that. A link to a device or a folder is not followed.
+// A player may keep the save elsewhere and leave a link here. The link's target is then the save, even before it
+// exists, and the backup and lock files lie beside it. A link to a device or a folder is not followed.
 static String file_behind(const String &path) {
     constexpr int MOST_LINKS = 40;
     namespace fs = std::filesystem;
@@ -143,7 +143,7 @@ static String file_behind(const String &path) {
     return links > 0 && is_file ? String::utf8(file.c_str()) : path;
 }
 
-// Nil unless the whole file can be understood.
+// Nil unless the whole file is valid.
 static Variant read_file(const String &path) {
     Ref<FileAccess> file = FileAccess::open(path, FileAccess::READ);
     if (file.is_null()) return Variant();
@@ -155,7 +155,7 @@ static Variant read_file(const String &path) {
 
 void Save::load_data() {
     const String path = file_behind(this->path);
-    // The game was killed when the new text was whole but not yet in place.
+    // The game was killed when the new file was complete but not yet in place.
     if (!FileAccess::file_exists(path) && !read_file(path + ".tmp").is_null())
         DirAccess::rename_absolute(path + ".tmp", path);
 
@@ -200,7 +200,7 @@ void Save::read_farms(const Dictionary &file) {
     for (const Dictionary slot : record::dictionaries(file, "farms"))
         add_farm(record::text(slot, "name", farm_name(farms.size() + 1)), record::text(slot, "id"),
                  record::dictionary(slot, "farm"));
-    // The first versions knew a single farm.
+    // The first versions had only one farm.
     if (farms.is_empty()) add_farm(farm_name(1), "", record::dictionary(file, "farm"));
     name_farms();
     play_farm(record::count(file, "active", 0, 0, int(farms.size()) - 1));
@@ -211,19 +211,19 @@ void Save::name_farms() {
         if (String(slot["id"]).is_empty()) slot["id"] = new_id();
 }
 
-// A slider counts in single precision: 0.8 shall not be written as 0.800000011920929.
+// A slider counts in single precision: write 0.8, not 0.800000011920929.
 static double without_tail(double volume) {
     return double(float(volume)) == volume ? String::num(volume, 7).to_float() : volume;
 }
 
 Dictionary Save::to_file() {
-    token(); // who the player is never changes between two runs
+    token(); // makes the player's identity, which must be the same in the next run
     Dictionary file;
     file["version"] = 3;
     for (const auto &[key, member, usual] : SWITCHES) file[key] = this->*member;
     for (const auto &[key, member] : VOLUMES) file[key] = without_tail(this->*member);
     for (const auto &[key, member] : TEXTS) file[key] = this->*member;
-    if (!net_key.is_empty()) file["net_tok"] = ""; // an older copy drops the key, and then needs another
+    if (!net_key.is_empty()) file["net_tok"] = ""; // older versions drop the key and need a new token
     for (const auto &[key, member] : RECORDS) file[key] = this->*member;
     file["zoom"] = zoom;
     file["quality"] = quality;
@@ -233,10 +233,10 @@ Dictionary Save::to_file() {
     return file;
 }
 
-// At every moment either `path` or its ".bak" is whole, and the new text takes its place only when it is all written.
+// Either `path` or its ".bak" is complete at any moment, and the new file takes its place only when fully written.
 static bool replace_file(const String &path, const String &text) {
     const String fresh = path + ".tmp", older = path + ".bak";
-    const mode_t usual = umask(077); // the key in it is for nobody else on this computer
+    const mode_t usual = umask(077); // the file holds a private key: no other user may read it
     Ref<FileAccess> file = FileAccess::open(fresh, FileAccess::WRITE);
     umask(usual);
     if (file.is_null()) {
@@ -245,7 +245,7 @@ static bool replace_file(const String &path, const String &text) {
     }
     file->store_string(text);
     file->flush();
-    file->close(); // a full disk may show as late as here
+    file->close(); // a full disk may only show here
     Error error = file->get_error();
     if (error == OK) {
         const bool kept = FileAccess::file_exists(path) && DirAccess::rename_absolute(path, older) == OK;
@@ -297,11 +297,11 @@ float Save::built(const Dictionary &farm) {
     const Dictionary levels = record::dictionary(farm, "levels");
     double all = 0, owned = 0;
     for (const Dictionary node : FarmData::nodes()) {
-        const double most = node["base"]; // none for the extras, which are those of the farm that was loaded last
+        const double most = node["base"]; // 0 for extras, which are those of the farm that was loaded last
         all += most;
         owned += CLAMP(double(levels.get(node["id"], 0)), 0.0, most);
     }
-    return float(std::floor(100 * owned / MAX(all, 1.0)) / 100); // in whole percents, as the farm itself shows it
+    return float(std::floor(100 * owned / MAX(all, 1.0)) / 100); // in whole per cent, as the farm itself shows it
 }
 
 String Save::farm_id(int index) {

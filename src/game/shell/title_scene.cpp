@@ -32,7 +32,7 @@ static constexpr Paint GRASS = "5fb043", DIRT = "dd9a5c";
 static constexpr float LONGEST_SIDE = 1700; // px
 static constexpr Vector3 POND(-4.8f, 0, 2.4f);
 
-// A wide window shows only the lowest of the sky, where a sunrise would leave nothing of the blue.
+// A wide window shows only the lowest part of the sky, where a sunrise would leave no blue.
 struct SkyColors {
     Paint top, horizon;
 };
@@ -46,7 +46,7 @@ TitleScene::~TitleScene() {
 
 // ---- The one scene and who shows it
 
-// As the screen that it lies behind, but never larger than it needs to be.
+// As large as the screen in front of it, up to LONGEST_SIDE.
 static void fit_to(TitleScene *scene, const Viewport *shown_in) {
     const SubViewport *inner = Object::cast_to<SubViewport>(shown_in);
     const Vector2 size = inner ? inner->get_size() : shown_in->get_window()->get_size();
@@ -100,7 +100,7 @@ void TitleScene::_ready() {
     root = memnew(Node3D);
     add_child(root);
     meadow = World::ground_mat(GRASS, false)->duplicate();
-    meadow->set_shader(ResourceLoader::get_singleton()->load("res://shaders/ground.gdshader")); // whatever the weather
+    meadow->set_shader(ResourceLoader::get_singleton()->load("res://shaders/ground.gdshader")); // dry in any weather
     _env();
     cam = memnew(Camera3D);
     cam->set_keep_aspect_mode(Camera3D::KEEP_WIDTH);
@@ -127,8 +127,8 @@ void TitleScene::_ready() {
     later([this] { _sky_props(); });
 }
 
-// A wide window has no room above and below the farm: there the sign hangs in the sky, and the camera swings so little
-// that nobody gets behind the card.
+// A wide window has no room above and below the farm. So the sign hangs in the sky there, and the camera swings so
+// little that no animal ends up behind the card.
 void TitleScene::_place_cam() {
     struct Stand {
         float fov, yaw, swing, away, height, looks_at_y;
@@ -151,7 +151,7 @@ void TitleScene::_process(double delta) {
         Node3D *head = vcast<Node3D>(cow[1]);
         if (!head) continue;
         const float s = std::sin(.6f * t + float(cow[2]));
-        const float wanted = s > 0 ? -(.45f + .3f * s) : .15f * s; // down to the grass, and not with a jerk
+        const float wanted = s > 0 ? -(.45f + .3f * s) : .15f * s; // down to the grass, without a jerk
         const float now = head->get_rotation().x;
         mu::rot_x(head, now + (wanted - now) * MIN(1.0f, 4 * float(delta)));
     }
@@ -165,7 +165,7 @@ void TitleScene::_process(double delta) {
     }
 }
 
-// Each wants to go a round of its own, and they make room for each other.
+// Each hen walks a round of its own, and they make room for each other.
 void TitleScene::_walk_hens(float delta) {
     constexpr float ROOM = .85f;
     constexpr Vector3 BESIDE_THE_CARD(1.8f, 0, 1.6f);
@@ -195,7 +195,7 @@ void TitleScene::_walk_hens(float delta) {
         const float speed = way.length() / MAX(delta, .001f);
         Vector3 turned = hen->get_rotation();
         const float aside = std::remainder(std::atan2(-way.x, -way.y) - turned.y, TAU);
-        turned.y += aside * MIN(1.0f, 20 * speed * delta);    // whoever stands still keeps looking there
+        turned.y += aside * MIN(1.0f, 20 * speed * delta);    // a hen that stands still doesn't turn
         turned.x = -.4f * MAX(0.0f, std::sin(3 * clocks[i])); // pecks
         const float hop = .03f * std::abs(std::sin(6 * clocks[i])) * MIN(1.0f, 5 * speed);
         hen->set_rotation(turned);
@@ -262,7 +262,7 @@ void TitleScene::_path() {
         Models::box(size, DIRT, middle * .5f, root, false)->set_material_override(World::ground_mat(DIRT, true));
     };
     strip(-.4f, 1.6f, -7, 19);   // toward the camera
-    strip(-7, -.4f, -.3f, 1.5f); // and across it: two that meet it show no seam
+    strip(-7, -.4f, -.3f, 1.5f); // across, in two strips that meet the first without a seam
     strip(1.6f, 5, -.3f, 1.5f);
 }
 
@@ -369,7 +369,7 @@ void TitleScene::_hen(int i) {
 // ---- Things and trees
 
 static void wave_for_ever(Node3D *arm) {
-    const Vector3 hanging = arm->get_position(), raised = hanging - Vector3(.1f, .06f, 0); // stays in its shoulder
+    const Vector3 hanging = arm->get_position(), raised = hanging - Vector3(.1f, .06f, 0); // keeps it in the shoulder
     Ref<Tween> wave = arm->create_tween();
     wave->set_loops();
     for (const auto &[angle, seconds] : {std::pair(2.6, .35), {2.1, .35}, {2.6, .35}, {0.0, .4}}) {
@@ -388,7 +388,7 @@ void TitleScene::_props() {
 
     Node3D *farmer = Models::person_baked(
         person_look({{"shirt", "e53935"}, {"pants", "1565c0"}, {"hat", "f2c14e"}, {"overalls", "1565c0"}}));
-    auto stand = [this, farmer] { // a wide window has the menu's card on the crossroads
+    auto stand = [this, farmer] { // in a wide window the menu's card covers the crossroads
         farmer->set_position(is_wide() ? Vector3(-2.3f, 0, 5.9f) : Vector3(.8f, 0, 3));
         mu::rot_y(farmer, PI + (is_wide() ? .45f : .25f));
     };

@@ -21,7 +21,7 @@ constexpr std::u32string_view PLAIN = U"-+$0123456789.,:%/KMBH ";
 constexpr char32_t LEFT_TO_RIGHT_ISOLATE = 0x2066, POP_ISOLATE = 0x2069;
 
 constexpr int64_t MEMO_SIZE = 3001;
-// Pieces are translated in their turn: what somebody else sends must not decide how deep that goes.
+// Pieces of a text are translated recursively: another player's text must not decide how deep that goes.
 constexpr int64_t LONGEST_PATTERN_TEXT = 400;
 
 bool is_latin(char32_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
@@ -29,7 +29,7 @@ bool is_digit(char32_t c) { return c >= '0' && c <= '9'; }
 bool in_word(char32_t c) { return is_latin(c) || is_digit(c); }
 bool holds_latin(const String &text) { return std::ranges::any_of(text.view(), is_latin); }
 
-// Fills the places from the given one on; numbers as long, texts as short as the rest allows.
+// Fills the places from `place` on: numbers take as much, texts as little as the rest allows.
 bool fill_places(const Lang::Pattern &pattern, std::u32string_view text, size_t place, size_t at,
                  std::vector<std::u32string_view> &values) {
     if (place == pattern.places.size()) return at == text.size();
@@ -44,7 +44,7 @@ bool fill_places(const Lang::Pattern &pattern, std::u32string_view text, size_t 
     const size_t limit =
         std::min(text.size(), is_number ? text.find_first_not_of(NUMBER_PLACE, at) : text.find(U'\n', at));
     if (limit <= at) return false;
-    if (is_last) { // the text's end says where
+    if (is_last) { // the last literal must end the text
         const size_t end = text.size() - std::min(text.size(), next.size());
         return end > at && end <= limit && ends_at(end);
     }
@@ -183,7 +183,7 @@ StringName Lang::_get_message(const StringName &source, const StringName &) cons
     return _isolate(translated);
 }
 
-// The more a pattern says, the earlier it is tried: first by all its literal text, then by its start.
+// Tries patterns with more literal text first; of two with the same amount, the one with the longer start.
 std::vector<Lang::Pattern> Lang::_compile(const Array &pairs) {
     std::vector<Pattern> compiled;
     for (int64_t i = 0; i < pairs.size(); i++) {
@@ -272,7 +272,7 @@ String Lang::_tr_place(const String &text, char32_t place) const {
     return own ? String(*own) : _tr(text);
 }
 
-// Where the amount ends that begins here: "-$1.2M", "85%". Its start: there is none.
+// The end of the amount that begins at `start`: "-$1.2M", "85%". Returns `start` if there is none.
 static size_t amount_end(std::u32string_view text, size_t start) {
     const size_t digit = std::min(text.find_first_not_of(SIGNS, start), text.size());
     if (digit == text.size() || !is_digit(text[digit])) return start;
@@ -280,7 +280,7 @@ static size_t amount_end(std::u32string_view text, size_t start) {
     return end < text.size() && (text[end] == U'%' || text[end] == U'$') ? end + 1 : end;
 }
 
-// The same for a name of one or more words: "ANN2", "MR. B".
+// The end of a name of one or more words that begins at `start`: "ANN2", "MR. B".
 static size_t name_end(std::u32string_view text, size_t start) {
     size_t end = start;
     for (size_t at = start; at < text.size(); at++) {
@@ -298,7 +298,7 @@ String Lang::_isolate(const String &text) {
     String result;
     size_t copied = 0;
     for (size_t at = 0; at < view.size();) {
-        if (view[at] == U'%') { // of "%s", which is filled later
+        if (view[at] == U'%') { // part of "%s", which is filled in later
             at += 2;
             continue;
         }

@@ -1,7 +1,7 @@
 #include "src/game/shell/lang/tables.h"
 
-// "{#}" stands for a number, "{}" for a text that is translated in its turn; "{0}", "{1}" … set them into the Arabic.
-// "{@}" is a house or a herd: where its bare name would read odd, it has a word of its own ("@COOKIES" in words.cpp).
+// "{#}" stands for a number, "{}" for a text that is translated too; "{0}", "{1}" … are their places in the Arabic.
+// "{@}" is a house or a herd. If its bare name would sound odd, it has a word of its own ("@COOKIES" in words.cpp).
 // "{0 egg/two eggs/eggs}" counts: one and two are words, 3 to 10 take the plural, all others the singular.
 // A row that begins with a name, a number or a sign starts with U+200F, so that the whole line runs from the right.
 
@@ -365,10 +365,10 @@ const TextPair PATTERNS_DATA[] = {
     {"GIFT SENT TO {}!", "الهدية اتبعتت لـ {0}!"},
     {"UP TO ${#} PER GIFT (ABOUT 30 MINUTES OF YOUR INCOME)", "لحد ${0} للهدية (حوالي 30 دقيقة من دخلك)"},
     {"MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE {} CLOSER", "العمال ما حلوهاش، الطريق طويل: قرّب {0}"},
-    {"{}: BUILT {}", "\u200f{0}: مبنى جديد: {1}"}, // or "{} STALL" would take the builder's name for a good
+    {"{}: BUILT {}", "\u200f{0}: مبنى جديد: {1}"}, // or "{} STALL" would match "ANN: BUILT EGG STALL"
 };
 
-// For texts that the game joins from pieces; tried after everything else.
+// For texts that the game joins from pieces. Tried after everything else.
 const TextPair LATE_DATA[] = {
     {"{} + {}", "{0} + {1}"},
     {"{} +${#}", "{0} +${1}"},

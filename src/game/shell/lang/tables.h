@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-// What the translation is made of, in UTF-8, English first. Keep the same blanks, line breaks and signs on both sides.
+// The translation's tables, in UTF-8, English first. Keep the same spaces, line breaks and signs on both sides.
 struct TextPair {
     const char *english;
     const char *arabic;

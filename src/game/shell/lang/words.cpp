@@ -7,7 +7,7 @@
 //   golden egg بيضة دهب   star نجمة   gift box صندوق   task, mission مهمة   goal هدف   loan قرض   installment قسط
 //   host صاحب اللعبة   join دخل   leave خرج   team فريق
 // Places are named with their article, goods and animals without: both fit the patterns that take them.
-// "،" stands in for the comma after a number: the number's isolate would take a comma, a colon or a full stop with it.
+// Write "،" for a comma after a number: the number's isolate would take a comma, a colon or a full stop with it.
 
 // clang-format off
 const TextPair WORDS_DATA[] = {
@@ -354,7 +354,7 @@ const TextPair WORDS_DATA[] = {
     {"GOLD BARS!", "سبايك دهب!"},
     {"CASH CASES!", "شنط فلوس!"},
 
-    // Houses that are called after what they make: the goods' bare name would read odd in these.
+    // Houses that are named after what they make: the bare name of the goods would sound odd for these.
     {"@MAYO", "مصنع المايونيز"},
     {"@COOKIES", "مصنع الكوكيز"},
     {"@DONUTS", "مصنع الدونتس"},
@@ -677,7 +677,7 @@ const TextPair WORDS_DATA[] = {
     {"DRAG TO MOVE", "اسحب عشان تتحرك"},
     {"ZOOM", "التقريب"},
 
-    // Back after a while.
+    // Back after a break.
     {"WELCOME BACK!", "نوّرت تاني!"},
     {"YOUR WORKERS EARNED", "العمال كسبولك"},
     {"(UP TO 8 HOURS)", "(لحد 8 ساعات)"},
@@ -949,7 +949,7 @@ const TextPair WORDS_DATA[] = {
     {"YOUR GAME IS A COPY OF ANOTHER PLAYER'S", "لعبتك منسوخة من لاعب تاني"},
     {"THE HOST REMOVED YOU FROM THIS GAME", "صاحب اللعبة طلّعك منها"},
 
-    // Choosing farm and map for a common game.
+    // Choosing farm and map for a game with friends.
     {"WHICH FARM DO YOU BRING?", "هتيجي بأنهي مزرعة؟"},
     {"PLAYING NOW", "بتلعبها دلوقتي"},
     {"EVERYTHING YOU EARN TOGETHER GOES TO THIS FARM", "كل اللي هتكسبوه مع بعض بيروح للمزرعة دي"},
@@ -1009,7 +1009,7 @@ const TextPair WORDS_DATA[] = {
     {"STOP NETWORK", "اقفل الشبكة"},
     {"LOST YOUR FRIEND'S NETWORK", "شبكة صاحبك راحت"},
 
-    // In a common game.
+    // In a game with friends.
     {"HOST TOOLS", "أدوات صاحب اللعبة"},
     {"ONLY YOU SEE THIS", "إنت بس اللي شايف ده"},
     {"FOR EVERYONE", "للكل"},

@@ -35,7 +35,7 @@ void Main::_bind_methods() {
     ClassDB::bind_static_method("Main", D_METHOD("ui_base", "win"), &Main::ui_base);
 }
 
-// On the screen, for whoever started the game by a click. It ends by itself: perhaps nobody sees it.
+// Says it on the screen, too, for players who start the game by a click. Quits by itself: perhaps nobody sees it.
 static void say_it_is_open(Main *main) {
     constexpr double TIME_TO_READ_S = 6;
     UtilityFunctions::print("SOWBROOK is already open on ", Save::inst->path);
@@ -54,7 +54,7 @@ static void say_it_is_open(Main *main) {
 }
 
 void Main::_ready() {
-    // It hears keys also while the game is paused. The screens stand still then, so they need a host of their own.
+    // Main gets keys even while the game is paused. The screens are paused then, so they need a host of their own.
     set_process_mode(PROCESS_MODE_ALWAYS);
     add_child(memnew(Presses));
     get_tree()->set_auto_accept_quit(false);
@@ -102,7 +102,7 @@ static void come_home() {
 void Main::_show_menu() {
     come_home();
     Menu *menu = memnew(Menu);
-    const uint32_t once = CONNECT_DEFERRED | CONNECT_ONE_SHOT; // however often one taps
+    const uint32_t once = CONNECT_DEFERRED | CONNECT_ONE_SHOT; // however often the player taps
     menu->connect("play_pressed", Callable(this, "_start"), once);
     _swap(menu);
 }
@@ -110,7 +110,7 @@ void Main::_show_menu() {
 void Main::_start() {
     if (Object::cast_to<Menu>(screen)) screen->set_process_mode(PROCESS_MODE_DISABLED); // nobody sees it any more
     if (const World *world = Object::cast_to<World>(screen); world && world->tutorial && world->tutorial->replay)
-        World::debug_tut = true; // cut short, it begins again when he is back on his farm
+        World::debug_tut = true; // a replay that was cut short starts again on the player's own farm
     Loading *loading = memnew(Loading);
     loading->connect("build_world", Callable(this, "_start_world"));
     host->add_child(loading);
@@ -127,7 +127,7 @@ void Main::_start_world() {
 
 void Main::_visit(int peer, const Dictionary &farm) {
     if (World *world = Object::cast_to<World>(screen)) {
-        world->save_now(); // unless it is a friend's too
+        world->save_now(); // on a friend's farm, saves only the player's gold eggs and gifts
         world->loading = true;
     }
     Save::inst->begin_visit(farm);
@@ -142,7 +142,7 @@ void Main::_end_visit() {
 
 Vector2i Main::ui_base(const Vector2i &win) { return Vector2i(720, win.x > win.y ? 1250 : 1560); }
 
-// Setting the base may change the size once more.
+// Setting the base may trigger another change of size.
 void Main::_fit_ui() {
     Window *root = get_tree()->get_root();
     const Vector2i base = ui_base(root->get_size());
@@ -152,8 +152,7 @@ void Main::_fit_ui() {
     fit_depth--;
 }
 
-// In the next frame, when the window is there. Some desktops forget the size to go back to unless it was a plain window
-// before.
+// In the next frame, when the window exists. Some desktops restore the size only of a window that was plain before.
 void Main::_maximize() {
     auto maximize = [] {
         DisplayServer *display = DisplayServer::get_singleton();
@@ -163,7 +162,7 @@ void Main::_maximize() {
     get_tree()->connect("process_frame", fn(this, maximize), CONNECT_ONE_SHOT);
 }
 
-// The button that a click gave the focus, until Tab shows a frame. Tab goes on from there.
+// The button that got the focus from a click, until the player presses Tab, which goes on from there.
 static uint64_t clicked = 0; // id
 
 static void note_click(const Viewport *viewport) {
@@ -176,7 +175,7 @@ static void scroll_to_focus(const Viewport *viewport) {
     if (ScrollContainer *list = Presses::list_around(focused)) list->ensure_control_visible(focused);
 }
 
-// Whoever uses the keyboard sees which button it would press; what a click has left unseen it doesn't press again.
+// Tab frames the button that Enter would press. Keys don't press an unframed button that a click has left focused.
 void Main::_input(const Ref<InputEvent> &event) {
     if (!event->is_pressed()) return;
     const auto *mouse = Object::cast_to<InputEventMouseButton>(event.ptr());
@@ -187,7 +186,7 @@ void Main::_input(const Ref<InputEvent> &event) {
     if (!key || code == KEY_TAB) UI::show_focus(key);
     if (code == KEY_TAB) {
         clicked = 0;
-        fn(this, [this] { scroll_to_focus(get_viewport()); }).call_deferred(); // when Tab has moved it
+        fn(this, [this] { scroll_to_focus(get_viewport()); }).call_deferred(); // after Tab has moved the focus
     }
     if (code != KEY_SPACE && code != KEY_ENTER && code != KEY_KP_ENTER) return;
     const Control *focused = get_viewport()->gui_get_focus_owner();

@@ -19,7 +19,7 @@
 static void empty(Node *box) {
     for (int64_t i = box->get_child_count() - 1; i >= 0; i--) {
         Node *child = box->get_child(i);
-        box->remove_child(child); // at once, or the card would be as high as both for a frame
+        box->remove_child(child); // at once, or old and new rows share the card for a frame
         child->queue_free();
     }
 }
@@ -70,7 +70,7 @@ void Menu::_fill_card() {
     _focus_first(box);
 }
 
-// So that Enter plays, and a name can be typed at once. On a phone that would open the keyboard.
+// Lets Enter press PLAY, and a name be typed at once. On a phone, a focused text field would open the keyboard.
 bool Menu::_focus_first(Node *within) {
     const bool is_phone = DisplayServer::get_singleton()->has_feature(DisplayServer::FEATURE_VIRTUAL_KEYBOARD);
     for (const Variant &child : within->get_children()) {

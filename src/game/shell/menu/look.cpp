@@ -54,11 +54,11 @@ static void shade(Control *parent, Control::LayoutPreset place, Side side, float
     band->set_stretch_mode(TextureRect::STRETCH_SCALE);
     band->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
     band->set_anchors_preset(place);
-    Menu::follow_size(parent, band, [=] { // in a wide window the two would meet and leave the farm no light
+    Menu::follow_size(parent, band, [=] { // in a wide window the two bands would meet and darken the whole farm
         const bool is_wide = parent->get_size().x > parent->get_size().y;
         band->set_offset(side, is_wide ? offset * .4f : offset);
         band->set_modulate(Color(1, 1, 1, is_wide ? .45f : 1));
-        band->set_visible(!is_wide || side == SIDE_TOP); // and the upper one would only cloud the sky
+        band->set_visible(!is_wide || side == SIDE_TOP); // in a wide window the upper band would only cloud the sky
     });
     parent->add_child(band);
 }
@@ -161,14 +161,14 @@ PanelContainer *Menu::glass_card(Control *parent) {
     set_margins(glass, 36, 30, 22);
     card->add_theme_stylebox_override("panel", glass);
     card->set_anchors_preset(Control::PRESET_BOTTOM_WIDE);
-    auto fit = [card, parent] { // right across a wide window it would hide pond and hens
+    auto fit = [card, parent] { // across the whole of a wide window, the card would hide the pond and the hens
         const float beside = MAX(28.0f, (parent->get_size().x - WIDEST_CARD) / 2);
         card->set_offset(SIDE_LEFT, beside);
         card->set_offset(SIDE_RIGHT, -beside);
     };
     follow_size(parent, card, fit);
     card->set_offset(SIDE_BOTTOM, -CARD_GAP);
-    card->set_v_grow_direction(Control::GROW_DIRECTION_BEGIN); // as high as what it holds
+    card->set_v_grow_direction(Control::GROW_DIRECTION_BEGIN); // as high as its content
     parent->add_child(card);
     return card;
 }

@@ -22,7 +22,7 @@
 
 VBoxContainer *Menu::open_overlay() {
     close_overlay();
-    card->hide(); // its top would look out behind a lower one, and keys would reach it
+    card->hide(); // it would show behind a lower overlay, and keys would reach it
     overlay = memnew(Control);
     overlay->set_anchors_preset(Control::PRESET_FULL_RECT);
     ui->add_child(overlay);
@@ -66,7 +66,7 @@ static Label *wrapped(Label *label) {
 static bool is_in_game() { return Net::inst && Net::inst->in_game(); }
 
 void Menu::_show_farms() {
-    if (Save::inst->farms.is_empty()) Save::inst->save_data(); // gives the first farm its place
+    if (Save::inst->farms.is_empty()) Save::inst->save_data(); // adds the first farm to the list
     VBoxContainer *column = open_overlay();
     column->add_child(UI::label("MY FARMS", 46, Color("ffd54f"), 10));
     if (is_in_game())
@@ -83,7 +83,7 @@ void Menu::_show_farms() {
     const auto begin = [this] {
         if (Save::inst->new_farm()) emit_signal("play_pressed");
     };
-    add->connect("pressed", fn(this, begin), CONNECT_ONE_SHOT); // however often one taps
+    add->connect("pressed", fn(this, begin), CONNECT_ONE_SHOT); // however often the player taps
     Button *close = UI::button("CLOSE", Color("546e7a"), 30, Vector2(0, 96));
     close->connect("pressed", fn(this, [this] { close_overlay(); }));
     for (Button *button : {add, close}) {
@@ -92,7 +92,7 @@ void Menu::_show_farms() {
     }
     column->add_child(row);
     slide_in(column);
-    _focus_first(playing); // Enter shall not lead to another farm
+    _focus_first(playing); // Enter must not open another farm
 }
 
 static Label *left_label(const String &text, int size, const Color &color, int outline) {
@@ -101,7 +101,7 @@ static Label *left_label(const String &text, int size, const Color &color, int o
     return label;
 }
 
-// Its name, how far it is and its money.
+// The farm's name, its progress and its money.
 static VBoxContainer *farm_summary(const Dictionary &entry) {
     const Dictionary farm = entry["farm"];
     VBoxContainer *texts = memnew(VBoxContainer);
@@ -153,7 +153,7 @@ PanelContainer *Menu::_farm_row(int i) {
                             return;
                         }
                         armed = true;
-                        parts->set_layout_direction(Control::LAYOUT_DIRECTION_RTL); // away from his finger
+                        parts->set_layout_direction(Control::LAYOUT_DIRECTION_RTL); // away from the finger
                         remove->set_text("SURE?");
                         remove->add_theme_font_size_override("font_size", 20);
                     }));
@@ -163,7 +163,7 @@ PanelContainer *Menu::_farm_row(int i) {
 
 // ---- A new version
 
-static constexpr int MOST_NEWS = 6, LONGEST_NEWS = 200; // lines, and characters of one
+static constexpr int MOST_NEWS = 6, LONGEST_NEWS = 200; // lines, and characters per line
 
 static PackedStringArray news(const Dictionary &info) {
     const Dictionary notes = info.get("notes", Dictionary());
@@ -195,7 +195,7 @@ void Menu::_show_update(const Dictionary &info) {
     column->add_child(download);
 
     if (Updater::newer(info.get("min", "0"), Updater::current())) {
-        column->add_child(_caps("THIS VERSION IS TOO OLD, PLEASE UPDATE")); // no way past it
+        column->add_child(_caps("THIS VERSION IS TOO OLD, PLEASE UPDATE")); // no button to skip the update
         _focus_first(column);
         return;
     }

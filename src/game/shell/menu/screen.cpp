@@ -49,7 +49,7 @@ void Menu::_ready() {
 
     CenterContainer *top = memnew(CenterContainer);
     top->set_anchors_preset(Control::PRESET_TOP_WIDE);
-    follow_size(ui, top, [this, top] { // in a wide window it hangs higher, clear of barn and mill
+    follow_size(ui, top, [this, top] { // in a wide window the sign hangs higher, clear of barn and mill
         const bool is_wide = ui->get_size().x > ui->get_size().y;
         top->set_offset(SIDE_TOP, is_wide ? 10 : 120);
         top->set_offset(SIDE_BOTTOM, is_wide ? 290 : 520);
@@ -75,7 +75,7 @@ void Menu::_ready() {
                      }));
     add_child(updater);
 
-    // Places and sizes are known in the next frame. Until they come in, the two must not be seen at rest.
+    // Places and sizes are known only in the next frame. Until then, sign and card must not be seen.
     for (Control *part : {sign, static_cast<Control *>(card)}) part->set_modulate(C_CLEAR);
     auto enter = [this, sign] {
         if (!is_inside_tree()) return;
@@ -86,7 +86,7 @@ void Menu::_ready() {
     get_tree()->connect("process_frame", fn(this, enter), CONNECT_ONE_SHOT);
 }
 
-// Above the keyboard on the screen, as far as that would cover it.
+// Keeps the card above a phone's keyboard.
 void Menu::_process(double delta) {
     if (!card) return;
     const float lift = Hud::keyboard_lift(this);
