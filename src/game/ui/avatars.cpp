@@ -15,7 +15,7 @@
 #include <cstring>
 
 static constexpr int HASH_DIGITS = 16;
-static constexpr int MOST_FILES = 100; // a friend can change his photo as often as he likes
+static constexpr int MOST_FILES = 100; // a friend can change their photo as often as they like
 static constexpr int SMALLEST_FILE = 8, LARGEST_FILE = 40000, LARGEST_PNG = 24000; // bytes
 static constexpr int LARGEST_SIDE = 256, OWN_SIDE = 128;                           // pixels
 static constexpr int SMALLEST_PHOTO = 16, HALVED_FROM = 512; // pixels; halving is cheaper than the fine filter
@@ -34,7 +34,7 @@ const String &Avatars::DIR() {
 
 // ---- Who is shown how
 
-// Only such a text may become a file's name.
+// Only a valid hash may become a file's name.
 static bool is_hash(const String &text) {
     if (text.length() != HASH_DIGITS) return false;
     for (int i = 0; i < HASH_DIGITS; i++) {
@@ -115,7 +115,7 @@ String Avatars::hash_of(const PackedByteArray &bytes) {
     return md5->finish().hex_encode().substr(0, HASH_DIGITS);
 }
 
-// ---- Their size, read from the head: a few thousand bytes can unpack to hundreds of megabytes.
+// ---- Photo sizes, read from the header: a few thousand bytes can unpack to hundreds of megabytes.
 
 static int big_endian(const uint8_t *p, int count) {
     uint32_t number = 0;
@@ -123,13 +123,13 @@ static int big_endian(const uint8_t *p, int count) {
     return int(MIN(number, uint32_t(INT32_MAX)));
 }
 
-// The decoder would pass over a foreign chunk before the one with the size.
+// The size must be in the first chunk: the decoder would skip an unknown one before it.
 static Vector2i png_size(const uint8_t *p, int64_t size) {
     const bool begins_with_size = size >= 24 && std::memcmp(p + 12, "IHDR", 4) == 0;
     return begins_with_size ? Vector2i(big_endian(p + 16, 4), big_endian(p + 20, 4)) : Vector2i();
 }
 
-// Segments, each with its length, up to the first that starts a picture.
+// Goes through the segments up to the first that starts a picture.
 static Vector2i jpeg_size(const uint8_t *p, int64_t size) {
     if (size < 2 || p[0] != 0xFF || p[1] != 0xD8) return Vector2i();
     for (int64_t at = 2; at + 9 <= size && p[at] == 0xFF;) {
@@ -141,7 +141,7 @@ static Vector2i jpeg_size(const uint8_t *p, int64_t size) {
         const bool starts_picture =
             marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
         if (starts_picture) return Vector2i(big_endian(p + at + 7, 2), big_endian(p + at + 5, 2));
-        if (marker < 0xC0 || (marker >= 0xD0 && marker <= 0xDA)) return Vector2i(); // has no place here
+        if (marker < 0xC0 || (marker >= 0xD0 && marker <= 0xDA)) return Vector2i(); // not allowed before a picture
         at += 2 + big_endian(p + at + 2, 2);
     }
     return Vector2i();
@@ -158,7 +158,7 @@ Ref<Image> Avatars::decode(const PackedByteArray &bytes) {
     return error == OK && !image->is_empty() && image->get_size() == size ? image : nullptr;
 }
 
-// The newest stay, and the player's own. Whoever is met again sends his once more.
+// Keeps the newest photos and the player's own. A friend whose photo is gone sends it again at the next meeting.
 static void make_room() {
     std::vector<std::pair<uint64_t, String>> photos;
     for (const String &file : DirAccess::get_files_at(Avatars::DIR()))
@@ -174,7 +174,7 @@ bool Avatars::store(const String &hash, const PackedByteArray &bytes) {
     if (hash_of(bytes) != hash || decode(bytes).is_null()) return false;
     DirAccess::make_dir_recursive_absolute(DIR());
     if (!has(hash)) make_room();
-    // Under its name only when it is whole: a cut one would never be asked for again.
+    // Gets its name only when it is complete: a truncated file would never be requested again.
     const String path = path_of(hash), unfinished = path + ".tmp";
     const Ref<FileAccess> file = FileAccess::open(unfinished, FileAccess::WRITE);
     if (file.is_null()) return false;

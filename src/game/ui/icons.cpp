@@ -58,7 +58,7 @@ Icons *Icons::_server() {
     if (_inst && ObjectDB::get_instance(_inst_id)) return _inst;
     _inst = memnew(Icons);
     _inst_id = ObjectID(_inst->get_instance_id());
-    // Below the root it outlives every screen.
+    // A child of the root outlives every screen.
     SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
     tree->get_root()->call_deferred("add_child", _inst);
     return _inst;
@@ -102,7 +102,7 @@ void Icons::_ready() {
 }
 
 void Icons::_process(double) {
-    // The frame that asks is building a whole panel: it gets no model to build besides.
+    // A frame that asks for pictures is already building a whole panel, so no model is built in it.
     if (std::exchange(just_asked, false) || busy) return;
     if (queue.is_empty()) return set_process(false);
     _render(queue.pop_front());
@@ -119,7 +119,7 @@ void Icons::_render(const Array &job) {
     _wait(job, int64_t(model->get_instance_id()), 4);
 }
 
-// The picture is there some drawings later.
+// The picture is ready a few frames later.
 void Icons::_wait(const Array &job, int64_t model_id, int frames_left) {
     if (frames_left >= 1) {
         RenderingServer::get_singleton()->connect(
@@ -148,7 +148,7 @@ void Icons::_corners(Node *node, Array points) {
     }
 }
 
-// From the side of `view`, in the middle, with 5 % of the picture free on each side.
+// Points the camera at the model from the side of `view`, with about 5 % of the picture free on each side.
 void Icons::_frame(Node3D *model, const Vector3 &view) {
     Array points;
     _corners(model, points);

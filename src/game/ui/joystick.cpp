@@ -37,7 +37,7 @@ void Joystick::_notification(int what) {
     queue_redraw();
 }
 
-// What a finger holds ends here: it may not move again before the panel closes.
+// Turning it off drops the touch in progress: that finger may not move again before the panel closes.
 void Joystick::enable(bool on) {
     enabled = on;
     if (on) return;
@@ -102,7 +102,7 @@ void Joystick::press(int finger, const Vector2 &at) {
         if (!on_button) return;
     }
     touch_index = finger;
-    active = !on_button; // until it travels it may be a tap on that
+    active = !on_button; // until the finger travels, it may be tapping the button
     start_ms = int(Time::get_singleton()->get_ticks_msec());
     travel = 0;
     base = knob = at;

@@ -133,7 +133,7 @@ static const Ref<StyleBoxFlat> &focus_frame() {
 
 void UI::show_focus(bool shown) { focus_frame()->set_border_color(shown ? C_WHITE : C_CLEAR); }
 
-// The border below is the button's thickness. Pressed, the face moves 6 down and the whole stays as high.
+// The lower border is the button's thickness. Pressed, the face moves down by 6 and the total height stays the same.
 static void dress_button(Button *button, const Color &color) {
     Ref<StyleBoxFlat> normal = UI::flat(color, 30, shade(color, 0.65f), 6, 8);
     normal->set_border_width(SIDE_TOP, 2);
@@ -199,7 +199,7 @@ static void name_other_language(Button *button) {
 Button *UI::lang_button(int size, const Vector2 &min_size) {
     Button *made = button("", Color("6d4c41"), size, min_size);
     set_icon(made, "lang", size);
-    made->set_auto_translate(false); // each language calls itself by its own name
+    made->set_auto_translate(false); // each language is shown by its own name
     name_other_language(made);
     made->connect("pressed", fn(made, [made] {
                       Save::inst->set_lang(Lang::arabic() ? "en" : "ar");
