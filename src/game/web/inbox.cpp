@@ -31,7 +31,7 @@ static Dictionary from_device() {
     return body;
 }
 
-// JSON has made a float of a whole number; it goes back, and into keys, as it came.
+// JSON turns whole numbers into floats. Keys and replies need them as they were sent.
 static Variant as_sent(const Variant &value) {
     const bool is_whole = value.get_type() == Variant::FLOAT && std::abs(double(value)) <= double(record::MOST) &&
                           double(value) == std::floor(double(value));
@@ -98,7 +98,7 @@ void FarmInbox::_on_poll(const ServiceReply &reply) {
 }
 
 bool FarmInbox::_give_once(const String &key, const Dictionary &item) {
-    Save::inst->net_done[key] = clocks::whole_date_s(); // first: giving may save, and a kill may follow that
+    Save::inst->net_done[key] = clocks::whole_date_s(); // first: the game may be killed once giving has saved
     const std::optional<String> what = _take(item);
     if (!what) {
         Save::inst->net_done.erase(key);
@@ -152,7 +152,7 @@ std::optional<String> FarmInbox::_take(const Dictionary &item) {
         return vformat("%d × %s", helpers, node_title(kind));
     }
     if (UnlockTile *pad = group == "build" ? world->pad_of(kind) : nullptr; pad && !pad->done) {
-        TradeHome::cash(std::exchange(pad->paid, pad->cost)); // it is a gift: what he had paid himself comes back
+        TradeHome::cash(std::exchange(pad->paid, pad->cost)); // a gift: the player's own payments come back
         pad->_complete();
         return node_title(kind);
     }
@@ -172,7 +172,7 @@ void FarmInbox::_show(const Dictionary &item, const String &what) {
     world->hud->show_manager(card);
 }
 
-// Whoever stays without a connection hears every few days what he misses.
+// Every few days, tells a player who stays offline what they miss.
 void FarmInbox::_remind() {
     if (fails < 2 || !world->hud->overlay_free()) return;
     int64_t &since = Save::inst->net_nudge_at;

@@ -62,7 +62,7 @@ void Reports::_read_switches() {
     if (sends_now) upload_wait = 3;
     if (makes_one) after(this, 2, [] { UtilityFunctions::push_error("REPORT TEST: this is a test error"); });
     const bool is_wanted = sends_now || makes_one || !own_url.is_empty();
-    if (!Save::all_args().is_empty() && !is_wanted) upload_wait = INFINITY; // a developer's errors are his own
+    if (!Save::all_args().is_empty() && !is_wanted) upload_wait = INFINITY; // a developer's errors aren't sent
 }
 
 static bool runs_out(double &wait_s, double delta, double again_s) {
@@ -82,7 +82,7 @@ void Reports::_notification(int what) {
     if (what == NOTIFICATION_APPLICATION_PAUSED || what == NOTIFICATION_WM_CLOSE_REQUEST) _scan_live();
 }
 
-// ---- What is told
+// ---- What is sent
 
 static Dictionary farm_figures(const Dictionary &farm, const World *live) {
     int64_t levels = 0;
@@ -146,7 +146,7 @@ static Dictionary only(const Dictionary &from, Keys texts, Keys numbers) {
     return kept;
 }
 
-// The keys of presence() and nothing else: the host pays for sending it.
+// Only the keys of presence(): the host has to send all of it on.
 static Dictionary sound_presence(const Dictionary &sent) {
     const Dictionary sent_game = record::dictionary(sent, "game");
     Dictionary game = only(sent_game, {"outfit"},
@@ -164,7 +164,7 @@ static Dictionary sound_presence(const Dictionary &sent) {
 void Reports::guest_ping(int peer, const Dictionary &sent) {
     const String id = record::text(sent, "device");
     if (id.length() < SHORTEST_ID || id.length() > LONGEST_TEXT || id == device) return;
-    for (const Variant &sender : guests.keys()) // he has come back under another number
+    for (const Variant &sender : guests.keys()) // the same guest, who has returned with a new id
         if (String(Dictionary(guests[sender])["device"]) == id) guests.erase(sender);
     Dictionary guest = sound_presence(sent);
     guest["seen"] = clocks::date_s();

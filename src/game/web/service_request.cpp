@@ -7,7 +7,7 @@
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
-// It is the number of values, not of bytes, that makes a long frame. A full leaderboard has a fifth of these.
+// The number of values, not of bytes, makes a long frame. A full leaderboard has a fifth of these.
 static constexpr int64_t MOST_VALUES = 4096;
 
 Dictionary ServiceReply::object() const {

@@ -105,7 +105,7 @@ int64_t Reports::scan(const String &log, int64_t offset) {
     file->seek(uint64_t(start));
     const PackedByteArray bytes = file->get_buffer(length - start);
 
-    int64_t whole = bytes.size(); // counted in bytes: broken letters would be longer as text
+    int64_t whole = bytes.size(); // counted in bytes: as text, invalid letters would be longer
     while (whole > 0 && bytes[whole - 1] != '\n') whole--;
     if (whole == 0) return start;
     const String text = String::utf8(reinterpret_cast<const char *>(bytes.ptr()), whole - 1);
@@ -125,7 +125,7 @@ static String newest_old_log() {
     return newest;
 }
 
-// What the last run wrote after its last scan: a crash, if there was one.
+// Reads what the last run wrote after its last scan: a crash, if there was one.
 void Reports::_catch_up() {
     Dictionary state = read_spool(STATE);
     const String old_log = DirAccess::dir_exists_absolute(live_log().get_base_dir()) ? newest_old_log() : String();
@@ -149,7 +149,7 @@ void Reports::_scan_live() {
 
 // ---- From there to the service
 
-// The one that is in flight already, else the oldest day, renamed so that later errors begin a new file.
+// The file that is being sent already, else the oldest day, renamed so that later errors begin a new file.
 static String next_to_send() {
     PackedStringArray names = DirAccess::get_files_at(Reports::DIR());
     names.sort();

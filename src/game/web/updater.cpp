@@ -36,7 +36,7 @@ String Updater::link(const Dictionary &info) {
                                             : "linux";
     const Variant files = info.get("files");
     const Variant file = files.get_type() == Variant::DICTIONARY ? Dictionary(files).get(key) : Variant();
-    for (const Variant &named : {file, info.get("page")}) // the system would open anything, programs too
+    for (const Variant &named : {file, info.get("page")}) // https only: the system would open anything, even programs
         if (named.get_type() == Variant::STRING && String(named).begins_with("https://")) return named;
     return web_address("/");
 }
