@@ -53,12 +53,12 @@ class UnlockTile;
 class Zone;
 struct Herds;
 
-// The farm: the player's own, or a friend's during a visit. It owns everything that stands or walks there, and the
-// managers reach each other through it. Its sources are in world/, a block below for each.
-// A "node" is a record of the catalogue (FarmData), a "pad" the square on which its next level is bought. What sells
-// something answers "" or the refusal to show, and a refusal changes nothing.
-// Signals "go_menu", "go_reload" (build it anew) and "go_home" (from a visit) ask the shell for another screen;
-// "built"; "land_cinematic_done"(region).
+// The farm: the player's own, or a friend's during a visit. It owns everything on it, and the managers reach each other
+// through it. Its sources are in world/, with a block for each below.
+// A "node" is a record of the catalogue (FarmData), a "pad" the square on which its next level is bought. Functions
+// that sell something return "" or the refusal to show; a refusal changes nothing.
+// Signals "go_menu", "go_reload" (build the farm anew) and "go_home" (end a visit) ask the shell for another screen.
+// Further signals: "built", "land_cinematic_done"(region).
 class World : public Node3D {
     GDCLASS(World, Node3D)
 
@@ -68,8 +68,8 @@ public:
     bool loading = true; // being built, or about to be replaced: nothing is saved
     int64_t money = 0;
     Dictionary levels;     // node id -> owned level; absent: 0
-    Dictionary paid;       // node id -> money in its pad, from the record, until that stands
-    Dictionary pads;       // node id -> UnlockTile, in the order of their coming
+    Dictionary paid;       // node id -> saved money for a pad that isn't there yet
+    Dictionary pads;       // node id -> UnlockTile, in the order in which they appeared
     Dictionary node_by_id; // the catalogue with this farm's extras
     Dictionary stations;   // node id -> its station: a node, a Dictionary (depot, field, pantry) or an Array (belts)
     Array zones, cash_tiles, counters, producers; // these only grow; a zone is switched off by `active`
@@ -96,66 +96,66 @@ public:
     FarmAdvisor *advisor = nullptr;
     FarmSchedule *schedule = nullptr;
     Ref<Achievements> achievements;
-    Ref<Missions> missions;          // null until the saved levels stand
-    TraderMarket *market = nullptr;  // null until the last stage
+    Ref<Missions> missions;          // null until the saved levels are built
+    TraderMarket *market = nullptr;  // null until the build is nearly done
     FarmInbox *inbox = nullptr;      // null on a friend's farm
-    SharedMap *shared_map = nullptr; // likewise
+    SharedMap *shared_map = nullptr; // null on a friend's farm and during the build
 
-    void gain(int64_t amount, const Vector3 &from); // at once; a bill flies to the player
-    void pay(int64_t amount, const Vector3 &to);    // the caller has looked at `money`
-    bool spend_quiet(int64_t amount);               // false: too little, or a friend's farm
+    void gain(int64_t amount, const Vector3 &from); // the amount counts at once; a bill flies to the player
+    void pay(int64_t amount, const Vector3 &to);    // the caller has checked that there is enough
+    bool spend_quiet(int64_t amount);               // false: too little money, or a friend's farm
     void mission_event(const String &type, const String &kind, int64_t amount);
-    void news(const String &text, int toast_kind = 0, const char *sound = nullptr); // of the farm, for its owner alone
+    void news(const String &text, int toast_kind = 0, const char *sound = nullptr); // not on a friend's farm
     void save_now();
     int level_of(const String &id) const { return levels.get(id, 0); }
-    template <typename T> T *station(const String &id) const { // null: not built, gone, or something else
+    template <typename T> T *station(const String &id) const { // null: not built, freed, or of another type
         const Variant built = stations.get(id, Variant());
         return built.get_type() == Variant::OBJECT ? Object::cast_to<T>(built) : nullptr;
     }
 
     // ------------------------------------------------------------------------------------------------------- its life
-    // life.cpp: what the engine knows of it, and the tables that several sources read
-    static World *building; // what the loading screen waits for; null: nothing
-    static int visit_peer;  // whose farm is shown; 0: the own
+    // life.cpp: construction, what is bound to the engine, and the tables that several sources read
+    static World *building; // the farm that the loading screen waits for; null: none
+    static int visit_peer;  // the friend whose farm is shown; 0: the player's own farm
     World();
     ~World() override;
     static const Vector3 &CAM_OFFSET();
     static const Array &ZOOMS();             // zoom step -> factor on the camera's distance
     static const Array &ZOOM_SHADOW();       // zoom step -> reach of the sun's shadows
     static const Dictionary &OLD_KINDS();    // former name of a good -> its name now
-    static const Dictionary &ANIMAL_NAMES(); // product -> who makes it, in the plural
+    static const Dictionary &ANIMAL_NAMES(); // product -> plural name of the animals or plants that make it
     static const Array &ANNEX_TYPES();
     static const Dictionary &ANNEX_OF(); // annex type -> node id of the first such building
     static const Array &MOVABLE_KINDS();
-    static const Dictionary &HOME_OF(); // node id -> home area, of those that stand elsewhere
+    static const Dictionary &HOME_OF(); // node id -> its own area, for buildings first built in another
     static const Vector3 &HOUSE_AT();
-    static const Vector3 &REST_PAD(); // from the house
+    static const Vector3 &REST_PAD(); // offset from the house
 
     // build.cpp: the skeleton at once, the rest in stages under the loading screen
     Node3D *items_root = nullptr; // parent of every good
     bool fresh = false;           // the record was empty
-    static Dictionary staff;      // staff id -> work points; the walkers count in it
+    static Dictionary staff;      // staff id -> work points; the walkers add to it
     void _ready() override;
-    bool build_step(); // the next stage, or part of it; true: the farm stands
+    bool build_step(); // runs the next stage, or a part of it; true: the farm is built
     float build_frac() const;
 
-    // frame.cpp: the heartbeat
+    // frame.cpp: what happens in every frame
     void _process(double delta) override;
 
     // record.cpp: the farm as the save file keeps it
-    bool _save(); // true: the file is in place
+    bool _save(); // true: the file is written, or will be when an open deal ends
 
-    // snapshot.cpp: of the record, what lies about and where the player stands
+    // snapshot.cpp: the part of the record for goods, cash and the player's place
     Dictionary _snapshot();
-    void _restore_pile(const Ref<Zone> &zone, Dictionary saved); // strikes it from the saved piles
-    void _restore_state(const Dictionary &state);                // all but the piles
+    void _restore_pile(const Ref<Zone> &zone, Dictionary saved); // also removes the pile from `saved`
+    void _restore_state(const Dictionary &state);                // everything but the piles
     static String _pkey(const Vector3 &pos);
     static String _zkey(const Ref<Zone> &zone);
 
     // arrival.cpp: pay for the time away, and the tutorial
     static constexpr int OFFLINE_MAX = 28800; // s
     double played_until = 0;                  // unix time of the last frame of play; the record's "saved_at"
-    Tutorial *tutorial = nullptr;             // while one runs
+    Tutorial *tutorial = nullptr;             // null: none is running
     String tut = "done";                      // or "pending"
     void _after_cine(float delay_s, const Callable &then); // the delay starts when no cinematic runs
     void start_tutorial();
@@ -167,71 +167,71 @@ public:
     void _collect_cash(const Vector3 &p, float dt);
     void _collect(Item *bill);
     void collect_bill(Item *bill) { _collect(bill); }
-    int collect_all();              // answers how many bills fly
-    int64_t cash_in_flight() const; // what has left the tiles and is not yet `money`
+    int collect_all();              // returns how many bills start to fly
+    int64_t cash_in_flight() const; // money on the bills that collect_all() has sent off
     void _tier_toast(int old_tier);
 
     // event_hub.cpp: mission_event; rewards that grow with the farm, moods and statistics
     static Dictionary stats; // key -> count
-    Dictionary stat_totals;  // what has been cleared out of `stats`
-    Array moods;             // the last customers', 0 to 1
-    String day;              // local date of the load
+    Dictionary stat_totals;  // earlier counts, moved here from `stats`
+    Array moods;             // of the last customers, 0 to 1
+    String day;              // local date on which the farm was loaded
     int64_t scaled_reward(int64_t base, float mult) const;
     float income_per_min() const;
     void note_mood(float mood, const String &src);
-    float mood_avg() const; // -1: too few yet
+    float mood_avg() const; // -1: too few customers yet
     static void stat(const String &key, int n);
     int64_t stat_total(const String &key) const;
     int unopened_gifts() const;
 
     // ------------------------------------------------------------------------------------------------ what gets built
-    // nodes.cpp: what the next level costs, and which pads and lock signs stand
+    // nodes.cpp: what the next level costs, and which pads and lock signs are shown
     Dictionary lock_signs;                       // node id -> Node3D
-    int next_cost(const Dictionary &node) const; // -1: all owned
+    int next_cost(const Dictionary &node) const; // -1: no level is left
     bool _req_met(const Dictionary &node) const;
-    bool _req_ok(const Dictionary &node) const; // and the farmer level allows it
+    bool _req_ok(const Dictionary &node) const; // _req_met(), and the farmer level is high enough
     int total_levels() const;
     int farmer_level() const;
-    UnlockTile *pad_of(const String &id) const; // null: none stands
+    UnlockTile *pad_of(const String &id) const; // null: there is none
     void _remove_pad(const String &id);         // its money goes back to the player
     void _auto_free();
     void _refresh_tiles();
     String _tile_title(const Dictionary &node, int level) const;
 
-    // pads.cpp: a pad takes money for one level each time that the player has walked and then stands still on it
-    Array tile_list;              // the values of `pads`; emptied when one comes or goes
-    float slot_check_time = -100; // s of the tick clock
+    // pads.cpp: a pad takes money for one level each time the player walks and then stops on it
+    Array tile_list;              // the values of `pads`; emptied when a pad is added or removed
+    float slot_check_time = -100; // s of uptime when free slots were last looked for
     void _tile_tick(const Vector3 &pos, float dt);
     UnlockTile *pad_at(const Vector3 &p); // null: none
-    int64_t price_at(const Vector3 &p);   // what the pad there still asks; 0: none
-    bool buys_on(const UnlockTile *pad);  // he is on it, and pays as soon as he stands still, or does so already
+    int64_t price_at(const Vector3 &p);   // what the pad there still costs; 0: no pad
+    bool buys_on(const UnlockTile *pad);  // the player is on it, and pays now or on stopping
     String buy_tile(const String &id);
     String hire_tile_at(const Vector3 &p) const; // node id; "": no hire pad there
-    bool land_waits(const UnlockTile *pad);      // new land, while there is still room on the old
+    bool land_waits(const UnlockTile *pad);      // it sells new land while the old still has room
     bool _room_left();
 
     // buying.cpp: a paid pad becomes a level
-    int buys = 0;      // since the build; the adviser looks again when it changes
-    int built_pct = 0; // of the base levels
+    int buys = 0;      // purchases since the build; when it changes, the adviser checks the farm again
+    int built_pct = 0; // percentage of the base levels that are built
     int farm_pct() const { return built_pct; }
     void _on_tile_done(UnlockTile *pad);
     void _after_levels();
     void _update_progress();
 
-    // levels.cpp: what a level of each kind does. Once a level, in rising order.
+    // levels.cpp: what a level of each kind of node does. Called once for each level, in rising order.
     int feed_level = 0;
     void _apply(const Dictionary &node, int level, bool quiet);
 
     // extras.cpp: nodes that a farm adds (bought buildings, helpers, annexes), tools and guards
-    Array extras;     // of {type, n, region and slot | of}
+    Array extras;     // of {type, n, region, slot} or, for a helper, {type, n, of}
     Dictionary tools; // "stack", "shoes" -> level
     Array _add_extra_nodes(const Dictionary &extra);
     int extra_count(const String &type) const;
     int _next_n() const;
     void check_annex();
-    String annex_waiting(const String &type) const; // node id or ""
-    String annex_up(const String &type) const;      // likewise
-    bool build_extra(const String &type);           // false: no room. The market has taken the money for these three.
+    String annex_waiting(const String &type) const; // an annex that can be bought: node id or ""
+    String annex_up(const String &type) const;      // the cheapest upgrade that adds places: node id or ""
+    bool build_extra(const String &type); // false: no room. The market has already taken the money for these three.
     void hire_helper(const String &of);
     void buy_tool(const String &tool);
     void _apply_tool(const String &tool);
@@ -259,13 +259,13 @@ public:
     static int _stars_for(int fast_orders);
     void _show_stars(TruckDepot *depot, bool pop);
     String vip_extra(const String &kind) const;
-    Dictionary _truck_done() const; // id -> orders, of the yards but the first
+    Dictionary _truck_done() const; // truck yard id -> orders done; without `dock`
     void _burst(const Vector3 &pos, const Color &color);
     void _victory();
 
     // supply.cpp: ingredient depots, vans, belts and fields
     Dictionary fields;    // field id -> CropField
-    Dictionary crop_bits; // field id -> pieces cut toward the next good
+    Dictionary crop_bits; // field id -> plants cut toward the next good
     void _build_depot(const Dictionary &node);
     void _build_supplier(const Dictionary &node, int level);
     void _build_pantry(const Dictionary &node, int level);
@@ -273,18 +273,18 @@ public:
     void _build_field(const Dictionary &node);
 
     // ---------------------------------------------------------------------------------------------------------- where
-    // ground.cpp: light, ground, trees and the guide's markers. One material a colour, kept for the whole run.
-    static constexpr uint32_t GROUND_LAYER = 2; // the lamps' one real light leaves it out
+    // ground.cpp: light, ground, trees and the guide's markers. One material per colour, kept for the whole run.
+    static constexpr uint32_t GROUND_LAYER = 2; // the lamps' real light doesn't shine on it
     Ref<Environment> env;
     DirectionalLight3D *sun = nullptr;
     ShadowCull *shadow_cull = nullptr;
     Node3D *guide_arrow = nullptr, *guide_pointer = nullptr;
     void _build_env();
-    void end_scenery_at(float east); // and at the plot's other edges, for the shared map; infinite: all of it again
+    void end_scenery_at(float east); // cuts it off there and at the plot's edges, for the shared map; infinite: uncut
     void _build_guides();
     void _fit_cam();
     static Ref<ShaderMaterial> ground_mat(const Color &color, bool path); // path: trodden, without grass
-    static Array _ground_mats();       // all of them and the tufts', for the lamps to shine on
+    static Array _ground_mats();       // all of them and the tufts'; the lamps light them up
     static void _wet_ground(bool wet); // wet or snowy ground has a costlier shader
     static Ref<Texture2D> _noise_tex();
     static Ref<Mesh> _tuft_mesh(const Color &color);
@@ -293,7 +293,7 @@ public:
 
     // land.cpp: open and locked areas, travel, and what the bank does to an area
     Dictionary open_regions;   // area id -> true
-    Dictionary region_covers;  // area id -> Node3D, of the locked ones
+    Dictionary region_covers;  // locked area id -> Node3D
     Dictionary fences;         // x of a border -> Node3D
     Dictionary frozen_regions; // area id -> {nodes, zones, cover}
     Vector3 travel_point = V3_INF;
@@ -304,17 +304,17 @@ public:
     void _end_covers_at(float east);
     void _open_region(const String &id, bool instant);
     void _update_fences(bool instant);
-    void set_down(const Vector3 &at); // whoever gets anywhere but on his feet; he follows nobody any more
+    void set_down(const Vector3 &at); // puts the player there after a journey, and stops following
     void travel_to(const String &id);
     void travel_to_point(const Vector3 &pos, const String &text);
     void _focus(const Vector3 &pos, float secs);
     void freeze_region(const String &id, bool on);
     bool is_frozen(const String &id) const;
-    bool on_frozen_land(const Dictionary &node) const; // which takes no building and gives none away
+    bool on_frozen_land(const Dictionary &node) const; // frozen or locked: nothing can be built there or moved away
     bool _region_frozen_at(float x) const;
-    bool keep_frozen(Node *station); // true: it stands on mortgaged land, and starts again when that is paid for
+    bool keep_frozen(Node *station); // true: it is on mortgaged land, and starts again when the bank is paid
     void foreclose(const String &id);
-    void level_lost(Producer *yard); // after its lose_level(): the farm's record and the yard's pad follow
+    void level_lost(Producer *yard); // call it after lose_level(): updates `levels` and the yard's pad
 
     // moves.cpp: the slots behind the areas, and buildings moved there
     Dictionary moves; // node id -> [area id, slot]
@@ -345,30 +345,30 @@ public:
     // camera.cpp: following the player, and what is in view
     static Rect2 view;    // x and z
     float zoom = 1;       // factor on the camera's distance
-    float focus_time = 0; // s for which it still looks at `focus_at`
+    float focus_time = 0; // s for which the camera still looks at `focus_at`
     Vector3 focus_at;
-    Vector3 hidden_at; // followed in place of a hidden player
+    Vector3 hidden_at; // the camera follows this while the player is hidden
     void _update_camera(float dt);
     void _update_view();
     void zoom_step(int by);
     void _apply_zoom_shadow();
     static bool in_view(const Vector3 &p, float margin);
-    static float lod_dt(Node3D *node, float dt, float margin, float step); // out of view: 0, then `step` at once
+    static float lod_dt(Node3D *node, float dt, float margin, float step); // out of view: 0 until `step` s have passed
     Vector2 _manual_input() const;
 
     // guide.cpp: where the player should go next
     Vector3 guide_at = V3_INF;
     void _update_guide(float dt);
-    Vector3 _guide_target(); // `guide_at`, chosen anew when that is due
+    Vector3 _guide_target(); // `guide_at`, which it chooses anew when that is due
     Vector3 _compute_guide();
     Vector3 _tut_target(const String &kind);
     UnlockTile *_best_tile();
     static String with_price(const String &text, int64_t price); // 0: the text alone
-    Dictionary next_step(); // {text, at, price if named, and hire | med | extra | saving}; empty: no advice
+    Dictionary next_step(); // {text, at, price if there is one, and hire | med | extra | saving}; empty: no advice
 
     // perks.cpp: outfit, boosts, charm and weather as the multipliers that the stations read
     float animal_mult = 1, cash_mult = 1;
-    float earn_rate = 0, earn_slow = 0; // what customers pay a second, smoothed; without his perks
+    float earn_rate = 0, earn_slow = 0; // what customers pay per second, smoothed; without the player's perks
     void _load_perks(const Dictionary &farm);
     void refresh_perks();
     void _perk_tick(float dt);
@@ -393,10 +393,10 @@ public:
     void _horse_gear();
     void add_gold_eggs(int n);
     int gold_egg_price() const;
-    int64_t gold_eggs_value(int n) const; // sold together
+    int64_t gold_eggs_value(int n) const; // of n eggs that are sold together
 
     // decorations.cpp: on the customers' lawn
-    static constexpr float PRICES_A_CHARM = .004f, PATIENCE_A_CHARM = .01f; // shares that a point adds
+    static constexpr float PRICES_A_CHARM = .004f, PATIENCE_A_CHARM = .01f; // added by each point, as a share
     Array decor;                                                            // of {type, x, z}
     int charm_total = 0;
     int charm() const { return charm_total; }
@@ -405,21 +405,21 @@ public:
     void _place_decor(const Dictionary &placed, bool pop);
 
     // home.cpp: the farmhouse and its rocking chair
-    Node3D *rest_chair = nullptr, *porch_roof = nullptr; // above it
+    Node3D *rest_chair = nullptr, *porch_roof = nullptr; // the roof is above the chair
     MeshInstance3D *rest_disc = nullptr;
     void _build_house();
     void _house_tick(float dt);
     static Vector3 house_spot(int pet_index);
-    String land_hint(bool go); // where there is more room; go: and take the player there
+    String land_hint(bool go); // how to get more land; go: also takes the player there
 
     // trading.cpp: the running farm's side of TradeHome, and the trade box where goods arrive
     Pile *trade_pile = nullptr;
     Array trade_box_nodes;                     // shown and hidden together
-    Array escrow;                              // of {id, side, kind, n, price}: own offers that are still open
-    Dictionary trade_in;                       // kind -> count: has arrived, and waits for a place
-    static bool tradeable(const String &kind); // a good, or "a:" and a yard's product for its animals
+    Array escrow;                              // of {id, side, kind, n, price}: the player's own open offers
+    Dictionary trade_in;                       // kind -> count: has arrived, but there is no room yet
+    static bool tradeable(const String &kind); // a good, or "a:" + a yard's product for its animals
     static String trade_name(const String &kind);
-    Dictionary trade_caps() const; // "accepts": goods with an outlet; "houses": as Herds takes them
+    Dictionary trade_caps() const; // "accepts": goods that a zone takes; "houses": yards as Herds reads them
     int have(const String &kind) const;
     int room_for(const String &kind) const;
     void give_away(const String &kind, int n);
@@ -433,26 +433,26 @@ public:
     bool following = false;
     int follow_peer = 0;
     bool friend_left = false;        // the visit is over, and the player stands still
-    Ghost *ghost_of(int peer) const; // null: he isn't here
+    Ghost *ghost_of(int peer) const; // null: they aren't here
     bool has_ghost(int peer) const { return ghost_of(peer); }
     int follow_target() const { return visiting && follow_peer == 0 ? visit_peer : follow_peer; }
     void set_follow(bool on);
-    void follow_friend(int peer); // asks his guards first
+    void follow_friend(int peer); // asks the friend's guards first
     void start_follow(int peer);
     void go_to_friend(int peer);
-    float cam_to_ghost() const; // metres to the followed one; -1: none
+    float cam_to_ghost() const; // metres from `cam_target` to the followed friend; -1: none
     void snap_camera();
     void leave_visit();
 
     // ------------------------------------------------------------------------------------------------- for developers
-    // dev/test_farm.cpp: what the switches ask of a farm
+    // dev/test_farm.cpp: what the command line's switches set
     static bool max_all, hide_player, debug_coffee, debug_annex, debug_tut, debug_visit;
-    static int stage;              // so many of the cheapest levels for free, once
+    static int stage;              // this many of the cheapest levels are free, once
     static int64_t debug_money;    // once; -1: as saved
-    static int debug_away;         // s, once; -1: as it was
+    static int debug_away;         // s that the player was away, once; -1: as saved
     static float debug_zoom;       // factor on the camera's distance
     static float start_x, start_z; // infinite: as saved
-    static Vector2 debug_walk;     // in place of all input; infinite: none
+    static Vector2 debug_walk;     // replaces all input; infinite: not set
     static void reset_switches();
 
     // dev/autoplay.cpp: walks the player to where the guide points
@@ -465,10 +465,10 @@ protected:
 private:
     // build.cpp
     int build_stage = 0, build_index = 0, build_level = 0, build_zone = 0;
-    bool stage_goes_on = false;          // it has used up this frame and needs another
+    bool stage_goes_on = false;          // it has used up its time in this frame, and goes on in the next
     Array build_list;                    // the catalogue when the build began
-    Dictionary built_from, saved_levels; // a copy of the record, which trades may change meanwhile; its levels
-    Dictionary saved_piles;              // those that don't lie on the farm yet
+    Dictionary built_from, saved_levels; // a copy of the record, because trades may change that; its levels
+    Dictionary saved_piles;              // those that are not restored yet
     void _register_nodes(const Dictionary &farm);
     void _build_camera();
     void _build_hud();
@@ -495,7 +495,7 @@ private:
     enum LoadTime { BEFORE_JOINING, WITH_THE_PERKS, WHEN_ALL_STANDS };
     struct Kept; // a companion's part of the record
     Dictionary _to_record();
-    Dictionary _players(const Dictionary &farm) const; // the record that tells what he has: on a visit not that farm's
+    Dictionary _players(const Dictionary &farm) const; // the player's own record, also on a visit
     void _load_companions(const Dictionary &farm, LoadTime now);
     void _load_moves_and_extras(const Dictionary &farm);
     void _load_counters(const Dictionary &farm);
@@ -503,12 +503,12 @@ private:
 
     // arrival.cpp
     void _arrive_home();
-    void _end_absence(); // if there was one
+    void _end_absence(); // pays for it, if it was long enough
     void _pay_for(int64_t away_s);
 
     // money.cpp
     float cash_credit = 0;    // bills that may still be picked up this frame
-    uint64_t quiet_until = 0; // ms of the tick clock: bills land without a sound
+    uint64_t quiet_until = 0; // ms of the tick clock; until then bills land without a sound
     Array flying_bills;
 
     // event_hub.cpp
@@ -521,8 +521,8 @@ private:
 
     // pads.cpp
     PackedVector3Array tile_squares; // x, half a side and z of each of `tile_list`
-    bool will_rest = false;          // he has walked since he last stood still
-    uint64_t rests_on = 0;           // instance id of the pad on which he came to rest; 0: none
+    bool will_rest = false;          // the player has walked since they last stopped
+    uint64_t rests_on = 0;           // instance id of the pad on which the player has stopped; 0: none
     void _rest_on(const UnlockTile *pad);
     bool room_free = false;
 
@@ -538,7 +538,7 @@ private:
     TruckDepot *_add_truck_stop(const Dictionary &node, const String &id, const String &plate);
 
     // moves.cpp
-    Array marked_slots; // of [area id, slot], as last drawn
+    Array marked_slots; // of Rect2, as last drawn
     void _mark_lots();
 
     // carrying.cpp
@@ -548,7 +548,7 @@ private:
     float guide_time = 0, guide_refresh = 0;
 
     // perks.cpp
-    int perk_cap = 0; // of the player's stack, the places that perks have added
+    int perk_cap = 0; // places that perks have added to the player's stack
     float window_time = 0, state_timer = 2;
     void _load_belongings(const Dictionary &farm);
     void _measure_income(float dt);
@@ -556,7 +556,7 @@ private:
 
     // shop.cpp
     bool _spend(int64_t price);       // false: too dear
-    void _bought(const String &news); // tells of it, and saves
+    void _bought(const String &news); // shows the news, and saves
 
     // decorations.cpp
     void _load_decor(const Dictionary &farm);
@@ -569,14 +569,14 @@ private:
     float rest_wait = 0; // s of standing still on the disc
 
     // trading.cpp
-    float trade_box_in = 0; // s to the next look at it
+    float trade_box_in = 0; // s until the box is updated
     Array _houses() const;
     void _store(const Herds &herds);
     void _take_in();
     void _settle_trades();
 
     // visits.cpp
-    float ghost_in = 0; // s to the next look at the room
+    float ghost_in = 0; // s until the figures are updated
     void _show_ghost(int peer);
     void _ghost_tick(float dt);
     void _on_rekeyed(const Dictionary &new_ids);
@@ -614,4 +614,4 @@ private:
 };
 
 void statics_world();
-void statics_ground(); // its share of these
+void statics_ground(); // called by statics_world()

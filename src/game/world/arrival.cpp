@@ -19,7 +19,7 @@
 static constexpr float TUTORIAL_DELAY_S = .6f, WELCOME_DELAY_S = 1;
 static constexpr int LEAST_AWAY_S = 120, LEAST_LEVELS = 4, LEAST_PAY = 10;
 static constexpr float OFFLINE_SHARE = .3f;                             // of what the farm earns while it is played
-static constexpr float GUESSED_RATE = .4f, GUESSED_RATE_A_LEVEL = .15f; // money a second, before any was measured
+static constexpr float GUESSED_RATE = .4f, GUESSED_RATE_A_LEVEL = .15f; // money per second, until income is measured
 static constexpr int COLLECT_BUZZ_MS = 100;
 
 void World::_arrive_home() {
@@ -38,7 +38,7 @@ static void ring_the_till() {
     Sfx::inst->buzz(COLLECT_BUZZ_MS);
 }
 
-// A farm stands still while the game is closed, and just so while the computer sleeps or the game is paused.
+// A farm stands still while the game is closed, and also while the computer sleeps or the game is paused.
 void World::_end_absence() {
     const double now = clocks::date_s(), away_s = now - std::exchange(played_until, now);
     if (away_s < LEAST_AWAY_S) return;
@@ -46,7 +46,7 @@ void World::_end_absence() {
 }
 
 namespace {
-// What WELCOME BACK tells, as long as it waits or is open: also of the absences after looks too short to collect.
+// The totals on the WELCOME BACK card while it waits or is open. Further absences in that time are added to them.
 struct Told {
     int64_t paid_s = 0, earned = 0;
     bool is_open = false;
@@ -57,13 +57,13 @@ void World::_pay_for(int64_t away_s) {
     if (total_levels() < LEAST_LEVELS || Main::autoplay || switched_on("--calm")) return;
     const int64_t paid_s = MIN(away_s, int64_t(OFFLINE_MAX));
     const float rate = earn_rate > 0 ? earn_rate : GUESSED_RATE + GUESSED_RATE_A_LEVEL * float(total_levels());
-    // His outfit's share is paid too. A boost would not have lasted so long.
+    // The outfit's bonus is paid too, but no boost: it would not have lasted so long.
     const float cash_bonus = record::dictionary(Wardrobe::OUTFITS()[outfit], "bonus").get("cash", 0);
     const auto earned = int64_t(float(paid_s) * rate * (1 + cash_bonus) * OFFLINE_SHARE);
     if (earned < LEAST_PAY) return;
 
     UtilityFunctions::print("SOWBROOK offline away=", away_s, " rate=", String::num(rate, 2), " paid=", earned);
-    gain(earned, player->get_global_position() + Vector3(0, 3, 0)); // whether or not he presses the button
+    gain(earned, player->get_global_position() + Vector3(0, 3, 0)); // whether or not the player presses the button
 
     static std::weak_ptr<Told> last;
     std::shared_ptr<Told> told = last.lock();
@@ -84,7 +84,7 @@ void World::_pay_for(int64_t away_s) {
 
 void World::_after_cine(float delay_s, const Callable &then) {
     if (!cinematic->active) return after(this, delay_s, [then] { then.call(); });
-    // One flight may start the next, so look again a frame later.
+    // One cinematic may start the next, so look again a frame later.
     const Callable again = fn(this, [this, delay_s, then] { _after_cine(delay_s, then); });
     auto wait_a_frame = [this, again] { get_tree()->connect("process_frame", again, CONNECT_ONE_SHOT); };
     cinematic->connect("finished", fn(this, wait_a_frame), CONNECT_ONE_SHOT);
@@ -92,10 +92,10 @@ void World::_after_cine(float delay_s, const Callable &then) {
 
 void World::start_tutorial() {
     if (player->is_apart(player->get_position())) travel_to("eggs"); // the lessons are there
-    if (tutorial) tutorial->queue_free();                            // he wants it from the beginning
+    if (tutorial) tutorial->queue_free();                            // the new one starts from the beginning
     tutorial = memnew(Tutorial);
     tutorial->world = this;
-    tutorial->replay = tut == "done"; // and it stays so: nobody has to finish it twice
+    tutorial->replay = tut == "done"; // `tut` stays "done": nobody has to finish it twice
     add_child(tutorial);
 }
 

@@ -46,10 +46,10 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-static constexpr uint64_t PART_US = 3000;   // of a long stage: then the loading screen may want to draw
+static constexpr uint64_t PART_US = 3000;   // after this a long stage pauses, so that the loading screen can draw
 static constexpr float LEVELS_SHARE = .92f; // of the loading bar
 static constexpr float CAMERA_NEAR_M = .5f, CAMERA_FAR_M = 140;
-static const Vector3 LANDING_SPOT(-2.5f, 0, 2.4f); // level with the pads on the path
+static const Vector3 LANDING_SPOT(-2.5f, 0, 2.4f); // in line with the pads on the path
 
 template <typename T> static T *made_for(World *world) {
     T *companion = memnew(T);
@@ -57,8 +57,8 @@ template <typename T> static T *made_for(World *world) {
     return companion;
 }
 
-// ---- The skeleton. No rigged person may be made here: the old farm lives to the end of this frame, and takes all
-// poses with it.
+// ---- The skeleton. Create no rigged person here: the old farm is freed at the end of this frame, and releases all
+// poses then.
 
 void World::_ready() {
     const Dictionary farm = Save::inst->data;
@@ -70,7 +70,7 @@ void World::_ready() {
     add_child(items_root);
     add_child(memnew(ItemBatch));
 
-    _register_nodes(farm); // the grass leaves their places free
+    _register_nodes(farm); // before the grass, which leaves their places free
     _build_env();
     player = memnew(Player);
     player->set_position(LANDING_SPOT);
@@ -89,7 +89,7 @@ void World::_ready() {
 }
 
 void World::_register_nodes(const Dictionary &farm) {
-    FarmData::clear_extras(); // those of the farm before
+    FarmData::clear_extras(); // the previous farm's
     _load_moves_and_extras(farm);
     if (max_all) _fill_for_test();
     for (const Dictionary node : FarmData::nodes()) node_by_id[node["id"]] = node;
@@ -112,7 +112,7 @@ void World::_build_hud() {
         _save();
         emit_signal("go_menu");
     };
-    auto save_and_tell = [this] { // of a failure the HUD hears by itself
+    auto save_and_tell = [this] { // the HUD reports a failure itself
         if (_save()) hud->toast("GAME SAVED!", Hud::TOAST_SUCCESS);
     };
     hud->joystick->connect("tapped", Callable(this, "_on_tap"));
@@ -120,7 +120,7 @@ void World::_build_hud() {
     hud->connect("save_pressed", fn(this, save_and_tell));
 }
 
-// They take their turns in this order.
+// In each frame they are processed in the order in which they are added here.
 void World::_add_companions(const Dictionary &farm) {
     achievements.instantiate();
     achievements->world = this;
@@ -165,7 +165,7 @@ bool World::build_step() {
         &World::_load_perks,   // the companions, outfit, pets and decorations
         &World::_load_piles,   // the goods; in as many parts as it needs
         &World::_load_state,   // cash, and the player's place and load
-        &World::_load_lake,    // or the farm's first frame would have to
+        &World::_load_lake,    // otherwise the farm's first frame would have to build it
         &World::_load_trade,   // market and bank, and the side buttons
         &World::_finish_ready, // pads, and the welcome
     };
@@ -262,7 +262,7 @@ void World::_finish_ready(const Dictionary &) {
     loading = false;
     _refresh_tiles();
     _update_progress();
-    if (!visiting) missions->ensure(); // of what this farm can do
+    if (!visiting) missions->ensure(); // fills the list with missions that this farm can do
     rgoals->sync_owned();
     hud->set_missions(missions->list);
     _show_farm();
@@ -276,7 +276,7 @@ void World::_finish_ready(const Dictionary &) {
     Net::inst->world_ready(this);
 }
 
-// The first picture, with nothing still gliding to its place.
+// Prepares the first picture, with everything already in its place.
 void World::_show_farm() {
     player->money_stack->sync(money);
     hud->set_money(money);

@@ -20,17 +20,17 @@
 
 static constexpr double NEXT_PADS_AFTER_S = 0.45; // the paid pad has shrunk away by then
 static constexpr float LONG_AGO_S = -100;
-static constexpr int NEWS_EVERY_LEVELS = 10; // friends are told of these
-static constexpr int BULK_BONUS = 20;        // goods more for those who carry feed or lead animals to their stall
-static constexpr int BONUS_A_STEP = 4;       // goods more for each step by which a helper's station has grown
-static constexpr int PLAIN_PRICE_UPTO = 8;   // each further level of a station makes its product dearer:
+static constexpr int NEWS_EVERY_LEVELS = 10; // these are bigger news for friends
+static constexpr int BULK_BONUS = 20;        // extra goods for helpers who carry feed or lead animals to their stall
+static constexpr int BONUS_A_STEP = 4;       // extra goods for each step by which a helper's station has grown
+static constexpr int PLAIN_PRICE_UPTO = 8;   // every level beyond makes a station's product dearer
 static constexpr double YARD_PREMIUM = 0.015, MACHINE_PREMIUM = 0.02;
 
 static bool makes_goods(const Variant &kind) {
     return kind == "producer" || kind == "machine" || kind == "factory" || kind == "restaurant";
 }
 
-// The number says how much the news matters.
+// The number passed to activity() says how much the news matters.
 static void tell_friends(const Dictionary &node, int level) {
     if (!Net::inst->online()) return;
     const String kind = node["kind"], title = node["title"];
@@ -56,7 +56,7 @@ static void retitle_served_pad(const World &world, const Dictionary &helper) {
     if (UnlockTile *pad = world.pad_of(station)) pad->set_title(world._tile_title(pad->node, world.level_of(station)));
 }
 
-// Whoever stands where it has just gone up comes out before it, where he is seen and can walk on.
+// Moves a player who stands where a building has gone up in front of it, where they are visible and can walk on.
 static void step_before(Player &player, const Rect2 &ground, int64_t first_new_solid) {
     Vector3 at = player.get_position();
     if (!ground.has_point(Vector2(at.x, at.z))) return;
@@ -75,7 +75,7 @@ void World::_on_tile_done(UnlockTile *pad) {
     buys++;
     slot_check_time = LONG_AGO_S;
 
-    pads.erase(id); // it frees itself
+    pads.erase(id); // the pad frees itself
     tile_list.clear();
     _burst(pad->get_global_position() + Vector3(0, .5f, 0), Color("ffd54f"));
 
@@ -84,7 +84,7 @@ void World::_on_tile_done(UnlockTile *pad) {
     _apply(node, level, false);
     step_before(*player, Rect2(middle - half, 2 * half), solids);
     _after_levels();
-    mission_event("upgrade", "", 1); // before the pads are looked at: a task with nothing left to buy makes way then
+    mission_event("upgrade", "", 1); // before _refresh_tiles(), which replaces missions that have nothing left to buy
     if (kind == "land") mission_event("land", "", 1);
     if (farmer_level() > farmer_before) _level_up();
     if (kind == "hauler") retitle_served_pad(*this, node);
@@ -97,7 +97,7 @@ void World::_on_tile_done(UnlockTile *pad) {
     after(this, NEXT_PADS_AFTER_S, [this] { _refresh_tiles(); });
 }
 
-// The first plot that this farmer may buy and hasn't, or else the one that opens next.
+// News of the first plot that the player may buy now, or else of the one that opens next.
 static String land_news(const World &world, int farmer) {
     String next_title;
     int next_at = INT32_MAX;

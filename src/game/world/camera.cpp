@@ -1,4 +1,4 @@
-// The camera follows the player at a fixed angle; the ground that it sees decides who works at full rate.
+// The camera follows the player at a fixed angle. What it sees runs at the full rate, and the rest less often.
 
 #include "src/game/world.h"
 
@@ -16,15 +16,15 @@
 #include <godot_cpp/classes/viewport.hpp>
 
 static constexpr float FOLLOW_RATE = 6, FOCUS_RATE = 3, ZOOM_RATE = 8; // per second
-// How far beyond the player the camera looks. On an upright screen he stands below the middle; on a wide one above it,
-// or the minimap would cover the stall that he serves and its queue.
+// How far beyond the player the camera looks. On an upright screen the player is shown below the middle; on a wide one
+// above it, or the minimap would cover the stall that they serve and its queue.
 static constexpr float BEYOND_HIM_UPRIGHT_M = 1.5f, BEYOND_HIM_WIDE_M = -1.3f;
 static constexpr float LONGEST_RAY_M = 80, LEVEL_RAY = 0.05f;
 static constexpr float TALL_THINGS_M = 4; // what stands this far beyond the far edge still reaches into the picture
 
 Rect2 World::view;
 
-// Node id: seconds that it has sat out.
+// Instance id -> seconds that the node has skipped so far.
 static std::unordered_map<uint64_t, float> skipped_s;
 
 void World::_update_camera(float dt) {
@@ -75,7 +75,7 @@ bool World::in_view(const Vector3 &p, float margin) { return view.grow(margin).h
 
 float World::lod_dt(Node3D *node, float dt, float margin, float step) {
     const uint64_t id = node->get_instance_id();
-    // The stations of every farm that was left would pile up here: each newcomer clears away those that are gone.
+    // Each new node removes the entries of freed ones, or those of every earlier farm would pile up here.
     if (!skipped_s.contains(id))
         std::erase_if(skipped_s, [](const auto &entry) { return !ObjectDB::get_instance(entry.first); });
     float &owed = skipped_s[id];

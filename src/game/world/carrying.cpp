@@ -14,9 +14,9 @@ static constexpr float CUT_AHEAD_M = 0.35f, CUT_RADIUS_M = 0.8f;
 static constexpr int PLANTS_PER_GOOD = 3;
 static constexpr float GIVE_FLIGHT_S = 0.25f;
 
-// Where to bring a load: so many metres of way a station, a stall and a truck are worth.
+// Where to bring a load: how many metres of extra way a station, a stall and a truck are worth.
 static constexpr float WORTH_M[] = {12, 0, 30};
-// Where to fetch one: a metre of way costs so many goods, and nobody walks far for a handful.
+// Where to fetch a load: each metre of way counts as so many goods less, and a handful isn't worth a long way.
 static constexpr float GOODS_PER_M = 0.4f, HANDFUL_REACH_M = 8;
 static constexpr int HANDFUL = 2;
 
@@ -35,7 +35,7 @@ void World::_harvest(const Vector3 &p) {
     }
 }
 
-// The first kind in the zone's order of liking that the stack holds and the zone has room for; "": none.
+// The first kind in the zone's `accepts` that the stack holds and the zone has room for; "": none.
 static String kind_to_give(const Zone *zone, const StackCarrier *stack) {
     for (const auto &accepted : zone->accepts)
         if (const String kind = accepted.key(); stack->has_kind(kind) && zone->room(kind) > 0) return kind;
@@ -64,7 +64,7 @@ void World::_transfers(const Vector3 &p) {
     }
 }
 
-// ---- what the guide asks
+// ---- for the guide
 
 static Zone *active_zone(const Variant &entry, const char *mode) {
     Zone *zone = vcast<Zone>(entry);
@@ -81,7 +81,7 @@ void World::_rebuild_sinks() {
     }
 }
 
-// `score` answers minus infinity for a zone that won't do. Of equals the first wins.
+// `score` returns minus infinity for an unsuitable zone. Of equals the first wins.
 template <typename Score> static Ref<Zone> best_zone(const Array &zones, const char *mode, Score score) {
     Zone *best = nullptr;
     float best_score = -INFINITY;

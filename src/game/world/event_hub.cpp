@@ -17,12 +17,12 @@
 static constexpr float NEXT_MISSION_AFTER_S = 1.2f;
 static constexpr int MISSION_BUZZ_MS = 90;
 static constexpr int MOODS_KEPT = 30, MOODS_TO_JUDGE = 20;
-static constexpr double REWARD_MOST_BASES = 40, REWARD_MOST_SLOW_INCOMES = 1.5; // whichever is more
+static constexpr double REWARD_MOST_BASES = 40, REWARD_MOST_SLOW_INCOMES = 1.5; // the limit is the higher of the two
 
 // ---- Events
 
 void World::mission_event(const String &type, const String &kind, int64_t amount) {
-    if (amount < 1 || missions.is_null() || visiting) return; // a guest would be shown rewards that he never gets
+    if (amount < 1 || missions.is_null() || visiting) return; // a guest would see rewards that they never get
     const bool is_sale = type == "sell";
     if (is_sale) Net::inst->sold(kind, int(amount));
     achievements->event(type, amount);
@@ -40,7 +40,7 @@ void World::mission_event(const String &type, const String &kind, int64_t amount
     missions_dirty = true;
 }
 
-// A friend hears his farm's news at home, and his guest would take them for his own.
+// The owner gets the news at home, and a guest would take it for news of their own farm.
 void World::news(const String &text, int toast_kind, const char *sound) {
     if (visiting) return;
     hud->toast(text, toast_kind);
@@ -50,7 +50,7 @@ void World::news(const String &text, int toast_kind, const char *sound) {
 void World::_pay_mission(const Dictionary &mission) {
     const int64_t reward = mission["reward"];
     gain(reward, player->get_global_position() + Vector3(0, 2.5f, 0));
-    flow_other -= reward; // where gain() has filed it
+    flow_other -= reward; // gain() has counted it there
     flow_missions += reward;
     hud->toast("MISSION DONE! +$" + Hud::fmt(reward), Hud::TOAST_SUCCESS);
     UtilityFunctions::print("SOWBROOK mission ", Missions::text(mission), " +", reward);
@@ -64,7 +64,7 @@ int World::unopened_gifts() const { return gifts ? int(gifts->waiting.size()) : 
 
 float World::income_per_min() const { return earn_rate * 60; }
 
-// `mult` minutes of income. A poor farm gets the base, but at most twice that; a lucky minute doesn't make it soar.
+// `mult` minutes of income. A poor farm gets the base, but at most twice its income; a lucky minute is capped.
 int64_t World::scaled_reward(int64_t base, float mult) const {
     const double income = double(income_per_min()) * mult;
     const double least = income > 0 ? MIN(double(base), 2 * income) : double(base);

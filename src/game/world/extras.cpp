@@ -20,7 +20,7 @@ static String node_id_of(const Dictionary &extra) { return vformat("x_%s_%d", ty
 
 // --- The records
 
-// A record may come from a damaged file. Its node must be new, and it needs a job to copy or a slot to stand on.
+// A record may come from a damaged file. Its node must be new, and it needs a hauler to copy or a slot to stand on.
 static bool is_sound(const World &world, const Dictionary &extra) {
     if (record::count(extra, "n") != int(extra["n"]) || world.node_by_id.has(node_id_of(extra))) return false;
     if (extra["type"] == "helper") return FarmData::node(extra["of"]).get("kind", "") == "hauler";
@@ -126,7 +126,7 @@ void World::_drop_annex(const String &id) {
     UtilityFunctions::print("SOWBROOK annex dropped " + id);
 }
 
-// --- What the market sells. The first level of a bought node is free, so looking at the pads builds it.
+// --- What the market sells. The first level of a bought node is free, so _refresh_tiles() builds it.
 
 bool World::build_extra(const String &type) {
     const Array row = FarmData::EXTRAS()[type];
@@ -161,7 +161,7 @@ int World::guard_price() const {
     return _req_ok(guards) ? next_cost(guards) : -1;
 }
 
-// A pad stands only while the farm asks for guards; the market hires them beyond that too.
+// The guards' pad is there only while the farm needs more of them; the market hires out guards beyond that.
 String World::hire_guard() {
     if (pad_of("guards")) return buy_tile("guards");
     const int price = guard_price();

@@ -11,7 +11,7 @@
 
 static constexpr float TRANSFER_EVERY_S = .055f, AUTOSAVE_EVERY_S = 20, MISSIONS_EVERY_S = .25f;
 
-// A long frame makes it due once, never twice.
+// However long a frame is, the timer is due only once.
 static bool is_due(float &timer_s, float dt, float every_s) {
     timer_s += dt;
     if (timer_s < every_s) return false;
@@ -30,13 +30,13 @@ void World::_process(double delta) {
     if (!visiting) _move_tick(dt);
     _print_statistics(dt);
     _ghost_tick(dt);
-    player->move_dir = _move_input(); // he is a child, so he walks later in this frame
+    player->move_dir = _move_input(); // before the player, a child node, walks in this frame
     visiting ? _look_around(dt) : _play(dt);
-    _follow_player(dt); // last: what is in view now counts for all who come after the world
+    _follow_player(dt); // last: the nodes that are processed after the world use this view
 }
 
 void World::_play(float dt) {
-    _end_absence(); // before the bank's turn
+    _end_absence(); // before the bank is processed
     const Vector3 at = player->get_position();
     _harvest(at);
     if (is_due(transfer_timer, dt, TRANSFER_EVERY_S)) _transfers(at);
@@ -48,7 +48,7 @@ void World::_play(float dt) {
     _update_guide(dt);
 }
 
-// A guest touches nothing, and carries his own farm's money.
+// A guest changes nothing, and the HUD shows the money of their own farm.
 void World::_look_around(float dt) {
     hud->set_money(TradeHome::money());
     _perk_tick(dt);
@@ -58,7 +58,7 @@ void World::_follow_player(float dt) {
     Sfx::inst->ear_pos = player->get_global_position();
     Sfx::inst->world = this;
     _update_camera(dt);
-    if (!cinematic->active) _update_view(); // a flight moves the camera on from here, and looks for itself
+    if (!cinematic->active) _update_view(); // a cinematic moves the camera after this, and updates the view itself
 }
 
 Vector2 World::_move_input() {

@@ -25,10 +25,10 @@ using namespace parts;
 
 static constexpr Paint GRASS = measures::GRASS_PAINT, PATH = "dd9a5c";
 static constexpr float VERGE_M = 2;     // of scenery beyond the outermost areas
-static constexpr float HORIZON_M = 120; // of bare meadow round that: the landing flight must not see its edge
+static constexpr float HORIZON_M = 120; // of bare meadow round that, so that the intro doesn't show its edge
 static constexpr float BALES_Z = 17.9f;
 static constexpr float PROP_REACH_M = 1.5f; // of a tree or a bale, from its middle
-static constexpr float TUFTS_A_METRE = 40;  // tried along the strip
+static constexpr float TUFTS_A_METRE = 40;  // attempts per metre of the strip
 static constexpr float TUFT_BAND_M = 24;    // drawn in one piece, and only while it is in view
 static constexpr float BARE_M = 4.3f;       // round everything that can be built
 static constexpr float FOV_WIDE_DEG = 64, FOV_UPRIGHT_DEG = 46;
@@ -46,7 +46,7 @@ void statics_ground() {
     ground = new Ground;
 }
 
-// ---- Materials and meshes that all farms and the title share
+// ---- Materials and meshes that all farms and the title screen share
 
 static Ref<Shader> ground_shader() {
     return ResourceLoader::get_singleton()->load(ground->wet ? "res://shaders/ground_wet.gdshader"
@@ -84,7 +84,7 @@ Ref<ShaderMaterial> World::ground_mat(const Color &color, bool path) {
         mat->set_shader_parameter("grain", .09);
         mat->set_shader_parameter("grassy", 0.0);
     }
-    mat->set_shader_parameter("noise_tex", _noise_tex()); // makes the other two
+    mat->set_shader_parameter("noise_tex", _noise_tex()); // also creates the other two
     mat->set_shader_parameter("low_tex", ground->low);
     mat->set_shader_parameter("fine_tex", ground->fine);
     ground->mats[key] = mat;
@@ -149,7 +149,7 @@ void World::_dirt(Node3D *flat) {
 
 // ---- The scenery
 
-// The stretch of x that it covers.
+// The stretch of x that the scenery covers.
 struct Strip {
     float lo, hi;
 
@@ -157,7 +157,7 @@ struct Strip {
     float middle() const { return (lo + hi) / 2; }
 };
 
-// Up to the horizon, or on the shared map as far as the plot goes.
+// The meadow reaches to the horizon, or on the shared map to the edges of the plot.
 static Rect2 meadow_to(float east) {
     const Rect2 &plot = SharedMap::PLOT();
     const float end = std::isfinite(east) ? east : World::x_max() + World::x_min() - plot.position.x;
@@ -238,7 +238,7 @@ static void plant_tree(Node3D *farm, float x, float z, float size) {
     put(farm, tree, x, z, chance::between(0, TAU));
 }
 
-// The back belt has a gap behind the middle of every area.
+// The row of trees at the back has a gap behind the middle of every area.
 static void plant_trees(Node3D *farm, const Strip &strip) {
     std::vector<float> gaps;
     for (const Dictionary area : FarmData::REGIONS()) gaps.push_back(area["x"]);
@@ -261,16 +261,16 @@ static void dress_meadow(Node3D *farm, const Strip &strip) {
         put(farm, Models::baked("flower" + bloom.to_html(), builder, false), chance::between(strip.lo, strip.hi),
             chance::between(9, 19));
     }
-    // Where two areas meet by the road nobody walks or drives, and no decoration reaches as far.
+    // A bale by the road where two areas meet: nobody walks or drives there, and no decoration is placed that far out.
     for (const Dictionary area : FarmData::REGIONS()) {
         const float x = float(area["x"]) + measures::HALF_AREA_M;
-        put(farm, Models::baked("hay", Models::fn_node(Models::hay_bale)), x, BALES_Z, x); // each turned otherwise
+        put(farm, Models::baked("hay", Models::fn_node(Models::hay_bale)), x, BALES_Z, x); // each at another angle
     }
     put(farm, Models::baked("scarecrow", Models::fn_node(Models::scarecrow), true, true), -7.75f, -19);
     put(farm, Models::baked("barrel", Models::fn_node(Models::barrel), true, true), -11, -13.5f);
 }
 
-// A clear noon; the sky takes over from there.
+// Starts with a clear noon; the sky changes the light from there.
 void World::_build_light() {
     env.instantiate();
     env->set_background(Environment::BG_COLOR);

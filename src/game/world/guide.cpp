@@ -1,4 +1,4 @@
-// Where the player should go next: the arrow over the place, the pointer at his feet, and the line of advice.
+// Where the player should go next: the arrow over the place, the pointer at the player's feet, and the line of advice.
 
 #include "src/game/advisor.h"
 #include "src/game/bank.h"
@@ -28,27 +28,27 @@
 
 constexpr float CHOOSE_EVERY_S = 0.2f;
 constexpr float FOX_WITHIN_M = 24, WOLF_WITHIN_M = 24, THIEF_WITHIN_M = 40, GOLD_EGG_WITHIN_M = 16;
-constexpr float CASH_A_METRE = 3;           // what a longer way must bring
-constexpr int64_t CASH_WORTH_A_DETOUR = 80; // with goods on his back
-constexpr float LOAD_UP_TO = 0.7f;          // of his capacity, before he delivers
+constexpr float CASH_A_METRE = 3;           // extra cash that each metre of way must bring
+constexpr int64_t CASH_WORTH_A_DETOUR = 80; // while the player carries goods
+constexpr float LOAD_UP_TO = 0.7f;          // of the player's capacity, before they deliver
 constexpr float RIPE_SHARE = 0.08f;         // of a field's plants
 constexpr float PLANT_WITHIN_M = 6, SAME_PLANT_M = 0.1f;
 constexpr double NEARLY_AFFORDABLE = 0.6;                         // of a pad's price
 constexpr double SAVING_FOR_LAND = 0.5, SMALL_BESIDE_LAND = 0.15; // of the cheapest land's price
 constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3;
-constexpr Vector3 STEP_ASIDE(2, 0, 0); // far enough for the arrow, and not along the view, where it would be over him
-constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; // with some air
+constexpr Vector3 STEP_ASIDE(2, 0, 0); // far enough to show the arrow; along the view it would be over the player
+constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; // with a margin
 constexpr float HEAD_M = 1.8f, LOAD_HALF_M = 1.1f;                              // of the player: height, half the width
 
-// To the service land, while it lies apart, he gets only over the farm's own map, as the bot does, or round the farm
-// on the shared one.
+// While the service land is separate, the player gets there only by the farm's own map, as the bot does, or round the
+// farm on the shared one.
 static bool can_walk_to(const World &world, const Vector3 &at) {
     const Player &player = *world.player;
     if (Main::autoplay || player.map_rect.has_area()) return true;
     return player.is_apart(at) == player.is_apart(player.get_position());
 }
 
-// The first of the cheapest among the pads that take money now and that `suits` lets through.
+// The cheapest pad that `suits` lets through, without new land that isn't needed yet. Of equals the first.
 template <typename Suits> static UnlockTile *cheapest_pad(World &world, Suits suits) {
     UnlockTile *cheapest = nullptr;
     for (const Variant &entry : world.pads.values()) {
@@ -61,7 +61,7 @@ template <typename Suits> static UnlockTile *cheapest_pad(World &world, Suits su
 
 enum class Way { ON_FOOT, BY_MAP };
 
-// Whoever has saved half the price of new land is shown only new buildings and small upgrades.
+// Once the player has saved half the price of new land, only new buildings and small upgrades are suggested.
 static UnlockTile *best_pad(World &world, Way way) {
     const int64_t spare = world.bank->spare();
     const UnlockTile *land =
@@ -76,7 +76,7 @@ static UnlockTile *best_pad(World &world, Way way) {
 
 UnlockTile *World::_best_tile() { return best_pad(*this, Way::ON_FOOT); }
 
-// ---- the reasons to go somewhere. Each answers V3_INF when it has none.
+// ---- the reasons to go somewhere. Each function returns V3_INF if there is none.
 
 static Vector3 place_of(const Node3D *node) { return node ? node->get_global_position() : V3_INF; }
 
@@ -84,7 +84,7 @@ static Vector3 something_urgent(const World &world, const Vector3 &p) {
     const std::pair<Vector3, float> sights[] = {
         {world.events->fox_target(), FOX_WITHIN_M},
         {world.wolves->target(), WOLF_WITHIN_M},
-        {world.security->thief_target() + Vector3(0, 1, 0), THIEF_WITHIN_M}, // above a man, whom it would hide
+        {world.security->thief_target() + Vector3(0, 1, 0), THIEF_WITHIN_M}, // or the arrow would hide the thief
         {world.events->gold_pos(), GOLD_EGG_WITHIN_M},
     };
     for (const auto &[at, within] : sights)
@@ -132,7 +132,7 @@ static bool is_ripe_at(const CropField &field, const Vector3 &at) {
     return false;
 }
 
-// The next one only when he has cut the last, so that he is led through the field.
+// Stays with a plant until it is cut, so that the player is led through the field.
 static Vector3 plant_in(const CropField *field, const World &world) {
     if (!field) return V3_INF;
     if (is_set(world.guide_at) && is_ripe_at(*field, world.guide_at)) return world.guide_at;
@@ -142,7 +142,7 @@ static Vector3 plant_in(const CropField *field, const World &world) {
     return field->random_alive(nearest, PLANT_WITHIN_M);
 }
 
-// On a pad that takes nothing before he has walked, the arrow calls him a step aside, to whichever side is free.
+// If the player is on the pad but must walk before it takes money, the arrow stands a step aside, on a free side.
 static Vector3 onto(const UnlockTile *pad, World &world) {
     const Vector3 here = world.player->get_position(), right = here + STEP_ASIDE;
     if (world.pad_at(here) != pad || world.buys_on(pad)) return place_of(pad);
@@ -159,7 +159,7 @@ static Vector3 pad_to_start_on(World &world) {
     return V3_INF;
 }
 
-// Where to go, and what for, as the blue button says it.
+// Where to go, and the reason as the blue button shows it.
 struct Step {
     Vector3 at = V3_INF; // nowhere
     String text;
@@ -171,7 +171,7 @@ static const Zone *zone_at(const World &world, const Vector3 &at) {
     return nullptr;
 }
 
-// What an alert asks him to carry. He loads all that he can.
+// The next step for goods that an alert asks for. The player loads all that they can before they deliver.
 static Step goods_asked_for(const World &world, const Vector3 &p) {
     const StackCarrier *load = world.player->stack;
     for (const Dictionary alert : world.advisor->alerts) {
@@ -187,7 +187,7 @@ static Step goods_asked_for(const World &world, const Vector3 &p) {
     return {};
 }
 
-// What is asked for comes before cash: a factory that runs brings more than what lies on the tiles.
+// Goods that an alert asks for come before cash: a factory that runs earns more than what lies on the tiles.
 static Step what_earns(const World &world) {
     const Vector3 p = world.player->get_position();
     if (const Step step = goods_asked_for(world, p); is_set(step.at)) return step;
@@ -204,7 +204,7 @@ static Vector3 feed_to_pick(const World &world) {
 }
 
 static Vector3 feed_stall(const World &world) {
-    if (!world.player->stack->has_kind("corn")) return feed_to_pick(world); // it has gone into a trough on the way
+    if (!world.player->stack->has_kind("corn")) return feed_to_pick(world); // the corn went into a trough on the way
     for (const Ref<Zone> zone : world.zones)
         if (zone->group == "stall_corn" && zone->room("corn") > 0) return zone->pos;
     return V3_INF;
@@ -259,7 +259,7 @@ Vector3 World::_guide_target() {
 
 // ---- showing it
 
-// Over a place at the upper edge of the picture, the arrow comes down on the screen until it is whole.
+// At the upper edge of the picture, the arrow is moved down on the screen until all of it is visible.
 static Vector3 lowered_into_view(const Camera3D *camera, const Vector3 &hover) {
     const Plane upper_edge = Array(camera->get_frustum())[3];
     const Vector3 screen_up = camera->get_basis().get_column(1);
@@ -268,8 +268,8 @@ static Vector3 lowered_into_view(const Camera3D *camera, const Vector3 &hover) {
     return hover - screen_up * std::min(cut_m / screen_up.dot(upper_edge.normal), hover.y / screen_up.y);
 }
 
-// How far from him the pointer lies: on the far side of him, where he and his load would hide it from the camera, so
-// much further. An upright view looks at him more steeply, and shows it beside a usual load.
+// How far from the player the pointer lies. On their far side they and their load would hide it from the camera, so
+// there it lies further away. An upright view looks down more steeply, and shows it beside a usual load.
 static float pointer_way(const World &world, const Vector3 &toward) {
     const Player &player = *world.player;
     const Vector3 camera = world.camera->get_position() - player.get_position();
@@ -305,14 +305,14 @@ String World::with_price(const String &text, int64_t price) {
     return text + "   " + String::chr(0x2066) + "$" + Hud::fmt(price) + String::chr(0x2069);
 }
 
-// Of one that he has seen the vet's card tells everything.
+// Once the player has seen a prescription, the vet's card tells them everything, and no advice is needed.
 static bool has_unseen_prescription(const FarmServices &services) {
     for (const Dictionary job : services.jobs.values())
         if (!Dictionary(job.get("med", Dictionary())).get("shown", true)) return true;
     return false;
 }
 
-// Empty when it sells nothing that the player can pay for now.
+// Empty if the alert offers nothing that the player can pay for now.
 static Dictionary advice_on(World &world, const Dictionary &alert) {
     const Array fixes = alert.get("fixes", Array());
     const Dictionary fix = fixes.is_empty() ? Dictionary() : Dictionary(fixes[0]);

@@ -27,7 +27,7 @@ void World::_build_house() {
     Node3D *house = Models::flatten(FarmhouseModel::open_porch(), "house_farmer");
     house->set_position(HOUSE_AT());
     add_child(house);
-    porch_roof = parts::frame(house, {}); // its mesh is hidden and shown by the culling too
+    porch_roof = parts::frame(house, {}); // a node of its own, because the culling shows and hides the mesh
     porch_roof->add_child(Models::flatten(FarmhouseModel::porch_roof(), "house_farmer_porch_roof"));
 
     rest_chair = memnew(Node3D);
@@ -52,8 +52,8 @@ void World::_house_tick(float dt) {
     const double now = posing::clock_s();
     if (in_view(HOUSE_AT() + REST_PAD(), 2))
         rest_disc->set_scale(Vector3(1, 1, 1) * (1 + .06f * float(std::sin(3 * now))));
-    const bool has_guest = friend_sits(*this), taken = visiting && has_guest; // nobody keeps the owner out
-    porch_roof->set_visible(!player->chair && !has_guest);                    // whoever rests under it is seen
+    const bool has_guest = friend_sits(*this), taken = visiting && has_guest; // the owner can always sit down
+    porch_roof->set_visible(!player->chair && !has_guest);                    // hidden while somebody rests under it
     if (player->chair) return posing::ease_pitch(rest_chair, .09f * float(std::sin(1.7 * now)));
     if (!Math::is_zero_approx(rest_chair->get_rotation().x))
         posing::ease_pitch(rest_chair, 0, posing::ease_share(6, dt));
@@ -73,7 +73,7 @@ Vector3 World::house_spot(int pet_index) {
     return HOUSE_AT() + Vector3(spots[pet_index % spots.size()]);
 }
 
-// "COOP NO. 2": several are called so, and the first one is not meant.
+// "COOP NO. 2": several nodes have that title, and this isn't the first.
 static String numbered_title(const Dictionary &node) {
     int number = 1;
     for (const Dictionary other : FarmData::nodes()) {
@@ -83,7 +83,7 @@ static String numbered_title(const Dictionary &node) {
     return number == 1 ? String(node["title"]) : vformat("%s NO. %d", node["title"], number);
 }
 
-// What a plot that can't be bought yet is waiting for.
+// Names what a plot still needs before it can be bought.
 static String waiting_hint(const World *world, const Dictionary &plot) {
     for (const String need : Array(plot["req"])) {
         const String id = need.get_slice("@", 0);

@@ -31,10 +31,10 @@ using namespace measures;
 
 static constexpr float WALK_BACK_Z = -31, WALK_DEPTH_M = 36.2f, WALK_INSET_M = .6f;
 static constexpr float PATH_Z = MAIN_PATH.z; // where a traveller arrives
-static constexpr float JUST_ARRIVED_M = 3;   // so near to there, nothing draws the camera away
+static constexpr float JUST_ARRIVED_M = 3;   // this close to the place of arrival, the camera stays with the player
 static constexpr float HOUSE_HALF_WIDTH_M = 3, HOUSE_BACK_M = 1.7f, HOUSE_FRONT_M = 3.9f; // with porch and flower beds
 
-// How a cover or a fence leaves.
+// How a cover or a fence sinks away.
 struct Sinking {
     float wait_s; // while the camera flies over
     float to_y, takes_s;
@@ -92,7 +92,7 @@ void World::_build_regions() {
     _update_fences(true);
 }
 
-// One that lies across that x is made narrower.
+// A cover that lies across `east` is made narrower.
 void World::_end_covers_at(float east) {
     for (const auto &entry : region_covers) {
         Node3D *cover = vcast<Node3D>(entry.value());
@@ -209,7 +209,7 @@ void World::_focus(const Vector3 &pos, float secs) {
 
 template <typename... Kinds> static bool is_one_of(Node *node) { return (Object::cast_to<Kinds>(node) || ...); }
 
-// Infinite for whatever a mortgage leaves alone.
+// Infinite for nodes that a mortgage doesn't stop.
 static float station_x(Node *node) {
     if (const auto *field = Object::cast_to<CropField>(node)) return field->rect.get_center().x;
     // A belt's own node stands at the farm's origin, wherever it runs.
@@ -220,7 +220,7 @@ static float station_x(Node *node) {
 
 static bool lies_in(float x, float area_x) { return std::abs(x - area_x) <= HALF_AREA_M; }
 
-// What was already stopped is no part of the record, and stays stopped after the thaw.
+// Nodes and zones that were already stopped are not recorded, so they stay stopped after the thaw.
 static Dictionary freeze(World *world, float area_x) {
     Array nodes, zones;
     for (int i = 0; i < world->get_child_count(); i++) {
@@ -259,8 +259,8 @@ void World::freeze_region(const String &id, bool on) {
 
 bool World::is_frozen(const String &id) const { return frozen_regions.has(id); }
 
-// Or has taken: a barn that was moved away before would ask for its stall there. A plot is bought from the land beside
-// it, for which it is enough that he can walk there.
+// Also true for locked land. If the bank has taken an area, a barn that was moved away earlier would otherwise ask for
+// its stall there. A plot can be bought from frozen land: the player only has to be able to walk there.
 bool World::on_frozen_land(const Dictionary &node) const {
     const Variant area = node["region"];
     return !open_regions.has(area) || (node["kind"] != Variant("land") && is_frozen(area));
@@ -282,7 +282,7 @@ bool World::keep_frozen(Node *station) {
     return false;
 }
 
-// A helper goes with the node that he works for.
+// A helper is lost with the area of the job that they were hired for.
 static Array extras_outside(const Array &extras, const String &area) {
     Array kept;
     for (const Dictionary extra : extras) {
@@ -299,8 +299,8 @@ static const CashTile *cash_tile_of(const World *world, const String &station) {
     return depot ? depot->cash : nullptr;
 }
 
-// At stalls, truck yards and tables, and at the docks and counters that belong to its factories and restaurants. A tile
-// may lie on the border, so its place doesn't tell whose it is.
+// Cash at the area's stalls, truck yards and tables, and at the docks and counters of its factories and restaurants. A
+// tile may lie on the border, so its place doesn't tell which area it belongs to.
 static int64_t cash_lying_in(const World *world, const String &area) {
     int64_t sum = 0;
     for (const Dictionary node : FarmData::nodes()) {
@@ -311,13 +311,13 @@ static int64_t cash_lying_in(const World *world, const String &area) {
     return sum;
 }
 
-// Only the record changes here: the farm that is built from it has the area locked and empty.
+// Changes only the record: the farm that is built from it has the area locked and empty.
 void World::foreclose(const String &id) {
     const int64_t cash = cash_lying_in(this, id);
     for (const Dictionary node : FarmData::nodes())
         if (FarmData::on_region(node, id)) levels.erase(node["id"]);
     extras = extras_outside(extras, id);
-    // With staff that goes; the next night and the next lunch count who is left.
+    // The area's staff is gone, so the next night and the next lunch count the rest anew.
     schedule->sleep_peak = schedule->sleep_prev = schedule->lunch_peak = schedule->lunch_prev = 0;
     if (cash > 0) {
         money += cash;
@@ -329,7 +329,7 @@ void World::foreclose(const String &id) {
     }
     if (lies_in(player->get_position().x, middle_of(id))) player->set_position(Vector3(middle_of("eggs"), 0, PATH_Z));
     _save();
-    loading = true; // this world lives on under the loading screen, and must not save over that
+    loading = true; // this world goes on under the loading screen, and must not overwrite the save
     UtilityFunctions::print("SOWBROOK foreclosed ", id);
     emit_signal("go_reload");
 }

@@ -26,7 +26,7 @@ World::World() : tools(D({{"stack", 0}, {"shoes", 0}})), outfits({outfit}) {}
 
 World::~World() {
     if (building == this) building = nullptr;
-    if (Item::root == items_root) Item::root = nullptr; // else the next farm stands already
+    if (Item::root == items_root) Item::root = nullptr; // unless the next farm has set its own
 }
 
 void World::_notification(int what) {

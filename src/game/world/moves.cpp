@@ -16,7 +16,7 @@
 static constexpr float PAD_BEFORE_SLOT_M = 5.8f;
 static constexpr float TAP_REACH_M = 3.6f; // from a building's middle
 static constexpr float PICK_LASTS_S = 6;
-static constexpr float WALKING = 0.3f; // of the stick's full way
+static constexpr float WALKING = 0.3f; // share of the stick's full range
 
 // --- Slots
 
@@ -47,7 +47,7 @@ static int first_free(const Dictionary &taken, const String &area) { // -1: none
     return -1;
 }
 
-// Those of `open` that take a building, from west to east.
+// The open areas in which a building can go, from west to east.
 static std::vector<String> building_areas(const Dictionary &open, const Dictionary &frozen) {
     std::vector<String> areas;
     for (const Variant &entry : FarmData::REGIONS()) {
@@ -96,7 +96,7 @@ void World::_mark_lots() {
     if (slot_marks) slot_marks->queue_free();
     slot_marks = memnew(Node3D);
     add_child(slot_marks);
-    for (const Rect2 lot : lots) { // all are of one size
+    for (const Rect2 lot : lots) { // all lots are the same size
         const Callable builder =
             Models::builder([lot] { return slot_outline(lot.size, parts::times(_path_color(), .9f)); });
         Node3D *outline = Models::baked("slot_outline", builder, false, true);
@@ -111,7 +111,7 @@ Dictionary World::_extra_spec(const String &id) const {
     for (const Dictionary extra : extras) {
         if (!extra.has("region")) continue;
         const String own = vformat("x_%s_%d", extra["type"], int(extra["n"]));
-        if (id == own || id == own + "_w") return extra; // a field's workers go where it goes
+        if (id == own || id == own + "_w") return extra; // a field's workers move with it
     }
     return Dictionary();
 }
@@ -139,7 +139,7 @@ Dictionary World::move_lots(const String &id) const {
     return lots;
 }
 
-// Saved goods find their pile by its owner and its place in tenths of a metre: "coop_a@30,-140".
+// The key of a saved pile is its owner and its place in tenths of a metre: "coop_a@30,-140".
 static void shift_saved_piles(Dictionary piles, const String &building, const Vector2 &by) {
     const int64_t dx = std::llround(10 * by.x), dz = std::llround(10 * by.y);
     Dictionary shifted;
@@ -155,7 +155,7 @@ static void shift_saved_piles(Dictionary piles, const String &building, const Ve
     piles.merge(shifted, true);
 }
 
-// The farm has gone on since the lot was chosen: another may stand there now, or the bank's sign.
+// The farm has run on since the player chose the lot, which may be taken or frozen by now.
 void World::move_building(const String &id, const String &region, int slot) {
     if (loading || visiting) return;
     const bool home = slot < 0;
@@ -185,7 +185,7 @@ void World::move_building(const String &id, const String &region, int slot) {
     emit_signal("go_reload");
 }
 
-// The catalogue outlives the world, so a record keeps its first place for the farms in which it is not moved.
+// The catalogue outlives the world, so a moved node also keeps its first place, for farms in which it isn't moved.
 void World::_apply_moves() {
     for (Dictionary node : FarmData::nodes()) {
         const Array move = moves.get(node["id"], Array());
@@ -219,7 +219,7 @@ static Dictionary saved_frozen_areas() {
     return record::flag(loan, "frozen") ? D({{record::text(loan, "region"), true}}) : Dictionary();
 }
 
-// The slots of an area, those that are most like the old one first.
+// The area's slots, beginning with those most like the old one.
 static std::vector<int> slots_like(int old_slot, const String &area) {
     const bool was_in_front = old_slot >= 2;
     if (FarmData::slots_in(area) < 3) return was_in_front ? std::vector{1, 0} : std::vector{0, 1};
@@ -230,14 +230,14 @@ static Array take_new_slot(Dictionary taken, Dictionary open, Dictionary frozen,
     open = open.duplicate();
     open[old_area] = true;
     frozen = frozen.duplicate();
-    frozen.erase(old_area); // whoever stands there stays
+    frozen.erase(old_area); // a building on frozen land stays there
     for (const String &area : nearest_first(building_areas(open, frozen), old_area))
         for (const int slot : slots_like(old_slot, area)) {
             if (!is_free(taken, area, slot)) continue;
             taken[slot_key(area, slot)] = true;
             return Array::make(area, slot);
         }
-    return Array::make(old_area, old_slot >= 2 ? 1 : 0); // shared is better than lost
+    return Array::make(old_area, old_slot >= 2 ? 1 : 0); // a shared slot is better than a lost building
 }
 
 void World::_relot(const Array &saved_extras) {
@@ -258,7 +258,7 @@ void World::_relot(const Array &saved_extras) {
     if (!placed.is_empty() || !moves.is_empty()) UtilityFunctions::print("SOWBROOK relot ", placed, " moves=", moves);
 }
 
-// --- Picking one with a tap
+// --- Picking a building with a tap
 
 void World::_on_tap(const Vector2 &screen_point) {
     if (visiting || !camera) return;

@@ -48,7 +48,7 @@ int World::total_levels() const {
 
 int World::farmer_level() const { return FarmData::farmer_level(total_levels()); }
 
-// One free level may be what another one waits for, so the catalogue is read until nothing is left.
+// One free level can unlock another, so the catalogue is read again until no free level is left.
 void World::_auto_free() {
     const int farmer_before = farmer_level();
     bool any = false;
@@ -62,7 +62,7 @@ void World::_auto_free() {
     }
     if (!any || loading) return;
     _update_progress();
-    if (farmer_level() > farmer_before) _level_up(); // some land is only reached with what the market sells
+    if (farmer_level() > farmer_before) _level_up(); // levels from the market count too, and some land needs them
 }
 
 // --- Pads and lock signs
@@ -91,7 +91,7 @@ static void keep_titles_apart(const Dictionary &pads) {
 
 static void give_back(World &world, int64_t amount) {
     if (amount == 0 || world.visiting) return;
-    world.trade_money(amount); // it is no income
+    world.trade_money(amount); // doesn't count as income
     world.hud->toast(vformat("$%s CAME BACK FROM A TILE", Hud::fmt(amount)));
 }
 
@@ -114,7 +114,7 @@ void World::_refresh_tiles() {
     give_back(*this, without_pad);
     keep_titles_apart(pads);
     _mark_lots();
-    if (visiting || !frozen_regions.is_empty()) return; // what the bank has stopped may soon go on
+    if (visiting || !frozen_regions.is_empty()) return; // missions on frozen land may soon be possible again
     missions->replace_lost();
     daily->replace_lost();
 }
@@ -143,7 +143,7 @@ void World::_remove_pad(const String &id) {
     if (pads.erase(id)) tile_list.clear();
 }
 
-// As large as the pad that will take its place, with its words lower than the titles of the pads beside it.
+// As large as the pad that will replace it, with its text lower than the titles of the pads beside it.
 static Node3D *make_lock_sign(const String &title, int opens_at) {
     using namespace parts;
     Node3D *sign = model({
@@ -218,7 +218,7 @@ String belt_title(const Upgrade &up) {
     return has_dock && up.owned == 1 ? "TRUCK BELT" : "FAST BELTS";
 }
 
-// The van comes with the second level, and the pad counts the van's.
+// The van comes with the depot's second level, and the title counts the van's levels.
 String depot_title(const Upgrade &up) {
     return up.owned == 1 ? String("SUPPLY TRUCK") : vformat("SUPPLY LV%d", up.owned);
 }

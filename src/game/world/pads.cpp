@@ -1,4 +1,4 @@
-// The pad under the player takes his money; the HUD may buy one outright.
+// The pad under the player takes their money; the HUD can also buy a pad outright.
 
 #include "src/game/world.h"
 
@@ -11,7 +11,7 @@
 #include "src/mowstead.h"
 
 static constexpr float HIRE_PAD_REACH = 1.5f; // metres
-static constexpr float STILL_M_S = .5f;       // he glides on a little
+static constexpr float STILL_M_S = .5f;       // slower counts as standing: the player glides on a little
 static constexpr double SLOT_CHECK_EVERY_S = 30;
 static constexpr const char *HIRE_KINDS[] = {"hauler", "workers", "crew", "guards", "waterman", "waiter", "carrier"};
 
@@ -48,8 +48,8 @@ void World::_rest_on(const UnlockTile *pad) {
     will_rest = false;
 }
 
-// Whoever is put, pushed or led onto a pad, is stopped on it by a card, or has the next one come up under him, pays
-// nothing until he has walked again.
+// The player pays only where they have walked and stopped themselves. If they are put, pushed or led onto a pad,
+// stopped on it by a card, or the next pad appears under them, they pay nothing until they have walked again.
 void World::_tile_tick(const Vector3 &pos, float dt) {
     const bool is_free = hud->joystick->may_steer(), walks = player->move_dir != Vector2();
     if (!is_free || walks) {

@@ -27,7 +27,7 @@ static constexpr float TURBO_BOOST = 1.5f, CASH_BOOST = 2, ANIMALS_BOOST = 2, MA
 
 // ---- Loading
 
-// The names of the list that are among the known ones, each once.
+// The saved names that are known, each once.
 template <typename Known> static Array known_names(const Array &saved, const Known &known) {
     Array names;
     for (const Variant &name : saved)
@@ -57,7 +57,7 @@ void World::_load_belongings(const Dictionary &farm) {
     pets_home = known_names(record::array(farm, "pets_home"), pets);
     horse_lv = record::count(farm, "horse_lv", 1, 1, TOP_HORSE_LV);
     cart_lv = record::count(farm, "cart_lv", 0, 0, int(Wardrobe::CARTS().size()) - 1);
-    if (visiting) return; // they are with their owner
+    if (visiting) return; // a guest's pets stay at home
     for (const String kind : pets) _spawn_pet(kind, false);
 }
 
@@ -65,7 +65,7 @@ void World::_load_belongings(const Dictionary &farm) {
 
 static float factor(bool applies, float by) { return applies ? by : 1; }
 
-// What changes only with the outfit, or when a boost starts or ends.
+// Sets the multipliers that change only with the outfit, or when a boost starts or ends.
 void World::refresh_perks() {
     const Dictionary bonus = record::dictionary(Wardrobe::OUTFITS()[outfit], "bonus");
     const Array worn = boosts->worn();
@@ -77,7 +77,7 @@ void World::refresh_perks() {
     TruckDepot::tip_mult = factor(boosts->is_on("tips"), TIPS_BOOST);
 
     const int places = int(bonus.get("cap", 0)) + (worn.has("bag") ? BAG_PLACES : 0);
-    player->stack_core->capacity += places - std::exchange(perk_cap, places); // tools have a share in it too
+    player->stack_core->capacity += places - std::exchange(perk_cap, places); // tools add to the capacity too
     player->wear_boosts(worn);
 }
 
@@ -90,7 +90,7 @@ void World::_perk_tick(float dt) {
     CustomerBrain::patience = (1 + charm_points * PATIENCE_A_CHARM) * factor(boosts->is_on(CALM), 2);
     FieldCore::weather_mult = factor(sky->raining(), RAIN_GROWTH) * sky->crop_mult() * factor(boosts->is_on(CROPS), 2);
     TruckDepot::night = night;
-    if (visiting) return; // his own farm stands still
+    if (visiting) return; // the guest's own farm stands still
     _measure_income(dt);
     _tell_achievements(dt);
 }

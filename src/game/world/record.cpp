@@ -28,15 +28,15 @@
 
 #include <span>
 
-static constexpr int LOTS_LAYOUT = 2;       // of the slots behind the areas; a record without a number has the first
+static constexpr int LOTS_LAYOUT = 2;       // version of the slots behind the areas; 1 if a record names none
 static constexpr int MOST_SLOTS = 4;        // of an area, in any layout
 static constexpr int MOST_TOOL_LEVELS = 50; // far more than the market sells: beyond that the file is damaged
 
 // ---- The companions keep their own part of the record
 
 struct World::Kept {
-    enum Part { MAY_BE_SHARED, MADE_ANEW }; // what its to_save gives; the second needs no copy
-    enum Owner { FARM, PLAYER };            // whose it is on a visit: the friend's farm's, or the guest's
+    enum Part { MAY_BE_SHARED, MADE_ANEW }; // what to_save() returns; MADE_ANEW needs no copy
+    enum Owner { FARM, PLAYER };            // on a visit it is loaded from the friend's farm, or from the guest's own
     const char *key;
     LoadTime when;
     Owner owner;
@@ -62,7 +62,7 @@ std::span<const World::Kept> World::Kept::all() {
         by<&World::rgoals>("rgoals", BEFORE_JOINING, PLAYER),
         by<&World::album>("album", BEFORE_JOINING, PLAYER),
         by<&World::schedule>("sched", BEFORE_JOINING, FARM, MADE_ANEW),
-        by<&World::boosts>("boosts", WITH_THE_PERKS), // those that run there
+        by<&World::boosts>("boosts", WITH_THE_PERKS), // on a visit, those that run on the friend's farm
         by<&World::gifts>("gifts", WITH_THE_PERKS, PLAYER),
         by<&World::services>("services", WITH_THE_PERKS),
         by<&World::security>("security", WITH_THE_PERKS),
@@ -130,7 +130,7 @@ Dictionary World::_to_record() {
         {"escrow", escrow},
     });
     if (!trade_in.is_empty()) farm["trade_in"] = trade_in;
-    // The file is also written for a setting. It must then hold this moment, not today's levels with yesterday's money.
+    // The file is also written for a changed setting. Without this copy it would mix new levels with old money.
     farm = farm.duplicate(true);
     farm["state"] = _snapshot();
     for (const Kept &row : Kept::all())
@@ -138,7 +138,7 @@ Dictionary World::_to_record() {
     return farm;
 }
 
-// What a guest can be given goes back to where it was read from.
+// A guest can receive golden eggs and gifts. They are saved in the guest's own farm.
 static bool save_guest(const World &guest) {
     Dictionary own = Save::inst->own_farm();
     own["gold_eggs"] = guest.gold_eggs;
@@ -149,7 +149,7 @@ static bool save_guest(const World &guest) {
 bool World::_save() {
     if (loading || visiting != Save::inst->visiting) return false;
     if (visiting) return save_guest(*this);
-    if (Save::inst->open_deals > 0 && TradeHome::live() == this) return true; // the deal's end comes back here
+    if (Save::inst->open_deals > 0 && TradeHome::live() == this) return true; // the end of the deal calls this again
     Save::inst->data = _to_record();
     return Save::inst->save_data();
 }
@@ -160,7 +160,7 @@ void World::save_now() { _save(); }
 
 static bool is_area(const Variant &id) { return id.get_type() == Variant::STRING && !FarmData::region(id).is_empty(); }
 
-// An own building on a slot that isn't there goes to the nearest, a friend's stays where it was first built.
+// If the slot is out of range, the player's own building is clamped, and a friend's stays where it was first built.
 static Dictionary sound_moves(const Dictionary &saved, bool is_a_friends) {
     Dictionary moves;
     for (const Variant &id : saved.keys()) {

@@ -11,9 +11,9 @@
 #include "src/game/wardrobe.h"
 
 static constexpr int EGG_LEAST_PRICE = 50, EGG_PRICE_A_LEVEL = 3;
-static constexpr int EGGS_A_PLOT = 100; // the next land is never to be had for fewer
-// Sold together, each of the first eggs is worth a tenth more than the one before, up to double; after the last number
-// the market has had enough.
+static constexpr int EGGS_A_PLOT = 100; // an egg's price is at most the next land's price divided by this
+// When eggs are sold together, each of the first ones brings a tenth more than the one before, up to double. Eggs
+// beyond DOUBLE_EGGS bring the plain price again.
 static constexpr int RISING_EGGS = 11, DOUBLE_EGGS = 30;
 static constexpr double RISE_AN_EGG = .1; // of the price
 

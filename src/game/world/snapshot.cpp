@@ -18,9 +18,9 @@
 #include <unordered_map>
 
 static constexpr float SETTLE_S = .05f;      // a restored good's flight to its slot
-static constexpr int BILLS_A_TILE = 30;      // restored cash is cut into so many
-static constexpr int MOST_IN_THE_BOX = 5000; // no farm gets there; a damaged count must not take all memory
-static constexpr int MOST_HEAPED_UP = 500;   // over a pile's limit; likewise
+static constexpr int BILLS_A_TILE = 30;      // restored cash is split into about this many bills
+static constexpr int MOST_IN_THE_BOX = 5000; // no farm has so many; a damaged count must not use up the memory
+static constexpr int MOST_HEAPED_UP = 500;   // over a pile's limit, for the same reason
 
 String World::_pkey(const Vector3 &pos) {
     return vformat("%d,%d", int(std::round(10 * pos.x)), int(std::round(10 * pos.z)));
@@ -28,7 +28,7 @@ String World::_pkey(const Vector3 &pos) {
 
 String World::_zkey(const Ref<Zone> &zone) { return zone->group + "@" + _pkey(zone->pos); }
 
-// The last save comes when the farm's things have left the tree and know no global place any more.
+// At the last save the farm's nodes have already left the tree, and have no global position any more.
 static Vector3 place_on_farm(const Node3D *node) {
     Vector3 place;
     for (; node && !Object::cast_to<World>(node); node = Object::cast_to<Node3D>(node->get_parent())) {
@@ -69,7 +69,7 @@ static void add(Counts &counts, const String &kind, int n) {
         counts.push_back({kind, n});
 }
 
-// What lies in a pile, and what is under way from there.
+// The goods in each pile, and those that were taken from it and are still under way.
 static Dictionary goods_by_zone(const World &world) {
     std::unordered_map<const PileCore *, Counts> stock; // several zones may share a pile
     for (const Ref<Zone> zone : world.zones)
@@ -102,7 +102,7 @@ static Dictionary cash_by_place(const Array &tiles) {
     return cash;
 }
 
-// Products that the yards still owe for the feed that they have taken.
+// Products that the yards still have to make from the feed that they have taken.
 static Dictionary fed_yards(const Array &producers) {
     Dictionary fed;
     for (const Variant &entry : producers)
@@ -110,7 +110,7 @@ static Dictionary fed_yards(const Array &producers) {
     return fed;
 }
 
-// Shares nothing with the living farm.
+// Shares no data with the running farm.
 Dictionary World::_snapshot() {
     Array carried;
     for (const Variant &item : player->stack_core->items) carried.push_back(vcast<ItemCore>(item)->kind);
@@ -125,9 +125,9 @@ Dictionary World::_snapshot() {
               {"pz", home.z}});
 }
 
-// ---- Reading. What finds no room goes to the trade box.
+// ---- Reading. Goods for which there is no room go to the trade box.
 
-// "": the game knows no such good.
+// Returns "" for an unknown good.
 static String todays_kind(const Variant &saved) {
     const Variant kind = World::OLD_KINDS().get(saved, saved);
     return FarmData::PRICE().has(kind) ? String(kind) : String();
@@ -146,7 +146,7 @@ static void fill(PileCore *pile, int most, const Dictionary &counts, PileCore *b
     }
 }
 
-// A move shifts the rounded places of a building's piles by a rounded way, which can leave them a tenth off.
+// Moving a building shifts its piles' rounded places by a rounded distance, so a key can be a tenth of a metre off.
 static String saved_key(const Dictionary &saved, const Ref<Zone> &zone) {
     constexpr float NEXT_TENTH[] = {0, -.09f, .09f};
     for (const float x : NEXT_TENTH)
@@ -159,7 +159,7 @@ static String saved_key(const Dictionary &saved, const Ref<Zone> &zone) {
 void World::_restore_pile(const Ref<Zone> &zone, Dictionary saved) {
     if (!zone->pile) return;
     const String key = saved_key(saved, zone);
-    // What was under way comes on top of a full pile. Older records don't have it, and their surplus goes to the box.
+    // Goods under way may heap up over a pile's limit. Older records lack them: their surplus goes to the box.
     const bool heaped = record::flag(record::dictionary(built_from, "state"), "heaped");
     fill(zone->pile, zone->pile->max_items + (heaped ? MOST_HEAPED_UP : 0), record::dictionary(saved, key), trade_pile);
     saved.erase(key);
@@ -199,7 +199,7 @@ void World::_restore_state(const Dictionary &state) {
     const Rect2 &land = player->home_rect;
     const Vector3 left_at(float(record::number(state, "px", landing.x, x_min(), x_max())), 0,
                           float(record::number(state, "pz", landing.z, land.position.y, land.get_end().y)));
-    // Nothing on the service land tells the way home while it lies apart.
+    // Nobody starts on the service land while it is separate: nothing there shows the way home.
     if (!player->is_apart(left_at)) player->set_position(left_at);
     if (!visiting) restore_load(player, record::array(state, "carry"), trade_pile);
 }

@@ -15,8 +15,8 @@
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr int DEPOT_HOLDS = 120, DEPOT_HOLDS_EACH = 24; // goods, and of one kind, until its van brings more
-static constexpr double DEPOT_ROOF_DEG = 12;                   // it rises toward the front
+static constexpr int DEPOT_HOLDS = 120, DEPOT_HOLDS_EACH = 24; // in all, and of one kind; a van raises both limits
+static constexpr double DEPOT_ROOF_DEG = 12;                   // the roof rises toward the front
 static constexpr int PALLET_HOLDS = 45;
 static constexpr float FAST_BELT_M_S = 3.6f;
 static constexpr float FENCE_AWAY_M = 0.6f; // from the crop
@@ -68,7 +68,7 @@ void World::_build_depot(const Dictionary &node) {
     const Ref<Zone> zone = add_zone(this, node["id"], "give", pile, at, {2.6f, 1.6f});
     for (const Variant &kind : Array(node["kinds"])) zone->accepts[kind] = DEPOT_HOLDS_EACH;
     stations[node["id"]] = D({{"pile", pile}, {"zone", zone}});
-    // On the roof, which hides from the camera whatever hangs under it.
+    // On the roof, because the roof hides everything under it from the camera.
     Label3D *sign = Models::label("DEPOT", 56, Color(1, 1, 1), at + Vector3(0, 2.54f, -.45f), this, false, 12);
     mdl::rdx(sign, -90 - DEPOT_ROOF_DEG);
 }
@@ -98,7 +98,7 @@ void World::_build_supplier(const Dictionary &node, int level) {
     raise_van(vcast<SupplyVan>(depot["van"]), level);
 }
 
-// A machine that doesn't stand yet asks for its van when it is built.
+// A machine that isn't built yet gets its van when it is.
 void World::_build_pantry(const Dictionary &node, int level) {
     Dictionary vans = stations.get(node["id"], Dictionary()); // by machine
     stations[node["id"]] = vans;
@@ -123,7 +123,7 @@ static Conveyor *ingredient_belt(const Ref<Zone> &depot, const Machine *machine)
     belt->src = depot->pile;
     belt->dst = machine->in_zone;
     belt->kinds = machine->recipe.keys();
-    belt->force_after = 1; // or one kind too many would hold up all the others behind it
+    belt->force_after = 1; // otherwise a good without room would hold up all the others behind it
     return belt;
 }
 
@@ -138,7 +138,7 @@ static Conveyor *truck_belt(const Machine *machine, const TruckDepot *dock) {
     return belt;
 }
 
-// From the depot to the factory, then on to its dock if it has one, then all of them faster.
+// Level 1 links the depot to the factory, level 2 the factory to its dock if it has one; the last speeds up all belts.
 void World::_build_belt(const Dictionary &node, int level) {
     const String factory = node["factory"];
     const Machine *machine = station<Machine>(factory);
@@ -160,7 +160,7 @@ void World::_build_belt(const Dictionary &node, int level) {
 
 // --- Fields
 
-// The front stays open.
+// The fence is open at the front.
 static void fence_in(World *world, const Rect2 &crop) {
     constexpr float THICK_M = .2f;
     const Rect2 around = crop.grow(FENCE_AWAY_M);

@@ -22,8 +22,8 @@ using namespace parts;
 
 static const Vector3 BOX_AT(2.4f, 0, 4.3f); // in the gap between the egg stalls, clear of every zone and pad
 static constexpr float LOOK_EVERY_S = .5f;
-static constexpr int GOODS_SHOWN = 27;      // three layers; a sign counts what is more
-static constexpr int MOST_IN_THE_BOX = 999; // what is more waits unseen
+static constexpr int GOODS_SHOWN = 27;      // three layers; a sign counts the rest
+static constexpr int MOST_IN_THE_BOX = 999; // the rest waits unseen
 static constexpr float FALLS_FROM_M = 2, EACH_HIGHER_M = .05f, REFUND_NEWS_AFTER_S = 1;
 static const char *const ANIMAL_PREFIX = "a:";
 
@@ -118,7 +118,7 @@ void World::receive(const String &kind, int n) {
     _take_in();
 }
 
-// Answers how many found no room.
+// Returns how many found no room.
 static int drop_into(Pile *box, const String &kind, int n) {
     const int fitting = CLAMP(MOST_IN_THE_BOX - box->count(), 0, n);
     for (int i = 0; i < fitting; i++)
@@ -127,7 +127,7 @@ static int drop_into(Pile *box, const String &kind, int n) {
     return n - fitting;
 }
 
-// Animals whose yards have filled up while they were on their way move in when there is room again.
+// If the yards have filled up while animals were on their way, these move in when there is room again.
 void World::_take_in() {
     const int in_the_box = trade_pile->count();
     for (const String kind : trade_in.keys()) {
@@ -146,7 +146,7 @@ void World::trade_money(int64_t amount) {
     player->money_stack->sync(money);
 }
 
-// At the end of the own farm's build: what has come meanwhile, and the stakes of offers that nobody knows any more.
+// Ends the own farm's build: takes in what has arrived, and returns the stakes of offers that no longer exist.
 void World::_settle_trades() {
     TradeHome::catch_up(this);
     const Array stakes = std::exchange(escrow, Array());

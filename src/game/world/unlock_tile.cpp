@@ -13,12 +13,12 @@
 
 using namespace parts;
 
-static constexpr float START_DELAY_S = 0.3f; // whoever only turns round there pays nothing
+static constexpr float START_DELAY_S = 0.3f; // a player who only turns round there pays nothing
 static constexpr float STEP_S = 0.03f;
 static constexpr int STEPS = 40;          // to the full price
 static constexpr float SIDE = 2.4f;       // metres, at size 1
 static constexpr float FIRST_SIZE = 1.3f; // of a first build
-// On the pad's own back edge, and on the ground: from any height it would lie over the price of the pad behind.
+// On the ground at the pad's back edge: any higher, the title would cover the price of the pad behind.
 static constexpr Vector3 TITLE_AT(0, .1f, -1.18f);
 static constexpr float SECOND_LINE_SHRINKS = .75f, ICON_SIZE = .88f;
 static constexpr float BILL_X = -.84f, PRICE_ENDS_X = 1.1f, PRICE_ROOM_M = 1.6f; // beside the banknote
@@ -80,7 +80,7 @@ static Node3D *plate_model(Node3D *icon) {
 }
 
 void UnlockTile::_add_plate() {
-    // Flattened, for baking would thin out the icon's small parts; and only once, not for each level's pad.
+    // Flattened, because baking would thin out the icon's small parts; and only once, not for each level's pad.
     const String kind = node.get("kind", ""), key = vformat("tileplate_%s_%s", node.get("id", ""), kind);
     if (!Models::store->baked.has(key)) memdelete(Models::flatten(plate_model(_make_icon(kind)), key));
     add_child(Models::baked(key, Callable(), false));
@@ -123,7 +123,7 @@ void UnlockTile::_notification(int what) {
     if (what == NOTIFICATION_TRANSLATION_CHANGED) _size_title();
 }
 
-// On the plate's edge: whoever stands inside it pays.
+// The frame lies on the plate's edge: a player who stands inside it pays.
 static Node3D *frame_model() {
     Node3D *bars = memnew(Node3D);
     for (float s : SIDES)
@@ -139,7 +139,7 @@ void UnlockTile::_add_frame() {
     frame_mat->set_albedo(FRAME_C());
     frame_mat->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
     frame_mat->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
-    frame_mat->set_render_priority(-2); // under the title that stands on it
+    frame_mat->set_render_priority(-2); // drawn below the title that lies on it
     frame = Models::baked("tile_frame", Models::fn_node(frame_model), false);
     frame->set_material_override(frame_mat);
     add_child(frame);
@@ -158,7 +158,7 @@ void UnlockTile::_update() {
     const float share = std::clamp(float(paid) / float(std::max(1, cost)), 0.0f, 1.0f);
     fill->set_visible(share > 0);
     fill->set_scale({1, 1, std::max(.001f, share)});
-    fill->set_position({0, fill->get_position().y, SIDE / 2 * (1 - share)}); // from the front edge
+    fill->set_position({0, fill->get_position().y, SIDE / 2 * (1 - share)}); // grows from the front edge
 
     const String price = "$" + Hud::fmt(remaining());
     price_label->set_text(price);
@@ -181,7 +181,7 @@ void UnlockTile::on_stand(World *world, float dt) {
     if (paid >= cost) _complete();
 }
 
-// As many as the clock holds, so that the rate is the same at every frame rate.
+// Takes as many steps as `pay_clock` holds, so that the rate is the same at every frame rate.
 void UnlockTile::_pay_steps(World *world) {
     const int64_t full_step = (int64_t(cost) + STEPS - 1) / STEPS;
     while (pay_clock >= STEP_S && world->money > 0 && paid < cost) {

@@ -1,4 +1,4 @@
-// The small model on a pad that says what it buys.
+// The small model on a pad that shows what it buys.
 
 #include "src/game/unlock_tile.h"
 
@@ -17,7 +17,7 @@ using namespace parts;
 // clang-format off
 namespace {
 
-// An icon in the making, and the record of the node that it stands for.
+// An icon that is being built, and the catalogue's record of its node.
 struct Icon {
     Node3D *root;
     const Dictionary &node;
@@ -157,7 +157,7 @@ void gate(const Icon &icon) {
     add(icon.root, {{BALL, .18f, "ffd54f", {0, 1.45, 0}, 12}});
 }
 
-// A trade is known by its man; he and the guard look at the player.
+// A trade is shown by its tradesman, who faces the player like the guard.
 void service(const Icon &icon) {
     const String trade = icon.node.get("trade", "");
     if (trade == "pharmacy") return icon.good("medicine", 2, {});

@@ -11,10 +11,10 @@
 #include "src/game/shared_map.h"
 
 static constexpr float GHOSTS_EVERY_S = .25f, HOME_AFTER_S = 1.5f;
-static constexpr float APART_M = 1.3f; // friends who stand together
+static constexpr float APART_M = 1.3f; // between friends who stand together
 static constexpr int IN_A_ROW = 2;
 static constexpr float LEFT_BEHIND_M = 12, NEAR_ENOUGH_M = .25f, LOOKS_AHEAD_M = 1;
-// In a frame. Two who follow each other would else change places for ever.
+// Chance per frame. Without it, two players who follow each other would change places for ever.
 static constexpr float CATCHES_UP_NOW = .05f;
 static constexpr float PACE_A_METRE = .8f, SLOWEST_PACE = .2f; // shares of the full input
 static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
@@ -27,7 +27,7 @@ static bool shows_the_map(const World &world) {
     return world.shared_map && world.shared_map->on && Net::inst->shared_map();
 }
 
-// From his own farm to the one that is visited.
+// Whether a friend from another farm has walked over the map to the visited one.
 static bool has_come_over_the_map(int peer, int farm) {
     const int here = Net::inst->slot_of(World::visit_peer);
     if (here < 0 || Net::inst->slot_of(farm) < 0) return false;
@@ -78,7 +78,7 @@ void World::_on_rekeyed(const Dictionary &new_ids) {
         Ghost *ghost = ghost_of(peer);
         if (!ghost) continue;
         ghost->peer = new_ids.get(peer, peer);
-        const bool is_displaced = !new_ids.has(peer) && new_ids.values().has(peer); // the host who is gone
+        const bool is_displaced = !new_ids.has(peer) && new_ids.values().has(peer); // the previous host, who is gone
         if (is_displaced)
             ghost->queue_free();
         else
@@ -91,8 +91,8 @@ void World::_on_rekeyed(const Dictionary &new_ids) {
 
 // ---- Following
 
-// Each has his own place in the group, wherever it is. So those who follow one friend stand side by side, and those who
-// follow each other come to rest.
+// Every player has a fixed place in the group. So players who follow the same friend stand side by side, and players
+// who follow each other come to rest.
 static Vector3 place_in_group(int peer) {
     const int colour = record::count(Net::inst->member(peer), "col");
     return Vector3(float(colour % IN_A_ROW), 0, float(colour / IN_A_ROW)) * APART_M;
@@ -125,13 +125,13 @@ void World::start_follow(int peer) {
     hud->toast(vformat(String::utf8("FOLLOWING %s · MOVE TO WALK"), Net::inst->name_of(peer)));
 }
 
-// Not the own place beside him: that may lie in a wall or behind a fence, and he stands before it.
+// Checks the friend's own place. The one beside it may be in a wall or behind a fence, and the player stops in front.
 static bool may_join(const Player *player, const Vector3 &his_place) {
     return ground_distance(player->ground_near(his_place), his_place) < APART_M;
 }
 
-// Where a fence, a wall or a guard would stop his own steps, he waits. Whoever is left behind catches up soon, but
-// only to where he may be.
+// The player waits where a fence, a wall or a guard would stop them. If they are left far behind they soon catch up,
+// but only to where they may be.
 Vector2 World::_follow_friend() {
     const Ghost *ghost = ghost_of(follow_target());
     if (!ghost) return Vector2();
@@ -190,12 +190,12 @@ void World::_trade_friend() {
 
 void World::_friend_has_left() {
     friend_left = true;
-    if (Net::inst->in_game())                                   // or it is he himself who has left
-        hud->toast_now("YOUR FRIEND LEFT", Hud::TOAST_WARNING); // there is no time to wait its turn
+    if (Net::inst->in_game())                                   // otherwise the player has left, not the friend
+        hud->toast_now("YOUR FRIEND LEFT", Hud::TOAST_WARNING); // there is no time for the toasts' queue
     after(this, HOME_AFTER_S, [this] { leave_visit(); });
 }
 
-// This world lives on under the loading screen: it must not miss its owner there, nor ask for the way home again.
+// This world goes on under the loading screen, where it must not miss its owner or ask for the way home again.
 void World::leave_visit() {
     if (!visiting || std::exchange(loading, true)) return;
     friend_left = true;
