@@ -39,7 +39,7 @@ float Canteen::bonus() const { return FIRST_BONUS + BONUS_PER_LEVEL * float(leve
 Vector3 Canteen::door() const { return at + DOOR * scale; }
 
 Array Canteen::way_in() const {
-    // A further canteen has no lane: its guests leave the road straight in front of its door.
+    // A further canteen has no lane: its guests leave the main path straight in front of its door.
     Array points = lane.is_empty() ? Array::make(Vector3(door().x, 0, Vector3(LANE().front()).z)) : lane.duplicate();
     points.append(door());
     return points;
@@ -68,7 +68,7 @@ void Canteen::_add_cook() {
     add_child(cook);
     cook_arm = cook->get_node<Node3D>("Body/ArmR");
     add(parts::frame(cook_arm, {0, -.45, -.05}), {
-                                                     // his ladle
+                                                     // the cook's ladle
                                                      {BOX, {.025, .025, .4}, "90a4ae", {0, 0, -.18}},
                                                      {BALL, .06, "90a4ae", {0, -.03, -.38}, 8, {1, .6, 1}},
                                                  });

@@ -1,6 +1,6 @@
 #pragma once
 
-// What canteen, dormitory and coffee house have in common as buildings.
+// Shared by canteen, dormitory and coffee house as buildings.
 
 #include "src/game/models.h"
 #include "src/game/player.h"
@@ -8,7 +8,7 @@
 
 #include <godot_cpp/classes/label3d.hpp>
 
-enum class Furniture { LARGE, SMALL }; // what lies on a table casts no shadow, and is hidden until it is served
+enum class Furniture { LARGE, SMALL }; // SMALL: on a table; casts no shadow, and is hidden until it is served
 
 inline Node3D *furnish(Node3D *building, const String &key, std::function<Node3D *()> build, const Vector3 &at,
                        Furniture size = Furniture::LARGE) {

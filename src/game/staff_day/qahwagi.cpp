@@ -54,7 +54,7 @@ void Qahwagi::_process(double delta) {
         }
         break;
     }
-    if (arrived()) velocity = Vector3(); // at his pace he would slide on into the kiosk
+    if (arrived()) velocity = Vector3(); // or the waiter would slide on into the kiosk
     step_path(dt);
     if (state == CARRYING) hold_arms(this, TRAY_ARMS_RAD);
 }

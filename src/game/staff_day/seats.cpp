@@ -7,7 +7,7 @@ using namespace posing;
 static constexpr float SEATED_DROP_M = -0.3f, LEGS_RAD = 1.35f, ARMS_RAD = 0.6f;
 
 static void pose(Walker *walker, float height, float legs, float left_arm, float right_arm) {
-    ease_pitch(walker->model, 0); // he no longer leans into his walk
+    ease_pitch(walker->model, 0); // upright again after walking
     ease_roll(walker->parts[Walker::BODY], 0);
     ease_height(walker->parts[Walker::BODY], height);
     ease_pitch(walker->parts[Walker::LEG_L], legs);

@@ -13,10 +13,10 @@
 FarmSchedule *FarmSchedule::inst = nullptr;
 
 static constexpr float COUNT_EVERY_S = 0.5f, ANNEX_EVERY_S = 6, LOG_EVERY_S = 30;
-static constexpr float NEW_DAY_DROP = 100; // the day clock has wrapped when it falls by more
+static constexpr float NEW_DAY_DROP = 100; // if the day clock falls by more, a new day has begun
 static constexpr float MORNING_H = 6, EVENING_H = 19, EVENING = 330;
-static constexpr double MOST_BOOST = 1, LONGEST_BOOST_S = 260; // that a record may claim
-static constexpr int PLACES_FOR_ONE_MORE = 10;                 // beds or seats: so many bear one too many
+static constexpr double MOST_BOOST = 1, LONGEST_BOOST_S = 260; // the most that a record may hold
+static constexpr int PLACES_FOR_ONE_MORE = 10;                 // beds or seats that tolerate one person too many
 
 FarmSchedule::FarmSchedule() { inst = this; }
 
@@ -136,7 +136,7 @@ struct Census {
         if (state.is_inside()) count_inside(state);
     }
 
-    // Those whom only their building can show.
+    // Staff who are indoors, so that only their building can show them.
     void count_inside(const StaffDay &state) {
         if (Canteen *canteen = state.building_as<Canteen>()) canteen->unseated++;
         WorkerHomes *home = state.building_as<WorkerHomes>();
@@ -195,7 +195,7 @@ void FarmSchedule::_recount() {
 
 // ---- the saved record
 
-// Shares nothing with the schedule: the world keeps it as it is.
+// Shares no data with the schedule, so the world needs no copy.
 Dictionary FarmSchedule::to_save() const {
     Dictionary boosts = bonus.duplicate(true);
     for (const Walker *walker : roster) {
@@ -215,9 +215,9 @@ static bool is_within(const Variant &value, double most) {
     return number && double(value) >= 0 && double(value) <= most;
 }
 
-// "cups" is the world's to restore: the coffee house doesn't stand yet.
+// The world restores "cups" later: the coffee house isn't built yet.
 void FarmSchedule::load_from(const Dictionary &saved) {
-    const Dictionary need = record::dictionary(saved, "need"); // or an annex on offer would go until the next night
+    const Dictionary need = record::dictionary(saved, "need"); // or an annex on offer would vanish until the next night
     sleep_peak = sleep_prev = record::count(need, "homes");
     lunch_peak = lunch_prev = record::count(need, "canteen");
     bonus = Dictionary();

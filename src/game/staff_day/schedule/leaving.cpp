@@ -1,4 +1,4 @@
-// A walker at his post: which break is due, whether he may go, and where to.
+// A walker at work: which break is due, whether they may go, and where to.
 
 #include "src/game/staff_day/schedule/staff_day.h"
 
@@ -7,12 +7,12 @@
 #include "src/game/tips.h"
 #include "src/game/world.h"
 
-// He finishes what he is doing, but not for longer than this.
+// Walkers finish what they are doing, but not for longer than this.
 static constexpr float LUNCH_PATIENCE_S = 5, PATIENCE_S = 15;
-static constexpr float DROP_TOOLS_WITHIN_S = 3;     // of the whistle, not all at once
-static constexpr float LONE_COFFEE_PATIENCE_S = 40; // nobody covers for him, so he waits for a quiet moment
+static constexpr float DROP_TOOLS_WITHIN_S = 3;     // after the whistle, not all at once
+static constexpr float LONE_COFFEE_PATIENCE_S = 40; // with nobody to cover, a walker waits for a quiet moment
 static constexpr float DOOR_WIDTH_M = 0.5f;
-static constexpr float FULL_CANTEEN_M = 1000; // counts as further away than any that has a seat
+static constexpr float FULL_CANTEEN_M = 1000; // a full canteen counts as further away than any with a free seat
 
 void StaffDay::grant(float share, float seconds) {
     if (share <= 0 || (boost_s > 0 && share < boost)) return;
@@ -21,7 +21,7 @@ void StaffDay::grant(float share, float seconds) {
 }
 
 bool FarmSchedule::tick(Walker *walker, float dt) {
-    if (!world->is_ancestor_of(walker)) return false; // of the old farm, which lives on under the loading screen
+    if (!world->is_ancestor_of(walker)) return false; // the old farm's walkers go on under the loading screen
     if (!walker->sched_state) _enrol(walker);
     StaffDay &state = *walker->sched_state;
     state.boost_s = std::max(0.0f, state.boost_s - dt);
@@ -99,7 +99,7 @@ void FarmSchedule::_leave(Walker *walker) {
     _choose_place(walker);
 }
 
-// Lunch is in a canteen, even a full one; without any it is at the coffee house, and else at home.
+// Lunch is in a canteen, even a full one. Without a canteen it is at the coffee house, or else at home.
 void FarmSchedule::_choose_place(Walker *walker) {
     StaffDay &state = *walker->sched_state;
     const auto go = [&](StaffDay::Place place, Node3D *building, const Vector3 &to, const Array &lane) {
@@ -107,7 +107,7 @@ void FarmSchedule::_choose_place(Walker *walker) {
         state.building = building;
         state.route.plan(walker, to, Array(), lane, state.seat < 0 ? Route::GOAL : Route::NONE);
     };
-    state.building = nullptr; // his last one must not count him when the emptiest is looked for
+    state.building = nullptr; // or the last one would count the walker when the emptiest is chosen
 
     if (Canteen *hall = state.wanted == Break::LUNCH ? _pick_canteen(walker) : nullptr) {
         state.seat = hall->claim_seat(walker);
@@ -120,7 +120,7 @@ void FarmSchedule::_choose_place(Walker *walker) {
     go(StaffDay::HOME, dorm, dorm->door() + Vector3(chance::between(0, DOOR_WIDTH_M), 0, 0), dorm->way_in());
 }
 
-// How many are in it or on their way there.
+// How many staff are in the building or on their way there.
 int FarmSchedule::_load(const Node3D *building) const {
     return int(std::ranges::count_if(roster, [building](const Walker *walker) {
         if (!walker) return false;

@@ -5,14 +5,14 @@
 #include "src/game/world.h"
 
 static constexpr float VIEW_MARGIN_M = 4;
-static constexpr float LONGEST_WALK_M = 28; // along the road
-static constexpr float HIDDEN_PACE = 6;     // times his speed
+static constexpr float LONGEST_WALK_M = 28; // along the main path
+static constexpr float HIDDEN_PACE = 6;     // times the walking speed
 static constexpr float SHORTEST_HOP_S = 1.5f, LONGEST_HOP_S = 6;
-static constexpr float HOP_VARIES = 0.5f;      // by this share: all leave at the same whistle
-static constexpr float REAPPEAR_SCATTER_M = 3; // a crowd does not come out of one point
+static constexpr float HOP_VARIES = 0.5f;      // by up to this share, because all leave at the same whistle
+static constexpr float REAPPEAR_SCATTER_M = 3; // so that a crowd doesn't appear in one spot
 static constexpr float ABREAST_M = .9f;        // to either side of a lane's middle
-static constexpr float NARROW_M = 2;           // round a door
-static constexpr float GOLDEN_SHARE = .61803f; // of its width, from one walker to the next
+static constexpr float NARROW_M = 2;           // round a door, where nobody steps aside
+static constexpr float GOLDEN_SHARE = .61803f; // of the lane's width, from one walker to the next
 
 static bool watched(const Vector3 &p) { return World::in_view(p, VIEW_MARGIN_M); }
 
@@ -20,7 +20,7 @@ static Array or_road(const Array &points, float x) {
     return points.is_empty() ? Array::make(Vector3(x, 0, measures::MAIN_PATH.z)) : points.duplicate();
 }
 
-// Side by side, and never close behind the last one; only a door, or his post, has them all on one line.
+// Walkers go side by side, and never close behind the last one. Only at a door or at their post are they on one line.
 static float next_aside() {
     static uint32_t walkers = 0;
     return ABREAST_M * (2 * std::fmod(GOLDEN_SHARE * float(walkers++ % 1000), 1.0f) - 1);

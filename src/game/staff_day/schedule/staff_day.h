@@ -1,6 +1,6 @@
 #pragma once
 
-// What the sources of FarmSchedule share: the day's windows, and one walker's state in it.
+// Shared by the sources of FarmSchedule: the day's windows, and one walker's state in the day.
 
 #include "src/game/schedule.h"
 
@@ -15,32 +15,32 @@ struct DayWindow {
 inline constexpr DayWindow LUNCH_TIME = {152, 178}, SLEEP_TIME = {345, 452};
 inline constexpr DayWindow COFFEE_TIMES[] = {{25, 140}, {195, 320}};
 
-// In the order in which they are wanted.
+// In order of priority.
 enum class Break { LUNCH, SLEEP, MORNING_COFFEE, AFTERNOON_COFFEE, NONE };
 inline constexpr int BREAKS = int(Break::NONE);
 
 inline bool is_coffee(Break which) { return which == Break::MORNING_COFFEE || which == Break::AFTERNOON_COFFEE; }
 
-// The way to a rest place or back. Nobody walks what nobody sees: far stretches pass hidden. Source: route.cpp.
+// The way to a place of rest, or back. Long stretches and those that nobody sees aren't walked. Source: route.cpp.
 class Route {
 public:
     enum End { NONE, START, GOAL };
 
-    // He leaves by the points `out`, from a door, and comes in by `in`, through one; either may be empty, which is
-    // straight to or from the road.
-    // One end may lie indoors: unless the other is watched he passes the whole way hidden, in the time of the walk.
+    // `out` leads from a door to the main path, `in` from the path through a door. If one is empty, the walker goes
+    // straight to or from the path. One end may be indoors: unless the other end is in view, the walker is hidden the
+    // whole way, for as long as the walk would take.
     void plan(Walker *walker, const Vector3 &to, const Array &out, const Array &in, End indoors = NONE);
-    bool follow(Walker *walker, float dt); // true: he is there
+    bool follow(Walker *walker, float dt); // true: the walker has arrived
 
-    static void put(Walker *walker, const Vector3 &at); // with his load, and standing still
-    static void show(Walker *walker, bool shown);       // likewise
+    static void put(Walker *walker, const Vector3 &at); // with the load, and standing still
+    static void show(Walker *walker, bool shown);       // with the load
 
 private:
     Vector3 goal;
     Array entry;
     End indoors = NONE;
-    bool hops = false;  // when his path ends he goes on hidden
-    float hidden_s = 0; // left of that
+    bool hops = false;  // a hidden stretch follows when the path ends
+    float hidden_s = 0; // seconds left of the hidden stretch
 
     void reappear(Walker *walker);
 };
@@ -49,37 +49,37 @@ struct StaffDay {
     enum Trip { AT_POST, GOING, STAYING, RETURNING };
     enum Place { HOME, CANTEEN, COFFEE_HOUSE };
 
-    // Who he is, and his timetable.
-    int64_t hash = 0; // of his staff id
-    String job;       // his team
+    // The walker, and their timetable.
+    int64_t hash = 0; // of the staff id
+    String job;       // the team's key in `teams`
     bool night_shift = false;
-    DayWindow windows[BREAKS];               // empty until his team is counted
+    DayWindow windows[BREAKS];               // all but lunch are empty until the teams are rebuilt
     int taken_on[BREAKS] = {-1, -1, -1, -1}; // the day on which each was last taken in its window
 
-    // Before he leaves.
-    Break wanted = Break::NONE; // and on a trip: what it is for
-    bool late = false;          // it is the owed one
-    Break owed = Break::NONE;   // refused in its window
-    float waited_s = 0;         // for his work to let him go
-    float thirsty_s = 0;        // without a mate, wanting coffee
+    // Before leaving.
+    Break wanted = Break::NONE; // the break that is due, or on a trip the one it is for
+    bool late = false;          // `wanted` is the owed break
+    Break owed = Break::NONE;   // a break that was refused in its window
+    float waited_s = 0;         // s of waiting until the work can stop
+    float thirsty_s = 0;        // s of wanting coffee without a mate to cover
 
-    // His trip.
+    // The trip.
     Trip trip = AT_POST;
     Place place = HOME;
     Held<Node3D> building;
     int seat = -1;
     float stayed_s = 0;
     Route route;
-    Vector3 post; // where he left off,
-    Array path;   // and where he was going
+    Vector3 post; // where the walker was when they left
+    Array path;   // the path they were on
     Held<Walker> covered_by, covers;
 
-    // What he brings back.
-    float boost = 0; // share of his speed
+    // What the break brings.
+    float boost = 0; // added to the speed, as a share
     float boost_s = 0;
 
     template <typename T> T *building_as() const { return Object::cast_to<T>(building.get()); }
-    bool is_inside() const { return trip == STAYING && seat < 0; } // and so not seen
+    bool is_inside() const { return trip == STAYING && seat < 0; } // indoors, and so not visible
     void grant(float share, float seconds);                        // unless a better one still runs
 };
 

@@ -8,7 +8,7 @@
 
 static constexpr float REBUILD_EVERY_S = 2;
 static constexpr int ONE_NIGHT_WORKER_IN = 3;
-// On the day clock.
+// Times on the day clock.
 static constexpr float BEDTIMES_APART = 3, COFFEES_APART = 18, AFTERNOON_SHIFTED_BY = 7, LAST_COFFEE_BEFORE_END = 20;
 static constexpr int TEAMS_SPREAD_OVER = 40, LONERS_SPREAD_OVER = 7;
 

@@ -1,16 +1,16 @@
-// A walker away from his post: going, staying, and coming back to the very step at which he left off.
+// A walker away from work: going, staying, and coming back to exactly where they left off.
 
 #include "src/game/staff_day/schedule/staff_day.h"
 
 #include <godot_cpp/classes/label3d.hpp>
 
-// How long he stays, where the place doesn't say.
+// How long a walker stays, unless the place decides that.
 static constexpr float LONGEST_COFFEE_S = 25, LATE_COFFEE_S = 6, LATE_SLEEP_S = 20, HOME_LUNCH_S = 9;
-// What he brings back: shares of his speed, and for how long.
+// What a break brings: shares of the walker's speed, and for how long.
 static constexpr float SLEEP_BOOST = 0.45f, HOME_LUNCH_BOOST = 0.12f;
-static constexpr float POOR_REST = 0.6f; // of a meal without a seat, and of a late sleep
+static constexpr float POOR_REST = 0.6f; // share of the boost after a meal without a seat or a late sleep
 static constexpr float COFFEE_LASTS_S = 110, LUNCH_LASTS_S = 150, SLEEP_LASTS_S = 260;
-static constexpr float LAST_STEP_M = 1; // further than this from his post, his load has to jump there with him
+static constexpr float LAST_STEP_M = 1; // further than this from the post, the load has to jump there too
 
 bool FarmSchedule::_on_trip(Walker *walker, float dt) {
     StaffDay &state = *walker->sched_state;
@@ -52,7 +52,7 @@ void FarmSchedule::_arrive(Walker *walker) {
         state.building_as<Ahwa>()->sit(walker, state.seat);
 }
 
-// Each answers whether the stay is over, and then has granted its boost.
+// Each returns whether the stay is over. If so, it has granted the boost.
 
 static bool has_eaten(StaffDay &state, const Canteen *canteen) {
     if (state.stayed_s < canteen->meal_time()) return false;
@@ -100,7 +100,7 @@ void FarmSchedule::_free_seat(Walker *walker) {
 void FarmSchedule::_back(Walker *walker) {
     StaffDay &state = *walker->sched_state;
     Array way_out;
-    if (state.trip == StaffDay::STAYING) { // whoever is called back on his way there turns round where he is
+    if (state.trip == StaffDay::STAYING) { // a walker who is called back on the way there just turns round
         if (const Canteen *hall = state.building_as<Canteen>()) way_out = hall->way_in();
         if (const WorkerHomes *dorm = state.building_as<WorkerHomes>()) way_out = dorm->way_in();
         way_out.reverse();
