@@ -26,7 +26,7 @@
 using namespace posing;
 
 static constexpr float BEHIND_S = .1f;   // so that there usually is a newer sample to walk toward
-static constexpr float RUNS_ON_S = .25f; // when there is none
+static constexpr float RUNS_ON_S = .25f; // how long the figure walks on without a newer sample
 static constexpr float SPEED_M_S = 6, JUMP_FROM_M = 6, ANIMATED_WITHIN_M = 6;
 static constexpr float PLACE_RATE = 22, VELOCITY_RATE = 12, TURN_RATE = 14, SIT_RATE = 10; // per second
 static constexpr float SEAT_REACH_M = .5f;
@@ -71,7 +71,7 @@ void Ghost::_process(double delta) {
     _tags_tick(float(delta));
 }
 
-// Goods and pets are not its children. The world may be letting go of its own just now, so they are only queued.
+// Goods and pets are not the ghost's children. They are only queued: the world may be freeing its own right now.
 void Ghost::_exit_tree() {
     for (const Variant &entry : stack->items)
         if (Node *item = vcast<Node>(entry)) item->queue_free();
@@ -177,7 +177,7 @@ void Ghost::_tags_tick(float dt) {
     badge_mat->set_shader_parameter("fade", dimmed ? LOST_BADGE_FADE : 1.f);
 }
 
-// ---- What he wears, leads and carries
+// ---- Outfit, pets and load
 
 void Ghost::set_info(const Dictionary &status) {
     name_label->set_text(Net::inst->name_of(peer));
@@ -246,7 +246,7 @@ void Ghost::_set_carry(const Dictionary &wanted) {
     }
     for (const String kind : wanted.keys()) {
         for (int n = stack->count_kind(kind); n < int(wanted[kind]) && stack->count() < MOST_CARRIED; n++) {
-            Item *item = Item::create(kind); // not spawned: this farm has not made it
+            Item *item = Item::create(kind); // not spawn(), which would count it as made on this farm
             world->items_root->add_child(item);
             item->place(get_global_position() + GOODS_APPEAR_AT);
             stack->add(item);

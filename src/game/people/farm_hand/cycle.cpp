@@ -11,17 +11,17 @@
 using namespace posing;
 
 static constexpr float WALK_SPEED = 1.5f;                     // m/s
-static constexpr float HOLD_S = 9;                            // the animal stands still while he comes and works
+static constexpr float HOLD_S = 9;                            // the animal stands still for the approach and the work
 static constexpr float BESIDE_COW = .55f, BESIDE_SHEEP = .7f; // metres from its middle
 static constexpr float AISLE = .7f;                           // to each side, clear of hives and trees
 static constexpr float GATE_Z = 1.7f, BY_TRAY_X = 1.75f;
-static constexpr float HAND_OVER_S = 0.7f, LET_GO_S = 0.3f; // he lets go when so much of it is left
+static constexpr float HAND_OVER_S = 0.7f, LET_GO_S = 0.3f; // goods are let go when this much of the time is left
 
 void FarmHand::_ready() {
     speed = WALK_SPEED;
     _equip();
     if (job == "fish") _gear();
-    far_skip = !gear; // out of sight the others stand still, and the yard hands their goods over itself
+    far_skip = !gear; // out of sight all but the angler stand still, and the yard hands their goods over itself
 }
 
 void FarmHand::_process(double delta) {
@@ -34,7 +34,7 @@ void FarmHand::_process(double delta) {
     if (state == HANDING_OVER) {
         if (!_hand_over(dt)) return;
         _stroll(chance::between(2, 4));
-        path.push_front(Vector3(get_position().x, 0, GATE_Z)); // around the tray
+        path.push_front(Vector3(get_position().x, 0, GATE_Z)); // to get around the tray
     }
     if (state == IDLE && timer <= 0) _begin();
     step_path(dt);
@@ -71,7 +71,7 @@ void FarmHand::_go_to_animal() {
         timer = 2;
         return;
     }
-    // At its right, unless the fence or the house is there.
+    // On the animal's right, unless the fence or the house is there.
     const Vector3 at = target->get_position();
     const Vector3 aside = target->get_basis().get_column(0).normalized() * (stool ? BESIDE_COW : BESIDE_SHEEP);
     const Vector3 right = in_pen(at + aside), left = in_pen(at - aside);
@@ -88,7 +88,7 @@ void FarmHand::_start_work() {
     _face_to(target->get_position());
     if (!stool) return;
     stool->set_position(get_position());
-    ease_yaw(stool, model->get_rotation().y); // its bucket under the cow
+    ease_yaw(stool, model->get_rotation().y); // puts the stool's bucket under the cow
     stool->show();
 }
 
@@ -122,7 +122,7 @@ bool FarmHand::_hand_over(float dt) {
     _crouch(-.45f, 0, {}, ease_share(10, dt));
     if (timer <= LET_GO_S && carried->is_visible()) {
         carried->hide();
-        yard->deliver_catch(carried->get_global_position()); // of milk and eggs nothing is ever pending
+        yard->deliver_catch(carried->get_global_position()); // does nothing for milk and eggs, which are never pending
     }
     if (timer > 0) return false;
     _stand();

@@ -1,4 +1,4 @@
-// The angler. What he pulls out is for the eye: the pond counts its fish, and he decides when they reach the tray.
+// The angler. The fish on the hook are for show: the pond counts its catch, and the angler brings it to the tray.
 
 #include "src/game/farm_hand.h"
 
@@ -15,7 +15,7 @@ static constexpr float ANGLER_SPEED = 2.1f, CLIMB_SPEED = 1.6f; // m/s
 static constexpr float DOCK_HEIGHT = .3f, DOCK_HALF_WIDTH = .42f, DOCK_START_Z = 1.95f, DOCK_END_Z = .2f,
                        SHORE_Z = 2.15f;
 static constexpr float CAST_S = 0.8f, FLIGHT_S = 0.45f, BITE_S = 0.9f, REEL_S = 1;
-static constexpr int MANY_FISH = 9, FEW_FISH = 3; // pending: they bite at once; not worth a trip for each
+static constexpr int MANY_FISH = 9, FEW_FISH = 3; // pending fish: MANY bite at once, FEW must wait for a second catch
 static constexpr float ARM_RATE = 12;             // 1/s
 
 static Vector3 on_dock(float z) { return Vector3(Producer::DOCK_X(), 0, z); }

@@ -1,4 +1,4 @@
-// How each kind of farm hand looks, what he holds, and how he stands at his work.
+// How each kind of farm hand looks, what they hold, and how they stand at their work.
 
 #include "src/game/farm_hand.h"
 
@@ -13,8 +13,8 @@
 using namespace parts;
 using namespace posing;
 
-static constexpr Vector3 LOAD_AT(0, .95f, .27f);  // on his back
-static constexpr Vector3 NEST_AT(1.45f, 0, -.8f); // he bows toward the nest box from here
+static constexpr Vector3 LOAD_AT(0, .95f, .27f);  // on the back
+static constexpr Vector3 NEST_AT(1.45f, 0, -.8f); // from here the farm hand bows toward the nest box
 static constexpr float REACH = .85f;              // metres from a tree's or shrub's stem
 
 // clang-format off
@@ -89,8 +89,8 @@ static constexpr HandJob JOBS[] = {
     {"apple",  AddonModels::picker_look,    apples,                      nullptr,             AddonModels::orchard_spots, 2, 2,    REACHING, true},
     {"orange", AddonModels::picker_look,    oranges,                     nullptr,             AddonModels::orchard_spots, 2, 2,    REACHING, true},
     {"bean",   CoffeeModels::picker_look,   CoffeeModels::cherry_basket, nullptr,             CoffeeModels::shrub_spots,  2, 2.2f, STRIPPING, true},
-    {"fish",   angler_look,                 fish_bucket}, // has a round of his own
-    {"egg",    gatherer_look,               egg_basket,                  nullptr,             nullptr,                    3, 1.4f, STOOPING}, // and every other
+    {"fish",   angler_look,                 fish_bucket}, // has its own round, in fishing.cpp
+    {"egg",    gatherer_look,               egg_basket,                  nullptr,             nullptr,                    3, 1.4f, STOOPING}, // also all others
 };
 // clang-format on
 
@@ -110,7 +110,7 @@ void FarmHand::_equip() {
     trade = job_of(job);
     build(trade->look());
     model->set_scale({.8f, .8f, .8f});
-    // On the body, so that it bows with him.
+    // On the body, so that the load bows with it.
     carried = attach(Models::baked("hand_" + job, Models::fn_node(trade->load), false), parts[BODY], LOAD_AT);
     carried->hide();
     if (trade->tool)
@@ -129,7 +129,7 @@ Vector3 FarmHand::_work_spot() const {
     if (spots.is_empty())
         return chance::happens(0.4f) ? NEST_AT : Vector3(chance::within(2), 0, chance::between(-.7f, 1.3f));
     const Vector3 spot = Vector3(spots[chance::index(spots.size())]) * Vector3(Producer::yard_k(job), 1, 1);
-    // Between two trees nobody would see him: he picks from the aisle.
+    // Between two trees the farm hand would be hidden, so they pick from the aisle.
     return trade->from_aisle ? spot - Vector3(std::copysign(REACH, spot.x), 0, .5f) : spot;
 }
 

@@ -4,7 +4,7 @@
 
 using namespace godot;
 
-// What differs from one yard's hand to another's. The table is in jobs.cpp.
+// The differences between the farm hands of the yards. The table is in jobs.cpp.
 struct HandJob {
     struct Arm {                   // its pitch swings about a middle
         float middle, swing, rate; // rad, rad, rad/s
@@ -17,11 +17,11 @@ struct HandJob {
 
     const char *kind;
     Dictionary (*look)();
-    Node3D *(*load)(); // what he carries to the tray
-    Node3D *(*tool)(); // in his right hand; null: none
-    Array (*spots)();  // in front of hives, trees or shrubs; null: he goes where the animals are
+    Node3D *(*load)(); // what is carried to the tray
+    Node3D *(*tool)(); // in the right hand; null: none
+    Array (*spots)();  // in front of hives, trees or shrubs; null: works among the animals
     int spots_a_round;
     float work_s; // at each
     Pose pose;
-    bool from_aisle = false; // his plants line both sides of the yard
+    bool from_aisle = false; // the plants line both sides of the yard
 };

@@ -14,10 +14,10 @@
 
 static constexpr float RUN_M_S = 7.5f, GO_HOME_M_S = 3.52f, STROLL_M_S = 2.2f;
 static constexpr float CATCH_UP_M_S = 1.5f;                  // faster than its lead
-static constexpr float CASH_FROM_M = 1.6f, CASH_UP_TO_M = 9; // of the player; what lies nearer he takes himself
+static constexpr float CASH_FROM_M = 1.6f, CASH_UP_TO_M = 9; // from the player, who takes nearer cash without help
 static constexpr float CAT_BILLS_PER_S = 30, PIG_SMELLS_M = 70;
 static constexpr float SAME_SPOT_M = 0.2f;
-// A stroll keeps to the road.
+// A stroll keeps to the main path.
 static constexpr float STROLL_REACH_M = 14, STROLL_FROM_Z = -1, STROLL_TO_Z = 3.2f, OFF_THE_FENCE_M = 1;
 static constexpr float STROLL_ARRIVED_M = 0.3f, SHORTEST_SNIFF_S = 1.5f, LONGEST_SNIFF_S = 4;
 

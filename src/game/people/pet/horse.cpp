@@ -14,7 +14,7 @@ static constexpr float SIZE_PER_LEVEL = 0.05f;
 static constexpr float HITCH_BENDS_RAD = 0.9f;
 static constexpr float ROPE_RADIUS_M = 0.014f, SHORTEST_ROPE_M = 0.05f, LONGEST_ROPE_M = 6;
 static constexpr Vector3 SADDLE_AT(0, 1.6f, 0.08f), ROPE_SAG(0, -0.12f, 0);
-static constexpr Vector3 HAND(0.3f, 0.85f, 0.05f), MUZZLE(0, -0.2f, -0.28f); // of the lead's body, of the horse's head
+static constexpr Vector3 HAND(0.3f, 0.85f, 0.05f), MUZZLE(0, -0.2f, -0.28f); // on the lead's body; on the horse's head
 
 enum CartColumn { BED_SIZE, WHEEL_RADIUS, LOAD_GRID };
 
@@ -57,7 +57,7 @@ void Pet::_hitch(int cart_level) {
     _pull_cart(get_global_rotation().y);
 }
 
-// Puts it at the end of its pole, facing that way.
+// Puts the cart at the end of its pole, facing `yaw`.
 void Pet::_pull_cart(float yaw) {
     const Basis heading(Vector3(0, 1, 0), yaw);
     const Vector3 behind = heading.get_column(2) * PetModels::cart_reach(cart_shown);

@@ -16,7 +16,7 @@ static constexpr float STEER_RATE = 16, STACK_RATE = 12, SIT_RATE = 10; // per s
 static constexpr float COLUMN_M = 0.62f;                                // width of a column of goods
 static constexpr Vector3 MONEY_BESIDE_CHAIR(.75f, 0, 0);
 static constexpr float GET_UP_PUSH = 0.2f, GET_UP_STEP_M = 0.7f;
-static constexpr float JUMP_M = 3; // between two frames: somebody has put him elsewhere
+static constexpr float JUMP_M = 3; // a longer way in one frame is a journey, not a walk
 
 void Player::_bind_methods() {
     ClassDB::bind_method(D_METHOD("set_look", "cfg"), &Player::set_look);
@@ -59,8 +59,8 @@ void Player::_walk(float dt) {
     _show_max(dt);
 }
 
-// After a journey by the map he stands still, his load must not come flying after him across the farm, nor his chair
-// pull him back.
+// After a journey by the map the player stands still. The load must not fly after them across the farm, nor the chair
+// pull them back.
 void Player::_notice_jump() {
     if (ground_distance(get_position(), last_pos) < JUMP_M) return;
     velocity = Vector3();
@@ -73,8 +73,8 @@ void Player::_notice_jump() {
     money_stack->catch_up();
 }
 
-// Goods and money each ride in the middle of his back, or side by side when he has both. While he rests, the money
-// stands on the floor.
+// Goods and money are each carried in the middle of the back, or side by side if there are both. While the player
+// rests, the money stands on the floor.
 void Player::_place_stacks(float dt) {
     if (chair) return;
     const bool both = !money_stack->items.is_empty() && stack->goods_count() > 0;
@@ -89,7 +89,7 @@ void Player::_show_max(float dt) {
     max_t = shown ? max_t + dt : 0;
     max_label->set_visible(shown);
     if (!shown) return;
-    // Straight above the load's count where there is one: from the camera, they would else be written over each other.
+    // Straight above the load's count if there is one, or the two texts could overlap on the screen.
     const bool counted = stack->sign && stack->sign->is_visible();
     const Vector3 at = counted ? stack->sign->get_global_position() + Vector3(0, 0.3f, 0) : get_global_position();
     const float top = std::max({at.y, stack->top_global().y, money_stack->top_global().y});
@@ -111,7 +111,7 @@ void Player::_sitting(float dt) {
     const float share = ease_share(SIT_RATE, dt);
     const Vector3 seat = chair->get_global_position();
     set_position(Vector3(seat.x, 0, seat.z));
-    // A chair's front is its +z and his is his -z: he rocks with it, but the other way round.
+    // The chair's front is its +z, the player's is -z, so the player rocks with it by the opposite angle.
     ease_pitch(model, -chair->get_rotation().x);
     ease_yaw(model, chair->get_global_rotation().y + float(Math::PI), share);
     sit(*this, seat.y + seat_y, share);

@@ -1,10 +1,10 @@
 #include "src/game/player.h"
 
-static constexpr float ELBOW_ROOM_M = 0.35f; // that he keeps from every solid
+static constexpr float ELBOW_ROOM_M = 0.35f; // between the player and every solid
 static constexpr float JUST_BEYOND_M = 0.01f;
 static constexpr float MAP_SOLIDS_REACH_M = 40; // other farms' solids further off than this aren't looked at
 
-// With the edges, unlike Rect2::has_point: he is clamped onto them. A rectangle without width is not there.
+// Includes the edges, unlike Rect2::has_point: players are clamped onto them. A rectangle without width is empty.
 static bool holds(const Rect2 &rect, const Vector3 &p) {
     const Vector2 end = rect.get_end();
     return rect.size.x > 0 && rect.position.x <= p.x && p.x <= end.x && rect.position.y <= p.z && p.z <= end.y;
@@ -33,7 +33,7 @@ bool Player::is_apart(const Vector3 &p) const { return holds(service_rect, p); }
 
 Vector3 Player::home_point() const { return at_home() || !is_set(home_pos) ? get_position() : home_pos; }
 
-// Of his own plot on the map, only the open land and the strip in front of it.
+// Of the player's own plot on the map, only the open land and the strip in front of it.
 bool Player::_walkable(const Vector3 &p) const {
     if (at_home(p)) return true;
     return holds(map_rect, p) && (!holds(plot_rect, p) || p.z >= home_rect.get_end().y);
