@@ -343,7 +343,7 @@ public:
     Ref<Zone> _best_take_zone(const Vector3 &p) const;
 
     // camera.cpp: following the player, and what is in view
-    static Rect2 view;    // x and z
+    static Rect2 view;    // the ground in view: x and z
     float zoom = 1;       // factor on the camera's distance
     float focus_time = 0; // s for which the camera still looks at `focus_at`
     Vector3 focus_at;

@@ -56,7 +56,7 @@ static void retitle_served_pad(const World &world, const Dictionary &helper) {
     if (UnlockTile *pad = world.pad_of(station)) pad->set_title(world._tile_title(pad->node, world.level_of(station)));
 }
 
-// Moves a player who stands where a building has gone up in front of it, where they are visible and can walk on.
+// If a building goes up where the player stands, moves them in front of it, where they are visible and can walk on.
 static void step_before(Player &player, const Rect2 &ground, int64_t first_new_solid) {
     Vector3 at = player.get_position();
     if (!ground.has_point(Vector2(at.x, at.z))) return;

@@ -299,7 +299,7 @@ void World::_update_guide(float dt) {
 
 // ---- the line of advice
 
-// The marks keep the price readable inside Arabic.
+// The marks keep the price readable inside Arabic text.
 String World::with_price(const String &text, int64_t price) {
     if (price == 0) return text;
     return text + "   " + String::chr(0x2066) + "$" + Hud::fmt(price) + String::chr(0x2069);

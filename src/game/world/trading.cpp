@@ -146,7 +146,7 @@ void World::trade_money(int64_t amount) {
     player->money_stack->sync(money);
 }
 
-// Ends the own farm's build: takes in what has arrived, and returns the stakes of offers that no longer exist.
+// Ends the build of the player's own farm: takes in what has arrived, and returns the stakes of offers that are gone.
 void World::_settle_trades() {
     TradeHome::catch_up(this);
     const Array stakes = std::exchange(escrow, Array());

@@ -13,7 +13,7 @@
 
 using namespace parts;
 
-static constexpr float START_DELAY_S = 0.3f; // a player who only turns round there pays nothing
+static constexpr float START_DELAY_S = 0.3f; // a player who only turns round on the pad pays nothing
 static constexpr float STEP_S = 0.03f;
 static constexpr int STEPS = 40;          // to the full price
 static constexpr float SIDE = 2.4f;       // metres, at size 1

@@ -100,7 +100,7 @@ void FarmHand::_work(float dt) {
     _stand();
     if (++spots_done < trade->spots_a_round) return _go(_work_spot());
     if (stool) stool->hide();
-    const float x = get_position().x >= 0 || yard->trough ? BY_TRAY_X : -BY_TRAY_X; // not into the feed
+    const float x = get_position().x >= 0 || yard->trough ? BY_TRAY_X : -BY_TRAY_X; // keeps out of the trough
     _carry_out({Vector3(x, 0, GATE_Z), Vector3(x, 0, Producer::TRAY_AT.z)});
     if (trade->spots) path.push_front(Vector3(std::clamp(get_position().x, -AISLE, AISLE), 0, 1.4f));
 }

@@ -15,7 +15,7 @@ static Vector3 clamped_into(const Rect2 &rect, const Vector3 &p) {
     return Vector3(std::clamp(p.x, rect.position.x, end.x), p.y, std::clamp(p.z, rect.position.y, end.y));
 }
 
-// Onto the nearest edge.
+// Moves a point inside the solid to the nearest edge.
 static Vector3 pushed_out(const Rect2 &solid, const Vector3 &p, float apart_m = ELBOW_ROOM_M) {
     const Rect2 rect = solid.grow(apart_m);
     if (!rect.has_point(Vector2(p.x, p.z))) return p;
@@ -33,7 +33,7 @@ bool Player::is_apart(const Vector3 &p) const { return holds(service_rect, p); }
 
 Vector3 Player::home_point() const { return at_home() || !is_set(home_pos) ? get_position() : home_pos; }
 
-// Of the player's own plot on the map, only the open land and the strip in front of it.
+// On the shared map everything is walkable but the locked land of the player's own plot.
 bool Player::_walkable(const Vector3 &p) const {
     if (at_home(p)) return true;
     return holds(map_rect, p) && (!holds(plot_rect, p) || p.z >= home_rect.get_end().y);

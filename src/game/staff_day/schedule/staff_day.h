@@ -74,7 +74,7 @@ struct StaffDay {
     Array path;   // the path they were on
     Held<Walker> covered_by, covers;
 
-    // What the break brings.
+    // The boost from the break.
     float boost = 0; // added to the speed, as a share
     float boost_s = 0;
 

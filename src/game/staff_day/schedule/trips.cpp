@@ -6,7 +6,7 @@
 
 // How long a walker stays, unless the place decides that.
 static constexpr float LONGEST_COFFEE_S = 25, LATE_COFFEE_S = 6, LATE_SLEEP_S = 20, HOME_LUNCH_S = 9;
-// What a break brings: shares of the walker's speed, and for how long.
+// The boost from a break: shares of the walker's speed, and how long it lasts.
 static constexpr float SLEEP_BOOST = 0.45f, HOME_LUNCH_BOOST = 0.12f;
 static constexpr float POOR_REST = 0.6f; // share of the boost after a meal without a seat or a late sleep
 static constexpr float COFFEE_LASTS_S = 110, LUNCH_LASTS_S = 150, SLEEP_LASTS_S = 260;
