@@ -14,8 +14,8 @@ static constexpr int BUZZ_MS = 60;
 // clang-format off
 static constexpr struct {
     const char *type, *name, *text;
-    double secs;   // that one of them adds
-    int base, per; // the price, and what each level of the farm adds to it
+    double secs;   // added by each one used
+    int base, per; // price: base + per * the farm's levels
 } ROWS[] = {
     { "turbo",    "TURBO SHOES",       "WALK 50% FASTER",          180, 150, 25 },
     { "cash",     "DOUBLE CASH",       "x2 MONEY FROM SALES",      120, 300, 50 },
@@ -54,7 +54,7 @@ int Boosts::count(const String &type) const { return inv[type]; }
 
 bool Boosts::is_on(const String &type) const { return double(active[type]) > 0; }
 
-// On a friend's farm his own stand still at home, and his friend's work for the farm alone.
+// On a friend's farm the player's own boosts stand still at home, and the friend's boosts help only the farm itself.
 Array Boosts::worn() const { return world->visiting ? Array() : active.keys(); }
 
 Array Boosts::hud_lines() const {
@@ -102,7 +102,7 @@ bool Boosts::use(const String &type) {
 }
 
 void Boosts::_process(double delta) {
-    // Ending one calls out to the world and the panels, so that waits until the walk is over.
+    // _end() changes `active` and notifies the world and the panels, so it waits until the loop is over.
     Array over;
     for (const auto &running : active) {
         running.value() = double(running.value()) - delta;

@@ -4,11 +4,11 @@
 #include "src/game/farm_data.h"
 
 static constexpr double DEAREST = 2147483640;   // prices are 32-bit integers that end in 0
-static constexpr double EACH_MORE_COSTS = 1.25; // times the last of its kind
+static constexpr double EACH_MORE_COSTS = 1.25; // times the price of the previous one of its kind
 
 // The search for a free place on the lawn.
 static constexpr float LAWN_HALF_WIDTH_M = 10.5f;
-static constexpr float DEPTH_COUNTS = .05f; // of a step along x
+static constexpr float DEPTH_COUNTS = .05f; // weight of a metre along z, against 1 along x
 static constexpr double GOODS_BESIDE_COUNTER_M = 2.3;
 static constexpr double OFF_BUILDINGS_M = 1.3, OFF_DECORATIONS_M = .4, OFF_FURNITURE_M = 1.2;
 
@@ -17,7 +17,7 @@ const Dictionary &Decor::TYPES() {
         static constexpr struct {
             const char *id, *name;
             int charm, price;
-            double r; // of the ground that it needs, in metres
+            double r; // radius of the ground that it needs, in metres
             const char *coop = nullptr;
         } ROWS[] = {
             {"flowers", "FLOWER BED", 1, 400, .9},
@@ -46,7 +46,7 @@ const Array &Decor::ROWS() {
     return rows;
 }
 
-// Empty for what is no decoration. Records are the farm's own and get saved: looking mustn't add a key.
+// Empty if the type is unknown. Uses get(), because [] would add missing keys to the farm's saved records.
 static Dictionary type_of(const Variant &placed) {
     return Decor::TYPES().get(Dictionary(placed).get("type", ""), Dictionary());
 }
@@ -82,7 +82,7 @@ static Array blocked_by_buildings(const Lawn &lawn) {
     return blocked;
 }
 
-// The nearest one along x; of equals the one nearer to the road.
+// The nearest one along x; of about equally near ones, the one closest to the stalls.
 Vector3 Decor::free_spot(const Lawn &lawn, float x, const String &id) {
     const float radius = Dictionary(TYPES()[id])["r"];
     const Array blocked = blocked_by_buildings(lawn);

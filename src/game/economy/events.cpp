@@ -35,7 +35,7 @@ static constexpr int FOX_CARRIES = 8;
 static constexpr int FOX_REWARD = 30, REWARD_AN_EGG = 10;
 static constexpr float FOX_FROM_Z = -34, FOX_GONE_Z = -34.5f;
 
-FarmEvents::FarmEvents() { CounterCore::rush = false; } // the last farm may have been left in mid-rush
+FarmEvents::FarmEvents() { CounterCore::rush = false; } // the last farm may have been left during a rush
 
 void FarmEvents::_process(double delta) {
     if (world->visiting) return;
@@ -167,7 +167,7 @@ void FarmEvents::_spawn_fox() {
     Sfx::inst->play("fox");
 }
 
-// It waits at an empty tray for its first egg, but not for a second.
+// The fox waits at an empty tray for its first egg, but not for a second.
 void FarmEvents::_fox_steals(float dt) {
     if ((steal_t += dt) < EGG_EVERY_S) return;
     steal_t = 0;
@@ -207,7 +207,7 @@ void FarmEvents::chase_fox(const String &by) {
     const int reward = FOX_REWARD + REWARD_AN_EGG * stolen;
     if (raided) raids::give_back(raided, stolen, at + Vector3(0, .6f, 0));
     world->gain(reward, at + Vector3(0, .8f, 0));
-    world->mission_event("fox", "", 1); // after all is given back: it may have the farm saved
+    world->mission_event("fox", "", 1); // may save the farm, so the eggs are given back first
     if (by == "dog") {
         Sfx::inst->play_at("dog_bark", at);
         world->hud->notify("dog", "YOUR DOG CHASED THE FOX AWAY!",
@@ -231,7 +231,7 @@ static std::vector<TruckDepot *> free_docks(const World *world) {
 
 void FarmEvents::_vip(float dt) {
     if (world->docks.size() < 2 || (vip_in -= dt) > 0) return;
-    if (world->sky->is_night() || !is_attended()) { // nobody else loads all that it wants
+    if (world->sky->is_night() || !is_attended()) { // only the player can load everything that the truck wants
         vip_in = WAITS_FOR_DAY_S;
         return;
     }

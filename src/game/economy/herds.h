@@ -25,5 +25,5 @@ struct Herds {
     int animals() const;
     int room() const;
     void take(int n); // each from the fullest yard
-    int put(int n);   // each into the emptiest; answers how many found no room
+    int put(int n);   // each into the emptiest; returns how many found no room
 };

@@ -13,8 +13,8 @@ using Change = std::function<void(World &)>;
 
 static struct {
     Dictionary caps;
-    String caps_farm;           // the id of the farm that they were noted of
-    std::vector<Change> missed; // by the own farm that is being built
+    String caps_farm;           // id of the farm that `caps` describes
+    std::vector<Change> missed; // changes that the farm being built has missed so far
     bool is_saved = true;
 } home;
 
@@ -53,7 +53,7 @@ bool TradeHome::is_saved() { return home.is_saved; }
 
 static Dictionary farm() { return Save::inst->own_farm(); }
 
-// Shared with the record, which gets an empty one when it has none.
+// The part is shared with `whole`, which gets an empty one if it has none.
 static Dictionary part_of(Dictionary whole, const char *key) {
     const Dictionary part = record::dictionary(whole, key);
     whole[key] = part;
@@ -75,7 +75,7 @@ static Herds saved_herds(const String &kind) {
     return Herds(record::array(TradeHome::caps_d(), "houses"), record::dictionary(farm(), "levels"), kind);
 }
 
-// Not through cash(), which a farm that is being built would repeat: there the money comes back with the old pad.
+// Not through cash(): a farm that is being built would repeat it, but gets this money back with its old pad anyway.
 static void store(const Herds &herds) {
     Dictionary paid = part_of(farm(), "paid");
     for (const Herds::Yard &yard : herds.yards) {
@@ -121,7 +121,7 @@ bool TradeHome::in_escrow(const String &id) {
 
 // ---- Changing
 
-// False: the caller changes the record instead. A farm that is being built has read that already, and catches up later.
+// False: the caller changes the record instead. A farm being built has already read the record, so it catches up later.
 static bool done_live(const Change &change) {
     if (World *world = TradeHome::live()) {
         change(*world);
@@ -158,7 +158,7 @@ static Dictionary resting_farm(const String &id) {
 void TradeHome::put(const String &kind, int n, const String &farm_id) {
     if (is_resting(farm_id)) return waiting::add(part_of(resting_farm(farm_id), "trade_in"), kind, n);
     if (n <= 0 || done_live([=](World &world) { world.receive(kind, n); })) return;
-    Herds herds = saved_herds(kind); // goods have none
+    Herds herds = saved_herds(kind); // empty for goods
     waiting::add(part_of(farm(), "trade_in"), kind, herds.put(n));
     store(herds);
 }

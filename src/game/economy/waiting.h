@@ -2,17 +2,17 @@
 
 #include "src/game/record.h"
 
-// A farm's "trade_in", kind -> count: what has arrived and has no place yet. It counts as owned. The dictionaries are
-// changed in place.
+// A farm's "trade_in", kind -> count: goods and animals that have arrived and have no place yet. They count as owned.
+// The functions change the dictionaries in place.
 namespace waiting {
 
-constexpr int ROOM_FOR_GOODS = 9999; // they arrive in the trade box, so only an outlet matters
+constexpr int ROOM_FOR_GOODS = 9999; // goods arrive in the trade box, so a place that accepts them is enough
 
 inline void add(Dictionary counts, const String &kind, int n) {
     if (n > 0) counts[kind] = int64_t(record::count(counts, kind)) + n;
 }
 
-// Takes up to n, and answers how many are still missing. Also for the counts of a saved pile.
+// Takes up to n, and returns how many are still missing. Also for the counts of a saved pile.
 inline int take(Dictionary counts, const String &kind, int n) {
     const int there = record::count(counts, kind);
     if (there > n)

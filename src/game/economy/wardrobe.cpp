@@ -6,11 +6,11 @@
 
 namespace {
 
-// What an outfit doesn't have is null or 0 and gets no key.
+// Null or 0: the outfit doesn't have it.
 struct OutfitRow {
     const char *id, *name;
     int price, stars;
-    const char *coop; // the shared goal that brings it
+    const char *coop; // the co-op goal that unlocks it
     double speed;
     int cap;
     double cash;

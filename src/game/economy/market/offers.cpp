@@ -16,7 +16,7 @@ static constexpr double CHEAPEST = 0.65, GREAT_DEAL = 0.85, PRICEY = 1.15, DEARE
 static constexpr int DOUBLE_AT_LEVELS = 100, GROWN_AT_LEVELS = 200; // owned levels: the offers grow with the farm
 static constexpr double DISCOUNTED = 0.7f;                          // a hair below 0.7, so that exact halves round down
 
-// To whole steps, and at least one.
+// Rounds to whole steps, and to at least one.
 static int rounded(double price, int step) { return step * MAX(1, int(std::round(price / step))); }
 
 static Dictionary offer_of(const char *type, const String &kind, int qty, int price, double mult) {
@@ -35,7 +35,7 @@ static Dictionary boost_offer(const Boosts *boosts) {
     return offer_of("boost", type, count, rounded(count * boosts->price(type) * DISCOUNTED, 10), DISCOUNTED);
 }
 
-// A dish and a live animal are among them whenever the farm has any.
+// Includes a dish and a live animal whenever the farm has any.
 static Array pick_goods(Array kinds) {
     kinds.shuffle();
     Array picks;
@@ -62,7 +62,7 @@ void TraderMarket::_process(double delta) {
 
 int TraderMarket::time_left() const { return int(std::ceil(timer)); }
 
-// A seeded run repeats its offers as long as the draws keep this order.
+// Keep the order of the random draws: a seeded run must repeat its offers.
 void TraderMarket::_refresh() {
     timer = OFFERS_LAST_S;
     offers.clear();

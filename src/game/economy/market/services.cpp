@@ -6,7 +6,7 @@
 
 #include <cmath>
 
-static constexpr double DEARER_EACH = 0.5; // share of the first price that each one bought before adds
+static constexpr double DEARER_EACH = 0.5; // share of the first price, added for each one already bought
 static constexpr int FIELD_FACTOR = 3;     // a field costs three times its first workers
 static constexpr int CHEAPEST_HELPER = 100;
 
@@ -24,7 +24,7 @@ static int hundreds(double price) { return 100 * int(std::round(price / 100)); }
 
 static int first_cost(const Dictionary &node) { return Array(node["costs"])[0]; }
 
-// The jobs of the catalogue, without the helpers that were hired here.
+// A job from the catalogue, not an extra helper hired at the market.
 static bool is_job(const Dictionary &node) { return node["kind"] == "hauler" && !node.get("extra", false); }
 
 String TraderMarket::tool_title(const String &kind) { return Array(TOOLS()[kind])[TOOL_TITLE]; }
@@ -60,7 +60,7 @@ int TraderMarket::extra_price(const String &type) const {
 }
 
 Array TraderMarket::helper_options() const {
-    Dictionary hired; // job -> helpers bought here
+    Dictionary hired; // job -> helpers hired at the market
     for (const Dictionary extra : world->extras) {
         if (extra["type"] == "helper") hired[extra["of"]] = int(hired.get(extra["of"], 0)) + 1;
     }

@@ -24,7 +24,7 @@ static constexpr float VAN_WAY_M = 24; // to its stop, and on from there
 static constexpr float VAN_DRIVES_S = 1.8f, VAN_STANDS_S = 1.6f;
 static constexpr float FIRST_GOOD_LANDS_S = 2.2f, NEXT_GOOD_S = 0.03f;
 static constexpr float VANISH_S = 0.35f;
-// Customers mind that the goods went to the trader: a bad mood for every so many, up to a limit.
+// Customers mind when goods go to the trader: one bad mood per GOODS_A_MOOD of them, from 1 to MOST_MOODS.
 static constexpr float SOLD_OFF_MOOD = 0.3f;
 static constexpr int GOODS_A_MOOD = 10, MOST_MOODS = 3;
 
@@ -128,7 +128,7 @@ static void drive_van(World *world, const Vector3 &stop) {
     trip->tween_callback(fn(van, [van] { van->queue_free(); }));
 }
 
-// The van is only for the eye: the goods count at once, so a save on their way has them.
+// The van is only for show: the goods count at once, so a save during its trip includes them.
 void TraderMarket::_deliver(const String &kind, int n, ZoneCore *zone) {
     const Vector3 stop(zone->pos.x, 0, SupplyVan::ROAD_Z());
     drive_van(world, stop);
@@ -164,7 +164,7 @@ void TraderMarket::sell_gold_eggs(int n) {
     n = MIN(n, world->gold_eggs);
     if (n < 1) return;
     world->gain(world->gold_eggs_value(n), by_player(world, Vector3(0, 2.5f, 0)));
-    world->add_gold_eggs(-n); // last, for it saves
+    world->add_gold_eggs(-n); // last, because it saves the farm
     Sfx::inst->play("money_in");
     emit_signal("changed");
 }
