@@ -67,7 +67,7 @@ static Array append_all(Array nodes, const Array &made) {
     return made;
 }
 
-// The node of the catalogue that an extra of this type copies. Empty, and the reason logged, when there is none.
+// The catalogue node that an extra of this type copies. If there is none, logs the reason and returns an empty one.
 static Dictionary template_of(const String &type) {
     const Variant *entry = FarmData::EXTRAS().find(type);
     if (!entry) {
@@ -139,7 +139,7 @@ Array FarmData::add_extra(const Dictionary &record) {
     return append_all(nodes(), {field, workers});
 }
 
-// One more workers' home or canteen: dearer with each one that stands already.
+// Another workers' home or canteen. Each one already built makes it dearer.
 Array FarmData::add_annex(const Dictionary &record) {
     String type = record["type"], region = record["region"];
     int slot = record["slot"], n = record["n"], count = record.get("k", 1);

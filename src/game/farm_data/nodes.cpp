@@ -17,8 +17,8 @@ Array FarmData::nodes() {
     return _nodes;
 }
 
-// No index: the world may take records out of the list.
-// Extras come and go, so the place where a node was last seen is only a hint.
+// Extras come and go, and the world may remove records from the list, so the index where a node was last found is only
+// a hint.
 Dictionary FarmData::node(const String &id) {
     static Dictionary last_seen_at;
     const Array all = nodes();
@@ -79,7 +79,7 @@ void FarmData::_belt(const String &id, const String &title, const String &region
 
 static int hundreds(double cost) { return 100 * int(std::round(cost / 100)); }
 
-// Prices are written as if every area were as dear as the first ones; what players pay there is scaled.
+// The prices in the lists leave out the area's factor; this applies it.
 static void scale_costs(Dictionary node) {
     String id = node["id"];
     float scale = FarmData::LATE_SCALE().get(String(node["region"]), 1.);
@@ -90,7 +90,7 @@ static void scale_costs(Dictionary node) {
     node["costs"] = scaled;
 }
 
-// Those who feed machines and load trucks come in threes.
+// Helpers who feed machines or load trucks have three levels.
 static void add_third_helper(Dictionary node) {
     if (node["kind"] != "hauler") return;
     String to = node.get("dst", "");

@@ -4,15 +4,15 @@
 #include "src/game/farm_measures.h"
 
 // clang-format off
-// The notation of the nodes: a line each, grouped by area.
+// The notation of the nodes: one line each, grouped by area.
 //
 //   area("dairy");
 //   producer("barn_a", "BARN", "milk", -7, {450, 300, 550, 950, 1600}, {"land_dairy"});
 //   stall("stall_milk", "MILK STALL", {"milk"}, -1, "1e88e5", {300, 350, 800, 1700}, {"barn_a"});
 //
-// x counts from the middle of the area, whose ground reaches 12 m to either side. Where a thing stands in depth follows
-// from its kind; a line names another z only where the usual row is full. Then the prices of its levels and what has to
-// be owned before it is offered ("barn_a@2": at level 2).
+// x is measured from the middle of the area, which reaches 12 m to either side. z follows from the kind of node; a line
+// names another z only where the usual row is full. Then come the prices of the levels, and what has to be owned before
+// the node is offered ("barn_a@2": at level 2).
 //
 //   z -8      yards, machines and, in front of them at -2.2, the pads that sell their further levels
 //   z -2.2    land plots
@@ -37,7 +37,7 @@ inline constexpr double HOUSES = -8, MACHINES = -8.5, DEPOTS = -4.4, FRONT = -2.
                         MARKET = measures::FRONT_PATH.z;
 inline constexpr double FEED = -14.9; // in front of the two feed fields
 
-void area(const char *id); // of all lines that follow
+void area(const char *id); // for all lines that follow
 
 void producer(const char *id, const char *title, const char *product, double x, Costs costs, Names req);
 void stall(const char *id, const char *title, Names products, double x, const char *color, Costs costs, Names req);
@@ -47,7 +47,7 @@ void hauler(const char *id, const char *title, Names kinds, const char *to, doub
             double z = ROAD);
 void land(const char *target, double x, int cost, Names req, double z = FRONT);
 void truck(const char *id, double x, int cost, Names req);
-void loader(const char *truck, double x, Costs costs); // hired once its truck comes
+void loader(const char *truck, double x, Costs costs); // on offer once the truck is bought
 
 void field(const char *id, const char *title, const char *crop, const Rect2 &ground, const Vector2 &pallet, Names req);
 void workers(const char *id, const char *field, double x, Costs costs, Names req, double z = ROAD);
@@ -62,7 +62,7 @@ void restaurant(const char *id, const char *title, double x, Recipe recipe, cons
 void depot(const char *id, double x, Names kinds, Costs costs, Names req);
 void belt(const char *factory, const char *depot, Costs costs); // its place and title follow from the factory
 
-// Whatever there is only one of.
+// For anything that the farm has only one of.
 void one(const char *id, const char *kind, const char *title, double x, double z, Costs costs, Names req,
          const Dictionary &more = Dictionary());
 

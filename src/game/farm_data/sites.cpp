@@ -7,7 +7,7 @@ const Array &FarmData::BACK_SLOTS() {
 
 int FarmData::slots_in(const String &area) { return area.begins_with("ext") ? 4 : 2; }
 
-// Slots come from saved and foreign farms too: the lowest bit names a column whatever the number.
+// Slots also come from saved farms and friends, so any number has to give a column: its lowest bit does.
 float FarmData::slot_x(const String &area, int slot) {
     return float(region(area)["x"]) + float(BACK_SLOTS()[slot & 1]);
 }
@@ -29,7 +29,7 @@ bool FarmData::slot_blocked(const String &area, int slot) {
     for (const Variant &entry : nodes()) {
         const Dictionary node = entry;
         bool built_in_field =
-            node["kind"] == "field" && !node.get("extra", false); // the world keeps extras apart itself
+            node["kind"] == "field" && !node.get("extra", false); // the world checks the extras' slots itself
         if (built_in_field && node.has("rect") && covers(node["rect"])) return true;
         if (node.has("block") && covers(node["block"])) return true;
     }
