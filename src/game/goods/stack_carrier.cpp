@@ -20,7 +20,7 @@ void StackCarrier::stow(bool away) {
     if (away == stowed) return;
     stowed = away;
     set_visible(!away);
-    for (int i = 0; i < count(); i++) item_at(items, i)->set_visible(!away); // the next layout hides what is too much
+    for (int i = 0; i < count(); i++) item_at(items, i)->set_visible(!away); // the next layout hides the surplus
     if (!away) catch_up();
 }
 
@@ -68,6 +68,6 @@ void StackCarrier::_rope(int i, const Vector3 &a, const Vector3 &b) {
 
 void StackCarrier::_ropes(int n) {
     for (size_t i = n; i < ropes.size(); i++) ropes[i]->set_visible(false);
-    // The core speaks of the herd only while there is one: the last animals may all have gone in one frame.
+    // The core calls _herd_sign() only while there is a herd, and the last animals may all go in one frame.
     if (herd_sign && count() - goods_count() <= herd_max) herd_sign->set_visible(false);
 }
