@@ -19,8 +19,8 @@ static constexpr float SKIPPABLE_AFTER_S = .15f, SKIP_GLIDE_S = .4f;
 
 struct Intro {
     float takes_s;
-    Vector3 eye, looks_at; // from the player
-    float yaw_deg;         // round him; it unwinds on the way down
+    Vector3 eye, looks_at; // relative to the player
+    float yaw_deg;         // around the player; unwinds on the way down
 };
 static constexpr Intro SHORT_INTRO{2, {0, 19, 19}, {0, .5f, -5}, 14}, LONG_INTRO{4.6f, {0, 24, 30}, {0, 1.5f, -12}, 38};
 static constexpr float INTRO_HOLD_S = .4f;
@@ -94,7 +94,7 @@ void Cinematic::_finish() {
     emit_signal("finished", ended);
 }
 
-// The tap also reaches the game: whoever skips is already steering.
+// The tap also reaches the game, so the player can steer at once.
 void Cinematic::_input(const Ref<InputEvent> &event) {
     if (!active || skip_t >= 0 || t < SKIPPABLE_AFTER_S || !event->is_pressed()) return;
     if (Object::cast_to<InputEventScreenTouch>(*event) || Object::cast_to<InputEventMouseButton>(*event)) _skip();
@@ -124,7 +124,7 @@ void Cinematic::_process(double delta) {
     }
 }
 
-// What counts as seen follows the flight, or the farm below it would be asleep and culled.
+// The visible area follows the flight; otherwise the farm below would be asleep and culled.
 void Cinematic::_show(const Transform3D &pose) {
     shown = pose;
     world->camera->set_transform(pose);
@@ -152,13 +152,13 @@ Transform3D Cinematic::_land_at() const {
 
 // ---- What is new on the land
 
-// A field's own node stands at the farm's origin.
+// A field's own node is at the farm's origin.
 static Vector3 place_of(const Node3D *node) {
     const auto *field = Object::cast_to<CropField>(node);
     return field ? on_ground(field->rect.get_center()) : node->get_position();
 }
 
-// In every frame while the land is being furnished, so that nothing is seen before its turn.
+// Called in every frame while the land is being built up, so that nothing shows before its turn.
 void Cinematic::_hide_newcomers() {
     for (int i = 0; i < world->get_child_count(); i++) {
         Node3D *node = Object::cast_to<Node3D>(world->get_child(i));
@@ -171,7 +171,7 @@ void Cinematic::_hide_newcomers() {
     }
 }
 
-// What stands in one cell of the ground comes together, cell after cell from the far side to the near.
+// Everything in one cell of the ground pops up together, cell by cell from the far side to the near side.
 void Cinematic::_take_turns() {
     std::ranges::stable_sort(pops, {}, [](const Pop &pop) { return pop.place.z; });
     std::vector<Vector2i> cells;
@@ -184,7 +184,7 @@ void Cinematic::_take_turns() {
     popped = true;
 }
 
-// Its size is read only now, when its builder's own tween is over. Plants only grow upward.
+// The node's size is read only now, when its builder's own tween is over. Plants only grow upward.
 static void grow_in(Node3D *node) {
     const Vector3 size = node->get_scale();
     node->show();

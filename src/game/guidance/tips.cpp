@@ -68,7 +68,7 @@ void FarmTips::_dismiss() { show_time = MIN(show_time, 0.01f); }
 
 static bool is_alert(const String &key) { return key.begins_with("!"); }
 
-// Also one that is about to begin: it would take the card, and the tip would count as read. The bot never gets one.
+// Includes a tutorial about to begin: it would replace the card, and the tip would count as read. Bots never get one.
 bool FarmTips::lessons_come_first() const { return world->tutorial || (world->tut == "pending" && !Main::autoplay); }
 
 void FarmTips::_process(double delta) {
@@ -86,7 +86,7 @@ void FarmTips::_process(double delta) {
     if (is_alert(queue[0]) || !lessons_come_first()) _show_next();
 }
 
-// For the things that nobody announces.
+// Shows the tips that no event triggers.
 void FarmTips::_watch() {
     watch_time = WATCH_EVERY_S;
     if (!seen.has("menu"))
@@ -110,7 +110,7 @@ void FarmTips::_show_next() {
 
 void FarmTips::_take_card_away() {
     gap_time = GAP_S;
-    if (world->tutorial) { // it has taken a tip's card over, and left a warning's alone
+    if (world->tutorial) { // the tutorial has replaced a tip's card, but not a warning's
         if (is_warning) world->tutorial->show_card();
         return;
     }

@@ -9,8 +9,8 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 constexpr float WALKED_M = 2;
-constexpr float READING_S = 5;           // of a step that asks for nothing
-constexpr float PASSED_OVER_AFTER_S = 4; // of a step that can be done nowhere
+constexpr float READING_S = 5;           // for a step that asks for nothing
+constexpr float PASSED_OVER_AFTER_S = 4; // for a step that can't be done anywhere
 
 const Array &Tutorial::STEPS() {
     // clang-format off
@@ -55,7 +55,7 @@ bool Tutorial::_step_done() const {
     return wanted == "upgrade" ? world->level_of("coop_a") > 0 : notes.has(wanted);
 }
 
-// Until he sees its card, and is on the farm.
+// Until the player can see the card and is on the farm.
 bool Tutorial::_waits() const {
     return world->tips->warns() || !world->hud->can_be_read() || world->player->is_apart(world->player->get_position());
 }

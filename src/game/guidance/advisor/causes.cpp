@@ -1,4 +1,4 @@
-// The order of the fixes matters: the first is what the line of the next step does.
+// The order of the fixes matters: the HUD's line with the next step shows the first one.
 
 #include "src/game/advisor.h"
 #include "src/game/bank.h"
@@ -12,7 +12,7 @@
 constexpr int CHAIN_STEPS = 3;
 constexpr size_t MOST_FIXES = 3;
 
-// Whoever was just hired gets time to show what he can; if that was not enough, it is not for want of hands.
+// New helpers get time to show what they can do. If that was not enough, more hands won't help.
 void FarmAdvisor::_carry_fixes(const String &kind, const String &site, Array &out) {
     const Hands hands = _try_hands(kind, site);
     if (hands == Hands::ARE_NEW) return;
@@ -23,8 +23,8 @@ void FarmAdvisor::_carry_fixes(const String &kind, const String &site, Array &ou
     out.push_back(_fix_by_hand(kind, site));
 }
 
-// From the short good to its maker, to what that one lacks, and so on. Answers the good at the root; `site` becomes the
-// place that lacks it.
+// Follows the shortage from a good to its maker, to what the maker lacks, and so on. Returns the good at the root;
+// `site` becomes the place that lacks it.
 String FarmAdvisor::_climb(String &site, Array &why, Array &fixes) {
     for (int step = 0; step < CHAIN_STEPS && !_tray_with(WORTH_A_HELPER, why.back()); step++) {
         const String maker = _maker(why.back());
@@ -40,8 +40,8 @@ String FarmAdvisor::_climb(String &site, Array &why, Array &fixes) {
     return why.back();
 }
 
-// First what he can do now: what lasts, then what helps for the moment. After that what he has to save for, and last
-// what is only a remark. No advice is given twice.
+// First what the player can do now: lasting fixes, then stopgaps. After that fixes to save for, and last mere remarks.
+// No advice is given twice.
 Array FarmAdvisor::_by_use(const Array &fixes) const {
     std::vector<Dictionary> ordered;
     std::set<String> texts;

@@ -22,7 +22,7 @@ Dictionary FarmAdvisor::_node(const String &id) const {
     return world->node_by_id.has(id) ? Dictionary(world->node_by_id[id]) : FarmData::node(id);
 }
 
-// A restaurant's own stall is no node.
+// A restaurant's own stall has no node.
 String FarmAdvisor::_title_of(const String &id) const { return _node(id).get("title", "STALL"); }
 
 Vector3 FarmAdvisor::_pad_of(const String &id) const {
@@ -91,7 +91,7 @@ int FarmAdvisor::_makers_of(const String &kind) const {
     return makers;
 }
 
-// One that is in trouble, else the first.
+// A maker that is in trouble, else the first one.
 String FarmAdvisor::_maker(const String &kind) const {
     String first;
     for (const Dictionary node : FarmData::nodes()) {
@@ -130,7 +130,7 @@ bool FarmAdvisor::_plant_is_full(const Array &extra) const {
 
 // ---- Carriers
 
-// The one with the most room.
+// The zone with the most room.
 const ZoneCore *FarmAdvisor::_entrance(const String &kind, const String &site) const {
     const ZoneCore *best = nullptr;
     for (const Variant &entry : world->zones) {
@@ -142,7 +142,7 @@ const ZoneCore *FarmAdvisor::_entrance(const String &kind, const String &site) c
     return best;
 }
 
-// For the troughs it is the farthest one that counts.
+// For the troughs the farthest one counts.
 bool FarmAdvisor::_road_is_long(const String &kind, const String &site) const {
     const Node3D *maker = world->station<Node3D>(_maker(kind)), *station = world->station<Node3D>(site);
     if (!maker) return false;

@@ -11,9 +11,9 @@
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
-constexpr double WATCH_LAPSES_S = 60;  // a job that nobody asked about for so long starts afresh
-constexpr double HANDS_TRIAL_S = 180;  // new carriers get that long to catch up
-constexpr double MAKERS_TRIAL_S = 300; // and the makers that long, unless all was well for as long
+constexpr double WATCH_LAPSES_S = 60;  // a job's watch restarts after this long without a question
+constexpr double HANDS_TRIAL_S = 180;  // new carriers get this long to catch up
+constexpr double MAKERS_TRIAL_S = 300; // so do makers; the trial restarts after as long without a shortage
 
 // ---- Carrying
 
@@ -69,7 +69,7 @@ Dictionary FarmAdvisor::_next_cause(const String &kind, const String &site) cons
     return fix;
 }
 
-// The player takes it from the fullest tray, or cuts what nobody else does.
+// The player takes the goods from the fullest tray, or cuts a field that nobody else works.
 Dictionary FarmAdvisor::_fix_by_hand(const String &kind, const String &site) const {
     const ZoneCore *to = _entrance(kind, site);
     if (!to) return Dictionary();
@@ -106,7 +106,7 @@ String FarmAdvisor::buy(const Dictionary &fix) {
     return world->buy_tile(pad ? pad->node["id"] : "");
 }
 
-// Not for customers who pay less than the market asks.
+// Not if the stall's customers pay less than the market asks.
 Dictionary FarmAdvisor::_buy_fix(const String &kind, const String &site) const {
     const SellCounter *stall = world->station<SellCounter>(site);
     const bool pays = !stall || stall->unit_price() * TraderMarket::pack_qty(kind) > TraderMarket::pack_price(kind);
@@ -120,7 +120,7 @@ static Dictionary wait_for(const String &kind) {
     return fix_at(vformat("MORE %s ON THE WAY - NOTHING TO BUILD", FarmAdvisor::goods_name(kind)));
 }
 
-// Upgrade the least of its makers, else build one more, else buy one more at the market.
+// Upgrade the maker with the lowest level, else build one more, else buy one more at the market.
 Dictionary FarmAdvisor::_fix_make(const String &kind) const {
     String upgrade, unbuilt; // node ids
     int least_level = INT_MAX;
@@ -157,8 +157,8 @@ Dictionary FarmAdvisor::_fix_extra(const String &kind) const {
     return Dictionary();
 }
 
-// Waiting is the advice as long as something is being made, until that has proved too little: somebody still wants it.
-// What is sold can't tell, for that is never more than is made.
+// The advice is to wait while the good is being made, until a lasting shortage shows that this is not enough. Sales
+// can't show it: they never exceed what is made.
 Dictionary FarmAdvisor::_fix_more(const String &kind) {
     const double now = _now();
     const auto [entry, is_new] = shortages.try_emplace(kind);

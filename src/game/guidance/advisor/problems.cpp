@@ -17,13 +17,13 @@
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
-constexpr int OUTPUT_LOW = 2;           // a machine with that many products ready is not missed yet
+constexpr int OUTPUT_LOW = 2;           // a machine with this many products ready raises no alert yet
 constexpr int CROWD = 3;                // customers at an empty stall
 constexpr float HUNGRY_S = 12;          // without feed
 constexpr int PHARMACY_TIP_FROM = 1500; // money
-constexpr double NEARLY_AFFORDED = 0.7; // of a price: from here on the building is worth advising
+constexpr double NEARLY_AFFORDED = 0.7; // share of a price: with this much money the building is suggested
 constexpr float UNHAPPY_BELOW = 0.7f;
-constexpr int SHORTAGE_FROM_TANKS = 2, SHORTAGE_ONE_IN = 4; // that are low
+constexpr int SHORTAGE_FROM_TANKS = 2, SHORTAGE_ONE_IN = 4; // low tanks: at least this many, and one in so many
 constexpr const char *PHARMACY = "svc_pharmacy_1";
 
 // ---- Alerts
@@ -64,7 +64,7 @@ FarmAdvisor::Found FarmAdvisor::_find_problems() {
 
 // ---- Stations
 
-// A feed stall with a seller is empty whenever the troughs come first, and rightly so.
+// A feed stall with a seller may well be empty: the troughs come first.
 static bool disappoints(const World *world, const SellCounter *stall) {
     if (stall->waiting() < CROWD || stall->stocked() > 0) return false;
     const bool sells_feed = stall->product == "corn" || stall->product == "hay";
@@ -83,11 +83,11 @@ void FarmAdvisor::_scan_stations(Found &found) {
         } else if (const SellCounter *stall = Object::cast_to<SellCounter>(station)) {
             if (!disappoints(world, stall)) continue;
             const String title = vformat("CUSTOMERS WAITING: NO %s ON THE STALL", goods_name(stall->product));
-            const Ref<Zone> zone = stall->get_meta("zone", Variant()); // all stalls of a good share its group
+            const Ref<Zone> zone = stall->get_meta("zone", Variant()); // all stalls of one good share a group
             found.push_back({"s:" + id, shortage(this, title, stall->product, zone.is_valid() ? zone->group : id)});
         } else if (Producer *yard = Object::cast_to<Producer>(station);
                    yard && yard->trough && yard->hunger > HUNGRY_S) {
-            // The first hungry yard speaks for all that get the same feed in the same way.
+            // One alert covers all hungry yards that get the same feed in the same way.
             const String key = vformat("h:%s:%d", yard->feed_kind(), int(yard->_bought_feed()));
             if (std::ranges::find(found, key, &Problem::key) != found.end()) continue;
             const String title = _title_of(id) + ": THE ANIMALS ARE HUNGRY";
@@ -100,7 +100,7 @@ void FarmAdvisor::_scan_stations(Found &found) {
 
 // ---- Repairs and the vet
 
-// The trade's next one; V3_INF when it has them all.
+// The pad of the trade's next shop; V3_INF if it has them all.
 static Vector3 pad_of_shop(const World *world, const String &trade) {
     for (const Variant &entry : world->pads.values())
         if (const UnlockTile *pad = vcast<UnlockTile>(entry); pad && pad->node.get("trade", "") == Variant(trade))
@@ -171,7 +171,7 @@ constexpr Crowding TOO_FEW_BEDS{"beds", "homes", "NOT ENOUGH BEDS - THE WORKERS 
 constexpr Crowding TOO_FEW_SEATS{"seats", "canteen", "THE CANTEEN IS FULL - WORKERS EAT STANDING",
                                  "UPGRADE THE CANTEEN (MORE SEATS)", "BUILD ANOTHER CANTEEN BEHIND THE FARM"};
 
-// A farm without homes is too young for the other cares: it hears of nothing but them.
+// A farm without workers' homes is too young for the other worries, so only the homes are suggested.
 void FarmAdvisor::_scan_day(Found &found) {
     const FarmSchedule *schedule = world->schedule;
     if (!schedule) return;

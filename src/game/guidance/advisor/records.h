@@ -6,9 +6,9 @@
 // What the adviser's sources share: how a fix is written, and how a node of the catalogue is read.
 
 constexpr int WORTH_A_WALK = 4;          // goods on one tray, for the player to fetch
-constexpr int WORTH_A_HELPER = 12;       // half a yard's tray: here goods wait for carriers, and not carriers for goods
-constexpr float PECKISH_S = 3;           // a yard without feed for longer explains a shortage
-constexpr const char *TROUGHS = "@feed"; // as a site
+constexpr int WORTH_A_HELPER = 12;       // half a yard's tray: here goods wait for carriers, not carriers for goods
+constexpr float PECKISH_S = 3;           // a yard without feed for longer than this explains a shortage
+constexpr const char *TROUGHS = "@feed"; // the site id of the troughs
 
 inline Dictionary fix_at(const String &text, const Vector3 &at = V3_INF) { return D({{"text", text}, {"at", at}}); }
 

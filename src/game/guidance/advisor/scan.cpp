@@ -6,9 +6,9 @@
 
 #include <godot_cpp/classes/time.hpp>
 
-constexpr double REBUILD_AFTER_S = 10;    // of a shown alert
+constexpr double REBUILD_AFTER_S = 10;    // age at which a shown alert is refreshed
 constexpr double LINGER_S = 20;           // so that an alert does not flicker with its problem
-constexpr uint64_t BUILD_BUDGET_US = 500; // in a turn: fifty alerts are ready in half a second
+constexpr uint64_t BUILD_BUDGET_US = 500; // per turn: fifty alerts are ready in half a second
 constexpr int MOST_NEEDS = 4;
 
 static String sort_of(const String &key) { return key.get_slice(":", 0); }
@@ -29,7 +29,7 @@ void FarmAdvisor::_ready() {
 }
 
 void FarmAdvisor::_process(double delta) {
-    if (!world || world->visiting || !world->market) return; // the market comes last, when the farm stands
+    if (!world || world->visiting || !world->market) return; // the market is added last, when the farm is complete
     scan_timer -= float(delta);
     const bool is_due = scan_timer <= 0;
     if (is_due) scan_timer = SCAN_EVERY_S;
@@ -59,8 +59,7 @@ static bool holds(const auto &found, const String &key) {
     return std::ranges::any_of(found, [&](const auto &problem) { return problem.key == key; });
 }
 
-// A purchase may have made any advice stale, also that of an alert which only lingers, and new land wants its guards at
-// once.
+// A purchase may make any advice stale, even that of an alert that only lingers, and new land needs its guards at once.
 void FarmAdvisor::_notice_purchases(const Found &found) {
     if (seen_purchases == world->buys) return;
     seen_purchases = world->buys;
@@ -86,7 +85,7 @@ void FarmAdvisor::_find_due(const Found &found, double since_last_s) {
     }
 }
 
-// What the budget leaves over waits for the next turn.
+// Alerts beyond the budget wait for the next turn.
 void FarmAdvisor::_build_due() {
     const uint64_t began_us = Time::get_singleton()->get_ticks_usec();
     while (!due.empty() && Time::get_singleton()->get_ticks_usec() - began_us < BUILD_BUDGET_US) {
