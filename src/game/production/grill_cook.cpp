@@ -16,11 +16,11 @@ using namespace parts;
 
 // In the machine's frame.
 constexpr Vector3 WORK(0, 0, 1.62f), REST_AT(0.8f, 0, 1.62f);
-constexpr float SPOT_X[] = {-0.27f, 0.27f}, GRATE_Y = 0.92f; // from the grill
+constexpr float SPOT_X[] = {-0.27f, 0.27f}, GRATE_Y = 0.92f; // relative to the grill
 constexpr Vector3 TO_INPUT(-1, 0, 0), TO_THE_GRILL(0, 0, 1), TO_OUTPUT(1, 0, 0), TO_THE_STREET(-0.4f, 0, 1);
 
 constexpr float WALK_SPEED = 1.8f; // m/s
-// Seconds: how long each step takes, and when in it the deed is done.
+// Seconds: how long each step takes, and when in it the deed happens.
 constexpr float REST_S = 0.8f;
 constexpr float GRAB_AT_S = 0.4f, FETCH_S = 0.7f;
 constexpr float LAY_S = 0.3f, A_SIDE_S = 1.5f, FLIP_S = 0.45f;
@@ -28,7 +28,7 @@ constexpr float HOP_AT_S = 0.15f, HOP_S = 0.3f, PLATING_S = 0.5f;
 
 static Vector3 rest_place(int piece) { return Buildings::GRILL() + Vector3(SPOT_X[piece], GRATE_Y, 0); }
 
-// ---- what he is made of
+// ---- the cook's models
 
 static Node3D *add_food(Node3D *parent, const String &key, Node3D *(*build)(const String &), const String &kind) {
     Node3D *food = Models::baked(key + kind, Models::builder([build, kind] { return build(kind); }));
@@ -60,7 +60,7 @@ void GrillCook::_ready() {
     add_food(held, "cook_raw_", GrillFood::raw_piece, kind);
     held->hide();
     _build_plate();
-    call_deferred("_setup"); // the machine is still busy with its own children
+    call_deferred("_setup"); // the machine is still adding its own children
 }
 
 void GrillCook::_build_plate() {
@@ -79,7 +79,7 @@ void GrillCook::_build_plate() {
     plate->hide();
 }
 
-// They rise from the whole grate.
+// Sparks and smoke rise from the whole grate.
 static CPUParticles3D *add_fumes(Node3D *machine, Puffs fumes) {
     fumes.spread_deg = 18;
     fumes.scale = Vector2(0.6f, 1.6f);
@@ -111,10 +111,10 @@ void GrillCook::_setup() {
 
 void GrillCook::animate(float dt) {
     StationWorker::animate(dt);
-    if (state == TO_GRILL) posing::ease_pitch(parts[ARM_L], 0.4f); // the raw piece
+    if (state == TO_GRILL) posing::ease_pitch(parts[ARM_L], 0.4f); // holds the raw piece
 }
 
-// ---- his round. Each step does its deed before it asks whether it is over, so a long frame skips nothing.
+// ---- the cook's round. Each step does its deed before it checks whether it is over, so a long frame skips nothing.
 
 void GrillCook::_work(float dt) {
     switch (state) {

@@ -11,12 +11,12 @@
 
 static constexpr float BASE_SPEED = 2.8f; // m/s
 static constexpr float SPEED_A_LEVEL = 0.05f, GROWTH_A_LEVEL = 0.15f, YIELD_A_LEVEL = 0.12f;
-static constexpr int PALLET_ROOM = 44; // and one a level
+static constexpr int PALLET_ROOM = 44; // plus one per level
 static constexpr int MOST_LOADS = 10;
 static constexpr float ROW_WIDTH = 1.6f, HEADLAND = 0.9f, ARRIVED = 0.25f; // metres
 static constexpr float REEL_AHEAD = 1.4f, REEL_REACH = 1.15f;
 static constexpr int MOST_CUT_A_STEP = 12;
-// A longer step would carry it past its turning point, where it would swing to and fro.
+// A longer step would carry the harvester past its turning point, where it would swing back and forth.
 static constexpr float LONGEST_STEP_S = 0.05f;
 
 void Harvester::_bind_methods() {

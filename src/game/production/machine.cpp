@@ -30,7 +30,7 @@ static constexpr Puffs SMOKE{.amount = 14,
                              .color = {.95f, .95f, .95f, .75f}};
 static constexpr float ZONE_Z = 2.3f;
 static constexpr float SWALLOW_S = 0.25f, SAILS_TURN_S = 6;
-static constexpr float WATCHED_MARGIN = 8; // metres around the view, as the core has it
+static constexpr float WATCHED_MARGIN = 8; // metres around the view, as in the core
 static constexpr const char *GRILLED[] = {"grilled_fish", "grilled_chicken", "steak", "burger"};
 
 void Machine::_bind_methods() {
@@ -46,7 +46,7 @@ void Machine::_bind_methods() {
     ClassDB::bind_method(D_METHOD("make"), &Machine::make);
 }
 
-// ---- what stands there
+// ---- building it
 
 void Machine::_ready() {
     _add_building();
@@ -55,9 +55,9 @@ void Machine::_ready() {
     smoke = SMOKE.add_to(this, CHIMNEY_AT);
     _add_worker();
     need_label = Models::label("", 50, Color("ffffff"), {0, 3.4f, 0}, this, true, 16);
-    need_label->set_outline_modulate(Color("c62828"));             // also before a red roof
-    need_label->set_vertical_alignment(VERTICAL_ALIGNMENT_BOTTOM); // the level stands below
-    need_label->set_render_priority(2);                            // over the smoke, which rises right through it
+    need_label->set_outline_modulate(Color("c62828"));             // stands out against a red roof too
+    need_label->set_vertical_alignment(VERTICAL_ALIGNMENT_BOTTOM); // the level is shown below
+    need_label->set_render_priority(2);                            // drawn over the smoke, which rises right through it
     need_label->set_outline_render_priority(1);
     lv_label = Models::label("", 40, Color("fff59d"), {0, 2.9f, 1.2f}, this, true, 10);
     lv_label->set_visibility_range_end(14);
@@ -122,7 +122,7 @@ static Ref<Zone> zone_before(PileCore *pile, const char *mode, const String &gro
 }
 
 void Machine::_add_zones() {
-    in_zone = zone_before(input, "give", id); // set_level says how much it takes
+    in_zone = zone_before(input, "give", id); // set_level() sets how much it takes
     in_zone->alias = alias;
     for (const String kind : flavors.is_empty() ? Array::make(product) : flavors.keys()) {
         const Ref<Zone> zone = zone_before(output, "take", id + "_out");
@@ -159,7 +159,7 @@ int Machine::_held_cap() const { return std::max(10, 2 * input_cap() / std::max(
 
 void Machine::set_level(int l) {
     level = l;
-    if (!input) return; // not built yet: _ready comes back here
+    if (!input) return; // not built yet: _ready() calls this again
     lv_label->set_text("LV" + itos(level));
     for (const Variant &kind : recipe.keys()) // a pantry's van may have made more room
         in_zone->accepts[kind] = std::max(_held_cap(), int(in_zone->accepts.get(kind, 0)));
@@ -221,7 +221,7 @@ void Machine::deliver_meat(const Vector3 &from) {
     if (count > 0) Sfx::inst->play_at("worker_pick", get_global_position(), int64_t(get_instance_id()));
 }
 
-// ---- the board that says what it waits for
+// ---- the sign that says what the machine needs
 
 Array Machine::missing() const {
     Array kinds;

@@ -13,11 +13,11 @@ using posing::ease_pitch;
 
 static constexpr Vector3 WORK_AT(-.3f, 0, 1.56f), REST_AT(.62f, 0, 1.55f);
 static constexpr Vector3 TO_TABLE(0, 0, 1);
-static constexpr Vector3 BOARD(-.2f, .905f, .02f); // from the table's foot
+static constexpr Vector3 BOARD(-.2f, .905f, .02f); // relative to the table's foot
 static constexpr float WALK_SPEED = 1.8f;          // m/s
 static constexpr Paint BLOOD = "8e1616";
 
-// The moments of each step, from its start or from his arrival.
+// The moments of each step, from its start or from the butcher's arrival.
 static constexpr float RESTS_S = 1;
 static constexpr float HEN_GRABBED_S = 0.4f, REACHES_S = 0.5f, AT_INPUT_S = 0.7f, HEN_LAID_S = 0.3f;
 static constexpr float KNIFE_UP_S = 0.5f, STRIKE_S = 0.6f, KNIFE_DOWN_S = 0.68f, KILL_S = 1;
@@ -119,7 +119,7 @@ void PoultryButcher::_fetch(float dt) {
 }
 
 void PoultryButcher::_carry(float dt) {
-    posing::ease_roll(hen_body, .25f * std::sin(22 * t)); // it flaps
+    posing::ease_roll(hen_body, .25f * std::sin(22 * t)); // the hen flaps
     if (!_walk(dt)) return;
     face(TO_TABLE, dt);
     _arms(1.2f, .5f, dt, 10);
@@ -195,13 +195,13 @@ static void place(Node3D *node, Node3D *parent, float scale, const Vector3 &at, 
 }
 
 void PoultryButcher::_grab_hen() {
-    place(hen, parts[ARM_L], .6f, {0, -.42f, .05f}, {PI, 0, 0}); // by its legs
+    place(hen, parts[ARM_L], .6f, {0, -.42f, .05f}, {PI, 0, 0}); // held by its legs
     hen->show();
     bled = false;
 }
 
 void PoultryButcher::_lay_hen() {
-    constexpr Vector3 FEET(0, .1f, -.22f); // its origin: so its body lies on the board
+    constexpr Vector3 FEET(0, .1f, -.22f); // the hen's origin, so that its body lies on the board
     place(hen, machine, .62f, Buildings::PTABLE() + BOARD + FEET, {0, QUARTER, QUARTER});
     posing::ease_roll(hen_body, 0);
 }

@@ -141,6 +141,6 @@ void StationWorker::_burst(const Spray &spray, const Vector3 &at, int amount, co
     burst->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
     burst->set_position(at);
     machine->add_child(burst);
-    // By the machine's clock: the burst's own stands still out of view.
+    // Timed by the machine, because the burst itself is not processed out of view.
     machine->create_tween()->tween_callback(Callable(burst, "queue_free"))->set_delay(spray.life_s + 0.5);
 }

@@ -13,9 +13,9 @@ using namespace parts;
 using namespace slaughter_yard;
 
 static constexpr Paint ROPE = "b08850", HOOK_STEEL = "9aa6ad";
-static constexpr Vector3 HOOK_EYE(0, .12f, 0);                                       // where the chain holds it
-static constexpr Vector3 FIST(0, -.44f, 0);                                          // of an arm
-static constexpr float STAIN_ALPHA = 0.85f, STAIN_FADES = 0.3f, HIDE_SHRINKS = 0.8f; // a second
+static constexpr Vector3 HOOK_EYE(0, .12f, 0);                                       // where the chain is attached
+static constexpr Vector3 FIST(0, -.44f, 0);                                          // relative to an arm
+static constexpr float STAIN_ALPHA = 0.85f, STAIN_FADES = 0.3f, HIDE_SHRINKS = 0.8f; // fading and shrinking: per second
 
 // ---- models
 
@@ -53,7 +53,7 @@ static Node3D *hide_model() {
 }
 
 static MeshInstance3D *add_stain(Node3D *machine, float radius, const Vector3 &at) {
-    Ref<StandardMaterial3D> blood; // its own, for it fades
+    Ref<StandardMaterial3D> blood; // not shared, because it fades
     blood.instantiate();
     blood->set_albedo(Color(.42f, .04f, .04f, 0));
     blood->set_roughness(.25f);

@@ -1,5 +1,5 @@
-// The calf, from its jump off the input pile to the last cut. Its every pose follows from the butcher's clocks, so a
-// long step only skips some of them.
+// The calf, from its jump off the input pile to the last cut. Its poses follow from the butcher's clocks, so a long
+// step only skips some of them.
 
 #include "src/game/butcher.h"
 
@@ -39,7 +39,7 @@ static float progress(float now_s, float from_s, float to_s) {
     return float(Math::smoothstep(double(from_s), double(to_s), double(now_s)));
 }
 
-// The calf so turned, with that point of its model at that place.
+// The calf's pose with this rotation that puts `point` of its model at `at`.
 static Transform3D calf_pose(const Basis &turned, const Vector3 &point, const Vector3 &at) {
     const Basis scaled = turned * CALF_SCALE;
     return {scaled, at - scaled.xform(point)};
@@ -53,7 +53,7 @@ void Butcher::_add_calf() {
     for (int i = 0; i < 4; i++) calf_legs[i] = calf_rig->get_node<Node3D>("Leg" + itos(i));
 
     carcass = Models::carcass();
-    for (int64_t i = 0; i < carcass->get_child_count(); i++) { // each by itself: they go one by one
+    for (int64_t i = 0; i < carcass->get_child_count(); i++) { // flattened separately: they vanish one by one
         Node3D *part = Object::cast_to<Node3D>(carcass->get_child(i));
         Models::flatten(part, "carcass_" + String(part->get_name()));
     }
@@ -98,7 +98,7 @@ void Butcher::_greet_calf(float dt) {
     if (led) walk_to({LEAD_VIA, KILL_AT});
 }
 
-// It braces its legs, and he leans on the rope.
+// The calf braces its legs, and the butcher leans on the rope.
 void Butcher::_tug(float dt) {
     _still(dt);
     ease_pitch(model, -.3f, ease_share(8, dt));
@@ -165,7 +165,7 @@ void Butcher::_kill(float dt) {
     }
     if (struck) ease_pitch(calf_head, -.5f, ease_share(4, dt));
 
-    // It rolls onto its side about its middle, which sinks.
+    // The calf rolls onto its side about its middle, which sinks.
     const float fall = progress(t, FALLS_FROM_S, FALLEN_S);
     const Vector3 middle = STAND + Vector3(0, eased(CALF_SCALE * MID.y, .2f, fall), 0);
     calf->set_transform(calf_pose(Basis::from_euler({0, -QUARTER, -QUARTER * fall}), MID, middle));

@@ -1,4 +1,4 @@
-// What stands in a yard: house, tray, trough, labels, the farm hand and the animals.
+// The parts of a yard: house, tray, trough, labels, the farm hand and the animals.
 
 #include "src/game/producer.h"
 

@@ -1,4 +1,4 @@
-// What shows a yard at work: laid goods, the swarm, thrown grain, shorn fleece and rings on the water.
+// The signs of a yard at work: laid goods, the swarm, thrown grain, shorn fleece and rings on the water.
 
 #include "src/game/producer.h"
 
@@ -26,7 +26,7 @@ void Producer::_lay() {
     _sound(kind == "milk" ? "lay_milk" : kind == "egg" || kind == "hen" ? "lay_egg" : "worker_pick", at);
     if (!animal || !Mowstead::seen(at, WATCHED_MARGIN)) return;
 
-    // From the ground, not from where it is: the next hop may begin before this one has ended.
+    // From the ground, not from the animal's present height: the next hop may begin before this one has ended.
     const Ref<Tween> hop = animal->create_tween();
     hop->tween_property(animal, "position:y", 0.25, 0.1);
     hop->tween_property(animal, "position:y", 0.0, 0.12);
@@ -57,7 +57,7 @@ void Producer::_add_swarm() {
     _swarm_tick();
 }
 
-// Each flies an ellipse over its hive that widens and narrows, nose first.
+// Each bee flies nose first, in an ellipse over its hive that widens and narrows.
 void Producer::_swarm_tick() {
     constexpr Vector3 ELLIPSE(1, 1, .8f);
     const double now = posing::clock_s();
@@ -137,9 +137,9 @@ void Producer::_fleece(Animal &sheep, bool woolly) {
 
 void Producer::splash(const Vector3 &at, float big) {
     _sound("fish_splash", to_global(Vector3(at.x, .2f, at.z)));
-    if (!Mowstead::seen(get_global_position(), WATCHED_MARGIN)) return; // the angler fishes on unseen
+    if (!Mowstead::seen(get_global_position(), WATCHED_MARGIN)) return; // the angler also fishes out of view
 
-    Ref<StandardMaterial3D> foam; // its own, for it fades
+    Ref<StandardMaterial3D> foam; // not shared, because it fades
     foam.instantiate();
     foam->set_albedo(Color(1, 1, 1, .75f));
     foam->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);

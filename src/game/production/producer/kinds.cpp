@@ -3,8 +3,8 @@
 struct YardKind {
     const char *kind, *title;
     bool big;
-    int animals;    // a level
-    double seconds; // a product
+    int animals;    // per level
+    double seconds; // per product
     const char *feed;
     int per_feed;
     bool carried;

@@ -1,5 +1,5 @@
-// The animals of a yard walk, eat, lie down, swim and fly. They go straight from point to point and know of no
-// obstacle: every point that they choose lies in the open.
+// The animals of a yard walk, eat, lie down, swim and fly. They go straight from point to point and ignore obstacles:
+// every point that they choose is in the open.
 
 #include "src/game/producer.h"
 
@@ -19,16 +19,16 @@ using Animal = Producer::Animal;
 
 static constexpr float RUSH_SPEED = 2.2f, GRAZE_SPEED = 0.16f, FISH_SPEED = 0.6f, BEE_SPEED = 1.3f; // m/s
 static constexpr float CALF_LIES_DOWN = 0.3f;                                                       // probability
-static constexpr float LIE_SPEED = 0.9f; // of the way down, a second
+static constexpr float LIE_SPEED = 0.9f; // share of the way down, per second
 static constexpr float JUMP_S = 0.64f, JUMP_HEIGHT = 0.55f, JUMP_LENGTH = 0.45f;
 
-// How long they keep at each thing.
+// How long they spend on each thing.
 static constexpr chance::Range FEEDS_S{4, 8}, LINGERS_S{2, 4.5f}, LIES_S{7, 14}, WANDERER_RESTS_S{0.6f, 2.5f};
 static constexpr chance::Range GRAIN_EVERY_S{18, 32}, JUMP_EVERY_S{4, 9};
 static constexpr float PECKS_THERE = 0.55f, WALKS_SHORT = 0.6f, GRAZES_ON_THE_WAY = 0.55f; // probabilities
 static constexpr float ARRIVED_M = 0.06f, WANDERER_ARRIVED_M = 0.1f;
-static constexpr float STEPS_WITHIN_RAD = 0.6f, RUSHES_WITHIN_RAD = 1.2f; // of its course
-static constexpr float STANDS_BELOW = 0.05f;                              // of the way down
+static constexpr float STEPS_WITHIN_RAD = 0.6f, RUSHES_WITHIN_RAD = 1.2f; // off its course
+static constexpr float STANDS_BELOW = 0.05f;                              // share of the way down
 
 struct Gait {
     float speed;      // m/s
@@ -159,7 +159,7 @@ void Producer::_behave(float dt) {
     }
 }
 
-// It turns first and gets up first, and only then steps.
+// The animal first turns and gets up, and only then walks.
 bool Producer::_walk(Animal &animal, float dt) const {
     const Gait &gait = big ? CATTLE : POULTRY;
     const Vector3 at = animal.node->get_position(), way = posing::on_ground(animal.goal - at);
@@ -210,7 +210,7 @@ void Producer::_next_goal(Animal &animal) const {
 }
 
 Node3D *Producer::hold_animal(const Vector3 &near, float sec) {
-    constexpr float SHORN_DETOUR = 50; // metres: any woolly one comes first
+    constexpr float SHORN_DETOUR = 50; // metres: any woolly sheep comes first
     Animal *nearest = nullptr;
     float best = INFINITY;
     for (Animal &animal : herd) {
@@ -266,7 +266,7 @@ static bool in_open_water(const Vector3 &point) {
     return Vector2(off.x / 1.8f, off.z / 1.25f).length_squared() <= 1;
 }
 
-// Jumps lie further apart than one lasts, so no fish is asked while it is in the air.
+// The pause between jumps is longer than a jump, so no fish is picked while it is in the air.
 void Producer::_jump(Node3D *fish) {
     const Vector3 from = fish->get_position();
     Vector3 hop = -JUMP_LENGTH * fish->get_basis().get_column(2).normalized();

@@ -20,11 +20,11 @@ static constexpr YardModels YARDS[] = {
     {"calf",   Models::calf_barn,                                 Models::calf},
     {"hen",    [] { return Models::coop(Color("1565c0")); },          [] { return Models::chicken(true); }},
     {"honey",  AddonModels::apiary,                               AddonModels::bee},
-    {"apple",  [] { return AddonModels::orchard("apple"); },      [] { return Models::item("apple"); }}, // these have none
+    {"apple",  [] { return AddonModels::orchard("apple"); },      [] { return Models::item("apple"); }}, // orchards have no animals
     {"orange", [] { return AddonModels::orchard("orange"); },     [] { return Models::item("orange"); }},
     {"wool",   AddonModels::sheep_shed,                           [] { return AddonModels::sheep(false); }},
     {"bean",   CoffeeModels::coffee_farm,                         [] { return Models::item("bean"); }},
-    {"egg",    egg_house,                                         egg_animal}, // and every other
+    {"egg",    egg_house,                                         egg_animal}, // also for unknown kinds
 };
 // clang-format on
 

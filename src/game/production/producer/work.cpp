@@ -13,7 +13,7 @@
 #include <godot_cpp/classes/label3d.hpp>
 
 static constexpr int LEVELS_SHOWN = 5;
-static constexpr int TRAY_ROOM = 24;                  // up to level 5; then one more a level
+static constexpr int TRAY_ROOM = 24;                  // up to level 5; then one more per level
 static constexpr float FEED_LEVEL_SPEED = 0.35f;      // added by each level of better feed
 static constexpr int TROUGH_LOW = 8, FEED_BATCH = 12; // items
 static constexpr float OVERWORK_RISK_A_LEVEL = 0.006f, OVERWORK_RISK_MAX = 0.12f;
@@ -45,7 +45,7 @@ void Producer::_bind_methods() {
 
 // ---- level
 
-int Producer::animal_count() const { return std::max(1, info_n(kind)) * level + 1; } // trees count as one a level
+int Producer::animal_count() const { return std::max(1, info_n(kind)) * level + 1; } // trees count as one per level
 
 int Producer::visible_animals() const {
     const int a_level = info_n(kind);
@@ -54,7 +54,7 @@ int Producer::visible_animals() const {
 
 void Producer::set_level(int l) {
     level = l;
-    if (!tray) return; // not built yet: _ready comes back here
+    if (!tray) return; // not built yet: _ready() calls this again
     lv_label->set_text(info_title(kind) + " LV" + itos(level));
     const int wanted = visible_animals();
     while (animals.size() < wanted) _add_animal();
@@ -122,7 +122,7 @@ bool Producer::_bought_feed() {
     return bought == 1;
 }
 
-// Whoever has hired somebody to bring the feed does not find his animals starved because that one is late.
+// If a feed helper is hired but late, the yard buys feed, so that the animals don't starve.
 bool Producer::_feed_late() const { return world && world->level_of(feed_kind() + "_feeder") >= 1; }
 
 void Producer::_buy_feed() {
