@@ -36,12 +36,12 @@ void FxLod::_on_added(Node *node) {
     if (Object::cast_to<CPUParticles3D>(node))
         particles.insert(node->get_instance_id());
     else
-        call_deferred("_late", int64_t(node->get_instance_id())); // its builder may give it a mesh only now
+        call_deferred("_late", int64_t(node->get_instance_id())); // its builder may set the mesh only after adding it
 }
 
 void FxLod::_late(int64_t id) { coarsen(ObjectDB::get_instance(uint64_t(id))); }
 
-// An effect that somebody else has hidden stays hidden when it wakes.
+// An effect that other code has hidden stays hidden when it wakes.
 static void set_awake(CPUParticles3D *effect, bool awake) {
     const Node::ProcessMode wanted = awake ? Node::PROCESS_MODE_INHERIT : Node::PROCESS_MODE_DISABLED;
     if (effect->get_process_mode() == wanted) return;

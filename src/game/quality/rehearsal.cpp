@@ -18,7 +18,7 @@
 #include <map>
 
 static constexpr Color GLASS(1, 1, 1, .5f);
-static constexpr float SPECK_M = .002f, LAMP_REACHES_M = .5f, BY_DAY_M = 2; // from the lamp
+static constexpr float SPECK_M = .002f, LAMP_REACHES_M = .5f, BY_DAY_M = 2; // BY_DAY_M: distance from the lamp
 
 namespace {
 
@@ -52,7 +52,7 @@ Ref<Mesh> mesh_of(const GeometryInstance3D *node) {
     return many && many->get_multimesh().is_valid() ? many->get_multimesh()->get_mesh() : Ref<Mesh>();
 }
 
-// Also of what waits there unseen.
+// Includes hidden nodes.
 void note_all_below(Looks &looks, const Node *root) {
     for (const Variant &found : root->find_children("*", "GeometryInstance3D", true, false)) {
         const auto *node = vcast<GeometryInstance3D>(found);
@@ -95,7 +95,7 @@ MeshInstance3D *add_speck(Node3D *parent, const Ref<Material> &material, float a
     return speck;
 }
 
-// The panels' pictures of models have a stage of their own.
+// The pictures of models in the panels are drawn on a stage of their own.
 void rehearse_pictures() {
     const auto model = [] {
         Node3D *specks = memnew(Node3D);

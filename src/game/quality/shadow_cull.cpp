@@ -11,9 +11,9 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-static constexpr float ALWAYS_SHOWN_M = 40; // what is wider than this: ground, paths, road
+static constexpr float ALWAYS_SHOWN_M = 40; // anything wider is always shown: ground, paths, road
 static constexpr float SPARE_M = 3;
-static constexpr size_t MOST_LISTED = 1500; // a frame: a farm that has just been loaded brings many times that
+static constexpr size_t MOST_LISTED = 1500; // per frame; a farm that has just loaded brings many times that
 
 void ShadowCull::_ready() {
     get_tree()->connect("node_added", callable_mp(this, &ShadowCull::_on_added));
@@ -30,7 +30,7 @@ void ShadowCull::_on_added(Node *node) {
 void ShadowCull::_list(GeometryInstance3D *node) {
     if (!node->is_inside_tree() || !world->is_ancestor_of(node)) return;
     if (Object::cast_to<Item>(node->get_parent())) return; // goods move and are pooled
-    if (node->get_custom_aabb() != AABB()) return;         // what it shows comes and goes, or its shader moves it
+    if (node->get_custom_aabb() != AABB()) return;         // its content comes and goes, or its shader moves it
     const AABB box = node->get_global_transform().xform(node->get_aabb());
     const float width = std::max(box.size.x, box.size.z);
     if (width > ALWAYS_SHOWN_M) return;
@@ -40,7 +40,7 @@ void ShadowCull::_list(GeometryInstance3D *node) {
                node->get_cast_shadows_setting() != GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
 }
 
-// A shopper from the pool, or a hen laid on the board, enters the tree again and again: each time is a fresh start.
+// A shopper from the pool, or a hen laid on the board, enters the tree again and again, and is listed anew each time.
 void ShadowCull::_unlist(uint64_t id) {
     const auto old = std::ranges::find(casters, id, &Caster::id);
     if (old == casters.end()) return;
