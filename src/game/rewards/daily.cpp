@@ -23,7 +23,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float CHECK_EVERY_S = 2;
-static constexpr int FIRST_LEVELS = 4; // a smaller farm has enough to learn
+static constexpr int FIRST_LEVELS = 4; // on a smaller farm the player has enough to learn
 static constexpr int TASKS_A_DAY = 3;
 static constexpr int DAY_BASE = 100, DAY_BASE_PER_LEVEL = 60;
 static constexpr int TASK_BASE = 60, TASK_BASE_PER_LEVEL = 30;
@@ -78,7 +78,7 @@ int FarmDaily::days_between(const String &a, const String &b) {
     return from && to ? int(std::lround(double(*to - *from) / DAY_S)) : NO_DATE;
 }
 
-// One that was never noted has nothing to lose by a wrong clock.
+// A day that was never noted counts as over: a wrong clock can do no harm there.
 static bool is_over(const String &date) {
     return date.is_empty() || clocks::is_day_over(FarmDaily::days_between(date, FarmDaily::today()));
 }
@@ -119,7 +119,7 @@ void FarmDaily::_offer_calendar() {
     if (Main::autoplay || world->tutorial) return;
     offered_on = today();
     world->hud->open_when_free(fn(this, [this] {
-        if (!can_claim()) return; // he was quicker
+        if (!can_claim()) return; // the player has already claimed it
         Sfx::inst->play("ui_open");
         world->hud->show_goals_tab("DAILY");
     }));
@@ -131,7 +131,7 @@ bool FarmDaily::can_claim() const { return active() && is_over(last); }
 
 String FarmDaily::claim() {
     if (!can_claim()) return "";
-    const TradeHome::Deal deal; // some of the rewards save the farm, but there is one write
+    const TradeHome::Deal deal; // some of the rewards save the farm; this makes it one write
     const int day = i;
     streak = days_between(last, today()) == 1 ? streak + 1 : 1;
     last = today();
@@ -227,7 +227,7 @@ int FarmDaily::done_count() const {
 
 void FarmDaily::event(const String &type, const String &kind, int64_t n) {
     for (Dictionary task : tasks) {
-        // The date is asked last: every sale comes through here.
+        // The date is checked only for matching tasks, because every sale comes through here.
         if (!Rewards::is_open_for(task, type, kind) || is_over(tday) || !active()) continue;
         if (Rewards::advance(task, n)) _pay_task(task);
         world->hud->refresh_goals();

@@ -26,7 +26,7 @@ static constexpr int BASE = 300, BASE_PER_LEVEL = 45; // of a wooden crate's val
 static constexpr double MORE_PER_TIER = 0.45;
 static constexpr double CRATE_CHANCE = 0.6, BOX_CHANCE = 0.3; // of a timed box; else it is a silver chest
 static constexpr int LAST_CALENDAR_DAY = 7;
-static constexpr int MOOD_FORGOTTEN_BELOW = 90; // per cent; then the records can be won again
+static constexpr int MOOD_FORGOTTEN_BELOW = 90; // per cent; below it the records can be won again
 static constexpr int MOST_SENT = 100;
 static constexpr double MOST_TEAM_FACTOR = 2;
 static constexpr int MOST_KINDS = 4, LEAST_OF_A_KIND = 2, MOST_OF_A_KIND = 40; // the rest is paid in cash

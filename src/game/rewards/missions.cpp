@@ -23,7 +23,7 @@ static constexpr double MOST_SOLD_BY_INCOME = 300;
 static constexpr int MOST_SOLD_BY_SIZE = 70, SELL_SPREAD = 8, MOST_HAPPY = 45, HAPPY_SPREAD = 4;
 static constexpr int LEAST_UPGRADES = 2, MOST_UPGRADES = 3, MOST_ORDERS = 2;
 
-// What each type is worth beside the others.
+// Each type's reward relative to the others.
 static double weight_of(const String &type) {
     static const Dictionary weights =
         D({{"earn", 1.2}, {"upgrade", 1.3}, {"order", 1.6}, {"gold", 1.1}, {"land", 1.5}});
@@ -96,7 +96,7 @@ void Missions::replace_lost() {
     for (int64_t i = 0; i < list.size(); i++) {
         const Dictionary mission = list[i];
         if (bool(mission["done"]) || Rewards::can_be_done(world, mission)) continue;
-        list.remove_at(i); // first, so that it doesn't stand in the way of one of its kind
+        list.remove_at(i); // first, so that the new one may be of the same kind
         list.insert(i, _make());
         any = true;
     }

@@ -59,7 +59,7 @@ static String first_stall_good(const String &area) {
     return "";
 }
 
-// Every sale asks this of every list; stalls never move, so the answer keeps.
+// Called for every list on every sale. Stalls never move, so the result is kept.
 String RegionGoals::sell_kind(const String &area) {
     static Dictionary known;
     if (!known.has(area)) known[area] = first_stall_good(area);
@@ -116,7 +116,7 @@ Array RegionGoals::shown() const {
     std::vector<String> areas;
     for (const String area : lists.keys())
         if (is_done(area) || (world->open_regions.has(area) && !buildings(area).is_empty()))
-            areas.push_back(area); // new land asks for nothing, nor does what the bank took
+            areas.push_back(area); // new land has no goals, nor has land that the bank took
     const auto rank = [this](const String &area) {
         return std::pair(is_done(area), -int64_t(Dictionary(lists[area]).get("at", 0)));
     };

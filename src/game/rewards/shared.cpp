@@ -27,7 +27,7 @@ double Rewards::real_seconds(double elapsed) {
 
 int64_t Rewards::to_tens(double amount) { return std::llround(amount / 10) * 10; }
 
-// What can be bought now, level after level. Guards and water workers come only when the farm is short of them.
+// The levels that can be bought now. Guards and water workers don't count: they are only on offer in a shortage.
 static int64_t levels_for_sale(const World *world, bool only_land) {
     int64_t levels = 0;
     for (const Dictionary node : FarmData::nodes()) {
@@ -47,7 +47,7 @@ static bool has_truck_at_work(const World *world) {
            std::any_of(world->docks.begin(), world->docks.end(), works);
 }
 
-// The first stall can't be lost: there are always customers, and they always pay.
+// Types that are not listed can always be done: the first stall can't be lost, so there are always customers who pay.
 bool Rewards::can_be_done(const World *world, const Dictionary &task) {
     const String type = task["type"];
     if (type == "sell") return world->market->on_sale().has(task["kind"]);
@@ -84,7 +84,7 @@ Array Rewards::saved_tasks(const Variant &saved) {
                                    {"have", record::whole(entry, "have")},
                                    {"reward", record::whole(entry, "reward")},
                                    {"done", record::flag(entry, "done")}});
-        // One that nobody can finish would keep its place for ever.
+        // A task that can't be finished would keep its place for ever.
         const bool can_be_done =
             task["type"] == "sell" ? FarmData::PRICE().has(task["kind"]) : !Missions::text(task).is_empty();
         if (can_be_done && entry.has_all(Array::make("goal", "have", "reward"))) tasks.append(task);

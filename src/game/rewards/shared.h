@@ -6,12 +6,12 @@ class World;
 
 using namespace godot;
 
-// What the givers of rewards have in common.
+// Shared by the classes that give rewards.
 namespace Rewards {
 
-// Metres above the player from which the money flies into his stack.
+// Height above the player, in metres, from which money flies into their stack.
 inline constexpr float SMALL_FROM = 2.5f, BIG_FROM = 3;
-inline constexpr int MOST_LEVELS = 250; // beyond it only the income makes missions and tasks grow
+inline constexpr int MOST_LEVELS = 250; // beyond this only the income makes missions and tasks grow
 
 void pay(World *world, int64_t amount, float from_height);
 bool counts_now(World *world);       // the player's own farm, and it is running
@@ -20,9 +20,9 @@ int64_t to_tens(double amount);
 
 // Missions and daily tasks are both {type, kind, goal, have, done}.
 Dictionary new_task(const char *type, int64_t goal, const String &kind = String());
-bool can_be_done(const World *world, const Dictionary &task); // as the farm stands now
+bool can_be_done(const World *world, const Dictionary &task); // in the present state of the farm
 bool is_open_for(const Dictionary &task, const String &type, const String &kind);
-bool advance(Dictionary &task, int64_t n); // true: that finished it
-Array saved_tasks(const Variant &saved);   // copies of the sound ones
+bool advance(Dictionary &task, int64_t n); // true: the task is finished by this
+Array saved_tasks(const Variant &saved);   // copies of the valid ones
 
 } // namespace Rewards
