@@ -14,8 +14,8 @@
 
 static constexpr const char *PROMPT_ID = "team_help";
 static constexpr float LOOK_EVERY_S = 5, ASK_AGAIN_S = 360;
-static constexpr int SPARE_GOODS = 5, USUAL_GOODS = 10; // pieces: worth asking about, and offered at first
-static constexpr int DEAREST = 3, PRICE_STEPS = 10;     // times the fair price, and steps up to that one
+static constexpr int SPARE_GOODS = 5, USUAL_GOODS = 10; // enough to suggest help; the amount offered at first
+static constexpr int DEAREST = 3, PRICE_STEPS = 10;     // highest price, in fair prices; steps up to one fair price
 static constexpr int SAMPLE_STOCK = 34;
 static constexpr double SAMPLE_SUGGESTION_S = 4, SAMPLE_SALE_S = 7;
 
@@ -69,7 +69,7 @@ void TeamHelp::_suggest(const Need &need, int have) {
     UtilityFunctions::print("NETTEST help suggest ", need.name, " ", need.kind, " have=", have);
 }
 
-// The line above it follows it.
+// Returns the line of text above the slider, which shows its value.
 static Label *add_slider(VBoxContainer *body, HSlider *slider) {
     Label *line = put(body, UI::label("", 26, Hud::ROOM_INK()));
     put(body, slider);
@@ -98,7 +98,7 @@ void TeamHelp::_amount(const Need &need, Way way) {
     HSlider *amount = Hud::slider(1, most, 1, Net::is_animal(need.kind) ? 1 : std::min(most, USUAL_GOODS));
     HSlider *price = way == SALE ? Hud::slider(0, DEAREST * fair, std::max(1, fair / PRICE_STEPS), fair) : nullptr;
 
-    // The sliders go with the card, at the end of the frame in which it is answered.
+    // The sliders still exist here: they are freed with the card, at the end of the frame in which the player answers.
     const Callable send = fn(this, [this, need, way, amount, price] {
         const int n = int(amount->get_value());
         _send(need, way, n, price ? n * int64_t(price->get_value()) : 0);

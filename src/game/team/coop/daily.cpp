@@ -53,7 +53,7 @@ void FarmCoop::_second(float seconds) {
     _day_check();
     if (week_t <= 0) {
         week_t = WEEK_EVERY_S;
-        _week_tick(); // wherever he is, and in a pause: if he hosts, the others' goal waits for it
+        _week_tick(); // on any farm, and while paused: if this player hosts, the others' goal depends on it
     }
     World *farm = _played();
     if (!farm || get_tree()->is_paused()) return;
@@ -71,7 +71,7 @@ void FarmCoop::_second(float seconds) {
     _week_claim(farm);
 }
 
-// A farm that is loading doesn't save, and what it were paid would go with it.
+// Null for a farm that is loading: it doesn't save, so a payment would be lost.
 World *FarmCoop::_played() {
     World *farm = Net::inst->_live_world();
     return farm && farm->player && !farm->loading ? farm : nullptr;
@@ -108,7 +108,7 @@ bool FarmCoop::together() const {
 
 int FarmCoop::room_size() const { return test_mode ? test_room : 1 + int(_teammates().size()); }
 
-// By its day: the file sorts the ids, so their order says nothing.
+// Compares the days, because the file sorts the ids: their order doesn't tell their age.
 static void forget_oldest(Dictionary hosted) {
     const Array ids = hosted.keys();
     Variant oldest = ids[0];
@@ -144,7 +144,7 @@ void FarmCoop::_count_room() {
 
 // ---- Paying
 
-// Of his own farm, wherever he is.
+// The levels of the player's own farm, also during a visit.
 static int64_t levels_of_his(const World *farm) {
     if (!farm->visiting) return farm->total_levels();
     int64_t total = 0;
@@ -156,9 +156,9 @@ int64_t FarmCoop::_cash_of(const World *farm, const Reward &reward) {
     return farm->scaled_reward(reward.base + reward.a_level * levels_of_his(farm), reward.scale);
 }
 
-// The caller has noted in the record that it is paid: note, cash and eggs reach the file in one save.
+// The caller has already noted the payment in the record, so that note, cash and eggs reach the file in one save.
 void FarmCoop::_pay(World *farm, int64_t cash, int eggs) {
-    if (farm->visiting) TradeHome::cash(cash); // for a guest gain() only shows it
+    if (farm->visiting) TradeHome::cash(cash); // on a visit gain() only shows the money
     farm->gain(cash, farm->player->get_global_position() + Vector3(0, CASH_FROM_M, 0));
     farm->add_gold_eggs(eggs); // saves
 }
@@ -188,7 +188,7 @@ void FarmCoop::_gather_box_time(World *farm, float seconds) {
 
 bool FarmCoop::played_today() { return num("s_day") == today(); }
 
-// With today's game, played or not. However long the gap, it costs one day.
+// The streak with today's game included, played or not. A gap costs one day, however long it is.
 static int streak_today() {
     const int days_since = FarmCoop::today() - FarmCoop::num("s_day");
     return std::clamp(FarmCoop::num("streak") + (days_since == 1) - (days_since > 1), 1, LONGEST_STREAK);

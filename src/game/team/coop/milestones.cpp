@@ -11,7 +11,7 @@
 
 static constexpr int ANIMAL_VALUE = 150, UNLISTED_VALUE = 5;
 static constexpr float TRADE_BONUS_SHARE = 0.05f;
-// Both grow with the farm's income, as World::scaled_reward() has it.
+// Both grow with the farm's income: see World::scaled_reward().
 static constexpr struct {
     int64_t base;
     float scale;
@@ -34,7 +34,7 @@ std::span<const FarmCoop::Milestone> FarmCoop::MILESTONES() {
     return ALL;
 }
 
-// A counter is a number, or a dictionary with an entry for each.
+// A counter is a number, or a dictionary whose entries are counted.
 int FarmCoop::progress(const Milestone &milestone) {
     const int count = num(milestone.counter) + int(record::dictionary(s(), milestone.counter).size());
     return std::min(count, milestone.target);
@@ -89,7 +89,7 @@ void FarmCoop::_say(const String &text) {
         Net::inst->emit_signal("note", text);
 }
 
-// Of the fair price at most, or two friends would hand one egg to and fro for millions.
+// The bonus is a share of the fair price at most; otherwise two friends could pass one egg back and forth for millions.
 void FarmCoop::on_trade(const String &kind, int n, int64_t value) {
     const TradeHome::Deal deal;
     poke();

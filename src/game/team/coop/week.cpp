@@ -1,10 +1,9 @@
-// The week's record holds "s" (good -> sold by this player), "m" (his minutes together), "done" (he is paid) and
-// "goals": those of the teams that he has played in, the last one first. What a member tells is "s", "m", "p" (per cent
-// built), "pr" (what he produces) and "n" (his name).
+// The week's record holds "s" (good -> sold by this player), "m" (this player's minutes with a team), "done" (the
+// reward is paid) and "goals": those of the teams that the player has been in, the latest first. Each member sends the
+// host "s", "m", "p" (per cent built), "pr" (the goods they produce) and "n" (their name).
 //
-// A goal belongs to its team: whoever hosts goes on with it as the last host has told it. So it holds all that this
-// takes: "k", "g", "n" and "h" (see coop.h), "by" (member -> what he had sold when it was last counted), and in the
-// record "room".
+// A goal belongs to its team: a new host continues the goal that the last host sent. So it holds all that is needed for
+// that: "k", "g", "n" and "h" (see coop.h), "by" (member -> sold at the last count), and in the record "room".
 
 #include "src/game/coop.h"
 #include "src/game/farm_data.h"
@@ -21,22 +20,22 @@
 
 static constexpr const char *WEEK_KINDS[] = {"egg", "milk", "wheat", "corn", "bread", "flour", "cheese", "cookies"};
 static constexpr double MINUTES_A_STEP = 1.0 / 12, TEST_MINUTES_A_STEP = 10.0 / 3;
-static constexpr float TRIAL_MINUTES = 10;  // a member's rate of selling is measured so long
-static constexpr double ROUNDING = 1e-3;    // minutes: the steps' sum may fall short by so much
-static constexpr float LATER_MINUTES = 5;   // so long the goal waits for the trial of who has come later
+static constexpr float TRIAL_MINUTES = 10;  // a member's rate of selling is measured for this long
+static constexpr double ROUNDING = 1e-3;    // minutes: the sum of the steps may fall short by this much
+static constexpr float LATER_MINUTES = 5;   // the goal waits this long for the trials of members who joined later
 static constexpr float QUOTA_MINUTES = 150; // of selling at that rate
 static constexpr int MOST_A_MINUTE = 250;   // of one good: the fullest farm sells 200 in its best minutes
 static constexpr int LEAST_QUOTA = 30, MOST_QUOTA = int(QUOTA_MINUTES) * MOST_A_MINUTE;
-static constexpr int LEAST_PART_ONE_IN = 5; // of an equal share
+static constexpr int LEAST_PART_ONE_IN = 5; // a member has to sell an equal share divided by this
 static constexpr float SEND_AGAIN_S = 20;
 static constexpr int MOST_MEMBERS = 16, MOST_SOLD = 1'000'000, MOST_PRODUCTS = 60, MOST_MINUTES = 7 * 24 * 60;
 static constexpr int MOST_TEAMS = 4, ID_LENGTH = 16;
-static constexpr double TEST_FRIEND_SELLS = 0.8; // of what the player does
+static constexpr double TEST_FRIEND_SELLS = 0.8; // of the player's sales
 static constexpr int DONE_BUZZ_MS = 200;
 
 static Dictionary week() { return FarmCoop::s()["wk"]; }
 
-// Made, when the file had none.
+// Created if the file has none.
 static Dictionary part_of_week(const char *key) {
     const Dictionary part = record::dictionary(week(), key);
     week()[key] = part;
@@ -55,7 +54,7 @@ static bool has_played(const Dictionary &member) { return minutes_of(member) + R
 
 static bool is_of_this_week(const Dictionary &message) { return record::count(message, "w") == FarmCoop::week_id(); }
 
-// ---- The own part
+// ---- The player's own part
 
 bool FarmCoop::week_on() const { return test_mode || Net::inst->shared_map(); }
 
@@ -78,7 +77,7 @@ Dictionary FarmCoop::_mine() {
     return D({{"s", record::counts(week(), "s")},
               {"p", farm ? farm->farm_pct() : 0},
               {"m", minutes_of(week())},
-              {"pr", record::array(TradeHome::caps_d(), "sells")}, // also while he is away
+              {"pr", record::array(TradeHome::caps_d(), "sells")}, // also known during a visit
               {"n", Save::inst->name}});
 }
 
@@ -93,7 +92,7 @@ bool FarmCoop::_is_due(Dictionary &message) {
 
 void FarmCoop::_week_tick() {
     if (!week_on()) return;
-    const bool sells = _home() && !get_tree()->is_paused(); // else his farm rests
+    const bool sells = _home() && !get_tree()->is_paused(); // else the player's farm stands still
     if (sells && room_size() >= 2)
         week()["m"] = minutes_of(week()) + (test_mode ? TEST_MINUTES_A_STEP : MINUTES_A_STEP);
 
@@ -106,7 +105,7 @@ void FarmCoop::_week_tick() {
 
 // ---- The team's goal
 
-// Everybody is told of all who have taken part, but nobody learns the token of one who isn't here.
+// The goal lists everybody who has taken part, as hashes: nobody may learn the token of a player who isn't here.
 static String id_of(const String &token) { return token.md5_text().left(ID_LENGTH); }
 
 static Dictionary checked_goal(const Dictionary &from) {
@@ -123,7 +122,7 @@ static Dictionary checked_goal(const Dictionary &from) {
               {"by", sold}});
 }
 
-// That of this room, or else the last one with somebody of these.
+// The latest goal that was set in this room, or that one of the other members took part in.
 static Dictionary known_goal(const Dictionary &members) {
     for (const Dictionary goal : record::dictionaries(week(), "goals")) {
         const Dictionary team = record::dictionary(goal, "by");
@@ -150,7 +149,7 @@ void FarmCoop::forget_team() {
 
 void FarmCoop::got_week(const Dictionary &message) {
     if (!is_of_this_week(message) || !is_good(message.get("k", Variant()))) return;
-    _day_check(); // or the week's first one would throw this goal away
+    _day_check(); // otherwise the first check of a new week would throw this goal away
     goal = checked_goal(message);
     keep(goal);
 }
@@ -191,7 +190,7 @@ void FarmCoop::got_contrib(int peer, const Dictionary &message) {
     told[net.tok_of(peer)] = D({{"s", sales}, {"m", minutes_of(message)}, {"pr", products}});
 }
 
-// One that everybody produces.
+// A good that all members produce, if there is one.
 static String good_of_week(const Array &team) {
     Array common;
     for (const char *kind : WEEK_KINDS)
@@ -201,7 +200,7 @@ static String good_of_week(const Array &team) {
     return common.is_empty() ? String(WEEK_KINDS[0]) : String(common[FarmCoop::week_id() % common.size()]);
 }
 
-// Fixed once, by those who have played their trial; empty before that.
+// Set once, from the members who have finished their trial; empty before that.
 static Dictionary new_goal(const Dictionary &members) {
     Array team;
     Dictionary counted;
@@ -210,7 +209,7 @@ static Dictionary new_goal(const Dictionary &members) {
         const Dictionary member = members[token];
         if (!has_played(member)) continue;
         team.append(member);
-        counted[id_of(token)] = 0; // what he sold in his trial counts
+        counted[id_of(token)] = 0; // sales during the trial count
         least_minutes = std::min(least_minutes, minutes_of(member));
     }
     const bool waits = team.size() < members.size() && least_minutes < TRIAL_MINUTES + LATER_MINUTES;
@@ -222,7 +221,7 @@ static Dictionary new_goal(const Dictionary &members) {
     return D({{"k", kind}, {"h", 0}, {"g", wanted}, {"n", team.size()}, {"by", counted}});
 }
 
-// Whoever comes later counts from the end of his trial on. Nothing goes down: he may have come back from an older save.
+// Members who join later count from the end of their trial. No count goes down: a member may return with an older save.
 static void count_sales(Dictionary goal, const Dictionary &members) {
     Dictionary counted = record::dictionary(goal, "by");
     int64_t sold = goal["h"];
@@ -250,7 +249,7 @@ void FarmCoop::_lead_week() {
     if (test_mode) members["test_friend"] = test_friend(_mine());
     for (const int peer : _teammates()) {
         const String token = Net::inst->tok_of(peer);
-        members[token] = record::dictionary(told, token); // empty: he has just come
+        members[token] = record::dictionary(told, token); // empty: they have just joined
     }
     if (goal.is_empty()) goal = known_goal(members);
     if (goal.is_empty()) goal = new_goal(members);

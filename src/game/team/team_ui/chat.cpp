@@ -29,7 +29,7 @@ static ColorRect *rule() {
     return line;
 }
 
-// A row that is wider than the sheet, for the finger to move.
+// Lets a finger scroll a row that is wider than the sheet.
 static ScrollContainer *sideways(HBoxContainer *row, float height) {
     ScrollContainer *scroll = at_least(memnew(ScrollContainer), 0, height);
     scroll->set_vertical_scroll_mode(ScrollContainer::SCROLL_MODE_DISABLED);
@@ -43,7 +43,7 @@ static ScrollContainer *sideways(HBoxContainer *row, float height) {
 void TeamUI::show_chat(const String &with) {
     const int peer = with.is_empty() ? 0 : Net::inst->_key_of_tok(with);
     VBoxContainer *card = hud->sheet_card();
-    Net::inst->chat_seen(with); // also of one who has left: nothing else would ever take his lines off the badge
+    Net::inst->chat_seen(with); // even if that player has left: nothing else would take their lines off the badge
     chat_tab = peer ? with : String();
     chat_sheet = card->get_parent_control();
     kb_lift = -1;
@@ -84,7 +84,7 @@ static Control *partner(int peer, Held<Label> &status) {
     return row;
 }
 
-// He may be cut off, and comes back under another id.
+// The partner may lose the connection, and returns under another id.
 void TeamUI::_refresh_partner() {
     if (!partner_status) return;
     const Net &net = *Net::inst;
@@ -123,7 +123,7 @@ Control *TeamUI::_private_band(int peer) {
 
 // ---- Tabs
 
-// The tab's face lies over a button without a text, which takes its width.
+// The tab's content lies over a button without text, so the button's width is worked out here.
 static Button *tab(const String &title, int peer, int unread, bool active) {
     Button *button = active ? UI::button("", team::ACCENT(), 23, Vector2())
                             : Hud::_flat_btn("", Hud::SH_INK(), 23, Vector2(), C_WHITE);
@@ -174,7 +174,7 @@ void TeamUI::_on_chat_changed() {
     if (!chat_open) return;
     _sync_lines();
     _fill_tabs();
-    Net::inst->chat_seen(chat_tab); // if that changes something, it leads here once more
+    Net::inst->chat_seen(chat_tab); // if that changes anything, this function runs once more
 }
 
 // Bubbles are kept while the conversation only grows.
@@ -182,7 +182,7 @@ void TeamUI::_sync_lines() {
     const Array lines = Net::inst->chat_lines(chat_tab);
     const auto id_of = [&](int64_t index) { return record::text(lines[index], "id"); };
     const bool has_grown = shown_count > 0 && shown_count <= lines.size() && id_of(shown_count - 1) == last_line_id;
-    if (has_grown && shown_count == lines.size()) return; // whoever reads further up stays there
+    if (has_grown && shown_count == lines.size()) return; // a player who reads further up stays there
     if (!has_grown) {
         empty_now(chat_list);
         shown_count = 0;
@@ -193,7 +193,7 @@ void TeamUI::_sync_lines() {
     _to_bottom();
 }
 
-// In the next frame, when the lines have their heights.
+// Scrolls in the next frame, when the lines have their heights.
 void TeamUI::_to_bottom() {
     ScrollContainer *scroll = chat_scroll;
     const Callable scroll_down =

@@ -15,7 +15,7 @@ static constexpr struct {
     const char *preset, *icon;
 } EMOJI[] = {{"like", "thumbs"}, {"heart", "heart"}, {"laugh", "laugh"}};
 
-// ---- Who says it
+// ---- The sender
 
 team::Sender::Sender(const Dictionary &line) : token(record::text(line, "k")) {
     peer = Net::inst->_key_of_tok(token);
@@ -29,7 +29,7 @@ AvatarView *team::Sender::picture(float size, bool glows) const {
     return view;
 }
 
-// ---- What he says
+// ---- The text
 
 String team::icon_of(const String &preset) {
     for (const auto &emoji : EMOJI)
@@ -59,7 +59,7 @@ String team::clock_text(int64_t unix_time, int64_t zone_minutes) {
     return vformat("%02d:%02d", minute / 60, minute % 60);
 }
 
-// ---- The bubble. In Arabic the sheet turns all of it round, but for the corner.
+// ---- The bubble. In Arabic the sheet mirrors everything but the corner.
 
 static Control *bubble_content(const team::Words &words, const Color &ink) {
     if (!words.icon.is_empty()) return picture_box(UI::icon(words.icon), Vector2(60, 60));

@@ -29,7 +29,7 @@ const Color &team::CHAT_MIC() {
 Button *team::round_button(const String &icon, const Color &fill, float size) {
     Button *button = middle(UI::button("", fill, 26, Vector2(size, size)));
     button->set_name(icon);
-    button->set_focus_mode(Control::FOCUS_NONE); // the field beside it keeps its keyboard
+    button->set_focus_mode(Control::FOCUS_NONE); // the text field beside it keeps the keyboard
     paint_round(button, fill, false);
     const float inset = size / 4;
     fill_parent(put(button, picture_box(UI::icon(icon), Vector2())), inset, inset - 2, inset + 2);

@@ -11,10 +11,10 @@ class AvatarView;
 
 using namespace godot;
 
-// What several of TeamUI's sources are made of.
+// Pieces that several of TeamUI's sources share.
 namespace team {
 
-constexpr float SIDE_BUTTON = 74; // across
+constexpr float SIDE_BUTTON = 74; // diameter
 const Color &ACCENT(), &TALK_RING(), &BADGE(), &CHAT_MIC();
 
 // pieces.cpp
@@ -25,7 +25,7 @@ void dress_field(LineEdit *field, int radius, float margin);
 
 // chat_lines.cpp
 struct Sender {
-    int peer; // 0: he has left
+    int peer; // 0: they have left
     Color color;
     String avatar, token;
 
@@ -33,13 +33,13 @@ struct Sender {
     AvatarView *picture(float size, bool glows) const;
 };
 struct Words {
-    String text; // as shown; "": a picture says it
+    String text; // as shown; "": only the icon is shown
     String icon;
     bool right_to_left;
 
     explicit Words(const Dictionary &line);
 };
-String icon_of(const String &preset); // "": it is a text
+String icon_of(const String &preset); // "": shown as text
 Control *chat_line(const Dictionary &line);
 String clock_text(int64_t unix_time, int64_t zone_minutes);
 

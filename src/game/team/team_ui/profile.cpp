@@ -92,7 +92,7 @@ void TeamUI::_save_name() {
     const String name = profile_name.strip_edges().left(Net::NAME_LENGTH);
     if (name.is_empty()) return hud->toast("TYPE YOUR NAME FIRST", Hud::TOAST_WARNING);
     Save::inst->name = name;
-    get_viewport()->gui_release_focus(); // the keyboard goes
+    get_viewport()->gui_release_focus(); // hides the keyboard
     if (Save::inst->save_data()) hud->toast("SAVED!", Hud::TOAST_SUCCESS);
 }
 
