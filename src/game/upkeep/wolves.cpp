@@ -34,7 +34,7 @@ static Node3D *wolf_parts() {
         {BALL, .17, PALE, {0, .42, -.15}, 12, {1, .8, 1.6}},                  // chest
         {BALL, .26, times(FUR, .8), {0, .58, -.3}, 12, {1, 1, .9}},           // shoulders
         {CAPSULE, {.09, .6}, times(FUR, .9), {0, .5, .62}, {deg(115), 0, 0}}, // tail
-        {BALL, .07, PALE, {0, .38, .86}, 12},                                 // its tip
+        {BALL, .07, PALE, {0, .38, .86}, 12},                                 // tip of the tail
     });
     Node3D *head = Models::_pivot("Head", Vector3(0, .72f, -.55f), wolf);
     add(head, {
@@ -160,7 +160,7 @@ void FarmWolves::_tick(Wolf &wolf, float dt) {
     raids::hover(wolf.alert, wolf.node, 1.5f, wolf.attacks());
 }
 
-// These two answer the way that it wants to go.
+// _approach() and _prowl() return the way that the wolf wants to go.
 Vector3 FarmWolves::_approach(Wolf &wolf) {
     if (!wolf.target) {
         const std::vector<Producer *> houses = _prey_houses();

@@ -16,7 +16,7 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float ASK_AGAIN_AFTER_S = 20; // the question may have gone with a link, or with the friend's screen
+static constexpr float ASK_AGAIN_AFTER_S = 20; // the question may get lost on the way, or with the friend's screen
 static constexpr float SENT_HOME_AFTER_S = 2;
 static constexpr float GUARD_INSIDE_M = 1, AT_THE_GATE_M = 1.6f, GUARD_SEEN_FROM_M = 10, GUARD_WALKS_FROM_M = .8f;
 static constexpr float GUARD_M_S = 6, WARN_EVERY_S = 4;
@@ -29,9 +29,9 @@ void FarmSecurity::_listen() {
     if (switched_on("--foltest")) _fol_test();
 }
 
-// ---- What was said
+// ---- Earlier answers
 
-// In the player's record; another room begins without any.
+// Kept in the player's record; a new room starts without any.
 static Dictionary said_in_room(const char *key) {
     const String room = Net::inst->sess;
     if (room.is_empty()) return Dictionary();
@@ -46,9 +46,9 @@ static Dictionary said_in_room(const char *key) {
 Dictionary FarmSecurity::answers() { return said_in_room("answers"); }
 Dictionary FarmSecurity::refusals() { return said_in_room("refusals"); }
 
-// ---- The one who asks
+// ---- The player who asks
 
-// On the farm of one whose guards have refused him, while she is there.
+// True on the farm of a friend whose guards have refused this player, while that friend is at home.
 static bool is_kept_out(const World &world) {
     const Net *net = Net::inst;
     if (!world.visiting || !net->roster.has(World::visit_peer)) return false;
@@ -67,18 +67,18 @@ void FarmSecurity::ask_follow(int peer) {
 }
 
 void FarmSecurity::_on_follow_answer(int peer, bool ok, const String &why) {
-    const bool refuses_visit = !ok && why == "home"; // the session has seen to it that one was asked for
+    const bool refuses_visit = !ok && why == "home"; // Net passes this on only if a visit was asked for
     if (!pending.erase(peer) && !refuses_visit) return;
     if (ok) return world->start_follow(peer);
 
     refusals()[Net::inst->tok_of(peer)] = true;
     world->set_follow(false);
-    if (World::visit_peer == peer && is_kept_out(*world)) return; // the gate tells him
+    if (World::visit_peer == peer && is_kept_out(*world)) return; // _gate_tick() tells the player
     const char *news = refuses_visit ? NOT_WHILE_HOME : "%s'S GUARD SAID NO - YOU CAN'T FOLLOW";
     world->hud->toast(vformat(news, Net::inst->name_of(peer)), Hud::TOAST_WARNING);
 }
 
-// Ids may swap, and one that was not renamed may have gone to another member.
+// Ids may swap. One that was not renamed is dropped if another member has it now.
 static Dictionary renamed(const Dictionary &peers, const Dictionary &new_ids) {
     Dictionary result;
     for (const Variant &peer : peers.keys())
@@ -88,11 +88,11 @@ static Dictionary renamed(const Dictionary &peers, const Dictionary &new_ids) {
 
 void FarmSecurity::_on_rekeyed(const Dictionary &new_ids) { pending = renamed(pending, new_ids); }
 
-// ---- The one who is asked
+// ---- The player who is asked
 
 bool FarmSecurity::barred(int peer) { return !record::flag(answers(), Net::inst->tok_of(peer), true); }
 
-// By token: the members may have been renumbered while the question stood.
+// By token, because the members may have been renumbered while the question was open.
 void FarmSecurity::_decide(const String &token, bool ok) {
     answers()[token] = ok;
     world->save_now();
@@ -101,7 +101,7 @@ void FarmSecurity::_decide(const String &token, bool ok) {
 
 void FarmSecurity::_on_follow_asked(int peer) {
     const String token = Net::inst->tok_of(peer), name = Net::inst->name_of(peer);
-    const bool has_guards = hired > 0 && !world->visiting; // those there are his friend's
+    const bool has_guards = hired > 0 && !world->visiting; // on a visit the guards are the friend's
     if (answers().has(token) || !has_guards) return Net::inst->answer_follow(peer, !barred(peer), "");
     if (const String answer = switch_value("--folanswer="); !answer.is_empty()) {
         UtilityFunctions::print("FOLTEST answered ", answer == "yes");
@@ -119,7 +119,7 @@ void FarmSecurity::_on_follow_asked(int peer) {
                          .answers_itself = false});
 }
 
-// ---- The gate: on the shared map a plot is closed to whom its guards have refused, while its owner is in it
+// ---- The gate: on the shared map a plot is closed to players whom its guards have refused, while its owner is in it
 
 static Vector2 flat(const Vector3 &p) { return Vector2(p.x, p.z); }
 
@@ -142,10 +142,10 @@ Array FarmSecurity::_closed_plots() const {
     return closed;
 }
 
-// The player's own rules of place keep him out; here he is told.
+// `Player` enforces `closed_plots`; this sets them and warns the player.
 void FarmSecurity::_gate_tick(float dt) {
     gate_cd -= dt;
-    if (is_kept_out(*world) && gate_cd <= 0) { // she may have come back after him
+    if (is_kept_out(*world) && gate_cd <= 0) { // the owner may have come home during the visit
         gate_cd = WARN_EVERY_S;
         world->hud->toast(vformat(NOT_WHILE_HOME, Net::inst->name_of(World::visit_peer)), Hud::TOAST_WARNING);
         after(this, SENT_HOME_AFTER_S, [this] { world->leave_visit(); });
@@ -156,7 +156,7 @@ void FarmSecurity::_gate_tick(float dt) {
     Vector3 gate = V3_INF; // the nearest one
     for (const Rect2 plot : player->closed_plots)
         if (const Vector3 his = gate_of(plot, at); ground_distance(his, at) < ground_distance(gate, at)) gate = his;
-    if (player->at_home()) gate = V3_INF; // a long farm reaches into the next plot
+    if (player->at_home()) gate = V3_INF; // the player's farm may reach into the next plot
     if (ground_distance(gate, at) < AT_THE_GATE_M && player->move_dir != Vector2()) _warn();
     _post_gate_guard(gate, dt);
 }

@@ -53,7 +53,7 @@ void Guard::_wake() {
     show();
 }
 
-// A step toward the goal; true: he is there.
+// Takes a step toward the goal. True: the guard is there.
 bool Guard::_walk(const Vector3 &goal, float dt) {
     const Vector3 bound_for = arrived() ? get_position() : Vector3(path.back());
     if (ground_distance(bound_for, goal) > THERE_M) walk_to(Array::make(goal));
@@ -61,14 +61,14 @@ bool Guard::_walk(const Vector3 &goal, float dt) {
     return ground_distance(get_position(), goal) <= THERE_M;
 }
 
-// True: he has caught up.
+// True: the guard has caught up.
 bool Guard::_run_after(const Vector3 &prey, float pace, float dt) {
     speed = pace;
     _walk(prey, dt);
     return get_position().distance_to(prey) < STAFF_REACH_M;
 }
 
-// Wolves call him out at any hour.
+// Guards hunt wolves at any hour, also outside their shift.
 bool Guard::_hunt_wolf(float dt) {
     FarmWolves *wolves = sec->world->wolves;
     FarmWolves::Wolf *wolf = wolves->active() ? wolves->hunting(this) : nullptr;

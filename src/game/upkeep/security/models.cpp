@@ -44,7 +44,7 @@ static Node3D *office_parts() {
         {BOX, {2.6, .55, .1}, "ffd54f", {0, 3.2, 1.2}},     // sign board
         {BOX, {.3, 1, .3}, PLASTER, {2.2, .5, 1.6}},        // barrier post
     });
-    for (int i = 0; i < 4; i++) // its arm
+    for (int i = 0; i < 4; i++) // barrier arm
         add(office, {{BOX, {.5, .14, .14}, i % 2 ? WHITE : Paint("e53935"), {2.65f + .5f * float(i), .95f, 1.6f}}});
     return office;
 }

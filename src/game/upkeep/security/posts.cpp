@@ -15,7 +15,7 @@
 
 static constexpr float CHECK_EVERY_S = 1, FIRST_THIEF_S = 300, FIRST_TEST_THIEF_S = 6;
 static constexpr int AREAS_A_POST = 2;
-static constexpr Vector3 REPORTS_AT(1.5f, 0, 2.5f); // a new guard, from the office
+static constexpr Vector3 REPORTS_AT(1.5f, 0, 2.5f); // where a new guard starts, relative to the office
 static constexpr Rect2 OFFICE_WALLS(-1.8f, -1.4f, 3.6f, 2.8f);
 
 void FarmSecurity::_ready() {
@@ -77,9 +77,9 @@ void FarmSecurity::_check_posts() {
     if (signature == post_sig) return;
     const bool just_loaded = std::exchange(post_sig, signature) < 0;
     _rebuild_posts();
-    if (just_loaded && !posts.empty()) // or they would be on their way from the office for minutes
+    if (just_loaded && !posts.empty()) // otherwise they would walk from the office for minutes
         for (Guard *guard : guards) guard->set_position(guard->home());
-    if (wants_more()) world->_refresh_tiles(); // the next guard's pad waits for a post
+    if (wants_more()) world->_refresh_tiles(); // the pad for the next guard appears only while a post needs one
 }
 
 void FarmSecurity::_rebuild_posts() {

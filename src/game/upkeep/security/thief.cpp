@@ -19,7 +19,7 @@ static constexpr float PREFERS_OPEN_POST = .75f; // a share of the thieves
 static constexpr float SNEAKS_M_S = 4.4f, ESCAPES_M_S = 5.5f, FLEES_M_S = 8;
 static constexpr float COMES_FROM_Z = -35, THROUGH_TREES_Z = -31.2f, TURNS_IN_Z = -20, GONE_AT_Z = -36;
 static constexpr float STEALS_S = 6, GOOD_EVERY_S = .8f;
-static constexpr double TAKES_AN_AREA = 60, TAKES_INCOME_OF_S = 45, TAKES_AT_MOST = .1; // the last: of all money
+static constexpr double TAKES_AN_AREA = 60, TAKES_INCOME_OF_S = 45, TAKES_AT_MOST = .1; // the last: share of all money
 static constexpr int64_t LEAST_REWARD = 20;
 static constexpr int LOSS_TO_REWARD = 4;
 
@@ -75,7 +75,7 @@ void FarmSecurity::_thief_tick(float dt) {
     }
 }
 
-// The yard of that stretch with the most in its tray.
+// The yard on this stretch of the farm with the most goods in its tray.
 static Producer *richest_yard(const World *world, const FarmSecurity::Post &post) {
     Producer *richest = nullptr;
     for (const Variant &entry : world->producers) {
@@ -116,7 +116,7 @@ void FarmSecurity::_send_thief(const Post &post) {
     thief->walk_to(Array::make(Vector3(x, 0, THROUGH_TREES_Z), Vector3(goal.x, 0, std::min(goal.z, TURNS_IN_Z)), goal));
 }
 
-// So long after he began, however long the turns are.
+// Grabs in the first `steal_t` seconds, however long the turns are.
 static int grabs_until(float steal_t) { return int(std::min(steal_t, STEALS_S) / GOOD_EVERY_S); }
 
 void FarmSecurity::_steal(float dt) {

@@ -21,8 +21,8 @@
 constexpr float RETRY_S = 60; // when nothing could break
 constexpr float WINTER_WEAR = 1.6f;
 constexpr double MENDS_ITSELF_S = 180;
-constexpr double SPARED_AT_FIRST_S = 1200; // of play, for a trade without a shop
-constexpr int SPARED_BELOW_AREAS = 2;      // bought ones, likewise
+constexpr double SPARED_AT_FIRST_S = 1200; // of play; a trade without a shop causes no breakdowns before
+constexpr int SPARED_BELOW_AREAS = 2;      // bought areas; likewise
 constexpr float MED_CARD_EVERY_S = 0.2f, LIGHTS_EVERY_S = 0.25f, LAMPS_EVERY_S = 2;
 
 // clang-format off
@@ -84,13 +84,13 @@ static Site site_of(Node3D *node) {
     }
     const Vector3 p = node->get_global_position();
     if (Object::cast_to<Producer>(node)) return {p + Vector3(0, 4.4f, -1), p + Vector3(1.7f, 0, 2.1f)};
-    return {p + Vector3(0, 5.4f, 1), p + Vector3(1, 0, 2.05f)}; // before a mill's sails; clear of the eaves
+    return {p + Vector3(0, 5.4f, 1), p + Vector3(1, 0, 2.05f)}; // in front of a mill's sails; clear of the eaves
 }
 
 Vector3 FarmServices::_anchor(Node3D *node) { return site_of(node).marker; }
 Vector3 FarmServices::work_spot(Node3D *node) { return site_of(node).tradesman; }
 
-// In the node's frame. Belts and lamps show none.
+// In the node's frame. Belts and lamps show no damage.
 static Vector3 damage_place(Node3D *node, const String &trade) {
     if (node->has_method("svc_damage_pos")) return node->call("svc_damage_pos", trade);
     if (Object::cast_to<Producer>(node)) return Vector3(0, 0, -1.3f);
@@ -99,7 +99,7 @@ static Vector3 damage_place(Node3D *node, const String &trade) {
 
 // ---- what breaks
 
-// A trade without a shop spares the farm until its shop could be bought.
+// A trade without a shop causes no breakdowns until its shop could be bought.
 bool FarmServices::can_break(const String &trade) const {
     if (trade == "vet" && !has_pharmacy()) return false;
     if ((trade == "plumber" || trade == "appliance") && !world->stations.has("worker_homes")) return false;
@@ -162,7 +162,7 @@ void FarmServices::_break(Node3D *node, const String &trade, const String &cause
         node->call("set_broken", trade, true);
     else
         node->set_process_mode(PROCESS_MODE_DISABLED);
-    if (Machine *machine = Object::cast_to<Machine>(node)) machine->clear_need(); // goods won't get it going
+    if (Machine *machine = Object::cast_to<Machine>(node)) machine->clear_need(); // goods won't restart it
     if (trade == "electric") _lamp_power(node, false);
     UtilityFunctions::print("SOWBROOK svc break ", trade, " ", node->get_name(), " t=", uptime_s());
 
@@ -180,7 +180,7 @@ void FarmServices::_break(Node3D *node, const String &trade, const String &cause
     jobs[node] = job;
     const Producer *yard = Object::cast_to<Producer>(node);
     if (yard && trade == "vet") job["med"] = _prescription(*yard, cause);
-    if (!_send_tradesman(node, job)) _show_med(node); // no vet will come and say so
+    if (!_send_tradesman(node, job)) _show_med(node); // no vet will come to report it
     _announce(node, job);
 }
 

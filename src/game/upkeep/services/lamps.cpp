@@ -21,10 +21,10 @@ using namespace parts;
 
 static constexpr Paint IRON = "37474f", SHADE = "263238";
 static constexpr float LAMPS_FULL_DARK = .75f, WINDOWS_ON_DARK = .5f;
-static constexpr size_t SPOTS = 16;         // that the shaders take
+static constexpr size_t SPOTS = 16;         // as many as the shaders take
 static constexpr float SPOTS_WITHIN_M = 30; // of the player
 static constexpr float REAL_LIGHT_WITHIN_M = 16;
-static constexpr uint32_t ALL_BUT_GROUND = 0xFFFFD; // the ground has its spots
+static constexpr uint32_t ALL_BUT_GROUND = 0xFFFFD; // the shaders paint spots on the ground instead
 static constexpr float BELT_LAMP_EVERY_M = 4, BESIDE_BELT_M = .42f;
 static constexpr float OFF_BELT_M = 1; // a post's distance from a factory's truck belt
 static constexpr Vector3 HEATER_AT(-1.25f, 0, -1.08f), HEATER_OVER_RACK(-1.35f, 1.05f, -1.15f);
@@ -125,9 +125,9 @@ void FarmServices::_add_lamp(Node3D *station, const Vector3 &at) {
     _bulb(station, put_up(station, at, "wall_lamp", _wall_lamp, false), BULB_ON_WALL_LAMP, WALL_BULB);
 }
 
-// Their spacing runs on round the corners.
+// The lamps keep their spacing around corners.
 void FarmServices::_belt_lamps(Conveyor *belt) {
-    lamps.try_emplace(belt->get_instance_id()); // a short belt gets none, and needn't be asked again
+    lamps.try_emplace(belt->get_instance_id()); // a belt too short for lamps isn't checked again either
     float next = BELT_LAMP_EVERY_M / 2;
     for (int i = 1; i < belt->points.size(); i++) {
         const Vector3 from = belt->points[i - 1], run = Vector3(belt->points[i]) - from;
@@ -141,7 +141,7 @@ void FarmServices::_belt_lamps(Conveyor *belt) {
     }
 }
 
-// Where a factory's truck belt comes down, or will one day, the post steps inward.
+// If a factory's truck belt comes down there, now or one day, the post moves further in.
 static float road_post_x(float area_x, float side) {
     const float x = area_x + ROAD_POST_X * side;
     for (const Dictionary node : FarmData::nodes()) {
@@ -157,7 +157,7 @@ Node3D *FarmServices::_add_road_post(RoadLights *lights, float x) {
     return post;
 }
 
-// One post a border: an area lights its east end, and its west end only until the land there is open too.
+// One post per border: an area lights its east end, and its west end only until the land there is open too.
 void FarmServices::_road_lights() {
     bool lit_from_west = false;
     for (const Dictionary area : FarmData::REGIONS()) {
@@ -290,7 +290,7 @@ const Array &FarmServices::HEATED() {
     return kinds;
 }
 
-// In the big houses the hay rack stands where it would, so it hangs on the wall.
+// In big houses the hay rack is in the heater's place, so the heater hangs on the wall.
 static Node3D *make_heater(Producer *yard) {
     Node3D *heater =
         put_up(yard, Producer::info_big(yard->kind) ? HEATER_OVER_RACK : HEATER_AT, "heater", heater_body, false);

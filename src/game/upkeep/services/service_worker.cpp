@@ -12,9 +12,9 @@ using parts::Paint;
 constexpr float RUN_SPEED = 7.5f; // m/s
 constexpr float ROAD_Z = 1.8f;
 constexpr float STROLL_EVERY_MIN_S = 3, STROLL_EVERY_MAX_S = 6, FIRST_STROLL_S = 2;
-constexpr int WAITS = 0; // in place of the seconds over his head: for medicine
+constexpr int WAITS = 0; // shown in place of the seconds while waiting for medicine
 
-// Pitches in radians, the crouch in metres. What a trade doesn't name is straight.
+// Pitches in radians, the crouch in metres. Limbs that a trade doesn't name are straight.
 struct ServiceWorker::Pose {
     float right_arm = 0, left_arm = 0;
     float left_leg = 0, lean = 0, crouch = 0;
@@ -49,7 +49,7 @@ Pose tinkering(double t) {
 // In the order of FarmServices::TRADES().
 constexpr struct Craft {
     Pose (*pose)(double t);
-    Paint bits; // that fly while he works
+    Paint bits; // that fly during the work
     bool glowing;
 } CRAFTS[] = {
     {hammering, "d7b98a", false}, {wiring, "fff176", true},    {examining, "a5d6a7", false},

@@ -12,7 +12,7 @@
 
 constexpr double FIRST_REPAIR_S = 60, FASTEST_REPAIR_S = 20;
 constexpr double NEXT_REPAIR_TAKES = 0.92; // of the one before
-constexpr float A_LEVEL_SAVES_M = 2;       // of the way, when the nearest tradesman is looked for
+constexpr float A_LEVEL_SAVES_M = 2;       // of the way, in the search for the nearest tradesman
 constexpr float HEALTHY_AT_FIRST_S = 900;  // after a pharmacy opens
 constexpr Vector3 TRADESMAN_AT(1.6f, 0, 2.4f), PHARMACIST_AT(1.5f, 0, 2.2f); // from the shop
 constexpr Rect2 WALLS(-2.1f, -1.6f, 3.4f, 2.4f);
@@ -97,5 +97,5 @@ Dictionary FarmServices::to_save() const {
 void FarmServices::load_from(const Dictionary &saved) {
     t_next = float(record::number(saved, "t_next", FIRST_BREAKDOWN_S, 0, BREAKDOWN_EVERY_S));
     xp = record::counts(saved, "xp");
-    for (ServiceWorker *tradesman : workers) tradesman->refresh_badge(); // the shops stand already
+    for (ServiceWorker *tradesman : workers) tradesman->refresh_badge(); // the shops already exist
 }

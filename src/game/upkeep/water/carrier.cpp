@@ -56,7 +56,7 @@ void WaterWorker::_process(double delta) {
 bool WaterWorker::resting() const { return FarmSchedule::inst && !is_visible(); }
 int WaterWorker::cans() const { return stack->count_kind(CAN); }
 
-// Somebody else can serve his tank meanwhile. He keeps his cans.
+// Another carrier can serve the tank meanwhile. This one keeps the cans.
 void WaterWorker::left_work() { _enter(IDLE); }
 
 void WaterWorker::_enter(State next) {
@@ -72,7 +72,7 @@ void WaterWorker::_lean(float pitch, float floor_y, float share) {
     mark_pose();
 }
 
-// ---- his round
+// ---- the round
 
 void WaterWorker::_plan() {
     const Dictionary tank = manager->pick(get_position(), 1);
@@ -135,7 +135,7 @@ void WaterWorker::_pour_can() {
     Sfx::inst->play_at("worker_drop", get_global_position(), get_instance_id());
 }
 
-// He leaves and reaches the lake at right angles to its shore.
+// Carriers leave and reach the lake at right angles to its shore.
 void WaterWorker::_walk(const Vector3 &to) {
     Array points;
     if (get_position().z < LAKESIDE_Z) points.append(Vector3(get_position().x, 0, LANE_Z));
@@ -144,7 +144,7 @@ void WaterWorker::_walk(const Vector3 &to) {
     walk_to(points);
 }
 
-// ---- his promise: a tank's "reserved" is always the sum of its carriers' `promised`
+// ---- the promise: a tank's "reserved" is always the sum of its carriers' `promised`
 
 void WaterWorker::_promise(int n) {
     target["reserved"] = std::max(0.0, double(target["reserved"]) + (n - promised));

@@ -13,10 +13,10 @@
 
 using namespace parts;
 
-// From the farm backwards: where carriers wait, the jetties' land ends, where cans are filled, the water's middle.
+// From the farm to the back: where carriers wait, where jetties begin, where cans are filled, the water's middle.
 constexpr float WAITING_Z = -32.2f, JETTY_Z = -37.8f, FILLING_Z = -38, LAKE_Z = -43.2f;
 constexpr float LAKE_WIDTH_M = 10;
-constexpr float BEYOND_AREAS_M = 12; // from the middle of the outermost open one
+constexpr float BEYOND_AREAS_M = 12; // from the middle of the outermost open area
 constexpr int WAITING_IN_A_ROW = 4;
 constexpr int64_t SHORE_SEED = 7;
 
@@ -80,7 +80,7 @@ Node3D *FarmWater::jetty_model() {
     return jetty;
 }
 
-// Gives the place of their cattail.
+// Returns the place for the cattail.
 static Vector3 add_reeds(Node3D *shore, float x, RandomNumberGenerator &rng) {
     const float z = -38.15f + rng.randf_range(-.2, .15);
     for (float i : {0, 1, 2}) {
@@ -100,7 +100,7 @@ static void add_shore_life(Node3D *lake, float from_x, float to_x, const std::ve
             Node3D *reeds = frame(shore, {});
             const Vector3 cattail = add_reeds(reeds, x, *rng.ptr());
             if (std::ranges::any_of(jetties, [x](float jetty) { return std::abs(jetty - x) < 1.1f; }))
-                memdelete(reeds); // they would grow through its deck
+                memdelete(reeds); // they would grow through the jetty's deck
             else
                 cattails.push_back(cattail);
         } else if (rng->randf() < .3f) {
@@ -130,7 +130,7 @@ static MeshInstance3D *water_plane(const Vector2 &size, const Vector3 &centre) {
     return water;
 }
 
-// Anew only when the open land has grown or shrunk at one of its ends.
+// Builds a new lake only when the open land has grown or shrunk at one of its ends.
 void FarmWater::build_lake() {
     float west = INFINITY, east = -INFINITY;
     for (const Dictionary area : FarmData::REGIONS()) {

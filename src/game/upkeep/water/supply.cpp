@@ -19,7 +19,7 @@ constexpr double WARN_AFTER_DRY_S = 20;
 constexpr float WARN_EVERY_S = 120;
 constexpr float WANT_CARRIER_S = 180;                                      // after the last tank was below SHORT
 constexpr double LOW = 0.3, SHORT = 0.5, FULL_ENOUGH = 0.8;                // shares of a tank
-constexpr double EMPTY_FIRST_M = 1000, LOW_FIRST_M = 250, DRAINED_M = 100; // how much farther a carrier goes for it
+constexpr double EMPTY_FIRST_M = 1000, LOW_FIRST_M = 250, DRAINED_M = 100; // how much farther carriers go for a tank
 constexpr double ANIMAL_DRINKS = 0.002;                                    // cans a second
 constexpr int MOST_DRINKERS = 12;
 
@@ -30,7 +30,7 @@ static constexpr struct Gauge {
     float seen_within_m;
 } CALM_GAUGE{"4fc3f7", 26, 18}, LOW_GAUGE{"ffb74d", 48, 18}, DRY_GAUGE{"ff5252", 60, 45};
 constexpr float GAUGE_Y = 1.15f;
-constexpr int SNOW_OUTLINE = 12; // with less, small letters can't be read on it
+constexpr int SNOW_OUTLINE = 12; // with less, small letters can't be read against snow
 
 // clang-format off
 static const struct Consumer {
@@ -108,7 +108,7 @@ static Vector3 drop_point(Node3D *station) {
         return on_ground(field->rect.get_end() + Vector2(0.7f, -0.5f));
     if (const Producer *yard = Object::cast_to<Producer>(station))
         return yard->take_zone->pos + Vector3(1.9f, 0, -0.4f);
-    // Where a cook or a butcher works in front of the house, the barrel stands out of his way.
+    // Where a cook or a butcher works in front of the house, the barrel stands out of the way.
     if (const Machine *machine = Object::cast_to<Machine>(station); machine && machine->worker)
         return station->get_global_position() +
                (machine->product == "meat" ? Vector3(2.3f, 0, 1.15f) : Vector3(1.35f, 0, 1.7f));
@@ -182,14 +182,14 @@ String FarmWater::_title(const Node *station) const {
 void FarmWater::_update_demand() {
     const bool wanted = wants_more();
     need_t -= SCAN_EVERY_S;
-    for (const Dictionary tank : tanks) // what is on its way counts
+    for (const Dictionary tank : tanks) // water on its way counts as delivered
         if (running_station(tank) && room(tank) > (1 - SHORT) * double(tank["cap"])) need_t = WANT_CARRIER_S;
     if (wants_more() != wanted) world->_refresh_tiles();
 }
 
 // ---- what drains them
 
-// Cans a second, just now.
+// Cans per second at the moment.
 static double thirst(const Node3D *station, const Consumer &drinks) {
     if (const FieldCore *field = Object::cast_to<FieldCore>(station)) return field->regrowing() ? drinks.rate : 0;
     if (const Machine *machine = Object::cast_to<Machine>(station))
@@ -270,7 +270,7 @@ Dictionary FarmWater::pick(const Vector3 &from, float cans) const {
 }
 
 void FarmWater::add_worker(const String &staff_id, const Vector3 &pos) {
-    need_t = 0; // whether he is enough, the tanks tell
+    need_t = 0; // the tanks will show whether the new carrier is enough
     if (const String most = switch_value("--watermen="); !most.is_empty() && workers.size() >= most.to_int()) return;
     WaterWorker *carrier = memnew(WaterWorker);
     carrier->manager = this;
