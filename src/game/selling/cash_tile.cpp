@@ -83,7 +83,7 @@ Item *CashTile::take_bill() {
     return Object::cast_to<Item>(pile->take());
 }
 
-// Only a full tile hides how much lies on it.
+// Only a full tile needs a sign: its bills no longer show how much there is.
 void CashTile::_update_sign() {
     const bool full = bills.size() >= max_bills;
     if (full && !sign) sign = Models::label("", 44, Color("c5f542"), Vector3(0, 0.95f, 0), this, true, 10);

@@ -19,8 +19,8 @@
 
 #include <algorithm>
 
-// The place, from the middle of its area.
-constexpr Vector3 CENTRE(5, 0, 0); // stands for the diner when the view is asked
+// Places, relative to the middle of the area.
+constexpr Vector3 CENTRE(5, 0, 0); // position for the check whether the diner is in view
 constexpr Vector3 CASH_AT(-2, 0, 4.6f);
 constexpr float GATE_X = -4, STREET_Z = 13.6f, FORECOURT_Z = 6;
 constexpr float AISLE_M = 0.9f; // from a table to the way past it
@@ -33,7 +33,7 @@ constexpr Vector2 SPOTS[] = {{1, -4.6f}, {4.5f, -4.6f}, {8, -4.6f}, {1, -1.8f}, 
 constexpr int TABLES_A_LEVEL = 2, SEATS_A_TABLE = 2;
 constexpr float GUEST_EVERY_MIN_S = 2.5f, GUEST_EVERY_MAX_S = 5;
 constexpr double BUSIER_A_LEVEL = 0.2;
-constexpr int RUSH_PLATES = 20, RUSH_MOST_PLATES = 40; // each RUSH_PLATES in the kitchen draw as many guests again
+constexpr int RUSH_PLATES = 20, RUSH_MOST_PLATES = 40; // each RUSH_PLATES in the kitchen bring 100 % more guests
 constexpr double TIP_HAPPY = 0.25, TIP_CONTENT = 0.1;  // of the price
 constexpr float MEAL_S = 5, TIP_LIES_S = 3;
 constexpr float PLAYER_REACH_M = 1.8f;
@@ -106,7 +106,7 @@ float DinerTables::_rush() const {
     return plates ? 1 + float(std::min(plates->count(), RUSH_MOST_PLATES)) / RUSH_PLATES : 1;
 }
 
-// The first one of any table that has one.
+// The first free seat of a random table.
 std::optional<int> DinerTables::_free_seat() const {
     std::vector<int> free;
     for (int first = 0; first < int(seats.size()); first += SEATS_A_TABLE) {
@@ -139,7 +139,7 @@ void DinerTables::_clear(Seat &seat) {
 
 // ---- they sit and eat
 
-// Each turn, for a walker who comes into view stands up straight. Everybody spoons at his own time.
+// Called every turn, because a walker who comes into view stands up straight. Each guest spoons in their own rhythm.
 static void pose_at_table(Customer &guest, bool eating) {
     const double beat = 4 * (posing::clock_s() + double(guest.get_instance_id() % 7));
     const float spoon = 1 + 0.6f * std::max(0.0f, float(std::sin(beat)));
@@ -181,7 +181,7 @@ void DinerTables::serve(int index, Item *plate) {
     Sfx::inst->play_at("item_give", seat.table, get_instance_id());
 }
 
-// One plate a turn. A waiter's claim doesn't stop him.
+// The player serves one plate per turn, even to a guest whom a waiter has claimed.
 void DinerTables::_player_serves() {
     Player *player = world->player;
     if (!player->stack->has_kind(DISH)) return;
@@ -192,7 +192,7 @@ void DinerTables::_player_serves() {
     }
 }
 
-// He pays when he has eaten up.
+// Plates that are not paid yet: guests pay when they have finished.
 std::vector<UnderWay> DinerTables::under_way() const {
     std::vector<UnderWay> plates;
     for (const Seat &seat : seats)

@@ -8,7 +8,7 @@
 constexpr float WALK_SPEED = 3.6f; // m/s
 constexpr float WALKWAY_Z = 1.2f;  // between the rows of tables
 constexpr float LOOK_EVERY_S = 0.4f, AFTER_SERVING_S = 0.3f;
-constexpr int SPARE_PLATES = 2; // at most, for those who wait next
+constexpr int SPARE_PLATES = 2; // at most, for the guests who are next
 
 static const char *const DISH = "breakfast";
 

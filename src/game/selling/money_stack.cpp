@@ -7,7 +7,7 @@
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
-// A tier's column grows with the root of the amount: `pieces` of them stand for `worth`.
+// A tier's column grows with the square root of the amount: `pieces` items stand for `worth`.
 static constexpr struct Tier {
     const char *kind;
     int64_t from;
@@ -62,7 +62,7 @@ void MoneyStack::_change_tier(int to) {
     tier_h = Models::MONEY_HEIGHT()[TIERS()[tier]];
 }
 
-// It starts where the money comes from, or else pops out of nothing.
+// The piece starts where the money comes from, or else pops up in its place.
 Item *MoneyStack::_new_piece(const Item *arriving) {
     const String kind = TIERS()[tier];
     if (arriving) return Item::spawn(kind, arriving->get_global_position());
@@ -99,7 +99,7 @@ void MoneyStack::fly_and_free(ItemCore *item, const Vector3 &to, float flight_s)
 }
 
 void MoneyStack::_poof(ItemCore *item) {
-    // It drifts up as it shrinks: an item that came to rest would be drawn at one size from then on.
+    // The item drifts up as it shrinks, because an item at rest keeps being drawn at one size.
     item->follow_speed = 8;
     item->set_target(item->get_global_position() + Vector3(0, 0.2f, 0));
     Ref<Tween> shrink = item->create_tween();

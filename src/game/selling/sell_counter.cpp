@@ -14,7 +14,7 @@
 
 constexpr double PRICE_RISE_A_LEVEL = 0.35; // of the base price
 constexpr float LOST_BELOW_MOOD = 0.5f;
-constexpr size_t LOSING_SALES = 3; // so many lost within LOSING_WITHIN_S, and the player hears of it
+constexpr size_t LOSING_SALES = 3; // this many lost within LOSING_WITHIN_S play a warning sound
 constexpr float LOSING_WITHIN_S = 20;
 constexpr int NEW_SHOPPERS_A_FRAME = 2; // on the whole farm
 constexpr Vector3 TILL(-0.9f, 1.3f, 0); // where the bills come from
@@ -48,7 +48,7 @@ void SellCounter::_ready() {
     if (products.is_empty()) products = Array::make(product);
     add_child(Models::flatten(Models::counter(color), "counter_" + color.to_html(), true, true));
     _build_stock();
-    // Above the first shopper's order, and beside whoever serves him.
+    // Above the first shopper's order, and beside the person who serves.
     price_label = Models::label("", 48, Color("c5f542"), Vector3(-0.6f, 2.6f, 0), this, true, 12);
     price_label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_RIGHT);
     set_level(level);
@@ -65,7 +65,7 @@ void SellCounter::_build_stock() {
     stock->layer_h = Models::ITEM_HEIGHT().get(product, 0.3);
     stock->show_max = stock->cols * stock->rows;
     stock->set_position(Vector3(0.35f, 1.02f, -0.05f));
-    // Its count lies on it, beside the price: from higher up it would slide onto the money.
+    // The count lies right on the goods, beside the price: any higher, it would slide onto the money.
     pile->sign = Models::label("", 44, Color(1, 1, 1), Vector3(0.75f, stock->sign_y, 0), stock, true, 10);
     add_child(stock);
 }
@@ -91,7 +91,7 @@ void SellCounter::give(Customer *front) {
 
 void SellCounter::serve(Customer *front) {
     CustomerBrain &order = *front->order.ptr();
-    order.leaving = true; // first: his pay may have the farm saved, and what he holds is his now
+    order.leaving = true; // first: paying may save the farm, and the goods in hand now belong to the shopper
     front->pop_text("+$" + Hud::fmt(_pay(order.kind, order.want, order.vip, front->mood_mult())));
     Sfx::inst->play_at("sale", get_global_position(), get_instance_id());
     send_off_front();
@@ -128,7 +128,7 @@ void SellCounter::_lost() {
     if (!world || !world->visiting) Sfx::inst->play("stall_losing");
 }
 
-// What those hold who have not paid yet.
+// The goods of shoppers who have not paid yet.
 std::vector<UnderWay> SellCounter::under_way() const {
     std::vector<UnderWay> all;
     for (const Variant &entry : queue) {
