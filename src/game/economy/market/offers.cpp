@@ -62,7 +62,7 @@ void TraderMarket::_process(double delta) {
 
 int TraderMarket::time_left() const { return int(std::ceil(timer)); }
 
-// Keep the order of the random draws: a seeded run must repeat its offers.
+// A seeded run repeats its offers only if the random draws keep this order.
 void TraderMarket::_refresh() {
     timer = OFFERS_LAST_S;
     offers.clear();

@@ -29,7 +29,7 @@ void FarmAdvisor::_ready() {
 }
 
 void FarmAdvisor::_process(double delta) {
-    if (!world || world->visiting || !world->market) return; // the market is added last, when the farm is complete
+    if (!world || world->visiting || !world->market) return; // the market is added when the farm is nearly complete
     scan_timer -= float(delta);
     const bool is_due = scan_timer <= 0;
     if (is_due) scan_timer = SCAN_EVERY_S;

@@ -1,5 +1,5 @@
-// The calf, from its jump off the input pile to the last cut. Its poses follow from the butcher's clocks, so a long
-// step only skips some of them.
+// The calf, from its jump off the input pile to the last cut. On the stand its poses follow from the butcher's clocks,
+// so a long step only skips some of them.
 
 #include "src/game/butcher.h"
 
