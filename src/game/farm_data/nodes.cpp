@@ -90,7 +90,7 @@ static void scale_costs(Dictionary node) {
     node["costs"] = scaled;
 }
 
-// Helpers who feed machines or load trucks have three levels.
+// The pads at machines and market trucks hire up to three helpers.
 static void add_third_helper(Dictionary node) {
     if (node["kind"] != "hauler") return;
     String to = node.get("dst", "");

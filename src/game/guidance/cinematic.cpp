@@ -14,7 +14,7 @@
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
-static constexpr double FASTEST_GAME = 2; // times real time; beyond it there are no flights
+static constexpr double FASTEST_GAME = 2; // times real time; faster games show no cinematics
 static constexpr float SKIPPABLE_AFTER_S = .15f, SKIP_GLIDE_S = .4f;
 
 struct Intro {

@@ -25,7 +25,7 @@
 
 using namespace posing;
 
-static constexpr float BEHIND_S = .1f;   // so that there usually is a newer sample to walk toward
+static constexpr float BEHIND_S = .1f;   // shown this late, so that there usually is a newer sample to walk toward
 static constexpr float RUNS_ON_S = .25f; // how long the figure walks on without a newer sample
 static constexpr float SPEED_M_S = 6, JUMP_FROM_M = 6, ANIMATED_WITHIN_M = 6;
 static constexpr float PLACE_RATE = 22, VELOCITY_RATE = 12, TURN_RATE = 14, SIT_RATE = 10; // per second

@@ -28,7 +28,7 @@ struct Look {
 };
 using Looks = std::map<uint64_t, Look>; // one of each kind
 
-// Materials of a kind have their shader in common.
+// Materials of the same kind share a shader.
 uint64_t kind_of(const Ref<Material> &material) {
     if (const auto *own = Object::cast_to<ShaderMaterial>(material.ptr())) return own->get_shader()->get_instance_id();
     const auto &plain = *Object::cast_to<BaseMaterial3D>(material.ptr());

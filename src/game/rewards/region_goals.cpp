@@ -116,7 +116,7 @@ Array RegionGoals::shown() const {
     std::vector<String> areas;
     for (const String area : lists.keys())
         if (is_done(area) || (world->open_regions.has(area) && !buildings(area).is_empty()))
-            areas.push_back(area); // new land has no goals, nor has land that the bank took
+            areas.push_back(area); // left out: "NEW LAND" areas, which have no goals, and land that the bank took
     const auto rank = [this](const String &area) {
         return std::pair(is_done(area), -int64_t(Dictionary(lists[area]).get("at", 0)));
     };

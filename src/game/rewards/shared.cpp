@@ -27,7 +27,8 @@ double Rewards::real_seconds(double elapsed) {
 
 int64_t Rewards::to_tens(double amount) { return std::llround(amount / 10) * 10; }
 
-// The levels that can be bought now. Guards and water workers don't count: they are only on offer in a shortage.
+// Adds up the remaining levels of everything on sale. Guards and water workers don't count: they are only on offer in a
+// shortage.
 static int64_t levels_for_sale(const World *world, bool only_land) {
     int64_t levels = 0;
     for (const Dictionary node : FarmData::nodes()) {

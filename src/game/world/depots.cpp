@@ -19,7 +19,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr int STAR_AT_ORDERS[] = {3, 8, 15}; // number of fast orders
-static constexpr int STAR_PAYS_TIMES = 2;           // times the reward of the order that earned the star
+static constexpr int STAR_PAYS_TIMES = 2;           // a star pays this many times the order's reward
 static constexpr const char *STAR_LIT = "ffc107", *STAR_DARK = "455a64";
 static constexpr const char *VICTORY_COLORS[] = {"ffd54f", "f06292", "4fc3f7", "81c784"};
 static constexpr int VICTORY_BURSTS = 8;

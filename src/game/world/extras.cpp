@@ -161,7 +161,7 @@ int World::guard_price() const {
     return _req_ok(guards) ? next_cost(guards) : -1;
 }
 
-// The guards' pad is there only while the farm needs more of them; the market hires out guards beyond that.
+// The guards' pad is there only while the farm needs more of them; beyond that, guards are hired at the market.
 String World::hire_guard() {
     if (pad_of("guards")) return buy_tile("guards");
     const int price = guard_price();

@@ -84,7 +84,7 @@ static Vector3 something_urgent(const World &world, const Vector3 &p) {
     const std::pair<Vector3, float> sights[] = {
         {world.events->fox_target(), FOX_WITHIN_M},
         {world.wolves->target(), WOLF_WITHIN_M},
-        {world.security->thief_target() + Vector3(0, 1, 0), THIEF_WITHIN_M}, // or the arrow would hide the thief
+        {world.security->thief_target() + Vector3(0, 1, 0), THIEF_WITHIN_M}, // up, or the arrow would hide the thief
         {world.events->gold_pos(), GOLD_EGG_WITHIN_M},
     };
     for (const auto &[at, within] : sights)
@@ -214,7 +214,7 @@ static Vector3 takings(const World &world) {
     for (const Variant &entry : world.cash_tiles)
         if (const CashTile *tile = Object::cast_to<CashTile>(entry); tile->total() > 0) return place_of(tile);
     const SellCounter *stall = world.station<SellCounter>("stall_corn");
-    return stall && stall->stocked() > 0 ? place_of(stall->cash) : feed_stall(world); // a customer wants more
+    return stall && stall->stocked() > 0 ? place_of(stall->cash) : feed_stall(world); // customers wait for more
 }
 
 static Vector3 first_coop(World &world) {

@@ -160,7 +160,7 @@ void World::save_now() { _save(); }
 
 static bool is_area(const Variant &id) { return id.get_type() == Variant::STRING && !FarmData::region(id).is_empty(); }
 
-// If the slot is out of range, the player's own building is clamped, and a friend's stays where it was first built.
+// A slot out of range is clamped on the player's own farm. On a friend's, the building stays where it was first built.
 static Dictionary sound_moves(const Dictionary &saved, bool is_a_friends) {
     Dictionary moves;
     for (const Variant &id : saved.keys()) {

@@ -54,7 +54,7 @@ static void place(World *world, Node3D *model, const Vector3 &at) {
     world->add_child(model);
 }
 
-// Only a record that somebody edited has a level without what it requires.
+// Happens only if somebody edited the record: it has a node, but not what the node requires.
 static void report_missing(const Dictionary &node, const char *what) {
     UtilityFunctions::push_error(vformat("SOWBROOK %s: %s not built", node["id"], what));
 }

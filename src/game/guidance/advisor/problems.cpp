@@ -249,7 +249,7 @@ static Dictionary next_land(const World *world) {
     return Dictionary();
 }
 
-// Every level counts alike, and those of a new yard are the cheapest.
+// The cheapest way up to the next land's level: all levels count the same, and those of a new yard cost least.
 Dictionary FarmAdvisor::levels_for_land() const {
     const Dictionary plot = next_land(world);
     const int opens_at = plot.is_empty() ? 0 : FarmData::land_level(plot["id"]);

@@ -107,7 +107,7 @@ void FarmSchedule::_choose_place(Walker *walker) {
         state.building = building;
         state.route.plan(walker, to, Array(), lane, state.seat < 0 ? Route::GOAL : Route::NONE);
     };
-    state.building = nullptr; // or the last one would count the walker when the emptiest is chosen
+    state.building = nullptr; // or the walker would still count in the last one when the emptiest is chosen
 
     if (Canteen *hall = state.wanted == Break::LUNCH ? _pick_canteen(walker) : nullptr) {
         state.seat = hall->claim_seat(walker);

@@ -21,7 +21,7 @@ static constexpr int SMALLEST_ROOM = 2, LARGEST_ROOM = 4; // for the boxes
 static constexpr float SIZE_MUL[LARGEST_ROOM + 1] = {1, 1, 1, 1.25f, 1.5f}, HOST_MUL = 1.1f;
 static constexpr int LONGEST_STREAK = 10;
 static constexpr float MORE_A_STREAK_DAY = 0.1f;
-static constexpr int MOST_MET = 100, MOST_HOSTED = 20; // that are remembered
+static constexpr int MOST_MET = 100, MOST_HOSTED = 20; // how many are remembered
 static constexpr int MAP_PLOTS = 4;
 static constexpr float CASH_FROM_M = 2.5f; // above the player
 
