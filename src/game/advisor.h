@@ -59,7 +59,7 @@ public:
     Dictionary _fix_more(const String &kind);
     Dictionary _next_cause(const String &kind, const String &site) const; // when more carriers did not help
     enum class Hands { MAY_HELP, ARE_NEW, DID_NOT_HELP };
-    Hands _try_hands(const String &kind, const String &site); // whether more carriers may help, or have helped
+    Hands _try_hands(const String &kind, const String &site); // whether more carriers may help or were tried already
 
     // facts.cpp: what the rules ask about the farm.
     Vector3 _pad_of(const String &id) const;
@@ -136,6 +136,6 @@ private:
     String _upgrade_of(const Dictionary &node) const;
     bool _plant_is_full(const Array &extra) const;
     int _hands_on(const String &kind, const String &site) const;
-    const ZoneCore *_entrance(const String &kind, const String &site) const; // the zone that takes it there; null: none
+    const ZoneCore *_entrance(const String &kind, const String &site) const; // the site's zone for `kind`; null: none
     bool _road_is_long(const String &kind, const String &site) const;
 };

@@ -105,7 +105,7 @@ public:
 
     bool week_on() const;
     static bool week_done();
-    int week_part() const; // how much of it this player must sell to be paid
+    int week_part() const; // how many of the good this player must sell to be paid
     static int my_sold(const String &kind);
     static int quota(int sold, float minutes);
     void on_sold(const String &kind, int n);

@@ -11,8 +11,8 @@ class Label3D;
 } // namespace godot
 class Item;
 
-// A shopper at a stall or a guest of the diner, with his order in a bubble and his mood on a face. The order and the
-// waiting time are the brain's. Source: selling/customer.cpp.
+// A shopper at a stall or a guest of the diner, with the order in a bubble and a face that shows the mood. The brain
+// keeps the order and the waiting time. Source: selling/customer.cpp.
 class Customer : public Walker {
     GDCLASS(Customer, Walker)
 
@@ -21,8 +21,8 @@ public:
     Label3D *face = nullptr;  // also what pop_text() shows
     Node3D *bubble = nullptr;
     Label3D *amount_label = nullptr; // goods still missing
-    Node3D *crown = nullptr;         // made for his first visit as a VIP
-    Variant pool;                    // his stall's Array of idle shoppers; nil for a guest
+    Node3D *crown = nullptr;         // made for the first visit as a VIP
+    Variant pool;                    // the stall's Array of idle shoppers; nil for a guest of the diner
 
     static const Array &LOOKS();
 
@@ -31,7 +31,7 @@ public:
     void reuse(int amount, bool as_vip);                        // back from the pool, for the same kind
     void receive(Item *item);
     void show_bubble(bool on);
-    void pop_text(const String &text); // rises over his head and shrinks away
+    void pop_text(const String &text); // rises over the customer's head and shrinks away
     float mood_mult() const { return order->mood_mult(); }
 
     // The counter's core and the brain call these.

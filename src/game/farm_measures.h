@@ -40,6 +40,6 @@ inline constexpr Vector3 LAMP_ON_YARD(1.05f, 1.25f, -1.22f), LAMP_ON_MACHINE(.95
 inline constexpr Vector3 BULB_ON_WALL_LAMP(0, 0, .16f), BULBS_ON_POST[] = {{-.55f, 2.85f, 0}, {.55f, 2.85f, 0}};
 inline constexpr float ROAD_POST_X = 11.3f; // from the area's middle
 inline constexpr float ROAD_POST_Z = 3.6f; // on the verge: past the pads and the belts' ends, before the stalls' plates
-inline constexpr float LAMPS_ON_DARK = .35f; // at this value of FarmSky::dark
+inline constexpr float LAMPS_ON_DARK = .35f; // above this value of FarmSky::dark
 
 } // namespace measures

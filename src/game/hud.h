@@ -333,7 +333,7 @@ public:
     // hud/messages/attention.cpp: can_be_read(), and what waits for the player's attention.
     static void player_is_there();             // call when the player touches something or walks
     static double idle_s();                    // seconds since player_is_there()
-    bool may_interrupt() const;                // true: a card that opens by itself covers nothing
+    bool may_interrupt() const;                // whether a card may open by itself: it would cover nothing
     void open_when_free(const Callable &card); // these cards open one after the other
 
 private:

@@ -7,7 +7,7 @@ class World;
 namespace Notify {
 
 void ask();                   // for the permission, once in an installation
-void arm(const World *world); // when the player leaves this farm; null: no reminders
+void arm(const World *world); // when the game goes to the background; null: no reminders
 void disarm();
 
 } // namespace Notify

@@ -34,7 +34,7 @@ public:
     bool voice_open = false;
     int zoom = 1;         // 0 to 2
     int quality = 0;      // 0 to 3
-    Dictionary own_saved; // the own farm's record during a visit
+    Dictionary own_saved; // record of the player's own farm, during a visit
     bool visiting = false;
     String net_key, net_tok; // who the player is: see identity.h
     int64_t net_nudge_at = 0;

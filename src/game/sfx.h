@@ -136,7 +136,7 @@ public:
                  double hold = 0.7);
     void ambient(const String &n, double v); // a bed's level, 0 to 1
     void set_music(bool on);
-    void duck(double depth, double hold); // lowers the music by so many dB (negative) for so many seconds
+    void duck(double depth, double hold); // lowers the music by `depth` dB (negative) for `hold` seconds
 
     void _ambient_tick(double dt);
     void _beds_tick(double dt);

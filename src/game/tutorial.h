@@ -17,8 +17,10 @@ class Tutorial : public Node {
 public:
     static const Array &STEPS(); // [text, kind]
 
-    World *world = nullptr; // set before it enters the tree
-    bool replay = false;    // likewise: the player has been through it before, so the tips follow as further steps
+    // Set before it enters the tree.
+    World *world = nullptr;
+    bool replay = false; // the player has been through it before, so the tips follow as further steps
+
     int step = 0;
 
     void _ready() override;

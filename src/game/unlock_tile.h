@@ -34,10 +34,10 @@ public:
     void setup(const Dictionary &d, int lvl, int c, const String &t, int already_paid = 0);
     void set_title(const String &t);
     void fit_title(float room_m); // shrinks the title until it is no wider
-    float half() const;           // half the side of its square
+    float half() const;           // half the side of the square that counts as on the pad
     int remaining() const { return cost - paid; }
 
-    void on_stand(World *world, float dt); // each frame that the player pays
+    void on_stand(World *world, float dt); // each frame that the player rests on the pad
     void on_leave();
     void _complete(); // to buy the pad outright, set `paid` first
     void _update();   // shows `paid`

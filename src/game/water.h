@@ -27,7 +27,7 @@ public:
 
     static void use(Node *station, float cans); // nothing happens to a station without a tank
     static bool dry(const Node *station);
-    static float room(const Dictionary &tank); // not yet promised by a carrier; may be negative
+    static float room(const Dictionary &tank); // cans that still fit after what carriers will bring; may be negative
     static void _show(Dictionary tank);        // brings its label up to date
 
     void _ready() override;

@@ -4,5 +4,5 @@
 
 #include <godot_cpp/variant/string.hpp>
 
-// Address of a page of the game's web service, such as "/latest.json"; "" when this build knows no service.
+// Address of a page of the game's web service, such as "/latest.json"; "" in a build without a service.
 godot::String web_address(const godot::String &page);

@@ -48,7 +48,7 @@ void Hud::_build_next_button() {
     _add_above_map(next_button, ABOVE_MAP);
 }
 
-// Drops the reason, then words from the end, until the text fits. The price always stays.
+// Drops the reason, and words from the end until the text fits. The price always stays.
 static String shortened(const String &text, int64_t price) {
     const String end = World::with_price("", price);
     String words = text.trim_suffix(end).get_slice(" (", 0);

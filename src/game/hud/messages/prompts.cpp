@@ -13,7 +13,7 @@
 constexpr double ANSWER_WITHIN_S = 20;
 constexpr float PROMPT_WIDTH = 640, BUTTON_HEIGHT = 76, DOCK_GAP = 10;
 
-// Beside the minimap where there is room, else above it and the line of the next step.
+// Beside the minimap if there is room, else above it and the next step's button.
 float Hud::_dock_y(float width) const {
     const bool beside = _card_left(width) + width <= _map_place().position.x;
     return _map_bottom() + (beside ? 0 : MAP_HEIGHT + 14 + 76 + 12);

@@ -77,7 +77,7 @@ void Hud::set_gift(int ready, int secs, const Dictionary &next) {
 
 // ---- A box
 
-// The box leaves the queue only at the end: when its card is closed before that, it waits on.
+// The box leaves the queue only at the end: if its card is closed before that, it stays there.
 static void rattle_and_open(Hud *hud, Control *box) {
     box->set_pivot_offset(box->get_size() / 2);
     Ref<Tween> tween = box->create_tween();

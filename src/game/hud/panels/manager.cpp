@@ -192,7 +192,7 @@ template <typename T> static T *put_in_front(Control *column, T *part) {
 void Hud::show_manager(const Dictionary &card) {
     const bool is_offline = record::text(card, "kind") == "offline";
     const String title = is_offline ? "MANAGER'S MESSAGE" : "MANAGER'S GIFT";
-    if (!overlay_free()) return toast(title, TOAST_SUCCESS); // no toast beside the card, whose ribbon would cover it
+    if (!overlay_free()) return toast(title, TOAST_SUCCESS); // only without the card: its ribbon would cover the toast
     _cover();
     Object::cast_to<ColorRect>(overlay->get_child(0))->set_color(Color(.03f, .03f, .1f, .95f));
     Sfx::inst->play("jingle_mission");

@@ -267,7 +267,7 @@ const TextPair WORDS_DATA[] = {
     {"PRESS", "المعصرة"},
     {"GRINDER", "مطحنة البن"},
 
-    // What tiles offer.
+    // Offers on pads.
     {"BIG STACK", "شيلة كبيرة"},
     {"FAST SHOES", "جزمة سريعة"},
     {"BETTER FEED", "علف أحسن"},
@@ -299,7 +299,7 @@ const TextPair WORDS_DATA[] = {
     {"ROOM FOR ANOTHER WORKERS' HOME BEHIND THE FARM", "فيه مكان لبيت عمال كمان ورا المزرعة"},
     {"ROOM FOR ANOTHER CANTEEN BEHIND THE FARM", "فيه مكان لكانتين كمان ورا المزرعة"},
 
-    // What the farm says when something is built, bought or hired.
+    // Messages when something is built, bought or hired.
     {"NEW STALL!", "كشك جديد!"},
     {"NEW LAND: NEW LAND 1!", "أرض جديدة رقم 1!"},
     {"NEW LAND: NEW LAND 2!", "أرض جديدة رقم 2!"},
