@@ -120,7 +120,7 @@ TEST_F(Services, break_by_the_real_clock_and_try_again_sooner_when_nothing_could
 
     buy("svc_carpenter_1");
     is_attended = false;
-    pass(120);
+    pass(121);
     services->_process(60);
     EXPECT_EQ(services->t_next, 60) << "nothing breaks while nobody is there";
     is_attended = true;
