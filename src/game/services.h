@@ -73,8 +73,8 @@ public:
     static Vector3 work_spot(Node3D *node); // where the tradesman stands
 
     // --- sickness.cpp: a sickness is a job for the vet that waits for medicine. Its "med" has "name", "cause",
-    // "price", "product", "shown", "bought" and "left": real seconds, which run from being shown until being bought,
-    // but not while the player is there and can't read the card.
+    // "price", "product", "shown", "bought" and "left", real seconds that run from being shown until being bought.
+    // When they run out, the yard loses a level, but only if the player could see the card just then.
     float sick_gap = 0; // seconds until a yard may fall sick again
 
     static const Array &VET_PRODUCTS();

@@ -166,7 +166,7 @@ void FarmServices::buy_med(Node3D *node) {
 
 void FarmServices::_await_medicine(Node3D *node, float real_dt) {
     Dictionary med = _open_prescription(node);
-    if (!med["shown"] || (is_attended() && !world->hud->can_be_read())) return; // he can't see the card
+    if (!med["shown"]) return;
     med["left"] = double(med["left"]) - real_dt;
     if (double(med["left"]) <= 0) _died(Object::cast_to<Producer>(node));
 }
@@ -177,7 +177,7 @@ void FarmServices::_died(Producer *yard) {
     if (ServiceWorker *vet = vcast<ServiceWorker>(job["worker"])) vet->cancel();
 
     const String animals = animals_of(yard->kind);
-    if (yard->level > 1) {
+    if (yard->level > 1 && is_attended() && world->hud->can_be_read()) { // the player could see the card
         yard->lose_level();
         world->level_lost(yard);
         world->hud->toast(vformat("NO MEDICINE IN TIME! YOU LOST SOME %s", animals), Hud::TOAST_REFUSAL);

@@ -240,19 +240,20 @@ TEST_F(Sickness, passes_with_medicine_alone_where_there_is_no_vet) {
     EXPECT_NEAR(mend(), 60, 2);
 }
 
-TEST_F(Sickness, waits_for_a_player_who_cannot_see_the_card_but_not_for_one_who_has_gone) {
+TEST_F(Sickness, runs_its_course_unseen_and_then_costs_no_level) {
     open({{"coop_a", 2}, {"svc_pharmacy_1", 1}});
-    ASSERT_TRUE(services->sicken(coop, "work"));
-    play(200, COARSE_S);
-    world->hud->_show_boosts();
-    play(300, COARSE_S);
-    EXPECT_NEAR(med()["left"], 40, 1);
-    is_attended = false;
-    play(119, COARSE_S);
-    EXPECT_NEAR(med()["left"], 40, 1) << "he is still reading";
-    play(43, COARSE_S);
-    EXPECT_EQ(coop->level, 1);
-    EXPECT_FALSE(stopped(coop)) << "it doesn't stand still until he is back";
+    for (const bool is_reading : {true, false}) {
+        SCOPED_TRACE(is_reading);
+        services->sick_gap = 0;
+        ASSERT_TRUE(services->sicken(coop, "work"));
+        is_reading ? world->hud->_show_boosts() : world->hud->_clear_overlay();
+        is_attended = is_reading;
+        play(239, COARSE_S);
+        EXPECT_TRUE(stopped(coop));
+        play(2, COARSE_S);
+        EXPECT_FALSE(stopped(coop)) << "it doesn't stand still until he is back";
+        EXPECT_EQ(coop->level, 2);
+    }
     services->sick_gap = 0;
     EXPECT_FALSE(services->sicken(coop, "hunger"));
 }
