@@ -9,9 +9,10 @@ using namespace godot;
 class World;
 
 // The bank lends money against one area of the farm, to be paid back in three daily installments (economy/bank.cpp).
-// Installments follow the wall clock, but time away costs no fees, whether the farm was closed or left open. The grace
-// after a return and the last chance count play time only. A missed installment freezes the area, and in the end the
-// bank takes it. Signal "changed": the loan record has changed.
+// Installments follow the wall clock, and a farm left open pays them as its money allows. No day is missed while the
+// player is away, whether he has closed his farm or left it open: that time costs no fees. The grace after a return and
+// the last chance count play time only. A missed installment freezes the area, and in the end the bank takes it. Signal
+// "changed": the loan record is another one.
 class FarmBank : public Node {
     GDCLASS(FarmBank, Node)
 
@@ -78,7 +79,8 @@ private:
     String _title() const;
     int _fallen_due() const;
 
-    void _end_absence(double away_s); // no fees for an absence, and a grace after a long one
+    void _end_absence(double away_s); // it costs no fees, and a long one ends in a grace
+    void _take_what_is_due();         // as far as the money goes
     void _step(float step_s);
     bool _book_installment();
     void _welcome_back();

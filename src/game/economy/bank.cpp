@@ -233,7 +233,7 @@ void FarmBank::_process(double delta) {
     play_clock_s += delta;
     if (const String lost = std::exchange(taken, ""); !lost.is_empty())
         world->hud->toast(vformat("THE BANK TOOK %s!", FarmData::region(lost).get("title", "")), Hud::TOAST_REFUSAL);
-    if (!is_attended()) return; // a farm left open is as good as a closed one
+    if (!is_attended()) return _take_what_is_due(); // a farm left open misses no day
     if (const double away_s = now() - std::exchange(there_until, now()); away_s >= LEAST_AWAY_S) _end_absence(away_s);
     if (!active()) return;
     if (in_grace()) loan.grace = MAX(0.0, loan.grace - delta);
@@ -241,11 +241,15 @@ void FarmBank::_process(double delta) {
     if (since_step_s >= STEP_S) _step(std::exchange(since_step_s, 0.0f));
 }
 
-void FarmBank::_step(float step_s) {
+void FarmBank::_take_what_is_due() {
     while (pay_one()) {
     } // late days first, as far as the money goes
     while (active() && _fallen_due() > 0 && _book_installment()) {
     }
+}
+
+void FarmBank::_step(float step_s) {
+    _take_what_is_due();
     if (!active()) return;
 
     if (loan.missed_n == 0) {
@@ -264,8 +268,8 @@ void FarmBank::_step(float step_s) {
     _count_down(step_s);
 }
 
-// By an unsure date a day may be paid early, but none is missed: then false. Behind a late day every further one is
-// late too, whatever the money.
+// By an unsure date a day may be paid early, but none is missed, nor while nobody is there: then false. Behind a late
+// day every further one is late too, whatever the money.
 bool FarmBank::_book_installment() {
     const int64_t installment = loan.installment;
     if (loan.missed_n == 0 && _pay(installment)) {
@@ -274,7 +278,7 @@ bool FarmBank::_book_installment() {
         _after_payment();
         return true;
     }
-    if (!clocks::is_date_sure()) return false;
+    if (!is_attended() || !clocks::is_date_sure()) return false;
     loan.missed_n++;
     if (loan.missed_at < 0) {
         const double due_at = loan.start + double(DAY) * double(loan.paid_n + loan.missed_n);

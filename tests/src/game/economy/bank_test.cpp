@@ -157,6 +157,32 @@ TEST_F(Bank, takes_a_farm_left_open_for_a_closed_one) {
     EXPECT_EQ(of_loan("fees"), std::llround(double(installment) / 10));
 }
 
+TEST_F(Bank, takes_what_is_due_from_a_farm_left_open_as_soon_as_the_money_is_there) {
+    borrow_on_the_mill();
+    world->money = 2 * installment - 1;
+    is_attended = false;
+    for (const int day : {2, 3}) {
+        stay(DAY_S);
+        EXPECT_EQ(bank().day(), day);
+        EXPECT_EQ(of_loan("paid_n"), 1);
+        EXPECT_EQ(of_loan("missed_n"), 0);
+        EXPECT_EQ(world->money, installment - 1);
+    }
+    world->money++;
+    play(.6);
+    EXPECT_EQ(world->money, 0);
+    is_attended = true;
+    play(2);
+    EXPECT_EQ(of_loan("paid_n"), 2) << "none is asked for twice";
+    EXPECT_EQ(of_loan("missed_n"), 0);
+
+    is_attended = false;
+    world->money = installment;
+    stay(DAY_S);
+    EXPECT_FALSE(bank().active());
+    EXPECT_TRUE(mill_works());
+}
+
 TEST_F(Bank, takes_a_closed_lid_for_days_away) {
     borrow_on_the_mill();
     for (int lid = 0; lid < 2; lid++) {
