@@ -17,6 +17,7 @@ constexpr float WALK_SPEED = 3.3f; // m/s
 constexpr int MOST_POOLED = 8;     // at one stall
 // While the bubble shows, the face sits on its corner.
 constexpr Vector3 FACE_OVERHEAD(0, 2.25f, 0), FACE_ON_BUBBLE(0.55f, 2.92f, -0.2f);
+constexpr int FACE_SIZE = 34;
 constexpr float TEXT_RISES_TO_M = 3.4f;
 
 constexpr Paint SKINS[] = {"f1c27d", "e0ac69", "c68642", "ffdbac", "8d5524"};
@@ -101,7 +102,7 @@ void Customer::setup(const String &product, int amount, bool is_vip) {
     stack->show_max = 4;
     stack->sign_off = true;
     _make_bubble();
-    face = Models::label(FACES[0].text, 34, FACES[0].color, Vector3(0, 2.5f, 0), this, true, 8);
+    face = Models::label(FACES[0].text, FACE_SIZE, FACES[0].color, Vector3(0, 2.5f, 0), this, true, 8);
     lay_over_bubble(face);
     _take_order(amount, is_vip);
 }
@@ -111,7 +112,7 @@ void Customer::reuse(int amount, bool as_vip) {
     _stop_popping();
     mood_changed(1);
     lift_face(false);
-    face->set_font_size(56);
+    face->set_font_size(FACE_SIZE);
     _take_order(amount, as_vip);
     velocity = Vector3();
     path.clear();

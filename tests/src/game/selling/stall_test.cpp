@@ -132,6 +132,7 @@ TEST_F(Stalls, use_a_shopper_again_with_empty_hands_and_a_new_order) {
     EXPECT_EQ(shopper->amount_label->get_text(), "2");
     EXPECT_EQ(shopper->face->get_text(), ":)");
     EXPECT_EQ(shopper->face->get_scale(), Vector3(1, 1, 1));
+    EXPECT_EQ(shopper->face->get_font_size(), 34) << "a larger one covers the order";
 }
 
 TEST_F(Stalls, build_two_new_shoppers_a_frame_and_line_them_up) {
