@@ -36,6 +36,7 @@ public:
     CashTile *cash = nullptr;
     Node3D *body = nullptr; // the plain truck or the golden one
     Label3D *board_label = nullptr, *timer_label = nullptr, *vip_label = nullptr;
+    Node3D *plate_word = nullptr; // TRUCK or DOCK, which the builder writes on the ground
 
     static bool night;     // trucks are rarer and more patient; the world writes it
     static float tip_mult; // on every reward; the world writes it

@@ -247,7 +247,7 @@ public:
     void _build_restaurant(const Dictionary &node);
     void _starter_feed(Producer *yard);
     static bool speed_up(int level);
-    void _zone_plate(const Vector3 &pos, const Vector2 &size, const String &text);
+    Node3D *_zone_plate(const Vector3 &pos, const Vector2 &size, const String &text); // returns the word on it
     static Node3D *_zone_plate_model(const Vector2 &size);
 
     // depots.cpp: truck orders, stars and celebrations

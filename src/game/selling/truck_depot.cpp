@@ -175,6 +175,8 @@ void TruckDepot::_parked() {
     hurried = false;
     zone->accepts = order.duplicate();
     zone->active = true;
+    plate_word->remove_from_group("pad_label"); // it would lie under the order
+    plate_word->hide();
     board_label->show();
     _stack_labels();
     timer_label->show();
@@ -310,6 +312,7 @@ void TruckDepot::_leave() {
     zone->active = false;
     zone->accepts.clear();
     for (Label3D *label : {board_label, timer_label, vip_label}) label->hide();
+    plate_word->add_to_group("pad_label");
     Ref<Tween> drive = create_tween();
     drive->tween_interval(START_S);
     drive->tween_callback(fn(this, [this] { fix_to(bed); }));

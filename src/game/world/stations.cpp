@@ -106,7 +106,7 @@ TruckDepot *World::_add_truck_stop(const Dictionary &node, const String &id, con
 
     zones.push_back(stop->zone);
     cash_tiles.push_back(stop->cash);
-    _zone_plate(stop->zone->pos, FRONT_PLATE, plate);
+    stop->plate_word = _zone_plate(stop->zone->pos, FRONT_PLATE, plate);
     _lay_path(x_of(node), TRUCK_WAY_M, TRUCK_WAY_SHADE);
     return stop;
 }
@@ -221,15 +221,15 @@ Node3D *World::_zone_plate_model(const Vector2 &size) {
     return plate;
 }
 
-void World::_zone_plate(const Vector3 &pos, const Vector2 &size, const String &text) {
+Node3D *World::_zone_plate(const Vector3 &pos, const Vector2 &size, const String &text) {
     const Callable builder = Models::builder([size] { return _zone_plate_model(size); });
     Node3D *plate = Models::baked(vformat("zone_plate_%s", size), builder, false, true);
     plate->set_position(pos);
     add_child(plate);
-    if (text.is_empty()) return;
 
     Label3D *word = Models::label(text, 80, Color("e3f2fd"), pos + Vector3(0, .08f, 0), this, false, 18);
     word->set_outline_modulate(Color("1565c0"));
     word->add_to_group("pad_label"); // the HUD shows the two nearest to the player
     word->set_visible(false);
+    return word;
 }

@@ -35,6 +35,8 @@ TEST_F(Trucks, come_take_their_order_from_the_player_pay_and_leave) {
     EXPECT_FALSE(depot->zone->active);
     await_truck();
     ASSERT_FALSE(depot->order.is_empty());
+    play(0.5);
+    EXPECT_FALSE(depot->plate_word->is_visible()) << "it would lie under the order";
 
     int worth = 0;
     for (const TruckCore::Need &need : std::vector(depot->need_list)) {
@@ -56,6 +58,7 @@ TEST_F(Trucks, come_take_their_order_from_the_player_pay_and_leave) {
     EXPECT_EQ(depot->state, TruckCore::AWAY);
     EXPECT_EQ(depot->bed->count(), 0);
     EXPECT_FALSE(depot->body->is_visible());
+    EXPECT_TRUE(depot->plate_word->is_visible());
     EXPECT_NEAR(depot->t, 8, 0.5);
 }
 
