@@ -98,7 +98,7 @@ static void leaving(Hud &hud, Net::State state) {
 }
 
 static void trade(Hud &hud, const String &mode, const String &kind) {
-    for (const char *good : {"egg", "orange_juice", "grilled_chicken"})
+    for (const char *good : {"egg", "orange_juice", "grilled_chicken", "sunflower"})
         if (TradeHome::have(good) == 0) TradeHome::put(good, 24);
     Room::open(Net::HOSTING, "map", 2);
     if (mode == "SELL") Room::add_offer();

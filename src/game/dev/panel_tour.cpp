@@ -71,7 +71,7 @@ static void gift_rules(Hud &hud) {
 }
 
 static void gift_opened(Hud &hud) {
-    const Dictionary goods = D({{"egg", 40}, {"grilled_chicken", 12}, {"orange_juice", 7}, {"milk", 25}});
+    const Dictionary goods = D({{"egg", 40}, {"grilled_chicken", 12}, {"orange_juice", 7}, {"sunflower", 25}});
     hud._gift_opened(D({{"gold", 5}, {"items", goods}, {"cash", 123456}}));
 }
 

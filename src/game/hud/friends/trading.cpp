@@ -86,7 +86,9 @@ static void add_kind(Hud &hud, GridContainer *tiles, const String &kind, int cou
     });
     VBoxContainer *tile = Hud::_tile(tiles, kind == hud.trade_kind, pick, TRADE, WAITING.fill);
     put(tile, picture_box(Hud::_trade_icon(kind), Vector2(0, 70)));
-    centred_line(tile, World::trade_name(kind), 23, Hud::SH_INK());
+    const String name = World::trade_name(kind);
+    const int size = unbroken_size(Lang::t(name).replace(" ", "\n"), 150, 23, 17); // its longest word stays whole
+    centred_line(tile, name, size, Hud::SH_INK());
     centred_line(tile, stock_line(hud, kind, count), 17, NOTE_INK());
     centred_line(tile, vformat("$%s EACH", Hud::fmt(Hud::_fair_price(kind, 1))), 17, DONE_INK());
 }

@@ -48,6 +48,13 @@ protected:
         const Rect2 room = list ? room_in(list) : root->get_visible_rect();
         EXPECT_TRUE(room.encloses(rect)) << text_of(text.shown);
     }
+    static void expect_unbroken_words(const Text &text) {
+        const Label *label = Object::cast_to<Label>(text.control);
+        if (!label || label->get_autowrap_mode() == TextServer::AUTOWRAP_OFF) return;
+        for (const String &word : text.shown.replace("\n", " ").split(" "))
+            EXPECT_LE(UI::text_width(word, label->get_theme_font_size("font_size")), label->get_size().x)
+                << text_of(word);
+    }
     void expect_air_around_the_card() const {
         const std::vector<PanelContainer *> plates = visible_in<PanelContainer>(hud().overlay);
         if (plates.empty() || hud().room_sheet) return; // that one stands on the lower edge
@@ -139,6 +146,7 @@ TEST_F(EveryPanel, shows_its_texts_whole_apart_and_translated_in_both_shapes) {
                 expect_air_around_the_card();
                 for (size_t i = 0; i < texts.size(); i++) {
                     expect_whole(texts[i]);
+                    expect_unbroken_words(texts[i]);
                     for (size_t j = 0; j < i; j++) expect_apart(texts[i], texts[j]);
                     if (!Lang::arabic() || texts[i].shown == "ENGLISH") continue;
                     EXPECT_TRUE(english->search(texts[i].shown).is_null()) << text_of(texts[i].shown);
