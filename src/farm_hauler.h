@@ -15,6 +15,7 @@ public:
     Array zones;      // the world's own array of all zones
     Array kinds;      // in the order in which they are tried
     String dst_group; // "@feed", or station names joined by "|"
+    Vector3 aside;    // its own place beside the point of a zone; z counts toward the road
     int state = CHOOSE;
     int trough_half = 0;
     Ref<ZoneCore> src;
@@ -42,7 +43,7 @@ public:
     bool feed_short(const String &kind);
     bool serves(const ZoneCore *zone) const;
     void refresh();
-    void go(const Vector3 &to);
+    void go(Vector3 to);
     void rest();
     void release();
     void drop_books() { release(); }

@@ -82,6 +82,12 @@ Dictionary Hauler::look(const String &dst_group) {
                         {"hair", "3e2723"}});
 }
 
+// Two rows of five places. The ids of a team's members end in 1, 2, 3..., so their hashes give them different ones.
+static Vector3 place_aside(const String &staff_id) {
+    const int place = int(staff_id.hash() % 10);
+    return Vector3(.3f * float(place % 5 - 2), 0, place % 2 == 0 ? 0 : .3f);
+}
+
 void Hauler::_ready() {
     Dictionary own_look = look(dst_group);
     own_look["skin"] = Color(SKINS[chance::index(std::ssize(SKINS))]);
@@ -95,6 +101,8 @@ void Hauler::_ready() {
     brain->trough_half = Producer::TROUGH_ROOM / 2; // more room than this calls him
     brain->sfx = Sfx::inst;
     HaulerBrain::set_road_z(measures::MAIN_PATH.z);
+    brain->aside = place_aside(staff_id);
+    set_position(get_position() + brain->aside); // without a job, haulers stay where they were hired
     set_brain(brain);
 }
 

@@ -327,6 +327,12 @@ TEST_F(HaulerTest, walks_along_the_road) {
         brain->go(row.to);
         EXPECT_EQ(brain->owner->path, row.path);
     }
+
+    brain->aside = Vector3(.5f, 0, .25f);
+    for (const auto &[zone_z, own_z] : {std::pair{8.f, 7.75f}, {-6.f, -5.75f}}) {
+        brain->go(Vector3(30, 0, zone_z));
+        EXPECT_EQ(Vector3(brain->owner->path.back()), Vector3(30.5f, 0, own_z)) << "toward the road";
+    }
 }
 
 TEST_F(HaulerTest, nobody_wants_the_load) {
