@@ -115,9 +115,7 @@ void AudioServer::_bind_methods() {
     ClassDB::bind_method(D_METHOD("get_bus_count"), &AudioServer::get_bus_count);
     ClassDB::bind_method(D_METHOD("get_bus_index", "bus_name"), &AudioServer::get_bus_index);
     ClassDB::bind_method(D_METHOD("set_bus_name", "bus_idx", "name"), &AudioServer::set_bus_name);
-    ClassDB::bind_method(D_METHOD("get_bus_name", "bus_idx"), &AudioServer::get_bus_name);
     ClassDB::bind_method(D_METHOD("set_bus_send", "bus_idx", "send"), &AudioServer::set_bus_send);
-    ClassDB::bind_method(D_METHOD("get_bus_send", "bus_idx"), &AudioServer::get_bus_send);
     ClassDB::bind_method(D_METHOD("set_bus_volume_db", "bus_idx", "volume_db"), &AudioServer::set_bus_volume_db);
     ClassDB::bind_method(D_METHOD("get_bus_volume_db", "bus_idx"), &AudioServer::get_bus_volume_db);
     ClassDB::bind_method(D_METHOD("set_bus_mute", "bus_idx", "enable"), &AudioServer::set_bus_mute);
@@ -144,19 +142,11 @@ void AudioServer::set_bus_name(int64_t bus, const String &name) {
     state->buses[size_t(bus)].name = name;
     state->resolve_sends();
 }
-String AudioServer::get_bus_name(int64_t bus) const {
-    ERR_FAIL_INDEX_V(bus, get_bus_count(), String());
-    return state->buses[size_t(bus)].name;
-}
 
 void AudioServer::set_bus_send(int64_t bus, const StringName &send) {
     ERR_FAIL_INDEX(bus, get_bus_count());
     state->buses[size_t(bus)].send = send;
     state->resolve_sends();
-}
-StringName AudioServer::get_bus_send(int64_t bus) const {
-    ERR_FAIL_INDEX_V(bus, get_bus_count(), StringName());
-    return state->buses[size_t(bus)].send;
 }
 
 void AudioServer::set_bus_volume_db(int64_t bus, double volume_db) {

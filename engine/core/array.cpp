@@ -169,12 +169,6 @@ int64_t Array::insert(int64_t at, const Variant &value) {
 
 Variant Array::pop_back() { return is_empty() ? Variant() : take(data, data->size - 1); }
 Variant Array::pop_front() { return is_empty() ? Variant() : take(data, 0); }
-Variant Array::pop_at(int64_t i) {
-    if (is_empty()) return Variant();
-    if (i < 0) i += size();
-    ERR_FAIL_INDEX_V(i, size(), Variant());
-    return take(data, i);
-}
 void Array::remove_at(int64_t i) {
     ERR_FAIL_INDEX(i, size());
     take(data, i);

@@ -60,20 +60,9 @@ public:
     }
 };
 
-// Wraps another callable and passes it more arguments than the caller gave, or fewer.
-class AdaptedCallable : public CallableCustom {
-protected:
+// Wraps another callable and appends its own arguments to those of the caller.
+class BoundCallable final : public CallableCustom {
     Callable base;
-
-public:
-    explicit AdaptedCallable(const Callable &base) : base(base) {}
-    bool is_valid() const override { return base.is_valid(); }
-    ObjectID get_object() const override { return base.get_object_id(); }
-    const Callable &get_base() const { return base; }
-    virtual bool accepts(int count) const = 0;
-};
-
-class BoundCallable final : public AdaptedCallable {
     std::vector<Variant> bound;
 
     static bool is_equal(const CallableCustom *a, const CallableCustom *b) {
@@ -82,10 +71,12 @@ class BoundCallable final : public AdaptedCallable {
     }
 
 public:
-    BoundCallable(const Callable &base, const Variant *const *arguments, int count) : AdaptedCallable(base) {
+    BoundCallable(const Callable &base, const Variant *const *arguments, int count) : base(base) {
         bound.reserve(size_t(count));
         for (int i = 0; i < count; i++) bound.push_back(*arguments[i]);
     }
+    bool is_valid() const override { return base.is_valid(); }
+    ObjectID get_object() const override { return base.get_object_id(); }
     uint32_t hash() const override {
         uint32_t result = uint32_t(base.hash());
         for (const Variant &value : bound) result = mix(result, value.hash());
@@ -94,38 +85,13 @@ public:
     String get_as_text() const override { return String(base); }
     CompareEqualFunc get_compare_equal_func() const override { return &is_equal; }
     CompareLessFunc get_compare_less_func() const override { return &less_by_address<BoundCallable>; }
-    bool accepts(int count) const override { return base.accepts(count + int(bound.size())); }
+    bool accepts(int count) const { return base.accepts(count + int(bound.size())); }
     void call(const Variant **arguments, int count, Variant &result, GDExtensionCallError &) const override {
         int total = count + int(bound.size());
         const Variant **all = static_cast<const Variant **>(__builtin_alloca(sizeof(Variant *) * size_t(total + 1)));
         for (int i = 0; i < count; i++) all[i] = arguments[i];
         for (size_t i = 0; i < bound.size(); i++) all[size_t(count) + i] = &bound[i];
         result = base.callp(all, total);
-    }
-};
-
-class UnboundCallable final : public AdaptedCallable {
-    int dropped;
-
-    static bool is_equal(const CallableCustom *a, const CallableCustom *b) {
-        auto *x = static_cast<const UnboundCallable *>(a), *y = static_cast<const UnboundCallable *>(b);
-        return x->base == y->base && x->dropped == y->dropped;
-    }
-
-public:
-    UnboundCallable(const Callable &base, int dropped) : AdaptedCallable(base), dropped(dropped) {}
-    uint32_t hash() const override { return mix(uint32_t(base.hash()), uint32_t(dropped)); }
-    String get_as_text() const override { return String(base); }
-    CompareEqualFunc get_compare_equal_func() const override { return &is_equal; }
-    CompareLessFunc get_compare_less_func() const override { return &less_by_address<UnboundCallable>; }
-    bool accepts(int count) const override { return count >= dropped && base.accepts(count - dropped); }
-    void call(const Variant **arguments, int count, Variant &result, GDExtensionCallError &error) const override {
-        if (count < dropped) {
-            error.error = GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS;
-            error.expected = dropped;
-            return;
-        }
-        result = base.callp(arguments, count - dropped);
     }
 };
 
@@ -224,16 +190,10 @@ void Callable::callp_deferred(const Variant *const *arguments, int count) const 
 Callable Callable::bindp(const Variant *const *arguments, int count) const {
     return Callable(new BoundCallable(*this, arguments, count));
 }
-Callable Callable::bindv(const Array &arguments) const {
-    std::vector<const Variant *> pointers;
-    for (const Variant &value : arguments) pointers.push_back(&value);
-    return bindp(pointers.data(), int(pointers.size()));
-}
-Callable Callable::unbind(int64_t count) const { return Callable(new UnboundCallable(*this, int(count))); }
 
 bool Callable::accepts(int count) const {
     if (custom) {
-        if (auto *adapted = dynamic_cast<const AdaptedCallable *>(custom)) return adapted->accepts(count);
+        if (auto *bound = dynamic_cast<const BoundCallable *>(custom)) return bound->accepts(count);
         bool known = false;
         int wanted = custom->get_argument_count(known);
         return !known || wanted == count;

@@ -138,8 +138,6 @@ bool FileAccess::write(const void *bytes, size_t count) {
     return false;
 }
 
-String FileAccess::get_path_absolute() const { return text_of(system_path(path)); }
-
 uint64_t FileAccess::get_length() const {
     if (!file) return 0;
     send_out(file, last, error);
@@ -150,11 +148,6 @@ void FileAccess::seek(uint64_t position) {
     flush();
     if (file) std::fseek(file, long(position), SEEK_SET);
 }
-void FileAccess::seek_end(int64_t position) {
-    flush();
-    if (file) std::fseek(file, position, SEEK_END);
-}
-bool FileAccess::eof_reached() const { return !file || std::feof(file); }
 
 String FileAccess::get_as_text(bool skip_cr) const {
     if (!turn('r')) return String();
@@ -165,14 +158,6 @@ String FileAccess::get_as_text(bool skip_cr) const {
     std::fseek(file, std::max(0l, position), SEEK_SET);
     if (skip_cr) std::erase(bytes, '\r');
     return text_of(bytes);
-}
-
-String FileAccess::get_line() const {
-    if (!turn('r')) return String();
-    std::string line;
-    for (int c; (c = std::getc(file)) != EOF && c != '\n';)
-        if (c != '\r') line += char(c);
-    return text_of(line);
 }
 
 PackedByteArray FileAccess::get_buffer(int64_t length) const {
@@ -224,10 +209,6 @@ PackedStringArray names_in(const String &path, bool folders) {
 
 void DirAccess::_bind_methods() {}
 
-Error DirAccess::make_dir_absolute(const String &path) {
-    return mkdir(system_path(path).c_str(), 0755) == 0 ? OK : error_of(errno);
-}
-
 Error DirAccess::make_dir_recursive_absolute(const String &path) {
     std::error_code error;
     fs::create_directories(system_path(path), error);
@@ -259,12 +240,6 @@ static Error write_through(const std::string &path) {
 Error DirAccess::rename_absolute(const String &from, const String &to) {
     if (const Error error = write_through(system_path(from)); error != OK) return error;
     return std::rename(system_path(from).c_str(), system_path(to).c_str()) == 0 ? OK : error_of(errno);
-}
-
-Error DirAccess::copy_absolute(const String &from, const String &to) {
-    std::error_code error;
-    fs::copy_file(system_path(from), system_path(to), fs::copy_options::overwrite_existing, error);
-    return error_of(error.value());
 }
 
 } // namespace godot

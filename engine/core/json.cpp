@@ -350,12 +350,9 @@ String JSON::stringify(const Variant &value, const String &indent, bool sort_key
 }
 
 Error JSON::parse(const String &text, bool /* keep_text */) {
-    Parser parser(text.view());
     Variant value;
-    const char *fault = parser.parse(value);
+    const char *fault = Parser(text.view()).parse(value);
     data = fault ? Variant() : value;
-    error_message = fault ? fault : "";
-    error_line = fault ? parser.line() : 0;
     return fault ? ERR_PARSE_ERROR : OK;
 }
 
@@ -374,8 +371,6 @@ void JSON::_bind_methods() {
     ClassDB::bind_static_method("JSON", D_METHOD("parse_string", "text"), &JSON::parse_string);
     ClassDB::bind_method(D_METHOD("parse", "text", "keep_text"), &JSON::parse, false);
     BIND_PROPERTY(JSON, data);
-    ClassDB::bind_method(D_METHOD("get_error_line"), &JSON::get_error_line);
-    ClassDB::bind_method(D_METHOD("get_error_message"), &JSON::get_error_message);
 }
 
 } // namespace godot

@@ -14,7 +14,6 @@ namespace engine {
 struct Monitors {
     godot::MainLoop *main_loop = nullptr; // the running scene tree
     uint64_t process_frames = 0;          // +1 a frame
-    uint64_t physics_frames = 0;
     double frames_per_second = 0;
     double time_scale = 1;
 

@@ -272,12 +272,6 @@ void Object::set(const StringName &property, const Variant &value) {
     entry->set->call(this, indexed ? arguments : arguments + 1, indexed ? 2 : 1, error);
 }
 
-void Object::set_deferred(const StringName &property, const Variant &value) {
-    Variant name(property);
-    const Variant *arguments[] = {&name, &value};
-    call_deferredp(ENGINE_NAME("set"), arguments, 2);
-}
-
 TypedArray<Dictionary> Object::get_property_list() const {
     TypedArray<Dictionary> list;
     for (const PropertyEntry &property : internal::flat_tables(get_class_info()).property_list) {
@@ -310,13 +304,6 @@ bool Object::has_meta(const StringName &name) const { return extras && extras->m
 void Object::remove_meta(const StringName &name) {
     Variant old;
     if (extras) extras->metadata.take(name, old);
-}
-
-TypedArray<StringName> Object::get_meta_list() const {
-    TypedArray<StringName> list;
-    if (extras)
-        for (size_t i = 0; i < extras->metadata.size(); i++) list.push_back(extras->metadata.name(i));
-    return list;
 }
 
 void Object::_copy_meta_from(const Object *other) {

@@ -84,13 +84,11 @@ namespace godot {
 ProjectSettings *ProjectSettings::get_singleton() { return engine::Service<ProjectSettings>::get(); }
 
 void ProjectSettings::_bind_methods() {
-    ClassDB::bind_method(D_METHOD("has_setting", "name"), &ProjectSettings::has_setting);
     ClassDB::bind_method(D_METHOD("get_setting", "name", "default_value"), &ProjectSettings::get_setting,
                          DEFVAL(Variant()));
     ClassDB::bind_method(D_METHOD("set_setting", "name", "value"), &ProjectSettings::set_setting);
 }
 
-bool ProjectSettings::has_setting(const String &name) const { return engine::project().settings.has(name); }
 Variant ProjectSettings::get_setting(const String &name, const Variant &default_value) const {
     return engine::project().settings.get(name, default_value);
 }
@@ -105,14 +103,6 @@ String ProjectSettings::globalize_path(const String &path) const {
     std::string text = engine::system_path(path);
     if (text.size() > 1 && text.back() == '/' && !path.ends_with("/")) text.pop_back();
     return String::utf8(text.data(), int64_t(text.size()));
-}
-
-String ProjectSettings::localize_path(const String &path) const {
-    for (const char *root : {"res://", "user://"}) {
-        String folder = globalize_path(root);
-        if (path.begins_with(folder)) return String(root) + path.substr(folder.length());
-    }
-    return path;
 }
 
 } // namespace godot

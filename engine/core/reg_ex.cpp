@@ -38,8 +38,6 @@ String RegExMatch::get_string(int64_t group) const {
 }
 
 void RegExMatch::_bind_methods() {
-    ClassDB::bind_method(D_METHOD("get_subject"), &RegExMatch::get_subject);
-    ClassDB::bind_method(D_METHOD("get_group_count"), &RegExMatch::get_group_count);
     ClassDB::bind_method(D_METHOD("get_string", "group"), &RegExMatch::get_string, 0);
     ClassDB::bind_method(D_METHOD("get_start", "group"), &RegExMatch::get_start, 0);
     ClassDB::bind_method(D_METHOD("get_end", "group"), &RegExMatch::get_end, 0);
@@ -60,9 +58,8 @@ Ref<RegEx> RegEx::create_from_string(const String &pattern, bool show_error) {
     return made;
 }
 
-Error RegEx::compile(const String &new_pattern, bool show_error) {
+Error RegEx::compile(const String &pattern, bool show_error) {
     clear();
-    pattern = new_pattern;
     int fault = 0;
     PCRE2_SIZE place = 0;
     code = pcre2_compile(reinterpret_cast<PCRE2_SPTR>(pattern.ptr()), size_t(pattern.length()), PCRE2_DUPNAMES, &fault,
@@ -120,7 +117,6 @@ void RegEx::_bind_methods() {
     ClassDB::bind_method(D_METHOD("compile", "pattern", "show_error"), &RegEx::compile, true);
     ClassDB::bind_method(D_METHOD("clear"), &RegEx::clear);
     ClassDB::bind_method(D_METHOD("is_valid"), &RegEx::is_valid);
-    ClassDB::bind_method(D_METHOD("get_pattern"), &RegEx::get_pattern);
     ClassDB::bind_method(D_METHOD("search", "text", "from"), &RegEx::search, 0);
     ClassDB::bind_method(D_METHOD("search_all", "text", "from"), &RegEx::search_all, 0);
 }

@@ -293,10 +293,6 @@ String String::get_slice(const String &delimiter, int64_t index) const {
     return to < 0 ? substr(from) : substr(from, to - from);
 }
 
-int64_t String::get_slice_count(const String &delimiter) const {
-    return is_empty() || delimiter.is_empty() ? 0 : count(delimiter) + 1;
-}
-
 String String::join(const PackedStringArray &parts) const {
     String result;
     int64_t size = length() * std::max<int64_t>(0, parts.size() - 1);

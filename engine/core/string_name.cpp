@@ -100,26 +100,16 @@ void StringName::forget(Entry *entry) {
     delete entry;
 }
 
-namespace {
-
-std::vector<StringName> cut(const String &text, char32_t delimiter) {
+std::vector<StringName> NodePath::names() const {
     std::vector<StringName> parts;
-    std::u32string_view rest = text.view();
+    const String nodes = path.get_slice(":", 0);
+    std::u32string_view rest = nodes.view();
     while (!rest.empty()) {
-        size_t to = std::min(rest.find(delimiter), rest.size());
+        size_t to = std::min(rest.find(U'/'), rest.size());
         if (to) parts.emplace_back(String(rest.substr(0, to)));
         rest.remove_prefix(std::min(to + 1, rest.size()));
     }
     return parts;
-}
-
-} // namespace
-
-std::vector<StringName> NodePath::names() const { return cut(path.get_slice(":", 0), '/'); }
-
-std::vector<StringName> NodePath::subnames() const {
-    int64_t colon = path.find(":");
-    return colon < 0 ? std::vector<StringName>() : cut(path.substr(colon + 1), ':');
 }
 
 } // namespace godot

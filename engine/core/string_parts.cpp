@@ -14,7 +14,6 @@ namespace godot {
 namespace {
 
 bool is_digit(char32_t c) { return c >= '0' && c <= '9'; }
-bool is_letter(char32_t c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
 
 // Unicode blocks where capital and small letters alternate; the capitals are the even or the odd codes.
 struct Alternating {
@@ -90,23 +89,6 @@ template <typename F> String mapped(const String &text, F change) {
 String String::to_upper() const { return mapped(*this, upper); }
 String String::to_lower() const { return mapped(*this, lower); }
 
-// "egg_box" and "eggBox" become "Egg Box".
-String String::capitalize() const {
-    engine::Text out;
-    char32_t before = ' ';
-    for (char32_t c : view()) {
-        bool gap = c == '_' || c == ' ' || c == '-';
-        bool hump =
-            !gap && before != ' ' &&
-            ((c != lower(c) && before == lower(before) && !is_digit(before)) || (is_digit(c) && !is_digit(before)));
-        if ((gap || hump) && before != ' ') out += before = ' ';
-        if (gap) continue;
-        out += before == ' ' ? upper(c) : lower(c);
-        before = c;
-    }
-    return String(out).strip_edges();
-}
-
 String String::strip_edges(bool left, bool right) const {
     std::u32string_view text = view();
     size_t from = 0, to = text.size();
@@ -119,8 +101,6 @@ String String::trim_prefix(const String &prefix) const { return begins_with(pref
 String String::trim_suffix(const String &suffix) const {
     return ends_with(suffix) ? left(length() - suffix.length()) : *this;
 }
-String String::lpad(int64_t size, const String &character) const { return character.repeat(size - length()) + *this; }
-String String::rpad(int64_t size, const String &character) const { return *this + character.repeat(size - length()); }
 
 String String::pad_zeros(int64_t digits) const {
     int64_t sign = length() && (buffer->text[0] == '-' || buffer->text[0] == '+');
@@ -226,27 +206,6 @@ bool String::is_valid_int() const {
     return !text.empty();
 }
 
-bool String::is_valid_float() const {
-    std::u32string_view text = view();
-    if (text.starts_with('-') || text.starts_with('+')) text.remove_prefix(1);
-    bool digits = false, point = false, exponent = false;
-    for (size_t i = 0; i < text.size(); i++) {
-        char32_t c = text[i];
-        if (is_digit(c)) {
-            digits = true;
-        } else if (c == '.' && !point && !exponent) {
-            point = true;
-        } else if ((c == 'e' || c == 'E') && digits && !exponent) {
-            exponent = true;
-            digits = false;
-            if (i + 1 < text.size() && (text[i + 1] == '-' || text[i + 1] == '+')) i++;
-        } else {
-            return false;
-        }
-    }
-    return digits;
-}
-
 // Digits only, no sign: picture ids that pass here become file names.
 bool String::is_valid_hex_number(bool with_prefix) const {
     std::u32string_view text = view();
@@ -257,13 +216,6 @@ bool String::is_valid_hex_number(bool with_prefix) const {
     for (char32_t c : text)
         if (engine::hex_value(c) < 0) return false;
     return !text.empty();
-}
-
-bool String::is_valid_identifier() const {
-    if (is_empty() || is_digit(buffer->text[0])) return false;
-    for (char32_t c : view())
-        if (!is_letter(c) && !is_digit(c)) return false;
-    return true;
 }
 
 String String::md5_text() const {

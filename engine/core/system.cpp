@@ -114,7 +114,6 @@ void Engine::set_time_scale(double scale) {
 }
 double Engine::get_time_scale() const { return monitors().time_scale; }
 uint64_t Engine::get_process_frames() const { return monitors().process_frames; }
-uint64_t Engine::get_physics_frames() const { return monitors().physics_frames; }
 double Engine::get_frames_per_second() const { return monitors().frames_per_second; }
 MainLoop *Engine::get_main_loop() const { return monitors().main_loop; }
 
@@ -173,7 +172,6 @@ bool OS::has_feature(const String &feature) const {
 
 bool OS::is_debug_build() const { return !command_line().exported; }
 String OS::get_name() const { return "Linux"; }
-String OS::get_distribution_name() const { return text_of(entry_of("/etc/os-release", "NAME", '=')); }
 String OS::get_version() const { return text_of(entry_of("/etc/os-release", "VERSION_ID", '=')); }
 
 String OS::get_locale() const {
@@ -245,7 +243,6 @@ String OS::get_system_dir(SystemDir dir, bool /* shared_storage */) const {
 }
 
 String OS::get_environment(const String &variable) const { return text_of(environment(variable.utf8().get_data())); }
-int64_t OS::get_process_id() const { return getpid(); }
 
 Error OS::shell_open(const String &uri) {
     std::string target = system_path(uri);
@@ -261,7 +258,6 @@ Error OS::shell_open(const String &uri) {
 // Desktops grant every permission.
 PackedStringArray OS::get_granted_permissions() const { return PackedStringArray(); }
 bool OS::request_permission(const String & /* name */) { return true; }
-bool OS::request_permissions() { return true; }
 
 void OS::delay_msec(int64_t msec) const { std::this_thread::sleep_for(std::chrono::milliseconds(msec)); }
 

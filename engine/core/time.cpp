@@ -53,31 +53,19 @@ String formatted(const std::tm &time, const char *format) {
     return text;
 }
 
-void add_date(Dictionary &to, const std::tm &time) {
-    to["year"] = time.tm_year + 1900;
-    to["month"] = time.tm_mon + 1;
-    to["day"] = time.tm_mday;
-    to["weekday"] = time.tm_wday;
-}
-void add_time(Dictionary &to, const std::tm &time) {
-    to["hour"] = time.tm_hour;
-    to["minute"] = time.tm_min;
-    to["second"] = time.tm_sec;
-}
 Dictionary date_of(const std::tm &time) {
     Dictionary result;
-    add_date(result, time);
+    result["year"] = time.tm_year + 1900;
+    result["month"] = time.tm_mon + 1;
+    result["day"] = time.tm_mday;
+    result["weekday"] = time.tm_wday;
     return result;
 }
 Dictionary time_of(const std::tm &time) {
     Dictionary result;
-    add_time(result, time);
-    return result;
-}
-Dictionary both_of(const std::tm &time) {
-    Dictionary result;
-    add_date(result, time);
-    add_time(result, time);
+    result["hour"] = time.tm_hour;
+    result["minute"] = time.tm_min;
+    result["second"] = time.tm_sec;
     return result;
 }
 
@@ -107,9 +95,7 @@ String Time::get_datetime_string_from_system(bool utc, bool use_space) const {
 }
 String Time::get_date_string_from_system(bool utc) const { return formatted(system_now(utc), "%Y-%m-%d"); }
 String Time::get_time_string_from_system(bool utc) const { return formatted(system_now(utc), "%H:%M:%S"); }
-Dictionary Time::get_datetime_dict_from_system(bool utc) const { return both_of(system_now(utc)); }
 Dictionary Time::get_date_dict_from_system(bool utc) const { return date_of(system_now(utc)); }
-Dictionary Time::get_time_dict_from_system(bool utc) const { return time_of(system_now(utc)); }
 
 Dictionary Time::get_time_zone_from_system() const {
     const std::tm local = system_now(false);
@@ -132,9 +118,6 @@ int64_t Time::get_unix_time_from_datetime_dict(const Dictionary &datetime) const
     parts.tm_min = part("minute", 0);
     parts.tm_sec = part("second", 0);
     return timegm(&parts);
-}
-Dictionary Time::get_datetime_dict_from_unix_time(int64_t unix_time) const {
-    return both_of(broken_down(unix_time, true));
 }
 Dictionary Time::get_date_dict_from_unix_time(int64_t unix_time) const { return date_of(broken_down(unix_time, true)); }
 Dictionary Time::get_time_dict_from_unix_time(int64_t unix_time) const { return time_of(broken_down(unix_time, true)); }

@@ -1,18 +1,11 @@
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-#include "engine/core/text_forms.h"
-
 namespace godot {
 
 // Printing: log.cpp. Random numbers: random.cpp. Bytes: variant_bytes.cpp.
 
 int64_t UtilityFunctions::hash(const Variant &value) { return value.hash(); }
-String UtilityFunctions::var_to_str(const Variant &value) {
-    engine::Text text;
-    engine::append_value(text, value, true);
-    return String(text);
-}
 
 bool UtilityFunctions::is_instance_valid(const Variant &value) {
     return value.get_type() == Variant::OBJECT && !value.is_null();

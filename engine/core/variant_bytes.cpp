@@ -339,15 +339,6 @@ String PackedByteArray::get_string_from_utf8() const {
     return String::utf8(reinterpret_cast<const char *>(ptr()), size());
 }
 
-String PackedByteArray::get_string_from_ascii() const {
-    engine::Text out;
-    for (uint8_t byte : *this) {
-        if (!byte) break;
-        out += byte;
-    }
-    return String(out);
-}
-
 namespace {
 
 template <typename T> void store(PackedByteArray &bytes, int64_t offset, T value) {
@@ -368,7 +359,6 @@ void PackedByteArray::encode_u8(int64_t offset, int64_t value) { store(*this, of
 void PackedByteArray::encode_u16(int64_t offset, int64_t value) { store(*this, offset, uint16_t(value)); }
 void PackedByteArray::encode_u32(int64_t offset, int64_t value) { store(*this, offset, uint32_t(value)); }
 void PackedByteArray::encode_float(int64_t offset, double value) { store(*this, offset, float(value)); }
-int64_t PackedByteArray::decode_u8(int64_t offset) const { return load<uint8_t>(*this, offset); }
 int64_t PackedByteArray::decode_u16(int64_t offset) const { return load<uint16_t>(*this, offset); }
 int64_t PackedByteArray::decode_u32(int64_t offset) const { return load<uint32_t>(*this, offset); }
 double PackedByteArray::decode_float(int64_t offset) const { return load<float>(*this, offset); }

@@ -51,7 +51,6 @@ void ScrollContainer::_bind_methods() {
     BIND_PROPERTY_AS(ScrollContainer, "scroll_horizontal", set_h_scroll, get_h_scroll);
     BIND_PROPERTY_AS(ScrollContainer, "scroll_vertical", set_v_scroll, get_v_scroll);
     ClassDB::bind_method(D_METHOD("get_v_scroll_bar"), &ScrollContainer::get_v_scroll_bar);
-    ClassDB::bind_method(D_METHOD("get_h_scroll_bar"), &ScrollContainer::get_h_scroll_bar);
     ClassDB::bind_method(D_METHOD("ensure_control_visible", "control"), &ScrollContainer::ensure_control_visible);
 }
 

@@ -88,7 +88,6 @@ void SystemEvents::handle(const SDL_Event &event) {
     case SDL_TEXTINPUT: handle_text(event.text.text); break;
     case SDL_TEXTEDITING:
         display().unfinished_text = String::utf8(event.edit.text);
-        display().unfinished_selection = Vector2i(event.edit.start, event.edit.length);
         notify(Node::NOTIFICATION_OS_IME_UPDATE);
         break;
     case SDL_MOUSEMOTION: {

@@ -38,7 +38,6 @@ public:
     void set_vsync(Server::VSyncMode to) override;
     bool is_focused() const override { return SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS; }
 
-    int screen_count() const override { return SDL_GetNumVideoDisplays(); }
     int current_screen() const override { return std::max(0, SDL_GetWindowDisplayIndex(window)); }
     Rect2i screen_rect(int screen) const override;
     Rect2i usable_rect(int screen) const override;

@@ -97,13 +97,6 @@ Vector3 Camera3D::project_ray_origin(const Vector2 &screen_point) const {
         Vector3((screen_point.x / units.x * 2 - 1) * half.x, (1 - screen_point.y / units.y * 2) * half.y, -near));
 }
 
-Vector3 Camera3D::project_position(const Vector2 &screen_point, float depth) const {
-    Vector3 ray = project_local_ray_normal(screen_point);
-    if (projection == PROJECTION_ORTHOGONAL)
-        return project_ray_origin(screen_point) + get_camera_transform().basis.xform(ray) * (depth - near);
-    return get_camera_transform().xform(ray * (depth / -ray.z));
-}
-
 Vector2 Camera3D::unproject_position(const Vector3 &world_point) const {
     Vector2 units = view_size(), half = _get_half_extents(units.x / units.y);
     Vector3 local = get_camera_transform().inverse().xform(world_point);

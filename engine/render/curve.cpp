@@ -12,11 +12,6 @@ int Curve::add_point(const Vector2 &position, float left_tangent, float right_ta
     return int(at - points.begin());
 }
 
-Vector2 Curve::get_point_position(int point) const {
-    ERR_FAIL_INDEX_V(point, get_point_count(), Vector2());
-    return points[size_t(point)].position;
-}
-
 float Curve::sample(float offset) const {
     if (points.empty()) return 0;
     if (!(offset > points.front().position.x)) return points.front().position.y;
@@ -49,9 +44,7 @@ void Curve::_set_data(const Array &data) {
 void Curve::_bind_methods() {
     ClassDB::bind_method(D_METHOD("add_point", "position", "left_tangent", "right_tangent"), &Curve::add_point,
                          DEFVAL(0), DEFVAL(0));
-    ClassDB::bind_method(D_METHOD("clear_points"), &Curve::clear_points);
     ClassDB::bind_method(D_METHOD("get_point_count"), &Curve::get_point_count);
-    ClassDB::bind_method(D_METHOD("get_point_position", "point"), &Curve::get_point_position);
     ClassDB::bind_method(D_METHOD("sample", "offset"), &Curve::sample);
     BIND_PROPERTY_AS(Curve, "_data", _set_data, _get_data);
 }

@@ -187,8 +187,6 @@ PackedByteArray Image::save_jpg_to_buffer(float quality) const {
     return engine::encode_jpeg(opaque->pixels.ptr(), width, height, opaque->format, percent);
 }
 
-Error Image::save_jpg(const String &path, float quality) const { return write_file(path, save_jpg_to_buffer(quality)); }
-
 Ref<Image> Image::get_region(const Rect2i &region) const {
     int64_t left = MAX(region.position.x, 0), top = MAX(region.position.y, 0);
     int64_t right = MIN(int64_t(region.position.x) + region.size.x, int64_t(width));

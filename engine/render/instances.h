@@ -59,7 +59,6 @@ public:
     godot::AABB get_box() const;
     // For culling only: a box in place of the computed one (size 0: none), and a margin around either, in metres.
     void set_custom_box(const godot::AABB &box);
-    const godot::AABB &get_custom_box() const { return custom_box; }
     void set_margin(float metres);
     float get_margin() const { return margin; }
     // Distance from the camera to the centre of the world box. 0: no end. The margin is hysteresis.

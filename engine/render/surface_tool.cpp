@@ -24,7 +24,6 @@ void SurfaceTool::clear() {
     smooth_groups.clear();
     normal = Vector3();
     color = Color(1, 1, 1, 1);
-    uv = uv2 = Vector2();
     smooth_group = 0;
     has_normals = has_colors = has_uvs = has_uv2s = false;
 }
@@ -56,20 +55,6 @@ void SurfaceTool::set_color(const Color &value) {
     pad();
 }
 
-void SurfaceTool::set_uv(const Vector2 &value) {
-    uv = value;
-    if (has_uvs) return;
-    has_uvs = true;
-    pad();
-}
-
-void SurfaceTool::set_uv2(const Vector2 &value) {
-    uv2 = value;
-    if (has_uv2s) return;
-    has_uv2s = true;
-    pad();
-}
-
 void SurfaceTool::add_vertex(const Vector3 &place) {
     if (smooth_group || !smooth_groups.empty()) {
         smooth_groups.resize(size_t(vertices.size()));
@@ -78,11 +63,9 @@ void SurfaceTool::add_vertex(const Vector3 &place) {
     vertices.push_back(place);
     if (has_normals) normals.push_back(normal);
     if (has_colors) colors.push_back(color);
-    if (has_uvs) uvs.push_back(uv);
-    if (has_uv2s) uv2s.push_back(uv2);
+    if (has_uvs) uvs.push_back(Vector2());
+    if (has_uv2s) uv2s.push_back(Vector2());
 }
-
-void SurfaceTool::add_index(int index) { indices.push_back(index); }
 
 // Each corner of a triangle gets a vertex of its own.
 void SurfaceTool::drop_indices() {
@@ -228,11 +211,8 @@ void SurfaceTool::_bind_methods() {
     ClassDB::bind_method(D_METHOD("clear"), &SurfaceTool::clear);
     ClassDB::bind_method(D_METHOD("set_normal", "normal"), &SurfaceTool::set_normal);
     ClassDB::bind_method(D_METHOD("set_color", "color"), &SurfaceTool::set_color);
-    ClassDB::bind_method(D_METHOD("set_uv", "uv"), &SurfaceTool::set_uv);
-    ClassDB::bind_method(D_METHOD("set_uv2", "uv2"), &SurfaceTool::set_uv2);
     ClassDB::bind_method(D_METHOD("set_smooth_group", "group"), &SurfaceTool::set_smooth_group);
     ClassDB::bind_method(D_METHOD("add_vertex", "vertex"), &SurfaceTool::add_vertex);
-    ClassDB::bind_method(D_METHOD("add_index", "index"), &SurfaceTool::add_index);
     ClassDB::bind_method(D_METHOD("generate_normals", "flip"), &SurfaceTool::generate_normals, DEFVAL(false));
     ClassDB::bind_method(D_METHOD("append_from", "mesh", "surface", "transform"), &SurfaceTool::append_from);
     ClassDB::bind_method(D_METHOD("commit", "existing", "flags"), &SurfaceTool::commit, DEFVAL(Variant()), DEFVAL(0));

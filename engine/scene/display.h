@@ -34,7 +34,6 @@ public:
     Server::VSyncMode get_vsync() const { return vsync; }
     virtual bool is_focused() const { return true; }
 
-    virtual int screen_count() const { return 1; }
     virtual int current_screen() const { return 0; }
     virtual Rect2i screen_rect(int /* screen */) const { return Rect2i(0, 0, 1920, 1080); }
     virtual Rect2i usable_rect(int screen) const { return screen_rect(screen); }
@@ -51,9 +50,7 @@ public:
     bool is_phone = false;
     int notch = 0; // pixels at the top of a phone; the window then fills the phone's screen
 
-    // The unfinished text of the input method, and the marked part of it.
-    String unfinished_text;
-    Vector2i unfinished_selection;
+    String unfinished_text; // of the input method
 };
 
 Display &display();

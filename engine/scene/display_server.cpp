@@ -52,11 +52,9 @@ bool DisplayServer::window_is_focused(int /* window */) const { // a dialog take
     return display().is_focused() && (!root_window() || root_window()->_get_embedded_windows().empty());
 }
 
-int DisplayServer::get_screen_count() const { return display().screen_count(); }
 Vector2i DisplayServer::screen_get_size(int screen) const {
     return display().notch ? window_get_size() : display().screen_rect(screen_of(screen)).size;
 }
-Rect2i DisplayServer::screen_get_usable_rect(int screen) const { return display().usable_rect(screen_of(screen)); }
 float DisplayServer::screen_get_refresh_rate(int screen) const { return display().refresh_rate(screen_of(screen)); }
 float DisplayServer::screen_get_scale(int screen) const { return display().scale(screen_of(screen)); }
 Rect2i DisplayServer::get_display_safe_area() const {
@@ -80,10 +78,8 @@ void DisplayServer::window_set_ime_position(const Vector2i &position, int /* win
     display().set_text_place(position);
 }
 String DisplayServer::ime_get_text() const { return display().unfinished_text; }
-Vector2i DisplayServer::ime_get_selection() const { return display().unfinished_selection; }
 void DisplayServer::clipboard_set(const String &text) { display().set_clipboard(text); }
 String DisplayServer::clipboard_get() const { return display().get_clipboard(); }
-bool DisplayServer::clipboard_has() const { return !clipboard_get().is_empty(); }
 void DisplayServer::cursor_set_shape(CursorShape shape) { display().set_pointer_shape(shape); }
 
 } // namespace godot

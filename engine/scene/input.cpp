@@ -138,7 +138,6 @@ void Input::release_pressed_events() {
 }
 
 bool Input::is_physical_key_pressed(Key key) const { return has(input_state().physical_keys, key); }
-bool Input::is_key_pressed(Key key) const { return has(input_state().keys, key); }
 bool Input::is_mouse_button_pressed(MouseButton button) const {
     return button > 0 && input_state().mouse_buttons >> (button - 1) & 1;
 }
@@ -155,8 +154,6 @@ float Input::get_action_strength(const StringName &action) const {
         if (actions[i].name == action) return has(input_state().keys, actions[i].key) ? 1 : input_state().pad[i];
     return 0;
 }
-
-bool Input::is_action_pressed(const StringName &action) const { return get_action_strength(action) >= DEAD_ZONE; }
 
 Vector2 Input::get_vector(const StringName &negative_x, const StringName &positive_x, const StringName &negative_y,
                           const StringName &positive_y, float deadzone) const {

@@ -10,7 +10,6 @@ void InputEvent::_bind_methods() {
     BIND_PROPERTY(InputEvent, device);
     ClassDB::bind_method(D_METHOD("is_pressed"), &InputEvent::is_pressed);
     ClassDB::bind_method(D_METHOD("is_echo"), &InputEvent::is_echo);
-    ClassDB::bind_method(D_METHOD("is_released"), &InputEvent::is_released);
 }
 
 Ref<InputEvent> InputEvent::xformed_by(const Transform2D &transform, const Vector2 &local_offset) const {

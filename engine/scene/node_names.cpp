@@ -185,11 +185,4 @@ bool Node::is_in_group(const StringName &group) const {
     return false;
 }
 
-TypedArray<StringName> Node::get_groups() const {
-    TypedArray<StringName> list;
-    if (rare)
-        for (const Rare::Membership &membership : rare->groups) list.push_back(membership.group);
-    return list;
-}
-
 } // namespace godot

@@ -124,8 +124,6 @@ void SceneTree::measure(double seconds) {
     state->measured_frames = 0;
 }
 
-double SceneTree::_get_delta() const { return state->delta; }
-
 void SceneTree::_finish() {
     if (!root) return;
     engine::TreeState::free_marked();
@@ -207,9 +205,6 @@ TypedArray<Node> SceneTree::get_nodes_in_group(const StringName &group) const {
 
 int64_t SceneTree::get_node_count() const { return engine::monitors().node_count; }
 
-void SceneTreeTimer::_bind_methods() {
-    BIND_PROPERTY(SceneTreeTimer, time_left);
-    ADD_SIGNAL(MethodInfo("timeout"));
-}
+void SceneTreeTimer::_bind_methods() { ADD_SIGNAL(MethodInfo("timeout")); }
 
 } // namespace godot

@@ -12,7 +12,6 @@ void Timer::_bind_methods() {
     ClassDB::bind_method(D_METHOD("start", "time_sec"), &Timer::start, DEFVAL(-1));
     ClassDB::bind_method(D_METHOD("stop"), &Timer::stop);
     ClassDB::bind_method(D_METHOD("is_stopped"), &Timer::is_stopped);
-    ClassDB::bind_method(D_METHOD("get_time_left"), &Timer::get_time_left);
     ADD_SIGNAL(MethodInfo("timeout"));
 }
 

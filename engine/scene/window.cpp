@@ -9,7 +9,6 @@ void Window::_bind_methods() {
     BIND_PROPERTY(Window, title);
     BIND_PROPERTY(Window, size);
     BIND_PROPERTY(Window, position);
-    BIND_PROPERTY(Window, min_size);
     BIND_PROPERTY(Window, content_scale_size);
     BIND_BOOL_PROPERTY(Window, visible);
     ClassDB::bind_method(D_METHOD("popup_centered", "minsize"), &Window::popup_centered, DEFVAL(Vector2i()));
@@ -88,7 +87,7 @@ void Window::set_visible(bool on) {
 void Window::popup_centered(const Vector2i &minimum) {
     if (!is_root && is_inside_tree()) {
         const Vector2 room = get_parent()->get_viewport()->get_visible_rect().size;
-        Vector2 wanted(real_t(MAX(minimum.x, min_size.x)), real_t(MAX(minimum.y, min_size.y)));
+        Vector2 wanted = minimum;
         if (wanted == Vector2()) wanted = size;
         wanted = wanted.min(room);
         set_size(wanted);

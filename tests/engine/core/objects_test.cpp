@@ -295,10 +295,6 @@ TEST_F(Objects, PropertiesByName) {
     EXPECT_EQ(puppy->get("legs"), Variant(3));
     EXPECT_EQ(puppy->get("fixed_legs"), Variant(3));
     EXPECT_EQ(puppy->get("wings"), Variant());
-    puppy->set_deferred("legs", 4);
-    EXPECT_EQ(puppy->legs, 3);
-    engine::flush_deferred();
-    EXPECT_EQ(puppy->legs, 4);
 
     TypedArray<Dictionary> list = puppy->get_property_list();
     ASSERT_EQ(list.size(), 2);
@@ -349,7 +345,6 @@ TEST_F(Objects, MetadataWithFewAndManyNames) {
     EXPECT_EQ(object->get_meta("missing"), Variant());
     object->set_meta("1", Variant());
     EXPECT_FALSE(object->has_meta("1"));
-    EXPECT_EQ(StringName(object->get_meta_list()[0]), StringName("3")) << "in the order in which they came";
     memdelete(object);
 }
 
@@ -488,7 +483,6 @@ TEST_F(Objects, HandlersMustTakeWhatArrives) {
         {"method, no defaults", callable_mp(target, &Animal::work_done), {}, 0, true},
         {"method, too many", callable_mp(target, &Animal::work_done), {5, 6}, 0, true},
         {"bound", Callable(target, "work_done").bind(3), {}, 3, false},
-        {"unbound", Callable(target, "work_done").unbind(1), {5, 6}, 5, false},
         {"custom", function_callable(target, [=] { target->done = 9; }), {1, 2, 3}, 9, false},
     };
     for (const auto &one : cases) {

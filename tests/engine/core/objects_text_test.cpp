@@ -43,7 +43,6 @@ TEST_F(TextForms, SettingsAreTyped) {
     EXPECT_EQ(settings->get_setting("application/config/icon", "?"), Variant("?"));
     EXPECT_EQ(settings->globalize_path("res://a"), String((folder / "project/a").c_str()));
     EXPECT_EQ(settings->globalize_path("user://"), String((folder / "user").c_str()) + "/");
-    EXPECT_EQ(settings->localize_path(settings->globalize_path("user://a/b")), "user://a/b");
 
     auto singletons = engine::settings_below("autoload/");
     ASSERT_EQ(singletons.size(), 2u);

@@ -31,9 +31,7 @@ public:
     int64_t get_bus_count() const;
     int64_t get_bus_index(const StringName &name) const; // -1 when missing
     void set_bus_name(int64_t bus, const String &name);
-    String get_bus_name(int64_t bus) const;
     void set_bus_send(int64_t bus, const StringName &send); // to a lower index; else it goes to "Master"
-    StringName get_bus_send(int64_t bus) const;
     void set_bus_volume_db(int64_t bus, double volume_db);
     double get_bus_volume_db(int64_t bus) const;
     void set_bus_mute(int64_t bus, bool on);

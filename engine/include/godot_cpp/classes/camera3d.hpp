@@ -54,7 +54,6 @@ public:
     Vector3 project_ray_origin(const Vector2 &screen_point) const;
     Vector3 project_ray_normal(const Vector2 &screen_point) const;
     Vector3 project_local_ray_normal(const Vector2 &screen_point) const;
-    Vector3 project_position(const Vector2 &screen_point, float depth) const;
     Vector2 unproject_position(const Vector3 &world_point) const; // valid only in front
     bool is_position_behind(const Vector3 &world_point) const;
 

@@ -21,9 +21,7 @@ protected:
 
 public:
     int add_point(const Vector2 &position, float left_tangent = 0, float right_tangent = 0);
-    void clear_points() { points.clear(); }
     int get_point_count() const { return int(points.size()); }
-    Vector2 get_point_position(int point) const;
     float sample(float offset) const; // outside the points: the value of the nearest one
 
     Array _get_data() const; // position and slopes of each point

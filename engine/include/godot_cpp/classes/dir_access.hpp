@@ -12,14 +12,12 @@ protected:
     static void _bind_methods();
 
 public:
-    static Error make_dir_absolute(const String &path);
     static Error make_dir_recursive_absolute(const String &path);
     static bool dir_exists_absolute(const String &path);
     static PackedStringArray get_files_at(const String &path); // names, sorted
     static PackedStringArray get_directories_at(const String &path);
     static Error remove_absolute(const String &path);
     static Error rename_absolute(const String &from, const String &to); // replaces the target
-    static Error copy_absolute(const String &from, const String &to);
 };
 
 } // namespace godot

@@ -45,9 +45,7 @@ public:
     int window_get_current_screen(int window = MAIN_WINDOW_ID) const;
     bool window_is_focused(int window = MAIN_WINDOW_ID) const;
 
-    int get_screen_count() const;
     Vector2i screen_get_size(int screen = SCREEN_OF_MAIN_WINDOW) const;
-    Rect2i screen_get_usable_rect(int screen = SCREEN_OF_MAIN_WINDOW) const;
     float screen_get_refresh_rate(int screen = SCREEN_OF_MAIN_WINDOW) const; // -1: unknown
     float screen_get_scale(int screen = SCREEN_OF_MAIN_WINDOW) const;        // 1: also when unknown
     Rect2i get_display_safe_area() const;                                    // screen pixels free of notches
@@ -62,10 +60,8 @@ public:
     void window_set_ime_active(bool active, int window = MAIN_WINDOW_ID);
     void window_set_ime_position(const Vector2i &position, int window = MAIN_WINDOW_ID);
     String ime_get_text() const; // the unfinished text of the input method
-    Vector2i ime_get_selection() const;
     void clipboard_set(const String &text);
     String clipboard_get() const;
-    bool clipboard_has() const;
     void cursor_set_shape(CursorShape shape);
 };
 

@@ -18,11 +18,9 @@ public:
     void set_time_scale(double scale);
     double get_time_scale() const;
     uint64_t get_process_frames() const; // +1 a frame
-    uint64_t get_physics_frames() const;
     double get_frames_per_second() const;
     MainLoop *get_main_loop() const;
     Dictionary get_version_info() const; // "major", "minor", "patch", "string"
-    bool is_editor_hint() const { return false; }
 
     // Named services from outside, such as a phone's plugin. They are called by name.
     bool has_singleton(const StringName &name) const;

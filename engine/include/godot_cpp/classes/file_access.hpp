@@ -35,14 +35,10 @@ public:
 
     bool is_open() const { return file != nullptr; }
     String get_path() const { return path; }
-    String get_path_absolute() const;
     uint64_t get_length() const;
     uint64_t get_position() const;
     void seek(uint64_t position);
-    void seek_end(int64_t position = 0);
-    bool eof_reached() const;
     String get_as_text(bool skip_cr = false) const; // the whole file
-    String get_line() const;
     PackedByteArray get_buffer(int64_t length) const;
 
     // A failed write shows here or, when the system notices late, after flush() or close(): see get_error().

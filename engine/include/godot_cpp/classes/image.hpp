@@ -97,7 +97,6 @@ public:
     Error load_webp_from_buffer(const PackedByteArray &bytes);
     Error save_png(const String &path) const;
     PackedByteArray save_png_to_buffer() const;
-    Error save_jpg(const String &path, float quality = 0.75f) const;
     PackedByteArray save_jpg_to_buffer(float quality = 0.75f) const;
 
     Ref<Image> get_region(const Rect2i &region) const; // a copy, cut at the picture's edges

@@ -19,9 +19,7 @@ public:
     Vector2 get_vector(const StringName &negative_x, const StringName &positive_x, const StringName &negative_y,
                        const StringName &positive_y, float deadzone = -1) const;
     float get_action_strength(const StringName &action) const;
-    bool is_action_pressed(const StringName &action) const;
     bool is_physical_key_pressed(Key key) const; // by place on the keyboard, whatever the layout
-    bool is_key_pressed(Key key) const;
     bool is_mouse_button_pressed(MouseButton button) const;
     void vibrate_handheld(int duration_ms = 500, float amplitude = -1); // nothing without the hardware
 

@@ -24,7 +24,6 @@ public:
     // False for releases and for all motion and drags; tell those apart by class.
     virtual bool is_pressed() const { return false; }
     virtual bool is_echo() const { return false; }
-    bool is_released() const { return !is_pressed() && !is_echo(); }
     // Itself when it has no position.
     Ref<InputEvent> xformed_by(const Transform2D &transform, const Vector2 &local_offset = Vector2()) const;
 };

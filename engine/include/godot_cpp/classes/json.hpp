@@ -9,8 +9,6 @@ class JSON : public Resource {
     GDCLASS(JSON, Resource)
 
     Variant data;
-    String error_message;
-    int64_t error_line = 0;
 
 protected:
     static void _bind_methods();
@@ -23,8 +21,6 @@ public:
     Error parse(const String &text, bool keep_text = false);
     Variant get_data() const { return data; }
     void set_data(const Variant &value) { data = value; }
-    int64_t get_error_line() const { return error_line; } // from 0
-    String get_error_message() const { return error_message; }
 };
 
 } // namespace godot

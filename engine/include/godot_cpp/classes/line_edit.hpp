@@ -34,7 +34,6 @@ private:
     void _place_caret(int to, bool select);
     int _word_edge(int from, int direction) const;
     void _replace_selection(const String &with);
-    void _text_changed();
     void _show_caret();
     bool _handle_key(const InputEventKey *key);
     void _take_focus();

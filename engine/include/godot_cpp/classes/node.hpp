@@ -140,7 +140,6 @@ protected:
     // In the node's turn of the pass, before _process(); has its own switch, so that the game's doesn't reach it.
     virtual void _process_internal(double /* delta */) {}
     void set_process_internal(bool on);
-    bool is_processing_internal() const { return processing_internal; }
 
 public:
     Node();
@@ -171,7 +170,6 @@ public:
     TypedArray<Node> get_children(bool include_internal = false) const;  // a snapshot
     bool is_ancestor_of(const Node *node) const;
     bool is_inside_tree() const { return tree; }
-    bool is_node_ready() const { return was_ready; }
     bool _comes_before(const Node *other) const; // in tree order; both below the same top
 
     Node *get_node_or_null(const NodePath &path) const; // null without a word when missing
@@ -191,7 +189,6 @@ public:
     void add_to_group(const StringName &group, bool persistent = false);
     void remove_from_group(const StringName &group);
     bool is_in_group(const StringName &group) const;
-    TypedArray<StringName> get_groups() const;
 
     SceneTree *get_tree() const { return tree; }
     Viewport *get_viewport() const { return viewport; }

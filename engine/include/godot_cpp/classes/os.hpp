@@ -29,7 +29,6 @@ public:
     bool has_feature(const String &feature) const;   // "pc", "mobile", "template" …
     bool is_debug_build() const;
     String get_name() const; // "Windows", "macOS", "Linux", "Android"
-    String get_distribution_name() const;
     String get_version() const;
     String get_locale() const;          // "en_US"
     String get_locale_language() const; // "en"
@@ -43,11 +42,9 @@ public:
     String get_user_data_dir() const;
     String get_system_dir(SystemDir dir, bool shared_storage = true) const;
     String get_environment(const String &variable) const;
-    int64_t get_process_id() const;
     Error shell_open(const String &uri);
     PackedStringArray get_granted_permissions() const;
     bool request_permission(const String &name); // true: already granted
-    bool request_permissions();
     void delay_msec(int64_t msec) const;
 };
 

@@ -55,7 +55,6 @@ public:
     }
 
     void instantiate() { hold(memnew(T)); }
-    void reference_ptr(T *pointer) { hold(pointer); }
     void unref() { hold(nullptr); }
     bool is_valid() const { return object; }
     bool is_null() const { return !object; }

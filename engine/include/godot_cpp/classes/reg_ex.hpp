@@ -8,7 +8,6 @@ namespace godot {
 class RegEx : public RefCounted {
     GDCLASS(RegEx, RefCounted)
 
-    String pattern;
     void *code = nullptr;
     mutable int searches = 0; // often used patterns are translated to machine code
 
@@ -24,7 +23,6 @@ public:
     Error compile(const String &pattern, bool show_error = true);
     void clear();
     bool is_valid() const { return code; }
-    String get_pattern() const { return pattern; }
     Ref<RegExMatch> search(const String &text, int64_t from = 0) const;            // null: none
     TypedArray<RegExMatch> search_all(const String &text, int64_t from = 0) const; // left to right, no overlap
 };

@@ -25,8 +25,6 @@ protected:
     static void _bind_methods();
 
 public:
-    String get_subject() const { return subject; }
-    int64_t get_group_count() const { return int64_t(groups.size()) - 1; }
     String get_string(int64_t group = 0) const;
     int64_t get_start(int64_t group = 0) const { return group_at(group).start; }
     int64_t get_end(int64_t group = 0) const { return group_at(group).end; }

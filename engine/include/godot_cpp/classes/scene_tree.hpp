@@ -69,7 +69,6 @@ public:
     void _request_close();   // the window's close button
     void _request_go_back(); // a phone's back button
     int _get_exit_code() const { return exit_code; }
-    double _get_delta() const; // of this frame
     engine::TreeState &_state() { return *state; }
 };
 

@@ -15,10 +15,6 @@ class SceneTreeTimer : public RefCounted {
 
 protected:
     static void _bind_methods();
-
-public:
-    void set_time_left(double seconds) { time_left = seconds; }
-    double get_time_left() const { return time_left > 0 ? time_left : 0; }
 };
 
 } // namespace godot

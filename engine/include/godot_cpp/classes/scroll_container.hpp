@@ -65,7 +65,6 @@ public:
     int get_h_scroll() const;
     void set_v_scroll(int place);
     int get_v_scroll() const;
-    HScrollBar *get_h_scroll_bar() const { return h_bar; }
     VScrollBar *get_v_scroll_bar() const { return v_bar; }
     void ensure_control_visible(Control *control); // the smallest scroll that shows it
 };

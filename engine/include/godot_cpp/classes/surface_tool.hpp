@@ -17,7 +17,6 @@ class SurfaceTool : public RefCounted {
     // For the vertices to come
     Vector3 normal;
     Color color{1, 1, 1, 1};
-    Vector2 uv, uv2;
     uint32_t smooth_group = 0;
     bool has_normals = false, has_colors = false, has_uvs = false, has_uv2s = false; // else the array stays absent
 
@@ -33,11 +32,8 @@ public:
 
     void set_normal(const Vector3 &value);
     void set_color(const Color &value);
-    void set_uv(const Vector2 &value);
-    void set_uv2(const Vector2 &value);
     void set_smooth_group(uint32_t group) { smooth_group = group; } // -1: flat
     void add_vertex(const Vector3 &place);
-    void add_index(int index);
 
     // From the clockwise winding. Vertices of one group that share a place share their normal; indices are resolved.
     void generate_normals(bool flip = false);

@@ -21,16 +21,13 @@ public:
     String get_datetime_string_from_system(bool utc = false, bool use_space = false) const; // "YYYY-MM-DDTHH:MM:SS"
     String get_date_string_from_system(bool utc = false) const;
     String get_time_string_from_system(bool utc = false) const;
-    Dictionary get_datetime_dict_from_system(bool utc = false) const;
     Dictionary get_date_dict_from_system(bool utc = false) const; // "year", "month", "day", "weekday"
-    Dictionary get_time_dict_from_system(bool utc = false) const; // "hour", "minute", "second"
     Dictionary get_time_zone_from_system() const;                 // "bias" in minutes east of UTC, "name"
 
     // No zone shift: read and written as UTC.
     int64_t get_unix_time_from_datetime_dict(const Dictionary &datetime) const; // missing parts count as 0
-    Dictionary get_datetime_dict_from_unix_time(int64_t unix_time) const;
     Dictionary get_date_dict_from_unix_time(int64_t unix_time) const;
-    Dictionary get_time_dict_from_unix_time(int64_t unix_time) const;
+    Dictionary get_time_dict_from_unix_time(int64_t unix_time) const; // "hour", "minute", "second"
 };
 
 } // namespace godot

@@ -29,7 +29,6 @@ public:
     void start(double seconds = -1); // above 0: the new wait time
     void stop();
     bool is_stopped() const { return !running; }
-    double get_time_left() const { return time_left > 0 ? time_left : 0; }
 };
 
 } // namespace godot

@@ -67,7 +67,6 @@ public:
     // units, or pixels of the window unless `in_local_coords`.
     void push_input(const Ref<InputEvent> &event, bool in_local_coords = false);
     void set_input_as_handled() { input_handled = true; }
-    bool is_input_handled() const { return input_handled; }
     Vector2 get_mouse_position() const { return pointer; } // the last one that arrived here
 
     // Lower layers first, then tree order. Controls outside any CanvasLayer count as layer 0.

@@ -13,10 +13,9 @@ class Window : public Viewport {
     String title;
     Vector2i size = Vector2i(100, 100); // the root: pixels
     Vector2i position;                  // inside the viewport above
-    Vector2i min_size;
-    Vector2i content_scale_size; // base of the interface
-    Vector2 visible_size;        // of the root, in units
-    double content_scale = 1;    // pixels a unit
+    Vector2i content_scale_size;        // base of the interface
+    Vector2 visible_size;               // of the root, in units
+    double content_scale = 1;           // pixels a unit
     bool visible = true;
     bool is_root = false;
 
@@ -39,8 +38,6 @@ public:
     Vector2i get_size() const { return size; }
     void set_position(const Vector2i &to) { position = to; }
     Vector2i get_position() const { return position; }
-    void set_min_size(const Vector2i &to) { min_size = to; }
-    Vector2i get_min_size() const { return min_size; }
 
     // The base always fits, the longer side grows. May send "size_changed" before it returns.
     void set_content_scale_size(const Vector2i &base);

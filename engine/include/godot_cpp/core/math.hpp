@@ -38,7 +38,6 @@ inline float abs(float x) { return std::fabs(x); }
 inline int abs(int x) { return x < 0 ? -x : x; }
 inline int64_t abs(int64_t x) { return x < 0 ? -x : x; }
 inline bool is_nan(double x) { return std::isnan(x); }
-inline bool is_inf(double x) { return std::isinf(x); }
 inline bool is_finite(double x) { return std::isfinite(x); }
 
 inline bool is_equal_approx(double a, double b) {

@@ -23,7 +23,4 @@ template <typename T> void memdelete(T *object) {
         delete object;
 }
 
-#define memnew_arr(m_class, m_count) (new m_class[m_count])
-template <typename T> void memdelete_arr(T *array) { delete[] array; }
-
 } // namespace godot

@@ -111,14 +111,12 @@ public:
 
     Variant get(const StringName &property) const; // nil if unknown
     void set(const StringName &property, const Variant &value);
-    void set_deferred(const StringName &property, const Variant &value);
     TypedArray<Dictionary> get_property_list() const;
 
     void set_meta(const StringName &name, const Variant &value); // nil removes
     Variant get_meta(const StringName &name, const Variant &fallback = Variant()) const;
     bool has_meta(const StringName &name) const;
     void remove_meta(const StringName &name);
-    TypedArray<StringName> get_meta_list() const;
 
     void notification(int what, bool reversed = false) { _notificationv(what, reversed); }
 
@@ -160,10 +158,6 @@ private:
     static void remove(Object *object);
     static void add_page();
 };
-
-template <typename T> T *variant_to_object(const Variant &value) {
-    return Object::cast_to<T>(value.operator Object *());
-}
 
 } // namespace godot
 

@@ -16,10 +16,8 @@ struct AABB {
         return {position.x + (i & 4 ? size.x : 0), position.y + (i & 2 ? size.y : 0),
                 position.z + (i & 1 ? size.z : 0)};
     }
-    real_t get_longest_axis_size() const { return MAX(size.x, MAX(size.y, size.z)); }
     constexpr real_t get_volume() const { return size.x * size.y * size.z; }
     constexpr bool has_volume() const { return size.x > 0 && size.y > 0 && size.z > 0; }
-    constexpr bool has_surface() const { return size.x > 0 || size.y > 0 || size.z > 0; }
     constexpr bool has_point(const Vector3 &p) const {
         Vector3 end = get_end();
         return p.x >= position.x && p.y >= position.y && p.z >= position.z && p.x <= end.x && p.y <= end.y &&

@@ -73,7 +73,6 @@ public:
     int64_t insert(int64_t at, const Variant &value);
     Variant pop_back(); // nil when empty
     Variant pop_front();
-    Variant pop_at(int64_t i);
     void remove_at(int64_t i);
     void erase(const Variant &value); // the first equal one
     int64_t resize(int64_t count);    // filled with nil

@@ -57,10 +57,8 @@ struct Basis {
     Basis scaled_local(const Vector3 &s) const { return *this * from_scale(s); }
     Vector3 get_scale() const; // lengths of the axes, all negative when mirrored
     Vector3 get_scale_abs() const { return {get_column(0).length(), get_column(1).length(), get_column(2).length()}; }
-    Vector3 get_euler() const; // order YXZ, of the matrix as it is
-    Vector3 get_euler_normalized() const { return orthonormalized().get_euler(); }
+    Vector3 get_euler() const;                  // order YXZ, of the matrix as it is
     Quaternion get_rotation_quaternion() const; // scale removed first
-    Quaternion get_quaternion() const { return get_rotation_quaternion(); }
     Basis slerp(const Basis &to, real_t weight) const;
 
     constexpr bool operator==(const Basis &b) const {

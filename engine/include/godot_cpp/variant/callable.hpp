@@ -28,7 +28,6 @@ public:
 
     bool is_null() const { return !custom && !object.is_valid(); }
     bool is_custom() const { return custom != nullptr; }
-    bool is_standard() const { return !custom; }
     bool is_valid() const; // false when empty or the object is gone
     Object *get_object() const;
     ObjectID get_object_id() const;
@@ -42,8 +41,6 @@ public:
     template <typename... A> void call_deferred(const A &...arguments) const;
     template <typename... A> Callable bind(const A &...arguments) const; // appended after the caller's own
     Variant callv(const Array &arguments) const;
-    Callable bindv(const Array &arguments) const;
-    Callable unbind(int64_t count) const;
 
     Variant callp(const Variant *const *arguments, int count) const;
     void callp_deferred(const Variant *const *arguments, int count) const;

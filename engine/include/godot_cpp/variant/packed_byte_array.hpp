@@ -17,18 +17,14 @@ public:
     PackedByteArray duplicate() const { return *this; }
     String hex_encode() const;           // lower case
     String get_string_from_utf8() const; // bad bytes become U+FFFD; ends at a zero byte
-    String get_string_from_ascii() const;
 
     // Little-endian, unaligned. Outside the array: an error line, nothing written, 0 read.
     void encode_u8(int64_t offset, int64_t value);
-    void encode_s8(int64_t offset, int64_t value) { encode_u8(offset, value); }
     void encode_u16(int64_t offset, int64_t value);
     void encode_s16(int64_t offset, int64_t value) { encode_u16(offset, value); }
     void encode_u32(int64_t offset, int64_t value);
     void encode_s32(int64_t offset, int64_t value) { encode_u32(offset, value); }
     void encode_float(int64_t offset, double value);
-    int64_t decode_u8(int64_t offset) const;
-    int64_t decode_s8(int64_t offset) const { return int8_t(decode_u8(offset)); }
     int64_t decode_u16(int64_t offset) const;
     int64_t decode_s16(int64_t offset) const { return int16_t(decode_u16(offset)); }
     int64_t decode_u32(int64_t offset) const;

@@ -18,7 +18,6 @@ struct Rect2 {
     constexpr Vector2 get_end() const { return position + size; }
     void set_end(const Vector2 &end) { size = end - position; }
     constexpr Vector2 get_center() const { return position + size * 0.5f; }
-    constexpr real_t get_area() const { return size.x * size.y; }
     constexpr bool has_area() const { return size.x > 0 && size.y > 0; }
     constexpr bool has_point(const Vector2 &p) const { // lower edges in, upper edges out
         return p.x >= position.x && p.y >= position.y && p.x < position.x + size.x && p.y < position.y + size.y;

@@ -86,12 +86,9 @@ public:
     String repeat(int64_t times) const;
     String to_upper() const;
     String to_lower() const;
-    String capitalize() const;
     String strip_edges(bool left = true, bool right = true) const;
     String trim_prefix(const String &prefix) const;
     String trim_suffix(const String &suffix) const;
-    String lpad(int64_t length, const String &character = " ") const;
-    String rpad(int64_t length, const String &character = " ") const;
     String pad_zeros(int64_t digits) const;
     String c_escape() const;
     String get_file() const;
@@ -101,7 +98,6 @@ public:
     String path_join(const String &file) const;
     PackedStringArray split(const String &delimiter = "", bool allow_empty = true, int64_t maximum = 0) const;
     String get_slice(const String &delimiter, int64_t index) const;
-    int64_t get_slice_count(const String &delimiter) const;
     String join(const PackedStringArray &parts) const; // this text is the separator
     bool match(const String &pattern) const;           // "*" and "?", case counts
 
@@ -109,9 +105,7 @@ public:
     double to_float() const;
     int64_t hex_to_int() const;
     bool is_valid_int() const;
-    bool is_valid_float() const;
     bool is_valid_hex_number(bool with_prefix = false) const;
-    bool is_valid_identifier() const;
     int64_t hash() const; // 32 bits
     String md5_text() const;
 

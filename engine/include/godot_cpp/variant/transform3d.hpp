@@ -32,9 +32,7 @@ struct Transform3D {
         return {Basis::looking_at(target - origin, up), origin};
     }
     constexpr Transform3D translated(const Vector3 &by) const { return {basis, origin + by}; }
-    constexpr Transform3D translated_local(const Vector3 &by) const { return {basis, xform(by)}; }
     Transform3D rotated(const Vector3 &axis, real_t angle) const { return Transform3D(Basis(axis, angle)) * *this; }
-    Transform3D rotated_local(const Vector3 &axis, real_t angle) const { return {basis * Basis(axis, angle), origin}; }
     Transform3D scaled(const Vector3 &s) const { return {basis.scaled(s), origin * s}; }
     Transform3D scaled_local(const Vector3 &s) const { return {basis.scaled_local(s), origin}; }
     Transform3D orthonormalized() const { return {basis.orthonormalized(), origin}; }

@@ -38,27 +38,16 @@ public:
     static double round(double x) { return Math::round(x); }
     static double floor(double x) { return Math::floor(x); }
     static double ceil(double x) { return Math::ceil(x); }
-    static int64_t roundi(double x) { return int64_t(Math::round(x)); }
-    static int64_t floori(double x) { return int64_t(Math::floor(x)); }
-    static int64_t ceili(double x) { return int64_t(Math::ceil(x)); }
-    static double absf(double x) { return Math::abs(x); }
-    static int64_t absi(int64_t x) { return Math::abs(x); }
     static double clamp(double value, double lower, double upper) { return Math::clamp(value, lower, upper); }
-    static double clampf(double value, double lower, double upper) { return Math::clamp(value, lower, upper); }
-    static int64_t clampi(int64_t value, int64_t lower, int64_t upper) { return Math::clamp(value, lower, upper); }
     static double lerp(double from, double to, double weight) { return Math::lerp(from, to, weight); }
-    static double lerpf(double from, double to, double weight) { return Math::lerp(from, to, weight); }
     static double smoothstep(double from, double to, double x) { return Math::smoothstep(from, to, x); }
     static double snapped(double x, double step) { return Math::snapped(x, step); }
-    static double snappedf(double x, double step) { return Math::snapped(x, step); }
     static double lerp_angle(double from, double to, double weight) { return Math::lerp_angle(from, to, weight); }
     static double move_toward(double from, double to, double delta) { return Math::move_toward(from, to, delta); }
     static double fposmod(double x, double y) { return Math::fposmod(x, y); }
-    static int64_t posmod(int64_t x, int64_t y) { return y ? ((x % y) + y) % y : 0; }
     static double deg_to_rad(double degrees) { return Math::deg_to_rad(degrees); }
     static double rad_to_deg(double radians) { return Math::rad_to_deg(radians); }
     static double linear_to_db(double linear) { return 20.0 * std::log10(linear); }
-    static double db_to_linear(double db) { return std::pow(10.0, db / 20.0); }
 
     static int64_t hash(const Variant &value); // of a text: String::hash
 
@@ -72,7 +61,6 @@ public:
 
     static PackedByteArray var_to_bytes(const Variant &value);
     static Variant bytes_to_var(const PackedByteArray &bytes); // nil for bad or cut data
-    static String var_to_str(const Variant &value);
 
     static bool is_instance_valid(const Variant &value);  // false for nil, null and freed
     static bool is_instance_valid(const Object *address); // never reads through the address

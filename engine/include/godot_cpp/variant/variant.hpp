@@ -76,7 +76,6 @@ public:
         PACKED_VECTOR3_ARRAY,
         PACKED_COLOR_ARRAY,
         PACKED_VECTOR4_ARRAY,
-        VARIANT_MAX,
     };
 
 private:
@@ -198,7 +197,6 @@ public:
 
     Type get_type() const { return type; }
     bool is_null() const; // nil, a null pointer or an object that is gone
-    static String get_type_name(Type type);
     // Types that need no care on copying and destruction.
     static constexpr bool is_plain(Type type) {
         constexpr uint64_t plain = 1ull << NIL | 1ull << BOOL | 1ull << INT | 1ull << FLOAT | 1ull << VECTOR2 |

@@ -51,7 +51,6 @@ struct Vector2 {
     constexpr real_t distance_squared_to(const Vector2 &v) const { return (*this - v).length_squared(); }
     real_t angle() const { return std::atan2(y, x); }
     real_t angle_to(const Vector2 &v) const { return std::atan2(cross(v), dot(v)); }
-    real_t angle_to_point(const Vector2 &v) const { return (v - *this).angle(); }
     Vector2 rotated(real_t angle) const {
         real_t s = std::sin(angle), c = std::cos(angle);
         return {x * c - y * s, x * s + y * c};

@@ -48,7 +48,6 @@ struct Vector3 {
     }
     real_t distance_to(const Vector3 &v) const { return (*this - v).length(); }
     constexpr real_t distance_squared_to(const Vector3 &v) const { return (*this - v).length_squared(); }
-    Vector3 direction_to(const Vector3 &v) const { return (v - *this).normalized(); }
     real_t angle_to(const Vector3 &v) const { return std::atan2(cross(v).length(), dot(v)); }
     real_t signed_angle_to(const Vector3 &to, const Vector3 &axis) const {
         Vector3 turn = cross(to);
