@@ -1,6 +1,6 @@
 #pragma once
 
-/* The few types that stand in the signature of a game library's entry and of its custom callables. */
+/* The few types in the signatures of a game library's entry and of its custom callables. */
 
 #include <stdint.h>
 

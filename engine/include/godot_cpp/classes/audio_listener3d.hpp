@@ -4,11 +4,11 @@
 
 namespace godot {
 
-// The current one hears for all 3D players; without one, the current camera does.
+// All 3D players are heard from the current listener or, without one, from the current camera.
 class AudioListener3D : public Node3D {
     GDCLASS(AudioListener3D, Node3D)
 
-    bool wants_current = false; // takes the place on entering the tree
+    bool wants_current = false; // becomes current on entering the tree
 
 protected:
     static void _bind_methods();

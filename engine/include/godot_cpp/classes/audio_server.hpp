@@ -26,7 +26,7 @@ public:
     ~AudioServer() override;
     static AudioServer *get_singleton();
 
-    // Buses keep their index for the whole run: a new one always joins at the end, wherever it is asked for.
+    // Buses keep their index for the whole run: a new one is always added at the end, whatever `at_position` says.
     void add_bus(int64_t at_position = -1);
     int64_t get_bus_count() const;
     int64_t get_bus_index(const StringName &name) const; // -1 when missing

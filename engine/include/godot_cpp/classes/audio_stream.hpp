@@ -15,7 +15,7 @@ protected:
 public:
     virtual double get_length() const { return 0; } // seconds at pitch 1; 0: without an end
 
-    // One sounding of it, from `from` seconds on; not yet handed to the mixer. Null when there is nothing to hear.
+    // A new playback that starts `from` seconds in, not yet handed to the mixer. Null when there is nothing to hear.
     virtual Ref<AudioStreamPlayback> _begin(double from) const = 0;
 };
 

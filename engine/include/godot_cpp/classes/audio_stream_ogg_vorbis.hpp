@@ -10,7 +10,7 @@ struct OggSound;
 
 namespace godot {
 
-// Stays packed in its file; each player unpacks for itself, ahead of time and on another thread.
+// Stays compressed; each player decodes it for itself, ahead of time and on another thread.
 class AudioStreamOggVorbis : public AudioStream {
     GDCLASS(AudioStreamOggVorbis, AudioStream)
 

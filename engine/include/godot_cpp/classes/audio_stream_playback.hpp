@@ -11,7 +11,7 @@ class Voice;
 
 namespace godot {
 
-// One sounding of a stream, from play() to its end.
+// A stream that is played once, from play() to its end.
 class AudioStreamPlayback : public RefCounted {
     GDCLASS(AudioStreamPlayback, RefCounted)
 

@@ -21,7 +21,7 @@ private:
     float fov = 75; // degrees
     float size = 1;
     float near = 0.05f, far = 4000;
-    bool wants_current = false; // make_current() before entering the tree
+    bool wants_current = false; // becomes current on entering the tree
 
     Vector2 view_size() const; // of the viewport's visible rectangle
 

@@ -23,7 +23,7 @@ class InputEvent;
 class Material;
 class StyleBox;
 
-// Anything flat. Its drawing is kept: the draw code runs only after queue_redraw() and when the item appears.
+// Anything in 2D. Its drawing is kept: the draw code runs only after queue_redraw() and when the item appears.
 class CanvasItem : public Node {
     GDCLASS(CanvasItem, Node)
 
@@ -38,7 +38,7 @@ private:
     bool visible = true;
     bool clips = false;
     bool redraw_queued = false;
-    bool redraw_missed = false; // was due while nobody could see it
+    bool redraw_missed = false; // a redraw was due while the item was hidden
     TextureFilter texture_filter = TEXTURE_FILTER_PARENT_NODE;
     int z_index = 0;
     Color modulate{1, 1, 1, 1};
@@ -55,7 +55,7 @@ private:
 protected:
     static void _bind_methods();
     void _notification(int what);
-    // A class that overrides one of these calls it, too.
+    // An override of one of these must call the base's.
     void _on_children_changed() override;
     void _on_layer_visibility() override;
 
@@ -64,7 +64,7 @@ public:
     ~CanvasItem() override;
 
     void set_visible(bool on);
-    bool is_visible() const { return visible; } // the own flag
+    bool is_visible() const { return visible; } // its own flag
     bool is_visible_in_tree() const;            // also all ancestors, the canvas layer and the tree
     void show() { set_visible(true); }
     void hide() { set_visible(false); }
@@ -116,10 +116,10 @@ public:
     CanvasItem *_get_parent_item() const { return parent_item; }
     CanvasLayer *_get_canvas_layer() const;             // null: directly in the viewport
     virtual Rect2 _get_rect() const { return Rect2(); } // own rectangle, local: what `_set_clip` cuts at
-    virtual void _on_visible_changed() {} // by set_visible() when the own flag changed, also outside the tree
-    void _set_clip(bool on);              // cuts the own drawing and that of all descendants
-    void _place_changed();                // get_transform() or _get_rect() gives something else now
-    engine::CanvasPicture *_get_pen();    // where draw code writes to; null outside of it, with an error line
+    virtual void _on_visible_changed() {} // called when set_visible() changes its own flag, also outside the tree
+    void _set_clip(bool on);              // cuts its own drawing and that of all descendants
+    void _place_changed();                // call it when get_transform() or _get_rect() changes
+    engine::CanvasPicture *_get_pen();    // draw code writes to it; elsewhere: null and an error line
     // Laid-out text with its top left corner at `position`; outline_size 0 draws the glyphs, above it their outline.
     void _draw_text(const std::shared_ptr<const engine::TextBlock> &text, const Vector2 &position, const Color &color,
                     int outline_size = 0);

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Places its children. Sorts are deferred and run only for a cause; they write position and size, nothing else.
+// Places its children. Sorting is deferred, happens only after a change and sets nothing but positions and sizes.
 class Container : public Control {
     GDCLASS(Container, Control)
 
@@ -18,7 +18,7 @@ protected:
     void _notification(int what);
     void _on_children_changed() override;
 
-    // The children that take room, in order.
+    // The visible controls among the children, in order.
     template <typename F> void _each_child(const F &visit) const {
         for (int64_t i = 0, count = get_child_count(); i < count; i++) {
             Control *child = cast_to<Control>(get_child(i));
@@ -31,8 +31,8 @@ public:
 
     Container();
     void queue_sort();
-    // The child fills the rectangle or stands in it at its minimum size, as its size flags say. Containers count from
-    // the left; a right-to-left one is mirrored here.
+    // The child fills the rectangle or gets its minimum size inside it, as its size flags say. `rect` always counts
+    // from the left; in a right-to-left container it is mirrored here.
     void fit_child_in_rect(Control *child, const Rect2 &rect);
 };
 

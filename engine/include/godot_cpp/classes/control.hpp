@@ -76,7 +76,7 @@ private:
     // As stored: the rectangle before it is widened to the minimum size, left and right unmirrored.
     real_t anchors[4] = {};
     real_t offsets[4] = {};
-    // As laid out in the parent; outside the tree the plain offsets.
+    // As laid out in the parent; outside the tree as the offsets say.
     Vector2 position, size;
     Vector2 scale{1, 1}, pivot_offset;
     real_t rotation = 0;
@@ -85,7 +85,7 @@ private:
     mutable Vector2 content_minimum; // valid with `minimum_valid`
     mutable bool minimum_valid = false;
     bool minimum_queued = false; // waits in the layout for its new minimum to be applied
-    Vector2 announced_minimum;   // what "minimum_size_changed" told last
+    Vector2 announced_minimum;   // at the last "minimum_size_changed"
 
     GrowDirection h_grow = GROW_DIRECTION_END, v_grow = GROW_DIRECTION_END;
     uint8_t h_size_flags = SIZE_FILL, v_size_flags = SIZE_FILL;
@@ -109,10 +109,10 @@ private:
     Vector2 _parent_size() const;                // 0 outside the tree
     void _store_rect(const Rect2 &rect);         // into the offsets, anchors as they are
     void _apply_rect();                          // anchors, offsets and minimum size into the real rectangle
-    void _place_in_container(const Rect2 &rect); // the container's word: anchors at its top left corner
+    void _place_in_container(const Rect2 &rect); // called by containers; all anchors at their top left corner
     void _was_resized();
     void _minimum_may_differ();
-    void _apply_minimum(); // what has changed since it was last announced
+    void _apply_minimum(); // announces a new minimum size and makes room for it
     void _entered_tree();
     void _left_tree();
     void _visibility_changed();
@@ -136,7 +136,7 @@ protected:
 
     // The size that the content needs; `get_minimum_size` keeps it until `update_minimum_size`.
     virtual Vector2 _get_minimum_size() const { return Vector2(); }
-    // What the class itself does with an event, after the signal "gui_input" and `_gui_input`.
+    // The class's own response to an event, after the signal "gui_input" and `_gui_input`.
     virtual void _handle_input(const Ref<InputEvent> & /* event */) {}
     // The press is over without a release: a list began to scroll, the window lost the focus, the control was hidden.
     virtual void _cancel_press() {}
@@ -194,7 +194,7 @@ public:
     void grab_focus();
     void release_focus();
     bool has_focus() const;
-    void accept_event(); // ends the way of the event that is being delivered
+    void accept_event(); // the event being delivered goes no further
     virtual void _gui_input(const Ref<InputEvent> & /* event */) {}
     void set_tooltip_text(const String &text);
     String get_tooltip_text() const { return tooltip_text; }
@@ -209,7 +209,7 @@ public:
     void add_theme_font_override(const StringName &name, const Ref<Font> &font);
     void add_theme_font_size_override(const StringName &name, int font_size);
     void add_theme_icon_override(const StringName &name, const Ref<Texture2D> &icon);
-    // Override, nearest theme, built-in default. With the name of another class: what controls of that one look like.
+    // Looked up in the overrides, the nearest theme and the built-in defaults. `type` asks for another class's look.
     Ref<StyleBox> get_theme_stylebox(const StringName &name, const StringName &type = StringName()) const;
     Color get_theme_color(const StringName &name) const;
     int get_theme_constant(const StringName &name) const;

@@ -6,7 +6,7 @@
 
 namespace godot {
 
-// Specks that fly over the interface. Born ones stay where they are when the emitter moves.
+// Specks that fly over the interface. Those already in the air don't move with the emitter.
 class CPUParticles2D : public CanvasItem {
     GDCLASS(CPUParticles2D, CanvasItem)
 

@@ -59,7 +59,7 @@ public:
     CPUParticles3D();
     ~CPUParticles3D() override;
 
-    AABB get_aabb() const override { return AABB(); } // what is framed by its box isn't framed round smoke
+    AABB get_aabb() const override { return AABB(); } // empty: pictures of models aren't framed round smoke
 
     // Off: living particles finish. A one-shot switches it off after its cycle; on again starts a new burst.
     void set_emitting(bool on);
@@ -72,11 +72,11 @@ public:
     double get_lifetime() const { return lifetime; }
     void set_one_shot(bool on);
     bool get_one_shot() const { return one_shot; }
-    void set_pre_process_time(double seconds) { preprocess = seconds; } // already passed in the first frame
+    void set_pre_process_time(double seconds) { preprocess = seconds; } // it begins as if it had already run that long
     double get_pre_process_time() const { return preprocess; }
     void set_explosiveness_ratio(float ratio); // 1: all at once
     float get_explosiveness_ratio() const { return explosiveness; }
-    void set_use_local_coordinates(bool on); // off: born particles stay in the world
+    void set_use_local_coordinates(bool on); // off: living particles don't move with the emitter
     bool get_use_local_coordinates() const { return local_coords; }
     void set_mesh(const Ref<Mesh> &new_mesh);
     Ref<Mesh> get_mesh() const { return mesh; }
@@ -102,7 +102,7 @@ public:
     float get_emission_sphere_radius() const { return emission_sphere_radius; }
     void set_emission_box_extents(const Vector3 &half_sizes);
     Vector3 get_emission_box_extents() const { return emission_box_extents; }
-    void set_color_initial_ramp(const Ref<Gradient> &ramp) { color_initial_ramp = ramp; } // one pick a particle
+    void set_color_initial_ramp(const Ref<Gradient> &ramp) { color_initial_ramp = ramp; } // one colour per particle
     Ref<Gradient> get_color_initial_ramp() const { return color_initial_ramp; }
 };
 

@@ -6,7 +6,7 @@ struct _ENetHost;
 
 namespace godot {
 
-// The socket of an ENetMultiplayerPeer. Outlives its closing, then without effect.
+// The socket of an ENetMultiplayerPeer. Once that is closed, calls have no effect.
 class ENetConnection : public RefCounted {
     GDCLASS(ENetConnection, RefCounted)
     friend class ENetMultiplayerPeer;

@@ -17,18 +17,18 @@ class ENetMultiplayerPeer : public MultiplayerPeer {
     struct Link {
         int64_t id;
         Ref<ENetPacketPeer> peer;
-        int told = 0; // messages
+        int told = 0; // messages sent to it
     };
-    struct Leaving { // told to go, not gone yet
+    struct Leaving { // asked to disconnect, still connected
         _ENetPeer *peer;
         uint32_t since_ms;
     };
 
     Ref<ENetConnection> connection; // null when not open
-    std::vector<Link> links;        // that stand; on a client only the host's
+    std::vector<Link> links;        // open ones; on a client only the host's
     std::vector<Leaving> leaving;
-    std::vector<int64_t> dropped;  // by disconnect_peer(), to be told in a later poll
-    size_t dropped_due = 0;        // of these, to be told in this poll
+    std::vector<int64_t> dropped;  // by disconnect_peer(); a later poll reports them
+    size_t dropped_due = 0;        // how many of them this poll still has to report
     _ENetPacket *packet = nullptr; // of the message taken last
     int64_t unique_id = 1;
     uint32_t opening = 0;

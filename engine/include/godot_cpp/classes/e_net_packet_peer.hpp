@@ -6,7 +6,7 @@ struct _ENetPeer;
 
 namespace godot {
 
-// One link of an ENetMultiplayerPeer. Without effect once the link has ended.
+// One link of an ENetMultiplayerPeer. Once it has ended, calls have no effect.
 class ENetPacketPeer : public RefCounted {
     GDCLASS(ENetPacketPeer, RefCounted)
     friend class ENetMultiplayerPeer;

@@ -6,7 +6,7 @@
 
 namespace godot {
 
-// Missing files are an answer, not an error: nothing here prints.
+// A missing file is a normal result, not an error: nothing here prints.
 class FileAccess : public RefCounted {
     GDCLASS(FileAccess, RefCounted)
 

@@ -7,7 +7,7 @@
 
 namespace godot {
 
-// Lets the player pick a file. Answers once: with "file_selected" or with "canceled".
+// Lets the player pick a file. Ends with one signal: "file_selected" or "canceled".
 class FileDialog : public Window {
     GDCLASS(FileDialog, Window)
 
@@ -30,7 +30,7 @@ private:
     void _open_pressed();
     void _show_folder(const String &folder);
     void _choose(const String &path);
-    void _answer(const String &path); // "" is none
+    void _answer(const String &path); // "": none was picked
 
 protected:
     static void _bind_methods();

@@ -31,8 +31,8 @@ public:
     void set_custom_aabb(const AABB &box);
     AABB get_custom_aabb() const { return custom_aabb; }
 
-    // Distance from the camera to the middle of the box, 0: no end. A shown one goes beyond end + margin, a hidden one
-    // returns at end - margin.
+    // Distance from the camera to the middle of the box, 0: no limit. The node disappears beyond end + margin and comes
+    // back within end - margin.
     void set_visibility_range_end(float metres);
     float get_visibility_range_end() const { return range_end; }
     void set_visibility_range_end_margin(float metres);

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Here for those who test for the class; it draws nothing.
+// Draws nothing: it exists only for code that tests for the class.
 class GPUParticles3D : public GeometryInstance3D {
     GDCLASS(GPUParticles3D, GeometryInstance3D)
 

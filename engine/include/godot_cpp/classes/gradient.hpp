@@ -27,14 +27,14 @@ public:
     Color get_color(int point) const;
     void set_offset(int point, float offset);
     float get_offset(int point) const;
-    // The other array is made as long.
+    // Each of these setters resizes the other array to match.
     void set_offsets(const PackedFloat32Array &new_offsets);
     PackedFloat32Array get_offsets() const { return offsets; }
     void set_colors(const PackedColorArray &new_colors);
     PackedColorArray get_colors() const { return colors; }
     Color sample(float offset) const;
 
-    uint32_t _get_revision() const { return revision; } // another one after each change
+    uint32_t _get_revision() const { return revision; } // a new number after each change
 };
 
 } // namespace godot

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Names for HTTPRequest.
+// Only the constants that go with HTTPRequest.
 class HTTPClient : public RefCounted {
     GDCLASS(HTTPClient, RefCounted)
 

@@ -53,7 +53,7 @@ public:
     void cancel_request(); // no signal follows
     HTTPClient::Status get_http_client_status() const;
     void set_timeout(double seconds) { timeout = seconds; }          // for the whole request, in real time; 0: none
-    void set_body_size_limit(int bytes) { body_size_limit = bytes; } // negative: only the layer's own
+    void set_body_size_limit(int bytes) { body_size_limit = bytes; } // negative: only the built-in limit
     double get_timeout() const { return timeout; }
     void set_use_threads(bool on) { use_threads = on; } // only kept: it always works on a thread of its own
     bool is_using_threads() const { return use_threads; }

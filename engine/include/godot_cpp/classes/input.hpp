@@ -5,7 +5,7 @@
 
 namespace godot {
 
-// What is held at this moment, whoever has the focus.
+// The keys, buttons and sticks that are held at this moment, whatever has the focus.
 class Input : public Object {
     GDCLASS(Input, Object)
 
@@ -23,7 +23,7 @@ public:
     bool is_mouse_button_pressed(MouseButton button) const;
     void vibrate_handheld(int duration_ms = 500, float amplitude = -1); // nothing without the hardware
 
-    // Feeds an event as if the system had sent it; positions in window pixels. Its twin comes along.
+    // Sends an event as if it came from the system, with its emulated touch or mouse event. Positions in window pixels.
     void parse_input_event(const Ref<InputEvent> &event);
     // Lets go of all keys and of the gamepad, without release events.
     void release_pressed_events();

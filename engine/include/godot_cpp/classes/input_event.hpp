@@ -17,14 +17,14 @@ protected:
     virtual Ref<InputEvent> _transformed(const Transform2D & /* transform */) const { return {}; }
 
 public:
-    static constexpr int DEVICE_ID_EMULATION = -1; // the twin of another event
+    static constexpr int DEVICE_ID_EMULATION = -1; // a touch made from a mouse event, or the reverse
 
     void set_device(int id) { device = id; }
     int get_device() const { return device; }
     // False for releases and for all motion and drags; tell those apart by class.
     virtual bool is_pressed() const { return false; }
     virtual bool is_echo() const { return false; }
-    // Itself when it has no position.
+    // Returns the event itself when it has no position.
     Ref<InputEvent> xformed_by(const Transform2D &transform, const Vector2 &local_offset = Vector2()) const;
 };
 

@@ -13,7 +13,7 @@ protected:
 public:
     static IP *get_singleton();
 
-    // Of all interfaces that are up, read anew on each call; first that of the way out of this machine.
+    // Of all interfaces that are up, read anew on each call. The one that leads to other networks comes first.
     PackedStringArray get_local_addresses() const;
 };
 

@@ -10,7 +10,7 @@ class Geometry;
 
 namespace godot {
 
-// Triangles, clockwise as their viewer sees them. Shared: a change reaches all its users in the next frame.
+// Triangles, clockwise as seen from the front. Shared: a change reaches all its users in the next frame.
 class Mesh : public Resource {
     GDCLASS(Mesh, Resource)
 
@@ -41,7 +41,7 @@ public:
     Array surface_get_arrays(int surface) const;
     void surface_set_material(int surface, const Ref<Material> &material);
     Ref<Material> surface_get_material(int surface) const;
-    AABB get_aabb() const; // right at once
+    AABB get_aabb() const; // always up to date
 
     engine::Geometry *_get_geometry() const { return geometry.get(); }
 };

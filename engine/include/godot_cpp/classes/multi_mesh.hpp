@@ -52,7 +52,7 @@ public:
     Color get_instance_color(int instance) const;
     void set_instance_custom_data(int instance, const Color &data); // four full floats for the shader
     Color get_instance_custom_data(int instance) const;
-    AABB get_aabb() const; // round all visible instances; right at once
+    AABB get_aabb() const; // round all visible instances; always up to date
 
     engine::InstanceBuffer *_get_instances() const { return instances.get(); }
 };

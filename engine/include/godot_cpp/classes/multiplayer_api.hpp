@@ -6,7 +6,7 @@ namespace godot {
 
 class Node;
 
-// Remote calls and who is there. One for the whole run, Node::get_multiplayer(); it outlives every peer.
+// Remote calls and the list of peers. One object for the whole run, Node::get_multiplayer(); it outlives every peer.
 class MultiplayerAPI : public RefCounted {
     GDCLASS(MultiplayerAPI, RefCounted)
 
@@ -36,7 +36,7 @@ public:
     void _set_root(const Node *node); // for tests: a second player in the same tree
 
     static Ref<MultiplayerAPI> _get_default();
-    static void _poll_default(); // what the frame calls
+    static void _poll_default(); // called by the frame
 };
 
 } // namespace godot

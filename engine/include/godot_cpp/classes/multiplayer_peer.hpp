@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// A way to reach the other players. MultiplayerAPI asks the installed one for what has arrived.
+// A way to reach the other players. MultiplayerAPI polls the installed one for what has arrived.
 class MultiplayerPeer : public RefCounted {
     GDCLASS(MultiplayerPeer, RefCounted)
 
@@ -31,12 +31,12 @@ public:
         size_t size;
     };
     virtual bool _is_open() const = 0;
-    // Another number after each opening and each close(); a link that ends from outside keeps it.
+    // A new number after each opening and each close(); it stays the same when the far end closes the link.
     virtual uint32_t _get_opening() const = 0;
     virtual void _begin_poll() = 0;
     virtual bool _take_event(_Event &event) = 0; // false: nothing more has arrived
     virtual Error _send(int64_t id, int64_t channel, TransferMode mode, const void *data, size_t size) = 0;
-    virtual PackedInt32Array _get_peers() const = 0; // directly linked ones
+    virtual PackedInt32Array _get_peers() const = 0; // only those with a direct link
 };
 
 } // namespace godot

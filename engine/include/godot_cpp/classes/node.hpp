@@ -76,8 +76,8 @@ private:
     Node *parent = nullptr;
     SceneTree *tree = nullptr;    // null outside the tree
     Viewport *viewport = nullptr; // the nearest one, itself if it is one
-    // Internal ones in front, then the listed ones, then internal ones at the back. A child that left leaves a null
-    // until the next tidying, so that many can go at the price of one.
+    // Internal ones in front, then the listed ones, then internal ones at the back. A removed child leaves a null until
+    // the next tidy(), so that removing many costs little more than removing one.
     mutable std::vector<Node *> children;
     mutable StringName name;
     Rare *rare = nullptr;
@@ -88,7 +88,7 @@ private:
     uint16_t front_count = 0; // internal children in front
     uint16_t back_count = 0;
     uint16_t depth = 0; // below the root, inside the tree
-    uint16_t walks = 0; // loops over the children that are under way
+    uint16_t walks = 0; // loops over the children that are running
     ProcessMode process_mode = PROCESS_MODE_INHERIT;
     ProcessMode effective_mode = PROCESS_MODE_PAUSABLE; // inside the tree
     AutoTranslateMode auto_translate_mode = AUTO_TRANSLATE_MODE_INHERIT;
@@ -97,10 +97,10 @@ private:
     bool physics_processing : 1 = false;
     bool was_ready : 1 = false;
     bool setting_up : 1 = false; // its children are entering, leaving or getting ready
-    bool exiting : 1 = false;    // it or its children hear of their exit
+    bool exiting : 1 = false;    // it or its children are being told that they leave the tree
     bool queued : 1 = false;
-    bool listens : 1 = false;          // listed by its viewport for events
-    mutable bool name_due : 1 = false; // gets its name when somebody asks
+    bool listens : 1 = false;          // its viewport lists it for events
+    mutable bool name_due : 1 = false; // gets its name when it is first read
     bool is_3d : 1 = false;
     bool is_viewport : 1 = false;
     uint8_t internal_mode : 2 = INTERNAL_MODE_DISABLED;
@@ -135,9 +135,9 @@ protected:
     virtual void _on_children_changed() {}
     // a CanvasLayer above was shown or hidden
     virtual void _on_layer_visibility() {}
-    // duplicate(): what makes the node up beside its stored properties
+    // duplicate() copies here what the stored properties leave out
     virtual void _copy_state(const Node * /* original */) {}
-    // In the node's turn of the pass, before _process(); has its own switch, so that the game's doesn't reach it.
+    // Called in the node's turn, before _process(). It has its own switch: set_process(false) doesn't stop it.
     virtual void _process_internal(double /* delta */) {}
     void set_process_internal(bool on);
 
@@ -172,7 +172,7 @@ public:
     bool is_inside_tree() const { return tree; }
     bool _comes_before(const Node *other) const; // in tree order; both below the same top
 
-    Node *get_node_or_null(const NodePath &path) const; // null without a word when missing
+    Node *get_node_or_null(const NodePath &path) const; // null when missing, without an error line
     bool has_node(const NodePath &path) const { return get_node_or_null(path); }
     Node *get_node_internal(const NodePath &path) const; // an error line when missing
     template <typename T = Node> T *get_node(const NodePath &path) const {

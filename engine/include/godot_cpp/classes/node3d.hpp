@@ -24,8 +24,8 @@ private:
     mutable Transform3D global;
     mutable bool basis_stale : 1 = false;  // angles and scale are newer
     mutable bool angles_stale : 1 = false; // the matrix is newer
-    bool basis_written : 1 = false;        // whole: it may hold more than angles and scale
-    mutable bool global_stale : 1 = true;  // then that of all below is stale as well
+    bool basis_written : 1 = false;        // as a whole, so it may hold more than angles and scale
+    mutable bool global_stale : 1 = true;  // then the nodes below are stale, too
     bool top_level : 1 = false;
     bool visible : 1 = true;
     bool watches_transform : 1 = false;
@@ -46,11 +46,11 @@ protected:
     void _on_parent_changed() override;
     void _copy_state(const Node *original) override;
 
-    // For what is drawn, in place of notifications. Resting nodes cost nothing.
-    // Its global transform went stale: once until somebody reads it again, and on every entry into a world.
-    // Only remember the node here and read the transform later.
+    // For nodes that are drawn, in place of notifications. Resting nodes cost nothing.
+    // Called when the global transform goes stale, but only once until it is read again, and on every entry into a
+    // world. Only remember the node here and read the transform later.
     virtual void _on_moved() {}
-    void _watch_transform(bool on) { watches_transform = on; } // else _on_moved() isn't called
+    void _watch_transform(bool on) { watches_transform = on; } // off: _on_moved() isn't called
     // The 3D world it belongs to: that of get_viewport()->_get_world_viewport(). Called on entering and leaving the
     // tree, and when a viewport above gets or loses a world of its own.
     virtual void _enter_world() {}
@@ -72,7 +72,7 @@ public:
     void set_basis(const Basis &to);
     Basis get_basis() const { return local_basis(); }
 
-    // Right at once, also outside the tree, by the chain of parents.
+    // Always up to date; outside the tree the chain of parents counts.
     void set_global_position(const Vector3 &to); // changes the position only
     Vector3 get_global_position() const { return global_ref().origin; }
     void set_global_rotation(const Vector3 &angles); // keeps place and scale
@@ -92,14 +92,14 @@ public:
     bool is_set_as_top_level() const { return top_level; }
 
     void set_visible(bool on);
-    bool is_visible() const { return visible; } // the own flag only
+    bool is_visible() const { return visible; } // its own flag only
     void show() { set_visible(true); }
     void hide() { set_visible(false); }
     bool is_visible_in_tree() const; // the node and all Node3Ds above
 
     Node3D *get_parent_node_3d() const { return parent_3d; }
     void reparent(Node *new_parent, bool keep_global_transform = true) override;
-    void _world_changed(bool entered); // by the viewport
+    void _world_changed(bool entered); // called by the viewport
 };
 
 } // namespace godot

@@ -16,13 +16,13 @@ class PacketPeerUDP : public RefCounted {
         uint16_t port;
     };
 
-    std::deque<Packet> packets; // taken from the system, not yet by the game
+    std::deque<Packet> packets; // received, but not yet read by the game
     int64_t waiting_bytes = 0;
     int64_t buffer_size = 65536;
     int socket = -1;
     uint32_t target_ip = 0, last_ip = 0;
     uint16_t target_port = 0, last_port = 0;
-    bool broadcast = false; // also for the socket to come
+    bool broadcast = false; // also applied to the next socket
 
     bool open();
     void receive();

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// One surface made from a few measures, centred on the origin. Made anew when somebody looks at it after a change.
+// One surface made from a few measures, centred on the origin. Rebuilt when it is first needed after a change.
 class PrimitiveMesh : public Mesh {
     GDCLASS(PrimitiveMesh, Mesh)
 

@@ -23,7 +23,7 @@ protected:
     void _copy_state(const Node *original) override;
 
 public:
-    void set_value(double new_value); // emits "value_changed" if it is another one
+    void set_value(double new_value); // emits "value_changed" if it differs
     double get_value() const { return value; }
     void set_min(double minimum);
     double get_min() const { return min_value; }

@@ -21,7 +21,7 @@ public:
     Ref(T *pointer) { hold(pointer); }
     Ref(const Ref &other) { hold(other.object); }
     Ref(Ref &&other) noexcept : object(other.object) { other.object = nullptr; }
-    // Of another class: null when the object is none of this one.
+    // From a reference to another class: null when the object isn't a T.
     template <typename O> Ref(const Ref<O> &other) {
         if constexpr (std::is_base_of_v<T, O>)
             hold(other.ptr());

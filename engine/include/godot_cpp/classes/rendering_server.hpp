@@ -24,7 +24,7 @@ protected:
 public:
     static RenderingServer *get_singleton();
 
-    // The same flag that the node writes when it is shown, hidden or enters the tree: the last one wins.
+    // The node writes the same flag when it is shown, hidden or enters the tree: the last write wins.
     void instance_set_visible(const RID &instance, bool visible);
 
     void global_shader_parameter_set(const StringName &name, const Variant &value);
@@ -37,13 +37,13 @@ public:
     void viewport_set_measure_render_time(const RID &viewport, bool enable);
     double viewport_get_measured_render_time_cpu(const RID &viewport) const;
     double viewport_get_measured_render_time_gpu(const RID &viewport) const;
-    double get_frame_setup_time_cpu() const; // what all viewports share: movements, uploads
+    double get_frame_setup_time_cpu() const; // work that all viewports share: movements, uploads
 
     // "" without a context.
     String get_video_adapter_name() const;
     String get_video_adapter_vendor() const;
     String get_video_adapter_api_version() const;
-    RenderingDevice::DeviceType get_video_adapter_type() const; // only a driver without a card is told apart
+    RenderingDevice::DeviceType get_video_adapter_type() const; // tells only a driver without a card from all others
 };
 
 } // namespace godot

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Only searched for by its class name.
+// Draws nothing: it exists only by name.
 class RichTextLabel : public Control {
     GDCLASS(RichTextLabel, Control)
 

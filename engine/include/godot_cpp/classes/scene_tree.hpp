@@ -39,7 +39,7 @@ protected:
     static void _bind_methods();
 
 public:
-    SceneTree(); // with its root, which enters by _start()
+    SceneTree(); // makes the root, which enters the tree in _start()
     ~SceneTree() override;
 
     Window *get_root() const { return root; }
@@ -55,7 +55,7 @@ public:
 
     Ref<SceneTreeTimer> create_timer(double time_sec, bool process_always = true, bool process_in_physics = false,
                                      bool ignore_time_scale = false);
-    Ref<Tween> create_tween(); // bound to no node; stands still while paused
+    Ref<Tween> create_tween(); // bound to no node; pauses with the tree
     TypedArray<Tween> get_processed_tweens() const;
     TypedArray<Node> get_nodes_in_group(const StringName &group) const; // in tree order
     int64_t get_node_count() const;
@@ -63,7 +63,7 @@ public:
     // --- for the program and for tests
     void _start(); // the root enters; what was added to it before becomes ready in child order
     // One frame in the fixed order, after the system's events were delivered. `seconds` is the real time since the last
-    // one. False when the program shall end.
+    // one. Returns false when the program should end.
     bool _run_frame(double seconds);
     void _finish();          // the root leaves the tree, then all nodes are destroyed
     void _request_close();   // the window's close button

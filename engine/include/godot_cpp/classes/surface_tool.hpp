@@ -14,11 +14,11 @@ class SurfaceTool : public RefCounted {
     PackedVector2Array uvs, uv2s;
     PackedInt32Array indices;
     std::vector<uint32_t> smooth_groups; // of the vertices; empty: all 0
-    // For the vertices to come
+    // For the next vertices
     Vector3 normal;
     Color color{1, 1, 1, 1};
     uint32_t smooth_group = 0;
-    bool has_normals = false, has_colors = false, has_uvs = false, has_uv2s = false; // else the array stays absent
+    bool has_normals = false, has_colors = false, has_uvs = false, has_uv2s = false; // false: the array is left out
 
     void pad();
     void drop_indices();
@@ -35,12 +35,13 @@ public:
     void set_smooth_group(uint32_t group) { smooth_group = group; } // -1: flat
     void add_vertex(const Vector3 &place);
 
-    // From the clockwise winding. Vertices of one group that share a place share their normal; indices are resolved.
+    // From the clockwise winding. Vertices of one smooth group at the same place share a normal. Removes the indices.
     void generate_normals(bool flip = false);
-    // Colours and indices stay; normals stay right and of unit length under uneven scale, faces under mirroring.
+    // Keeps colours and indices. Uneven scale leaves the normals correct and of unit length; mirroring doesn't turn the
+    // faces inside out.
     void append_from(const Ref<Mesh> &mesh, int surface, const Transform3D &transform);
 
-    // One more surface, indexed only if indices came in. Nothing built: no surface.
+    // Adds a surface, indexed only if indices were appended; none if nothing was built.
     Ref<ArrayMesh> commit(const Ref<ArrayMesh> &existing = Ref<ArrayMesh>(), uint64_t flags = 0);
     Array commit_to_arrays() const;
 };

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Here for the names of its modes.
+// Only the constants that text controls use.
 class TextServer : public Object {
     GDCLASS(TextServer, Object)
 

@@ -19,7 +19,7 @@ public:
     virtual Ref<Image> get_image() const; // null: none
 
     // The OpenGL texture, made when first asked for; 0: nothing to show. Ask only while a context is current. It has
-    // mipmaps and its own filter and wrap settings; who needs others binds a sampler.
+    // mipmaps and its own filter and wrap settings; code that needs others binds a sampler.
     virtual uint32_t _get_gl_texture() { return 0; }
     virtual bool _has_premultiplied_alpha() const { return false; } // pictures of viewports
 };

@@ -15,7 +15,7 @@ protected:
 public:
     void set_locale(const String &new_locale) { locale = new_locale; }
     String get_locale() const { return locale; }
-    // Empty: nothing to say about this text.
+    // Empty: this text has no translation.
     virtual StringName _get_message(const StringName & /* source */, const StringName & /* context */) const {
         return StringName();
     }

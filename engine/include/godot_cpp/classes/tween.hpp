@@ -23,15 +23,16 @@ protected:
     double elapsed = 0;
     bool done = false;
 
-    virtual void _begin() { // in every loop anew
+    virtual void _begin() { // at the start of every loop
         elapsed = 0;
         done = false;
     }
-    // Takes what it needs of `delta` and leaves the rest; true while it goes on.
+    // Takes the time that it needs from `delta` and leaves the rest. True while it isn't done.
     virtual bool _advance(double &delta) = 0;
 };
 
-// The tree keeps it until it ends. Its first step comes in the frame it was made in, with that frame's whole delta.
+// The tree keeps it alive until it ends. It first advances in the frame in which it was made, by that frame's whole
+// delta.
 class Tween : public RefCounted {
     GDCLASS(Tween, RefCounted)
     friend class SceneTree;
@@ -77,7 +78,7 @@ public:
     Ref<Tween> set_loops(int64_t runs = 0);    // 0: for ever
     Ref<Tween> set_trans(TransitionType type); // for tweeners added afterwards
     Ref<Tween> set_ease(EaseType type);
-    Ref<Tween> bind_node(const Node *node); // whose life and right to process count
+    Ref<Tween> bind_node(const Node *node); // the tween rests while the node can't process, and ends with it
 
     void pause() { paused = true; }
     void play() { paused = false; }

@@ -36,7 +36,7 @@ private:
     mutable bool layers_unsorted = false;
     mutable std::vector<CanvasLayer *> canvas_layers;
     std::vector<Window *> embedded_windows; // shown ones, the topmost last
-    std::vector<Node *> input_nodes;        // with an _input() or _unhandled_input() of their own
+    std::vector<Node *> input_nodes;        // those that override _input() or _unhandled_input()
     Vector2 pointer;
 
     void ask_nodes(const Ref<InputEvent> &event, bool unhandled);
@@ -67,7 +67,7 @@ public:
     // units, or pixels of the window unless `in_local_coords`.
     void push_input(const Ref<InputEvent> &event, bool in_local_coords = false);
     void set_input_as_handled() { input_handled = true; }
-    Vector2 get_mouse_position() const { return pointer; } // the last one that arrived here
+    Vector2 get_mouse_position() const { return pointer; } // from the last event that arrived here
 
     // Lower layers first, then tree order. Controls outside any CanvasLayer count as layer 0.
     const std::vector<CanvasLayer *> &_get_canvas_layers() const;

@@ -6,7 +6,7 @@ namespace godot {
 
 class Viewport;
 
-// The live picture of a viewport. Outlives it: then it is empty.
+// The live picture of a viewport; empty once the viewport is gone.
 class ViewportTexture : public Texture2D {
     GDCLASS(ViewportTexture, Texture2D)
 

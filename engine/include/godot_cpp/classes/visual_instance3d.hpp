@@ -27,7 +27,7 @@ public:
     VisualInstance3D();
     ~VisualInstance3D() override;
 
-    virtual AABB get_aabb() const; // of what is drawn, in the node's frame; right at once
+    virtual AABB get_aabb() const; // of what is drawn, in the node's frame; always up to date
     RID get_instance() const { return RID(get_instance_id()); }
     void set_layer_mask(uint32_t mask);
     uint32_t get_layer_mask() const;

@@ -19,7 +19,7 @@ class Window : public Viewport {
     bool visible = true;
     bool is_root = false;
 
-    Viewport *embedder = nullptr; // in whose list of windows it stands
+    Viewport *embedder = nullptr; // lists it among its embedded windows
 
     void update_scale();
     void update_embedding(bool in_tree);
@@ -53,7 +53,7 @@ public:
 
     Rect2 get_visible_rect() const override;
     Vector2i _get_picture_size() const override { return size; }
-    void _resized(const Vector2i &pixels); // by the program: the system's window has this size now
+    void _resized(const Vector2i &pixels); // called by the program when the system's window gets this size
 };
 
 } // namespace godot

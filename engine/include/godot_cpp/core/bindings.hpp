@@ -124,8 +124,8 @@ void invoke_unpacked(const F &function, const Variant *const *arguments, Variant
             function(FromVariant<std::remove_cv_t<std::remove_reference_t<P>>>::get(*arguments[I])...)));
 }
 
-// One bound method, erased to a function pointer and the bytes of the method's pointer: no class a binding, so that
-// binding a thousand methods stays cheap to compile.
+// One bound method, erased to a function pointer and the bytes of the method's pointer. Without a class for each
+// binding, a thousand of them stay cheap to compile.
 struct MethodPointer {
     void (*invoke)(const MethodPointer &method, Object *object, const Variant *const *arguments,
                    Variant &result) = nullptr;

@@ -132,7 +132,7 @@ void bind_property(const char *name, S setter, const char *setter_name, G getter
 #define BIND_BOOL_PROPERTY(m_class, m_name)                                                                            \
     ::godot::internal::bind_property(#m_name, &m_class::set_##m_name, "set_" #m_name, &m_class::is_##m_name,           \
                                      "is_" #m_name)
-// Where accessors are named differently from the property.
+// For accessors that aren't named after the property.
 #define BIND_PROPERTY_AS(m_class, m_name, m_setter, m_getter)                                                          \
     ::godot::internal::bind_property(m_name, &m_class::m_setter, #m_setter, &m_class::m_getter, #m_getter)
 

@@ -5,7 +5,7 @@
 #include <type_traits>
 #include <utility>
 
-// Hashes of string literals, worked out by the compiler. The callers ask __builtin_constant_p first: a buffer, or a
+// Hashes of string literals, worked out by the compiler. The callers check __builtin_constant_p first: a buffer, or a
 // build without optimisation, takes the slow way with the same result.
 
 namespace godot::internal {
@@ -24,7 +24,7 @@ template <size_t... I>
 [[gnu::always_inline]] constexpr bool is_plain_literal(const char *text, std::index_sequence<I...>) {
     return ((text[I] > 0) && ...); // ASCII, and no zero before the end
 }
-// So wide that no two texts of a program share it.
+// 64 bits, so that no two texts of a program get the same tag.
 template <size_t... I>
 [[gnu::always_inline]] constexpr uint64_t tag_of_literal(const char *text, std::index_sequence<I...>) {
     uint64_t tag = 0xcbf29ce484222325ull;

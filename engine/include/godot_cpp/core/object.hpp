@@ -94,7 +94,7 @@ public:
         return cast_to<T>(const_cast<Object *>(object));
     }
 
-    // An unknown method silently answers nil.
+    // An unknown method silently returns nil.
     template <typename... A> Variant call(const StringName &method, const A &...arguments) {
         PackedArguments<A...> packed(arguments...);
         return callp(method, packed.pointers, sizeof...(A));
@@ -132,7 +132,7 @@ public:
     Error emit_signalp(const StringName &signal, const Variant *const *arguments, int count);
     bool has_connections(const StringName &signal) const;
 
-    // For duplicate(): what subclasses keep beside their properties.
+    // For the duplicate() of subclasses.
     void _copy_meta_from(const Object *other);
     void _copy_connections_from(const Object *other);
 

@@ -10,7 +10,7 @@ class CallableCustom;
 class Object;
 class Variant;
 
-// A method of an object by name, or a custom callable. Never keeps its object alive; nobody runs an invalid one.
+// A method of an object by name, or a custom callable. Never keeps its object alive.
 class Callable {
     CallableCustom *custom = nullptr; // shared, counted
     ObjectID object;
@@ -36,16 +36,16 @@ public:
     int64_t hash() const;
     operator String() const;
 
-    // An invalid callable does nothing and answers nil.
+    // An invalid callable does nothing and returns nil.
     template <typename... A> Variant call(const A &...arguments) const; // in variant.hpp
     template <typename... A> void call_deferred(const A &...arguments) const;
-    template <typename... A> Callable bind(const A &...arguments) const; // appended after the caller's own
+    template <typename... A> Callable bind(const A &...arguments) const; // these follow the caller's own arguments
     Variant callv(const Array &arguments) const;
 
     Variant callp(const Variant *const *arguments, int count) const;
     void callp_deferred(const Variant *const *arguments, int count) const;
     Callable bindp(const Variant *const *arguments, int count) const;
-    // For dispatchers: says whether the callee can take so many arguments.
+    // For dispatchers: whether the callee can take this many arguments.
     bool accepts(int count) const;
 
     bool operator==(const Callable &other) const;

@@ -14,7 +14,7 @@ namespace godot {
 class Array;
 class Variant;
 
-// The common half of all packed arrays: a value that is copied on the first write to a shared one.
+// The common half of all packed arrays: a value with copy on write.
 template <typename T> class PackedArray {
     struct Header {
         uint32_t refs;
@@ -46,7 +46,7 @@ template <typename T> class PackedArray {
         data = nullptr;
     }
     [[gnu::cold, gnu::noinline]] static T &outside(int64_t i, int64_t size) {
-        static T *nothing = new T; // may still be asked for when statics die
+        static T *nothing = new T; // never freed: it may still be needed while statics are destroyed
         *nothing = T();
         _err_print_index_error("operator[]", "packed array", 0, i, size);
         return *nothing;
@@ -102,7 +102,7 @@ public:
     const T *begin() const { return data; }
     const T *end() const { return data + size(); }
 
-    // Outside: an error line and an empty value. Packets of strangers are read this way.
+    // Outside: an error line and an empty value. Packets from strangers are read this way.
     const T &operator[](int64_t i) const {
         if (unlikely(uint64_t(i) >= uint64_t(size()))) return outside(i, size());
         return data[i];

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// An Array that says what it is meant to hold. Made from an Array it shares it, whatever that one holds.
+// An Array whose type says what it is meant to hold. It shares the content of the Array it is made from, unchecked.
 template <typename T> class TypedArray : public Array {
 public:
     using Array::Array;

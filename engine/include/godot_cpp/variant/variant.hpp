@@ -197,7 +197,7 @@ public:
 
     Type get_type() const { return type; }
     bool is_null() const; // nil, a null pointer or an object that is gone
-    // Types that need no care on copying and destruction.
+    // Types that can be copied byte by byte and need no destructor.
     static constexpr bool is_plain(Type type) {
         constexpr uint64_t plain = 1ull << NIL | 1ull << BOOL | 1ull << INT | 1ull << FLOAT | 1ull << VECTOR2 |
                                    1ull << VECTOR2I | 1ull << RECT2 | 1ull << RECT2I | 1ull << VECTOR3 | 1ull << PLANE |
@@ -264,7 +264,7 @@ public:
     bool operator!=(const Variant &other) const { return !(*this == other); }
     bool operator<(const Variant &other) const; // numbers by value, texts by code point, else by type
 
-    // The value of a method by name on the object inside; nil when there is none.
+    // Calls a method of the object inside by name; nil when there is none.
     template <typename... A> Variant call(const StringName &method, const A &...arguments) const;
     Variant callp(const StringName &method, const Variant *const *arguments, int count) const;
 
@@ -279,7 +279,7 @@ static_assert(sizeof(Variant) == 24);
 
 inline bool operator==(const Variant &a, const char *b) { return a == Variant(b); }
 
-// `Vector2(variant)` and the like: without these, two conversions would be equally good.
+// For `Vector2(variant)` and the like, which would be ambiguous without these.
 inline Vector2::Vector2(const Variant &value) : Vector2(value.operator godot::Vector2()) {}
 inline Vector2i::Vector2i(const Variant &value) : Vector2i(value.operator godot::Vector2i()) {}
 inline Rect2::Rect2(const Variant &value) : Rect2(value.operator godot::Rect2()) {}
