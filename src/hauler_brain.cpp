@@ -191,7 +191,7 @@ Ref<ZoneCore> HaulerBrain::find_dst(bool carrying) {
 
 // Straight to the road, along it, straight to the target.
 void HaulerBrain::go(Vector3 to) {
-    to += Vector3(aside.x, 0, to.z > g_road_z ? -aside.z : aside.z); // on the other side there may be a counter
+    to += Vector3(aside.x, 0, to.z > g_road_z ? -aside.z : aside.z); // on the far side there may be a counter
     Vector3 p = owner->get_position();
     if (std::fabs(p.z - g_road_z) < ON_ROAD_M || std::fabs(p.x - to.x) < STRAIGHT_ACROSS_M)
         owner->walk_to({to});

@@ -23,7 +23,7 @@ static constexpr double FEE_SHARE = 0.1;                      // of an installme
 static constexpr int MOST_FEES = 3;
 static constexpr float STEP_S = 0.5f;
 static constexpr double LEAST_AWAY_S = 120; // shorter breaks are play
-// Each of these is shorter when the bank's day is: at most the share of a day that stands beside it.
+// A shorter bank day shortens these, too: each lasts at most the share of a day beside it.
 static constexpr float GRACE_S = 600, GRACE_DAYS = 0.25f;
 static constexpr float LONG_ABSENCE_S = 1800, LONG_ABSENCE_DAYS = 0.25f;
 static constexpr float LAST_CHANCE_S = 1800, LAST_CHANCE_DAYS = 0.5f;
@@ -229,7 +229,7 @@ void FarmBank::_set_frozen(bool on) {
 // --- What the bank does by itself
 
 void FarmBank::_process(double delta) {
-    if (world->visiting) return; // a friend's debts are settled on his own machine
+    if (world->visiting) return; // a friend's debts are settled on the friend's machine
     play_clock_s += delta;
     if (const String lost = std::exchange(taken, ""); !lost.is_empty())
         world->hud->toast(vformat("THE BANK TOOK %s!", FarmData::region(lost).get("title", "")), Hud::TOAST_REFUSAL);
@@ -258,7 +258,7 @@ void FarmBank::_step(float step_s) {
         emit_signal("changed");
         return;
     }
-    _charge_fees(); // what follows names the sum
+    _charge_fees(); // first: the messages below name the sum
     if (in_grace()) {
         _welcome_back();
     } else if (!loan.frozen) {
@@ -268,8 +268,8 @@ void FarmBank::_step(float step_s) {
     _count_down(step_s);
 }
 
-// By an unsure date a day may be paid early, but none is missed, nor while nobody is there: then false. Behind a late
-// day every further one is late too, whatever the money.
+// Pays the installment that is due, or books it as missed. While nobody is there or the date is unsure, none is missed:
+// then it returns false. After a missed one every further one is missed too, however much money there is.
 bool FarmBank::_book_installment() {
     const int64_t installment = loan.installment;
     if (loan.missed_n == 0 && _pay(installment)) {
@@ -326,7 +326,7 @@ void FarmBank::_count_down(float step_s) {
     if (loan.take_play >= take_after()) _foreclose();
 }
 
-// The world saves and builds itself anew, with another bank: nobody is left to hear "changed", and that one tells.
+// The world saves and builds itself anew, with a new bank that reports the loss. So nobody is left to get "changed".
 void FarmBank::_foreclose() {
     taken = loan.region;
     _set_frozen(false);
@@ -389,7 +389,7 @@ void FarmBank::load_from(const Dictionary &saved) {
     }
     if (!active()) return;
 
-    // Loans once ran on play time, not by the wall clock. Theirs starts again, with the next installment due in a day.
+    // Loans once ran on play time, not by the wall clock. They start again, with the next installment due in a day.
     if (!record::flag(debt, "real")) {
         loan.start = now() - double(DAY) * double(loan.paid_n);
         loan.missed_n = loan.fees = loan.fees_paid = 0;

@@ -98,7 +98,7 @@ void Hauler::_ready() {
     brain->set_zones(world->zones);
     brain->kinds = kinds;
     brain->set_dst_group(dst_group);
-    brain->trough_half = Producer::TROUGH_ROOM / 2; // more room than this calls him
+    brain->trough_half = Producer::TROUGH_ROOM / 2; // with more room than this, a trough is short of feed
     brain->sfx = Sfx::inst;
     HaulerBrain::set_road_z(measures::MAIN_PATH.z);
     brain->aside = place_aside(staff_id);

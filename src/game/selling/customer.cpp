@@ -30,7 +30,7 @@ static constexpr struct {
     Paint color;
 } FACES[] = {{CustomerBrain::HAPPY, ":)", "3ddc84"}, {CustomerBrain::NEUTRAL, ":|", "f2b73a"}, {0, ":(", "f26f6f"}};
 
-// Nothing hides a bubble, so its layers need an order.
+// Bubbles are drawn without a depth test, so their layers need an order.
 enum BubbleLayer { LAYER_CARD = 1, LAYER_ICON, LAYER_TEXT };
 
 static Ref<ShaderMaterial> icon_material;
@@ -138,7 +138,7 @@ void Customer::_add_crown() {
 // ---- the bubble
 
 void Customer::_make_bubble() {
-    // The camera looks down steeply: what stands nearer to it than the card hangs out below.
+    // The camera looks down steeply: anything in front of the card would seem to hang out below it.
     bubble = order->bubble = parts::frame(this, Vector3(0, 2.75f, 0));
 
     card.instantiate();
@@ -200,7 +200,7 @@ void Customer::mood_changed(float mood) {
 
 void Customer::lift_face(bool up) { face->set_position(up ? FACE_ON_BUBBLE : FACE_OVERHEAD); }
 
-// The last text has left the label tiny.
+// The last text has shrunk the label.
 void Customer::_stop_popping() {
     if (popping.is_null()) return;
     popping->kill();

@@ -37,8 +37,8 @@ constexpr Paint PATIENCE_COLORS[] = {"c5f542", "ffca28", "ff5252"};
 // The order.
 constexpr float STALLS_WITHIN_M = 30;                                                          // along the farm
 constexpr double VIP_ORDER = 1.4;                                                              // times as much
-constexpr int DOCK_LEAST = 5, DOCK_MOST = 7, DOCK_MORE_A_LEVEL = 3, DOCK_GROWS_FOR_ORDERS = 8; // by one good each
-constexpr int SECOND_GOOD = 6, SECOND_MORE_A_LEVEL = 2; // what a VIP wants besides
+constexpr int DOCK_LEAST = 5, DOCK_MOST = 7, DOCK_MORE_A_LEVEL = 3, DOCK_GROWS_FOR_ORDERS = 8; // one good per order
+constexpr int SECOND_GOOD = 6, SECOND_MORE_A_LEVEL = 2; // of the other good that a VIP wants
 constexpr int FARM_MOST_LINES = 3, FARM_LEAST = 6, FARM_MOST = 10, FARM_MORE_AN_ORDER = 2, FARM_GROWS_FOR_ORDERS = 9;
 constexpr float ALLOWED_S = 25, ALLOWED_A_GOOD_S = 2.5f;
 constexpr float VIP_PATIENCE = 0.8f, NIGHT_PATIENCE = 1.4f;
@@ -192,7 +192,7 @@ void TruckDepot::_parked() {
     world->tips->show(vip ? "vip" : "truck");
 }
 
-// Along the camera's own up, so that they never cover each other, from wherever they are seen.
+// Along the camera's up axis, so that the labels never cover each other, whatever the view.
 void TruckDepot::_stack_labels() {
     const Vector3 line_up = world->camera->get_basis().get_column(1) * LINE_M;
     timer_label->set_position(BOARD_AT + line_up * (float(need_list.size()) / 2 + 0.4f));
@@ -214,7 +214,7 @@ int TruckDepot::_delivered_value() const {
     return value;
 }
 
-// What leaves is sold.
+// The load of a truck that leaves is sold.
 std::vector<UnderWay> TruckDepot::under_way() const {
     return state == WAIT ? taken(bed->items) : std::vector<UnderWay>();
 }
@@ -243,14 +243,14 @@ void TruckDepot::hurry() {
 void TruckDepot::on_full() {
     const int pay = reward();
     const float speed = speed_mult();
-    _leave(); // first: what follows may have the farm saved, and the load is sold now
+    _leave(); // first: the load is sold now, and what follows may save the farm
     cash->add_money(pay, get_global_position() + PAID_FROM, std::max(10, pay / 40));
     world->window_money += pay;
     if (patience() == FAST) _cheer();
     orders_done++;
     world->note_mood(speed, "truck");
     for (const Need &need : need_list) World::stat("ship:" + need.kind, need.n);
-    if (world->visiting) return; // the friend is thanked on his own screen
+    if (world->visiting) return; // the friend sees the rest on their own screen
 
     world->hud->fly_money(pay, get_global_position() + Vector3(0, 2, PARKED_Z));
     if (patience() == LATE) world->hud->toast("SLOW...", Hud::TOAST_WARNING);
@@ -268,7 +268,7 @@ void TruckDepot::_cheer() {
     rise->tween_callback(Callable(label, "queue_free"));
 }
 
-// The bank may have stopped the only yard for it since he ordered: that is nobody's delay.
+// No penalty if the bank has stopped the only yard for a good since the order.
 void TruckDepot::on_late() {
     const bool in_vain = std::ranges::any_of(need_list, [this](const Need &need) {
         return bed->count_kind(need.kind) < need.n && !world->market->is_made(need.kind);
@@ -284,7 +284,8 @@ void TruckDepot::on_late() {
     if (!in_vain) world->note_mood(0, "angrytruck");
 }
 
-// On its legs an animal would run through the air after its place. Whoever has not climbed up yet leaps.
+// Animals ride as plain goods: on their legs they would run through the air after the truck. Those not yet
+// aboard leap.
 static void seat_animals(const PileCore *bed) {
     for (const Variant &entry : bed->items) {
         Item *load = Object::cast_to<Item>(entry);
@@ -295,7 +296,7 @@ static void seat_animals(const PileCore *bed) {
     }
 }
 
-// Going after it themselves, the goods would come a frame too late.
+// The truck carries its goods along: if they followed by themselves, they would lag a frame behind.
 static void fix_to(PileCore *bed) {
     for (const Variant &entry : bed->items) {
         Item *load = Object::cast_to<Item>(entry);

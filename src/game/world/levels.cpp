@@ -40,7 +40,7 @@ static constexpr float ANNEX_SCALE = 0.9f; // so that it fits its slot
 
 namespace {
 
-// One level of one node on its way into the farm. What applies it also fills in how the player hears of it.
+// One level of one node that is being added to the farm. The functions that apply it also fill in the announcement.
 struct Level {
     World &world;
     const Dictionary &node;
@@ -116,7 +116,7 @@ void apply_machine(Level &level) {
     level.world._build_machine(node);
     level.announce(level.title + " BUILT!", level.place);
     if (!node.has("carry_to")) return;
-    // One from the market comes with its two helpers.
+    // A machine from the market comes with two helpers.
     level.hire_hauler(node["feed_kinds"], node["alias"], level.id + "#1", level.place + Vector3(-.4f, 0, 3.4f));
     level.hire_hauler(node["out_kinds"], node["carry_to"], level.id + "#2", level.place + Vector3(.4f, 0, 3.4f));
 }
@@ -280,7 +280,7 @@ void apply_guards(Level &level) {
 
 // --- Where the staff sleeps, eats and has its coffee
 
-// The first of its kind stands where it always does. An annex has "at", the place of its slot.
+// The first house of a kind has a fixed place. An annex has "at", the place of its slot.
 template <typename House> House *make_house(const Level &level) {
     House *house = memnew(House);
     house->world = &level.world;
@@ -348,16 +348,16 @@ void apply_qahwagi(Level &level) {
         Qahwagi *waiter = memnew(Qahwagi);
         waiter->ahwa = ahwa;
         waiter->index = int(ahwa->waiters.size());
-        level.hire(waiter, "", Ahwa::AT() + Vector3(0, 0, -1.05f)); // he is not staff
+        level.hire(waiter, "", Ahwa::AT() + Vector3(0, 0, -1.05f)); // no key: a qahwagi isn't staff
         ahwa->waiters.push_back(waiter);
     }
     for (const Variant &entry : ahwa->waiters)
         if (Qahwagi *waiter = vcast<Qahwagi>(entry)) waiter->set_level(level.number);
 }
 
-// --- The player and his land
+// --- The player and the land
 
-// Nothing is built for these, not even at the first level.
+// For upgrades that build nothing, not even at the first level.
 void announce_perk(Level &level, const String &text) {
     level.announce(text);
     level.sound = "upgrade_done";

@@ -33,12 +33,12 @@ void World::_build_producer(const Dictionary &node) {
     yard->kind = node["product"];
     yard->world = this;
     yard->set_position(on_ground(node["pos"]));
-    add_child(yard); // it makes its zones now
+    add_child(yard); // first: the yard makes its zones here
 
     producers.push_back(yard);
     zones.push_back(yard->take_zone);
     if (yard->feed_zone.is_valid()) zones.push_back(yard->feed_zone);
-    if (!loading) _starter_feed(yard); // else later, when it is known which yards have had theirs
+    if (!loading) _starter_feed(yard); // when a farm is loaded, this waits until `feed_given` is read
     stations[yard->node_id] = yard;
     player->solids.append_array(yard->solids());
 }

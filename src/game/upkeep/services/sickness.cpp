@@ -11,7 +11,7 @@
 
 constexpr int MOST_SICK = 3, MOST_OVERWORKED = 2; // yards at a time
 constexpr float BETWEEN_SICKNESSES_S = 600;
-constexpr double TIME_TO_BUY_S = 240; // real ones
+constexpr double TIME_TO_BUY_S = 240; // real time
 constexpr float TREATMENT_S = 60;
 
 // The price of medicine.
@@ -98,7 +98,7 @@ Dictionary FarmServices::_open_prescription(Node3D *node) const {
 
 bool FarmServices::waiting_med(Node3D *node) const { return !_open_prescription(node).is_empty(); }
 
-// Starts its clock. False: there is none, or the player knows of it already.
+// Starts the prescription's clock. False: there is none, or the player knows of it already.
 static bool reveal(Dictionary med) {
     if (med.get("shown", true)) return false;
     med["shown"] = true;
@@ -119,7 +119,7 @@ bool FarmServices::open_med() {
     return any;
 }
 
-// It shows the yard that has the least time left.
+// The card shows the yard that has the least time left.
 void FarmServices::_update_med_card() {
     Dictionary urgent;
     Variant yard;
