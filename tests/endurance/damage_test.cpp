@@ -24,7 +24,7 @@ constexpr const char *NUMBERS[] = {
     "0", "-1", "-7", "0.5", "1e-320", "3", "21", "999", "65536", "1e6", "999999999", "2147483647", "2147483648", "-2147483649",
     "4294967296", "9e15", "9223372036854775807", "-9223372036854775808", "1e19", "1e39", "1e308", "-1e308", "1e999", "-1e999",
 };
-constexpr const char *TEXTS[] = { // some mean something in another place
+constexpr const char *TEXTS[] = { // some are valid elsewhere in the file
     R"("")", R"("nan")", R"("inf")", R"("-5")", R"("nobody")", R"("%s%d%n{}")", R"("../../x")", R"("\u0000\n\u202e")", R"("@")",
     R"("$")", R"("egg")", R"("calf")", R"("breakfast")", R"("coop")", R"("coop_a")", R"("x_coop_2")", R"("land_ext6")",
     R"("service")", R"("ext6")", R"("helper")", R"("homes")", R"("horse")", R"("sell")", R"("9999-99-99")",
@@ -72,7 +72,7 @@ struct Value {
 
 class Damage {
 public:
-    std::string story; // what was done, a line a wound
+    std::string story; // one line per wound
 
     explicit Damage(int number) : dice(number) {}
 
@@ -88,8 +88,8 @@ private:
     template <typename T, size_t N> T any(const T (&choices)[N]) { return choices[dice() % N]; }
     bool chance(double share) { return std::bernoulli_distribution(share)(dice); }
 
-    // A long table of like things gets more than a single value, but not all the damage. The larger a part, the more
-    // seldom it is lost as a whole: the other wounds in it would go with it.
+    // A long table gets more damage than a single value, but not all of it. The larger a part, the less often it is
+    // lost as a whole: the other wounds in it would be lost, too.
     void wound_within(Value &holder, const std::string &path) {
         std::vector<double> weights;
         for (const Value &part : holder.parts) weights.push_back(std::pow(double(part.size()), .75));
@@ -124,7 +124,7 @@ private:
     }
 };
 
-// Any other error is of something that got past the door. The file as a whole must never be given up.
+// Any other error means that damaged data got past the checks. The file as a whole must never be given up.
 bool says_what_it_drops(const std::string &error) {
     return error.starts_with("ERROR: SOWBROOK ") && !error.starts_with("ERROR: SOWBROOK save ");
 }

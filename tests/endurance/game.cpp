@@ -124,7 +124,7 @@ std::optional<Purchase> Purchase::in(const std::string &line) {
     return bought;
 }
 
-// What has grown old is thrown away unread, so the file's times are put in here.
+// The game discards old records unread, so the file gets its times here.
 std::string lived_in_save(int age_s) {
     const std::time_t then = std::time(nullptr) - age_s;
     const std::tm local = *std::localtime(&then);

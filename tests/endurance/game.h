@@ -19,11 +19,11 @@ public:
     Game(const Game &) = delete;
     ~Game();
 
-    // It ends after so many seconds of game time. Its limit is one of processor time, so a busy machine is no hang.
+    // Ends by itself after this much game time. Only processor time counts as a hang, so a busy machine does no harm.
     void start(double seconds, const std::string &switches);
-    bool wait_until(const std::function<bool()> &holds); // asks whenever it writes a file; false: it has ended
+    bool wait_until(const std::function<bool()> &holds); // checks whenever the game writes a file; false: it has ended
     void kill();
-    std::string finish(); // waits for its end; "" or what was wrong with that
+    std::string finish(); // waits for its end; "" or what went wrong
 
     std::string log() const;    // since its start
     std::string errors() const; // the error lines of that

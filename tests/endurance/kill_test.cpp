@@ -18,7 +18,7 @@ using Seconds = std::chrono::duration<double>;
 
 constexpr int USUAL_KILLS = 8;
 constexpr double LONGEST_ROUND_S = 3600;                 // of game time
-constexpr double PLAYS_UP_TO_S = 1, SAVE_TAKES_S = .002; // real ones
+constexpr double PLAYS_UP_TO_S = 1, SAVE_TAKES_S = .002; // real time
 constexpr const char *FARM_STANDS = "SOWBROOK BOT ";
 
 std::vector<Purchase> purchases_in(const std::string &log) {

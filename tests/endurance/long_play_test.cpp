@@ -16,8 +16,8 @@ constexpr double MINUTE_S = 60, HOUR_S = 3600;
 constexpr double USUAL_HOURS = .3, SITTINGS_H[] = {.15, 1, .5, 3, .35};
 constexpr size_t WAITS_SHOWN = 5;
 
-// Stuck: so many of the bot's reports, one every 15 s, from one spot. Stalled: so many minutes without cash collected,
-// or so long without a purchase while there is land left to open.
+// Stuck: this many of the bot's reports, one every 15 s, from one spot. Stalled: this many minutes without cash
+// collected, or this long without a purchase while there is land left to open.
 constexpr int STUCK_AFTER_REPORTS = 8, STALLED_AFTER_MINUTES = 20;
 constexpr float ONE_SPOT_M = 1;
 constexpr double DEAD_STRETCH_S = 20 * MINUTE_S;

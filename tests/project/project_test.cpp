@@ -289,7 +289,7 @@ TEST(Project, icons_are_whole_and_tell_apart_on_the_smallest_button) {
                 cut += large.alpha(x, y) > 128;
         EXPECT_EQ(cut, 0) << name;
     }
-    EXPECT_GT(difference(small["mic"], small["mute"]), 20); // the player must see at a glance whether others hear him
+    EXPECT_GT(difference(small["mic"], small["mute"]), 20); // players must see at a glance whether others hear them
 
     std::string png = read("icon.png");
     ASSERT_GT(png.size(), 24u);

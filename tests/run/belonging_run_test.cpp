@@ -1,4 +1,4 @@
-// Who belongs to a room finds it again, and nobody else gets in or draws anybody away.
+// The members of a room find it again, and nobody else gets in or lures anybody away.
 
 #include "tests/run/room_run.h"
 
@@ -14,7 +14,7 @@ class Belonging : public RoomRun {
 protected:
     static constexpr const char *REMOVED = "NOTE THE HOST REMOVED YOU FROM THIS GAME";
 
-    // In any of them, as long as they are all in one room, and nobody was asked about any of them.
+    // Waits until all are in one room, whoever hosts it. Nobody may have been asked whether to let them in.
     static bool meet(const std::vector<Copy *> &players, double limit_s = 90) {
         const auto start = std::chrono::steady_clock::now();
         const auto is_host = [&](Copy *one) { return int(one->state()["state"]) == HOSTING; };
@@ -122,7 +122,7 @@ TEST_F(Belonging, a_successor_who_has_missed_a_removal_and_the_others_meet_when_
     EXPECT_TRUE(meet({&bob, &cyd}));
 }
 
-// She has a copy of her data from before.
+// EVE has a copy of her data from before the removal.
 TEST_F(Belonging, who_was_removed_comes_back_with_the_old_key_neither_by_her_name_nor_by_another) {
     ASSERT_TRUE(open_room({"ANN", "BOB", "EVE"}));
     Copy &ann = copies[0], &bob = copies[1], &eve = copies[2];

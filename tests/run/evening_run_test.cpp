@@ -29,7 +29,7 @@ protected:
     const unsigned seed = wanted_seed ? unsigned(std::atoi(wanted_seed)) : std::random_device()() % 100'000;
     std::mt19937 dice{seed};
     const std::chrono::steady_clock::time_point began = std::chrono::steady_clock::now();
-    std::vector<Friend> friends; // who belong to the room
+    std::vector<Friend> friends; // everybody who belongs to the room
     std::vector<std::string> removed;
 
     double clock_s() const { return std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count(); }
@@ -60,7 +60,7 @@ protected:
             if (one.trouble == NONE) players.push_back(one.copy);
         return players;
     }
-    // Of those who are well, once they are in one room; null: they don't meet.
+    // The host of all healthy copies, once they are in one room; null: they don't meet.
     Copy *host(double limit_s) const {
         std::vector<Copy *> players = all_well();
         const double start_s = clock_s();

@@ -16,7 +16,7 @@ namespace {
 
 class FarmRun : public GameRun {
 protected:
-    static inline const Vector2 LANDING{-2.5f, 2.9f}; // where the flight sets him down
+    static inline const Vector2 LANDING{-2.5f, 2.9f}; // where the flight ends
     static constexpr double SERVICES_UP_TO_M = -60;   // that land lies apart at first
 
     // A file for --input, written as somebody at a keyboard would play it.
@@ -78,10 +78,10 @@ protected:
         for (const Variant &id : old_levels.keys())
             EXPECT_EQ(int(levels.get(id, 0)), int(old_levels[id])) << text_of(id);
         EXPECT_EQ(text_of(after["paid"]), text_of(before["paid"]));
-        // Nothing on the service land tells the way home, so who was there begins before his farm again.
+        // Nothing on the service land shows the way home, so a player who was there starts in front of the farm again.
         const Vector2 left_at(old_state["px"], old_state["pz"]), at(state["px"], state["pz"]);
         EXPECT_LT(at.distance_to(left_at.x < SERVICES_UP_TO_M ? LANDING : left_at), .01f) << left_at.x;
-        EXPECT_GE(double(after["money"]), double(before["money"])); // he may stand on cash
+        EXPECT_GE(double(after["money"]), double(before["money"])); // the player may stand on cash
     }
 };
 

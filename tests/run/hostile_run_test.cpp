@@ -1,4 +1,4 @@
-// Players who are no copies of the game at all.
+// Players who don't run the game, but hostile programs.
 
 #include "tests/run/room_run.h"
 #include "tests/src/game/garbage.h"
@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 
 constexpr int PORT = 47820, SEARCH_PORT = 47822, CHANNELS = 4, HOST = 1;
 constexpr int CALLS = 20'000, CALLS_A_BURST = 200;
-constexpr int CALLS_AHEAD = 2000;           // of what the host has read: enough that he never has a break
+constexpr int CALLS_AHEAD = 2000;           // of what the host has read, so that the host never gets a break
 constexpr int64_t COUNTED = 77'000'000'000; // a ping of this and the number of calls so far
 
 class Intruder {
@@ -45,7 +45,7 @@ class Intruder {
         for (MultiplayerPeer::_Event event; link->_take_event(event); heard = true) take_count(event);
         return heard;
     }
-    // The ping follows the calls on their channel. Its answer may get lost, so he asks again and again.
+    // The ping follows the calls on their channel. The reply may get lost, so it is sent again and again.
     void wait_for_host(int said, int ahead) {
         for (int round = 0; round == 0 || said - read_by_host > ahead; round++) {
             if (round % 100 == 0) say(Garbage::call("_pi", Array::make(COUNTED + said)));
@@ -58,7 +58,7 @@ class Intruder {
     }
 
 public:
-    // His last word is a new name.
+    // Ends by sending a new name.
     void run(const std::string &address, int bob) {
         link->create_client(address.c_str(), PORT, CHANNELS);
         wait_for_news();
@@ -77,7 +77,7 @@ public:
     }
 };
 
-// What stars and playing together have paid him up to his last answer.
+// What the player has earned with stars and playing together, up to the last ANSWER in the log.
 double rewards_of(const Copy &player) {
     const std::string log = player.log();
     std::istringstream lines(log.substr(0, log.rfind("ANSWER")));
@@ -116,8 +116,8 @@ TEST_F(RoomRun, a_member_who_talks_garbage_stops_nobody_and_changes_no_farm) {
     EXPECT_EQ(belongings_of(ann) + belongings_of(bob), before);
 }
 
-// Knows no more than everybody on the network: the host's address and the room's id. He holds as many links as he can,
-// talks at length on the first, asks to be let in on the second, and announces the room as his own.
+// Knows no more than everybody on the network: the host's address and the room's id. Holds as many links as possible,
+// talks at length on the first, asks to be let in on the second, and announces the room as its host.
 class Stranger {
     static constexpr int LINKS = 7;
     struct Line {
@@ -166,7 +166,7 @@ TEST_F(RoomRun, a_stranger_neither_gets_in_nor_keeps_anybody_out_nor_lures_the_h
     Copy &ann = copies[0], &bob = copies[1], &eve = add("EVE"), &cat = start("CAT");
     const String room = ann.state()["sess"];
     ASSERT_TRUE(cat.has_farm());
-    bob.freeze(); // he must not take over while a busy machine starts her game
+    bob.freeze(); // BOB must not take over while a busy machine starts ANN's game
     ann.kill();
     run_on(eve, [&] { Stranger().run(ann.address, room); });
     ann.start();

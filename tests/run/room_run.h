@@ -57,7 +57,7 @@ private:
     const std::filesystem::path network;
     const int machine;
     pid_t group = 0;    // of its processes; 0: it has been killed, or never started
-    size_t read_to = 0; // bytes of the log in which no answer is left
+    size_t read_to = 0; // bytes of the log whose answers have been read
     std::string earlier_logs;
 };
 

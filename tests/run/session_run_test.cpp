@@ -114,7 +114,7 @@ TEST_F(RoomRun, a_killed_host_who_is_back_soon_and_a_killed_member_keep_their_ro
     bob.freeze();
     cat.freeze();
     ann.kill();
-    ann.start(); // she would have to be asked about a stranger
+    ann.start(); // ANN would have to be asked about a stranger
     ASSERT_TRUE(ann.says("NOTE HOSTING YOUR GAME AGAIN"));
     bob.thaw();
     cat.thaw();
@@ -125,7 +125,7 @@ TEST_F(RoomRun, a_killed_host_who_is_back_soon_and_a_killed_member_keep_their_ro
 TEST_F(RoomRun, a_frozen_host_is_waited_for_then_succeeded_and_comes_back_as_a_member) {
     ASSERT_TRUE(open_room({"ANN", "BOB", "CAT"}));
     Copy &ann = copies[0], &bob = copies[1], &cat = copies[2];
-    bob.freeze(); // however late the thaw comes, he has not taken over
+    bob.freeze(); // so that BOB doesn't take over, however late the thaw comes
     ann.freeze();
     ASSERT_TRUE(wait_until([&] { return !bool(cat.member("ANN")["live"]); }));
     ann.thaw();

@@ -75,7 +75,7 @@ TEST_P(Friends, trade_and_give_at_home_and_on_a_visit) {
     ASSERT_TRUE(arrives(bob(), false));
     EXPECT_TRUE(wait_until([&] { return int(books(ann())["trucks"]) + int(books(bob())["trucks"]) == 0; }, 90));
     EXPECT_EQ(bob().count("THE TRUCK BROUGHT"), has_map() ? 3 : 0);
-    // Each has his coop's first 40 corn, and his bonuses: 5 % of 20 and of 100.
+    // Each has the coop's first 40 corn, and the bonuses: 5 % of 20 and of 100.
     EXPECT_EQ(text(books(ann())["owned"]), R"({"$":4919.0,"a:egg":12.0,"corn":390.0,"egg":260.0})");
     EXPECT_EQ(text(books(bob())["owned"]), R"({"$":5093.0,"a:egg":6.0,"corn":290.0,"egg":340.0})");
 }
@@ -96,7 +96,7 @@ TEST_P(Friends, see_and_follow_each_other) {
 
     const auto bob_is_with_ann = [&] { return figure(ann(), "BOB").distance_to(player(ann())) < 2.5f; };
     ASSERT_TRUE(wait_until(bob_is_with_ann));
-    ann().order("follow BOB"); // each other: that must come to an end
+    ann().order("follow BOB"); // both follow each other now: they must come to a stop
     ASSERT_TRUE(wait_until([&] { return bool(Dictionary(ann().order("scene"))["following"]); }));
     int still = 0;
     Vector2 at = player(ann());
@@ -142,7 +142,7 @@ protected:
     int below(int n) { return int(random() % unsigned(n)); }
     static void pause_ms(int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); }
 
-    // Of both farms, less the team's bonuses. "": one of them waits for an answer, so nobody can say whose a stake is.
+    // What both farms own, less the team's bonuses. "": one of them waits for an answer, so a stake may be either's.
     std::string total() {
         Dictionary sum;
         for (Copy &copy : copies) {
@@ -173,7 +173,7 @@ protected:
     bool see_each_other() {
         return bool(ann().member("BOB").get("live", false)) && bool(bob().member("ANN").get("live", false));
     }
-    // By themselves if they are about to, else as players would.
+    // By themselves if they are about to, otherwise with orders for what players would do.
     bool meet_again() {
         const auto is_settled = [](Copy &copy) { return int(copy.state()["state"]) <= HOSTING; };
         wait_until([&] { return see_each_other() || (is_settled(ann()) && is_settled(bob())); }, 15);
@@ -183,7 +183,7 @@ protected:
         }
         return see_each_other() || open_again();
     }
-    // On a slow machine his friend may count as lost just when he asks.
+    // On a slow machine the friend may count as lost just when the guest asks.
     bool pays_a_visit(Copy &guest) {
         for (int attempt = 0; attempt < 4 && !is_visiting(guest) && meet_again(); attempt++) {
             guest.order("visit " + (&guest == &ann() ? bob() : ann()).name);
@@ -201,7 +201,7 @@ protected:
         };
         return wait_until(is_home) && copy.has_farm();
     }
-    // Answers what has happened.
+    // Returns what has happened.
     std::string play_round() {
         const int first = below(2);
         Copy &dealer = copies[first], &partner = copies[1 - first], &victim = copies[below(2)];

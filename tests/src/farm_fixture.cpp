@@ -39,7 +39,7 @@
 static const char *const LOG = "farm.log";
 static constexpr int SEED = 7; // a failure shall come again
 static constexpr double LONGEST_FRAME_S = 8.0 / 60;
-static constexpr double DATE_STANDS_S = 31; // so long that it is sure, as in most of play
+static constexpr double DATE_STANDS_S = 31; // after this long the date is sure, as in most of play
 static const Vector2i PHONE(720, 1560);
 
 void use_project_files(const std::filesystem::path &user) {
@@ -172,7 +172,7 @@ World *FarmTest::reload_unsaved() {
 void FarmTest::step(double seconds) {
     engine::skip_time(seconds);
     if (is_attended) Hud::player_is_there();
-    // The tree cuts a long frame short; a long step is a short frame of a faster game.
+    // The tree caps long frames, so a long step is a short frame of a faster game.
     Engine *clock = Engine::get_singleton();
     const double speed = clock->get_time_scale(), real_s = std::min(seconds, LONGEST_FRAME_S);
     if (real_s < seconds) clock->set_time_scale(speed * seconds / real_s);
@@ -217,7 +217,7 @@ void FarmTest::walk_player_to(const Vector3 &at) {
     put_player(at + Vector3(0, 0, 2.2f));
     step();
     World::debug_walk = Vector2(0, -1);
-    play_until([&] { return world->player->get_position().z < at.z + 0.4f; }, 1); // he glides on a little
+    play_until([&] { return world->player->get_position().z < at.z + 0.4f; }, 1); // the player glides on a little
     World::debug_walk = Vector2(INFINITY, INFINITY);
 }
 

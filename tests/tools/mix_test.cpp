@@ -1,4 +1,4 @@
-// The sound manager and the sounds together: each was written without the other at hand.
+// The sound manager and the sounds together.
 
 #include "engine/audio/wav.h"
 #include "engine/program/program.h"
@@ -25,7 +25,7 @@ const std::filesystem::path PROJECT = SOWBROOK_SOURCE_DIR "/project";
 
 std::string text_of(const String &text) { return text.utf8().get_data(); }
 
-// The files that the sound manager has in its hands.
+// The files that the sound manager uses.
 std::set<std::string> used_files(const Sfx *sfx) {
     std::set<std::string> used;
     auto use = [&](const Ref<AudioStream> &stream) { used.insert(text_of(stream->get_path())); };

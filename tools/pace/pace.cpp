@@ -11,7 +11,7 @@ namespace pace {
 // How the farm runs, taken together: goods a second, helpers who sleep at night included.
 static constexpr double HELPER = .8;   // goods that a helper carries
 static constexpr double WORKER = .45;  // goods that a field worker brings to the pallet
-static constexpr double PICKED = .6;   // goods that the player picks himself
+static constexpr double PICKED = .6;   // goods that the player picks
 static constexpr double HARVESTER = 4; // and a harvester
 static constexpr double BELT = 2.6, FAST_BELT = 4.8;
 static constexpr double NIGHT_PRICES = 1.15; // better prices for a third of the day

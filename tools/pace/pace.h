@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-// Plays the catalogue with a greedy player, who always buys the cheapest thing on offer, and measures his hours.
+// Plays the catalogue with a greedy player, who always buys the cheapest thing on offer, and measures the hours.
 namespace pace {
 
 struct Purchase {

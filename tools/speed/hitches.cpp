@@ -16,7 +16,7 @@ static constexpr double AFTERMATH_S = .6; // the next pads have come by then, an
 static constexpr size_t AUTOSAVES = 10;
 static constexpr int64_t PLENTY = 3'000'000'000;
 
-// Of each deed the dearest frame: its own, or one of those that follow from it.
+// The slowest frame of each deed: its own, or one of the frames that follow.
 class Deeds {
     Frames dearest;
     String worst;
@@ -62,7 +62,7 @@ static void buy(TimedGame &game, Deeds &purchases, const String &id) {
         purchases.measure(game, vformat("%s LV%d", id, farm.level_of(id) + 1), [&] { farm.buy_tile(id); });
 }
 
-// Of each kind of node the last one of the catalogue lacks its top level.
+// For each kind of node, the last one in the catalogue lacks its top level.
 static void leave_something_to_buy(Dictionary levels) {
     Dictionary last_of_kind;
     for (const Dictionary node : FarmData::nodes())

@@ -71,7 +71,7 @@ TEST_F(Buses, FilterSlopesAreReal) {
         EXPECT_NEAR(level[1], -3, 0.15) << slope;
         EXPECT_NEAR(level[2] - level[3], 6 * (slope + 1), 0.1 * level[2] * -1) << slope;
     }
-    // At the microphone: what would come back below 7 kHz when every third frame is taken.
+    // The microphone needs this: taking every third frame would fold higher tones back below 8 kHz.
     filter->set_cutoff(7000);
     player(tone(12000, 1), "Filtered")->play();
     EXPECT_LT(tone_in(hear(0.5).part(0.1, 0.5).left, 12000), 0.5 * 0.07);

@@ -35,7 +35,7 @@ TEST_F(SoundClock, RunsWhileTheFrameStandsStill) {
          *ogg = player(ResourceLoader::get_singleton()->load("res://two_tones.ogg"));
     frame();
     const double start = now();
-    std::map<AudioStreamPlayer *, double> ends; // and not one frame in between
+    std::map<AudioStreamPlayer *, double> ends; // measured without running a frame
     for (auto *node : {wav, ogg, longer}) {
         node->play();
         EXPECT_TRUE(node->is_playing());

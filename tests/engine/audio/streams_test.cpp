@@ -280,7 +280,7 @@ TEST_F(Streams, DamagedFilesDoNoHarm) {
         std::string bytes = is_wav ? wav : ogg;
         const int changes = 1 + int(random() % 8);
         for (int i = 0; i < changes; i++) {
-            // Half of them in the headers, where lengths stand.
+            // Half of them in the headers, which hold the lengths.
             const size_t at =
                 random() % (round % 4 < 2 ? std::min<size_t>(bytes.size(), is_wav ? 60 : 3800) : bytes.size());
             bytes[at] = char(random() % 4 ? random() : 255);

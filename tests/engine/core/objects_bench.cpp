@@ -30,7 +30,7 @@ public:
     virtual int64_t work_done(int64_t amount) { return total += amount; }
 };
 
-// A second class, so that the compiler can't know beforehand which one answers.
+// A second class, so that the compiler can't know beforehand which one is called.
 class BusyYard : public Yard {
     GDCLASS(BusyYard, Yard)
 

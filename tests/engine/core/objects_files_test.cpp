@@ -211,7 +211,7 @@ TEST_F(Files, CrashesAreLogged) {
                 stuck = way == STUCK_HOOK;
                 engine::crash_hook = [] {
                     engine::write_line("the tree hears of it");
-                    // A hook that waits for ever or crashes as well must not cost the backtrace.
+                    // The backtrace must still come when the hook hangs or crashes, too.
                     while (stuck) pause();
                     raise(SIGSEGV);
                 };
@@ -291,7 +291,7 @@ TEST_F(Files, a_player_s_folder_is_his_own_also_without_a_word_in_the_environmen
         {"data", "/home/a", "/home/b", "/home/a/.local/share/Sowbrook"},
         {"", "", "/home/b", "/home/b/.local/share/Sowbrook"},
         {"", "a", "/home/b", "/home/b/.local/share/Sowbrook"},
-        {"", "", nullptr, "/.local/share/Sowbrook"}, // nobody but the system's owner can write there
+        {"", "", nullptr, "/.local/share/Sowbrook"}, // only root can write there
     };
     for (const auto &c : cases) {
         setenv("XDG_DATA_HOME", c.data, true);

@@ -37,7 +37,7 @@ public:
     int legs = 4, done = 0;
 
     ~Animal() override {
-        // Gone for everybody from here on, but its own members still work.
+        // Nobody can find the object from here on, but its own members still work.
         events.push_back(ObjectDB::get_instance(get_instance_id()) ? "still found" : "not found");
         EXPECT_TRUE(Variant(this).is_null());
     }
@@ -68,7 +68,7 @@ public:
     bool fetch() { return true; }
 };
 
-class Puppy : public Dog { // binds nothing and hears nothing of its own
+class Puppy : public Dog { // without _bind_methods() and _notification() of its own
     GDCLASS(Puppy, Dog)
 };
 
@@ -84,7 +84,7 @@ public:
         }
 
     public:
-        static inline Variant last_words; // made while it dies: does not keep it
+        static inline Variant last_words; // a reference taken while the box dies doesn't keep it alive
         Variant content;
         void set_content(const Variant &value) { content = value; }
         Variant get_content() const { return content; }
@@ -324,7 +324,7 @@ TEST_F(Objects, ResourcesAreCopiedByWhatTheyStore) {
     flat->tags.push_back("winter");
     EXPECT_EQ(seed->tags.size(), 1);
 
-    // What is marked as stored makes up the shape key of a mesh: name and path would only split the cache.
+    // Stored properties make up a mesh's shape key. With name and path in it, equal shapes would be cached twice.
     String stored;
     for (const Variant &property : seed->get_property_list())
         if (int(Dictionary(property)["usage"]) & PROPERTY_USAGE_STORAGE)
@@ -369,7 +369,7 @@ TEST_F(Objects, HandlersRunInOrderOverASnapshot) {
     emitter->call("emit_signal", "fed", 1);
     EXPECT_EQ(events, (Events{"1", "late"}));
 
-    // A one-shot handler that connects itself again runs once an emission.
+    // A one-shot handler that connects itself again runs once per emission.
     events.clear();
     Callable again;
     again = function_callable(nullptr, [&] {
@@ -393,7 +393,7 @@ TEST_F(Objects, HandlersRunInOrderOverASnapshot) {
     memdelete(owner);
 }
 
-// Many handlers are found by other means than a few; nobody may notice.
+// Many handlers are looked up in another way than a few, with the same result.
 TEST_F(Objects, LongListsOfHandlersKeepTheirOrder) {
     for (int count : {6, 400}) {
         Animal *emitter = memnew(Animal);
@@ -419,7 +419,7 @@ TEST_F(Objects, LongListsOfHandlersKeepTheirOrder) {
         emitter->emit_signal("fed", 1);
         EXPECT_EQ(events, expected);
 
-        // A bound array is the caller's own and may grow meanwhile.
+        // A bound array is shared with the caller, who may add to it later.
         Array grows;
         emitter->connect("fed", Callable(emitter, "work_done").bind(grows));
         grows.push_back(1);
@@ -569,7 +569,7 @@ TEST_F(Objects, DeferredCallsRunInOrderInTheSameFlush) {
     function_callable(nullptr, [=] {
         events.push_back("A");
         c.call_deferred();
-        engine::flush_deferred(); // does nothing: this one is still at it
+        engine::flush_deferred(); // does nothing: a flush is already running
     }).call_deferred();
     log("B").call_deferred();
     emitter->connect("fed", log("signal"), Object::CONNECT_DEFERRED | Object::CONNECT_ONE_SHOT);

@@ -146,8 +146,8 @@ bus/1/effect/0/enabled = false
     EXPECT_EQ(Dictionary(layout.properties["bus/1/effect/0/effect"])["cutoff_hz"], Variant(900.0));
 }
 
-// Files cut off anywhere or with a wrong character are refused or read in part, with one error line that names the
-// place; nothing else happens.
+// Files that are cut off or have a wrong character are refused or read in part, with one error line that names the
+// place.
 TEST_F(TextForms, DamagedFiles) {
     const std::string whole = SCENE;
     engine::TextFile file;

@@ -228,7 +228,7 @@ void json_read(benchmark::State &state) {
 BENCHMARK(json_write)->Unit(benchmark::kMillisecond);
 BENCHMARK(json_read)->Unit(benchmark::kMillisecond);
 
-// A new text meets all translation patterns in turn; none fits.
+// A new text is tried against all translation patterns in turn; none fits.
 void patterns(benchmark::State &state) {
     std::vector<Ref<RegEx>> all;
     for (int i = 0; i < 350; i++)

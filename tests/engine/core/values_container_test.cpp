@@ -149,7 +149,7 @@ TEST(Containers, KeysAreStrictInType) {
     EXPECT_TRUE(named.size() == 1 && named.keys()[0].get_type() == Variant::STRING);
 }
 
-// A freed object stays what it was: a value of type OBJECT that reads as null, and a key of its own.
+// The value of a freed object keeps its type OBJECT, reads as null and is still its own key.
 TEST(Containers, FreedObjectsKeepTheirIdentity) {
     Object *object = memnew(Object);
     uint64_t id = object->get_instance_id();
@@ -191,7 +191,7 @@ TEST(Containers, CountedObjectsLiveAsLongAsTheirLastHolder) {
     EXPECT_EQ(ObjectDB::get_object_count(), before);
 }
 
-// Caches in statics die after everything else; the sanitizers watch the program's end.
+// Static caches are destroyed after everything else; the sanitizers watch that.
 TEST(Containers, StaticsMayDieLast) {
     static Dictionary cache;
     static Array list;
@@ -220,13 +220,13 @@ TEST(Containers, ArrayOperations) {
     a.resize(6);
     a.reverse();
     EXPECT_EQ(plain(a), "[<null>, 4, 3, \"x\", 1, 0]");
-    // Outside: nil, and writing there harms nobody.
+    // Out of range: reads give nil, writes do no harm.
     a[17] = 5;
     EXPECT_TRUE(a[17].get_type() == Variant::NIL && a[-1].get_type() == Variant::NIL &&
                 Array()[0].get_type() == Variant::NIL);
     EXPECT_TRUE(Array().pop_back().get_type() == Variant::NIL && Array().pop_front().get_type() == Variant::NIL);
 
-    // A queue that never stands still, against its numbers.
+    // A queue that moves on all the time must keep the order of its numbers.
     Array queue;
     int64_t in = 0, next = 0;
     UtilityFunctions::seed(3);

@@ -129,7 +129,7 @@ TEST(Bytes, EveryValueTravels) {
             EXPECT_EQ(UtilityFunctions::bytes_to_var(bytes.slice(0, cut)).get_type(), Variant::NIL)
                 << plain(value.stringify()) << " cut at " << cut;
     }
-    // Shipped meshes and older peers know these very bytes.
+    // Shipped meshes and older peers rely on exactly these bytes.
     EXPECT_EQ(plain(UtilityFunctions::var_to_bytes(Array::make(-2, "é", Vector2(1, 0.5f))).hex_encode()),
               "1c00000003000000"
               "02000000feffffff"

@@ -11,7 +11,7 @@ namespace {
 
 std::string plain(const String &text) { return text.utf8().str(); }
 
-// A message that names both sides in readable form.
+// Prints both texts in readable form when it fails.
 #define EXPECT_TEXT(actual, expected) EXPECT_EQ(plain(actual), expected)
 
 } // namespace
@@ -67,7 +67,7 @@ TEST(Text, NumbersAndValuesHaveOneForm) {
 }
 
 TEST(Text, EveryDoubleInKeysReadsBackAndDiffers) {
-    // 15 digits are a promise: neighbours at that step have texts of their own and come back as they were.
+    // 15 digits are guaranteed: numbers that differ in the 15th get different texts and read back unchanged.
     UtilityFunctions::seed(11);
     for (int i = 0; i < 20000; i++) {
         int exponent = int(UtilityFunctions::randi_range(-30, 14));
@@ -88,7 +88,7 @@ TEST(Text, Format) {
     EXPECT_TEXT(vformat("%d", int64_t(9007199254740993)), "9007199254740993");
     EXPECT_TEXT(String("%s+%s") % Variant(Array::make(1, "b")), "1+b");
     EXPECT_TEXT(String("%s") % Variant(5), "5");
-    // Faults give the message, never a crash.
+    // A faulty format gives an error message, never a crash.
     for (const char *format : {"%d", "%s %s", "no place", "%", "%q", "%5"}) {
         String result = vformat(format, "text");
         EXPECT_FALSE(result.is_empty() || result.contains("text")) << format;
@@ -112,7 +112,7 @@ TEST(Text, StringsCountCodePoints) {
     EXPECT_TEXT(String::chr(0x1F404) + String::chr(0xD800), "\U0001F404\uFFFD");
 }
 
-// As removing by "the last one takes the free place" does when the last one goes.
+// This happens when an entry is removed by moving the last one into its place, and it is the last one itself.
 TEST(Text, AssignedToItself) {
     String text = "wheat";
     PackedStringArray list{"egg", "milk"};
@@ -161,7 +161,7 @@ TEST(Text, SearchingAndCutting) {
     EXPECT_TEXT(String("a:b:c").get_slice(":", 1), "b");
     EXPECT_TEXT(String("abc").get_slice(":", 1), "abc");
 
-    // A text that grows out of itself, and one that is changed while others hold it.
+    // A text that is appended to itself, and one that is changed while a copy shares it.
     String grown = "ab";
     grown += grown;
     String copy = grown;
@@ -233,7 +233,7 @@ TEST(Text, RegularExpressions) {
         {"ب?", "بx", "ب||"},
         {"\\$(\\d)", "$1$2", "$1|$2"},
     };
-    for (int round = 0; round < 60; round++) { // so often that the compiled form takes over
+    for (int round = 0; round < 60; round++) { // enough for the pattern to be compiled to machine code
         for (const Case &c : cases) {
             static Dictionary compiled;
             if (!compiled.has(c.pattern)) compiled[c.pattern] = RegEx::create_from_string(c.pattern);

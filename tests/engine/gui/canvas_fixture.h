@@ -23,7 +23,7 @@
 
 #include <engine/render/text/text.h>
 
-// Flat pictures made without a window, whose pixels are looked at.
+// 2D pictures drawn without a window, so that tests can look at their pixels.
 
 namespace canvas {
 
@@ -39,7 +39,7 @@ inline void start() {
     if (!ClassDB::class_exists("Texture2D")) engine::register_render_classes();
     if (!ClassDB::class_exists("CanvasItem")) engine::register_gui_classes();
     if (engine::frame_hooks.draw) hooks.draw = engine::frame_hooks.draw;
-    engine::frame_hooks.draw = hooks.draw; // tests of the tree take it away
+    engine::frame_hooks.draw = hooks.draw; // tests of the tree remove it
     ASSERT_TRUE(engine::has_context() || engine::make_offscreen_context());
     tree = memnew(SceneTree);
     tree->get_root()->set_size(Vector2i(32, 32));
@@ -122,7 +122,7 @@ public:
         add([this, color](Sketch &s) { s.draw_rect(viewport->get_visible_rect(), color); });
     }
     Ref<Image> draw() {
-        Ref<ViewportTexture> texture = viewport->get_texture(); // somebody must want it
+        Ref<ViewportTexture> texture = viewport->get_texture(); // it is drawn only if somebody has its texture
         tree->_run_frame(1.0 / 60);
         return image = texture->get_image();
     }

@@ -14,7 +14,7 @@ using namespace godot;
 
 namespace {
 
-// Measures, places and pictures are all kept until a cause comes. A forgotten cause leaves something stale.
+// Measures, places and pictures are all cached until something changes. A change that is overlooked leaves one stale.
 class ChangesTest : public GuiTest {
 protected:
     std::mt19937 dice;

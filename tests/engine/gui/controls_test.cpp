@@ -421,7 +421,7 @@ TEST_F(FileDialogTest, ClosingCancelsOnce) {
     EXPECT_EQ(take(), Events{"canceled"});
 }
 
-// A stand-in for the desktop's program: writes down its arguments and answers.
+// A stand-in for the desktop's program: writes down its arguments and prints an answer.
 TEST_F(FileDialogTest, TheDesktopsOwnDialogIsAskedWithoutAShell) {
     const std::string path = std::getenv("PATH"), program = folder / "zenity";
     const char *old_display = std::getenv("DISPLAY");

@@ -312,7 +312,7 @@ TEST_F(DrawTest, TexturesAndShaders) {
     EXPECT_EQ(sheet.pixel(15, 20), 0xFF0000FFu) << "as its parent";
     memdelete(below);
 
-    Ref<Image> grey = Image::create(3, 3, false, Image::FORMAT_L8); // another size and format shows by itself
+    Ref<Image> grey = Image::create(3, 3, false, Image::FORMAT_L8); // a new size or format needs no queue_redraw()
     grey->fill(Color(0.2f, 0.2f, 0.2f));
     texture->set_image(grey);
     sheet.draw();

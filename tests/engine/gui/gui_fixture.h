@@ -27,7 +27,7 @@ inline void PrintTo(const String &text, std::ostream *out) { *out << '"' << text
 
 } // namespace godot
 
-// Controls in a window of 720 x 1250 that nobody draws.
+// Controls in a window of 720 x 1250 that isn't drawn.
 class GuiTest : public testing::Test {
     // A handler for one signal, alive as long as the test.
     struct Handler : godot::CallableCustom {
@@ -103,7 +103,7 @@ public:
         on(object, signal, [this, text] { events.push_back(text); });
     }
 
-    // As from the system: the touch that goes with it comes along.
+    // As from the system, so the emulated touch comes with it.
     static void mouse(const Vector2 &at, bool pressed, godot::MouseButton index = godot::MOUSE_BUTTON_LEFT) {
         godot::Ref<godot::InputEventMouseButton> event(memnew(godot::InputEventMouseButton));
         event->set_button_index(index);

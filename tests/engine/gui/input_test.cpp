@@ -125,7 +125,7 @@ TEST_F(InputTest, APressCapturesUntilItsRelease) {
     Finger{1}.touch(Vector2(50, 30), false);
     EXPECT_EQ(take(), (Events{"touch down", "drag", "touch up"}));
 
-    // The window loses the focus: the release never comes, or comes for nobody.
+    // The window loses the focus: the release never comes, or no control gets it.
     mouse(Vector2(50, 30), true);
     root->propagate_notification(Node::NOTIFICATION_WM_WINDOW_FOCUS_OUT);
     EXPECT_FALSE(button->is_pressed());
@@ -171,7 +171,7 @@ TEST_F(InputTest, DisabledButtonsSwallowTaps) {
     EXPECT_EQ(take(), Events{"front"});
 }
 
-// "PICKED" is the control that answers at (100, 100); others lie before it or in its way.
+// "PICKED" is the control that must be found at (100, 100), whatever else lies there.
 TEST_F(InputTest, PicksWhatIsDrawnLastAndFollowsTransforms) {
     struct Case {
         const char *name;
@@ -290,7 +290,7 @@ TEST_F(InputTest, EventsGoUpThroughPassAndEndAtStop) {
     EXPECT_EQ(take(), Events{"child"});
 }
 
-// What no control keeps reaches the farm behind, the release like the press.
+// An event that no control keeps reaches the farm behind, the release as well as the press.
 TEST_F(InputTest, TheFarmHearsWhatNobodyKeeps) {
     Farm *farm = add<Farm>(root);
     Control *cover = add<Control>();
@@ -306,7 +306,7 @@ TEST_F(InputTest, TheFarmHearsWhatNobodyKeeps) {
         mouse(Vector2(50, 50), false);
         EXPECT_EQ(std::exchange(farm->heard, {}), heard) << filter;
     }
-    // A press whose control goes meanwhile is no press on the farm.
+    // When the pressed control disappears, the release isn't passed on to the farm.
     mouse(Vector2(50, 50), true);
     cover->hide();
     mouse(Vector2(50, 50), false);
@@ -370,7 +370,7 @@ TEST_F(InputTest, ADragScrollsTheListInPlaceOfPressing) {
     EXPECT_EQ(list->get_v_scroll(), rested);
     EXPECT_TRUE(take().empty());
 
-    // A press that stops it is not the row's, nor is one that comes when nobody can have seen yet that it has stopped.
+    // A press that stops a moving list doesn't press the row. Nor does one that comes just after the list has stopped.
     for (const bool at_its_end : {false, true}) {
         list->set_v_scroll(at_its_end ? 10'000 : 0);
         if (at_its_end) list->set_v_scroll(list->get_v_scroll() - 150);
@@ -544,7 +544,7 @@ TEST_F(InputTest, SlidersFollowThePointer) {
     mouse(Vector2(108, 8), true);
     move(Vector2(500, 8));
     mouse(Vector2(500, 8), false);
-    EXPECT_EQ(price->get_value(), 75); // the end is no whole step
+    EXPECT_EQ(price->get_value(), 75); // the end isn't a whole step away
     EXPECT_EQ(take(), (Events{"38", "75", "moved"}));
     price->set_value(10);
     price->set_value(10);

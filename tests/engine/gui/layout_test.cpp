@@ -100,7 +100,7 @@ TEST_F(GuiTest, MinimumSizesAreRightInTheNextStatement) {
     label->set_text("Two\nlines.");
     EXPECT_GT(panel->get_combined_minimum_size().y, single * 1.5f);
 
-    // Outside the tree as well, through several containers, for every kind of cause.
+    // Also outside the tree, through several containers, for every kind of change.
     VBoxContainer *outer = memnew(VBoxContainer);
     MarginContainer *margins = memnew(MarginContainer);
     HBoxContainer *inner = memnew(HBoxContainer);
@@ -330,7 +330,7 @@ TEST_F(GuiTest, SortsOnlyForACause) {
     add_box(column, Vector2(10, 10));
     frame();
     logo->set_position(Vector2(0, -200)); // dropped in by a tween
-    logo->set_text("SOWBROOK");           // equal values are no cause
+    logo->set_text("SOWBROOK");           // setting equal values changes nothing
     logo->set_h_size_flags(logo->get_h_size_flags());
     logo->set_custom_minimum_size(logo->get_custom_minimum_size());
     logo->add_theme_font_size_override("font_size", logo->get_theme_font_size("font_size"));
@@ -375,7 +375,7 @@ TEST_F(GuiTest, TheScrollPlaceSurvivesARefill) {
     auto fill = [&](int count) {
         for (int i = 0; i < count; i++) {
             Label *row = add<Label>(rows);
-            row->set_autowrap_mode(TextServer::AUTOWRAP_WORD); // its height comes with its width
+            row->set_autowrap_mode(TextServer::AUTOWRAP_WORD); // its height follows from its width
             row->set_text("A friend who has a lot to say about eggs, and about the price of eggs in the town.");
         }
     };
@@ -478,7 +478,7 @@ TEST_F(GuiTest, RightToLeftMirrorsTheSubtreeOnce) {
     EXPECT_EQ(first->get_position().x, 220);
     EXPECT_EQ(second->get_position().x, 0);
     EXPECT_EQ(badge->get_position().x, 0);
-    badge->set_position(Vector2(12, 5)); // in the tree positions are what is seen
+    badge->set_position(Vector2(12, 5)); // in the tree, positions are as seen on the screen
     EXPECT_EQ(badge->get_position().x, 12);
 
     row->set_layout_direction(Control::LAYOUT_DIRECTION_INHERITED);

@@ -88,7 +88,7 @@ TEST_F(TextTest, TakesLettersFromTheNextFontThatHasThem) {
     EXPECT_EQ(faces[3], faces[0]);
     EXPECT_GT(block->glyphs[3].advance, 0);
 
-    // A font that learns new letters changes texts that are already there.
+    // A font that gets a new fallback changes texts that are already there.
     Ref<FontFile> latin(memnew(FontFile));
     ASSERT_EQ(latin->load_dynamic_font("/usr/share/fonts/truetype/noto/NotoSans-Black.ttf"), OK);
     TextLayout layout;
@@ -123,7 +123,7 @@ TEST_F(TextTest, BothDirections) {
     EXPECT_EQ(order("ab!", TextServer::DIRECTION_RTL), "201");
     EXPECT_EQ(order("دو\u2066+$1\u2069"), "34510") << "an isolated price stays whole";
 
-    // Alignment doesn't turn with the text.
+    // Right-to-left text doesn't mirror the alignment.
     TextFormat f = format(20, 300);
     EXPECT_EQ(lay_out_text("دور", f)->lines[0].x, 0);
     f.alignment = HORIZONTAL_ALIGNMENT_RIGHT;
@@ -141,7 +141,7 @@ TEST_F(TextTest, CutsWithDots) {
         bool right_to_left = block->lines[0].right_to_left;
         const TextGlyph &dots = right_to_left ? block->glyphs.front() : block->glyphs.back();
         EXPECT_EQ(dots.start, dots.end) << "the dots stand where reading ends: " << text;
-        f.width = 5; // not even the dots
+        f.width = 5; // too narrow even for the dots
         EXPECT_TRUE(lay_out_text(text, f)->glyphs.empty());
     }
 }

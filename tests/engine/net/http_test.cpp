@@ -14,7 +14,7 @@
 
 using namespace godot;
 
-// In place of the system's name lookup: one name is unknown, one hangs until a test lets it go on.
+// Replaces the system's name lookup: one name is unknown, one hangs until a test lets it go on.
 namespace {
 std::atomic<int> hanging = 0;
 std::atomic<bool> let_go = false;
@@ -43,7 +43,7 @@ extern "C" CURL *curl_easy_init() {
 
 namespace {
 
-// Gives one answer by https to the next who asks.
+// Answers the next request, by https.
 void answer_securely(int listener, const std::string &reply) {
     EVP_PKEY *key = EVP_EC_gen("P-256");
     X509 *certificate = X509_new();
@@ -167,7 +167,7 @@ protected:
         listen_to(request);
     }
     void TearDown() override {
-        let_go = true; // the lookups end after the game, in vain
+        let_go = true; // the lookups end after the game, when nobody needs them any more
         NetTest::TearDown();
         EXPECT_TRUE(until([] { return !hanging; }, [] {}));
         let_go = false;
@@ -284,7 +284,7 @@ TEST_F(HttpTest, OneRequestAtATime) {
     EXPECT_EQ(answers[1].code, 404);
 }
 
-// A server or a name lookup that never answers: the time-out holds, and nobody waits when the node goes.
+// A server or a name lookup that never answers: the time-out works, and freeing the node doesn't wait.
 TEST_F(HttpTest, WithoutAnAnswer) {
     for (const String &address : {url("/silent"), String("http://hanging.test/")}) {
         answers.clear();

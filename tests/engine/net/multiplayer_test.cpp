@@ -131,7 +131,7 @@ TEST_F(NetTest, AStrangersLongMessagesAreNotRead) {
     EXPECT_TRUE(is_heard(100'000));
 }
 
-// Whoever closes hears nothing more; the far end gets the last words first, even when all arrives in one poll.
+// The side that closes gets no more signals. The far end gets the last messages first, even if all comes in one poll.
 TEST_F(NetTest, LastWordsComeBeforeTheLoss) {
     for (const bool host_leaves : {true, false}) {
         SCOPED_TRACE(host_leaves ? "host leaves" : "guest leaves");
@@ -211,14 +211,14 @@ TEST_F(NetTest, HandlersMayEndTheLink) {
 }
 
 TEST_F(NetTest, LinksThatFail) {
-    // A place that answers, but refuses.
+    // A computer that replies, but refuses.
     RawSocket refuser;
     guest.install();
     ASSERT_EQ(guest.peer->create_client("127.0.0.1", refuser.port, 4), OK);
     std::string bytes;
     int from;
     ASSERT_TRUE(until([&] { return refuser.receive(bytes, from); }, [&] { poll(); }));
-    refuser.send(from, std::string("\0\0\x44\xFF\0\0\0\0\0\0", 10)); // ENet's notice to its first peer
+    refuser.send(from, std::string("\0\0\x44\xFF\0\0\0\0\0\0", 10)); // ENet's disconnect notice to peer 0
     ASSERT_TRUE(until([&] { return !guest.net->heard.empty(); }, [&] { poll(); }));
     EXPECT_EQ(guest.take(), Events{"connection_failed"});
 
@@ -306,7 +306,7 @@ TEST_F(NetTest, DismissingAPeer) {
     EXPECT_EQ(host.take(), Events{"peer_disconnected " + second});
     EXPECT_EQ(guest.take(), (Events{"peer_disconnected 1", "server_disconnected"}));
 
-    join(); // the host sends him off and closes in the same frame
+    join(); // the host disconnects the guest and closes in the same frame
     ASSERT_TRUE(until([&] { return guest.count("connected") && host.count("peer_connected"); }, [&] { poll(); }));
     host.net->rpc_id(guest_id(), "_m", "no time to read this", Dictionary());
     host.peer->disconnect_peer(guest_id());
@@ -379,7 +379,7 @@ struct Relay {
     RawSocket front, back;
     int host_port, guest_port = 0;
     std::function<void(std::string &&, const std::function<void(const std::string &)> &)> change;
-    std::function<void(std::string &)> change_request; // what the guest sends
+    std::function<void(std::string &)> change_request; // applied to what the guest sends
 
     explicit Relay(int host_port) : host_port(host_port) {}
     void step() {
@@ -456,7 +456,7 @@ TEST_F(NetTest, LateAndLostPackets) {
     EXPECT_EQ(guest.take(), expected) << "reliable: once and in order, whatever gets lost";
 }
 
-// Uneven frames must not pass for a crowded network: that loses voices, and a farm takes many seconds.
+// Uneven frames must not be taken for a crowded network: voices would be lost, and a farm would take many seconds.
 TEST_F(NetTest, UnevenFramesLoseNothing) {
     port = free_port();
     host.install();
@@ -469,7 +469,7 @@ TEST_F(NetTest, UnevenFramesLoseNothing) {
         std::this_thread::sleep_for(std::chrono::milliseconds(ms));
     };
     ASSERT_TRUE(
-        until([&] { return guest.count("connected"); }, [&] { frame_of(10); })); // the link knows a calm network
+        until([&] { return guest.count("connected"); }, [&] { frame_of(10); })); // the link has measured a calm network
     auto uneven_frame = [&] { frame_of(5 + frames * 7919 % 40); };
     const PackedByteArray voice = filled(648, 5);
     for (int i = 0; i < 60; i++) {
@@ -478,7 +478,7 @@ TEST_F(NetTest, UnevenFramesLoseNothing) {
         uneven_frame();
     }
     for (const char *news : {"welcome", "history", "roster"})
-        host.net->rpc_id(guest_id(), "_m", news, Dictionary()); // no stranger
+        host.net->rpc_id(guest_id(), "_m", news, Dictionary()); // the guest is no stranger any more
     Dictionary farm;
     farm["json"] = String("{farm}  ").repeat(1 << 17);
     guest.call(1, "_m", "farm", farm);
@@ -494,7 +494,7 @@ TEST_F(NetTest, UnevenFramesLoseNothing) {
 
 // ---- strangers
 
-// The id comes along with the request to connect. Rights hang on it: nobody gets the host's or another player's.
+// A peer id comes with the request to connect, and rights depend on it: nobody gets the host's or another player's.
 TEST_F(NetTest, NobodyTakesAnothersId) {
     connect();
     const uint32_t real = uint32_t(guest_id());
@@ -579,7 +579,7 @@ TEST_F(NetTest, HostileCallsDoNothing) {
     EXPECT_EQ(sent, std::size(refused));
     EXPECT_EQ(host.take(), Events{"_m the end" + from_guest()});
 
-    // Damaged calls are refused or make some call, and nothing worse.
+    // Damaged data is refused or makes some other call, nothing worse.
     uint32_t state = 1;
     auto random = [&](size_t below) { return (state = state * 1664525 + 1013904223) / 65536 % uint32_t(below); };
     for (int i = 0; i < 20000; i++) {
@@ -661,7 +661,7 @@ TEST(RemoteCalls, ValuesMadeToHurt) {
     EXPECT_TRUE(reads(nested(32)));
     EXPECT_FALSE(reads(nested(33)));
 
-    // Each array claims all bytes behind it.
+    // Each array claims to hold all the bytes that follow.
     std::string greedy;
     for (uint32_t i = 0; i < 31; i++)
         greedy += word(Variant::ARRAY) + word(uint32_t(engine::LARGEST_MESSAGE / 4 - i * 2 - 2));

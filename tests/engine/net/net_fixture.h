@@ -21,7 +21,7 @@ inline sockaddr_in loopback(int port) {
     return address;
 }
 
-// A plain socket on this machine, to meddle with.
+// A plain socket on this machine, for tests that meddle with datagrams.
 struct RawSocket {
     int handle;
     int port = 0;
@@ -124,7 +124,7 @@ public:
     void secret() { note("secret"); }
 };
 
-// One player: his node "Net" in a branch of his own, his link, and what he hears.
+// One player: a node "Net" in its own branch of the tree, a link, and the calls and signals that arrive.
 struct Player {
     godot::Ref<godot::MultiplayerAPI> api;
     godot::Ref<godot::ENetMultiplayerPeer> peer;
@@ -197,7 +197,7 @@ protected:
         guest.install();
         ASSERT_EQ(guest.peer->create_client("127.0.0.1", to ? to : port, 4), godot::OK);
     }
-    // Both ends up, everything heard so far forgotten.
+    // Connects both ends and forgets what has arrived so far.
     void connect() {
         port = free_port();
         host.install();

@@ -106,7 +106,7 @@ TEST_F(ProgramTest, events_of_the_system) {
     auto text = [&](const char *utf8) {
         push(SDL_TEXTINPUT, [&](SDL_Event &event) { SDL_strlcpy(event.text.text, utf8, sizeof(event.text.text)); });
     };
-    // A French keyboard: the key at W's place says Z. Its text comes with it, that of an input method alone.
+    // A French keyboard has Z in W's place. A key's text comes with its event; an input method's text comes alone.
     key(SDL_KEYDOWN, SDL_SCANCODE_W, SDLK_z);
     text("z");
     key(SDL_KEYDOWN, SDL_SCANCODE_W, SDLK_z, true);
@@ -116,7 +116,7 @@ TEST_F(ProgramTest, events_of_the_system) {
     EXPECT_TRUE(Input::get_singleton()->is_physical_key_pressed(KEY_W));
     EXPECT_FALSE(Input::get_singleton()->is_physical_key_pressed(KEY_Z));
 
-    // An Arabic one: the key that talks and pastes is V all the same.
+    // On an Arabic keyboard the key for talking and pasting is still V.
     key(SDL_KEYDOWN, SDL_SCANCODE_V, U'ر');
     text("ر");
     system.deliver();
@@ -203,7 +203,7 @@ visible = false
     ASSERT_TRUE(barn);
     EXPECT_FALSE(barn->is_visible());
     EXPECT_TRUE(barn->get_node_or_null("Door"));
-    EXPECT_EQ(farm->find_children("*").size(), 2); // those of a file have an owner
+    EXPECT_EQ(farm->find_children("*").size(), 2); // nodes from a file have an owner
     memdelete(farm);
 }
 
@@ -291,11 +291,11 @@ TEST_F(RunTest, without_a_graphics_card_or_room_on_the_disk) {
     setenv("XDG_DATA_HOME", "/dev/full", true);
     EXPECT_EQ(run({"--headless", "--fixed-fps", "60", "--quit-after", "2"}), 0);
     EXPECT_EQ(take_events().size(), 6u);
-    // Whoever asked for a picture learns that there is none.
+    // The exit code tells that the picture could not be written.
     EXPECT_EQ(run({"--offscreen", "--resolution", "64x64", "--quit-after", "1", "--picture-at", "1=/dev/full"}), 1);
 }
 
-// However the program is told to go, the farm hears of it and can be saved.
+// Whichever signal ends the program, the farm is told and can be saved.
 TEST_F(RunTest, signals_close_it_like_the_window_s_button) {
     for (int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE}) {
         std::signal(signal, SIG_DFL);

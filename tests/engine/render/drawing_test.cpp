@@ -51,7 +51,7 @@ TEST(Colours, ChangedMaterialsAndShapesShowOnAllUsers) {
     EXPECT_PIXEL(stage.pixel(8, 16), 0, 255, 0);
     EXPECT_PIXEL(stage.pixel(24, 16), 0, 255, 0);
 
-    // The override is the instance's own and gives the shape's material back
+    // The override belongs to one instance. Without it the shape's material is back
     right->set_material_override(paint(Color("0000ff")));
     stage.draw();
     EXPECT_PIXEL(stage.pixel(8, 16), 0, 255, 0);
@@ -335,7 +335,7 @@ TEST(Transparency, IsDrawnLaterByPriorityAndDistance) {
         Ref<StandardMaterial3D> material;
         for (int i : {2, 0, 1}) {
             material = glass(colors[i], i + 1, false);
-            if (i == 1) material->set_transparency(BaseMaterial3D::TRANSPARENCY_DISABLED); // among them all the same
+            if (i == 1) material->set_transparency(BaseMaterial3D::TRANSPARENCY_DISABLED); // still drawn among them
             material->set_cull_mode(BaseMaterial3D::CULL_DISABLED);
             bubble->add_child(memnew(Drawn(quad(1.8f - 0.6f * float(i), 1.8f - 0.6f * float(i)), material,
                                            Vector3(0, 0, 0.01f * float(i)))));
@@ -387,7 +387,7 @@ TEST(Billboards, DropTheScaleUnlessToldOtherwise) {
         stage.draw();
         EXPECT_NEAR(stage.lit_columns(50), keep ? 30 : 50, 1);
     }
-    Stage stage; // a long one that stands edge on beside the picture turns into it
+    Stage stage; // a long card, edge on and outside the picture, turns toward the camera and into it
     Ref<StandardMaterial3D> material = paint(Color(1, 1, 1));
     material->set_billboard_mode(BaseMaterial3D::BILLBOARD_ENABLED);
     stage.add(quad(4, 1), material, Vector3(2.5f, 0, 0))->set_rotation(Vector3(0, float(Math::PI / 2), 0));
@@ -399,7 +399,7 @@ TEST(Instances, AreDrawnManyTimesInOneCall) {
         engine::Geometry shape;
         engine::InstanceBuffer buffer;
     };
-    for (int count : {1, 3, 300}) { // few travel with the single ones, many have a buffer of their own
+    for (int count : {1, 3, 300}) { // a few are drawn like single nodes, many have a buffer of their own
         Stage stage(60);
         auto *field = stage.add(memnew(Field));
         Ref<Shader> shader;

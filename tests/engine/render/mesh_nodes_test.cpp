@@ -229,22 +229,22 @@ TEST(MultiMeshes, AreDrawnWhereTheyAreSeen) {
     fence->set_instance_transform(60, Transform3D(Basis(), Vector3(500, 0, 0)));
     EXPECT_TRUE(sees(500));
     EXPECT_FALSE(sees(120));
-    node->set_custom_aabb(AABB(Vector3(), Vector3(600, 1, 1))); // its shader may move them anywhere in there
+    node->set_custom_aabb(AABB(Vector3(), Vector3(600, 1, 1))); // as if its shader moved them anywhere in there
     EXPECT_TRUE(sees(500));
     EXPECT_EQ(engine::monitors().drawn_objects, 200);
     node->set_custom_aabb(AABB());
-    node->set_extra_cull_margin(1000); // or so far
+    node->set_extra_cull_margin(1000); // or by this much
     EXPECT_TRUE(sees(500));
     EXPECT_EQ(engine::monitors().drawn_objects, 200);
     node->set_extra_cull_margin(0);
     Ref<StandardMaterial3D> sign = paint(Color(1, 1, 1));
-    sign->set_billboard_mode(BaseMaterial3D::BILLBOARD_ENABLED); // it reaches where its box does not
+    sign->set_billboard_mode(BaseMaterial3D::BILLBOARD_ENABLED); // a billboard reaches beyond its box
     post->set_material(sign);
     EXPECT_TRUE(sees(500));
     EXPECT_EQ(engine::monitors().drawn_objects, 200);
 }
 
-// The next field of the same plant may get the buffer's name of the one that was just cleared.
+// A new field may get the same OpenGL buffer name as a field that was just cleared.
 TEST(MultiMeshes, ShowTheirOwnInstancesAfterAnotherOneIsGone) {
     Stage stage;
     Ref<QuadMesh> plant = card(0.5f, 0.5f);
@@ -526,7 +526,7 @@ TEST(Particles, FlyAsTheyWereSent) {
     EXPECT_NEAR(height(0.25), 0.25, 0.02);
     EXPECT_NEAR(height(0.75), -0.3125, 0.02);
 
-    // Born ones stay where they are, new ones come out here and turned
+    // Living particles stay where they are, new ones follow the emitter's place and turn
     node->restart();
     EXPECT_NEAR(height(0.0), 0, 0.02);
     EXPECT_NEAR(height(0.25), 0.1875, 0.02);

@@ -19,7 +19,7 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/classes/world_environment.hpp>
 
-// Small offscreen pictures whose pixels are looked at.
+// Small offscreen pictures, so that tests can look at their pixels.
 
 namespace stage {
 

@@ -50,7 +50,7 @@ TEST(Viewports, OnDemandOnlyWhatIsReadIsDrawn) {
     EXPECT_EQ(engine::Renderer::get().statistics.draw_calls, 0);
     EXPECT_PIXEL(stage.middle(), 255, 0, 0);
     material->set_albedo(Color("00ff00"));
-    stage.viewport->set_update_mode(SubViewport::UPDATE_ONCE); // as an icon: read when its moment is over
+    stage.viewport->set_update_mode(SubViewport::UPDATE_ONCE); // like an icon, whose picture is read later
     tree()._run_frame(0.1);
     material->set_albedo(Color("0000ff"));
     EXPECT_PIXEL(stage.middle(), 0, 255, 0);
@@ -180,7 +180,7 @@ TEST(Viewports, FramePostDrawComesOnceAFrame) {
     } waiter(stage);
     waiter.wait();
     for (int i = 0; i < 6; i++) {
-        engine::headless = i % 2; // nothing is drawn then, but who waits for pictures goes on
+        engine::headless = i % 2; // nothing is drawn then, but code that waits for pictures goes on
         material->set_albedo(Color(i < 2 ? 1 : 0, 0, 0));
         tree()._run_frame(0.01);
     }

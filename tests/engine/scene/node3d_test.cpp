@@ -188,7 +188,7 @@ TEST_F(Node3DTest, visibility_changes_reach_the_visible_only) {
     a->hide();
     a->hide();
     EXPECT_EQ(take_events(), (Events{"a 43", "d 43"}));
-    // A handler may hide again: nobody is left with the wrong news.
+    // A handler may hide the node again: the last news that the others get must still be right.
     bool last = true;
     d->on_heard = [&] { last = d->is_visible_in_tree(); };
     a->on_heard = [&] { a->hide(); };

@@ -14,7 +14,7 @@ using namespace godot;
 
 namespace {
 
-// Writes its whole life down; a class below it hears the same notifications.
+// Writes down the events of its life; a derived class gets the same notifications.
 class Teller : public Node {
     GDCLASS(Teller, Node)
 
@@ -78,7 +78,7 @@ TEST_F(NodeTest, processing_is_switched_on_just_before_the_first_ready) {
     frame();
     EXPECT_EQ(take_events(), Events{"early"});
 
-    // Once ready, the own switch holds through exit and entry.
+    // Once the node is ready, its own setting survives leaving and entering the tree.
     early->set_process(false);
     root->remove_child(early);
     root->add_child(early);
@@ -105,7 +105,7 @@ TEST_F(NodeTest, the_pass_walks_a_snapshot_by_priority_and_tree_order) {
     frame();
     EXPECT_EQ(take_events(), (Events{"C", "A", "D", "new"}));
 
-    // Off and on again before its turn: still this pass. Paused in the middle: the rest is skipped.
+    // A node that is switched off and on before its turn still runs in this pass. A pause in the middle skips the rest.
     b->set_process(true);
     a->on_process = [&] {
         b->set_process(false);
@@ -269,7 +269,7 @@ TEST_F(NodeTest, a_close_request_reaches_all_even_after_quit) {
     tree->_request_close();
     world->heard = Node::NOTIFICATION_EXIT_TREE;
     EXPECT_FALSE(frame());
-    // Marked in the last frame's last moment: goes before the tree is taken down. Marked on the way out: goes as well.
+    // queue_free() at the very end of the last frame, or on the way out: freed all the same.
     Node *marked = memnew(Probe);
     marked->set_name("marked");
     root->add_child(marked);
@@ -397,7 +397,7 @@ TEST_F(NodeTest, children_stay_listed_in_order) {
             expected.erase(expected.begin() + int64_t(from));
             expected.insert(expected.begin() + int64_t(to), node);
         }
-        if (i % 7) continue; // several removals between two looks
+        if (i % 7) continue; // several removals between two checks
         ASSERT_EQ(row->get_child_count(), int64_t(expected.size()));
         for (size_t k = 0; k < expected.size(); k++) {
             ASSERT_EQ(row->get_child(int64_t(k)), expected[k]);

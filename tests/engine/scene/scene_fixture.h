@@ -18,7 +18,7 @@ using Events = std::vector<std::string>;
 inline std::string text_of(const godot::String &text) { return text.utf8().get_data(); }
 inline std::string name_of(const godot::Node *node) { return text_of(node->get_name()); }
 
-// A node that tells what reaches it and does what a test wants on that occasion.
+// A node that records its callbacks and runs a test's code in them.
 class Probe : public godot::Node3D {
     GDCLASS(Probe, godot::Node3D)
 

@@ -45,7 +45,7 @@ TEST_F(TimeTest, one_fixed_frame_order) {
         frame();
         EXPECT_EQ(take_events(), (Events{"deferred", "network", "process_frame", "world", "A", "B", "C", "D", "draw"}));
     }
-    // What a timer or tween makes waits for the next frame.
+    // Timers and tweens that are made by a timer or tween wait for the next frame.
     tree->create_timer(0)->connect("timeout", function_callable(nullptr, [&] {
                                        tree->create_timer(0)->connect("timeout", log("later"));
                                        world->queue_free();
@@ -57,7 +57,7 @@ TEST_F(TimeTest, one_fixed_frame_order) {
     EXPECT_EQ(take_events(), (Events{"network", "process_frame", "later", "draw"}));
 }
 
-// Deferred calls and layout until both rest, then frees in order of request, then what those have left to do.
+// Deferred calls and layout until both rest, then the queued frees in their order, then the work that these caused.
 TEST_F(TimeTest, settling) {
     static bool is_due;
     is_due = false;

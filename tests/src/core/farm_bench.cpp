@@ -240,7 +240,7 @@ private:
         const char *const goods[] = {"egg", "milk", "wool", "honey", "apple", "fish"};
         return goods[int(at.x) / AREA % 6];
     }
-    // So many for each length of the farm, evenly along it.
+    // Builds `n` for each length of the farm, evenly along it.
     void spread(int n, float z, void (Farm::*build)(const Vector3 &)) {
         for (int i = 0; i < n * lengths; i++) (this->*build)(Vector3((float(i) + 0.5f) * 12 * AREA / float(n), 0, z));
     }

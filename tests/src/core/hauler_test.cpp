@@ -9,7 +9,7 @@ struct Spot {
     const char *group;
     const char *kind;
     int goods;    // in the pile
-    int room = 0; // above 0: it takes up to so many; 0: it offers its goods
+    int room = 0; // above 0: it takes up to this many; 0: it offers its goods
     float x = 0;
     const char *alias = "";
 };
@@ -349,7 +349,7 @@ TEST_F(HaulerTest, nobody_wants_the_load) {
     EXPECT_EQ(yard->pile->count(), 30);
     EXPECT_EQ(count_of(take_asked(), "work_done"), 0);
 
-    // Another one has room meanwhile: there he goes after two and a half seconds.
+    // Another stall has room meanwhile: the hauler goes there after two and a half seconds.
     stall->pile->drop("egg", 5);
     for (int i = 0; i < 100 && brain->state != HaulerBrain::UNLOAD; i++) brain->step(0.1f);
     fill(stall->pile, "egg", 5);

@@ -166,7 +166,7 @@ TEST_F(FarmTest, a_pose_is_sent_when_marked_or_with_the_tenth_frame) {
     Mowstead::sync_poses();
     EXPECT_EQ(marked.drawn(), Color(9, 9, 9, 9));
 
-    // A person who goes while marked; the record leaves with the next look at all.
+    // A person who is freed while marked; the next check of all records drops theirs.
     Mowstead::pose_mark(marked.body->get_instance_id());
     memdelete(marked.root);
     for (int i = 0; i < 10; i++) Mowstead::sync_poses();
@@ -321,7 +321,7 @@ TEST_F(FarmTest, all_cores_are_known_below_their_bases) {
     };
     for (const auto &core : cores) {
         EXPECT_EQ(ClassDB::get_parent_class(core.name), StringName(core.base)) << core.name;
-        Object *made = ClassDB::instantiate(core.name); // by the engine, without a word
+        Object *made = ClassDB::instantiate(core.name); // by the engine, without an error line
         ASSERT_NE(made, nullptr) << core.name;
         memdelete(made);
     }

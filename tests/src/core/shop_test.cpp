@@ -166,7 +166,7 @@ TEST_F(CounterTest, patience_ends_and_orders_change) {
         customer->customer()->got = row.got;
         take_asked();
         for (int i = 0; i < 1500 && shop->queue.size() == 2; i++) {
-            customer->customer()->wait += 0.07f; // as his own steps do
+            customer->customer()->wait += 0.07f; // as the customer's own steps do
             shop->tick(0.07f);
         }
         EXPECT_EQ(take_asked(), row.calls) << row.what;
@@ -208,7 +208,7 @@ TEST_F(CounterTest, sells_to_records_while_nobody_looks) {
         EXPECT_TRUE(shop->settle_pending);
     }
 
-    // He asks for something that is there, after three seconds.
+    // A customer who has waited three seconds asks for something that is there.
     FarmCounter *shop = counter({"egg", "milk"}, "milk", 9);
     shop->spawn_t = 1e9f;
     shop->ghosts.push_back({"egg", 2, false, 0, false});
@@ -216,7 +216,7 @@ TEST_F(CounterTest, sells_to_records_while_nobody_looks) {
     EXPECT_EQ(text_of(shop->ghosts[0].kind), "milk");
     EXPECT_GT(shop->ghosts[0].wait, 9);
 
-    // Somebody comes to look: he stands there as a person and has waited as long.
+    // When the player comes near, the customer appears as a person who has waited as long.
     Mowstead::set_view(everywhere);
     shop->settle_pending = true;
     float wait = shop->ghosts[0].wait;

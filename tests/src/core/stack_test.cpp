@@ -33,7 +33,7 @@ TEST_F(StackTest, columns_and_room_follow_the_capacity) {
     Node3D *horse = put<Node3D>(), *cart = put<Node3D>();
     stack->set_cart(cart);
     stack->cart_cap = 7;
-    EXPECT_EQ(stack->total_cap(), 10); // nobody pulls it
+    EXPECT_EQ(stack->total_cap(), 10); // no horse pulls the cart yet
     stack->set_helper(horse);
     EXPECT_EQ(stack->total_cap(), 27);
     memdelete(cart);

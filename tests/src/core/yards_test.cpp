@@ -131,7 +131,7 @@ TEST_F(YardsTest, animals_eat_starve_and_fall_sick) {
         EXPECT_NEAR(coop->hunger, row.hunger_after_75, 0.2f);
     }
 
-    // With a full tray nobody works, so nobody gets hungry; hunger goes three times as fast as it comes.
+    // With a full tray nobody works, so nobody gets hungry; hunger falls three times as fast as it rises.
     coop = yard(0);
     trough(coop, 0);
     coop->hunger = 30;

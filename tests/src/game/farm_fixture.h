@@ -33,7 +33,7 @@ protected:
 
     // A record with these levels (node id, level), the levels that they require, and this money.
     static Dictionary farm_with(std::initializer_list<KV> levels = {}, int64_t money = 0);
-    // In place of the farm that may stand, which is not saved. The switches of the first call hold for the whole test.
+    // Replaces the farm, if there is one, without saving it. The switches of the first call hold for the whole test.
     World *build(const Dictionary &farm = farm_with(), const std::vector<std::string> &switches = {});
     World *reload();         // saves, reads the file as a new start would, and builds that
     World *reload_unsaved(); // from the file as it is: what a kill leaves
@@ -46,7 +46,7 @@ protected:
 
     void put_player(const Vector3 &at); // with the camera and the view
     void put_player_at(const String &node_id);
-    void walk_player_to(const Vector3 &at); // by his own steps, from just before it: on a pad he pays
+    void walk_player_to(const Vector3 &at); // on foot, from just before it: on a pad the player pays
     void carry(const String &kind, int n);
     static void stock(PileCore *pile, const String &kind, int n);
     void buy(const String &node_id, int levels = 1);               // on its pad, with money that is given for it

@@ -7,7 +7,7 @@
 #include <random>
 
 // What a hostile player says: every kind of message and remote call, nearly right or wildly wrong, in others' names,
-// and as torn or random bytes. The one thing that he never sends is a proper gift, for that may change a farm.
+// and as torn or random bytes. Only proper gifts are left out, for they may change a farm.
 class Garbage {
     using Variant = godot::Variant;
     using String = godot::String;

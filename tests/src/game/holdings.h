@@ -77,7 +77,7 @@ private:
         const auto *stop = truck ? Object::cast_to<TruckCore>(truck->get_parent()) : nullptr;
         return stop && stop->state == TruckCore::LEAVE;
     }
-    // Whoever has paid owns what he carries; a friend's figure only shows it.
+    // A shopper who has paid owns the goods, so they don't count. Nor do those that a friend's figure only shows.
     void add_load_of(Node *node) {
         if (const auto *tile = Object::cast_to<CashTile>(node)) add("money", "cash on the ground", tile->total());
         if (const auto *pile = Object::cast_to<PileCore>(node); pile && !is_sold(pile))

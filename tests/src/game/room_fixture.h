@@ -35,11 +35,11 @@ protected:
 
     // As the host. Newcomers get the peer ids 2, 3 and so on, and call from 10.0.0.2, 10.0.0.3 and so on.
     void host_room(const String &mode = "sep");
-    int link(int peer = 0, const String &machine = ""); // on which nobody has spoken yet
-    // Asks to be let in, and shows that he has his key. `instead`: other fields; `machine`: the address that he calls
-    // from, if not his own.
+    int link(int peer = 0, const String &machine = ""); // a new link on which nothing has been sent yet
+    // Asks to be let in, and proves to have the player's key. `instead`: other fields; `machine`: the address of the
+    // call, if not the player's own.
     int knock(const String &name, const Dictionary &instead = {}, const String &machine = "");
-    int admit(const String &name); // knocks, is let in, and tells his status
+    int admit(const String &name); // asks, is let in, and sends a status
     void unlink(int peer);         // the far end has gone; HOST as a client
     bool is_linked(int peer) const;
 
@@ -49,11 +49,11 @@ protected:
     void pick_up(); // the address that is being dialled answers
     // Of a room in which these players (peer id, name) have their colours and slots in this order; "" is oneself.
     Dictionary roster_message(const std::vector<std::pair<int, String>> &players, const String &mode = "sep") const;
-    int link_id() const; // the own peer id on the link that is open
+    int link_id() const; // this player's peer id on the open link
     void prove_as_host(const String &name, const String &called_at, const String &room_key = "");
 
-    // At once, even gifts, which wait for the frame's end. What another client says comes through the host. The host in
-    // a "join_ok" has proved before that he belongs to the room.
+    // Handled at once, even gifts, which wait for the frame's end. Another client's messages come through the host. The
+    // host in a "join_ok" has already proved to belong to the room.
     void receive(int peer, const String &type, const Dictionary &fields = {});
     void receive_call(int link, const char *method, const Array &arguments);
     void receive_bytes(int link, const std::string &bytes);
@@ -76,7 +76,7 @@ private:
     Dictionary request; // the last one to join
     std::vector<Call> calls;
     std::map<int, String> machines; // by link
-    std::map<String, int> homes;    // name -> the last number of his machine's address
+    std::map<String, int> homes;    // name -> last number of the machine's address
     int next_peer = 2, next_own_id = 100;
 
     Wire &open_wire() const;

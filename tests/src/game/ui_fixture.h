@@ -14,7 +14,7 @@
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/viewport_texture.hpp>
 
-// Screens in an upright window that isn't there, drawn all the same.
+// Screens drawn as in an upright window, without a real one.
 class UiTest : public GameTest {
 protected:
     void SetUp() override {

@@ -129,7 +129,7 @@ TEST_F(Bot, sells_its_golden_eggs_once_it_has_thirty_and_land_is_for_sale) {
 TEST_F(Bot, throws_away_what_nobody_wants) {
     build(farm_with(), {"--autoplay"});
     play(3);
-    world->money = 0; // so that no pad calls
+    world->money = 0; // so that the bot goes to no pad
     while (ItemCore *item = world->player->stack_core->take()) item->queue_free();
     carry("cake", world->player->stack_core->total_cap());
     play(14);

@@ -35,7 +35,7 @@ protected:
         world->money = money;
         play(.6);
     }
-    void start_after(double seconds, int64_t money) { // the program, with so much in his purse
+    void start_after(double seconds, int64_t money) { // starts the game again, with this much money
         world->save_now();
         engine::skip_time(seconds);
         clocks::start_anew();
@@ -151,7 +151,7 @@ TEST_F(Bank, takes_a_farm_left_open_for_a_closed_one) {
     is_attended = false;
     stay(2 * DAY_S);
     EXPECT_EQ(json(debt()), loan);
-    reload(); // the computer starts anew before he is back
+    reload(); // the game starts anew before the player is back
     is_attended = true;
     play(.6);
     EXPECT_EQ(of_loan("fees"), std::llround(double(installment) / 10));
@@ -225,7 +225,7 @@ TEST_F(Bank, takes_every_day_that_he_can_pay_before_he_spends_the_money_after_th
         SCOPED_TRACE(days);
         borrow_on_the_mill();
         start_after(days * DAY_S, days * installment);
-        world->money = 0; // he has bought something
+        world->money = 0; // the player has spent it
         play(40);
         EXPECT_EQ(of_loan("paid_n"), days);
         EXPECT_EQ(of_loan("missed_n"), 0);

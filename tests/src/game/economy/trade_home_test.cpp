@@ -58,7 +58,7 @@ protected:
         default: return TradeHome::put(kind, n);
         }
     }
-    // The answers after each of a series of changes, and the farm that is loaded after them.
+    // What answers() says after each of a series of changes, and the farm that is loaded in the end.
     std::vector<std::string> story(int seed, bool away) {
         build_stocked();
         if (away) go_away();

@@ -38,7 +38,7 @@ TEST(FarmData, HasEveryNodeOnceAndInOrder) {
     for (auto [place, id] : PLACES) EXPECT_EQ(text(Dictionary(nodes[place])["id"]), id);
 }
 
-// A misspelt id would leave a helper without his station, or a node that is never offered.
+// A misspelt id would leave a helper without a station, or a node that is never offered.
 TEST(FarmData, EveryReferenceLeadsSomewhere) {
     auto known = [](const String &id) { return !FarmData::node(id).is_empty(); };
     auto good = [](const Variant &kind) { return FarmData::PRICE().has(kind); };
@@ -87,7 +87,7 @@ TEST(FarmData, PricesOfLevels) {
         {"bread_factory_belt", 3, {4500, 5300, 10500}, 3},
         {"truck_mill_loader", 3, {7000, 14000, 28000}, 3}, // loaders and feeders come in threes
         {"mill_feeder", 3, {2000, 4500, 9000}, 3},
-        {"fish_hauler", 2, {37800, 75600}, 2}, // those who sell don't
+        {"fish_hauler", 2, {37800, 75600}, 2}, // sellers don't come in threes
         {"butcher", 20, {90000, 60000, 120000, 210000, 315000}, 4},
         {"wheat_harvester", 20, {2500, 3800, 4200}, 1},
         {"water_workers", 26, {0, 600, 930, 1440, 2230, 3460}, 26},

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-// A greedy player: he always buys the cheapest thing on offer.
+// A greedy player, who always buys the cheapest thing on offer.
 TEST(FarmDataPace, StaysFunToTheEnd) {
     pace::Game game = pace::play();
     EXPECT_EQ(game.stuck, "");

@@ -57,7 +57,7 @@ protected:
     }
     void expect_air_around_the_card() const {
         const std::vector<PanelContainer *> plates = visible_in<PanelContainer>(hud().overlay);
-        if (plates.empty() || hud().room_sheet) return; // that one stands on the lower edge
+        if (plates.empty() || hud().room_sheet) return; // the room sheet stands on the lower edge
         EXPECT_TRUE(root->get_visible_rect().grow(-10).encloses(plates.front()->get_global_rect()));
     }
     static void expect_apart(const Text &a, const Text &b) {
@@ -93,7 +93,7 @@ protected:
         return nodes;
     }
 
-    // It may lie over what closes the panel, or under the panel, and another one may follow.
+    // A question may lie over the button that closes the panel, or under the panel, and another one may follow.
     bool refuse_question() {
         for (Button *no : visible_in<Button>(hud().prompt_box)) {
             if (!Array::make("NO", "DECLINE", "LATER", "BACK").has(no->get_text())) continue;

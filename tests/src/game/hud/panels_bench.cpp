@@ -44,7 +44,7 @@ static World *full_farm() {
     return farm;
 }
 
-// The HUD's share of a frame in which nothing happens, with what the world and the gifts hand it in each.
+// The HUD's share of a frame in which nothing happens, with what the world and the gifts pass to it in every frame.
 static void quiet_hud(benchmark::State &state) {
     Hud *hud = full_farm()->hud;
     engine::headless = true;
@@ -77,7 +77,7 @@ static double timed_ms(const std::function<void()> &work) {
     return (busy_s() - began) * 1000;
 }
 
-// Answers the dearest frame.
+// Returns the time of the slowest frame.
 static double make_pictures(SceneTree *tree) {
     double worst_ms = 0;
     while (Icons::_inst && (Icons::_inst->busy || !Icons::_inst->queue.is_empty()))

@@ -439,7 +439,7 @@ TEST_F(Panels, the_next_step_takes_the_player_there_unless_he_has_to_save_first)
         EXPECT_EQ(world->buys, bought) << "the button named the price";
         play(.4);
         told = hud().next_button->get_text();
-        tap_at(middle_of(hud().next_button)); // at once: his own press has brought this price
+        tap_at(middle_of(hud().next_button)); // at once: the player's own press has brought this price
     }
     const int bought = world->buys;
     EXPECT_EQ(bought, 4);

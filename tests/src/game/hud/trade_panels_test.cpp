@@ -42,7 +42,7 @@ protected:
         }
         return nullptr;
     }
-    // Answers what the press has done to the money, after comparing that with the button's text.
+    // Returns how the press has changed the money, after comparing that with the button's text.
     int64_t expect_its_price(Button *button) {
         const String shown = button->get_text();
         const int64_t money = world->money, income = world->flow_other;
@@ -136,7 +136,7 @@ TEST_F(TradePanels, an_offer_is_asked_about_with_its_exact_price) {
 TEST_F(TradePanels, a_locked_pack_names_what_the_farm_lacks) {
     build(farm_with({}));
     open_market("BUY");
-    EXPECT_TRUE(shows("OPENS WITH COOP")); // the egg farm is his already
+    EXPECT_TRUE(shows("OPENS WITH COOP")); // the player has the egg farm already
     EXPECT_TRUE(shows("OPENS WITH DAIRY FARM"));
 }
 

@@ -46,7 +46,7 @@ protected:
         const Array labels = map().plot_in(slot)->find_children("*", "Label3D", true, false);
         return labels.is_empty() ? String() : vcast<Label3D>(labels.front())->get_text();
     }
-    // `visited`: on whose farm; 0: his own.
+    // `visited`: on whose farm the player is; 0: their own.
     Vector3 seen(int peer, const Vector3 &at, int visited = 0) {
         net->samples[peer] = Array::make(Array{Net::now(), at.x, at.z, 0, 0, 0});
         tell_status(peer, D({{"vp", visited}}));

@@ -8,7 +8,7 @@ using namespace parts;
 // What yards, farm hands and shops rely on in their models.
 class AddonModelsTest : public ModelsTest {
 protected:
-    static std::vector<Color> colors_of(Node3D *root, const Vector3 &scale) { // of the parts that are so scaled
+    static std::vector<Color> colors_of(Node3D *root, const Vector3 &scale) { // of the parts with this scale
         std::vector<Color> colors;
         for (const MeshInstance3D *part : mesh_parts(root))
             if (part->get_scale().is_equal_approx(scale)) colors.push_back(part_color(part));
@@ -34,7 +34,7 @@ TEST_F(AddonModelsTest, triangles_are_seen_from_both_sides) {
 TEST_F(AddonModelsTest, goods) {
     const struct {
         const char *kind;
-        int parts; // 0: another's, or nobody's
+        int parts; // 0: another class makes it, or none
         bool known = true;
     } cases[] = {{"water", 5},  {"juice", 45},     {"breakfast", 41},   {"medicine", 22},     {"bean", 0},
                  {"coffee", 0}, {"egg", 0, false}, {"Water", 0, false}, {"water ", 0, false}, {"", 0, false}};

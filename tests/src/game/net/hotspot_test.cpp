@@ -93,7 +93,7 @@ TEST_F(Pairing, an_answer_to_what_he_has_cancelled_changes_nothing) {
     const struct {
         const char *what;
         std::function<void()> ask;
-        const char *last_call; // the phone itself is put back too
+        const char *last_call; // it puts the phone itself back, too
     } cases[] = {
         {"scanning", [&] { hotspot->scan(); }, "scanCode"},
         {"joining", [&] { hotspot->join_code(CODE); }, "leaveNetwork"},

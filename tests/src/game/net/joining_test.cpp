@@ -57,7 +57,7 @@ TEST_F(Joining, who_is_refused_hears_why_and_loses_his_link) {
     EXPECT_EQ(net->roster.keys(), Array::make(HOST));
 
     for (const char *name : {"A", "B"}) admit(name);
-    unlink(admit("C")); // his place is kept
+    unlink(admit("C")); // the place is kept
     expect_refusal("FIFTH", {}, "THIS SHARED MAP IS FULL (4 FARMS)");
 }
 
@@ -146,7 +146,7 @@ TEST_F(Joining, a_member_cannot_take_anothers_place) {
     EXPECT_EQ(net->_key_of_tok(token_of("BOB")), bob);
 
     unlink(bob);
-    link(bob); // she has chosen his peer id
+    link(bob); // EVE has chosen BOB's peer id
     receive(bob, "join_req", D({{"n", "BOB"}, {"proto", 6}, {"tok", token_of("BOB")}, {"at", "127.0.0.1"}}));
     EXPECT_EQ(sent(bob, "who").size(), 1) << "what he signed may have been heard";
     receive(bob, "join_req", D({{"n", "EVE"}, {"proto", 6}, {"tok", token_of("EVE")}}));
@@ -201,7 +201,7 @@ TEST_F(Joining, who_plays_a_copied_save_gets_a_token_of_his_own_when_the_other_p
     EXPECT_EQ(knock_where(key_of("EVE")), text_of(token)) << "anybody can say so";
     EXPECT_EQ(text_of(net->error), A_COPY);
 
-    save->net_gift["g"] = D({{"id", "g"}}); // which the other player gives as well, and only one of them is booked
+    save->net_gift["g"] = D({{"id", "g"}}); // the other player gives the same one, and only one of the two is booked
     const std::string own = knock_where(key);
     EXPECT_NE(own, text_of(token));
     save->load_data();
@@ -227,7 +227,7 @@ TEST_F(Joining, host_and_guest_prove_only_at_which_of_the_hosts_addresses_they_h
     EXPECT_TRUE(identity::is_signed(save->token(), Net::claim(false, request["at"], "x"), request["by"]));
 
     host_room();
-    for (const char *at : {"127.0.0.1", "10.0.0.9"}) { // where somebody else passes his word on
+    for (const char *at : {"127.0.0.1", "10.0.0.9"}) { // the second is another machine's
         const int stranger = link();
         receive(stranger, "join_req", D({{"proto", 6}, {"tok", token_of("EVE")}, {"at", at}, {"q", "x"}}));
         const Array answers = sent(stranger, "who");

@@ -20,7 +20,7 @@ protected:
         const int run = getpid();
         return vformat("127.%d.%d.%d", 1 + (run >> 16 & 63) + 64 * machine, run >> 8 & 255, run & 255);
     }
-    // How its host shows that he belongs to the room, or fails to. Nobody here has let the stranger in.
+    // How its host proves to belong to the room, or fails to. Nobody here has let the stranger in.
     enum Answer {
         SILENT,
         ECHO,
@@ -61,7 +61,7 @@ protected:
             while (other->get_available_packet_count() > 0) reply(other->get_packet().get_string_from_utf8(), answer);
         }
     }
-    // After the old address, where the host may be back.
+    // Whether the new address is called, after the old one, where the host may be back.
     bool is_called(const String &room_id, int players, Answer answer = BY_BOB) {
         for (int second = 0; second < 6 && (dialled.empty() || dialled.back() != OTHER()); second++)
             announce(room_id, players, answer);
@@ -175,7 +175,7 @@ TEST_F(Migration, nobody_passes_for_the_host_whom_he_has_lost) {
     } cases[] = {
         {"ANN", "EVE", "10.0.0.1", false},
         {"EVE", "EVE", "10.0.0.1", false},
-        {"ANN", "ANN", "10.0.0.9", false}, // whom somebody here has called to pass her word on
+        {"ANN", "ANN", "10.0.0.9", false}, // somebody else was called, who passes ANN's proof on
         {"ANN", "ANN", "10.0.0.1", true},
     };
     for (const auto &[poses_as, signs_as, was_called_at, is_believed] : cases) {
@@ -321,7 +321,7 @@ TEST_F(Migration, a_successor_to_whom_nobody_comes_goes_back_to_the_others) {
 TEST_F(Migration, a_member_follows_the_room_and_keeps_what_he_knows_of_everybody) {
     join_with_successor(false);
     for (const int peer : {HOST, BOB, CAT}) tell_status(peer, D({{"m", 100 * peer}}));
-    // The old host's goodbye and the end of his link arrive with the news.
+    // The old host's goodbye and the end of that link arrive with the news.
     receive(HOST, "migrate", D({{"peer", CAT}, {"ip", "10.0.0.4"}, {"n", "CAT"}}));
     receive(HOST, "bye");
     unlink(HOST);
@@ -543,7 +543,7 @@ TEST_F(Rejoin, of_two_hosts_of_a_room_one_leads_his_players_to_the_other) {
 
 class LostRoom : public Rejoin {
 protected:
-    // He has played with ANN and BOB, and has got nobody any more for two minutes.
+    // The player was in a room with ANN and BOB, and has reached nobody for two minutes.
     void lose_room() {
         build();
         join_room({"BOB"});
@@ -560,7 +560,7 @@ TEST_F(LostRoom, is_entered_again_when_it_turns_up_within_the_hour) {
     EXPECT_TRUE(dialled.empty());
     net->join("10.0.0.9"); // where nobody answers
     play(9);
-    for (int outage = 0; outage < 2; outage++) { // the second before he is back
+    for (int outage = 0; outage < 2; outage++) { // the second one before the player is back in the room
         ASSERT_TRUE(play_until([&] { return net->state == Net::OFF; }, 70));
         dialled.clear();
         play(12);
@@ -583,7 +583,7 @@ TEST_F(LostRoom, is_entered_again_though_he_has_not_met_its_host) {
 }
 
 TEST_F(LostRoom, is_entered_with_its_own_farm_or_forgotten_as_the_player_says) {
-    for (const char *answer : {"REJOIN", "NO", ""}) { // at last he says nothing, and is asked at the next start
+    for (const char *answer : {"REJOIN", "NO", ""}) { // "": no answer, so the player is asked again at the next start
         lose_room();
         const String rooms = save->farm_id(-1);
         ASSERT_TRUE(save->new_farm());

@@ -30,7 +30,7 @@ protected:
         only_sent(peer, "accept");
     }
     static int64_t unix_now() { return int64_t(Time::get_singleton()->get_unix_time_from_system()); }
-    // He is $100 and 4 honey poorer and has waited too long for Bob's answers. Answers the gift's id.
+    // Stakes $100 and 4 honey and waits too long for Bob's answers. Returns the gift's id.
     String wait_long() {
         accept_from(bob, "a", "buy", "honey", 4, 30);
         EXPECT_EQ(text_of(net->gift(bob, "$", 100)), "");
@@ -39,7 +39,7 @@ protected:
         Dictionary(save->net_gift[gift_id])["at"] = unix_now() - 3 * DAY_S - 1;
         return gift_id;
     }
-    String wait_in_vain() { // for he is gone, and comes back later
+    String wait_in_vain() { // Bob is gone, and comes back later
         const String gift_id = wait_long();
         unlink(bob);
         play(2.5);
@@ -267,7 +267,7 @@ TEST_F(Trades, nothing_comes_back_that_the_partner_is_asked_for_in_the_meantime)
     save->save_data();
     play(6); // both are sent again
     EXPECT_EQ(owned(), staked);
-    unlink(bob); // his answers are lost,
+    unlink(bob); // Bob's answers are lost,
     play(2.5);
     EXPECT_EQ(owned(), staked);
     restart(); // and so are those to the next questions
@@ -337,11 +337,11 @@ TEST_F(Trades, what_arrives_late_goes_to_the_farm_that_it_is_for) {
         receive(bob, "gift", gift("g", "egg", 7)); // on the road
         const std::string file = read("user/save.json");
         net->leave();
-        write("user/save.json", file); // he was killed instead,
+        write("user/save.json", file); // the game was killed instead,
         save->load_data();
         world->loading = true;
         const String first = save->farm_id(-1);
-        ASSERT_TRUE(save->new_farm()); // and begins another farm
+        ASSERT_TRUE(save->new_farm()); // and the player begins another farm
         if (is_deleted) save->delete_farm(save->farm_index(first));
         build(farm_with({{"stall_egg", 1}}, 10))->set_process_mode(Node::PROCESS_MODE_DISABLED);
         engine::skip_time(3.0 * DAY_S + 1);
@@ -545,7 +545,7 @@ TEST_F(Trucks, run_from_seller_to_buyer_and_are_shown_to_the_others) {
     EXPECT_EQ(json(Array::make(seen["from"], seen["to"], int(Math::round(double(seen["left"]))))), "[0,1,40]");
     EXPECT_TRUE(sent(bob, "ship_seen").is_empty());
 
-    receive(cat, "gift", gift("a", "$", 1)); // he knows the id now
+    receive(cat, "gift", gift("a", "$", 1)); // CAT knows the id now
     for (const auto &[from, to] : {std::pair(1, 1), {4, 1}, {-1, 1}})
         receive(cat, "ship_seen", D({{"id", "b"}, {"from", from}, {"to", to}}));
     EXPECT_EQ(net->trucks.size(), 1);

@@ -6,7 +6,7 @@
 #include "src/game/zone.h"
 #include "tests/src/game/room_fixture.h"
 
-// A host with $1000 and 20 jars of honey, which his farm neither makes nor sells, and two members. The farm stands
+// A host with $1000 and 20 jars of honey, which the farm neither makes nor sells, and two members. The farm stands
 // still, so whatever changes is the session's doing.
 class TradingTest : public RoomTest {
 protected:

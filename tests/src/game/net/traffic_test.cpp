@@ -90,7 +90,7 @@ TEST_F(Traffic, the_own_position_goes_out_rounded_and_rarely_while_standing) {
     EXPECT_EQ(put(Vector3(300, 0, -2)).decode_s16(14), 0) << "he has travelled, not run";
 }
 
-// The others would see him slide through it and back.
+// Otherwise the others would see the player slide through the fence and back.
 TEST_F(Traffic, who_pushes_against_a_fence_is_told_to_stand_there) {
     build();
     join_room();

@@ -42,7 +42,7 @@ protected:
         bob = admit("BOB");
         cat = admit("CAT");
     }
-    // `visiting`: on whose farm; 0: his own.
+    // `visiting`: on whose farm the player is; 0: their own.
     void stands(int peer, const Vector3 &at, int visiting) {
         net->samples[peer] = Array::make(Array{Net::now(), at.x, at.z, 0, 0, 0});
         tell_status(peer, D({{"vp", visiting}}));
@@ -480,7 +480,7 @@ TEST_F(Friends, followers_stand_side_by_side_and_two_who_follow_each_other_come_
     open();
     stands(bob, Vector3(), HOST);
     world->start_follow(bob);
-    const auto place = [&](int own_colour, int bobs) { // as the copy sees it that has this colour
+    const auto place = [&](int own_colour, int bobs) { // where a player with this colour stands
         net->member(HOST)["col"] = own_colour;
         net->member(bob)["col"] = bobs;
         play(3);
@@ -492,7 +492,7 @@ TEST_F(Friends, followers_stand_side_by_side_and_two_who_follow_each_other_come_
     EXPECT_GT(ground_distance(anns, cats), .8f);
     EXPECT_LT(ground_distance(anns, -bobs_beside_ann), .6f) << "each is where the other wants him";
 
-    // The place of the last in a big group is behind the fence at which his friend stands.
+    // In a big group, the last player's place is behind the fence at which the friend stands.
     world->_open_region("ext6", true);
     place(7, 1);
     stands(bob, Vector3(300, 0, 5), HOST);
@@ -692,7 +692,7 @@ TEST_F(Friends, a_summary_is_sent_whole_and_then_as_differences) {
     const Dictionary change = sent(bob, "plot").back();
     EXPECT_EQ(json(change), R"({"b":"coop_a:3","base":1,"rev":2})");
 
-    receive(bob, "plot", change); // his own, as if he had the same farm
+    receive(bob, "plot", change); // from BOB, as if that farm were the same
     EXPECT_EQ(sent(bob, "plot_req").size(), 1);
     receive(bob, "plot", first[0]);
     receive(bob, "plot", change);

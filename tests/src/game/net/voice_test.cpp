@@ -93,7 +93,7 @@ TEST(VoiceQueue, sorts_waits_a_moment_and_goes_on) {
     }
 }
 
-// ---- In a room. BOB says back whatever he hears.
+// ---- In a room. BOB sends back every sound that arrives.
 
 class Voices : public RoomTest {
 protected:
@@ -113,7 +113,7 @@ protected:
         engine::choose_sound_output(engine::SoundOutput::CLOCK);
     }
 
-    // Answers how many packets BOB has got.
+    // Returns how many packets BOB has got.
     int run(double seconds) {
         int packets = 0;
         for (long frame = 0; frame < std::lround(seconds / FRAME_S); frame++) {

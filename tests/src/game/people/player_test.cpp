@@ -23,7 +23,7 @@ protected:
         FarmTest::SetUp();
         player = build()->player;
     }
-    // Where he ends after three seconds of it.
+    // Where the player ends after three seconds of it.
     Vector3 steer(const Vector3 &from, const Vector2 &direction) {
         put_player(from);
         player->velocity = Vector3();
@@ -123,7 +123,7 @@ TEST_F(Walking, he_keeps_to_his_land_and_out_of_buildings) {
     player->plot_rect = Rect2(-40, -20, 80, 30);
     for (const auto &row : cases) {
         player->map_rect = row.map;
-        const float slack_m = row.map.has_area() ? .21f : .001f; // on the map he stops a step short
+        const float slack_m = row.map.has_area() ? .21f : .001f; // on the map the player stops a step short
         EXPECT_LT(steer(row.from, row.direction).distance_to(row.ends), slack_m) << row.what;
     }
     EXPECT_FALSE(player->at_home());

@@ -164,7 +164,7 @@ TEST_F(Yards, hands_bring_the_catch_before_the_yard_gives_up_on_them) {
 
 TEST_F(Yards, the_milker_goes_on_when_his_cow_is_lost) {
     Producer *barn = yard("milk", 2);
-    for (int i = 0; i < 2; i++) barn->herd[i].enter(Producer::Animal::HELD, 5); // leaves him the last one
+    for (int i = 0; i < 2; i++) barn->herd[i].enter(Producer::Animal::HELD, 5); // leaves the milker the last one
     ASSERT_TRUE(play_until([&] { return barn->hand->state == FarmHand::WORKING; }));
     barn->lose_level();
     EXPECT_EQ(barn->herd.size(), 2u);
@@ -235,7 +235,7 @@ TEST_F(Yards, left_for_two_minutes_they_are_tidy_and_have_made_as_much) {
     }
 }
 
-// So big that a round of the hand's fills the tray: then it counts how often the catch is handed over.
+// So big that one round of the farm hand fills the tray: then the number of rounds decides.
 TEST_F(Yards, big_ones_make_about_as_much_out_of_view_as_in_it) {
     world->feed_level = 3;
     std::map<Producer *, int> fetched;

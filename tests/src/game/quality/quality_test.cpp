@@ -153,8 +153,7 @@ TEST_F(Quality, a_window_without_a_graphics_card_has_the_lowest_level_and_the_fi
     engine::destroy_context();
 }
 
-// A driver that makes one in the midst of play lets the picture stand still. This test comes last: none is left after
-// it.
+// A shader that the driver makes during play freezes the picture. This test comes last: no shader is left after it.
 TEST_F(Quality, all_shaders_are_made_while_the_farm_loads) {
     engine::make_context_without_driver();
     engine::headless = false;

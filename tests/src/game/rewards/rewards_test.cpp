@@ -278,7 +278,7 @@ TEST_F(Rewards, the_calendar_pays_each_of_its_days_once) {
     EXPECT_EQ(world->daily->weeks, 1);
 }
 
-// What each save writes is what a kill right after it leaves.
+// One save must hold all parts, since the game may be killed right after it.
 TEST_F(Rewards, of_several_parts_are_written_down_together) {
     start();
     play(1);

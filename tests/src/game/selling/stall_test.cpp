@@ -24,7 +24,7 @@ protected:
         EXPECT_TRUE(play_until([&] { return front() && front()->bubble->is_visible(); }, 20));
         return front();
     }
-    // The next shopper is this one, and nobody comes after him.
+    // This shopper comes next, and nobody after that.
     void expect_only(const CounterCore::Ghost &shopper) {
         stall->ghosts = {shopper};
         stall->spawn_t = 1e6f;
@@ -42,7 +42,7 @@ TEST_F(Stalls, price_a_sale_by_level_mood_crown_and_bonus) {
     } cases[] = {
         {1, 1, 1, 1, false, 3, 12},    {3, 1.5f, 1, 0.7f, true, 2, 44},
         {3, 1, 1.24f, 1, false, 1, 9}, {1, 0.25f, 1, 0.4f, false, 2, 2}, // never less than 1 a good
-        {3, 1, 1, 0.4f, false, 0, 0},                                    // he has given up
+        {3, 1, 1, 0.4f, false, 0, 0},                                    // the shopper has given up
     };
     for (const auto &sale : cases) {
         stall->set_level(sale.level);

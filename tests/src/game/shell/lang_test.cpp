@@ -161,7 +161,7 @@ TEST_F(LangTest, EveryNameOfTheFarmStaysWholeInItsSentences) {
         EXPECT_EQ(word, word.to_lower()) << text_of(name) << " has no Arabic";
         for (const char *sentence : sentences) {
             const String english = vformat(sentence, name), arabic = Lang::t(english);
-            if (Lang::WORDS().has(english)) continue; // it has words of its own
+            if (Lang::WORDS().has(english)) continue; // the whole sentence has its own translation
             EXPECT_TRUE(arabic.contains(word) && arabic == arabic.to_lower()) << text_of(english);
         }
     };

@@ -1,5 +1,5 @@
-// A method that is called by a name which nobody has bound does nothing, and nobody is told. So these tests read the
-// game's sources for such names and ask the classes that they will meet.
+// A call by a name that isn't bound silently does nothing. So these tests read such names from the game's sources and
+// check that the classes have them.
 
 #include "source_dir.h"
 #include "tests/src/game/game_fixture.h"

@@ -168,7 +168,7 @@ TEST_F(MainTest, the_first_lessons_stay_on_the_farm_that_needs_them) {
     frame();
 }
 
-// As when a friend leaves while his guest arrives.
+// As when a friend leaves while a guest arrives there.
 TEST_F(MainTest, a_farm_left_before_its_loading_screen_has_faded_leaves_the_next_one_its_picture) {
     start({"--play"});
     ASSERT_TRUE(await_world());

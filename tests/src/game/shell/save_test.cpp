@@ -72,7 +72,7 @@ TEST_F(SaveTest, switches_of_the_wrong_type_are_as_usual) {
     EXPECT_FALSE(save->vibrate_on);
 }
 
-// What the disk was told to keep, and whether it can.
+// The files that were synced to the disk, and whether syncing fails.
 std::vector<std::string> synced;
 bool sync_fails = false;
 

@@ -18,7 +18,7 @@ protected:
         step();
         Sfx::inst->log = true;
     }
-    // The soundscape alone; answers the one-shots.
+    // The soundscape alone; returns the one-shots.
     std::string hear(double seconds = .5) {
         Sfx::inst->plays.clear();
         Sfx::inst->drops.clear();

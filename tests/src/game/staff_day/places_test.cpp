@@ -6,7 +6,7 @@
 
 class Places : public StaffTest {
 protected:
-    // Nobody of the staff, so that the schedule leaves him alone.
+    // A walker who isn't staff, so that the schedule leaves them alone.
     int seat_a_guest() {
         Drudge *guest = hire("");
         const int seat = schedule->ahwa->claim_seat(guest);

@@ -243,7 +243,7 @@ TEST_F(Schedule, boosts_and_cups_are_saved_and_damaged_ones_dropped) {
     drudge->day().grant(.3f, 110);
     schedule->ahwa->cups = 3;
     reload();
-    schedule = reload()->schedule; // he was not there to take it the first time
+    schedule = reload()->schedule; // the first time the worker wasn't there to take it
     drudge = hire("mill#1");
     step();
     EXPECT_FLOAT_EQ(drudge->rest_mult, 1.45f);

@@ -8,7 +8,7 @@
 #include "src/game/staff_day/schedule/staff_day.h"
 #include "src/game/water.h"
 
-// Staff whose work is only to walk their path, and who answer the schedule as a test tells them.
+// Staff who only walk their path, and whose answers to the schedule are set by the test.
 class Drudge : public Walker {
 public:
     bool busy = false, needed = false;

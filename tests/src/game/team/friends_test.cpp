@@ -85,7 +85,7 @@ TEST_F(Friends, asks_for_a_name_and_opens_the_room_that_was_picked) {
     EXPECT_TRUE(hud().prompts.is_empty());
 }
 
-// His card slides up to where the first one's was, and says the same.
+// The second one's card slides up to where the first one's was, and says the same.
 TEST_F(Friends, a_double_click_lets_only_one_of_two_namesakes_in) {
     host_room();
     const int first = knock("BOB"), second = knock("BOB", D({{"tok", "another"}}));
@@ -117,7 +117,7 @@ TEST_F(Friends, whoever_slides_up_when_the_guest_before_him_gives_up_waits_for_a
     EXPECT_TRUE(net->roster.has(second));
 }
 
-// Its two buttons have no text, and the second lies where the first was.
+// The two buttons have no text, and the second one lies where the first one was.
 TEST_F(Friends, a_double_click_on_mute_beside_a_friend_mutes_him) {
     host_room();
     const int bob = admit("BOB");

@@ -66,7 +66,7 @@ TEST_F(TeamRewards, are_paid_once_and_are_in_the_file_when_the_game_is_killed) {
 TEST_F(TeamRewards, need_two_who_really_play_and_count_real_time) {
     meet();
     play(2);
-    ASSERT_TRUE(play_until([&] { return !coop().active(); }, 200)); // the news of his first goal was activity
+    ASSERT_TRUE(play_until([&] { return !coop().active(); }, 200)); // the news of the first goal counted as activity
     tell_status(bob, D({{"ac", true}}));
     play(3);
     EXPECT_FALSE(FarmCoop::played_today()) << "he himself stands still";
@@ -238,7 +238,7 @@ TEST_F(TeamGoal, is_carried_on_by_whoever_hosts_next) {
         SCOPED_TRACE(json(message));
         net->leave();
         save->coop.erase("wk");
-        join_room({"BOB"}, "map"); // he himself has been a member only
+        join_room({"BOB"}, "map"); // this player was only a member
         receive(HOST, "cw", message);
         EXPECT_EQ(goal(), "47/410 by 2");
         receive(HOST, "migrate", D({{"peer", link_id()}, {"ip", "10.0.0.2"}, {"n", "ME"}, {"sess", ROOM_ID}}));
@@ -278,7 +278,7 @@ TEST_F(TeamGoal, goes_on_while_its_host_is_in_a_pause_on_a_visit_or_in_the_menu)
     EXPECT_EQ(goal_after(bob, 17, 11), "57/410 by 2");
     EXPECT_EQ(double(week()["m"]), played);
     tree->set_pause(false);
-    coop().on_sold("egg", 1); // his part
+    coop().on_sold("egg", 1); // the player's part
     save->begin_visit(farm_with());
     World::visit_peer = bob;
     build(save->data);

@@ -47,7 +47,7 @@ protected:
         }
         sheet.draw()->save_png((std::string(folder) + "/" + file).c_str());
     }
-    // How much of a picture is covered, and by a colour near to another.
+    // The share of a picture that is covered, or covered by a colour near `like`.
     static float share(const Ref<Texture2D> &texture, const Color *like = nullptr) {
         const Ref<Image> image = texture->get_image();
         int64_t covered = 0;

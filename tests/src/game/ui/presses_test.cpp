@@ -120,7 +120,7 @@ TEST_F(ImpatientFingers, however_often_they_tap_there_no_farm_is_deleted_or_open
 }
 
 TEST_F(ImpatientFingers, of_a_double_click_on_the_farm_only_the_first_counts) {
-    static constexpr const char *SOLD[] = {"milk", "honey", "wool"}; // goods that his farm doesn't make
+    static constexpr const char *SOLD[] = {"milk", "honey", "wool"}; // goods that the farm doesn't make
     int yes = 0;
     const auto ask = [&](const char *key) {
         hud().ask(key, "GUEST WANTS TO JOIN YOUR GAME", "ACCEPT", fn(&hud(), [&] { yes++; }));
@@ -255,7 +255,7 @@ TEST_F(ImpatientFingers, ten_quick_taps_on_buy_buy_ten) {
     EXPECT_EQ(world->boosts->count("cash") - before, 10);
 }
 
-// Its row is called by words, not by the number in it.
+// The row is known by its words, not by the number in it.
 TEST_F(ImpatientFingers, an_amount_is_stepped_down_by_quick_taps) {
     int amount = 12;
     build();
@@ -392,7 +392,7 @@ TEST_F(ImpatientFingers, a_finger_that_travels_presses_nothing_and_walks) {
     EXPECT_EQ(presses, 1);
 }
 
-// Also when it has just stopped: nobody sees that so soon.
+// Also when the list has just stopped: nobody can see that so soon.
 TEST_F(ImpatientFingers, a_tap_that_stops_a_list_presses_no_row) {
     int presses = 0, rows = 60;
     build();
@@ -447,7 +447,7 @@ TEST_F(ImpatientFingers, half_a_second_is_real_time_for_fingers_and_keys) {
                       }));
     step();
     find("GO")->grab_focus();
-    frame(3); // he has seen nothing of it yet
+    frame(3); // the player can't have seen it yet
     for (const int wanted : {1, 2}) {
         for (const bool pressed : {true, false}) {
             Ref<InputEventKey> key(memnew(InputEventKey));

@@ -30,7 +30,7 @@ protected:
         for (double t = 0; t < limit_s && !holds(); t += COARSE_S) step(COARSE_S);
         return holds();
     }
-    // Until one comes to the post of the first coop, whose tray is full and stays as it is.
+    // Waits until a thief comes to the first coop, whose tray is full and stays as it is.
     Producer *lure_thief() {
         Producer *coop = world->station<Producer>("coop_a");
         coop->set_process_mode(Node::PROCESS_MODE_DISABLED);
@@ -206,7 +206,7 @@ TEST_F(Raids, begin_while_somebody_watches_and_take_their_course_when_he_has_gon
         return int(wolves->active()) + int(world->events->fox != nullptr) + int(security->thief != nullptr);
     };
     is_attended = false;
-    pass(115); // he only watches
+    pass(115); // the player only watches
     all_are_due();
     EXPECT_EQ(here(), 3);
     pass(5);

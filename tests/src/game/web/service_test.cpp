@@ -21,7 +21,7 @@ protected:
     WebStub service;
     Reports *reports = nullptr;
 
-    // Nothing is asked unless the test lets the time for it run out.
+    // The game sends no request until the test lets its waiting time run out.
     void open(const Dictionary &farm = farm_with({{"coop_a", 1}})) {
         const std::string at = service.address();
         build(farm, {"--inboxurl=" + at + "/api/inbox", "--pingurl=" + at + "/api/ping",

@@ -67,7 +67,7 @@ TEST_F(WorldBuild, a_new_farm_lands_then_teaches_until_the_lesson_is_over) {
     ASSERT_TRUE(world->tutorial);
     EXPECT_FALSE(world->tutorial->replay);
 
-    reload(); // he has quit in the middle
+    reload(); // the player has quit in the middle
     ASSERT_TRUE(play_until([&] { return world->tutorial; }));
     world->tutorial->finish();
     reload_unsaved();
@@ -93,7 +93,7 @@ TEST_F(WorldBuild, a_friends_farm_is_only_looked_at) {
         world->mission_event(mission["type"], mission["kind"], mission["goal"]);
     play(25, .1);
     EXPECT_EQ(json(world->missions->list), missions);
-    EXPECT_EQ(world->money, 5); // his own: no rewards, and no pay for the time away
+    EXPECT_EQ(world->money, 5); // the player's own: no rewards, and no pay for the time away
     EXPECT_TRUE(world->pet_nodes.is_empty());
     EXPECT_FALSE(world->_save());
     memdelete(std::exchange(world, nullptr));
@@ -114,7 +114,7 @@ TEST_F(WorldBuild, pay_for_the_time_away) {
         {-5000, 2, 1, 0},             // the clock was set back
         {3600, 0, 1, 0},              // hardly begun
         {120, 2, .2, 0},              // not worth a card
-        {3600, 2, 1, 1242, "tycoon"}, // his 15 per cent more
+        {3600, 2, 1, 1242, "tycoon"}, // the tycoon's 15 per cent more
         {3600, 8, 0, 2376},           // no income measured yet: guessed from its twelve levels
     };
     for (const auto &c : cases) {

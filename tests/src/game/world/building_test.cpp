@@ -26,7 +26,7 @@ protected:
         while (world->level_of(id) < up_to) world->_apply(world->node_by_id[id], world->level_of(id) + 1, true);
     }
 
-    // What the levels have made of the farm, a line a thing, in no order.
+    // What the levels have made of the farm, one line per thing, in any order.
     std::multiset<std::string> inventory() const {
         std::multiset<std::string> lines;
         const auto note = [&](const String &line) { lines.insert(text_of(line)); };
@@ -183,7 +183,7 @@ TEST_F(Building, a_pad_waits_for_its_requirements_and_land_for_the_farmer_too) {
         [&] { return shows("LEVEL 4! " + String(FarmData::node("land_dairy")["title"]) + " IS OPEN"); }, 60));
 }
 
-// They need no slot and never sell out, so no farm is stuck before a plot.
+// Helpers need no slot and never sell out, so no farm is stuck before a plot.
 TEST_F(Building, helpers_from_the_market_alone_reach_the_farmer_level_of_a_plot) {
     build(farm_with({{"coop_b", 2}, {"stall_egg2", 1}, {"corn_seller", 1}}));
     ASSERT_TRUE(world->lock_signs.has("land_dairy"));

@@ -34,8 +34,8 @@ protected:
     }
 };
 
-// Knows nothing but the arrow, the blue button or both, and that one walks round what is in the way. The lessons tell
-// everybody to walk after the arrow.
+// A player who only follows the arrow, the blue button or both, and walks round obstacles. The lessons tell everybody
+// to follow the arrow.
 class NewPlayer : public TouchTest {
 protected:
     static constexpr double STEP_S = 0.1;
@@ -61,7 +61,7 @@ protected:
         }
         while (!detour.is_empty() && ground_distance(at, detour[0]) < 0.6f) detour.pop_front();
         const Vector3 way = (detour.is_empty() ? goal : Vector3(detour[0])) - at;
-        const bool walks = is_set(goal) && way.length() > AT_M; // else he lets go
+        const bool walks = is_set(goal) && way.length() > AT_M; // otherwise the player lets go
         hud().joystick->dir = walks ? Vector2(way.x, way.z).limit_length(1) : Vector2();
     }
 
@@ -75,7 +75,7 @@ protected:
         presses_in = has_arrow ? 5 : 1.5;
     }
 
-    // Whatever he does changes one of these.
+    // Every useful action changes one of these.
     auto progress() const {
         const int lesson = world->tutorial ? world->tutorial->step : -1;
         return std::tuple(world->money, world->player->stack->count(), world->buys, lesson);
@@ -169,7 +169,7 @@ TEST_F(Guide, the_button_names_what_the_arrow_points_to_when_he_can_buy_nothing)
     carry("egg", 2);
     expect_both_lead(stall, "CARRY THE EGGS");
     put_player(tray);
-    expect_both_lead(tray, "CARRY THE EGGS"); // he has room for more
+    expect_both_lead(tray, "CARRY THE EGGS"); // the player has room for more
     coop->tray->drop("egg", 10);
     expect_both_lead(stall, "CARRY THE EGGS");
     const Ref<Zone> entrance = zone("stall_egg", "give");
@@ -245,7 +245,7 @@ TEST_F(Guide, points_only_where_he_can_walk_and_the_button_leads_to_the_service_
 }
 
 TEST_F(Guide, calls_him_a_step_aside_on_a_pad_that_has_come_up_under_his_feet) {
-    build(farm_with({{"land_dairy", 1}}), {"--nodaily"}); // GOALS would stop him
+    build(farm_with({{"land_dairy", 1}}), {"--nodaily"}); // GOALS would stop the player
     play(1);
     for (const char *id : {"coop_b", "stall_egg2"}) { // in the open, and by the last fence
         const UnlockTile *pad = world->pad_of(id);

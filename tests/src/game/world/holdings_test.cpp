@@ -18,7 +18,7 @@
 
 namespace {
 
-// A deed takes no time, or only lets the carriers walk. In between the farm lives on, and nobody counts.
+// A deed takes no time, or only lets the carriers walk. Between two deeds the farm lives on, and nothing is compared.
 class RandomWalk : public RoomTest, public testing::WithParamInterface<int> {
 protected:
     struct Deed {
@@ -27,7 +27,7 @@ protected:
     };
     static const std::vector<Deed> DEEDS;
 
-    // What the deed that runs should change. It adds to this while it acts; what it doesn't name stays the same.
+    // The changes that the running deed should make. It adds them here while it acts; all else must stay the same.
     struct Change {
         int64_t least = 0, most = 0;
         void operator+=(int64_t n) { least += n, most += n; }
@@ -98,7 +98,7 @@ protected:
     }
     int64_t rewards() const { return world->flow_other + world->flow_missions; } // since the build
 
-    // "" when all is explained, else a line a thing.
+    // "" when all is explained, otherwise one line per thing.
     std::string unexplained(const Holdings &before, const Holdings &after) const {
         auto changes = after.things;
         for (const auto &[thing, holders] : before.things)
@@ -142,7 +142,7 @@ protected:
             if (UnlockTile *pad = world->pad_of(world->annex_waiting(type))) return pay_into(pad);
         return false;
     }
-    // He may step off before it is paid.
+    // The player may step off before the pad is paid.
     bool pay_into(UnlockTile *pad) {
         const Dictionary node = pad->node;
         const int cost = pad->cost;
@@ -204,7 +204,7 @@ protected:
             for (Node *carrier : carriers) {
                 if (!carrier->can_process()) continue;
                 auto *walker = Object::cast_to<WalkerCore>(carrier);
-                if (walker) walker->in_far_step = true; // where he is seen as well
+                if (walker) walker->in_far_step = true; // even for walkers in view
                 carrier->_process(.1);
                 if (walker) walker->in_far_step = false;
             }
@@ -371,7 +371,7 @@ protected:
         world->freeze_region(world->bank->loan.region, true);
         return true;
     }
-    // As the bank does when its last chance has passed. What is under way may belong to either side.
+    // As the bank does after the last chance. Goods under way may count for the lost area or for the rest.
     bool lose_an_area() {
         if (!world->bank->active()) return false;
         const String area = world->bank->loan.region;
@@ -445,7 +445,7 @@ protected:
         }
         return true;
     }
-    // The side is the offerer's.
+    // "side" is the offerer's.
     bool trade() {
         const bool is_ours = below(2), we_buy = below(2);
         const String kind = TRADED[1 + below(std::size(TRADED) - 1)];

@@ -218,7 +218,7 @@ TEST_F(Land, a_mortgage_lets_no_building_come_or_go) {
     EXPECT_EQ(open_ways(), std::set<std::string>());
     EXPECT_TRUE(world->pad_of("land_mill") || world->level_of("land_mill")) << "the land beside it is for sale";
 
-    // Whoever has chosen before the bank came is refused, and pays nothing.
+    // A player who chose before the bank came is refused, and pays nothing.
     world->move_building("barn_a", "eggs", 0);
     world->move_building("coop_a", "dairy", 0);
     EXPECT_FALSE(world->loading);

@@ -11,7 +11,7 @@
 
 class Moves : public FarmTest {
 protected:
-    // The old world lives on under the loading screen, and is told to save there as on any leaving.
+    // The old world lives on under the loading screen, and saves there as whenever a farm is left.
     void move(const String &id, const String &area, int slot) {
         const uint64_t old = world->get_instance_id();
         world->move_building(id, area, slot);

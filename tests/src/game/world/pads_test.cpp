@@ -13,7 +13,7 @@
 
 class Pads : public FarmTest {
 protected:
-    // One that the world knows nothing of.
+    // A pad that isn't in the world's lists.
     UnlockTile *loose_pad(int cost, int already_paid = 0) {
         UnlockTile *pad = memnew(UnlockTile);
         pad->setup(FarmData::node("coop_a"), 1, cost, "COOP", already_paid);
@@ -192,7 +192,7 @@ TEST_F(Pads, who_pays_on_a_building_s_own_ground_comes_out_before_it_and_walks_o
     build(farm_with({{"land_burger", 1}}, 1'000'000'000), {"--nodaily"});
     const Vector3 middle = world->pad_of("burger_joint")->get_position();
     walk_player_to(middle);
-    play(.3);                                    // until he stands
+    play(.3);                                    // until the player stands
     put_player(middle + Vector3(.5f, 0, -1.5f)); // the pad reaches further back than the walls
     ASSERT_TRUE(play_until([&] { return world->level_of("burger_joint") == 1; }, 5));
     play(.2);
@@ -293,7 +293,7 @@ TEST_F(Pads, titles_of_neighbours_stay_apart_in_both_languages) {
     EXPECT_EQ(world->pad_of("stack")->title_label->get_scale().x, 1) << "one with room keeps its size";
 }
 
-// Wherever he stands: a label that faces the camera hides the more ground behind it the further away it is.
+// Wherever the player stands: the further away a label that faces the camera is, the more ground it hides.
 TEST_F(Pads, no_title_lies_over_the_price_of_another_pad) {
     int pairs = 0;
     for (const char *newest : {"coop_b", "coffee_grinder"}) {

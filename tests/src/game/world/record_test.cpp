@@ -186,7 +186,7 @@ TEST_F(FarmRecord, what_no_longer_fits_on_an_older_farm_waits_in_the_trade_box) 
     EXPECT_EQ(world->player->stack_core->count(), 14);
 }
 
-// Whoever came to sell or to pay would walk off with its goods.
+// Otherwise a player who came to sell or to pay would walk off with its goods.
 TEST_F(FarmRecord, the_trade_box_stands_in_nobodys_way) {
     build(farm_with({{"land_dairy", 1}, {"stall_egg2", 1}}));
     auto ground_of = [](const Vector3 &middle, const Vector2 &size) {
@@ -253,14 +253,14 @@ Variant each_changed(const Variant &value, const std::function<Variant(const Var
     return table;
 }
 
-// Every value that lies so deep in the record becomes the wrong one. Depth 0: every value that holds no others.
+// Replaces every value at this depth of the record by the wrong one. Depth 0: every value that holds no others.
 Variant damaged(const Variant &value, const Variant &wrong, int depth) {
     const bool holds_others = value.get_type() == Variant::DICTIONARY || value.get_type() == Variant::ARRAY;
     if (depth == 1 || (depth == 0 && !holds_others)) return wrong.duplicate(true);
     return each_changed(value, [&](const Variant &inner) { return damaged(inner, wrong, MAX(depth - 1, 0)); });
 }
 
-// Only the numbers, so that what names them still leads the loader there.
+// Replaces only the numbers, so that the loader still finds its way to them.
 Variant with_numbers(const Variant &value, const Variant &wrong) {
     if (value.get_type() == Variant::FLOAT) return wrong;
     return each_changed(value, [&](const Variant &inner) { return with_numbers(inner, wrong); });

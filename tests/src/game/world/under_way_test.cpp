@@ -81,7 +81,7 @@ TEST_F(GoodsUnderWay, are_at_home_after_a_restart_whoever_had_them) {
     const struct {
         const char *who, *kind;
         std::function<PileCore *()> home;
-        std::function<void()> give; // him three of them
+        std::function<void()> give; // puts three goods into their hands
     } cases[] = {
         {"hauler", "egg", [&] { return tray("coop_a"); },
          [&] { load(first<Hauler>()->stack, tray("coop_a"), "egg", 3); }},
