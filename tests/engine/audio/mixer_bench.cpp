@@ -4,7 +4,7 @@
 #include <benchmark/benchmark.h>
 #include <cmath>
 
-// A second of sound as the share of a second that it costs. Every voice has a pitch of its own and is dulled by
+// What a second of sound costs, as a share of a second. Every voice has a pitch of its own and is dulled by
 // distance; two buses are filtered.
 
 namespace {

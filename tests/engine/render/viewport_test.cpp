@@ -204,7 +204,7 @@ TEST(Cameras, TakeOverFromEachOther) {
     stage.camera->make_current();
     second->make_current();
     stage.viewport->remove_child(stage.camera);
-    stage.viewport->add_child(stage.camera); // was not
+    stage.viewport->add_child(stage.camera); // wasn't current when it left
     EXPECT_EQ(stage.viewport->get_camera_3d(), second);
     memdelete(second);
     memdelete(stage.camera);

@@ -15,7 +15,7 @@ protected:
     static void _bind_methods();
 
 public:
-    void set_mix_rate(double hz) { mix_rate = hz; } // both before play()
+    void set_mix_rate(double hz) { mix_rate = hz; } // set it and the buffer length before play()
     double get_mix_rate() const { return mix_rate; }
     void set_buffer_length(double seconds) { buffer_length = seconds; }
     double get_buffer_length() const { return buffer_length; }

@@ -12,7 +12,7 @@ class SoundPlayer;
 
 namespace godot {
 
-// Plays one sound at a time, the same on both sides. Its process mode decides whether the pause freezes it.
+// Plays one sound at a time, the same wherever the listener is. Its process mode decides whether the pause freezes it.
 class AudioStreamPlayer : public Node {
     GDCLASS(AudioStreamPlayer, Node)
 

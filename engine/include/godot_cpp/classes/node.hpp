@@ -196,7 +196,7 @@ public:
     void propagate_notification(int what);
 
     // --- end
-    void queue_free(); // only marks; until the next freeing point the node lives on
+    void queue_free(); // only marks the node, which lives on until the next freeing point
     bool is_queued_for_deletion() const { return queued; }
     Node *duplicate(int flags = 15) const;
 

@@ -15,7 +15,7 @@ public:
         PackedArguments<A...> packed(values...);
         print_values(packed.pointers, sizeof...(A));
     }
-    // Inline, so that the place named below the message is the caller's.
+    // Inline, so that the caller's place is named below the message.
     template <typename... A> [[gnu::always_inline]] static void push_error(const A &...values) {
         PackedArguments<A...> packed(values...);
         push_error_values(packed.pointers, sizeof...(A));

@@ -172,7 +172,7 @@ TEST_F(TradeMeasuresTest, small_things_are_on_show) {
         {MODEL(HomeModels::_appliance()), FROM_THE_FRONT, {-1.5, .93, 0}, "4fc3f7"}, // a screen
         {MODEL(HomeModels::_appliance()), FROM_THE_FRONT, {-1.5, .93, 0}, glow, NIGHT},
         {MODEL(HomeModels::_plumber()), FROM_THE_FRONT, {-.9, .47, 0}, "b87333", NIGHT}, // a pipe before the light
-        {MODEL(HomeModels::_plumber()), FROM_ABOVE, {1.54, 0, .3}, "b87333"},            // the top of his pile
+        {MODEL(HomeModels::_plumber()), FROM_ABOVE, {1.54, 0, .3}, "b87333"},            // the top of the pile
         {MODEL(HomeModels::_plumber()), FROM_ABOVE, {1.35, 0, .3}, "e0e0e0"},            // and its foot
         {MODEL(AddonModels::pharmacy()), FROM_THE_FRONT, {-1, .78, 0}, ServiceModels::GLASS().darkened(.25f)},
         {MODEL(AddonModels::pharmacy()), FROM_THE_FRONT, {-1, .78, 0}, glow, NIGHT},
@@ -205,7 +205,7 @@ TEST_F(TradeMeasuresTest, the_carpenters_saw_has_a_blade_and_crosses_his_hammer)
     Vector3 blade, handle;
     for (const MeshInstance3D *part : mesh_parts(shop.get())) {
         const Transform3D place = transform_below(part, shop.get());
-        if (place.origin.y < 2.5f) continue; // his emblem is on the roof
+        if (place.origin.y < 2.5f) continue; // the emblem is on the roof
         if (part_color(part) == Color("a0522d")) handle = place.basis.get_column(1).normalized();
         if (part_color(part) != Color("cfd8dc")) continue;
         blade = place.basis.get_column(0).normalized();

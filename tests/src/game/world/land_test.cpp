@@ -189,7 +189,7 @@ TEST_F(Land, a_mortgage_lets_no_building_come_or_go) {
     build(farm_with({{"barn_a", 4}, {"stall_milk", 1}, {"milk_hauler", 1}, {"truck", 1}, {"land_mill", 1}}, 1'000'000));
     play(3);
     world->pad_of("barn_a")->paid = 70;
-    const int64_t money = world->money + 70; // it comes back, and the pad goes
+    const int64_t money = world->money + 70; // the money paid comes back when the pad disappears
     const auto open_ways = [&] {
         std::set<std::string> ways;
         const auto note = [&](const char *way, bool is_open) {
