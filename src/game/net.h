@@ -23,21 +23,22 @@ class World;
 
 using namespace godot;
 
-// The session with the other players' farms: one hosts a room, up to seven join, and each farm runs on its owner's
-// machine only. Peers go by the engine's ids (the host is 1), players by their token. Times are those of now().
-// A singleton of the project, so `Net::inst` is there whenever a farm is. Sources: net/, a block each below.
-// What a peer sends is checked before it is kept: the roster's values have the types and sizes that status.cpp lists.
+// The session with the other players' farms: one player hosts a room, up to seven join, and each farm runs only on its
+// owner's machine. Peers are known by the engine's ids (the host is 1), players by their tokens. Times are those of
+// now(). A singleton of the project, so `Net::inst` exists whenever a farm does. Sources: net/, one block each below.
+// Everything a peer sends is checked before it is kept: the roster's values have the types and sizes in status.cpp.
 //
-// Whoever is let in belongs to the room until a host removes him: he comes back unasked, and is followed when he hosts
-// it. He shows the room's key, which every member gets and each removal changes; or he is on its list, and for a host
-// so is whoever gave him the room. About any other guest the host player is asked, and any other host is joined only by
-// hand. Of two hosts he who has missed a removal leads his players to the other, or else he who has fewer.
+// A player who is let in belongs to the room until a host removes them: they can return without asking, and the others
+// follow if they host it. Their proof is the room's key, which every member gets and each removal changes, or their
+// place on the room's list; a host on the list must also have the room from somebody on it. The host player is asked
+// about all other guests, and other hosts are joined only by hand. If a room has two hosts, the one who has missed a
+// removal leads their players to the other, or else the one with fewer players.
 //
 // Signals:
 //   changed                         state, roster, found games or join requests
 //   note (msg), urgent (msg)        news for the player
 //   join_requested (peer, who)      somebody waits for the host player's answer
-//   rekeyed (map)                   old peer id -> new one, after a change of host
+//   rekeyed (map)                   old peer id -> new one, when the host changes or a member returns
 //   offer_received (offer), offer_closed (id)
 //   ship_started (ship), ship_ended (id)
 //   friend_event (peer, text, level)
@@ -54,12 +55,12 @@ public:
 
     // --- What everybody uses.
     static Net *inst;
-    static constexpr int HOST = 1;                                                                      // his peer id
+    static constexpr int HOST = 1; // the host's peer id
     static constexpr int NAME_LENGTH = 16, TOKEN_LENGTH = 32, ADDRESS_LENGTH = 15, ROOM_ID_LENGTH = 16; // at most
     State state = OFF;
-    // Peer -> member, the own one too: "n" name, "tok", "col" colour index, "ip", "away" (his link is lost), "slot",
-    // "mu" muted by the host, "rev" (counts his statuses), "act" his last news, and his status. A former host who
-    // has not come back has a negative id.
+    // Peer -> member, including this player: "n" name, "tok", "col" colour index, "ip", "away" (link lost), "slot",
+    // "mu" muted by the host, "rev" (counts the statuses received), "act" latest news, and the status. A former host
+    // who has not come back has a negative id.
     Dictionary roster;
     Array feed;   // the room's last eight news lines, newest first
     String error; // the last failure, as a text for the player
@@ -76,18 +77,18 @@ public:
     String name_of(int peer) const; // "?" for a stranger
     String tok_of(int peer) const;  // "" for a stranger
 
-    Dictionary member(int peer) const; // the roster's entry itself; a stranger's is empty
+    Dictionary member(int peer) const; // the roster's entry itself, no copy; empty for a stranger
 
     // --- session.cpp: the node's life, its frame, and the farm that it is bound to.
-    String sess; // the room's id, eight hex digits; while OFF that of a room which he has lost and listens for
+    String sess; // the room's id, eight hex digits; while OFF, that of the lost room being looked for
     String host_ip, host_name;
     bool auto_accept = false, auto_trade = false, voice_test = false, test_waits = false; // switches
     String net_arg, test_arg;
 
     void _ready() override;
     void _process(double delta) override;
-    void world_ready(World *farm); // the own farm or a visited one
-    World *_live_world() const;    // null when there is none any more
+    void world_ready(World *farm); // the player's own farm or a visited one
+    World *_live_world() const;    // null: none is running
     void leave();
 
 private:
@@ -100,38 +101,38 @@ private:
     void _read_switches();
     void _autostart();
     void _online_tick(float dt);
-    static bool _is_due(float &countdown_s, float dt, float every_s); // and then winds it up again
+    static bool _is_due(float &countdown_s, float dt, float every_s); // true: it ran out, and starts again
     void _changed() { emit_signal("changed"); }
     void _note(const String &text) { emit_signal("note", text); }
     void _feed(const String &line);
-    std::array<Dictionary *, 13> _peer_tables(); // all that are kept by peer id
-    void _ask_again();                           // on a farm built anew: what the player has not answered
+    std::array<Dictionary *, 13> _peer_tables(); // the members' tables, by peer id
+    void _ask_again();                           // on a new farm: repeats the questions that are still open
     void _end(const String &why);                // without a goodbye; `why` becomes the error
     void _reset();
 
-    // --- transport.cpp: the links, and the way of a message over them. What can't be sent is dropped.
+    // --- transport.cpp: the links, and how messages travel over them. A message that can't be sent is dropped.
 public:
-    // Where links and sockets come from; null: it can't be opened. Tests put a wire of their own here.
+    // Opens links and sockets; null: that failed. Tests put a wire of their own here.
     struct Transport {
         std::function<Ref<MultiplayerPeer>()> server;
         std::function<Ref<MultiplayerPeer>(const String &address)> client;
         std::function<Ref<PacketPeerUDP>(int first_port, int last_port)> socket;
-        std::function<String(int peer)> address_of = [](int) { return String(); }; // of a link's far end; "": unknown
+        std::function<String(int peer)> address_of = [](int) { return String(); }; // at the link's far end; "": unknown
     };
     Transport transport = _real_transport();
 
     void _send(int peer, const String &type, const Dictionary &fields = Dictionary()); // through the host if need be
-    void _to_all(const String &type, const Dictionary &fields = Dictionary());         // the others who are not away
+    void _to_all(const String &type, const Dictionary &fields = Dictionary());         // to the others who are not away
 
 private:
     Transport _real_transport();
     void _set_up_calls();
-    void _m(const String &type, const Dictionary &fields); // remote: every message
-    bool _is_trusted(int peer) const;                      // a link whose other end may say more than its first word
-    int _caller(); // of the remote call that runs, who now counts as heard; 0: not trusted
+    void _m(const String &type, const Dictionary &fields); // remote call: every message
+    bool _is_trusted(int peer) const;                      // on the host: a guest who is let in; on a guest: the host
+    int _caller(); // who sent the current remote call, noted as heard; 0: not trusted
     bool _is_linked(int peer) const;
     void _unlink(int peer);
-    void _unlink_soon(int peer); // when what was sent to him has arrived
+    void _unlink_soon(int peer); // once the last messages should have arrived
     void _flush();
     void _close_peer(bool flush);
     void _on_peer_connected(int peer);
@@ -140,14 +141,14 @@ private:
 
     // --- discovery.cpp: finding games on the local network by broadcast.
 public:
-    // Address -> "n" name, "c" players, "s" room id, "t" last heard, "mode", "theme". If he has proved that he belongs
-    // to this player's room also "ahead": 1 if he knows of a removal that was missed here, -1 the other way round.
+    // Address -> "n" host, "c" players, "s" room id, "t" last heard, "mode", "theme". Hosts proven to belong to
+    // this player's room also have "ahead": 1 if they know of a removal that was missed here, -1 if they missed one.
     Dictionary found;
     bool searching = false;
 
     void search(bool on);
-    static Array local_ips();                                 // that of the way out of this machine first
-    static String local_ip(const String &towards = String()); // in the network of that address
+    static Array local_ips();                                 // the default route's first
+    static String local_ip(const String &towards = String()); // the one closest to that address
     static bool is_own_address(const String &address);
     String own_address() const; // where the others reach this player
 
@@ -164,7 +165,7 @@ private:
     void _got_proof(const PackedStringArray &words, const String &address);
     String _hello() const;
 
-    // --- joining.cpp: opening a room, entering one, and who is let in. Texts answered are refusals, "" is success.
+    // --- joining.cpp: opening a room, entering one, and who is let in. Returned texts are refusals, "" is success.
 public:
     Dictionary pending; // peer -> request that waits for the host player
 
@@ -173,25 +174,25 @@ public:
     void accept_join(int peer);
     void decline_join(int peer, const String &why);
     int _key_of_tok(const String &token) const; // 0: nobody
-    // What host and guest prove to each other, at the address that was called.
+    // The text that a host or a guest signs to prove who they are, with the address that was called.
     static String claim(bool of_host, const String &address, const String &question);
 
 private:
     static constexpr int PROTOCOL = 6;
-    // Both go to every member with the roster, and its next host goes on with them.
-    String keys;         // the room's, the newest first; each removal makes one
-    Dictionary let_in;   // token -> true: by a host player; false: removed since
+    // Every member gets both with the roster, so the next host has them, too.
+    String keys;         // the room's, newest first; each removal adds one
+    Dictionary let_in;   // token -> true: let in by a host player; false: removed since
     Dictionary unwanted; // tokens that this player has removed -> true; addresses that he has declined -> until when
-    String given_by;     // token of the host whom he has the room from; "": he has opened it
-    Dictionary accepted; // peers whose admission is complete: all links that may speak and are spoken to
-    // On the host: a link whose other end is not let in yet.
+    String given_by;     // token of the host whose room this player joined; "": opened it here
+    Dictionary accepted; // on the host: peers that are let in, and so may send and get messages
+    // On the host: somebody who is connected but not let in yet.
     struct Caller {
         enum { SILENT, CHALLENGED, HEARD } state = SILENT;
-        String question; // that his proof must answer
-        String twin;     // what a member has signed with the same key
+        String question; // the caller's proof must cover it
+        String twin;     // signature of the member who has the same token
     };
     std::map<int, Caller> callers; // by peer
-    String host_tok;               // of the host who was called, once he has proved it
+    String host_tok;               // of the host who was called, once proved
 
     bool _open_server();
     bool _open_client(const String &address);
@@ -200,12 +201,12 @@ private:
     Dictionary _hello_msg() const;
     void _got_join_request(int peer, const Dictionary &message);
     void _let_in_or_ask(int peer, const Dictionary &message); // he is who he says
-    void _challenge(int peer, const Dictionary &message);     // the one who knocks
+    void _challenge(int peer, const Dictionary &message);     // asks a caller for a proof
     void _got_challenge(const Dictionary &message);
     void _got_twin(int from, const Dictionary &message);
-    String _dialled() const; // the address that the host was called by
+    String _dialled() const; // the address at which the host was called
     static bool _renew_token();
-    void _meet(int caller); // his link has come
+    void _meet(int caller); // when their link opens
     void _turn_away(int caller);
     String _refusal(int peer, const String &token) const;
     void _accept(int peer, const Dictionary &request);
@@ -215,7 +216,7 @@ private:
     Dictionary _proof(const String &claim) const;
     bool _belongs(bool as_host, const String &claim, const Dictionary &proof) const;
     void _renew_key();
-    void _read_lists(const Dictionary &room); // a roster message, or the record
+    void _read_lists(const Dictionary &room); // from a roster message or the saved record
     void _join_lists(const Dictionary &his);
 
     // --- roster.cpp: the members, the room's mode and the slots of the shared map.
@@ -229,17 +230,17 @@ public:
     bool shared_map() const;
     int slot_of(int peer) const;                     // -1: none
     Dictionary map_slots() const;                    // slot -> peer
-    Array room() const;                              // the others, by their colour
-    void play_farm(int index, const Callable &done); // changes to another own farm, then calls back
+    Array room() const;                              // the others, sorted by colour
+    void play_farm(int index, const Callable &done); // switches to another of the player's farms, then calls `done`
     void open_room(const String &how, const String &address, const String &room_mode, const String &room_theme);
 
 private:
-    Callable on_world; // waits for the next own farm
+    Callable on_world; // called when the player's next farm is ready
     String slots_sig;
 
     static Dictionary _base_entry(const String &token, int colour);
     bool _is_away(int peer) const;
-    Dictionary _merge_mine(); // the own status into the own entry; answers it
+    Dictionary _merge_mine(); // updates this player's entry; returns the status
     int _free_col() const;
     int _free_slot() const;
     int _live_count() const;
@@ -255,7 +256,7 @@ private:
 
     // --- dispatch.cpp: the table of messages, with who may send each and who handles it.
     struct Message;
-    static const Message *_message(const String &type);                   // null: there is no such
+    static const Message *_message(const String &type);                   // null: unknown type
     static bool _is_urgent(const String &type);                           // flushed at once
     void _handle(int from, const String &type, const Dictionary &fields); // from the other end of a link
     bool _may_send(int from, const Message &message) const;
@@ -263,17 +264,17 @@ private:
     void _relay(int from, const Dictionary &envelope); // on the host, from one client to another
     void _got_relayed(const Dictionary &envelope);
 
-    // --- migration.cpp: losing the host, coming back, and taking his place.
+    // --- migration.cpp: losing the host, reconnecting, and taking over as host.
 public:
     bool reconnecting() const; // also while the host has been silent for a while
     String hand_over(int peer, bool stay);
 
 private:
-    int succ = 0; // who takes over; HOST: he who has handed the room over; 0: nobody
-    String sip;   // his address
+    int succ = 0; // who takes over next; HOST: the former host, after a handover; 0: nobody
+    String sip;   // the successor's address
     float rc_wait = 0, rc_deadline = 0, rc_limit = 120; // seconds
     int rc_tries = 0;
-    String rc_addr; // that is being called; "": none
+    String rc_addr; // address being tried; "": none
 
     void _start_reconnecting(float wait_s, float limit_s);
     void _lost_host(const String &next_ip = String());
@@ -292,37 +293,37 @@ private:
     void _remove_member(int peer); // on the host
     void _forget(int peer);
 
-    // --- rejoin.cpp: the room that the last run was still in, that he has lost, or that has gone on without its host.
+    // --- rejoin.cpp: back to the room of the last run, to a lost one, or to one that went on without its host.
 public:
-    void rejoin_last(); // as its host, if he was that
+    void rejoin_last(); // as its host, if this player was
 
 private:
-    float sought_since = 0; // the room
-    String question;        // for whoever hosts it
+    float sought_since = 0; // when the search for the room began
+    String question;        // random text that the room's host must sign
 
     void _remember();
     void _forget_last();
     void _launch_rejoin();
     void _offer_rejoin();
     void _rejoin(const String &address, const String &name);
-    bool _seeks_own_room() const { return !sess.is_empty() && state != JOINED; } // a host, too: it may go on elsewhere
+    bool _seeks_own_room() const { return !sess.is_empty() && state != JOINED; } // even a host: it may go on elsewhere
     void _seek_own_room();
     void _listen_for_last();
-    Array _own_rooms() const; // where somebody hosts it who belongs to it
+    Array _own_rooms() const; // addresses of hosts who have proved that they belong to it
     void _look_for_own_room();
     bool _gives_way_to(const String &address) const; // the other host of the room
 
     // --- positions.cpp: where everybody walks.
 public:
-    Dictionary samples; // peer -> his last ten [time, x, z, yaw, vx, vz], oldest first
+    Dictionary samples; // peer -> the last ten [time, x, z, yaw, vx, vz], oldest first
 
 private:
     float pos_t = 0, pos_keep = 0; // countdowns, seconds
     Vector3 pos_last = Vector3(INFINITY, INFINITY, INFINITY);
-    Dictionary pos_dirty; // on the host: peer -> his record that is not passed on yet
+    Dictionary pos_dirty; // on the host: peer -> latest record, not passed on yet
 
-    void _pos(const PackedByteArray &packet);                  // remote
-    bool _read_pos(const PackedByteArray &packet, int offset); // false: it is no use
+    void _pos(const PackedByteArray &packet);                  // remote call
+    bool _read_pos(const PackedByteArray &packet, int offset); // false: rejected
     void _pos_tick(float dt);
     void _send_own_pos(const Player *player);
     void _relay_pos();
@@ -337,24 +338,24 @@ public:
 private:
     Dictionary heard, hold_until, rtt, lat; // by peer
 
-    void _pi(int64_t ms);                   // remote: ping
-    void _po(int64_t ms);                   // remote: its answer
-    void _lat(const PackedInt32Array &all); // remote: the host's table
+    void _pi(int64_t ms);                   // remote call: a ping
+    void _po(int64_t ms);                   // remote call: the reply
+    void _lat(const PackedInt32Array &all); // remote call: the host's table
     void _ping_all();
     void _got_hold(int peer, const Dictionary &message);
     void _forgive_stall();
     float _silent(int peer) const; // seconds
 
-    // --- status.cpp: what a member tells the others about himself.
+    // --- status.cpp: what the members tell each other about themselves.
 public:
-    bool away() const; // not on the own, running farm
+    bool away() const; // not on this player's own, running farm
     void activity(const String &text, int level = 1, const String &who = String());
     void sold(const String &kind, int n);
 
 private:
     Dictionary sales;            // kind -> sold since the last summary
     float st_t = 0, st_keep = 0; // countdowns, seconds
-    Dictionary st_last;          // as sent
+    Dictionary st_last;          // the last one sent
     int pct_cache = 0;
 
     Dictionary _status();
@@ -370,7 +371,7 @@ public:
     Array chat_log; // the last hundred lines, oldest first
     int unread = 0;
     Dictionary unread_dm;      // token -> lines
-    Dictionary events, unseen; // by peer: his news, newest first, and how many of them are new
+    Dictionary events, unseen; // by peer: news, newest first, and how many are unseen
 
     static const Dictionary &CHAT_PRESETS();
     static String clean_chat(const String &text);
@@ -410,25 +411,25 @@ private:
     void _got_av_data(const Dictionary &chunk);
     void _reset_pictures();
 
-    // --- dealing.cpp: what trades, gifts and trucks share. "Open" ones are their records; each names the partner's
-    // token.
+    // --- dealing.cpp: what trades, gifts and trucks share. `open` is the record of a deal that isn't settled yet; it
+    // names the partner's token.
 private:
     int trade_seq = 0;
     Dictionary noted;  // id -> when its result was announced
-    Dictionary chores; // peer -> what he has asked for since `chores_since`
+    Dictionary chores; // peer -> number of requests since `chores_since`
     float chores_since = 0;
 
     String _new_id();
-    int _present(const Dictionary &open) const; // its partner's id; 0: he isn't here
+    int _present(const Dictionary &open) const; // the partner's peer id; 0: not here
     void _ask_about_doubts();
     void _trade_note(const String &id, const String &text);
-    bool _take_chore(int peer); // false: he has made this machine write its file often enough for one second
+    bool _take_chore(int peer); // false: too many requests in a second, each of which may write the save file
 
     // --- trades.cpp: offers, whose stakes are held back until they are settled. Animals are "a:" and their product.
 public:
     static bool is_animal(const String &kind) { return kind.begins_with("a:"); }
     static int max_count(const String &kind);
-    String trade_block(int peer) const; // why not
+    String trade_block(int peer) const; // the reason against a trade; "": none
     bool can_trade_with(int peer) const;
     String offer(int peer, const String &side, const String &kind, int n, int64_t price); // "buy" or "sell"
     String answer(const String &id, bool yes);
@@ -468,7 +469,7 @@ public:
 
 private:
     Dictionary gift_sent_at; // by id
-    Array gifts_in;          // of this frame, each with its giver's token
+    Array gifts_in;          // received in this frame, each with the giver's token
 
     void _send_gift(int peer, const String &id);
     void _resend_gifts();
@@ -486,16 +487,16 @@ public:
 private:
     bool _has_road(int peer) const;
     float _start_truck(const String &id, int from, int to, float seconds, bool is_ours = true);
-    // Within a TradeHome::Deal. Answers the travel time; below 0 no truck runs, and the caller books the cargo.
+    // Call it within a TradeHome::Deal. Returns the travel time; below 0, no truck runs and the caller books the cargo.
     float _ship(const String &id, int peer, bool outgoing, const dealing::Cargo &cargo, float seconds);
     float _ship_left(const String &id) const;
     void _tell_ship(const String &id);
-    void _tell_ships(); // all of them again: the slots have changed
+    void _tell_ships(); // all of them again, when the slots have changed
     void _got_ship_seen(const Dictionary &message);
     void _ship_tick();
     void _deliver(const String &id);
     void _deliver_all();
-    void _deliver_stranded(); // the cargo whose truck does not run
+    void _deliver_stranded(); // cargo without a truck on the road
     void _settle_ships(const String &token);
 
     // --- plots.cpp: the farms' summaries for the shared map.
@@ -513,29 +514,29 @@ private:
     void _got_plot(int peer, const Dictionary &message);
     void _reset_plots();
 
-    // --- visits.cpp: asking for a friend's farm, and for leave to follow him.
+    // --- visits.cpp: asking for a friend's farm, and for permission to follow the friend.
 public:
     void visit(int peer);
     void ask_follow(int peer);
     void answer_follow(int peer, bool ok, const String &why);
 
 private:
-    String visit_asked;                          // the token of him whose answer is due
-    float visit_asked_at = 0, visit_sent_at = 0; // first, and last
+    String visit_asked;                          // token of the friend whose farm was asked for
+    float visit_asked_at = 0, visit_sent_at = 0; // of the first request, and of the last
 
-    Dictionary follow_asked_by; // peer -> true: he waits for this player's answer
+    Dictionary follow_asked_by; // peer -> true: waits for this player's answer
 
     void _reset_visits();
-    void _forget_visits_of(int peer); // who has left
+    void _forget_visits_of(int peer); // when they have left
     void _send_farm_req(int peer);
     void _resend_farm_req();
     void _got_follow_request(int peer);
     void _got_follow_answer(int peer, bool ok, const String &why);
-    bool _answers_visit(int peer); // true once
+    bool _answers_visit(int peer); // true once, for the friend who was asked
     void _got_farm(int peer, const Dictionary &message);
     void _got_farm_req(int peer);
 
-    // --- moderation.cpp: what only the host may do, and the voices' way through him.
+    // --- moderation.cpp: what only the host may do, and passing on the voices.
 public:
     bool host_muted(int peer) const;
     void set_host_mute(int peer, bool on);
@@ -545,9 +546,9 @@ public:
 private:
     void _remove(const Array &tokens);
     void _host_muted(bool on);
-    void _vo(const PackedByteArray &packet); // remote
+    void _vo(const PackedByteArray &packet); // remote call
     void _got_kicked();
-    PackedByteArray _pass_voice_on(const PackedByteArray &packet, int speaker); // answers it with the speaker's id
+    PackedByteArray _pass_voice_on(const PackedByteArray &packet, int speaker); // returns it with the speaker's id
 
     // --- web/presence.cpp: a guest without internet reports through the host.
     void _got_presence(int peer, const Dictionary &message);

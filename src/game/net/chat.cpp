@@ -1,5 +1,5 @@
-// Every line goes through the host, who writes into it whom it is from. A line is {"id", "k" the sender's token, "n"
-// his name, "t" text, "p" preset, "at" Unix seconds, "av" his picture, "to" a token or ""}.
+// Every line goes through the host, who fills in the sender. A line is {"id", "k" the sender's token, "n" name, "t"
+// text, "p" preset, "at" Unix seconds, "av" the sender's picture, "to" a token or ""}.
 
 #include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
@@ -39,7 +39,7 @@ const Dictionary &Net::CHAT_PRESETS() {
 static bool is_private(const Dictionary &line) { return !record::text(line, "to").is_empty(); }
 static int64_t time_of(const Dictionary &line) { return record::whole(line, "at"); }
 
-// Control characters, and those that would turn the text around a line over as well.
+// Control characters, and those that would also change the direction of the text around the line.
 static bool is_unprintable(char32_t c) {
     return c < 0x20 || c == 0x7f || (c >= 0x202a && c <= 0x202e) || (c >= 0x2066 && c <= 0x2069);
 }
@@ -56,7 +56,7 @@ String Net::clean_chat(const String &text) {
     return clean.strip_edges().left(TEXT_LENGTH);
 }
 
-// A whole line out of whatever has arrived.
+// Makes a complete line of whatever has arrived.
 static Dictionary checked_line(const Dictionary &from) {
     const String preset = record::text(from, "p");
     return D({{"id", record::text(from, "id").left(ID_LENGTH)},
@@ -170,8 +170,8 @@ void Net::_add_chat(const Dictionary &line, bool incoming) {
 
 static Array last_of(const Array &all, int64_t count) { return all.slice(std::max<int64_t>(0, all.size() - count)); }
 
-// The host's order counts, for everybody's clock differs. A line that his history lacks, as a private one, stays behind
-// the one that it followed.
+// The host's order counts, since clocks differ. A line that the host's history lacks, such as a private one, stays
+// behind the line that it followed.
 static Array in_hosts_order(const Array &log, const Array &history_ids) {
     Dictionary groups; // id in the history -> that line and those behind it; "": those before them all
     Variant leader = "";
@@ -184,7 +184,7 @@ static Array in_hosts_order(const Array &log, const Array &history_ids) {
     Array sorted;
     for (const Variant &id : history_ids) {
         sorted.append_array(groups.get(id, Array()));
-        groups.erase(id); // he may name it twice
+        groups.erase(id); // the host may list an id twice
     }
     return sorted;
 }
@@ -193,7 +193,7 @@ void Net::_send_chat_hist(int peer) {
     _send(peer, "chat_hist", D({{"l", last_of(chat_lines(""), LINES_FOR_NEWCOMER)}}));
 }
 
-// Who comes back has missed what follows the first line that he knows; to a newcomer all are old ones.
+// A returning member has missed the new lines after the first known one. To a newcomer, all lines are old.
 void Net::_got_chat_hist(const Dictionary &message) {
     if (message.get("l", Variant()).get_type() != Variant::ARRAY) return;
     const Array entries = last_of(message["l"], LINES_FOR_NEWCOMER);
@@ -249,7 +249,7 @@ void Net::_reset_chat() {
 
 // ---- What the friends do
 
-// `who` took part in it, and knows of it already.
+// The player with the token `who` took part in it, and already knows.
 void Net::_got_event(int peer, const String &text, int level, const String &who) {
     if (!roster.has(peer) || text.is_empty()) return;
     member(peer)["act"] = text;

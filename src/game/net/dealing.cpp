@@ -93,7 +93,7 @@ void reopen(Dictionary table, const String &id, const String &token, const char 
 
 } // namespace dealing
 
-// A gift without an amount can't be booked: it is confirmed if it was booked before, and else refused.
+// The question about a gift has no amount, so it can't book one: a gift booked before is confirmed, any other refused.
 void Net::_ask_about_doubts() {
     for (const String id : Save::inst->net_doubt.keys()) {
         const Dictionary doubt = record::dictionary(Save::inst->net_doubt, id);
@@ -105,7 +105,7 @@ void Net::_ask_about_doubts() {
     }
 }
 
-// By the calendar's clock: answers are kept over many runs, and the program's own begins anew with each.
+// Uses the date, since answers are kept over many runs, and the program's own clock starts anew with each.
 String Net::_new_id() {
     const auto unix_ms = int64_t(Time::get_singleton()->get_unix_time_from_system() * 1000);
     return vformat("%s_%d_%d", Save::inst->token().left(TOKEN_IN_ID), unix_ms, ++trade_seq);

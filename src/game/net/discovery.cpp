@@ -12,14 +12,14 @@ static constexpr int HOST_PORT = 47821;
 static constexpr int FIRST_SEARCH_PORT = 47822, LAST_SEARCH_PORT = 47832; // several copies may search on one machine
 static constexpr int LAST_ANNOUNCED_PORT = 47824;
 static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6;
-static constexpr float OTHERS_ANSWER_WITHIN_S = 1; // who are called while the room is known to be elsewhere
+static constexpr float OTHERS_ANSWER_WITHIN_S = 1; // at other addresses, once the room has been found
 static constexpr int DATAGRAMS_A_FRAME = 256;      // a flood must not hold up the game
-static constexpr int LONGEST_DATAGRAM = 1500;      // one of 60,000 separators would be as many texts
-static constexpr int MOST_ROOMS = 32;              // in the list, whoever makes up more of them
+static constexpr int LONGEST_DATAGRAM = 1500;      // 60,000 separators would make 60,000 strings
+static constexpr int MOST_ROOMS = 32;              // in the list, however many are made up
 static constexpr int WORD_LENGTH = 16;
 static const char *const QUESTION = "SB_FIND", *const ANSWER = "SB_HOST", *const LOOPBACK = "127.0.0.1";
 static const char *const PROOF_QUESTION = "SB_MINE", *const PROOF = "SB_OATH";
-static constexpr int LONGEST_QUESTION = 200, PROOFS_A_FRAME = 8; // each costs up to 0.2 ms
+static constexpr int LONGEST_QUESTION = 200, PROOFS_A_FRAME = 8; // a proof costs up to 0.2 ms
 
 // ---- Addresses
 
@@ -38,7 +38,7 @@ static uint32_t number_of(const String &address) {
     return number;
 }
 
-// A machine may have an address for its virtual ones, too. In one network the leading bits are the same.
+// Addresses in one network share their leading bits. A machine may also have one for its virtual machines.
 String Net::local_ip(const String &towards) {
     const Array addresses = local_ips();
     String best = addresses.is_empty() ? String(LOOPBACK) : String(addresses.front());
@@ -57,7 +57,7 @@ bool Net::is_own_address(const String &address) {
     return address == LOOPBACK || IP::get_singleton()->get_local_addresses().has(address);
 }
 
-// The general broadcast leaves by one interface only, so each network gets its own too.
+// The general broadcast leaves by one interface only, so each network also gets its own.
 static Array broadcast_targets() {
     Array targets = Array::make("255.255.255.255", LOOPBACK);
     for (const String address : Net::local_ips()) targets.push_back(address.left(address.rfind(".")) + ".255");
@@ -80,7 +80,7 @@ void Net::_poll_discovery(float dt) {
 
 // ---- The host
 
-// With its port taken the room can only be joined by address.
+// If the port is taken, the room can only be joined by address.
 void Net::_start_announcing() {
     disc_sock = transport.socket(HOST_PORT, HOST_PORT);
     if (disc_sock.is_valid() && !disc_sock->is_bound()) disc_sock.unref();
@@ -106,7 +106,7 @@ void Net::_announce(float dt) {
 
 // ---- The searcher
 
-// A sheet that closes doesn't end the session's own search.
+// Closing the FRIENDS sheet doesn't end the session's own search.
 void Net::search(bool on) {
     searching = on || _seeks_own_room();
     if (!searching) find_sock.unref();
@@ -116,7 +116,7 @@ void Net::search(bool on) {
 }
 
 void Net::_look_for_rooms(float dt) {
-    const Ref<PacketPeerUDP> socket = find_sock; // who hears of a change may end the search
+    const Ref<PacketPeerUDP> socket = find_sock; // a handler of "changed" may end the search
     if (_is_due(find_t, dt, ASK_EVERY_S)) {
         broadcast(socket, QUESTION, HOST_PORT, HOST_PORT);
         for (const String address : found.keys()) {
@@ -144,10 +144,10 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
 
     const auto word = [&](int i, const String &usual) { return i < words.size() ? words[i].left(WORD_LENGTH) : usual; };
     const bool is_listed = found.has(address), is_full = found.size() >= MOST_ROOMS;
-    const bool is_news = !is_listed && !is_full; // a flood of them is none
+    const bool is_news = !is_listed && !is_full; // when the list is full, it may be a flood
     if (!is_listed && is_full) {
         if (sess.is_empty() || word(4, "") != sess) return;
-        found.erase(found.keys().back()); // he is looking for this one
+        found.erase(found.keys().back()); // this player's own room must get in
     }
     Dictionary room = record::dictionary(found, address);
     room.merge(D({{"n", words[2].left(NAME_LENGTH)},
@@ -173,7 +173,7 @@ void Net::_got_announcement(const PackedStringArray &words, const String &addres
 
 // ---- Whose room it is
 
-// Somebody else may have announced that room in his name.
+// Proves only the room that is hosted here: anybody can announce another one in this host's name.
 void Net::_show_host(const String &text) {
     const PackedStringArray words = text.split("|");
     if (words.size() != 4 || words[0] != PROOF_QUESTION || !is_own_address(words[1]) || words[3] != sess) return;

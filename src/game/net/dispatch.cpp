@@ -12,17 +12,17 @@ constexpr int NEWS_LENGTH = 80, REASON_LENGTH = 80, WORD_LENGTH = 16, TOP_NEWS_L
 
 // Who may send a message, and to whom.
 enum Way {
-    KNOCK,     // a link that is not admitted, to the host
-    VERDICT,   // the host, to somebody who knocks
-    TO_HOST,   // a member
-    FROM_HOST, // to a member
-    ON_LINK,   // either of these two
+    KNOCK,     // a caller who is not let in yet, to the host
+    VERDICT,   // the host, to such a caller
+    TO_HOST,   // a member, to the host
+    FROM_HOST, // the host, to a member
+    ON_LINK,   // TO_HOST or FROM_HOST
     RELAYED,   // any member to any other; between clients the host passes it on
 };
 
 constexpr bool URGENT = true; // the player waits for it
 
-// A message that has passed the door.
+// A message that its sender may send.
 struct Letter {
     Net &net;
     int peer; // who wrote it
@@ -142,7 +142,7 @@ void Net::_handle(int from, const String &type, const Dictionary &fields) {
 
 // ---- Between two clients
 
-// The type inside an envelope; null unless that may travel in one.
+// The type of the message in an envelope; null if that may not be relayed.
 const Net::Message *Net::_enclosed(const Dictionary &envelope) {
     const Message *message = _message(record::text(envelope, "t"));
     const bool has_fields = envelope.get("d", Variant()).get_type() == Variant::DICTIONARY;

@@ -1,5 +1,5 @@
-// A gift stays in the giver's save file, and is sent again, until the recipient has answered. The recipient keeps his
-// answer for longer than the giver asks, so every repeat gets the same one.
+// A gift stays in the giver's save file, and is sent again, until the recipient has answered. The recipient keeps the
+// answer for longer than the giver goes on asking, so every repeat gets the same one.
 
 #include "src/game/net.h"
 
@@ -17,7 +17,7 @@ using namespace dealing;
 static constexpr int64_t MOST_MONEY = 100'000'000;
 static constexpr int64_t COMES_BACK_AFTER_S = 3 * DAY_S;
 static constexpr float RESEND_AFTER_S = 5, NEVER_SENT = -100;
-static const char *const GIFT_BOOKED = "r:", *const GIFT_REFUSED = "x:"; // before its id in Save::net_done
+static const char *const GIFT_BOOKED = "r:", *const GIFT_REFUSED = "x:"; // before the gift's id in Save::net_done
 static const char *const WRONG_AMOUNT = "WRONG AMOUNT", *const NO_PLACE = "NO PLACE FOR IT ON THE FARM";
 
 const String &Net::GIFT_CASH() {
@@ -25,7 +25,7 @@ const String &Net::GIFT_CASH() {
     return kind;
 }
 
-// A single CHICKEN would be a drumstick.
+// "1 CHICKEN" would be a drumstick.
 static String one_of(const String &name) {
     static const Dictionary odd =
         D({{"CALVES", "CALF"}, {"TOMATOES", "TOMATO"}, {"POTATOES", "POTATO"}, {"CHICKENS", "LIVE CHICKEN"}});
@@ -116,7 +116,7 @@ void Net::_got_gift_ok(int peer, const String &id, float truck_s) {
     Save::inst->save_data();
 
     const bool by_truck = truck_s > 0 && _has_road(peer);
-    if (by_truck) _start_truck(id, slot_of(my_id()), slot_of(peer), truck_s); // only to be seen
+    if (by_truck) _start_truck(id, slot_of(my_id()), slot_of(peer), truck_s); // for show only
     _trade_note(id, vformat(by_truck ? "A TRUCK TAKES YOUR GIFT TO %s" : "%s GOT YOUR GIFT!", name_of(peer)));
     activity(vformat("SENT %s A GIFT: %s", name_of(peer), what_of(open)), 1, tok_of(peer));
     _test_log(vformat("gift delivered %s %s truck=%s", id, what_of(open), by_truck));
@@ -157,20 +157,20 @@ void Net::_got_gift(int peer, const Dictionary &message) {
     const auto refuse = [&](const char *why) { _send(peer, "gift_no", D({{"id", id}, {"why", why}})); };
 
     for (const Dictionary gift : gifts_in)
-        if (String(gift["id"]) == id) return; // he hears of it at the frame's end
+        if (String(gift["id"]) == id) return; // the answer follows at the end of the frame
     const Dictionary answered = Save::inst->net_done;
     if (answered.has(GIFT_BOOKED + id)) {
         if (may_repeat_answer()) _send(peer, "gift_ok", D({{"id", id}, {"sh", NO_TRUCK}}));
         return;
     }
-    if (answered.has(GIFT_REFUSED + id)) return refuse(NO_PLACE); // there may be room now, but he has it back
+    if (answered.has(GIFT_REFUSED + id)) return refuse(NO_PLACE); // there may be room now, but the giver has it back
     if (!is_sound(kind, n)) return refuse(WRONG_AMOUNT);
-    if (!_take_chore(peer)) return; // it comes again
+    if (!_take_chore(peer)) return; // the giver sends it again
     gifts_in.push_back(D({{"id", id}, {"kind", kind}, {"n", n}, {"tok", tok_of(peer)}}));
     if (gifts_in.size() == 1) fn(this, [this] { _book_gifts(); }).call_deferred();
 }
 
-// All of a frame with one write of the file, and then their givers are told.
+// Books all gifts of a frame with one write of the file, and then tells the givers.
 void Net::_book_gifts() {
     Dictionary answered = Save::inst->net_done, trips; // id -> seconds
     const Array gifts = std::exchange(gifts_in, Array());
@@ -179,7 +179,7 @@ void Net::_book_gifts() {
         for (const Dictionary gift : gifts) {
             const String id = gift["id"], kind = gift["kind"];
             const int peer = _key_of_tok(gift["tok"]);
-            if (!peer || answered.has(GIFT_BOOKED + id) || answered.has(GIFT_REFUSED + id)) continue; // it comes again
+            if (!peer || answered.has(GIFT_BOOKED + id) || answered.has(GIFT_REFUSED + id)) continue; // sent again
             const bool has_room = kind == GIFT_CASH() || TradeHome::room(kind) >= int(gift["n"]);
             answered[(has_room ? GIFT_BOOKED : GIFT_REFUSED) + id] = unix_now();
             if (!has_room) continue;
@@ -195,7 +195,7 @@ void Net::_book_gifts() {
         if (peer && answered.has(GIFT_REFUSED + id)) _send(peer, "gift_no", D({{"id", id}, {"why", NO_PLACE}}));
         if (!trips.has(id)) continue;
         const float truck_s = trips[id];
-        trips.erase(id); // he may have sent it twice
+        trips.erase(id); // the giver may have sent it twice
         if (TradeHome::is_saved()) _send(peer, "gift_ok", D({{"id", id}, {"sh", truck_s}}));
         const String what = what_of(gift);
         _trade_note(id, with_truck(vformat("%s SENT YOU A GIFT: %s", name_of(peer), what), truck_s));

@@ -31,7 +31,7 @@ static String text_of_reason(const String &reason) {
     return "SOMETHING WENT WRONG. TRY AGAIN";
 }
 
-// Never with a password or a code: logs are sent in.
+// Never with a password or a code: players send their logs in.
 static void tell(const String &event) { UtilityFunctions::print("HOTSPOT ", event); }
 
 // ---- Its life
@@ -111,7 +111,7 @@ void Hotspot::stop() {
     if (!plugin || !busy()) return;
     const bool made_network = makes_network();
     _leave_network();
-    _enter(IDLE); // first: the end that he has asked for is no news
+    _enter(IDLE); // first, since an end that the player asked for is no news
     if (made_network) plugin->call("stopHotspot");
 }
 
@@ -121,7 +121,7 @@ void Hotspot::_leave_network() {
     gateway = "";
 }
 
-// ---- What the phone answers. The player may have cancelled or want something else by then.
+// ---- What the phone reports. The player may have cancelled or want something else by then.
 
 void Hotspot::_on_started(const String &name, const String &password, const String &security, const String &address) {
     if (!makes_network()) {
@@ -201,7 +201,7 @@ static String escaped(String text) {
 
 String Hotspot::code() const { return vformat("%sT:%s;S:%s;P:%s;;", CODE_PREFIX, type, escaped(ssid), escaped(pass)); }
 
-// KEY:value;KEY:value, where a backslash takes the meaning from the character after it.
+// KEY:value;KEY:value, where a backslash escapes the next character.
 static Dictionary fields_of(const String &text) {
     Dictionary fields;
     String key, value;

@@ -11,29 +11,29 @@
 
 // From the call to the roster:
 //
-//   guest: join_req   who he is, the address that he has called ("at"), and a question ("q")
-//   host:  who        his proof, and a question of his own
-//   guest: join_req   the same again, with his proof
+//   guest: join_req   name and token, the address that was called ("at"), and a question ("q")
+//   host:  who        the host's proof and question
+//   guest: join_req   the same again, with the guest's proof
 //   host:  join_ok    the roster, with the room's keys; or join_no, and why
 //
-// A proof is signed with the player's own key ("by") and sealed with those of the room ("seals"). It covers the address
-// that was called and the other's question, so nobody can pass it on as his own. A host also gives his by datagram.
-// Older copies know no room's key, and still older ones have none of their own.
+// A proof is signed with the player's own key ("by") and sealed with the room's keys ("seals"). It covers the address
+// that was called and the other side's question, so nobody else can use it. A host also sends one by datagram.
+// Older copies have no room keys, and still older ones have no key of their own.
 //
-// A copied save has its player's key, too. So if he who has the guest's place is still heard, he is asked ("twin") to
-// sign the guest's question. If he can, the guest is told, and plays on as somebody new.
+// A copied save contains the player's key, too. So if a member with the guest's token is still connected, the host asks
+// that member ("twin") to sign the guest's question. If they can, the guest is told, and joins with a new token.
 
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
-static constexpr float ADMITTED_WITHIN_S = 12; // the host player may be asked about who comes back
-static constexpr float SPEAKS_WITHIN_S = 5;    // an honest copy knocks as soon as it is linked
+static constexpr float ADMITTED_WITHIN_S = 12; // the host player may be asked about a returning guest
+static constexpr float SPEAKS_WITHIN_S = 5;    // an honest copy asks to join as soon as it is connected
 static constexpr float TWIN_ANSWERS_WITHIN_S = 3, ASKS_AGAIN_AFTER_S = 10;
-static constexpr int CALLS_AN_ADDRESS = 4; // of players who are not let in yet
+static constexpr int CALLS_AN_ADDRESS = 4; // links of players who are not let in yet
 static constexpr int REASON_LENGTH = 80;
 static constexpr int KEY_DIGITS = 64, MOST_KEYS = 9, MOST_LISTED = 64;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
-static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS"; // whom somebody else passes on must not get in
+static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS"; // a guest relayed by somebody else must not get in
 static const char *const REMOVED = "THE HOST REMOVED YOU FROM THIS GAME";
-static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // he gets a new one
+static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // the copy then makes a new one
 
 // ---- Who belongs to the room
 
@@ -48,8 +48,8 @@ Dictionary Net::_proof(const String &claim) const {
         {{"by", identity::sign(Save::inst->net_key, claim)}, {"seals", String(",").join(seals)}, {"from", given_by}});
 }
 
-// A key from before the last removal is no pass: whoever was removed has it, too. And a friend may host a room that
-// somebody else has given him under this one's id.
+// Only the newest key counts: removed players have the older ones, too. And a friend on the list may host a stranger's
+// room that has the same id, so it matters who a host has the room from.
 bool Net::_belongs(bool as_host, const String &claim, const Dictionary &proof) const {
     const String by = record::text(proof, "by"), token = identity::token_in(by), from = record::text(proof, "from");
     const String seals = record::text(proof, "seals"), newest = keys.left(KEY_DIGITS);
@@ -108,10 +108,10 @@ bool Net::_open_server() {
 }
 
 String Net::host(const String &room_id, const String &room_mode, const String &room_theme) {
-    const String id = room_id, wanted_mode = room_mode, wanted_theme = room_theme; // they may be our own members
+    const String id = room_id, wanted_mode = room_mode, wanted_theme = room_theme; // leave() may clear the originals
     const Dictionary last = Save::inst->net_last;
     leave();
-    if (id.is_empty() && Save::inst->net_key.is_empty()) _renew_token(); // where he returns to they know the old one
+    if (id.is_empty() && Save::inst->net_key.is_empty()) _renew_token(); // members of an old room know the old token
     if (!id.is_empty() && record::text(last, "sess") == id) {
         _read_lists(last);
         given_by = record::text(last, "from");
@@ -185,15 +185,16 @@ void Net::_on_failed() {
         _end(NO_CONNECTION);
 }
 
-// A copied save has brought its token along, and an old one has no key to it. Open deals go on: they have ids.
+// For a copied save, which shares its token, and an old one, which has no key to it. This player's open deals go on by
+// their ids; a friend's gift to the old token goes back after three days.
 bool Net::_renew_token() {
     Save *save = Save::inst;
-    if (save->avatar.is_empty()) save->avatar = Avatars::default_for(save->net_tok); // he keeps his face
+    if (save->avatar.is_empty()) save->avatar = Avatars::default_for(save->net_tok); // keeps the default picture
     save->net_tok = "";
     return save->save_data();
 }
 
-// Only somebody else with his key can sign what he has just asked for.
+// Only another copy with the same key can sign this player's latest question.
 static String twin_claim(const String &question) { return "twin|" + question; }
 
 void Net::_refused(const Dictionary &message) {
@@ -239,10 +240,10 @@ void Net::_joined(const Dictionary &roster_message) {
 
 // ---- Who is who
 
-// In figures, whatever the player has typed: the host knows no name of his own.
+// As an IP address, whatever the player has typed: a host doesn't know its own host name.
 String Net::_dialled() const { return transport.address_of(HOST); }
 
-// Whoever has met a player knows his token. Only he can sign with its key.
+// Everybody who has met a player knows their token, but only the player can sign with its key.
 void Net::_challenge(int peer, const Dictionary &message) {
     callers[peer] = {Caller::CHALLENGED, identity::secret(), ""};
     Dictionary answer = _proof(claim(true, record::text(message, "at"), record::text(message, "q")));
@@ -260,7 +261,7 @@ void Net::_got_challenge(const Dictionary &message) {
     _send(HOST, "join_req", request);
 }
 
-// The host asks a member whether he has the same key as somebody who knocks, and gets his signature.
+// The host asks a member to sign a guest's question, to see whether both have the same key.
 void Net::_got_twin(int from, const Dictionary &message) {
     const int peer = record::count(message, "for", 0, 0, INT32_MAX);
     const String claim = twin_claim(record::text(message, "q"));
@@ -279,7 +280,7 @@ int Net::_key_of_tok(const String &token) const {
     return 0;
 }
 
-// Who says nothing holds a link that a friend may need.
+// A caller who stays silent takes up a link that a friend may need.
 void Net::_meet(int caller) {
     callers[caller] = {};
     const String address = transport.address_of(caller);
@@ -291,7 +292,7 @@ void Net::_meet(int caller) {
     });
 }
 
-// At once, whether his end agrees or not.
+// Cuts the link at once, without waiting for the other end.
 void Net::_turn_away(int caller) {
     callers.erase(caller);
     get_multiplayer()->get_multiplayer_peer()->disconnect_peer(caller, true);
@@ -308,11 +309,11 @@ String Net::_refusal(int peer, const String &token) const {
 }
 
 void Net::_got_join_request(int peer, const Dictionary &message) {
-    if (!callers.contains(peer) || callers[peer].state == Caller::HEARD) return; // he has his answer, or waits for it
+    if (!callers.contains(peer) || callers[peer].state == Caller::HEARD) return; // answered, or still being decided
     Caller &caller = callers[peer];
     if (record::count(message, "proto") != PROTOCOL) return decline_join(peer, "DIFFERENT GAME VERSION");
     const String token = record::text(message, "tok"), at = record::text(message, "at");
-    if (!at.is_empty()) { // older copies don't say, and know no keys
+    if (!at.is_empty()) { // older copies don't send it, and have no keys
         if (!is_own_address(at)) return decline_join(peer, NOT_HERE);
         if (caller.state == Caller::SILENT) return _challenge(peer, message);
     }
@@ -321,13 +322,13 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
         return decline_join(peer, SAME_TOKEN);
     caller.state = Caller::HEARD;
 
-    // Who returns before he is missed has left a link on which nobody answers any more. With a copied save both do.
+    // A guest who returns quickly leaves a dead link behind. With a copied save, both links are alive.
     const int holder = _key_of_tok(token);
     if (!holder || lost(holder)) return _let_in_or_ask(peer, message);
     const String question = record::text(message, "q");
     _send(holder, "twin", D({{"for", peer}, {"q", question}}));
     after(this, TWIN_ANSWERS_WITHIN_S, [this, peer, asked, message, token, question] {
-        if (!callers.contains(peer) || callers[peer].question != asked) return; // he has gone
+        if (!callers.contains(peer) || callers[peer].question != asked) return; // the guest has gone
         if (identity::is_signed(token, twin_claim(question), callers[peer].twin)) return decline_join(peer, SAME_TOKEN);
         heard.erase(_key_of_tok(token));
         _let_in_or_ask(peer, message);
@@ -361,10 +362,10 @@ void Net::accept_join(int peer) {
 }
 
 void Net::decline_join(int peer, const String &why) {
-    if (!callers.contains(peer)) return; // a question that stayed open too long
+    if (!callers.contains(peer)) return; // the guest left while the question was open
     callers[peer].state = Caller::HEARD;
     if (pending.has(peer)) unwanted[transport.address_of(peer)] = now() + ASKS_AGAIN_AFTER_S;
-    const bool is_out = pending.erase(peer) || why == REMOVED; // and need not try again
+    const bool is_out = pending.erase(peer) || why == REMOVED; // then the guest stops trying
     _send(peer, "join_no", D({{"why", why}, {"by", callers[peer].twin}, {"out", is_out}}));
     _unlink_soon(peer);
     _changed();

@@ -5,16 +5,16 @@
 #include "src/game/record.h"
 #include "src/game/save.h"
 
-static constexpr float RC_STEPS[] = {0.5f, 1, 2, 4, 5};                // seconds to the next try, by the tries made
+static constexpr float RC_STEPS[] = {0.5f, 1, 2, 4, 5}; // seconds to the next try, by the number of tries
 static constexpr float FIRST_TRY_S = 0.3f, FIRST_PLANNED_TRY_S = 1.2f; // the new host needs a moment
 static constexpr float ANSWERS_WITHIN_S = 3.5f, NO_ADDRESS_WAIT_S = 1, GIVE_UP_AFTER_S = 120;
-static constexpr float SUCCESSOR_AFTER_S = 10; // so long the host may still turn up
-static constexpr float LEAVE_AFTER_S = 0.6f;   // the news must be out first
-static constexpr float KEEP_PLACE_S = 60;      // of a member whose link is lost
+static constexpr float SUCCESSOR_AFTER_S = 10; // until then the host may still come back
+static constexpr float LEAVE_AFTER_S = 0.6f;   // the others must get the news first
+static constexpr float KEEP_PLACE_S = 60;      // for a member whose link is lost
 static constexpr int FORMER_HOST_IDS = 100000;
 static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 
-// ---- A member without his host
+// ---- A member without a host
 
 void Net::_start_reconnecting(float wait_s, float limit_s) {
     state = RECONNECTING;
@@ -26,17 +26,17 @@ void Net::_start_reconnecting(float wait_s, float limit_s) {
     rc_addr = "";
     rc_wait = wait_s;
     rc_limit = limit_s;
-    _seek_own_room(); // it may turn up at another address
+    _seek_own_room(); // the room may turn up at another address
 }
 
-// If he has handed the room over, he is its next host's successor.
+// After a handover, the former host is the new host's successor.
 void Net::_lost_host(const String &next_ip) {
     const bool planned = !next_ip.is_empty();
     if (planned) {
         sip = std::exchange(host_ip, next_ip);
         succ = HOST;
     }
-    if (!is_host()) _close_peer(false); // his own links stay open for the news until he calls the next one
+    if (!is_host()) _close_peer(false); // a host's links stay open at first, so that the news gets out
     _start_reconnecting(planned ? FIRST_PLANNED_TRY_S : FIRST_TRY_S, GIVE_UP_AFTER_S);
     UtilityFunctions::print("NET lost the host, reconnecting (planned=", planned, ")");
     _test_log(vformat("lost host planned=%s", planned));
@@ -61,7 +61,7 @@ void Net::_rc_tick(float dt) {
     }
 }
 
-// First the host, who may be back, then whoever hosts the room now. His successor need not have been heard.
+// Tries in turn the host, who may be back, all who host the room now, and later the successor, found or not.
 void Net::_rc_try() {
     Array targets = Array::make(host_ip);
     targets.append_array(_own_rooms());
@@ -84,7 +84,7 @@ void Net::_rc_fail() {
 void Net::_pick_successor() {
     succ = 0;
     sip = "";
-    for (const int peer : room()) { // the lowest colour has been here longest
+    for (const int peer : room()) { // by colour: mostly, the longest-standing member comes first
         if (_is_away(peer) || record::text(member(peer), "ip").is_empty()) continue;
         succ = peer;
         sip = member(peer)["ip"];
@@ -92,10 +92,10 @@ void Net::_pick_successor() {
     }
 }
 
-// The room keeps its id, mode and theme. Everybody else is away until he has found the new address.
+// The room keeps its id, mode and theme. The others are away until they have found the new address.
 void Net::_take_over() {
     _close_peer(false);
-    if (!_open_server()) return; // he who hands it over from this computer still has the port
+    if (!_open_server()) return; // a former host on this computer may still have the port
     UtilityFunctions::print("NET taking over as host");
     _test_log("became host");
     rc_addr = "";
@@ -105,7 +105,7 @@ void Net::_take_over() {
         new_ids[HOST] = -1 - UtilityFunctions::randi() % FORMER_HOST_IDS;
     _rekey(new_ids);
     _merge_mine();
-    member(HOST)["mu"] = false; // nobody could let him talk again
+    member(HOST)["mu"] = false; // nobody else could unmute the host
     for (const int peer : roster.keys()) {
         member(peer)["away"] = peer != HOST;
         heard[peer] = now();
@@ -142,7 +142,7 @@ String Net::hand_over(int peer, bool stay) {
     return "";
 }
 
-// He goes there with the others, as a member like them.
+// The old host goes there with the others, as an ordinary member.
 void Net::_lead_to(const String &address, const String &name, int peer) {
     _to_all("migrate", D({{"peer", peer}, {"ip", address}, {"n", name}, {"sess", sess}}));
     _flush();
@@ -159,7 +159,7 @@ void Net::_got_migrate(const Dictionary &message) {
     if (!is_me) return _lost_host(address);
     succ = self_id;
     _start_reconnecting(0, GIVE_UP_AFTER_S);
-    sought_since -= SUCCESSOR_AFTER_S; // he waits for nobody
+    sought_since -= SUCCESSOR_AFTER_S; // takes over at once
 }
 
 // ---- Members go
@@ -177,7 +177,7 @@ void Net::_got_bye(int from) {
 void Net::_member_dropped(int peer) {
     if (member(peer).has("bye")) return _remove_member(peer);
     member(peer)["away"] = true;
-    heard[peer] = now(); // his place is kept from now on
+    heard[peer] = now(); // KEEP_PLACE_S counts from now
     _note(vformat("%s LOST CONNECTION", name_of(peer)));
     _roster_all();
 }

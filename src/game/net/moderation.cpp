@@ -20,9 +20,9 @@ void Net::kick(int peer) {
     _remove(Array::make(tok_of(peer)));
 }
 
-// They may not be here, but have been removed in the half of the room that has come back.
+// Some may not be here, because another host has removed them already.
 void Net::_remove(const Array &tokens) {
-    found.clear(); // one may host it, and have shown that he belonged to it
+    found.clear(); // one of them may host the room, with a proof that no longer counts
     for (const String token : tokens) {
         let_in[token] = false;
         const int peer = _key_of_tok(token);
@@ -35,10 +35,10 @@ void Net::_remove(const Array &tokens) {
     }
     _renew_key();
     _roster_all();
-    _remember(); // else they are in again after a crash
+    _remember(); // or a crash would let them in again
 }
 
-// ---- What a member sees of them
+// ---- What the member sees
 
 void Net::_host_muted(bool on) {
     if (on) {

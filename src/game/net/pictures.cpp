@@ -1,4 +1,4 @@
-// A member announces only his photo's hash. Who lacks the photo asks the host, and the host asks its owner.
+// Members announce only the hash of their photo. Those who lack the photo ask the host, and the host asks its owner.
 
 #include "src/game/avatars.h"
 #include "src/game/farm_data.h"
@@ -14,7 +14,7 @@ static constexpr float SEND_EVERY_S = 4; // one picture to one member: a small r
 
 static bool is_hash(const String &hash) { return Avatars::is_valid("u:" + hash); }
 
-// True at most once in so many seconds.
+// True at most once in `every_s` seconds.
 static bool take_turn(Dictionary &free_at, const String &key, float every_s) {
     if (Net::now() < record::number(free_at, key)) return false;
     free_at[key] = Net::now() + every_s;
@@ -40,7 +40,7 @@ void Net::_av_check() {
     }
 }
 
-// Whoever wears it may have it.
+// Every member who uses the photo may have it.
 void Net::_ask_av(const String &hash) {
     Array sources;
     for (const int peer : room())
@@ -51,7 +51,7 @@ void Net::_ask_av(const String &hash) {
 
 // ---- Answering
 
-// What the host has to fetch first, a later request gets.
+// If the host has to fetch the photo first, a later request gets it.
 void Net::_got_av_req(int peer, const String &hash) {
     if (!is_hash(hash)) return;
     if (!Avatars::has(hash)) {
@@ -74,7 +74,7 @@ void Net::_send_av(int peer, const String &hash) {
 
 // ---- Receiving
 
-// Empty when one is missing.
+// Empty if a part is missing.
 static PackedByteArray joined(const Dictionary &parts, int count) {
     PackedByteArray bytes;
     for (int i = 0; i < count; i++) {
@@ -84,7 +84,7 @@ static PackedByteArray joined(const Dictionary &parts, int count) {
     return bytes;
 }
 
-// Only those are taken that somebody in the room wears, and from him.
+// Accepts only photos that a member uses; the host accepts them only from that member.
 void Net::_got_av_data(const Dictionary &chunk) {
     const String hash = record::text(chunk, "h");
     const int index = record::count(chunk, "i", -1, -1), count = record::count(chunk, "n");
@@ -95,7 +95,7 @@ void Net::_got_av_data(const Dictionary &chunk) {
     if (!is_hash(hash) || !_av_owner(hash) || Avatars::has(hash)) return;
     if (is_host() && avatar_of(sender) != "u:" + hash) return;
 
-    // The oldest gives way: one that never ends must not keep others out.
+    // The oldest transfer gives way: one that never ends must not keep others out.
     const String key = vformat("%s<%d", hash, sender);
     if (!av_parts.has(key) && av_parts.size() >= MOST_IN_TRANSIT) av_parts.erase(av_parts.keys().front());
     Dictionary parts = record::dictionary(av_parts, key);

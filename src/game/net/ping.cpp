@@ -9,11 +9,11 @@
 static constexpr float LOST_AFTER_S = 4; // of silence
 static constexpr float NEVER_HEARD_AT = -100, LONGEST_SILENCE_S = 3600;
 static constexpr double LOADING_S = 20, USUAL_HOLD_S = 10, LONGEST_HOLD_S = 40;
-static constexpr double STALL_S = 0.6; // what a frame takes beyond that doesn't count
+static constexpr double STALL_S = 0.6; // frame time beyond that doesn't count
 static constexpr int64_t SLOWEST_ANSWER_MS = 9999;
 static constexpr double SMOOTHING = 0.3; // share of a new measurement
 
-// The host's report on a member, as `lat` keeps it. In his table the peer id takes the place of the arrival, in front.
+// The host's report on a member, as `lat` keeps it. A row of the host's table has the peer id in front, and no arrival.
 enum Report { TRIP_MS, SILENCE_MS, ARRIVED_AT };
 static constexpr int TABLE_ROW = 3;
 
@@ -21,13 +21,13 @@ static int64_t clock_ms() { return int64_t(Time::get_singleton()->get_ticks_msec
 
 // ---- The clock
 
-static double frame_at = 0, frame_began = 0; // by now(), and by the uptime
+static double frame_at = 0, frame_began = 0; // start of the frame, by now() and by the uptime
 
 static double clock_s() { return frame_at + std::min(clocks::uptime_s() - frame_began, STALL_S); }
 
 float Net::now() { return float(clock_s()); }
 
-// While this game sleeps or stands still it hears nobody and can do nothing, so no limit runs out.
+// While this game sleeps or freezes, it can neither receive nor do anything, so no time limit runs out.
 void Net::_forgive_stall() {
     frame_at = clock_s();
     frame_began = clocks::uptime_s();
@@ -93,7 +93,8 @@ bool Net::lost(int peer) const {
     if (is_host() || peer == HOST) return _silent(peer) > LOST_AFTER_S;
     if (reconnecting() || !lat.has(peer)) return true;
     const Array report = lat[peer];
-    const float age_s = float(hold_until.get(HOST, 0)) > now() ? 0 : now() - float(report[ARRIVED_AT]); // he loads
+    // A report doesn't age while the host is loading.
+    const float age_s = float(hold_until.get(HOST, 0)) > now() ? 0 : now() - float(report[ARRIVED_AT]);
     return float(report[SILENCE_MS]) / 1000 + age_s > LOST_AFTER_S;
 }
 

@@ -1,5 +1,5 @@
-// What the others need to draw this farm on the shared map: sent whole when its layout changes, else as the levels
-// that differ from the revision before. Whoever has missed one asks for the whole.
+// The data that the others need to draw this farm on the shared map. It is sent whole when the layout changes, else as
+// the levels that differ from the last revision. A member who has missed a revision asks for the whole.
 
 #include "src/game/net.h"
 
@@ -9,7 +9,7 @@
 #include "src/game/trade_home.h"
 
 static constexpr int LONGEST_LEVELS = 30000, TOP_LEVEL = 99;
-static constexpr int MOST_NODES = 4000; // of one farm; differences must not pile up without end
+static constexpr int MOST_NODES = 4000; // in one farm: changes must not pile up without end
 static constexpr float WHOLE_WITHIN_S = .2f;
 // The texts of the layout: areas, extras and moves.
 static constexpr struct {

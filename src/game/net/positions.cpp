@@ -6,11 +6,11 @@
 
 static constexpr float SEND_EVERY_S = 0.05f, STILL_SEND_EVERY_S = 0.5f;
 static constexpr float STILL_WITHIN_M = 0.02f, FARTHEST_M = 100000;
-static constexpr float FASTEST_M_S = 40; // beyond that he has not walked: somebody has put him there
-static constexpr double YAW_STEPS = 10000, SPEED_STEPS = 100; // a radian, a metre a second
+static constexpr float FASTEST_M_S = 40;                      // anything faster is a jump, not a walk
+static constexpr double YAW_STEPS = 10000, SPEED_STEPS = 100; // per radian, per metre a second
 static constexpr int SAMPLES_KEPT = 10;
 
-// Where each value lies in a record. A packet is one record after another.
+// The byte at which each value starts in a record. A packet is one record after another.
 enum Offset { PEER = 0, X = 4, Z = 8, YAW = 12, SPEED_X = 14, SPEED_Z = 16, VISITED = 18, RECORD_SIZE = 22 };
 
 static int64_t in_steps(double value, double steps) {
@@ -38,13 +38,13 @@ void Net::_pos_tick(float dt) {
     if (pos_t > 0) return;
     if (world && world->player) _send_own_pos(world->player);
     pos_t = SEND_EVERY_S;
-    if (is_host() && !pos_dirty.is_empty()) _relay_pos(); // also from the menu: the others still see each other
+    if (is_host() && !pos_dirty.is_empty()) _relay_pos(); // also from the menu, so that the others still see each other
 }
 
-// The others let him run on at the speed that they are told. It is what he has really moved, not where he pushes: a
-// fence may hold him. When he stops they hear it at once.
+// Between packets, the others see the player run on at the speed sent here. It is measured, not taken from the
+// joystick: a fence may stop the player. A stop is sent at once.
 void Net::_send_own_pos(const Player *player) {
-    const float since_s = SEND_EVERY_S - pos_t; // the last tick
+    const float since_s = SEND_EVERY_S - pos_t; // since the last tick
     const Vector3 at = player->get_position(), moved = at - pos_last;
     const bool is_still = moved.length_squared() <= STILL_WITHIN_M * STILL_WITHIN_M;
     if (!_is_due(pos_keep, SEND_EVERY_S, STILL_SEND_EVERY_S) && is_still) return;
@@ -80,7 +80,7 @@ void Net::_pos(const PackedByteArray &packet) {
     if (!from || packet.size() < RECORD_SIZE) return;
     if (is_host()) {
         PackedByteArray his = packet.slice(0, RECORD_SIZE);
-        his.encode_s32(PEER, from); // whoever he claims to be
+        his.encode_s32(PEER, from); // whatever id the packet claims
         if (_read_pos(his, 0)) pos_dirty[from] = his;
         return;
     }
@@ -90,7 +90,7 @@ void Net::_pos(const PackedByteArray &packet) {
 bool Net::_read_pos(const PackedByteArray &packet, int offset) {
     const int peer = int(packet.decode_s32(offset + PEER));
     const double x = packet.decode_float(offset + X), z = packet.decode_float(offset + Z);
-    const bool is_a_place = std::abs(x) <= FARTHEST_M && std::abs(z) <= FARTHEST_M; // and so a number
+    const bool is_a_place = std::abs(x) <= FARTHEST_M && std::abs(z) <= FARTHEST_M; // false for NaN, too
     if (!is_a_place || peer == self_id || !roster.has(peer)) return false;
 
     const auto scaled = [&](Offset field, double steps) { return double(packet.decode_s16(offset + field)) / steps; };

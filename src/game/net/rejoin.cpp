@@ -10,13 +10,13 @@
 #include "src/game/save.h"
 #include "src/game/world.h"
 
-// Since the record was written.
+// Seconds since the record was written.
 static constexpr int64_t UNASKED_WITHIN_S = 300, LISTENS_FOR_S = 3600, FORGOTTEN_AFTER_S = 7200;
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60, ALL_ARRIVE_WITHIN_S = 12;
 
 // ---- The record
 
-// The farm's regular saving keeps it fresh in the file. Only a new room, host or guest can't wait for that.
+// The farm's regular saves write the record to the file. Only a new room, host or guest can't wait for the next one.
 void Net::_remember() {
     if (!online()) return;
     Save *save = Save::inst;
@@ -46,18 +46,18 @@ void Net::_forget_last() {
 
 // ---- The next start
 
-// The farm that he played in the room; negative: it has been deleted.
+// The farm that the player had in the room; negative: it has been deleted.
 static int farm_of(const Dictionary &room) {
     const String id = record::text(room, "farm");
     return id.is_empty() ? Save::inst->active : Save::inst->farm_index(id);
 }
 
-// On every farm that is built, so the question outlasts a look at the menu.
+// Runs for every farm that is built, so the question comes back after a look at the menu.
 void Net::_launch_rejoin() {
     const Dictionary last = Save::inst->net_last;
     if (last.is_empty() || state != OFF || _seeks_own_room() || !net_arg.is_empty()) return;
     const int64_t age = clocks::whole_date_s() - record::whole(last, "at");
-    // A phone's network has ended with its game.
+    // The phone's network has ended with the last run.
     if (age < 0 || age > FORGOTTEN_AFTER_S || record::flag(last, "phone") || farm_of(last) < 0) return _forget_last();
 
     if (age >= UNASKED_WITHIN_S || farm_of(last) != Save::inst->active) return _offer_rejoin();
@@ -65,12 +65,12 @@ void Net::_launch_rejoin() {
     if (is_host()) _note("HOSTING YOUR GAME AGAIN");
 }
 
-// He has chosen the farm that he plays now, so he is told when the room needs another one.
+// The player has chosen the current farm, so the question names the farm if the room needs another one.
 void Net::_offer_rejoin() {
     const Dictionary last = Save::inst->net_last;
     const int farm = farm_of(last);
     if (farm < 0 || !world || !world->hud) return;
-    if (_seeks_own_room()) leave(); // he is asked once; until the next start he finds it in FRIENDS
+    if (_seeks_own_room()) leave(); // asks only once; until the next start the room is in FRIENDS
     const bool as_host = record::flag(last, "host");
     const String question =
         as_host ? String("HOST YOUR GAME AGAIN") : vformat("REJOIN %s'S GAME", record::text(last, "n", "?"));
@@ -110,11 +110,11 @@ void Net::_rejoin(const String &address, const String &name) {
 void Net::_seek_own_room() {
     sought_since = now();
     question = identity::secret();
-    found.clear(); // who announced it before may have given it up since
+    found.clear(); // old announcements may be out of date
     search(true);
 }
 
-// He may have lost it, and is back when it turns up.
+// A player who has lost the room returns when it turns up again.
 void Net::_listen_for_last() {
     sess = record::text(Save::inst->net_last, "sess");
     _read_lists(Save::inst->net_last);

@@ -9,12 +9,12 @@
 
 #include <bitset>
 
-static constexpr int COLOURS = 64; // also the most entries: members who are away keep theirs
+static constexpr int COLOURS = 64; // also the most members: those who are away keep theirs
 static constexpr float PLOT_AFTER_NEW_SLOTS_S = 0.5f;
 
 // ---- The room
 
-// Never freed: the engine's texts must not outlive the engine.
+// Never freed, so that no String is destroyed after the engine has ended.
 const String &Net::MODE_SEPARATE() {
     static const String &word = *new String("sep");
     return word;
@@ -40,7 +40,7 @@ int Net::_live_count() const {
 
 int Net::most_players(const String &room_mode) { return room_mode == MODE_SHARED() ? SharedMap::SLOTS : 8; }
 
-bool Net::_full() const { // on a shared map the places of those who are away stay theirs
+bool Net::_full() const { // on a shared map, members who are away keep their places
     return (mode == MODE_SHARED() ? int(roster.size()) : _live_count()) >= most_players(mode) ||
            roster.size() >= COLOURS;
 }
@@ -66,7 +66,7 @@ void Net::play_farm(int index, const Callable &done) {
     if (index != save->active) {
         if (world) {
             world->save_now();
-            world->loading = true; // it would write itself over the other farm
+            world->loading = true; // or it would save itself over the other farm
         }
         save->select_farm(index);
         UtilityFunctions::print("NET playing farm ", save->farm_id(index), " (",
@@ -113,7 +113,7 @@ Array Net::room() const {
     return peers;
 }
 
-// Ids can swap, so all that moves is taken out before any of it is put back.
+// Ids can swap, so all entries are taken out before any is put back.
 static void move_keys(Dictionary &table, const Dictionary &new_ids) {
     Dictionary moved;
     for (const Variant &old_id : new_ids.keys())
@@ -168,7 +168,7 @@ void Net::_slots_check() {
 
 // ---- The host's word on who is there
 
-// What travels of an entry. Where `told` lacks a value or has a wrong one, that of `known` stays.
+// The part of an entry that is sent. If `told` lacks a value or has an invalid one, that of `known` stays.
 static Dictionary listing(const Dictionary &told, const Dictionary &known) {
     const auto text = [&](const char *key, int length) {
         return record::text(told, key, known.get(key, "")).left(length);
@@ -203,7 +203,7 @@ void Net::_roster_all() {
     _to_all("roster", _roster_msg());
 }
 
-// Token -> peer id of those whom a roster message lists properly. Nobody but we has our id, or our token.
+// Token -> peer id of the valid entries in a roster message. Nobody else may have our id or our token.
 Dictionary Net::_listed_ids(const Dictionary &members) const {
     Dictionary ids = D({{Save::inst->token(), self_id}});
     for (const Variant &key : members.keys()) {
@@ -219,7 +219,7 @@ void Net::_apply_roster(const Dictionary &message) {
     const Dictionary members = record::dictionary(message, "roster"), ids = _listed_ids(members);
     const bool was_muted = host_muted(self_id);
 
-    // Who has left goes first: after a change of host his id may be another's.
+    // Members who have left go first: after a change of host, somebody else may have their id.
     Dictionary new_ids;
     for (const int peer : roster.keys()) {
         const int listed = ids.get(tok_of(peer), 0);
@@ -227,7 +227,7 @@ void Net::_apply_roster(const Dictionary &message) {
         if (listed && listed != peer) new_ids[peer] = listed;
     }
     _rekey(new_ids);
-    heard[HOST] = now(); // that of the former host has moved with him
+    heard[HOST] = now(); // the old entry has moved with the former host
 
     for (const String token : ids.keys()) {
         const int peer = ids[token];

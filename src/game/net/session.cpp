@@ -180,7 +180,7 @@ void Net::_process(double delta) {
     if (state == CONNECTING && (connect_t -= dt) <= 0) _end("NO GAME FOUND AT THAT ADDRESS");
     if (state == RECONNECTING) _rc_tick(dt);
     if (!test_arg.is_empty() || voice_test) _test_tick(dt);
-    _ship_tick(); // trucks drive on when the room is gone
+    _ship_tick(); // trucks drive on without a room
     if (state == JOINED && _silent(HOST) > HOST_GONE_AFTER_S) _lost_host();
     if (online())
         _online_tick(dt);
@@ -239,7 +239,7 @@ void Net::_reset() {
     state = OFF;
     self_id = succ = 0;
     sess = keys = given_by = sip = rc_addr = "";
-    if (sought) search(false); // the player has not asked for it
+    if (sought) search(false); // it was the session's search, not the player's
     for (Dictionary *table : _peer_tables()) table->clear();
     for (Dictionary *table : {&pending, &let_in, &sales}) table->clear();
     callers.clear();

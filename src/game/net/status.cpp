@@ -15,7 +15,7 @@ namespace {
 constexpr float LOOK_EVERY_S = 0.5f, REPEAT_EVERY_S = 3;
 constexpr int WORD_LENGTH = 32;
 
-// `least` and `most` bound a number; `most` also the length of a text, and how many words a list has.
+// `least` and `most` limit a number; `most` also limits the length of a text and the number of words in a list.
 struct StatusKey {
     const char *key;
     Variant::Type type;
@@ -25,21 +25,21 @@ struct StatusKey {
 // clang-format off
 constexpr StatusKey STATUS_KEYS[] = {
     {"n",    Variant::STRING, Net::NAME_LENGTH},
-    {"m",    Variant::INT,    record::MOST, -record::MOST}, // money; it comes once he has a farm
+    {"m",    Variant::INT,    record::MOST, -record::MOST}, // money; missing until there is a farm
     {"p",    Variant::INT,    100},                         // per cent built
-    {"v",    Variant::BOOL},                                // not on his own farm
-    {"vp",   Variant::INT,    INT32_MAX, INT32_MIN},        // the peer on whose farm he is; 0: his own
+    {"v",    Variant::BOOL},                                // not on their own farm
+    {"vp",   Variant::INT,    INT32_MAX, INT32_MIN},        // peer whose farm they are on; 0: their own
     {"o",    Variant::STRING, WORD_LENGTH},                 // outfit
-    {"c",    Variant::STRING, 600},                         // what he carries: "egg:3,milk:2"
-    {"cap",  Variant::INT,    1000},                        // how much he can
-    {"pets", Variant::ARRAY,  16},                          // that are out
+    {"c",    Variant::STRING, 600},                         // goods carried: "egg:3,milk:2"
+    {"cap",  Variant::INT,    1000},                        // carrying capacity
+    {"pets", Variant::ARRAY,  16},                          // pets that are out
     {"hl",   Variant::INT,    World::TOP_HORSE_LV},         // horse
     {"cl",   Variant::INT,    World::TOP_HORSE_LV},         // cart
     {"ip",   Variant::STRING, Net::ADDRESS_LENGTH},
     {"av",   Variant::STRING, 24},                          // avatar id
     {"ac",   Variant::BOOL},                                // has done something lately
     {"bd",   Variant::INT,    1},                           // wears the team's badge
-    {"nd",   Variant::STRING, 4 * WORD_LENGTH},             // goods that his farm needs: "egg,corn"
+    {"nd",   Variant::STRING, 4 * WORD_LENGTH},             // goods that the farm needs: "egg,corn"
 };
 // clang-format on
 
@@ -60,7 +60,7 @@ Variant bounded(const Variant &value, const StatusKey &row) {
     }
 }
 
-// Only the known keys, and of these only what has the right type.
+// Keeps only known keys with values of the right type.
 Dictionary checked(const Dictionary &status) {
     Dictionary kept;
     for (const StatusKey &row : STATUS_KEYS) {
@@ -150,13 +150,13 @@ void Net::_pass_status_on(int peer) {
         if (other != peer) _send(other, "st", status);
 }
 
-// Only the host speaks for others.
+// Only the host may send the status of others.
 void Net::_got_status(int from, const Dictionary &status) {
     const int peer = is_host() ? from : record::count(status, "id", HOST, INT32_MIN, INT32_MAX);
     if (peer == self_id || !roster.has(peer)) return;
     Dictionary entry = member(peer);
     entry.merge(checked(status), true);
-    if (is_host()) entry["ip"] = transport.address_of(peer); // where he really is
+    if (is_host()) entry["ip"] = transport.address_of(peer); // the link's real address
     entry["rev"] = record::whole(entry, "rev") + 1;
     if (is_host()) _pass_status_on(peer);
 }
@@ -164,7 +164,7 @@ void Net::_got_status(int from, const Dictionary &status) {
 // ---- News
 
 void Net::activity(const String &text, int level, const String &who) {
-    if (!text.begins_with("SOLD ")) coop->poke(); // stalls sell without him
+    if (!text.begins_with("SOLD ")) coop->poke(); // stalls sell without the player
     if (!online()) return;
     if (level > 0) _feed("YOU: " + text);
     _to_all("act", D({{"t", text}, {"l", level}, {"w", who}}));
@@ -185,7 +185,7 @@ void Net::_tell_sales() {
 void Net::_misc() {
     if (is_host()) _tend_members();
     _remember();
-    if (away()) Save::inst->save_data(); // at home the farm's own saving does it
+    if (away()) Save::inst->save_data(); // at home the farm saves regularly
     _resend_awaits();
     _resend_gifts();
     _resend_farm_req();

@@ -1,6 +1,6 @@
-// A trade in three messages: "offer", "accept", "go". Each side's stake leaves its farm, and is in the save file,
-// before its message does; the offerer alone decides, and answers a repeated "accept" with what he has decided. So
-// either machine may vanish at any moment.
+// A trade takes three messages: "offer", "accept", "go". Each side's stake has left its farm, and is in the save file,
+// before its message goes out. Only the offerer decides, and gives the same answer to a repeated "accept". So either
+// machine may vanish at any moment.
 
 #include "src/game/net.h"
 
@@ -15,18 +15,18 @@
 using namespace dealing;
 
 static constexpr int MOST_GOODS = 50, MOST_ANIMALS = 10;
-static constexpr int MOST_OFFERS_OF_ONE = 16; // open at once; each is a prompt
+static constexpr int MOST_OFFERS_OF_ONE = 16; // open at once, from one player; each is a prompt
 static constexpr float OFFER_LASTS_S = 60;
 static constexpr int64_t AWAIT_LASTS_S = 1800;
-static constexpr int MOST_ANSWERS = 5000; // friends need some hundred a month
+static constexpr int MOST_ANSWERS = 5000; // friends need hundreds a month, not thousands
 static constexpr float AUTO_ANSWER_S = 1, AUTO_ANSWER_IN_TEST_S = 2.5f;
 static const char *const EXPIRED = "THE OFFER EXPIRED";
 
 namespace {
 
-// Of a record or a message. "side" is the offerer's on both machines.
+// Read from a record or a message. "side" is the offerer's, on both machines.
 struct Terms {
-    String id, side, kind, farm; // the last only of an own record
+    String id, side, kind, farm; // `farm` only in this player's records
     int n;
     int64_t price;
 
@@ -59,7 +59,7 @@ bool Net::can_trade_with(int peer) const { return trade_block(peer).is_empty(); 
 
 Array Net::pending_offers() const { return offers_out.values(); }
 
-// The other side's stake arrives, at once or by truck; answers the truck's time. The seller's truck leaves his plot.
+// Books the other side's stake, at once or by a truck from the seller to the buyer; returns the truck's travel time.
 float Net::_fetch(const String &id, int peer, const Cargo &cargo, float truck_s) {
     const float travel_s = truck_s < 0 ? NO_TRUCK : _ship(id, peer, cargo.kind.is_empty(), cargo, truck_s);
     if (travel_s < 0) cargo.come_home();
@@ -119,7 +119,7 @@ void Net::_got_accept(int peer, const String &id) {
     }
     const Dictionary open = open_with(offers_out, id, tok_of(peer));
     if (!open.is_empty()) offers_out.erase(id);
-    // After a change of farm the stake is in the other one's record, and comes back when that is played again.
+    // After a change of farm, the stake is in the other farm's record, and comes back when that farm is played again.
     if (open.is_empty() || !TradeHome::in_escrow(id)) return _send(peer, "gone", D({{"id", id}}));
 
     const Terms terms(open);
@@ -288,7 +288,7 @@ void Net::_resend_awaits() {
 
 // ---- Endings
 
-// Who sends gifts without end must not fill the file.
+// A player who sends endless gifts must not fill the file.
 static void forget_older_half(Dictionary answers) {
     std::vector<int64_t> dates;
     for (const Variant &key : answers.keys()) dates.push_back(record::whole(answers, key));
@@ -299,7 +299,7 @@ static void forget_older_half(Dictionary answers) {
 }
 
 void Net::_expire_trades() {
-    if (!world || world->loading) return; // he would miss the news
+    if (!world || world->loading) return; // the player would miss the news
     for (const String id : Save::inst->net_await.keys()) {
         const Dictionary open = record::dictionary(Save::inst->net_await, id);
         if (waited_s(open) <= AWAIT_LASTS_S) continue;

@@ -1,5 +1,5 @@
-// A visit is a walk through a copy of the friend's saved farm. It replaces the world, so it is taken only from the
-// member who was asked, once.
+// A visit is a walk through a copy of the friend's saved farm. The copy replaces the world, so it is accepted only
+// once, and only from the member who was asked.
 
 #include "src/game/net.h"
 
@@ -16,7 +16,7 @@ static constexpr float ASK_AGAIN_AFTER_S = 5, GIVE_UP_AFTER_S = 30;
 static constexpr int NOBODY = INT32_MIN;   // an id that no member has
 static const char *const AT_HOME = "home"; // why a visit is refused
 
-// At least twice what a full farm has. The world checks every value of a record, but builds what its lists name.
+// At least twice what a full farm has. The world checks a record's values, but builds everything in its lists.
 static constexpr int LONGEST_RECORD = 2'000'000, LONGEST_TEXT = 200;
 static constexpr int MOST_ELEMENTS = 400, MOST_KEYS = 2000, DEEPEST = 8;
 
@@ -25,7 +25,7 @@ void Net::_reset_visits() {
     _reset_plots();
 }
 
-// After a change of host his id may be another's before the guest has noticed that he is gone.
+// After a change of host, somebody else may get the id before the visitor has noticed that the friend has left.
 void Net::_forget_visits_of(int peer) {
     if (World::visit_peer == peer) World::visit_peer = NOBODY;
 }
@@ -44,7 +44,7 @@ void Net::answer_follow(int peer, bool ok, const String &why) {
     _send(peer, ok ? "fol_ok" : "fol_no", D({{"why", why}}));
 }
 
-// Whether a follow was asked for is the guards' to know.
+// FarmSecurity checks whether a follow was asked for.
 void Net::_got_follow_answer(int peer, bool ok, const String &why) {
     if (!ok && why == AT_HOME && !_answers_visit(peer)) return;
     emit_signal("follow_answer", peer, ok, why);
@@ -54,7 +54,7 @@ void Net::_got_follow_answer(int peer, bool ok, const String &why) {
 
 void Net::visit(int peer) {
     if (peer == my_id()) return;
-    if (!online() || !live(peer)) return _note(dealing::NOT_CONNECTED); // he may have gone since the button was drawn
+    if (!online() || !live(peer)) return _note(dealing::NOT_CONNECTED); // they may have left since the button was drawn
     TradeHome::snapshot(_live_world());
     visit_asked = tok_of(peer);
     visit_asked_at = now();
@@ -67,7 +67,7 @@ void Net::_send_farm_req(int peer) {
     _send(peer, "farm_req", Dictionary());
 }
 
-// Request or answer may have gone down with a link. But a farm that comes much later would take the player by surprise.
+// The request or its answer may have been lost with a link. But a farm that opens much later would be a surprise.
 void Net::_resend_farm_req() {
     if (visit_asked.is_empty()) return;
     if (now() - visit_asked_at > GIVE_UP_AFTER_S) {

@@ -10,9 +10,9 @@ using voice_packet::SAMPLES;
 static constexpr int SEQUENCE_AT = 4, LEVEL_AT = 6, SOUND_AT = 8; // bytes
 static_assert(SOUND_AT + SAMPLES == VoiceChat::PACKET_BYTES);
 
-static constexpr int FULL_SCALE = 8192; // mu-law tells 14 bits apart
+static constexpr int FULL_SCALE = 8192; // mu-law has a range of 14 bits
 static constexpr float LEVEL_SCALE = 1020;
-static constexpr int LOUD_FROM = 8; // of the level's byte
+static constexpr int LOUD_FROM = 8; // in the packet's level byte
 
 // ---- G.711, on samples of 16 bits
 

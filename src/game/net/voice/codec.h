@@ -27,7 +27,7 @@ public:
 
     explicit VoiceEncoder(double mix_rate) : step(mix_rate / voice_packet::RATE) {}
 
-    // In blocks of any size. level() and packet() hold while `on_full` runs.
+    // Takes blocks of any size. level() and packet() are valid only while `on_full` runs.
     void encode(const PackedVector2Array &frames, const std::function<void()> &on_full);
     float level() const; // mean magnitude, 0 to 1
     PackedByteArray packet(uint16_t sequence) const;

@@ -12,13 +12,13 @@
 
 static constexpr double BUFFER_S = 0.1;
 static constexpr float SPEAKING_S = 0.3f; // after a loud packet
-static constexpr float IDLE_S = 3;        // then he and his player are forgotten
-static constexpr float ECHO_DB = -10;     // while an open microphone sends, so that it doesn't send the others back
+static constexpr float IDLE_S = 3;        // then the speaker's audio player is freed
+static constexpr float ECHO_DB = -10;     // while an open microphone sends, or it would send the others back
 static constexpr double MUSIC_DB = -7, MUSIC_DOWN_S = 0.4;
 
 struct VoiceChat::Speaker {
     AudioStreamPlayer *player = nullptr;
-    Ref<AudioStreamGeneratorPlayback> playback; // null until his first turn
+    Ref<AudioStreamGeneratorPlayback> playback; // null until the first packet is played
     JitterQueue queue;
     float last_packet = 0, speaking_until = 0;
 };
@@ -45,7 +45,7 @@ void VoiceChat::_forget_speakers() {
     speakers.clear();
 }
 
-// Only members get a player: the speaker's id is whatever the host has written.
+// Only members get an audio player: the speaker's id is whatever the host has written.
 void VoiceChat::receive(int peer, const PackedByteArray &packet) {
     if (packet.size() != PACKET_BYTES || peer == Net::inst->my_id() || !Net::inst->roster.has(peer)) return;
     counts.received++;
@@ -70,7 +70,7 @@ void VoiceChat::set_muted(int peer, bool on) {
     if (speakers.contains(peer)) speakers[peer]->queue.clear();
 }
 
-// As much as the loudspeaker's short buffer takes; the rest waits where it can still be sorted.
+// Plays as much as the loudspeaker's short buffer takes; the rest waits in the queue, where it can still be sorted.
 void VoiceChat::_feed(Speaker &speaker, float now) {
     while (speaker.playback.is_null() || speaker.playback->can_push_buffer(voice_packet::SAMPLES)) {
         const std::optional<JitterQueue::Turn> turn = speaker.queue.take(now);
