@@ -10,7 +10,7 @@
 #include <godot_cpp/classes/style_box_empty.hpp>
 
 static constexpr double FADE_S = 0.18;
-static constexpr float AIR_ABOVE = 40; // at least: a tap there closes it
+static constexpr float AIR_ABOVE = 40; // at least; a tap there closes the sheet
 static constexpr int LONG_LABEL = 9;   // characters
 static constexpr int64_t MINUTE_S = 60, HOUR_S = 3600;
 
@@ -35,7 +35,7 @@ static void close_on_tap(Hud *hud, Control *backdrop) {
     put(backdrop, button)->connect("pressed", callable_mp(hud, &Hud::_clear_overlay));
 }
 
-// It has no list that scrolls, so on a low screen it shrinks.
+// The sheet can't scroll, so it shrinks on a low screen.
 static void keep_on_screen(Control *sheet) {
     const Callable fit = fn(sheet, [sheet] {
         const Vector2 size = sheet->get_size();
@@ -69,7 +69,7 @@ VBoxContainer *Hud::_bottom_sheet() {
     return put(sheet, vbox(20));
 }
 
-// ---- Its pieces
+// ---- Pieces of the sheet
 
 template <typename Box> static Box *spread_over(Button *button, Box *content) {
     content->set_anchors_preset(Control::PRESET_FULL_RECT);

@@ -15,7 +15,7 @@ using namespace friends;
 
 static constexpr int FAIR_PING_FROM_MS = 120, POOR_PING_FROM_MS = 300;
 
-// ---- The player himself
+// ---- The player
 
 void Hud::_me_card() {
     AvatarView *picture = at_least(untouchable<AvatarView>(), 72, 72);

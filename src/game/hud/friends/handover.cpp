@@ -23,7 +23,7 @@ void Hud::ask_leave() {
             Callable(), {.front = true});
 }
 
-// The others must be able to reach him.
+// The others must be able to reach the new host.
 Array Hud::_handover_list() {
     const Net &net = *Net::inst;
     Array peers;

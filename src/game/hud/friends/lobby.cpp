@@ -93,7 +93,7 @@ void Hud::_fill_games() {
     panel_body = body;
 }
 
-// ---- Without one
+// ---- Without Wi-Fi
 
 static void add_both_ways(Hud &hud) {
     const bool can_scan = Hotspot::inst->can_join();
@@ -118,7 +118,7 @@ static void add_scanning(Hud &hud) {
     centred_line(scanning, "POINT THE CAMERA AT THE CODE ON YOUR FRIEND'S SCREEN", 22, Hud::SH_SOFT());
 }
 
-// Its name is one Latin word with digits, which Arabic would take apart.
+// The network's name is a Latin word with digits, which Arabic would take apart.
 static VBoxContainer *add_network(Hud &hud, const char *pattern, const Color &ink) {
     VBoxContainer *network = card(hud, PHONE, 26);
     untranslated(line(network, "", 30, ink))->set_text(UI::ltr(Lang::t(vformat(pattern, Hotspot::inst->ssid))));
@@ -142,7 +142,7 @@ static void add_connected(Hud &hud, const Hotspot &hotspot) {
                        nullptr, true);
 }
 
-// He has left the game, and the others play on over his phone.
+// For a player who has left the game while the others play on over this phone.
 static void add_own_network(Hud &hud) {
     hud._invite_card();
     line(hud.panel_body, "FRIENDS MAY STILL PLAY ON YOUR PHONE'S NETWORK. STOPPING IT CUTS THEM OFF", 23, NOTE_INK());

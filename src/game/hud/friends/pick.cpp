@@ -11,7 +11,7 @@ using namespace friends;
 using Pick = Hud::RoomPick;
 
 void Hud::start_pick(const String &act, const String &ip) {
-    if (Save::inst->farms.is_empty()) Save::inst->save_data(); // the first farm is listed by its first save
+    if (Save::inst->farms.is_empty()) Save::inst->save_data(); // the first save puts the first farm on the list
     pick = Pick{act, ip, Save::inst->active, Net::MODE_SEPARATE(), SharedMap::THEMES()[0]};
     const bool nothing_to_choose = act == "join" && Save::inst->farms.size() == 1;
     nothing_to_choose ? _go_pick() : refresh_panel();
@@ -97,7 +97,7 @@ static VBoxContainer *add_title(Hud &hud, const String &title) {
     return lines;
 }
 
-// Over the button, what has been chosen. Each part is a text of its own to the translation.
+// Shows the choices above the button. Each part is translated by itself.
 static void add_foot(Hud &hud, const std::vector<String> &chosen, const String &label, const Color &color) {
     PackedStringArray parts;
     for (const String &part : chosen)

@@ -4,7 +4,7 @@
 #include "src/game/hud.h"
 #include "src/game/hud/kit/boxes.h"
 
-// What the pages of the FRIENDS sheet have in common. The sheet turns round by itself in Arabic.
+// What the pages of the FRIENDS sheet have in common. In Arabic, the sheet mirrors itself.
 namespace friends {
 
 // Buttons, by what they do
@@ -46,7 +46,7 @@ inline void cancel_foot(Hud &hud, std::function<void()> cancel) {
                {"CLOSE", PLAIN, callable_mp(&hud, &Hud::_clear_overlay)}});
 }
 
-// Out of the room and off the phone's network that it was on. joining.cpp
+// Leaves the room, and the phone's network that it was on. Source: joining.cpp.
 void leave_room();
 
 } // namespace friends

@@ -16,7 +16,7 @@
 static constexpr int NEWS_ROWS = 5;
 static constexpr float NAME_WIDTH = 400;
 
-// ---- Who he is
+// ---- Name and status
 
 static String status_of(int peer) {
     const Dictionary member = Net::inst->member(peer);
@@ -58,7 +58,7 @@ static void put_header(Hud &hud, int peer) {
     close->connect("pressed", callable_mp(&hud, &Hud::_clear_overlay));
 }
 
-// ---- What can be done with him
+// ---- Meeting, trade, gifts and chat
 
 static Callable close_and(Hud &hud, int peer, std::function<void(int peer)> action) {
     return hud._for_member(peer, [&hud, action](int member) {
@@ -100,7 +100,7 @@ static void put_actions(Hud &hud, int peer) {
     if (!block.is_empty()) Hud::_txt(hud.room_sheet, block, 21, Color("c62828"), false);
 }
 
-// ---- His news
+// ---- Latest news
 
 static VBoxContainer *white_card(Hud &hud, int pad) {
     VBoxContainer *card = hud._card(C_WHITE, Hud::SH_LINE(), pad, hud.room_sheet);
@@ -158,7 +158,7 @@ void Hud::_ask_remove(int peer) {
 
 // ---- The sheet
 
-// All that it shows. The minute is in it for the news' ages.
+// All that the sheet shows. The minute is for the ages of the news.
 static String signature(const World *world, int peer) {
     const Net &net = *Net::inst;
     const int64_t minute = clocks::whole_date_s() / 60;

@@ -12,11 +12,11 @@
 #include <algorithm>
 
 static constexpr float LOOK_EVERY_S = 0.5f;
-static constexpr size_t MOST_CHIPS = 6; // of more members, the last one counts the rest
+static constexpr size_t MOST_CHIPS = 6; // beyond that, the last chip counts the rest
 static constexpr int GOOD_PING_MS = 60, FAIR_PING_MS = 150;
 static constexpr float SMALLEST_SCALE = 0.5f, AIR_BELOW = 10;
 
-// ---- A member, wherever he shows
+// ---- A member's colour, ping and picture
 
 Color Hud::room_color(int peer) {
     const int64_t slot = record::whole(Net::inst->member(peer), "col", std::abs(int64_t(peer)));
@@ -51,7 +51,7 @@ void Hud::_build_room() {
     _add_control(room_bar);
 }
 
-// Whoever has news comes first.
+// Members with news come first.
 static std::vector<int> members_in_order() {
     std::vector<int> peers;
     if (Net::inst->in_game())
@@ -80,7 +80,7 @@ void Hud::_room_tick(float dt) {
     if (room_peer) _fill_room();
 
     const Control *touched = finger_down ? get_viewport()->gui_get_hovered_control() : nullptr;
-    if (touched && room_bar->is_ancestor_of(touched)) return; // a new chip would not know of the press
+    if (touched && room_bar->is_ancestor_of(touched)) return; // a new chip would miss the press
     if (const String now_shown = signature(world); now_shown != room_sig) {
         room_sig = now_shown;
         _fill_room_bar();
@@ -98,7 +98,7 @@ void Hud::_fill_room_bar() {
     _layout_side();
 }
 
-// A full room's chips are higher than what the screen has left for them; LEAVE must stay within reach.
+// A full room's chips may need more height than the screen has left, but LEAVE must stay within reach.
 void Hud::_fit_room_bar() {
     if (!room_bar->is_visible()) return;
     const Vector2 needed = room_bar->get_combined_minimum_size();

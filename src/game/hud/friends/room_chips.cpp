@@ -32,7 +32,7 @@ static Button *plain_button(const Vector2 &size, const Ref<StyleBox> &look, cons
     return button;
 }
 
-// Answers the column in it.
+// Returns the column inside.
 static VBoxContainer *dress_chip(Button *chip) {
     VBoxContainer *column = put(chip, vbox(-9));
     fill_parent(column, 0, 6, 0);
@@ -44,7 +44,7 @@ static Button *chip_button(float height, const Callable &action) {
     return plain_button(Vector2(CHIP_WIDTH, height), UI::flat(back, 22), UI::flat(back.lightened(0.08f), 22), action);
 }
 
-// It may hang outside the bar, so the joystick has to know it by itself.
+// The button may stick out of the bar, so the joystick has to know it separately.
 static Button *small_button(Hud &hud, const Vector2 &size, const Color &fill, int edge, const String &tooltip,
                             const Callable &action) {
     const auto look = [&](const Color &color) {
@@ -130,7 +130,7 @@ static void put_bell(Button *chip, int peer) {
     put_at(chip, at_least(plate(look, row), 26, 26), 57, -2);
 }
 
-// The disc shows and the picture breathes while he speaks.
+// The disc shows and the picture breathes while the member speaks.
 static void put_talk_disc(Hud &hud, Button *chip, Control *picture, int peer) {
     Control *wave = centred(UI::glyph("wave", 15.84f, Hud::ROOM_BADGE_INK()));
     Control *disc = put_at(chip, at_least(plate(padded(UI::flat(Hud::ROOM_TALK(), 11), 0, 0, 0), wave), 22, 22), 11, 2);
@@ -164,7 +164,7 @@ static void bounce(Control *picture) {
     if (picture->is_inside_tree()) pulse(picture, 1.18f, 0.2)->set_loops(3);
 }
 
-// Wide letters get smaller: the chip can't grow.
+// A wide name gets smaller letters: the chip can't grow.
 static Label *name_label(const String &name) {
     const String shown = name.length() > WHOLE_NAME ? name.left(WHOLE_NAME - 1) + String(U"…") : name;
     Label *label = verbatim_label(shown, UI::fitting_size(shown, CHIP_WIDTH - 6, 20, 13), C_WHITE);

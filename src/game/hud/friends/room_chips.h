@@ -11,12 +11,12 @@ using namespace godot;
 // The pieces of the room bar.
 namespace room_chip {
 
-Button *member(Hud &hud, int peer); // with his badges and whichever tools this player has
+Button *member(Hud &hud, int peer); // with badges, and the tools that this player may use
 Button *more(Hud &hud, int hidden);
 void put_leave(Hud &hud, Control *bar);
 
 // These hang on a member's chip.
-void put_chat_badge(Hud &hud, Button *chip, int peer); // if he has written
+void put_chat_badge(Hud &hud, Button *chip, int peer); // if there are unread private lines
 void put_go_to(Hud &hud, Button *chip, int peer);
 void put_host_tools(Hud &hud, Button *chip, int peer, bool with_go_to);
 

@@ -21,7 +21,7 @@ void Hud::_show_friends() {
     handover_open = false;
     pick.reset();
     name_needed = false;
-    after_name = Callable(); // whoever closed the sheet has given it up
+    after_name = Callable(); // closing the sheet has cancelled it
     friends_tab = "players";
     if (Hotspot::inst->busy()) link_tab = "phone";
     _open_sheet("FRIENDS", ROOM_ACCENT(), callable_mp(this, &Hud::_fill_friends));
@@ -36,7 +36,7 @@ void Hud::_friends_closed() {
     if (team_ui) team_ui->closed();
 }
 
-// ---- For its buttons
+// ---- Actions for buttons
 
 Callable Hud::_then_refresh(std::function<void()> change) {
     return fn(this, [this, change] {
@@ -154,7 +154,7 @@ void Hud::_save_name() {
 
 // ---- Keeping it up to date
 
-// Its room has gone, or he who waited for the answer. Offers are closed by the session.
+// The room is gone, or the player who waited for the answer. The session closes offers itself.
 static bool is_moot(const String &question) {
     const Net &net = *Net::inst;
     if (question.begins_with(Hud::JOIN_PROMPT))
@@ -162,7 +162,7 @@ static bool is_moot(const String &question) {
     return (question == "rejoin") == net.in_game();
 }
 
-// However much news arrives, and from whomever, the sheets and chips are filled a few times a second.
+// However much news arrives, the sheets and chips are filled only a few times a second.
 void Hud::_net_changed() {
     friends_tick_t = std::max(friends_tick_t, LOOK_EVERY_S - LOOK_AFTER_NEWS_S);
     room_t = std::min(room_t, LOOK_AFTER_NEWS_S);
@@ -173,12 +173,12 @@ void Hud::_net_changed() {
 void Hud::_friends_tick(float dt) {
     if (!friends_open || finger_down || (friends_tick_t += dt) < LOOK_EVERY_S) return;
     friends_tick_t = 0;
-    // After a refused join or a game's end the lobby is back, and says that it searches.
+    // After a refused join or a game's end, the lobby is back and shows SEARCHING...
     if (Net::inst->state == Net::OFF && !Net::inst->searching) Net::inst->search(true);
     if (!_friends_moved()) return;
     _soft_refresh();
     if (!refresh_pending || !games_list) return;
-    _fill_games(); // a friend's game must not wait for the end of his typing
+    _fill_games(); // a friend's game must show even while the player types
     _kb_show(get_viewport()->gui_get_focus_owner());
 }
 
@@ -204,12 +204,12 @@ static Array what_is_shown(const World *world) {
 
 bool Hud::_friends_moved() {
     const bool in_rewards = Net::inst->in_game() && friends_tab == "rewards";
-    if (trade_peer != 0 || handover_open || in_rewards) return true; // stock, pings and clocks
+    if (trade_peer != 0 || handover_open || in_rewards) return true; // stock, pings and clocks always change
     const String shown = UtilityFunctions::str(what_is_shown(world));
     return std::exchange(friends_sig, shown) != shown;
 }
 
-// A phone that has joined a friend's network goes on into his game, once.
+// A phone that has joined a friend's network goes on to join the friend's game, once.
 void Hud::_hotspot_changed() {
     const Hotspot &hotspot = *Hotspot::inst;
     const bool arrived =

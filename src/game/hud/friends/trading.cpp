@@ -34,13 +34,13 @@ void Hud::_set_trade_amount(int64_t wanted, int64_t most) {
 
 static bool is_selling(const Hud &hud) { return hud.trade_mode == "SELL"; }
 
-// What he has to sell, or room for.
+// How many the player can sell, or has room for.
 static int stock(const Hud &hud, const String &kind) {
     return is_selling(hud) ? TradeHome::have(kind) : TradeHome::room(kind);
 }
 
 static int64_t fair_price(const Hud &hud) { return Hud::_fair_price(hud.trade_kind, int(hud.trade_amount)); }
-static String fair_text(const Hud &hud) { return itos(fair_price(hud)); } // as he would type it
+static String fair_text(const Hud &hud) { return itos(fair_price(hud)); } // as the player would type it
 
 static void limit_amount(Hud &hud, int64_t wanted) {
     hud._set_trade_amount(wanted, std::min(stock(hud, hud.trade_kind), Net::max_count(hud.trade_kind)));
@@ -74,7 +74,7 @@ static String stock_line(const Hud &hud, const String &kind, int count) {
     const String text = is_selling(hud) ? vformat("YOU HAVE %d", count)
                         : animal        ? vformat("ROOM FOR %d", count)
                                         : String("YOUR FARM USES IT");
-    // Animals change hands by the level.
+    // Animals are traded by yard level, and a level may hold several.
     const int a_level = animal ? int(Array(Producer::INFO()[kind.trim_prefix("a:")])[2]) : 1;
     return a_level > 1 ? text + vformat(String(U" · 1 = %d %s"), a_level, World::trade_name(kind)) : text;
 }
@@ -136,14 +136,14 @@ static void send_offer(Hud &hud, int peer) {
     if (refusal.is_empty()) {
         hud.toast(vformat("WAITING FOR %s...", Net::inst->name_of(peer)));
         hud.trade_kind = String();
-        hud._scroll_sheet(0); // where it is listed
+        hud._scroll_sheet(0); // where the new offer is listed
     } else {
         hud.toast(refusal, Hud::TOAST_WARNING);
     }
     hud.refresh_panel();
 }
 
-// The farm works on meanwhile. A price that the player has not touched follows the amount.
+// The stock may have changed meanwhile. A price that the player has not touched follows the amount.
 static void follow_stock(Hud &hud) {
     const bool was_fair = hud.trade_amount_text == fair_text(hud);
     limit_amount(hud, hud.trade_amount);
@@ -166,7 +166,7 @@ static void add_composer(Hud &hud, const String &name) {
 
 // ---- The page
 
-// What he could sell he can give, and the other way round.
+// Goods to sell can also be given, and the other way round.
 static void change_mode(Hud &hud, const String &mode) {
     const bool from_own_stock = mode != "BUY" && hud.trade_mode != "BUY";
     hud.trade_mode = mode;
