@@ -179,13 +179,13 @@ public:
 
 private:
     static constexpr int PROTOCOL = 6;
-    // Every member gets both with the roster, so the next host has them, too.
-    String keys;         // the room's, newest first; each removal adds one
-    Dictionary let_in;   // token -> true: let in by a host player; false: removed since
-    Dictionary unwanted; // tokens that this player has removed -> true; addresses that he has declined -> until when
-    String given_by;     // token of the host whose room this player joined; "": opened it here
-    Dictionary accepted; // on the host: peers that are let in, and so may send and get messages
-    // On the host: somebody who is connected but not let in yet.
+    // Both go to every member with the roster, and its next host goes on with them.
+    String keys;         // the room's, the newest first; each removal makes one
+    Dictionary let_in;   // token -> true: by a host player; false: removed since
+    Dictionary unwanted; // addresses that this player has declined -> until when
+    String given_by;     // token of the host whom he has the room from; "": he has opened it
+    Dictionary accepted; // peers whose admission is complete: all links that may speak and are spoken to
+    // On the host: a link whose other end is not let in yet.
     struct Caller {
         enum { SILENT, CHALLENGED, HEARD } state = SILENT;
         String question; // the caller's proof must cover it

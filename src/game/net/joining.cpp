@@ -300,7 +300,7 @@ void Net::_turn_away(int caller) {
 
 // A client chooses his peer id himself, so it may push out nobody.
 String Net::_refusal(int peer, const String &token) const {
-    if (unwanted.get(token, false) || !let_in.get(token, true)) return REMOVED;
+    if (!let_in.get(token, true)) return REMOVED;
     const int holder = _key_of_tok(token);
     if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
     if (holder && !lost(holder)) return DECLINED; // who really returns tries again, and by then he is missed

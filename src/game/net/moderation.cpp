@@ -16,7 +16,6 @@ void Net::set_host_mute(int peer, bool on) {
 
 void Net::kick(int peer) {
     if (!is_host() || peer == HOST || !roster.has(peer)) return;
-    unwanted[tok_of(peer)] = true;
     _remove(Array::make(tok_of(peer)));
 }
 
