@@ -35,6 +35,12 @@ protected:
     static bool is_out(Copy &player) {
         return player.says(REMOVED) && wait_until([&] { return int(player.state()["state"]) == OFF; });
     }
+    static std::filesystem::path file_of(const Copy &player) { return player.folder / "Sowbrook/save.json"; }
+    static Dictionary saved(const Copy &player) {
+        std::ifstream in(file_of(player));
+        const std::string text(std::istreambuf_iterator<char>(in), {});
+        return JSON::parse_string(String::utf8(text.c_str()));
+    }
     static void let_in(Copy &host, Copy &guest) {
         ASSERT_TRUE(guest.has_farm());
         guest.order("join " + host.address);
@@ -122,22 +128,36 @@ TEST_F(Belonging, a_successor_who_has_missed_a_removal_and_the_others_meet_when_
     EXPECT_TRUE(meet({&bob, &cyd}));
 }
 
-// EVE has a copy of her data from before the removal.
+TEST_F(Belonging, a_host_who_missed_a_removal_learns_of_it_from_whoever_returns) {
+    ASSERT_TRUE(open_room({"CYD", "BOB", "ANN", "EVE"}));
+    Copy &cyd = copies[0], &bob = copies[1], &ann = copies[2], &eve = copies[3];
+    cyd.kill();
+    ASSERT_TRUE(come_together({&bob, &ann, &eve}));
+    bob.order("kick EVE");
+    const auto knows_of_it = [&] { return Dictionary(Dictionary(saved(ann)["net_last"])["in"]).values().has(false); };
+    ASSERT_TRUE(is_out(eve) && wait_until(knows_of_it));
+    bob.kill();
+    ann.kill();
+    cyd.start();
+    ann.start();
+    ASSERT_TRUE(meet({&cyd, &ann}));
+    eve.order("join " + cyd.address);
+    EXPECT_TRUE(wait_until([&] { return eve.count(REMOVED) == 2; }) && cyd.member("EVE").is_empty());
+}
+
+// She has a copy of her data from before.
 TEST_F(Belonging, who_was_removed_comes_back_with_the_old_key_neither_by_her_name_nor_by_another) {
     ASSERT_TRUE(open_room({"ANN", "BOB", "EVE"}));
     Copy &ann = copies[0], &bob = copies[1], &eve = copies[2];
-    const auto file = eve.folder / "Sowbrook/save.json";
-    std::ifstream in(file);
-    const std::string kept(std::istreambuf_iterator<char>(in), {});
+    const Dictionary kept = saved(eve);
     ann.order("kick EVE");
     ASSERT_TRUE(eve.says(REMOVED));
     for (const bool renamed : {false, true}) {
         eve.kill();
-        Dictionary save = JSON::parse_string(String::utf8(kept.c_str()));
-        Dictionary room = save["net_last"];
+        Dictionary save = kept.duplicate(true), room = save["net_last"];
         room["host"] = true;
         if (renamed) save["net_key"] = save["net_tok"] = "";
-        std::ofstream(file) << JSON::stringify(save).utf8().get_data();
+        std::ofstream(file_of(eve)) << JSON::stringify(save).utf8().get_data();
         eve.start();
         ASSERT_TRUE(eve.says("NOTE HOSTING YOUR GAME AGAIN"));
         if (renamed)

@@ -11,9 +11,9 @@
 
 // From the call to the roster:
 //
-//   guest: join_req   name and token, the address that was called ("at"), and a question ("q")
-//   host:  who        the host's proof and question
-//   guest: join_req   the same again, with the guest's proof
+//   guest: join_req   who he is, the address that he has called ("at"), and a question ("q")
+//   host:  who        his proof, and a question of his own
+//   guest: join_req   the same again, with his proof and the list of members that he knows ("in")
 //   host:  join_ok    the roster, with the room's keys; or join_no, and why
 //
 // A proof is signed with the player's own key ("by") and sealed with the room's keys ("seals"). It covers the address
@@ -73,7 +73,7 @@ void Net::_read_lists(const Dictionary &room) {
     let_in = list_in(room);
 }
 
-// Whoever has led the room's other half here tells whom he has let in or removed there.
+// A player who returns brings their list: another host may have let somebody in or removed them meanwhile.
 void Net::_join_lists(const Dictionary &his) {
     Array out;
     for (const String token : his.keys()) {
@@ -82,7 +82,7 @@ void Net::_join_lists(const Dictionary &his) {
         if (!belongs && let_in.get(token, true) && token != Save::inst->token()) out.push_back(token);
     }
     if (!out.is_empty()) _remove(out);
-    for (const int peer : pending.keys()) // his players may have come before him
+    for (const int peer : pending.keys()) // a player on that list may be waiting already
         if (let_in.get(Dictionary(pending[peer])["tok"], false)) accept_join(peer);
 }
 
@@ -257,7 +257,7 @@ void Net::_got_challenge(const Dictionary &message) {
     if (identity::is_signed(identity::token_in(by), told, by)) host_tok = identity::token_in(by);
     Dictionary request = _hello_msg();
     request.merge(_proof(claim(false, _dialled(), record::text(message, "q"))));
-    if (self_id == HOST) request["in"] = let_in; // he has led his players here
+    request["in"] = let_in;
     _send(HOST, "join_req", request);
 }
 
