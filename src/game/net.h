@@ -141,8 +141,8 @@ private:
 
     // --- discovery.cpp: finding games on the local network by broadcast.
 public:
-    // Address -> "n" host, "c" players, "s" room id, "t" last heard, "mode", "theme". Hosts proven to belong to
-    // this player's room also have "ahead": 1 if they know of a removal that was missed here, -1 if they missed one.
+    // Address -> "n" name, "c" players, "s" room id, "t" last heard, "mode", "theme". If he has proved that he belongs
+    // to this player's room also "tok", and "ahead": 1 if he knows of a removal missed here, -1 the other way round.
     Dictionary found;
     bool searching = false;
 

@@ -146,11 +146,13 @@ void Net::_look_for_own_room() {
     }
 }
 
-// At a tie the lower address goes. Their players need time to arrive before they are counted.
+// At a tie the host with the lower token gives way. A laptop on cable and Wi-Fi has two addresses, so those decide only
+// between copies of one save, which share a token. Players need time to arrive before they are counted.
 bool Net::_gives_way_to(const String &address) const {
     const Dictionary other = found[address];
     const int here = _live_count(), there = other["c"], ahead = other["ahead"];
     if (here + there > most_players(mode)) return false;
     if (ahead != 0) return ahead > 0;
-    return now() - sought_since > ALL_ARRIVE_WITHIN_S && std::pair(here, local_ip(address)) < std::pair(there, address);
+    return now() - sought_since > ALL_ARRIVE_WITHIN_S &&
+           std::tuple(here, Save::inst->token(), local_ip(address)) < std::tuple(there, String(other["tok"]), address);
 }

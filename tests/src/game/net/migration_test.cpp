@@ -512,20 +512,24 @@ TEST_F(Rejoin, a_host_who_finds_his_room_elsewhere_joins_it) {
 
 TEST_F(Rejoin, of_two_hosts_of_a_room_one_leads_his_players_to_the_other) {
     const struct {
-        const char *case_;
+        const char *case_, *own_key;
         int players;
         Answer answer;
         bool leads;
     } cases[] = {
-        {"he has fewer", 1, BY_BOB, false},
-        {"they would not fit into one room", 3, BY_BOB, false},
-        {"he has missed a removal", 2, BY_BOB_WITH_FORMER_KEY, false},
-        {"as many, and the higher address", 2, BY_BOB, true},
-        {"each has removed somebody", 2, BY_BOB_WITHOUT_KEY, true},
-        {"a removal was missed here", 1, BY_STRANGER_WITH_NEWER_KEY, true},
+        {"he has fewer", "FAY", 1, BY_BOB, false},
+        {"they would not fit into one room", "FAY", 3, BY_BOB, false},
+        {"he has missed a removal", "FAY", 2, BY_BOB_WITH_FORMER_KEY, false},
+        {"as many, and the higher token", "FAY", 2, BY_BOB, true},
+        {"as many, and the lower token", "ME", 2, BY_BOB, false},
+        {"as many, and a copy of the same save", "BOB", 2, BY_BOB, Net::local_ip(OTHER()) < OTHER()},
+        {"each has removed somebody", "FAY", 2, BY_BOB_WITHOUT_KEY, true},
+        {"a removal was missed here", "ME", 1, BY_STRANGER_WITH_NEWER_KEY, true},
     };
-    for (const auto &[case_, players, answer, leads] : cases) {
+    for (const auto &[case_, own_key, players, answer, leads] : cases) {
         dialled.clear();
+        save->net_key = key_of(own_key);
+        save->net_tok = token_of(own_key);
         start_after(30, true);
         const int cat = admit("CAT");
         play(12);
