@@ -200,7 +200,7 @@ private:
     void _on_failed();
     Dictionary _hello_msg() const;
     void _got_join_request(int peer, const Dictionary &message);
-    void _let_in_or_ask(int peer, const Dictionary &message); // he is who he says
+    void _let_in_or_ask(int peer, const Dictionary &message); // once the proof has been checked
     void _challenge(int peer, const Dictionary &message);     // asks a caller for a proof
     void _got_challenge(const Dictionary &message);
     void _got_twin(int from, const Dictionary &message);

@@ -298,12 +298,12 @@ void Net::_turn_away(int caller) {
     get_multiplayer()->get_multiplayer_peer()->disconnect_peer(caller, true);
 }
 
-// A client chooses his peer id himself, so it may push out nobody.
+// Clients choose their own peer ids, so an id must not push anybody out.
 String Net::_refusal(int peer, const String &token) const {
     if (!let_in.get(token, true)) return REMOVED;
     const int holder = _key_of_tok(token);
     if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
-    if (holder && !lost(holder)) return DECLINED; // who really returns tries again, and by then he is missed
+    if (holder && !lost(holder)) return DECLINED; // a returning member tries again until the old link is lost
     if (roster.has(peer) && holder != peer) return DECLINED;
     return _full() && !holder ? _full_why() : String();
 }
