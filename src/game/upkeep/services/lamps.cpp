@@ -212,7 +212,7 @@ void FarmServices::_lamp_power(Node3D *node, bool on) {
 
 namespace {
 struct NearLight {
-    float away_m;
+    float away_m; // from the edge of its spot: a street lamp lights more than the small ones of a belt
     Vector3 at;
     float range, radius;
 };
@@ -222,7 +222,7 @@ static void add_if_near(std::vector<NearLight> &near, const FarmServices::LightS
     if (!spot.owner || !spot.owner->is_inside_tree()) return;
     const Vector3 at = spot.owner->to_global(spot.at);
     const float away = ground_distance(at, player);
-    if (away < SPOTS_WITHIN_M) near.push_back({away, at, spot.range, spot.radius});
+    if (away < SPOTS_WITHIN_M) near.push_back({away - spot.radius, at, spot.range, spot.radius});
 }
 
 static void tell_shaders(const std::vector<NearLight> &near, float glow) {

@@ -21,6 +21,13 @@ protected:
             if (Vector2(spot.x, spot.y).is_equal_approx(Vector2(at.x, at.z)) && spot.z > 0) return true;
         return false;
     }
+    Conveyor *add_belt(const Array &points) {
+        Conveyor *belt = memnew(Conveyor);
+        belt->points = points;
+        belt->set_process_mode(Node::PROCESS_MODE_DISABLED);
+        world->add_child(belt);
+        return belt;
+    }
 };
 
 TEST_F(Lamps, shine_by_night_unless_the_power_is_cut) {
@@ -60,10 +67,7 @@ TEST_F(Lamps, leave_no_light_behind_for_the_next_screen) {
 
 TEST_F(Lamps, come_with_new_land_and_keep_their_spacing_round_a_belts_corner) {
     build();
-    Conveyor *belt = memnew(Conveyor);
-    belt->points = Array::make(Vector3(0, 0, 0), Vector3(7, 0, 0), Vector3(7, 0, -7));
-    belt->set_process_mode(Node::PROCESS_MODE_DISABLED);
-    world->add_child(belt);
+    Conveyor *belt = add_belt(Array::make(Vector3(0, 0, 0), Vector3(7, 0, 0), Vector3(7, 0, -7)));
     world->_open_region("dairy", true);
     world->services->_scan_lamps();
 
@@ -77,6 +81,19 @@ TEST_F(Lamps, come_with_new_land_and_keep_their_spacing_round_a_belts_corner) {
     world->sky->load_from(D({{"t", 400}}));
     memdelete(belt);
     play(SCANNED_S); // its lamps have gone with it
+}
+
+TEST_F(Lamps, of_the_street_shine_on_beside_a_factorys_many_small_ones) {
+    build(farm_with(), {"--night"});
+    put_player({6, 0, -1});
+    for (float z = -5; z < 3; z++) add_belt(Array::make(Vector3(2, 0, z), Vector3(10, 0, z)));
+    play(SCANNED_S);
+    const Node *lights = vcast<Node>(world->services->roads["eggs"]);
+    for (const FarmServices::Bulb &bulb : bulbs_of(lights)) {
+        if (bulb.glass->get_global_position().x > 0) {
+            EXPECT_TRUE(lights_the_ground(bulb));
+        }
+    }
 }
 
 TEST_F(Lamps, stand_one_at_a_border_in_whatever_order_the_land_opens) {
