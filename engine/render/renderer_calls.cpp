@@ -20,6 +20,9 @@ void upload_surface(Geometry::Surface &surface); // mesh_buffers.cpp
 // Multimeshes of up to this many instances are drawn with the single ones: people in the same clothes are one call.
 static constexpr int FEW = 4;
 
+// A driver that draws on the processor colours nothing until a flush, so its threads would wait for the whole frame.
+static constexpr int64_t FLUSH_EVERY = 100'000; // triangles
+
 static void place(InstanceData &out, const Transform3D &t) {
     out.set_transform(t);
     for (int i = 0; i < 4; i++) out.color[i] = 1;
@@ -153,6 +156,7 @@ void Renderer::draw_instances(const Command &command, SceneProgram &program) {
 void Renderer::draw_commands(const List &list, ScenePass pass) {
     Pipeline pipeline;
     const MaterialState *material = nullptr;
+    int64_t flushed_at = statistics.primitives;
     for (const Command &command : list.commands) {
         SceneShader &shader = *command.material->shader;
         SceneProgram *program = shader.get_program(pass, lighting_for(command.lights));
@@ -165,6 +169,10 @@ void Renderer::draw_commands(const List &list, ScenePass pass) {
         pipeline.set_blending(shader);
         pipeline.read_vertices_of(*command.surface);
         draw_instances(command, *program);
+        if (get_context_features().on_processor && statistics.primitives - flushed_at >= FLUSH_EVERY) {
+            glFlush();
+            flushed_at = statistics.primitives;
+        }
     }
 }
 
