@@ -7,6 +7,7 @@ constexpr int OUTPUT_ROOM = 40;        // goods on the tray
 constexpr int LEVELS_PER_TRAY = 4;     // for each further trayful that may wait for the station's worker
 constexpr int MOST_IN_A_TURN = 8;      // products
 constexpr float WORKER_OVERDUE_S = 45; // then the machine hands out its products itself
+constexpr float BOARD_LAGS_S = 1;      // behind the goods, or it would flicker with each delivery
 static const Vector3 HAND_OUT_AT(2.05f, 1.4f, 0.6f);
 
 // The time for a product shrinks by a factor with every second level; beyond the steep levels it flattens out.
@@ -100,8 +101,10 @@ void MachineCore::tick(float dt) {
     const int64_t mask = missing_mask();
     const bool runs = mask == 0 && !output_full() && (flavor_list.empty() || !flavor(true).is_empty()) && !dry();
     if (smoke->is_emitting() != runs) smoke->set_emitting(runs);
-    if (near && mask != shown_mask) {
+    outdated_s = mask == shown_mask ? 0 : outdated_s + dt;
+    if (near && outdated_s >= BOARD_LAGS_S) {
         shown_mask = mask;
+        outdated_s = 0;
         call(show_need);
     }
     if (runs)

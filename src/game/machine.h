@@ -50,7 +50,7 @@ public:
     void deliver_meat(const Vector3 &from); // everything pending flies to the output pile
     std::vector<UnderWay> under_way() const override { return {{output, product, meat_pending}}; }
 
-    void clear_need(); // hides the sign for missing goods until the machine's next turn
+    void clear_need(); // hides the board for missing goods until the machine runs again
 
     void _ready() override;
     // The core calls these by name.

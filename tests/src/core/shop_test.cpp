@@ -317,11 +317,9 @@ TEST_F(MachineTest, runs_only_with_goods_room_and_water) {
         tank["level"] = row.water;
         if (row.water >= 0) mill->set_meta("water", tank);
         mill->make_t = 1.5f;
-        take_asked();
         mill->tick(0.2f);
         EXPECT_EQ(mill->smoke->is_emitting(), row.runs) << row.what;
         EXPECT_EQ(mill->made, row.runs) << row.what;
-        EXPECT_EQ(count_of(take_asked(), "show_need"), 1);
         mill->tick(0.01f);
         if (!row.runs) {
             EXPECT_EQ(mill->make_t, 0);

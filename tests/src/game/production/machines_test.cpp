@@ -62,9 +62,35 @@ TEST_F(Machines, the_board_says_what_is_missing) {
     };
     for (const auto &row : cases) {
         Machine *made = machine("bread", row.recipe, WATCHED, row.flavors);
-        play(0.5);
+        play(1.1);
         EXPECT_EQ(text_of(made->need_label->get_text()), row.board);
     }
+}
+
+TEST_F(Machines, the_board_changes_only_once_it_has_been_wrong_for_a_second) {
+    Machine *bakery = machine("bread", D({{"flour", 1}, {"egg", 1}}));
+    const auto board = [&] {
+        return bakery->need_label->is_visible() ? text_of(bakery->need_label->get_text()) : std::string();
+    };
+    const auto changes_while_flour_comes_and_goes = [&] {
+        int changes = 0;
+        for (int i = 0; i < 150; i++) {
+            const std::string before = board();
+            i % 2 ? bakery->input->take("flour")->queue_free() : stock(bakery->input, "flour", 1);
+            step();
+            changes += board() != before;
+        }
+        return changes;
+    };
+    play(1.1);
+    EXPECT_EQ(board(), "NEED FLOUR + EGGS");
+    EXPECT_EQ(changes_while_flour_comes_and_goes(), 0);
+    stock(bakery->input, "egg", 9);
+    EXPECT_EQ(changes_while_flour_comes_and_goes(), 1);
+    EXPECT_EQ(board().find("EGGS"), std::string::npos) << "there are plenty";
+    stock(bakery->input, "flour", 9);
+    play(1.1);
+    EXPECT_EQ(board(), "");
 }
 
 TEST_F(Machines, the_name_over_the_door_shows_from_the_pad) {

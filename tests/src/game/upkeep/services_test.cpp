@@ -86,7 +86,7 @@ TEST_F(Services, take_the_need_board_off_a_machine_while_it_is_broken) {
     play(1);
     EXPECT_FALSE(mill->need_label->is_visible());
     services->repaired(mill);
-    EXPECT_TRUE(play_until([&] { return mill->need_label->is_visible(); }, 1));
+    EXPECT_TRUE(play_until([&] { return mill->need_label->is_visible(); }, 2));
 }
 
 TEST_F(Services, spare_a_farm_until_it_could_have_the_shop) {
