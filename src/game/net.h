@@ -30,9 +30,9 @@ using namespace godot;
 //
 // A player who is let in belongs to the room until a host removes them: they can return without asking, and the others
 // follow if they host it. Their proof is the room's key, which every member gets and each removal changes, or their
-// place on the room's list; a host on the list must also have the room from somebody on it. The host player is asked
-// about all other guests, and other hosts are joined only by hand. If a room has two hosts, the one who has missed a
-// removal leads their players to the other, or else the one with fewer players.
+// place on the room's list; a host on the list must also have opened the room or got it from somebody on the list. The
+// host player is asked about all other guests, and other hosts are joined only by hand. If a room has two hosts, the
+// one who has missed a removal leads their players to the other, or else the one with fewer players.
 //
 // Signals:
 //   changed                         state, roster, found games or join requests
@@ -106,7 +106,7 @@ private:
     void _note(const String &text) { emit_signal("note", text); }
     void _feed(const String &line);
     std::array<Dictionary *, 13> _peer_tables(); // the members' tables, by peer id
-    void _ask_again();                           // on a new farm: repeats the questions that are still open
+    void _ask_again();                           // when a farm is ready: repeats the open questions
     void _end(const String &why);                // without a goodbye; `why` becomes the error
     void _reset();
 
@@ -183,9 +183,9 @@ private:
     String keys;         // the room's, the newest first; each removal makes one
     Dictionary let_in;   // token -> true: by a host player; false: removed since
     Dictionary unwanted; // addresses that this player has declined -> until when
-    String given_by;     // token of the host whom he has the room from; "": he has opened it
-    Dictionary accepted; // peers whose admission is complete: all links that may speak and are spoken to
-    // On the host: a link whose other end is not let in yet.
+    String given_by;     // token of the host whose room this player joined, "?" if unproved; "": this player opened it
+    Dictionary accepted; // on the host: peers that are let in, and so may send and get messages
+    // On the host: somebody who is connected but not let in yet.
     struct Caller {
         enum { SILENT, CHALLENGED, HEARD } state = SILENT;
         String question; // the caller's proof must cover it
@@ -200,7 +200,7 @@ private:
     void _on_failed();
     Dictionary _hello_msg() const;
     void _got_join_request(int peer, const Dictionary &message);
-    void _let_in_or_ask(int peer, const Dictionary &message); // once the proof has been checked
+    void _let_in_or_ask(int peer, const Dictionary &message); // after the check of the caller's token
     void _challenge(int peer, const Dictionary &message);     // asks a caller for a proof
     void _got_challenge(const Dictionary &message);
     void _got_twin(int from, const Dictionary &message);

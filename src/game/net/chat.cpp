@@ -173,7 +173,7 @@ static Array last_of(const Array &all, int64_t count) { return all.slice(std::ma
 // The host's order counts, since clocks differ. A line that the host's history lacks, such as a private one, stays
 // behind the line that it followed.
 static Array in_hosts_order(const Array &log, const Array &history_ids) {
-    Dictionary groups; // id in the history -> that line and those behind it; "": those before them all
+    Dictionary groups; // id in the history -> that line and those behind it; "": those before the first
     Variant leader = "";
     for (const Dictionary line : log) {
         if (history_ids.has(line["id"])) leader = line["id"];

@@ -7,7 +7,7 @@
 namespace dealing {
 
 constexpr int LONGEST_ID = 64, LONGEST_REASON = 80;
-constexpr float NO_TRUCK = -1, ROUTES_TIME = 0; // in place of a travel time
+constexpr float NO_TRUCK = -1, ROUTES_TIME = 0; // special travel times; 0: as long as the route takes
 constexpr const char *NO_DEAL = "TRADE FAILED", *NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 constexpr int64_t DAY_S = 86400, DOUBT_LASTS_S = 30 * DAY_S; // after the stake came back
 constexpr int64_t ANSWER_KEPT_S = DOUBT_LASTS_S + 4 * DAY_S; // longer than anybody asks
@@ -35,7 +35,7 @@ int64_t waited_s(Dictionary open);
 // the file doesn't say so yet, and after a restart the stake might come back although the partner has it.
 bool may_ask_again(Dictionary open);
 String with_truck(const String &news, float truck_s);
-String with_farm(const String &news, const String &farm); // adds which farm it waits on, unless that is the current one
+String with_farm(const String &news, const String &farm); // adds where the cargo waits, unless on the current farm
 
 // The record with this id in a table of the session or the save file, if its partner has this token; else empty.
 Dictionary open_with(const Dictionary &table, const String &id, const String &token);

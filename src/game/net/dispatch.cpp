@@ -22,7 +22,7 @@ enum Way {
 
 constexpr bool URGENT = true; // the player waits for it
 
-// A message that its sender may send.
+// A message whose sender was allowed to send it.
 struct Letter {
     Net &net;
     int peer; // who wrote it

@@ -179,7 +179,7 @@ void Net::_book_gifts() {
         for (const Dictionary gift : gifts) {
             const String id = gift["id"], kind = gift["kind"];
             const int peer = _key_of_tok(gift["tok"]);
-            if (!peer || answered.has(GIFT_BOOKED + id) || answered.has(GIFT_REFUSED + id)) continue; // sent again
+            if (!peer || answered.has(GIFT_BOOKED + id) || answered.has(GIFT_REFUSED + id)) continue; // will be resent
             const bool has_room = kind == GIFT_CASH() || TradeHome::room(kind) >= int(gift["n"]);
             answered[(has_room ? GIFT_BOOKED : GIFT_REFUSED) + id] = unix_now();
             if (!has_room) continue;

@@ -11,9 +11,9 @@
 
 // From the call to the roster:
 //
-//   guest: join_req   who he is, the address that he has called ("at"), and a question ("q")
-//   host:  who        his proof, and a question of his own
-//   guest: join_req   the same again, with his proof and the list of members that he knows ("in")
+//   guest: join_req   name and token, the address that was called ("at"), and a question ("q")
+//   host:  who        the host's proof and question
+//   guest: join_req   the same again, with the guest's proof, and who was let in or removed ("in")
 //   host:  join_ok    the roster, with the room's keys; or join_no, and why
 //
 // A proof is signed with the player's own key ("by") and sealed with the room's keys ("seals"). It covers the address
@@ -33,7 +33,7 @@ static constexpr int KEY_DIGITS = 64, MOST_KEYS = 9, MOST_LISTED = 64;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
 static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS"; // a guest relayed by somebody else must not get in
 static const char *const REMOVED = "THE HOST REMOVED YOU FROM THIS GAME";
-static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // the copy then makes a new one
+static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // the copy then makes a new token
 
 // ---- Who belongs to the room
 
@@ -73,7 +73,7 @@ void Net::_read_lists(const Dictionary &room) {
     let_in = list_in(room);
 }
 
-// A player who returns brings their list: another host may have let somebody in or removed them meanwhile.
+// A player who returns brings their list: another host may have let in or removed players meanwhile.
 void Net::_join_lists(const Dictionary &his) {
     Array out;
     for (const String token : his.keys()) {

@@ -105,7 +105,7 @@ void Net::_take_over() {
         new_ids[HOST] = -1 - UtilityFunctions::randi() % FORMER_HOST_IDS;
     _rekey(new_ids);
     _merge_mine();
-    member(HOST)["mu"] = false; // nobody else could unmute the host
+    member(HOST)["mu"] = false; // nobody could unmute the host
     for (const int peer : roster.keys()) {
         member(peer)["away"] = peer != HOST;
         heard[peer] = now();

@@ -40,7 +40,7 @@ void Net::_av_check() {
     }
 }
 
-// Every member who uses the photo may have it.
+// The host asks every member who uses the photo, since any of them may be able to send it.
 void Net::_ask_av(const String &hash) {
     Array sources;
     for (const int peer : room())
@@ -84,7 +84,7 @@ static PackedByteArray joined(const Dictionary &parts, int count) {
     return bytes;
 }
 
-// Accepts only photos that a member uses; the host accepts them only from that member.
+// Accepts only photos that a member uses; the host accepts them only from such a member.
 void Net::_got_av_data(const Dictionary &chunk) {
     const String hash = record::text(chunk, "h");
     const int index = record::count(chunk, "i", -1, -1), count = record::count(chunk, "n");

@@ -61,7 +61,7 @@ void Net::_send_own_pos(const Player *player) {
         rpc_id(HOST, "_pos", mine);
 }
 
-// One packet for each member, with the newest record of all the others who have moved.
+// One packet for each member, with the new records of all the others.
 void Net::_relay_pos() {
     const Array movers = pos_dirty.keys();
     for (const int peer : accepted.keys()) {

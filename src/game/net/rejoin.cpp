@@ -70,7 +70,7 @@ void Net::_offer_rejoin() {
     const Dictionary last = Save::inst->net_last;
     const int farm = farm_of(last);
     if (farm < 0 || !world || !world->hud) return;
-    if (_seeks_own_room()) leave(); // asks only once; until the next start the room is in FRIENDS
+    if (_seeks_own_room()) leave(); // or it would ask again and again; FRIENDS still lists the room
     const bool as_host = record::flag(last, "host");
     const String question =
         as_host ? String("HOST YOUR GAME AGAIN") : vformat("REJOIN %s'S GAME", record::text(last, "n", "?"));

@@ -31,7 +31,7 @@ public:
         size_t size;
     };
     virtual bool _is_open() const = 0;
-    // A new number after each opening and each close(); it stays the same when the far end closes the link.
+    // A new number after each opening and each close(); it stays the same when a link ends by itself.
     virtual uint32_t _get_opening() const = 0;
     virtual void _begin_poll() = 0;
     virtual bool _take_event(_Event &event) = 0; // false: nothing more has arrived

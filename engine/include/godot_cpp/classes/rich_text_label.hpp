@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Draws nothing: it exists only by name.
+// Only a class name: it draws nothing.
 class RichTextLabel : public Control {
     GDCLASS(RichTextLabel, Control)
 

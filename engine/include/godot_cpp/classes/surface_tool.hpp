@@ -41,7 +41,7 @@ public:
     // faces inside out.
     void append_from(const Ref<Mesh> &mesh, int surface, const Transform3D &transform);
 
-    // Adds a surface, indexed only if indices were appended; none if nothing was built.
+    // Adds a surface, indexed only if an indexed or mirrored part was appended; none if nothing was built.
     Ref<ArrayMesh> commit(const Ref<ArrayMesh> &existing = Ref<ArrayMesh>(), uint64_t flags = 0);
     Array commit_to_arrays() const;
 };

@@ -22,7 +22,7 @@ void Hud::_go_pick() {
     const Pick chosen = *std::exchange(pick, std::nullopt);
     Net *net = Net::inst;
     net->search(false);
-    friends_sig = String(); // the host may decline before the next look, and the sheet changes all the same
+    friends_sig = String(); // so that the sheet is refreshed even if the host declines at once
     if (chosen.phone) Hotspot::inst->host();
     if (chosen.farm != Save::inst->active) _clear_overlay();
     // With another farm this HUD is gone by then.

@@ -17,7 +17,7 @@
 static const char *const BUS = "Mic", *const PERMISSION = "RECORD_AUDIO";
 static const char *const NOT_ALLOWED = "THE MICROPHONE IS NOT ALLOWED";
 static constexpr float CUTOFF_HZ = 7000;    // below half the packets' rate
-static constexpr double BUFFER_S = 0.5;     // a longer frame leaves a gap
+static constexpr double BUFFER_S = 0.5;     // a longer frame of the game leaves a gap
 static constexpr float GATE_LEVEL = 0.012f; // an open microphone sends from this level on
 static constexpr float GATE_S = 0.5f, LOUD_S = 0.3f;
 

@@ -20,7 +20,7 @@ void decode(const PackedByteArray &packet, PackedVector2Array &frames);
 
 } // namespace voice_packet
 
-// Makes packets of what the mixer delivers. It only picks samples: the low-pass must come before.
+// Turns the mixer's sound into packets. It only picks samples, so a low-pass filter must come first.
 class VoiceEncoder {
 public:
     static constexpr float GAIN = 1.6f; // microphones are quiet

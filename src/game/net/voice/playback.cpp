@@ -13,7 +13,7 @@
 static constexpr double BUFFER_S = 0.1;
 static constexpr float SPEAKING_S = 0.3f; // after a loud packet
 static constexpr float IDLE_S = 3;        // then the speaker's audio player is freed
-static constexpr float ECHO_DB = -10;     // while an open microphone sends, or it would send the others back
+static constexpr float ECHO_DB = -10;     // while an open microphone sends, or it would pick up the other voices
 static constexpr double MUSIC_DB = -7, MUSIC_DOWN_S = 0.4;
 
 struct VoiceChat::Speaker {
