@@ -2,7 +2,7 @@
 #include "src/mowstead.h"
 
 constexpr float LONGEST_STEP_S = 0.05f;
-constexpr float GOODS_SEEN_M = 12; // outside the view: the goods still follow their places on the belt
+constexpr float GOODS_SEEN_M = 12; // up to this far outside the view, goods are shown moving along
 constexpr float ABOVE_BELT_M = 0.05f, AT_END_M = 0.01f;
 constexpr float FOLLOW_PER_S = 40;
 constexpr float ON_FLIGHT_S = 0.25f, OFF_FLIGHT_S = 0.3f;
@@ -18,7 +18,7 @@ void ConveyorCore::_bind_methods() {
     BIND_FIELD(ConveyorCore, Variant::FLOAT, force_after);
 }
 
-// May be called again to lead the belt elsewhere; goods on it keep their distance from the start.
+// May be called again to reroute the belt; goods on it keep their distance from the start.
 void ConveyorCore::core_join(const Array &new_points, Object *new_sfx) {
     sfx = new_sfx;
     points.clear();
@@ -53,7 +53,7 @@ int ConveyorCore::in_transit(const String &kind) const {
     return n;
 }
 
-// The node's own position is no use: it is the farm's origin, wherever the belt runs.
+// Tests both ends of the belt. The node's own position is no use: it is always the farm's origin.
 bool ConveyorCore::ends_seen(float margin) const {
     return Mowstead::seen(points.front(), margin) || Mowstead::seen(points.back(), margin);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The plain accessors of a field, for the engine, the project and tests.
-// Setters only store; a core whose setter does more writes its own.
+// Plain accessors for a field, used by the engine, the project and tests. The setter only stores the value: a class
+// that has to do more there writes its own setter.
 #define CORE_FIELD(m_type, m_name)                                                                                     \
     void set_##m_name(const m_type &v) { m_name = v; }                                                                 \
     m_type get_##m_name() const { return m_name; }

@@ -6,7 +6,7 @@
 
 #include <cmath>
 
-// The way from one yaw to another by the shorter side.
+// The shorter turn from one yaw to another.
 inline float shortest_turn(float from, float to) {
     constexpr float turn = 6.2831855f;
     float d = std::fmod(to - from, turn);
@@ -15,7 +15,7 @@ inline float shortest_turn(float from, float to) {
 inline float yaw_toward(const godot::Vector3 &direction) { return std::atan2(-direction.x, -direction.z); }
 inline float ground_length(const godot::Vector3 &way) { return std::sqrt(way.x * way.x + way.z * way.z); }
 
-// The part of the remaining way that an easing covers in a step of `dt`; the same motion results at any step size.
+// The share of the remaining distance that an easing covers in a step of `dt`. The motion is the same at any step size.
 inline float ease_share(float rate_per_s, float dt) { return 1 - std::exp(-rate_per_s * dt); }
 
 // How far place `i` of a row of `count` lies from the row's middle, in places.

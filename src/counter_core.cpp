@@ -8,22 +8,22 @@ float CounterCore::spawn_mult = 1.0f;
 // How customers arrive. A well-filled stall has a boom: more people come, and they buy more.
 constexpr int MOST_WAITING = 5;
 constexpr float SHOPPER_EVERY_S = 1.4f, SHOPPER_IN_RUSH_S = 0.45f;
-constexpr float EMPTY_STALL_FACTOR = 3;                              // multiplies that time at an empty stall
-constexpr float BOOM_SHORTENS = 0.6f;                                // share of that time that full stock saves
+constexpr float EMPTY_STALL_FACTOR = 3;                              // multiplies the interval at an empty stall
+constexpr float BOOM_SHORTENS = 0.6f;                                // full stock shortens the interval by this share
 constexpr float BOOM_FROM = 0.25f;                                   // share of full stock at which a boom begins
 constexpr int LEAST_ORDER = 2, MOST_ORDER = 4, BOOM_ORDERS_MORE = 4; // goods
 
 // How they are served.
-constexpr float HAND_OVER_S = 0.16f, HAND_OVER_PER_LEVEL = 0.85f; // a good at level 1; factor for each further level
+constexpr float HAND_OVER_S = 0.16f, HAND_OVER_PER_LEVEL = 0.85f; // per good at level 1; factor per further level
 constexpr float STEP_UP_S = 0.45f;                                // an unseen customer's walk to the counter
 constexpr float CHANGE_MIND_S = 3;                                // until a customer asks for another product
-constexpr float CHANGE_MIND_COST_S = 6;                           // added to their waiting time
+constexpr float CHANGE_MIND_COST_S = 6;                           // added to the customer's waiting time
 constexpr float GIVE_UP_S = 90;
 
 // Where they stand and go: the queue runs along +z.
 constexpr float QUEUE_HEAD_M = 1.6f, QUEUE_GAP_M = 1.15f;
 constexpr float EXIT_ASIDE_M = 2.3f, EXIT_BACK_M = 0.6f, EXIT_BEYOND_M = 2;
-constexpr float ARRIVAL_SEEN_M = 4; // outside the view: customers still have figures
+constexpr float ARRIVAL_SEEN_M = 4; // distance outside the view at which arriving customers count as visible
 constexpr float STALL_AWAY_TURN_S = 0.3f;
 
 void CounterCore::_bind_methods() {
@@ -77,7 +77,7 @@ bool CounterCore::is_seen(const Vector3 &pos) const {
 
 void CounterCore::tick(float dt) {
     const bool seen = is_seen(get_global_position());
-    const bool serves = seen || !queue.is_empty(); // customers with figures get one good a turn, so no turn is skipped
+    const bool serves = seen || !queue.is_empty(); // customers with nodes get one good a turn, so no turn is skipped
     if (!turn_is_due(dt, idle_t, serves, STALL_AWAY_TURN_S)) return;
     clock += dt;
     calm_queue(dt);
@@ -86,7 +86,7 @@ void CounterCore::tick(float dt) {
         sale_t = 0;
         if (!ghosts.empty()) show_ghosts();
         if (settle_pending) settle_cash();
-    } else if (queue.is_empty()) { // customers with figures are served first
+    } else if (queue.is_empty()) { // customers with nodes are served first
         sell_ghost(dt);
     }
     if (!queue.is_empty()) serve_front(dt);
@@ -97,7 +97,7 @@ void CounterCore::draw_customers(float dt, bool seen) {
     if (waiting() >= MOST_WAITING || spawn_t > 0) return;
     float interval = (rush ? SHOPPER_IN_RUSH_S : SHOPPER_EVERY_S) * spawn_mult * (1 - BOOM_SHORTENS * boom());
     if (stocked() == 0) interval *= EMPTY_STALL_FACTOR;
-    if (!seen) interval += std::max(spawn_t, -STALL_AWAY_TURN_S); // the long turns of an unseen stall come late
+    if (!seen) interval += std::max(spawn_t, -STALL_AWAY_TURN_S); // makes up for the long turns of a stall out of view
     spawn_t = interval;
     spawn_ghost(seen);
 }
@@ -114,7 +114,7 @@ String CounterCore::first_in_stock() const {
     return product;
 }
 
-// For customers with figures and for records.
+// For customers with and without nodes.
 template <typename Customer> bool CounterCore::changes_mind(Customer &customer, float dt) {
     switch_t += dt;
     if (switch_t <= CHANGE_MIND_S) return false;
@@ -124,7 +124,7 @@ template <typename Customer> bool CounterCore::changes_mind(Customer &customer, 
     return true;
 }
 
-// ---- customers with figures
+// ---- customers with nodes
 
 static CustomerBrain *brain_of(WalkerCore *walker) {
     return walker ? Object::cast_to<CustomerBrain>(walker->brain.ptr()) : nullptr;
@@ -158,7 +158,7 @@ void CounterCore::serve_front(float dt) {
     if (brain->got < brain->want) {
         give_t += dt;
         if (give_t < take_time() || stock->count_kind(brain->kind) == 0) return;
-        give_t = std::min(give_t - take_time(), take_time()); // keeps the rest, so low frame rates slow nobody down
+        give_t = std::min(give_t - take_time(), take_time()); // keeps the rest of the time: low frame rates do no harm
         call(give, walker);
     } else {
         give_t = 0;

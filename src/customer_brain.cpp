@@ -23,7 +23,7 @@ float CustomerBrain::mood_of(float t) {
     return t <= HAPPY_FOR_S * patience ? HAPPY : t <= NEUTRAL_UNTIL_S * patience ? NEUTRAL : UNHAPPY;
 }
 
-// A pooled customer comes back; the counter sets the new order.
+// Prepares a pooled customer for another visit; the counter then sets the new order.
 void CustomerBrain::reset() {
     got = 0;
     leaving = false;

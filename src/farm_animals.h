@@ -1,6 +1,6 @@
 #pragma once
 
-// The farm's animals: those in yards and those at heel. Sources: producer_core.cpp, pet_core.cpp.
+// The farm's animals: those in yards, and dogs and horses. Sources: producer_core.cpp, pet_core.cpp.
 
 #include "src/farm_items.h"
 #include "src/mowstead.h"
@@ -56,7 +56,8 @@ private:
     void health(float dt, bool hungry);
 };
 
-// A dog or a horse: runs to its goal or keeps at the heel of its lead. The subclass chooses the goal.
+// A dog or a horse: runs to its goal or stays at the heel of its lead, the walker that it follows. The subclass chooses
+// the goal.
 class PetCore : public Node3D {
     GDCLASS(PetCore, Node3D)
 
@@ -68,7 +69,7 @@ public:
     bool home = false;
     uint64_t lead = 0; // instance id of a WalkerCore
     Vector3 goal;
-    Vector2 heel; // x across the lead's facing, y along it
+    Vector2 heel; // position relative to the lead: x across its facing, y along it
     float side = 1;
     Vector3 trail[8]; // where the lead was, oldest first
     int trail_n = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-// What moves goods without hands: traders' trucks and belts. Sources: truck_core.cpp, conveyor_core.cpp.
+// Traders' trucks and belts, which move goods without workers. Sources: truck_core.cpp, conveyor_core.cpp.
 
 #include "src/farm_items.h"
 
@@ -14,7 +14,7 @@ public:
         String kind;
         int n;
     };
-    // The longer the trader waits, the less they pay. A stretch ends at a multiple of the order's good time.
+    // The longer the trader waits, the less they pay. A stretch ends at a multiple of the order's `good_time`.
     enum Patience { FAST, FAIR, LATE };
     struct Stretch {
         float ends, pays; // `pays`: share of the price
@@ -66,7 +66,7 @@ public:
     float speed = 2.0f;
     float spacing = 0.75f;
     float height = 0.12f;
-    float force_after = -1.0f; // seconds at a full end until a good is delivered anyway; negative: never
+    float force_after = -1.0f; // seconds until a good is delivered even to a full target; negative: never
     Object *sfx = nullptr;
     float wait = 0;
     float idle_t = 0;

@@ -35,7 +35,8 @@ public:
     float alive_ratio() const;
     bool contains(const Vector3 &p, float margin = 0) const;
     int collect_at(const Vector3 &p, float radius, int max_cells = 9999);
-    // A grown plant closer than `within` to `near` (any, without `near`); after 24 misses just a point in the field.
+    // The position of a random grown plant at most `within` metres from `near` (anywhere without `near`). After 24
+    // failed tries, just a point in the field.
     Vector3 random_alive(const Vector3 &near = Vector3(INFINITY, INFINITY, INFINITY), float within = 3.0f) const;
     void tick(float dt);
 

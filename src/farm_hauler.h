@@ -15,7 +15,7 @@ public:
     Array zones;      // the world's own array of all zones
     Array kinds;      // in the order in which they are tried
     String dst_group; // "@feed", or station names joined by "|"
-    Vector3 aside;    // its own place beside the point of a zone; z counts toward the road
+    Vector3 aside;    // the hauler's own offset from a zone's point; positive z is toward the road
     int state = CHOOSE;
     int trough_half = 0;
     Ref<ZoneCore> src;

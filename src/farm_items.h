@@ -19,7 +19,8 @@ using namespace godot;
 class ItemCore;
 class PileCore;
 
-// Draws all goods of a farm: resting ones by mesh and 12-unit band along x, moving ones by mesh.
+// Draws all goods of a farm: resting ones in a batch for each mesh and 12-unit band along x, moving ones in a batch for
+// each mesh.
 class ItemBatchCore : public Node3D {
     GDCLASS(ItemBatchCore, Node3D)
 
@@ -66,7 +67,7 @@ public:
     float target_yaw = 0;
     float follow_speed = 22.0f;
     bool animal = false;
-    bool hide_on_rest = false; // set by holders: at rest it is hidden instead of joining a batch
+    bool hide_on_rest = false; // set by piles and stacks: once at rest, it is hidden instead of joining a batch
     MeshInstance3D *mesh_node = nullptr;
     float gait_speed = 2.0f;
     float gait_rate = 18.0f;
@@ -74,7 +75,7 @@ public:
     float gait_phase = 0;
     bool rig_on = false;
     std::vector<Node3D *> legs;
-    const PileCore *home = nullptr; // the pile it was last taken from; only to be compared, as the pile may be gone
+    const PileCore *home = nullptr; // the pile it was last taken from; only for comparison, as the pile may be gone
     // Written by the batcher only.
     ItemBatchCore::Batch *batch = nullptr;
     int32_t batch_index = -1;
@@ -194,7 +195,7 @@ public:
     String group;
     String alias; // second name of the station, set directly
     bool active = true;
-    mutable std::vector<Booking> bookings; // expired ones are removed when somebody counts
+    mutable std::vector<Booking> bookings; // expired ones are removed at the next count
 
     bool has_point(const Vector3 &p) const;
     int room(const String &kind) const;
@@ -235,7 +236,7 @@ protected:
 
 // Goods that lie in none of the saved piles. The farm's record counts them in the pile that they came from.
 struct UnderWay {
-    const PileCore *home; // if this one isn't saved either, the trade box gets them
+    const PileCore *home; // if this pile isn't saved either, the goods go to the trade box
     String kind;
     int n;
 };
@@ -247,10 +248,10 @@ public:
     virtual std::vector<UnderWay> under_way() const = 0;
 
 protected:
-    static std::vector<UnderWay> taken(const TypedArray<ItemCore> &goods); // each good counts for its own home
+    static std::vector<UnderWay> taken(const TypedArray<ItemCore> &goods); // counts each good under its own home
 };
 
-// What somebody carries: own columns, a helper's back, a cart, and a herd led on ropes.
+// Everything that a person carries: in columns of their own, on a helper's back, in a cart, and as a herd led on ropes.
 class StackCore : public Node3D {
     GDCLASS(StackCore, Node3D)
 
@@ -318,7 +319,7 @@ protected:
 
 private:
     Vector3 column_slot(int column, int columns, float height) const;  // in the carrier's frame
-    Vector3 overflow_slot(bool on_cart, int cell, float height) const; // in the cart's or the helper's
+    Vector3 overflow_slot(bool on_cart, int cell, float height) const; // in the cart's or the helper's frame
     int overflow_cells(bool on_cart) const;
     bool show_if_within(ItemCore *it, int place, int shown) const;
     void layout_own(int goods_n);

@@ -24,9 +24,9 @@ public:
     bool face_lifted = false;
     Node3D *bubble = nullptr;
 
-    static constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // moods, and the share of the price that they pay
+    static constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // moods, as the share of the price that they pay
     static constexpr float VIP_SHARE = 0.07f;                         // of all customers
-    static constexpr int VIP_WANTS_MORE = 2, VIP_PAYS = 3;            // goods; times the price
+    static constexpr int VIP_WANTS_MORE = 2, VIP_PAYS = 3;            // additional goods; factor on the price
     static float patience;
 
     void reset();
@@ -51,7 +51,7 @@ protected:
     static void _bind_methods();
 };
 
-// Picks a crop field and carries the harvest to a pallet.
+// Harvests a crop field and carries the goods to a pallet.
 class WorkerBrain : public WalkerBrain {
     GDCLASS(WorkerBrain, WalkerBrain)
 
@@ -150,7 +150,7 @@ public:
 
 protected:
     static void _bind_methods();
-    void send_off_front(); // past the queue, which moves up
+    void send_off_front(); // the front customer walks past the queue, which moves up
 
 private:
     void calm_queue(float dt);
@@ -188,7 +188,7 @@ public:
     CPUParticles3D *smoke = nullptr;
     float idle_t = 0;
     int64_t shown_mask = -1;
-    float outdated_s = 0; // how long the board has been wrong
+    float outdated_s = 0; // how long the board has been out of date
     std::vector<Need> need_list;
     std::vector<Flavor> flavor_list;
 

@@ -7,10 +7,10 @@
 float FieldCore::weather_mult = 1;
 
 constexpr float CELL = 0.42f;                                                       // metres from plant to plant
-constexpr double STRAY_M = 0.07, MOST_TILT = 0.15, SMALLEST = 0.88, LARGEST = 1.12; // no two plants are alike
+constexpr double STRAY_M = 0.07, MOST_TILT = 0.15, SMALLEST = 0.88, LARGEST = 1.12; // random shift, tilt and size
 constexpr double REGROW_LEAST_S = 9, REGROW_MOST_S = 15;
 constexpr float GROW_IN_PER_S = 3, GROW_IN_OVERSHOOT = 0.25f;
-constexpr float UNSEEN_SIZE = 0.001f; // of a harvested plant
+constexpr float UNSEEN_SIZE = 0.001f; // scale of a harvested plant
 constexpr int SEARCH_TRIES = 24;
 constexpr double WANDER_M = 2; // how far to go if no try has found a plant
 

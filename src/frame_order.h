@@ -1,4 +1,4 @@
 #pragma once
 
-// Process priorities of nodes that follow others: goods reach their place in the frame in which their carrier moves.
+// Process priorities of nodes that follow others: goods reach their new place in the same frame as their carrier.
 enum FrameOrder { LOADS_ARE_LAID_OUT = 1, GOODS_FOLLOW, GOODS_ARE_DRAWN = 1000 };

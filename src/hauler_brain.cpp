@@ -6,19 +6,19 @@
 
 namespace {
 
-constexpr float HANDLE_S = 0.1f; // for each good, on or off
+constexpr float HANDLE_S = 0.1f; // to load or unload one good
 constexpr float DROP_FLIGHT_S = 0.25f;
-constexpr float REST_S = 1;                       // when there is no job
-constexpr float TRY_ELSEWHERE_S = 2.5f;           // at a target without room
-constexpr float TAKE_BACK_S = 10;                 // there too, if no other target has room
-constexpr float GOODS_WORTH_A_METRE = 0.15f;      // a fuller source is worth a longer way
-constexpr int PLENTY = 20, PLENTY_OF_ANIMALS = 6; // a source with this many serves everybody
-constexpr int FEED_RESERVE = 20;                  // stays at its source while a trough is short
+constexpr float REST_S = 1;                       // break when there is no job
+constexpr float TRY_ELSEWHERE_S = 2.5f;           // wait at a full target before trying another one
+constexpr float TAKE_BACK_S = 10;                 // wait at full targets before taking the goods back
+constexpr float GOODS_WORTH_A_METRE = 0.15f;      // a source may be a metre farther for this many more goods
+constexpr int PLENTY = 20, PLENTY_OF_ANIMALS = 6; // a source with this many goods has enough for everybody
+constexpr int FEED_RESERVE = 20;                  // goods that stay at their source while a trough is short
 constexpr float ON_ROAD_M = 0.5f, STRAIGHT_ACROSS_M = 1;
-constexpr float HEARD_M = 20; // outside the view
+constexpr float HEARD_M = 20; // a hauler can be heard up to this far outside the view
 
-constexpr int MOST_HENS_AHEAD = 20;        // the most of the plant's lead over the stall that is remembered
-constexpr uint64_t STALL_WAITS_MS = 90000; // after its hauler last asked for hens
+constexpr int MOST_HENS_AHEAD = 20;        // the plant's count is capped at this many above the stall's
+constexpr uint64_t STALL_WAITS_MS = 90000; // the stall keeps its turn this long after its hauler last asked for hens
 
 float g_road_z = 0;
 // Hens are shared between the stall that sells them and the plant that cuts them.
@@ -26,7 +26,7 @@ int hens_to_stall = 0;
 int hens_to_plant = 0;
 uint64_t hen_stall_seen = 0; // ms; 0: no hauler serves the stall
 
-// Which station turns a good into something better.
+// Which station turns a good into a more valuable one.
 struct Processing {
     const char *kind, *station;
 };
@@ -35,7 +35,8 @@ constexpr Processing PROCESSING[] = {
     {"sunflower", "oil_press"}, {"calf", "butcher"}, {"hen", "poultry_plant"},
 };
 
-// In the farm's first frame every hauler asks these two of every zone, so their strings are made only once.
+// In the farm's first frame every hauler calls these two functions for every zone, so their strings are created only
+// once.
 bool processes(const String &station) {
     static const std::vector<String> stations = [] {
         std::vector<String> names;
@@ -110,7 +111,7 @@ bool HaulerBrain::serves(const ZoneCore *zone) const {
     return false;
 }
 
-// A farm only adds zones, at the end of the list.
+// Reads only the new zones: a farm never removes any, and adds them at the end of the list.
 void HaulerBrain::refresh() {
     static const String take = "take";
     if (zones.size() == seen_count) return;
@@ -139,7 +140,7 @@ bool HaulerBrain::feed_short(const String &kind) {
     return trough_short(kind);
 }
 
-// Goods that stay at the source for the animals.
+// How many goods stay at the source for the animals.
 int HaulerBrain::keep_back(const String &kind) const {
     return dst_group != "@feed" && is_feed(kind) && trough_short(kind) ? FEED_RESERVE : 0;
 }
@@ -189,9 +190,9 @@ Ref<ZoneCore> HaulerBrain::find_dst(bool carrying) {
 
 // ---- the job
 
-// Straight to the road, along it, straight to the target.
+// Walks straight to the road, along it, then straight to the target.
 void HaulerBrain::go(Vector3 to) {
-    to += Vector3(aside.x, 0, to.z > g_road_z ? -aside.z : aside.z); // on the far side there may be a counter
+    to += Vector3(aside.x, 0, to.z > g_road_z ? -aside.z : aside.z); // the far side of a zone may have a counter
     Vector3 p = owner->get_position();
     if (std::fabs(p.z - g_road_z) < ON_ROAD_M || std::fabs(p.x - to.x) < STRAIGHT_ACROSS_M)
         owner->walk_to({to});
@@ -210,7 +211,7 @@ void HaulerBrain::rest() {
     timer = -REST_S;
 }
 
-// Takes the job at the target with the most room for a good that is available.
+// Takes a job for an available good, preferring the target with the most room.
 void HaulerBrain::pick() {
     struct Option {
         int room;
@@ -234,7 +235,7 @@ void HaulerBrain::pick() {
     rest();
 }
 
-// Books both ends and sets out, unless the goods are few and others come first: the animals, or the processing.
+// Books both ends and sets out, unless the goods are scarce and others have priority: the animals, or the processing.
 bool HaulerBrain::take_job(ZoneCore *to, const String &good, int room) {
     const Ref<ZoneCore> from = find_src(good, to->pos);
     const int lying = from.is_valid() ? from->pile->count_kind(good) : 0;
@@ -311,7 +312,7 @@ void HaulerBrain::unload_one() {
 void HaulerBrain::wait_for_room() {
     wait_t += HANDLE_S;
     stuck_t += HANDLE_S;
-    if (stuck_t >= TAKE_BACK_S) { // nobody has room: back to the source, even if that is closed by now
+    if (stuck_t >= TAKE_BACK_S) { // no target has room: back to the source, even if that is closed by now
         dst->unbook(this);
         state = RETURN;
         timer = 0;
@@ -373,7 +374,7 @@ void HaulerBrain::step(float dt) {
     if (owner->core_step(dt)) owner->core_animate(dt, false);
 }
 
-// ---- what the schedule asks
+// ---- questions from the schedule
 
 bool HaulerBrain::on_call() {
     if (dst_group != "@feed") return false;

@@ -1,16 +1,16 @@
 #include "src/farm_items.h"
 #include "src/mowstead.h"
 
-constexpr float WAY_SEEN_M = 3;               // outside the view
-constexpr float ARC_M = 1, ARC_PER_M = 0.12f; // the height of a flight, and how much each metre of its way adds
+constexpr float WAY_SEEN_M = 3;               // up to this far outside the view, a good is shown on its way
+constexpr float ARC_M = 1, ARC_PER_M = 0.12f; // height of a flight, and how much each metre of distance adds
 constexpr float TURN_EASE_PER_S = 12;
 constexpr float RESTS_WITHIN_M = 0.005f, RESTS_WITHIN_RAD = 0.01f;
 
 // Animals.
-constexpr float CATCH_UP_PER_S = 3; // an animal that is far behind walks this many times its distance a second
+constexpr float CATCH_UP_PER_S = 3; // an animal that is far behind covers this many times its distance per second
 constexpr float HEIGHT_EASE_PER_S = 10, LEG_EASE_PER_S = 14;
 constexpr float TURN_WALKING_PER_S = 8, TURN_STANDING_PER_S = 5;
-constexpr float LOOKS_AHEAD_FROM_M = 0.08f, LEGS_MOVE_FROM_M = 0.03f; // distance still to go
+constexpr float LOOKS_AHEAD_FROM_M = 0.08f, LEGS_MOVE_FROM_M = 0.03f; // remaining distance
 constexpr float STANDS_WITHIN_M = 0.002f, STANDS_WITHIN_RAD = 0.02f, ON_GROUND_M = 0.003f;
 
 void ItemCore::_bind_methods() {
@@ -106,7 +106,7 @@ void ItemCore::_process(double delta) {
     Vector3 p = get_global_position();
     Vector3 rotation = get_rotation();
 
-    if (!Mowstead::seen(target, WAY_SEEN_M) && !Mowstead::seen(p, WAY_SEEN_M)) { // nobody sees the way
+    if (!Mowstead::seen(target, WAY_SEEN_M) && !Mowstead::seen(p, WAY_SEEN_M)) { // out of view
         set_global_position(target);
         rotation.y = target_yaw;
         set_rotation(rotation);
@@ -138,7 +138,7 @@ void ItemCore::_process(double delta) {
     set_rotation(rotation);
 }
 
-// An animal walks on its legs to where other goods would fly.
+// Animals walk where other goods would fly.
 void ItemCore::walk(float dt) {
     Vector3 p = get_global_position();
     Vector3 way = target - p;
@@ -154,7 +154,7 @@ void ItemCore::walk(float dt) {
 
     Vector3 rotation = get_rotation();
     bool on_the_way = dist > LOOKS_AHEAD_FROM_M;
-    float wanted = on_the_way ? std::atan2(way.z, -way.x) : target_yaw; // the model looks along -x
+    float wanted = on_the_way ? std::atan2(way.z, -way.x) : target_yaw; // the model faces -x
     rotation.y +=
         shortest_turn(rotation.y, wanted) * ease_share(on_the_way ? TURN_WALKING_PER_S : TURN_STANDING_PER_S, dt);
     set_rotation(rotation);

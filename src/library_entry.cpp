@@ -151,7 +151,7 @@ static void register_core_classes() {
                      ConveyorCore, ProducerCore, PetCore, FieldCore, MoneyCore>();
 }
 
-// The file-scope values that need the engine, and so can't be created when the library is loaded.
+// Creates the file-scope values that need the engine, and so can't be created when the library is loaded.
 static void make_statics() {
     statics2_icons();
     statics2_models();
@@ -193,7 +193,7 @@ void init(ModuleInitializationLevel level) {
 }
 
 void uninit(ModuleInitializationLevel level) {
-    if (level == MODULE_INITIALIZATION_LEVEL_SCENE) Mowstead::release_poses(); // of people who still exist
+    if (level == MODULE_INITIALIZATION_LEVEL_SCENE) Mowstead::release_poses(); // poses of people who still exist
 }
 
 GDExtensionBool mowstead_init(GDExtensionInterfaceGetProcAddress get_proc_address, GDExtensionClassLibraryPtr library,

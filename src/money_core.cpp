@@ -4,7 +4,7 @@
 constexpr float COLUMN_GAP_M = 0.34f;
 constexpr float SPEED_EASE_PER_S = 8, SWAY_EASE_PER_S = 6;
 constexpr float TRAIL_S = 0.03f;             // by which the column trails its carrier
-constexpr float BEND = 0.6f, BEND_ROWS = 20; // it bends by this part of the sway at this row
+constexpr float BEND = 0.6f, BEND_ROWS = 20; // at row BEND_ROWS, the column bends by BEND times the sway
 constexpr float FOLLOW_PER_S = 30, LAG_PER_ITEM = 0.5f, MOST_LAG = 18;
 
 void CashCore::_bind_methods() {

@@ -1,6 +1,6 @@
 #include "src/mowstead.h"
 
-Rect2 Mowstead::view = Rect2(-1000000, -1000000, 2000000, 2000000); // until a camera looks, everything counts as seen
+Rect2 Mowstead::view = Rect2(-1000000, -1000000, 2000000, 2000000); // everything, until a camera sets it
 std::vector<Mowstead::Slow> Mowstead::slow;
 uint32_t Mowstead::slow_i = 0;
 double Mowstead::slow_clock = 0;
@@ -39,7 +39,7 @@ void Mowstead::slow_tick(float dt) {
             slow.erase(slow.begin() + slow_i);
             continue;
         }
-        Slow record = slow[slow_i]; // a turn may register more nodes and move the list
+        Slow record = slow[slow_i]; // a copy: a turn may register more nodes, which moves the list
         slow[slow_i++].last = slow_clock;
         double elapsed = slow_clock - record.last;
         if (elapsed <= 0 || !record.node->is_inside_tree() || !record.node->can_process()) continue;

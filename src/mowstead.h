@@ -23,7 +23,7 @@ class WalkerCore;
 using namespace godot;
 
 constexpr float NEAR_VIEW_M = 8;     // this far outside the view a station or a load still counts as watched
-constexpr float AWAY_TURN_S = 0.25f; // between the turns of a station that nobody watches
+constexpr float AWAY_TURN_S = 0.25f; // between the turns of an unwatched station
 
 // An unwatched station saves up its frames and takes one turn for all of them. Adds the saved time to `dt` and returns
 // whether the turn is due; if not, saves all of it for later.
@@ -93,7 +93,7 @@ protected:
     static void _bind_methods();
 };
 
-// Decides for a walker. The walker owns its brain, which points back to it.
+// Makes a walker's decisions. The walker owns its brain, which points back to it.
 class WalkerBrain : public RefCounted {
     GDCLASS(WalkerBrain, RefCounted)
 
@@ -105,7 +105,7 @@ protected:
     static void _bind_methods() {}
 };
 
-// The base of every person who walks the farm.
+// The base class of every person who walks on the farm.
 class WalkerCore : public Node3D {
     GDCLASS(WalkerCore, Node3D)
 
@@ -150,7 +150,7 @@ public:
     void walk_to(const Array &points);
     bool arrived() const { return path.is_empty(); }
     void face(const Vector3 &dir, float dt);
-    bool core_step(float dt); // true: the caller animates
+    bool core_step(float dt); // true: the caller has to animate the walker
     float lod(float dt);
     bool rest_step(float dt); // true: resting, no work and no movement now
     void core_animate(float dt, bool carrying);

@@ -55,7 +55,7 @@ Array Mowstead::ground_tables(const PackedByteArray &noise) {
     std::vector<float> tile(noise.ptr(), noise.ptr() + TILE * TILE);
     for (float &value : tile) value /= 255.0f;
     NoiseLayer layer3(tile.data(), 3), layer7(tile.data(), 7), layer9(tile.data(), 9);
-    NoiseLayer layer2(tile.data(), 2, 17.0f / TILE, 3.0f / TILE); // moved, or both channels would look alike
+    NoiseLayer layer2(tile.data(), 2, 17.0f / TILE, 3.0f / TILE); // shifted, or both channels would look alike
     PackedByteArray broad, fine;
     broad.resize(GROUND * GROUND * 2);
     fine.resize(GROUND * GROUND);

@@ -2,9 +2,9 @@
 
 #include "src/mowstead.h"
 
-// A walk at full speed; angles in radians, easings as the part of the way that a frame covers.
+// A walk at full speed; angles in radians, easings as the share of the remaining angle that a frame covers.
 constexpr float LEG_SWING = 0.7f, ARM_TO_LEG = 0.8f;
-constexpr float ARMS_FORWARD = 1.35f, ARMS_EASE = 0.3f; // under a load
+constexpr float ARMS_FORWARD = 1.35f, ARMS_EASE = 0.3f; // while carrying a load
 constexpr float BOB_M = 0.05f, BOB_SINKS = 0.35f, ROLL = 0.045f;
 constexpr float LEAN = -0.09f, LEAN_UNDER_LOAD = 0.6f, LEAN_EASE = 0.15f;
 

@@ -14,7 +14,7 @@ struct Gait {
     float walks_at, runs_from; // m/s
     float step_m;
     float swing, bounce_m, nod; // of the legs, the body and the neck
-    float offsets[4][2];        // where each leg stands in the stride, as a part of a cycle: walking, running
+    float offsets[4][2];        // phase of each leg in the stride, as a fraction of a cycle: walking, running
 };
 constexpr Gait DOG = {
     2.5f, 10, 1.2f, 4.5f, 0.75f, 0.55f, 0.03f, 0.04f, {{0, 0}, {0.5f, 0.12f}, {0.5f, 0.55f}, {0, 0.67f}}};
@@ -22,14 +22,14 @@ constexpr Gait HORSE = {3, 5, 1.6f, 5, 1.5f, 0.42f, 0.05f, 0.08f, {{0.25f, 0}, {
 
 constexpr float THINK_EVERY_S = 0.1f;
 constexpr float ARRIVED_M = 0.08f, WORKS_WITHIN_M = 1;
-constexpr float LOST_M = 30; // behind its lead: the pet jumps to the lead's side
+constexpr float LOST_M = 30; // a pet this far behind its lead jumps to the lead's side
 constexpr float FOOTSTEP_M = 0.4f, LEAD_JUMPED_M = 3.2f;
 constexpr int TRAIL = std::extent_v<decltype(PetCore::trail)>;
-constexpr float HOPS_FROM = 3;     // m/s, for a pet without legs to move
+constexpr float HOPS_FROM = 3;     // m/s, for a pet without movable legs
 constexpr float INTO_A_RUN = 0.5f; // for each m/s above `runs_from`
 constexpr float SPEED_EASE_PER_S = 8, JOINT_EASE_PER_S = 14, GLANCE_EASE_PER_S = 3;
 constexpr double GLANCE_LEAST_S = 1.5, GLANCE_MOST_S = 3.5, GLANCE_CHANCE = 0.7, GLANCE_REACH = 0.6;
-constexpr float PANTS_AFTER_S = 0.5f; // of standing
+constexpr float PANTS_AFTER_S = 0.5f; // a dog that has been standing this long pants
 
 enum Axis { X, Y, Z };
 
@@ -91,7 +91,7 @@ void PetCore::core_heel(Object *new_lead, const Vector2 &new_heel, float new_sid
     heel_on = true;
 }
 
-// Remembers the lead's last places. Once the list is full, a horse walks in the lead's footsteps.
+// Remembers the lead's last positions. Once the list is full, a horse walks in the lead's footsteps.
 void PetCore::follow_trail(const Vector3 &lead_pos) {
     float gap = trail_n ? lead_pos.distance_to(trail[trail_n - 1]) : INFINITY;
     if (gap > LEAD_JUMPED_M) trail_n = 0;
@@ -147,7 +147,7 @@ void PetCore::_process(double delta) {
     if (horse) call(horse_tick);
 }
 
-// ---- how it looks. `walks` and `runs` go from 0 to 1; the small numbers are angles and heights of the motions.
+// ---- animation. `walks` and `runs` go from 0 to 1; the small numbers are angles and heights of the motions.
 
 void PetCore::bob(float dt, bool moves, bool fast) {
     if (!body) return;
@@ -190,7 +190,7 @@ void PetCore::stride(float dt, float walks, float runs) {
     ease(neck, X, -0.15f * runs + std::sin(2 * stride_phase) * gait.nod * walks, share);
 }
 
-// Only while it stands.
+// Turns the head now and then, but only while standing.
 void PetCore::look_about(float dt, float walks) {
     if (walks < 0.1f) {
         still_t += dt;

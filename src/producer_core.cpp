@@ -2,9 +2,10 @@
 #include "src/water_tank.h"
 
 // When the farm hand doesn't come for the catch, the yard hands it over itself. Out of view the hand stands still, so
-// the yard waits only as long as a round would take. Otherwise it would be full, and idle, more than a watched one.
+// the yard waits only as long as a round would take. Otherwise it would be full, and therefore idle, more often than a
+// watched one.
 constexpr float HAND_OVERDUE_S = 25, HAND_ROUND_S = 12;
-constexpr float HAND_SEEN_M = 10; // outside the view
+constexpr float HAND_SEEN_M = 10; // up to this far outside the view, the hand does its rounds
 static const Vector3 HAND_OUT_AT(1.4f, 0.6f, 2.4f);
 
 constexpr float ANIMALS_SEEN_M = 9, LONGEST_ANIMATION_STEP_S = 0.1f;
@@ -12,8 +13,8 @@ constexpr float ASK_INTERVAL_EVERY_S = 1, BUY_FEED_EVERY_S = 3;
 
 // Hunger counts the seconds at an empty trough.
 constexpr float HUNGER_SHOWS_S = 3, HUNGER_BUYS_FEED_S = 12, HUNGER_SICKENS_S = 75;
-constexpr float HUNGER_SPARED_S = 55; // where it continues when no animal could fall sick
-constexpr float HUNGER_FADES = 3;     // times as fast as it grew
+constexpr float HUNGER_SPARED_S = 55; // hunger goes back to this if no animal could fall sick
+constexpr float HUNGER_FADES = 3;     // hunger fades this many times as fast as it grows
 
 void ProducerCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_join", "tray", "full", "carried", "work"), &ProducerCore::core_join);
@@ -79,7 +80,7 @@ void ProducerCore::turn(float dt, const Vector3 &pos) {
         make_t -= interval_s;
         call(made);
     }
-    make_t = std::min(make_t, interval_s); // one comes as soon as there is feed and room
+    make_t = std::min(make_t, interval_s); // so that the next one comes as soon as there is feed and room
 }
 
 void ProducerCore::feed(float dt, bool room) {

@@ -1,15 +1,15 @@
 #include "src/farm_items.h"
 #include "src/mowstead.h"
 
-constexpr int TWO_COLUMNS_FROM = 15, THREE_COLUMNS_FROM = 27; // of capacity
+constexpr int TWO_COLUMNS_FROM = 15, THREE_COLUMNS_FROM = 27; // capacities for two and three columns
 constexpr float COLUMN_GAP_M = 0.62f;
 constexpr float FLIGHT_S = 0.25f;
 
 // A load trails behind its carrier and bends like a whip, with the square of the height.
 constexpr float SPEED_EASE_PER_S = 8, SWAY_EASE_PER_S = 6;
-constexpr float TRAIL_S = 0.035f;                                     // by which a load trails its carrier
-constexpr float BEND = 0.6f, BEND_ROWS = 8;                           // it bends by this part of the sway at this row
-constexpr float STILL_BELOW = 0.0001f;                                // the square of a sway of 1 cm
+constexpr float TRAIL_S = 0.035f;           // by which a load trails its carrier
+constexpr float BEND = 0.6f, BEND_ROWS = 8; // at row BEND_ROWS, it bends by BEND times the sway
+constexpr float STILL_BELOW = 0.0001f;      // the square of a sway of 1 cm
 constexpr float FOLLOW_PER_S = 30, LAG_PER_ROW = 0.8f, MOST_LAG = 18; // higher goods follow more slowly
 
 void StackCore::_bind_methods() {
@@ -68,7 +68,7 @@ bool StackCore::has_kind(const String &k) const {
 void StackCore::set_side(float x) {
     if (Math::is_equal_approx(base.x, x)) return;
     base.x = x;
-    layout_xf = Transform3D(); // the next frame sees a change
+    layout_xf = Transform3D(); // forces a full layout in the next frame
 }
 
 int StackCore::cols() const {
@@ -112,7 +112,7 @@ void StackCore::add(ItemCore *it) {
     items.append(it);
     if (!is_processing()) {
         set_process(true);
-        last_origin = origin; // no jump in speed after a rest
+        last_origin = origin; // avoids a jump in speed after a rest
     }
     int n = goods_count();
     if (it->animal) {
@@ -165,7 +165,7 @@ bool StackCore::show_if_within(ItemCore *it, int place, int shown) const {
     return true;
 }
 
-// Out of view a load stays behind. It jumps to its carrier before anybody sees it hang in the air.
+// Out of view a load stays behind. It jumps to its carrier before it could be seen hanging in the air.
 void StackCore::fetch_load(const Vector3 &to) {
     for (int64_t i = 0; i < items.size(); i++) item_at(items, i)->place(to);
     call(ropes_name(), 0);

@@ -8,14 +8,14 @@ std::vector<WalkerCore::FarRef> WalkerCore::far_list;
 uint32_t WalkerCore::far_i = 0;
 double WalkerCore::far_clock = 0;
 
-constexpr float FAR_M = 10, POSED_M = 6; // outside the view: a walker counts as far from here on; limbs move up to here
+constexpr float FAR_M = 10, POSED_M = 6; // outside the view: beyond FAR_M a walker is far; limbs move up to POSED_M
 constexpr float FAR_WALK_EVERY_S = 0.1f;
-constexpr float FAR_ROUND_S = 0.3f;      // through all far walkers
-constexpr uint64_t FAR_BUDGET_US = 2500; // of a frame
+constexpr float FAR_ROUND_S = 0.3f;      // for one round through all far walkers
+constexpr uint64_t FAR_BUDGET_US = 2500; // at most this much of a frame
 constexpr float POINT_REACHED_M = 0.15f;
 constexpr float STANDS_BELOW = 0.0004f; // the square of 2 cm a second
 constexpr float SPEED_EASE_PER_S = 10, TURN_EASE_PER_S = 14;
-constexpr float SLOWEST_STRIDE = 4, FULL_SPEED_STRIDE_MORE = 7; // radians of the phase a second
+constexpr float SLOWEST_STRIDE = 4, FULL_SPEED_STRIDE_MORE = 7; // stride phase, in radians per second
 
 void WalkerCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_bind", "model", "stack", "parts"), &WalkerCore::core_bind);
@@ -148,7 +148,7 @@ void WalkerCore::_notification(int what) {
     }
 }
 
-// ---- far walkers: off the engine's processing, stepped in turn
+// ---- far walkers: not processed by the engine, but stepped here in turn
 
 float WalkerCore::lod(float dt) {
     if (in_far_step || Mowstead::seen(get_global_position(), FAR_M)) return dt;
@@ -169,7 +169,7 @@ void WalkerCore::tick_far(float dt) {
     size_t visits = std::min(n, size_t(std::ceil(dt * float(n) / FAR_ROUND_S)) + 1);
     Time *clock = Time::get_singleton();
     uint64_t start = clock->get_ticks_usec();
-    auto drop = [] { far_list.erase(far_list.begin() + far_i); }; // the next one moves into the place
+    auto drop = [] { far_list.erase(far_list.begin() + far_i); }; // the next entry moves up into its place
 
     for (; visits > 0; visits--) {
         if (clock->get_ticks_usec() - start > FAR_BUDGET_US || far_list.empty()) return;

@@ -79,7 +79,7 @@ void WorkerBrain::step(float dt) {
         set_puff(puff, true);
         break;
     case PICK:
-        set_puff(puff, true); // again after a rest
+        set_puff(puff, true); // on again after a break
         pick();
         break;
     case TO_PALLET:

@@ -27,10 +27,11 @@ public:
 
 namespace {
 
-// Finds the place from which the farm is heard. False: there is none.
+// Finds the position from which the farm is heard: the listener's or, without one, the camera's. False if there is
+// neither.
 bool find_ear(const Node *node, Transform3D &ear) {
     Window *root = node->get_tree()->get_root();
-    if (node->get_viewport()->_get_world_viewport() != root) return false; // in the small world of a picture
+    if (node->get_viewport()->_get_world_viewport() != root) return false; // belongs to a scene drawn for a picture
     if (const AudioListener3D *listener = AudioListener3D::_get_current()) {
         ear = listener->get_global_transform();
         return true;
@@ -69,7 +70,7 @@ void SoundPlayer3D::set_levels(Voice &voice) const {
     voice.left.store(float(level * (1 - strength * std::max(0.0, rightward))), std::memory_order_relaxed);
     voice.right.store(float(level * (1 - strength * std::max(0.0, -rightward))), std::memory_order_relaxed);
 
-    // The weaker a sound gets on its way, the duller it becomes.
+    // The more distance weakens a sound, the more treble it loses.
     const double weakened = own_level > 0 ? 1 - std::min(1.0, level / own_level) : 0;
     voice.treble.store(weakened > 0 ? gain_of_db(weakened * std::min(place->attenuation_filter_db, 0.0)) : 1,
                        std::memory_order_relaxed);
@@ -176,7 +177,7 @@ void AudioListener3D::_bind_methods() {
 void AudioListener3D::_notification(int what) {
     if (what == NOTIFICATION_ENTER_TREE && wants_current) make_current();
     if (what == NOTIFICATION_EXIT_TREE) {
-        wants_current = current_listener == this; // so that it becomes current again with the tree
+        wants_current = current_listener == this; // to become current again on re-entering the tree
         if (wants_current) current_listener = nullptr;
     }
 }

@@ -29,24 +29,24 @@ struct AudioState {
 
     explicit AudioState(double mix_rate);
     ~AudioState();
-    static AudioState &get();        // starts the AudioServer if need be
+    static AudioState &get();        // starts the AudioServer if necessary
     static AudioState *if_running(); // null at the end of the program: players may outlive it
 
     int find_bus(const godot::StringName &name) const; // -1 when missing
     int add_bus();                                     // returns its index; -1 when there are too many
     void resolve_sends();
     void load_buses(godot::AudioServer *server, const godot::String &path);
-    void start(); // to be called once the buses are set up
+    void start(); // call it after the buses have been set up
 
     std::vector<Bus> buses;
     std::vector<SoundPlayer *> sounding;
     Mixer mixer;
     const std::shared_ptr<Microphone> microphone = std::make_shared<Microphone>();
     std::unique_ptr<UnpackAhead> unpacking;
-    std::unique_ptr<SoundCard> card; // none when sound is only computed
+    std::unique_ptr<SoundCard> card; // null with SoundOutput::COMPUTE
 };
 
 void update_sound(double delta); // once a frame
-void record_frame();             // writes the frame's sound to a file if it is being recorded
+void record_frame();             // while recording, appends this frame's sound to the file
 
 } // namespace engine

@@ -7,7 +7,8 @@ namespace engine {
 
 namespace {
 
-// Butterworth filters of order 1 to 4, made of steps of order 1 and 2 that stay stable while the cutoff moves.
+// Butterworth filters of order 1 to 4, built from first- and second-order stages, which stay stable while the cutoff
+// changes.
 class Slope {
     struct Step {
         bool double_order;
@@ -20,7 +21,7 @@ class Slope {
         {{true, 1.84775907f}, {true, 0.76536686f}},
     };
     static constexpr int COUNT[4] = {1, 1, 2, 2};
-    float memory[2][2][2] = {}; // step, side, two each
+    float memory[2][2][2] = {}; // two values for each stage and side
 
 public:
     int order = 1;
@@ -83,7 +84,7 @@ public:
             change.jump(0);
             change.aim(1, ramp);
         }
-        constexpr int PIECE = 32; // the cutoff moves in steps
+        constexpr int PIECE = 32; // frames between two changes of the cutoff
         const float target = std::clamp(settings->cutoff.load(), 10.0f, float(mix_rate) * 0.49f);
         if (cutoff == 0) cutoff = target;
         for (int at = 0; at < count; at += PIECE) {

@@ -8,15 +8,15 @@ namespace engine {
 class BusEffect {
 public:
     virtual ~BusEffect() = default;
-    virtual bool keeps_sound() const { return false; } // it needs the sound even when the bus is muted
-    virtual void reset() {}                            // called when it is switched on
-    // Works in place. `sounds`: whether there is more than silence, before and after.
+    virtual bool keeps_sound() const { return false; } // true: it needs the sound even when the bus is muted
+    virtual void reset() {}                            // called when the effect is switched on
+    // Works in place. `sounds` says whether the block holds more than silence, both on entry and on return.
     virtual void run(float *left, float *right, int count, double mix_rate, bool &sounds) = 0;
 };
 
 struct FilterSettings {
     std::atomic<float> cutoff{2000}; // Hz
-    std::atomic<int> order{1};       // 6 dB an octave each
+    std::atomic<int> order{1};       // each order adds 6 dB per octave
 };
 
 std::unique_ptr<BusEffect> make_low_pass(std::shared_ptr<const FilterSettings> settings);

@@ -12,18 +12,18 @@
 namespace engine {
 
 constexpr int BLOCK = 256;             // frames that are mixed at once
-constexpr float RAMP_SECONDS = 0.008f; // length of every level change while something sounds
+constexpr float RAMP_SECONDS = 0.008f; // length of every level change while a sound is playing
 
 struct Frame {
     float left, right;
 };
 
-// Silent from -80 dB down, never above +40 dB, and never "not a number", which would stay in a filter for good.
+// Silent at -80 dB and below, at most +40 dB, and never NaN, which would stay in a filter for good.
 inline float gain_of_db(double db) {
     if (!(db > -80)) return 0;
     return float(std::pow(10.0, std::min(db, 40.0) / 20));
 }
-inline float clean_sample(float sample) { return std::abs(sample) <= 8 ? sample : 0; } // also for "not a number"
+inline float clean_sample(float sample) { return std::abs(sample) <= 8 ? sample : 0; } // NaN gives 0, too
 
 using Four = float __attribute__((vector_size(16)));
 inline Four load_four(const float *from) {

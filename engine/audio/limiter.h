@@ -14,7 +14,7 @@ class Limiter {
     float level = 1;        // at the start of `waiting`
 
 public:
-    void run(const float *left, const float *right, Frame *out, double mix_rate); // a block
+    void run(const float *left, const float *right, Frame *out, double mix_rate); // processes one block
 };
 
 } // namespace engine

@@ -9,7 +9,7 @@ namespace engine {
 
 namespace {
 
-// Fading filters end in numbers so small that processors need a hundred times as long for them.
+// When a filter fades out, its values become so small (denormal) that processors take a hundred times as long.
 class NoTinyNumbers {
 #ifdef __SSE__
     unsigned before = _mm_getcsr();
@@ -87,14 +87,14 @@ void Mixer::forget_released() {
     });
 }
 
-// Begins with the first bus, as each sends to a lower one. A bus that nobody hears needn't be computed.
+// Starts with bus 0, since every bus sends to one with a lower index. A bus that isn't heard needn't be computed.
 void Mixer::find_listeners(int count, bool heard) {
     for (int i = 0; i < count; i++) {
         Bus &bus = *buses[i];
         const float level = bus.level.load(std::memory_order_relaxed);
         const bool receiver_heard = i == 0 ? heard : buses[bus.send.load(std::memory_order_relaxed)]->heard;
         if (!receiver_heard) {
-            bus.ramp.jump(i == 0 ? 0 : level); // the master fades in when somebody begins to listen
+            bus.ramp.jump(i == 0 ? 0 : level); // the master bus fades in when the mix is next heard
         } else if (bus.busy) {
             bus.ramp.aim(level, int(RAMP_SECONDS * mix_rate));
         } else {

@@ -8,8 +8,8 @@
 
 namespace engine {
 
-// Adds up all voices. mix() runs on the sound card's thread, or on that of the clock in its place. Everything else is
-// called by the main thread and never makes it wait.
+// Adds up all voices. mix() runs on the sound card's thread, or on a clock's thread while there is no working card.
+// Everything else is called by the main thread and never makes it wait.
 class Mixer {
 public:
     static constexpr int MOST_BUSES = 64;
@@ -21,15 +21,15 @@ public:
     };
     struct Bus {
         std::atomic<float> level{1};
-        std::atomic<int> send{0}; // a lower index
+        std::atomic<int> send{0}; // index of the receiving bus, always a lower one
         using Effects = std::vector<EffectSlot *>;
         std::atomic<const Effects *> effects{nullptr};
 
         // For mix() only:
         Ramp ramp;
-        bool heard = false;  // somebody hears this bus
-        bool sounds = false; // more than silence in it
-        bool busy = false;   // something plays there, heard or not; otherwise a new level applies at once
+        bool heard = false;  // it reaches the output, or an effect needs its sound
+        bool sounds = false; // it holds more than silence
+        bool busy = false;   // something is playing on it, heard or not; on an idle bus, new levels apply at once
         alignas(16) float left[BLOCK], right[BLOCK];
     };
 
@@ -40,9 +40,9 @@ public:
     EffectSlot *add_effect(int bus, int at, std::unique_ptr<BusEffect> effect);
 
     void start(std::shared_ptr<Voice> voice);
-    void forget_released(); // frees the voices that are over
+    void forget_released(); // frees the voices that have ended
 
-    // `out` null: nobody hears it, so the voices only move on.
+    // With `out` null, nothing is heard and the voices only advance.
     void mix(Frame *out, int frames);
 
     const double mix_rate;
@@ -52,14 +52,14 @@ private:
     std::atomic<int> bus_count{0};
     std::vector<std::shared_ptr<Voice>> living; // keeps the voices alive for the mixer
     std::vector<std::unique_ptr<EffectSlot>> slots;
-    std::vector<std::unique_ptr<Bus::Effects>> effect_lists; // the mixer may still read the replaced ones
+    std::vector<std::unique_ptr<Bus::Effects>> effect_lists; // the mixer may still be reading a replaced list
     std::atomic<Voice *> arriving{nullptr};
 
     std::mutex mixing; // only contended when the sound card takes over from the clock or fails
     Voice *voices = nullptr;
     Limiter limiter;
     Frame ready[BLOCK];
-    int ready_left = 0; // frames at the end of `ready`
+    int ready_left = 0; // unused frames at the end of `ready`
 
     void mix_block(Frame *out);
     void find_listeners(int count, bool heard);

@@ -22,7 +22,7 @@ std::optional<SoundOutput> chosen;
 struct Recording {
     std::FILE *file = nullptr;
     uint32_t frames = 0;
-    double rest = 0; // the part of a frame that is still due
+    double rest = 0; // fraction of an audio frame, carried over to the next call
 } recording;
 
 } // namespace
@@ -44,7 +44,7 @@ bool record_sound(const std::string &wav_file) {
     recording = {std::fopen(wav_file.c_str(), "wb")};
     if (!recording.file) return false;
     choose_sound_output(SoundOutput::COMPUTE);
-    const std::vector<uint8_t> header = wav_header(0, 48000); // written again at the end
+    const std::vector<uint8_t> header = wav_header(0, 48000); // rewritten at the end with the real length
     return std::fwrite(header.data(), 1, header.size(), recording.file) == header.size();
 }
 

@@ -8,11 +8,11 @@
 namespace engine {
 
 enum class SoundOutput {
-    CARD,    // the system's, or a clock in its place; the default
+    CARD,    // the system's sound card, or a clock if there is none; the default
     CLOCK,   // neither a sound card nor a microphone; the default with --headless
     COMPUTE, // nothing is mixed until render_sound() asks for it, at any speed
 };
-void choose_sound_output(SoundOutput output); // before the AudioServer is first used
+void choose_sound_output(SoundOutput output); // call it before the AudioServer is first used
 
 // The next frames of the mix as they would reach the sound card: left, right, left …
 std::vector<float> render_sound(int frames);

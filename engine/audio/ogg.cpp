@@ -10,7 +10,7 @@ namespace {
 
 std::FILE *open_packed(const OggSound &sound) {
     if (!sound.path.empty()) return std::fopen(sound.path.c_str(), "rbe");
-    // fmemopen() doesn't write to a file that is opened for reading.
+    // The const_cast is safe: fmemopen() never writes to a buffer that is opened for reading.
     return sound.bytes.empty() ? nullptr
                                : fmemopen(const_cast<uint8_t *>(sound.bytes.data()), sound.bytes.size(), "rb");
 }
@@ -46,7 +46,7 @@ public:
 };
 
 constexpr uint32_t AHEAD = 32768; // frames
-constexpr uint32_t ENOUGH = 2048; // frames, for a sound to begin
+constexpr uint32_t ENOUGH = 2048; // frames that must be ready before a sound begins
 
 } // namespace
 
@@ -118,7 +118,7 @@ public:
         const bool done = unpacker->done.load(std::memory_order_acquire);
         const int there = int(unpacker->ring.available());
         if (done) count = std::min(count, there);
-        feed.read(unpacker->ring, left, channels == 2 ? right : nullptr, count); // gaps if the machine is too busy
+        feed.read(unpacker->ring, left, channels == 2 ? right : nullptr, count); // gaps if unpacking can't keep up
         return count;
     }
 };
@@ -132,7 +132,7 @@ static std::shared_ptr<const OggSound> measured(std::shared_ptr<OggSound> sound)
     sound->channels = info->channels;
     sound->rate = int(info->rate);
     sound->frames = ov_pcm_total(file.get(), -1);
-    // Silence packs best: one byte for at most 4096 frames.
+    // Even silence takes a byte for every 4096 frames, so a file that claims to hold more is damaged.
     const bool plausible = sound->frames > 0 && sound->frames / 4096 <= ov_raw_total(file.get(), -1);
     if (info->channels < 1 || info->channels > 2 || info->rate < 1000 || info->rate > 768000 || !plausible)
         return nullptr;
@@ -176,7 +176,7 @@ std::unique_ptr<Source> UnpackAhead::play(std::shared_ptr<const OggSound> sound,
     return std::make_unique<OggSource>(played, std::move(unpacker));
 }
 
-// A step for each in turn, so that a new sound doesn't wait until the others are full.
+// Unpacks one step of each sound in turn, so that a new one doesn't wait until the others' buffers are full.
 void UnpackAhead::catch_up() {
     std::vector<std::shared_ptr<OggUnpacker>> all;
     for (bool more = true; more;) {

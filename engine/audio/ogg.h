@@ -9,8 +9,8 @@
 
 namespace engine {
 
-struct OggSound {               // packed
-    std::string path;           // of the file that it is played from
+struct OggSound {               // still compressed
+    std::string path;           // the file that it is played from
     std::vector<uint8_t> bytes; // without a path: the file's contents
     int channels = 0;
     int rate = 0;
@@ -39,7 +39,7 @@ public:
     ~UnpackAhead();
 
     std::unique_ptr<Source> play(std::shared_ptr<const OggSound> sound, int64_t from, bool loops);
-    void catch_up(); // without a thread: to be called before each block
+    void catch_up(); // without a thread: call it before each block
 };
 
 } // namespace engine

@@ -14,7 +14,7 @@ constexpr int TAPS = 32, PHASES = 128, PER_OCTAVE = 6, KERNELS = 2 * PER_OCTAVE 
 
 struct Kernel {
     int taps = 0;
-    std::vector<float> rows; // PHASES + 1 rows, so that each has a next one
+    std::vector<float> rows; // one more than PHASES, so that each phase has a next row
 
     const float *row(int phase) const { return rows.data() + size_t(phase) * size_t(taps); }
 };
@@ -103,7 +103,7 @@ int Resampler::read(Source &source, float *left, float *right, int count, double
     const double fastest = std::max(from, to);
     const Kernel &kernel = kernel_for(fastest);
     const int half = kernel.taps / 2, quads = kernel.taps / 4;
-    const int most = std::max(1, int((ROOM - 2 * HISTORY - 2) / fastest)); // frames whose source fits into the buffer
+    const int most = std::max(1, int((ROOM - 2 * HISTORY - 2) / fastest)); // frames to write from one full buffer
     const bool stereo = source.channels == 2;
 
     uint64_t speed = uint64_t(from * ONE);
@@ -112,7 +112,7 @@ int Resampler::read(Source &source, float *left, float *right, int count, double
     while (done < count) {
         const int part = std::min(count - done, most);
         drop_heard();
-        if (glide == 0 && speed == uint64_t(ONE) && fraction == 0) { // as recorded
+        if (glide == 0 && speed == uint64_t(ONE) && fraction == 0) { // at the original speed, frames are simply copied
             fill(source, at + part + half);
             const int whole = end >= 0 ? std::min(part, std::max(end - at, 0)) : part;
             if (heard) {

@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// Reads a source at any speed, which may glide.
+// Reads a source at any speed, which may change smoothly.
 class Resampler {
     static constexpr int HISTORY = 72; // frames that the widest kernel reads before the position
     static constexpr int ROOM = 1536;
@@ -13,7 +13,7 @@ class Resampler {
     int filled = HISTORY;
     int at = HISTORY;      // next frame to be heard
     uint32_t fraction = 0; // the part of a frame beyond `at`
-    int end = -1;          // index behind the last frame, once it is known
+    int end = -1;          // index after the last frame, once it is known
 
     void fill(Source &source, int until);
     void drop_heard();
@@ -21,8 +21,8 @@ class Resampler {
 public:
     static void prepare(); // computes the tables
 
-    // The speed goes from `from` to `to` (source frames a frame). Writes `count` frames, fewer at the end of the sound,
-    // and returns how many. With `heard` off it only moves on.
+    // The speed glides from `from` to `to` (in source frames per written frame). Writes `count` frames, fewer at the
+    // end of the sound, and returns how many. With `heard` off it only advances.
     int read(Source &source, float *left, float *right, int count, double from, double to, bool heard);
 };
 

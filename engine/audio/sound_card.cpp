@@ -14,11 +14,11 @@ namespace {
 using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-constexpr int PIECE = 512; // frames that the card asks for; two pieces are under way, 21 ms
+constexpr int PIECE = 512; // frames per request from the card; two pieces are buffered, 21 ms
 
 int64_t now_ns() { return Clock::now().time_since_epoch() / 1ns; }
 
-// The system's sound library complains on the terminal when there is no card, which is no fault.
+// The system's sound library prints errors when there is no sound card, but the game runs fine without one.
 void say_nothing(const char *, int, const char *, int, const char *, ...) {}
 void silence_sound_library() {
     using Handler = void (*)(const char *, int, const char *, int, const char *, ...);
@@ -61,7 +61,8 @@ void Microphone::hear(const float *samples, int count) {
 
 namespace {
 
-// Input and output have separate clocks, so a few frames are kept in store. If the store grows too large, it is cut.
+// Input and output have separate clocks, so a few frames are kept in reserve. If the reserve grows too large, it is
+// trimmed.
 class MicrophoneSource final : public Source {
     static constexpr uint32_t STORE = 1024, MOST = 4096; // frames
     std::shared_ptr<Microphone> microphone;
@@ -119,9 +120,9 @@ SoundCard::~SoundCard() {
 void SoundCard::keep_time() {
     constexpr auto TURN = 10ms;
     constexpr int64_t STUCK = 250'000'000; // ns without a request from the card
-    const int most = int(mixer.mix_rate);  // after a long sleep, only a second is made up for
+    const int most = int(mixer.mix_rate);  // after a long sleep, at most one second is caught up
     Clock::time_point start = Clock::now();
-    int64_t mixed = 0; // frames since then
+    int64_t mixed = 0; // frames mixed since `start`
     std::unique_lock lock(guard);
     while (!ending) {
         if (now_ns() - last_asked < STUCK) {
@@ -189,8 +190,8 @@ void SoundCard::keep_devices() {
     };
     std::unique_lock lock(guard);
     while (!ending) {
-        // Notices a pulled plug, a new headset or a sound server that is back within a second. Without a sound system
-        // there is nothing to notice.
+        // Checks once a second for an unplugged device, a new headset or a restarted sound server. Without a sound
+        // system there is nothing to check.
         const auto called = [this] { return ending || microphone_changed; };
         if (available)
             wake.wait_for(lock, 1s, called);

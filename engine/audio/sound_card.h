@@ -24,11 +24,11 @@ public:
 std::unique_ptr<Source> play_microphone(std::shared_ptr<Microphone> microphone, double mix_rate);
 
 // Drives the mixer: the sound card asks it for frames; without a card, or while the card is stuck, a clock does. Cards
-// are opened and closed on a separate thread, since that can take long.
+// are opened and closed on a separate thread, since that can be slow.
 class SoundCard {
     Mixer &mixer;
     const std::shared_ptr<Microphone> microphone;
-    std::atomic<int64_t> last_asked{0}; // when the card last wanted frames, in ns of the steady clock; 0: never
+    std::atomic<int64_t> last_asked{0}; // when the card last asked for frames, in ns of the steady clock; 0: never
     unsigned output = 0, input = 0;     // the opened devices
 
     std::mutex guard;

@@ -8,14 +8,14 @@
 
 namespace engine {
 
-// What both kinds of player nodes have in common. Costs nothing while it doesn't play.
+// The common part of both player nodes. Costs nothing while no sound is playing.
 class SoundPlayer {
 public:
     godot::Ref<godot::AudioStream> stream;
     godot::StringName bus;
     double volume_db = 0;
     double pitch_scale = 1;
-    godot::Ref<godot::AudioStreamPlayback> playback; // the last one
+    godot::Ref<godot::AudioStreamPlayback> playback; // of the last play()
 
     explicit SoundPlayer(godot::Node *node);
     virtual ~SoundPlayer();
@@ -28,7 +28,7 @@ public:
 
 protected:
     godot::Node *const node;
-    virtual void set_levels(Voice &voice) const; // the same on both sides
+    virtual void set_levels(Voice &voice) const; // by default, left and right are equal
 };
 
 } // namespace engine

@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// Where a voice gets its frames from. Read by the mixer, which must never wait; created and destroyed elsewhere.
+// Where a voice gets its frames from. Read by the mixer, which must never wait and never creates or destroys it.
 class Source {
 public:
     const int channels; // 1: only `left` is written

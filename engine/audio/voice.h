@@ -7,7 +7,7 @@ namespace engine {
 // One playback of a stream in the mixer.
 class Voice {
 public:
-    // Written by the main thread at any time, heard from the next block on.
+    // Written by the main thread at any time; takes effect with the next block.
     std::atomic<float> left{1}, right{1}; // levels
     std::atomic<float> treble{1};         // level of what lies above `treble_hz`, relative to the rest
     std::atomic<float> treble_hz{5000};
@@ -31,17 +31,17 @@ private:
 
     Resampler resampler;
     Ramp level_left, level_right, level_treble;
-    double speed = 0; // source frames a frame
+    double speed = 0; // source frames per mixed frame
     float bass[2] = {};
     float bass_hz = 0, bass_share = 0;
     bool begun = false;
-    bool moved = false; // in this block
+    bool moved = false; // has advanced in this block
 
     void begin(float new_left, float new_right, float new_treble, double new_speed);
     void turn_treble(float *left_samples, float *right_samples, int count, float level,
                      double mix_rate); // mono: `right_samples` is null
     void dull(float *samples, int side, int count, Ramp level);
-    // Adds at most BLOCK frames; with `heard` off it only moves on. False once the sound is over.
+    // Adds at most BLOCK frames; with `heard` off it only advances. False once the sound is over.
     bool mix(float *to_left, float *to_right, int count, double mix_rate, bool heard);
 };
 

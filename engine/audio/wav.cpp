@@ -10,7 +10,7 @@ namespace engine {
 
 namespace {
 
-constexpr int FRACTIONS = 1, FLOATS = 3, EXTENDED = 0xFFFE; // formats
+constexpr int FRACTIONS = 1, FLOATS = 3, EXTENDED = 0xFFFE; // format codes
 
 // All numbers in the file are little-endian, as are the machines that the game runs on.
 template <typename T> T number(const uint8_t *at) {
@@ -71,7 +71,8 @@ void read_samples(const uint8_t *from, size_t count, const Format &format, WavSo
     }
 }
 
-// Reads the first loop of the sampler's marks, if it runs forward. The marks name the last frame that belongs to it.
+// Reads the first loop from the "smpl" chunk, if it plays forward. The chunk stores the last frame inside the loop, not
+// the one after it.
 void read_loop(const Chunk &chunk, WavSound &sound) {
     if (chunk.size < 36 + 24 || number<uint32_t>(chunk.data + 28) == 0) return;
     const uint8_t *loop = chunk.data + 36;
@@ -137,7 +138,7 @@ std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size, bool
         const uint8_t *name = bytes + at;
         const size_t length = number<uint32_t>(bytes + at + 4);
         at += 8;
-        if (length > size - at) return nullptr; // cut off
+        if (length > size - at) return nullptr; // truncated
         const Chunk chunk{bytes + at, length};
         if (std::memcmp(name, "fmt ", 4) == 0) format_chunk = chunk;
         if (std::memcmp(name, "data", 4) == 0 && !data.data) data = chunk;
@@ -156,7 +157,7 @@ std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size, bool
     return sound;
 }
 
-// The file is mapped, not read: only the pages that are needed cost anything.
+// The file is mapped, not read: only the pages that are needed get loaded.
 static std::shared_ptr<const WavSound> read_wav_file(const std::string &path, bool with_samples) {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return nullptr;

@@ -13,21 +13,21 @@ struct WavSound {
     int64_t frames = 0;
     std::vector<int16_t> narrow;          // up to 16 bits a sample
     std::vector<float> wide;              // more than 16 bits a sample
-    bool loops = false;                   // forward, as the file says
+    bool loops = false;                   // the file defines a forward loop
     int64_t loop_begin = 0, loop_end = 0; // frames, the end exclusive
 };
 
-// Null when damaged or of another kind.
+// Null when damaged or in another format.
 std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size, bool with_samples = true);
 
 // A sound that stays in its file until it is first played: a session plays only a few of the game's many sounds.
 struct WavFile {
-    std::shared_ptr<const WavSound> sound; // without samples while there is a path
+    std::shared_ptr<const WavSound> sound; // without samples until get_samples() reads them from `path`
     std::string path;
 
     const std::shared_ptr<const WavSound> &get_samples();
 };
-std::shared_ptr<WavFile> open_wav(const std::string &path); // null as above
+std::shared_ptr<WavFile> open_wav(const std::string &path); // null when damaged or in another format
 
 struct Loop {
     int64_t begin = 0, end = 0; // frames; no loop unless `end` lies after `begin`

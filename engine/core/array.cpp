@@ -19,7 +19,7 @@ void *memory_of(ArrayData *data) { return static_cast<void *>(data->values ? dat
 void reserve(ArrayData *data, int64_t count) {
     if (count <= data->room) return;
     if (data->gap && data->gap >= data->room / 2 &&
-        count <= data->room + data->gap) { // a queue's values move back to the start
+        count <= data->room + data->gap) { // as in a queue: move the values back over the gap
         Variant *start = data->values - data->gap;
         std::memmove(static_cast<void *>(start), data->values, size_t(data->size) * sizeof(Variant));
         data->values = start;
@@ -108,7 +108,7 @@ void Array::destroy(ArrayData *data) {
 }
 
 Variant &Array::outside(int64_t i, int64_t size) {
-    static Variant *nil = new Variant; // a static's destructor may still write to it
+    static Variant *nil = new Variant; // never destroyed: destructors of statics may still write to it
     *nil = Variant();
     _err_print_index_error("operator[]", "array", 0, i, size);
     return *nil;

@@ -8,7 +8,7 @@
 
 namespace godot {
 
-// ---- Custom callables of the layer
+// ---- The engine's own custom callables
 
 namespace {
 

@@ -9,7 +9,7 @@ namespace godot {
 struct PropertyEntry {
     PropertyInfo info;
     StringName setter, getter;
-    int index = -1; // passed first to accessors that several properties share
+    int index = -1; // the first argument for accessors that several properties share; -1: none
     const MethodBind *set = nullptr, *get = nullptr;
 };
 

@@ -95,7 +95,7 @@ template <typename F>
 
 } // namespace
 
-// Reads what is inside a Variant without a copy.
+// Reads the String inside a Variant without copying it.
 struct VariantAccess {
     static const String &string(const Variant &value) { return value.in_place<String>(); }
 };

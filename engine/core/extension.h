@@ -6,9 +6,9 @@
 
 namespace engine {
 
-// Loads the library that the extension file names, then calls its entry, and its initializer for each level.
+// Loads the library that the extension file names, then calls its entry function, and its initializer for each level.
 godot::Error load_extension(const godot::String &configuration);
-// The same for an entry that is already linked in, as in tests.
+// The same for an entry function that is already linked in, as in tests.
 godot::Error start_extension(GDExtensionInitializationFunction entry);
 // Calls the terminators, last level first. The library stays loaded: its statics are destroyed when the program ends.
 void stop_extensions();

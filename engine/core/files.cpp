@@ -30,7 +30,7 @@ String text_of(const std::string &bytes) { return String::utf8(bytes.data(), int
 // Reads up to the real end, whatever size the file reports.
 template <typename Bytes> void read_rest(std::FILE *file, Bytes &bytes, size_t expected) {
     size_t used = 0;
-    bytes.resize(expected + 1); // one more byte, to find the end without growing
+    bytes.resize(expected + 1); // one byte more, so that the end is found without another resize
     for (;;) {
         if constexpr (std::is_same_v<Bytes, std::string>)
             used += std::fread(bytes.data() + used, 1, size_t(bytes.size()) - used, file);
@@ -117,7 +117,7 @@ uint64_t FileAccess::get_modified_time(const String &path) {
     return stat(system_path(path).c_str(), &info) == 0 ? uint64_t(info.st_mtime) : 0;
 }
 
-// Makes the file ready for reading or writing; false when it is closed.
+// Makes the file ready for reading ('r') or writing ('w'). Returns false if it is closed.
 bool FileAccess::turn(char direction) const {
     if (!file) return false;
     if (last && last != direction) {
@@ -163,7 +163,7 @@ String FileAccess::get_as_text(bool skip_cr) const {
 PackedByteArray FileAccess::get_buffer(int64_t length) const {
     PackedByteArray bytes;
     if (length <= 0 || !turn('r')) return bytes;
-    // Takes no more memory than the rest of the file needs, however much was asked for.
+    // Allocates no more than the rest of the file needs, however much was asked for.
     length = std::min<int64_t>(length, std::max<int64_t>(0, int64_t(get_length() - get_position())));
     bytes.resize(length);
     size_t got = length ? std::fread(bytes.ptrw(), 1, size_t(length), file) : 0;

@@ -5,7 +5,7 @@
 
 #include "engine/core/text_forms.h"
 
-// Rotations, matrices and colours. Degenerate input never gives NaN: a single one would hide a whole baked building.
+// Rotations, matrices and colours. Degenerate input never gives NaN: a single NaN would hide a whole baked building.
 
 namespace godot {
 
@@ -57,7 +57,7 @@ Quaternion::Quaternion(const Basis &basis) : Quaternion(basis.get_rotation_quate
 
 Quaternion Quaternion::slerp(const Quaternion &to, real_t weight) const {
     real_t cosine = dot(to);
-    Quaternion end = cosine < 0 ? Quaternion(-to.x, -to.y, -to.z, -to.w) : to; // the shorter way
+    Quaternion end = cosine < 0 ? Quaternion(-to.x, -to.y, -to.z, -to.w) : to; // the shorter way round
     cosine = std::fabs(cosine);
     real_t a = 1 - weight, b = weight;
     if (cosine < 0.9995f) {
@@ -99,7 +99,7 @@ Basis Basis::from_euler(const Vector3 &angles) {
 
 Vector3 Basis::get_euler() const {
     real_t sine = -rows[1].z;                               // of the angle around x
-    if (std::fabs(sine) >= 1 - real_t(Math::CMP_EPSILON)) { // y and z share one axis: y takes the whole turn
+    if (std::fabs(sine) >= 1 - real_t(Math::CMP_EPSILON)) { // gimbal lock: y takes the whole rotation
         real_t y = std::atan2(rows[0].y, rows[0].x);
         return sine > 0 ? Vector3(real_t(Math::PI / 2), y, 0) : Vector3(real_t(-Math::PI / 2), -y, 0);
     }
@@ -199,7 +199,7 @@ bool read_color(std::u32string_view code, uint32_t &rgba) {
     return true;
 }
 
-// 0 for NaN.
+// Maps 0..1 to 0..255; NaN gives 0.
 uint32_t channel(float value) { return value > 0 ? uint32_t(std::lround(std::min(value, 1.0f) * 255.0f)) : 0; }
 
 } // namespace

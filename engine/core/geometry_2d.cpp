@@ -77,7 +77,7 @@ bool is_ear(const std::vector<Point> &outline, size_t i, Ear ear, double flat) {
     return true;
 }
 
-// Finds the corner that is best to cut off; among equals, the first one from `from` on.
+// Finds the corner that is best to cut off; among equals, the first one at or after `from`.
 Ear find_ear(const std::vector<Point> &outline, size_t from, double flat, size_t &found) {
     for (Ear ear : {CLEAR, TOUCHED, FLAT}) {
         for (size_t i = 0; i < outline.size(); i++) {
@@ -109,7 +109,7 @@ PackedInt32Array Geometry2D::triangulate_polygon(const PackedVector2Array &point
     if (total < 0) std::reverse(outline.begin(), outline.end());
 
     triangles.reserve(int64_t(outline.size() - 2) * 3);
-    // Each search starts behind the last cut, so that slivers don't pile up in one corner.
+    // Each search starts after the last cut, so that slivers don't pile up in one corner.
     for (size_t from = 0, i = 0; outline.size() >= 3; from = i + 1) {
         Ear ear = find_ear(outline, from, flat, i);
         if (ear == NONE) return PackedInt32Array(); // the outline overlaps itself

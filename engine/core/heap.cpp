@@ -11,8 +11,8 @@ namespace engine {
 
 static constexpr int MEGABYTE = 1 << 20;
 static constexpr int LARGEST_BLOCK = 32 * MEGABYTE; // the highest limit that malloc accepts for blocks on the heap
-// Filled during the loading screen. After that small pages are better: in a virtual machine, the first touch of a large
-// one can take a whole frame.
+// The heap begins with this much memory in large pages, which the loading screen fills. After that small pages are
+// better: in a virtual machine, the first access to a large one can take a whole frame.
 static constexpr int IN_LARGE_PAGES = 80 * MEGABYTE;
 static constexpr int KEPT = 512 * MEGABYTE, LATER_STEP = 2 * MEGABYTE;
 

@@ -21,7 +21,7 @@ class Parser {
     int depth = 0;
     String keys[256]; // records repeat their keys, so equal ones share memory
 
-    // Every character up to 32 counts as a blank.
+    // Every character up to 32 counts as whitespace.
     void skip_blanks() {
         while (at < text.size() && text[at] <= 32) at++;
     }
@@ -41,7 +41,7 @@ class Parser {
         return true;
     }
 
-    // Starts behind "\u".
+    // Starts right after "\u".
     bool read_code(Text &out) {
         uint32_t code, low;
         if (!read_hex(code)) return false;
@@ -58,7 +58,7 @@ class Parser {
         return true;
     }
 
-    // Starts behind the backslash.
+    // Starts right after the backslash.
     const char *read_escape(Text &out) {
         constexpr std::u32string_view WRITTEN = U"bfnrt\"\\/", MEANT = U"\b\f\n\r\t\"\\/";
         const char32_t letter = text[at++];
@@ -69,7 +69,7 @@ class Parser {
         return nullptr;
     }
 
-    // Starts behind the opening quote. Most texts have no escapes and are a plain piece of the input.
+    // Starts right after the opening quote. Most texts have no escapes and are copied from the input in one piece.
     const char *read_string(String &result, bool is_key) {
         size_t from = at;
         while (at < text.size() && text[at] != '"' && text[at] != '\\') at++;
@@ -230,7 +230,7 @@ public:
 bool is_plain(char32_t c) { return c >= 32 && c != '"' && c != '\\'; }
 
 void append_json_text(Text &out, std::u32string_view text) {
-    const size_t plain = size_t(std::find_if_not(text.begin(), text.end(), is_plain) - text.begin()); // mostly all
+    const size_t plain = size_t(std::find_if_not(text.begin(), text.end(), is_plain) - text.begin()); // usually all
     out += '"';
     out += text.substr(0, plain);
     for (char32_t c : text.substr(plain)) {
@@ -333,8 +333,8 @@ public:
 } // namespace
 
 String JSON::stringify(const Variant &value, const String &indent, bool sort_keys, bool /* full_precision */) {
-    // The game writes the same large record again and again, and the first touch of fresh memory costs more than the
-    // writing. So the buffer is kept, and the last large result holds its memory until the next one can reuse it.
+    // The game writes the same large record again and again, and the first access to fresh memory costs more than the
+    // writing. So the buffer is kept, and so is the last large result, until the next one can reuse its memory.
     constexpr size_t LARGE = 16384; // characters
     static thread_local Text spare;
     static thread_local String last_large;

@@ -40,7 +40,7 @@ void write_all(int file, std::string_view bytes) {
     }
 }
 
-constexpr off_t LONGEST_LOG = 8 << 20; // then the log starts over, so that a repeated message can't fill the disk
+constexpr off_t LONGEST_LOG = 8 << 20; // a longer log starts over, so that a repeated message can't fill the disk
 
 void write_text(const std::string &text, bool is_error) {
     std::lock_guard lock(write_lock());
@@ -182,7 +182,7 @@ std::string short_place(const char *function, std::string_view file, int line) {
     return std::string(function).append(" (").append(file).append(":").append(std::to_string(line)).append(")");
 }
 
-// Where push_error was called: the module and the offset in it, for addr2line. It is the same in every run.
+// Where push_error was called: the module and the offset in it, for addr2line. The offset is the same in every run.
 std::string caller_place(const char *function, const void *address) {
     Dl_info info{};
     if (!dladdr(address, &info) || !info.dli_fname) return function;

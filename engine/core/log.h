@@ -6,7 +6,7 @@ namespace engine {
 
 // Writes a line at once to standard output (or standard error) and to the log file. Any thread may call it.
 void write_line(std::string_view line, bool is_error = false);
-// "ERROR: message" and "   at: place"; "WARNING: …" for warnings.
+// Writes "ERROR: message" and "   at: place"; warnings begin with "WARNING: ".
 void write_error(std::string_view message, std::string_view place, bool is_warning = false);
 
 // Opens the log file. An older one is renamed `name_<date and time>.log`; only `max_files` are kept, this one included.

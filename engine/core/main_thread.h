@@ -9,7 +9,7 @@
 
 namespace engine {
 
-// Runs in order at the next flush of the same frame. Calls deferred during a flush still run in that flush.
+// The calls run in order at the next flush, usually in the same frame. Those deferred during a flush still run in it.
 void defer(const godot::Callable &callable, const godot::Variant *const *arguments, int count);
 void defer(std::function<void()> job);
 // Runs everything that is waiting. Called several times a frame, and by tests.

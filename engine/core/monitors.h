@@ -17,7 +17,7 @@ struct Monitors {
     double frames_per_second = 0;
     double time_scale = 1;
 
-    double process_time = 0; // seconds of the last frame
+    double process_time = 0; // seconds that the last frame took, not counting drawing
     double physics_process_time = 0;
     int64_t node_count = 0;
 

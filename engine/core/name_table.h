@@ -52,7 +52,7 @@ template <typename T> class NameMap {
     static constexpr size_t FEW = 8;
     std::vector<godot::StringName> names;
     std::vector<T> values;
-    std::vector<uint32_t> index; // place + 1 in `names`; 0 is free. Empty while there are few.
+    std::vector<uint32_t> index; // hash table of indices in `names`, plus 1; 0: free. Empty up to FEW names.
 
     static uint32_t start(const void *name) {
         return uint32_t((uint64_t(uintptr_t(name)) >> 4) * 0x9E3779B97F4A7C15ull >> 40);
@@ -105,7 +105,7 @@ public:
         }
         return values.back();
     }
-    // Moves the value out to the caller, since its destructor may lead back to this map.
+    // Moves the value out to the caller, since its destructor may use this map again.
     bool take(const godot::StringName &name, T &value) {
         int64_t i = find_place(name);
         if (i < 0) return false;

@@ -224,7 +224,7 @@ Variant Object::callp(const StringName &method, const Variant *const *arguments,
     return bind->call(this, arguments, count, error);
 }
 
-// The few methods that take any number of arguments. All other names are unknown.
+// Calls one of the few methods that take any number of arguments. Any other name is unknown.
 Variant Object::call_variadic(const StringName &method, const Variant *const *arguments, int count) {
     if (count < 1) return Variant();
     if (method == ENGINE_NAME("emit_signal"))
@@ -412,7 +412,7 @@ void Object::_copy_connections_from(const Object *other) {
             if (!link.callable.is_valid()) continue;
             Callable callable = link.callable;
             if (callable.get_object_id() == other->instance_id) {
-                if (callable.is_custom()) continue; // wiring inside the original; the copy's constructor made its own
+                if (callable.is_custom()) continue; // internal; the copy's constructor made its own connection
                 callable = Callable(this, callable.get_method());
             }
             if (!is_connected(theirs.name(i), callable)) connect(theirs.name(i), callable, link.flags);

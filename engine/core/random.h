@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// PCG32, the engine's generator: every draw is one step.
+// PCG32, the engine's random number generator. Each number drawn advances it by one step.
 
 namespace engine {
 
@@ -25,7 +25,7 @@ struct Pcg32 {
 
 constexpr double unit_of(uint32_t draw) { return double(draw >> 8) / 16777216.0; }
 
-// Both ends included, in either order.
+// Turns a draw into a number between `from` and `to`, both included; they may come in either order.
 constexpr int64_t between(uint32_t draw, int64_t from, int64_t to) {
     if (from > to) {
         int64_t lower = to;

@@ -6,7 +6,7 @@
 namespace godot {
 
 void Resource::_bind_methods() {
-    // Name and path aren't stored properties: two meshes that differ only in them share one shape key.
+    // Name and path aren't stored properties, since the game recognises equal meshes by their stored properties.
     internal::bind_property("resource_name", &Resource::set_name, "set_name", &Resource::get_name, "get_name",
                             PROPERTY_USAGE_EDITOR);
     internal::bind_property("resource_path", &Resource::set_path, "set_path", &Resource::get_path, "get_path",

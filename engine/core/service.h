@@ -4,10 +4,10 @@
 
 namespace engine {
 
-// The one object behind a get_singleton(): made on first use, destroyed by stop_services().
-void on_stop(void (*destroy)());
-void stop_services(); // the newest first
+void on_stop(void (*destroy)()); // stop_services() will call it
+void stop_services();            // destroys the newest first
 
+// The one object behind a get_singleton(): made on first use, destroyed by stop_services().
 template <typename T> class Service {
     static inline T *instance = nullptr;
 

@@ -10,20 +10,21 @@
 namespace engine {
 
 // The handlers of one signal, in the order of connection. A few are compared one by one; many (such as all controls
-// that use one style box) are found by the callable's object. That never changes, while the hash of a bound array may.
+// that use one style box) are looked up by the callable's object, which never changes, unlike the hash of a bound
+// array.
 class SignalLinks {
 public:
     struct Link {
-        godot::Callable callable; // invalid: dead or disconnected, removed at the next tidying
+        godot::Callable callable; // invalid: dead or disconnected, removed by the next remove_dead()
         uint32_t flags;
-        uint32_t next = 0; // place + 1 of the next link in the same chain
+        uint32_t next = 0; // index + 1 of the next link in the same chain; 0: none
     };
     using List = std::vector<Link>;
 
 private:
     static constexpr size_t FEW = 16;
     List list;
-    std::vector<uint32_t> chains; // place + 1 of the newest link, by object; empty while there are few
+    std::vector<uint32_t> chains; // index + 1 of the newest link, by the object's hash; empty up to FEW links
     size_t tidy_at = 8;
 
     uint32_t &chain_of(const godot::Callable &callable) {
@@ -57,7 +58,7 @@ public:
         return at ? &list[at - 1] : nullptr;
     }
 
-    // Returns the removed links, since destroying them may lead back here or even free the emitter.
+    // Returns the removed links, since destroying them may change this list again or even free the emitter.
 
     template <typename T> [[nodiscard]] List remove_if(T &&leaves) {
         List old = std::move(list);

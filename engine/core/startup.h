@@ -18,7 +18,7 @@ struct CoreOptions {
     std::vector<std::string> user_arguments; // the game's: what follows "--"
     std::string project;                     // folder of res://, with project.godot
     std::string user_data;                   // folder of user://; empty: $XDG_DATA_HOME/Sowbrook
-    bool exported = false;                   // released or installed: feature "template", not a debug build
+    bool exported = false;                   // released or installed: has the feature "template", is no debug build
     bool log_file = true;                    // false: none, whatever the settings say
     bool crash_handler = false;              // the program wants it, tests don't
 };
@@ -32,7 +32,7 @@ void stop_core();
 // lack the prefix.
 std::vector<std::pair<godot::String, godot::Variant>> settings_below(const godot::String &prefix);
 
-// Turns a "user://" or "res://" path into one of the system.
+// Turns a "user://" or "res://" path into a path of the system.
 std::string system_path(const godot::String &path);
 
 } // namespace engine

@@ -14,7 +14,8 @@ namespace godot {
 using engine::next_code_point;
 
 String::Buffer *String::allocate(int64_t capacity) {
-    constexpr int64_t LARGE_STEP = 8192; // large sizes are multiples of this, to reuse the place of a similar text
+    // Large sizes are multiples of this, so that a text of similar length can reuse the memory.
+    constexpr int64_t LARGE_STEP = 8192;
     if (capacity > LARGE_STEP) capacity += LARGE_STEP - 1 - (capacity - 1) % LARGE_STEP;
     Buffer *fresh =
         static_cast<Buffer *>(std::malloc(offsetof(Buffer, text) + size_t(capacity + 1) * sizeof(char32_t)));
@@ -82,7 +83,7 @@ String String::utf8(const char *text, int64_t length) {
     String result;
     if (!text) return result;
     size_t size = length < 0 ? std::strlen(text) : strnlen(text, size_t(length));
-    if (size >= 3 && !std::memcmp(text, "\xEF\xBB\xBF", 3)) { // a byte order mark is no text
+    if (size >= 3 && !std::memcmp(text, "\xEF\xBB\xBF", 3)) { // the byte order mark isn't part of the text
         text += 3;
         size -= 3;
     }
@@ -306,7 +307,7 @@ String String::join(const PackedStringArray &parts) const {
     return result;
 }
 
-// "*" stands for any run, "?" for one character. On a mismatch only the latest star is tried again.
+// "*" stands for any number of characters, "?" for exactly one. On a mismatch only the latest star is tried again.
 bool String::match(const String &pattern) const {
     std::u32string_view text = view(), wild = pattern.view();
     size_t at = 0, p = 0, star = wild.npos, star_at = 0;

@@ -19,7 +19,7 @@ struct Table {
 constinit Table table;
 
 // Most names are made from the same literals again and again. A literal's tag, computed at compile time, leads straight
-// to the entry. A slot keeps its entry alive.
+// to the entry. Each Literal keeps its entry alive.
 struct Literal {
     uint64_t tag;
     StringName::Entry *entry;

@@ -145,7 +145,7 @@ String String::path_join(const String &file) const {
     return ends_with("/") || file.begins_with("/") ? *this + file : *this + "/" + file;
 }
 
-// Reads digits and a leading "-", stops at a point and skips all else: "join_12" is 12.
+// Reads digits and a leading "-", stops at a decimal point and skips everything else: "join_12" is 12.
 int64_t String::to_int() const {
     uint64_t number = 0;
     bool negative = false;
@@ -206,7 +206,7 @@ bool String::is_valid_int() const {
     return !text.empty();
 }
 
-// Digits only, no sign: picture ids that pass here become file names.
+// Digits only, no sign: the game checks signatures from other players with this.
 bool String::is_valid_hex_number(bool with_prefix) const {
     std::u32string_view text = view();
     if (with_prefix) {

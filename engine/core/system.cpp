@@ -52,7 +52,7 @@ std::string environment(const char *name) {
     return value ? value : "";
 }
 
-// Reads the value behind `name` and a separator from one of the system's text files, without quotes.
+// Reads the value that follows `name` and a separator in one of the system's text files, without quotes.
 std::string entry_of(const std::string &path, std::string_view name, char separator) {
     std::ifstream file(path);
     for (std::string line; std::getline(file, line);) {
@@ -93,7 +93,7 @@ using namespace engine;
 
 namespace {
 
-std::vector<std::pair<StringName, uint64_t>> &named_services() { // by instance id, since they belong to their makers
+std::vector<std::pair<StringName, uint64_t>> &named_services() { // by instance id, since the callers own the services
     static auto &all = *new std::vector<std::pair<StringName, uint64_t>>;
     return all;
 }
@@ -201,7 +201,7 @@ Dictionary OS::get_memory_info() const {
 }
 
 int64_t OS::get_static_memory_usage() const {
-    std::ifstream file("/proc/self/statm"); // pages: in all, resident, shared …
+    std::ifstream file("/proc/self/statm"); // in pages: total, resident, shared …
     int64_t total = 0, resident = 0, shared = 0;
     file >> total >> resident >> shared;
     return (resident - shared) * sysconf(_SC_PAGESIZE);

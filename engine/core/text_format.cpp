@@ -16,7 +16,7 @@ namespace {
 
 constexpr int MAX_NESTING = 128;
 
-// The values in the brackets of "Vector3(1, 2, 3)" and the like. The functions read from place `i` on.
+// The values in the brackets of "Vector3(1, 2, 3)" and the like. The functions start at index `i`.
 struct Arguments {
     const std::vector<Variant> &all;
 
@@ -122,7 +122,7 @@ private:
         if (error.is_empty()) error = message;
         return false;
     }
-    // Skips blanks, line breaks and comments.
+    // Skips spaces, line breaks and comments.
     void skip_blank() {
         for (; at < text.size(); at++) {
             if (text[at] == ';') {
@@ -374,7 +374,7 @@ private:
     }
 };
 
-// Reads a whole file; prints an error with the place if it is missing or damaged.
+// Reads a whole file. If it is missing or damaged, prints an error, which names the damaged line.
 bool read_text(const String &path, TextFile &file) {
     ERR_FAIL_COND_V_MSG(!FileAccess::file_exists(path), false, String("There is no file \"") + path + "\".");
     if (parse_text(FileAccess::get_file_as_string(path), file)) return true;

@@ -20,7 +20,7 @@ struct TextSection { // [tag attribute=value …], then lines "property = value"
 
 struct TextFile {
     std::vector<TextSection> sections; // the first has no tag when the file begins with properties
-    godot::String error;               // empty: all was read
+    godot::String error;               // empty: the whole file was read
     int error_line = 0;
 };
 
@@ -29,8 +29,8 @@ bool parse_text(const godot::String &text, TextFile &file);
 
 struct SceneNode {
     godot::String name;
-    godot::String type;     // class; empty for an instance
-    godot::String parent;   // path from the root: "" the root itself, "." a child of it, "A/B"
+    godot::String type;     // class; empty for an instance of another scene
+    godot::String parent;   // path from the root: "" for the root itself, "." for its children, "A/B" for deeper nodes
     godot::String instance; // path of the scene to place here
     godot::Dictionary properties;
 };

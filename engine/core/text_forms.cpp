@@ -20,7 +20,7 @@ void append_int(Text &out, int64_t number) {
 void append_fixed(Text &out, double number, int decimals) {
     if (std::isnan(number)) return append_ascii(out, "nan");
     if (std::isinf(number)) return append_ascii(out, number < 0 ? "-inf" : "inf");
-    char digits[400]; // 309 before the point
+    char digits[400]; // up to 309 before the decimal point
     decimals = std::clamp(decimals, 0, 64);
     char *end =
         std::to_chars(digits, digits + sizeof(digits), number == 0 ? 0.0 : number, std::chars_format::fixed, decimals)
@@ -30,12 +30,12 @@ void append_fixed(Text &out, double number, int decimals) {
 
 void append_number(Text &out, double number, int digits, bool keep_decimal) {
     if (!std::isfinite(number)) return append_fixed(out, number, 0);
-    if (std::fabs(number) < 1e6 && number == double(int64_t(number))) { // most are whole; also -0.0, which equals 0.0
+    if (std::fabs(number) < 1e6 && number == double(int64_t(number))) { // most are whole; -0.0 loses its sign
         append_int(out, int64_t(number));
         if (keep_decimal) append_ascii(out, ".0");
         return;
     }
-    char text[32]; // "-d.ddde-XXX"
+    char text[32]; // such as "-1.234e-300"
     char *end = std::to_chars(text, text + sizeof(text), number, std::chars_format::scientific, digits - 1).ptr;
     char *mark = end;
     while (*--mark != 'e') {

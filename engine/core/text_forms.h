@@ -16,7 +16,7 @@ inline void append_ascii(Text &out, std::string_view ascii) {
     for (const char c : ascii) out += char32_t(c); // append() would first build a temporary string
 }
 
-// -1 if it is no hexadecimal digit.
+// Returns -1 if `c` isn't a hexadecimal digit.
 constexpr int hex_value(char32_t c) {
     if (c >= '0' && c <= '9') return int(c - '0');
     if (c >= 'a' && c <= 'f') return int(c - 'a') + 10;
@@ -24,7 +24,7 @@ constexpr int hex_value(char32_t c) {
 }
 
 void append_int(Text &out, int64_t number);
-// Writes `digits` significant digits, but always all before the point; no exponent, no trailing zeros.
+// Writes `digits` significant digits, but always all digits before the decimal point; no exponent, no trailing zeros.
 void append_number(Text &out, double number, int digits = 15, bool keep_decimal = true);
 // Like printf's "%.*f".
 void append_fixed(Text &out, double number, int decimals);
@@ -33,7 +33,7 @@ void append_escaped(Text &out, std::u32string_view text); // like String::c_esca
 // Quotes texts only inside containers, unless `quoted` is set.
 void append_value(Text &out, const godot::Variant &value, bool quoted = false, int depth = 0);
 
-// Containers may hold themselves, so nothing descends deeper than this.
+// A container may contain itself, so nothing descends deeper than this.
 constexpr int MAX_DEPTH = 512;
 
 } // namespace engine

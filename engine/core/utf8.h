@@ -5,7 +5,7 @@
 #include <cstring>
 #include <string>
 
-// UTF-8, and hashes that are the same for a key in whatever form it comes.
+// UTF-8, and hashes. An ASCII text has the same hash as bytes and as code points.
 
 namespace engine {
 
@@ -24,7 +24,7 @@ inline bool is_ascii(const char *text, size_t length) {
     return !(seen & 0x8080808080808080ull);
 }
 
-// Reads one code point and moves `at` behind it. Each bad byte gives one U+FFFD.
+// Reads one code point and moves `at` past it. Each invalid byte gives one U+FFFD.
 inline char32_t next_code_point(const char *&at, const char *end) {
     uint8_t lead = uint8_t(*at++);
     if (lead < 0x80) return lead;

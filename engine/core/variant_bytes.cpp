@@ -8,8 +8,9 @@
 
 #include <bit>
 
-// One little-endian encoding for shipped meshes, their dump and remote calls: a type with flags, then the value, padded
-// to four bytes. Sizes from a peer are checked against the bytes that are really there before memory is taken.
+// One little-endian encoding for the shipped file of primitive meshes and for remote calls: a type with flags, then the
+// value, padded to four bytes. Sizes from a peer are checked against the bytes that really follow before any memory is
+// allocated.
 
 namespace godot {
 
@@ -20,8 +21,8 @@ static_assert(std::endian::native == std::endian::little);
 constexpr uint32_t TYPE_MASK = 0xFF;
 constexpr uint32_t WIDE = 1 << 16; // 64 bits instead of 32
 
-// All StringNames share one table. A hostile peer could choose names that share one bucket, where each is compared with
-// all before it. So a value sent between peers may hold only about a thousand short names.
+// All StringNames share one table. A hostile peer could choose names that share one bucket, where each new name is
+// compared with all earlier ones. So a value sent between peers may hold only about a thousand short names.
 class NameRoom {
     int64_t left = 64 << 10;
 
@@ -39,7 +40,7 @@ class Writer {
     std::string &bytes;
     const int max_depth;
     const size_t max_bytes;
-    const bool strict; // for a peer
+    const bool strict; // the bytes go to a peer
     NameRoom names;
 
     void put(const void *data, size_t size) { bytes.append(static_cast<const char *>(data), size); }
@@ -153,8 +154,8 @@ public:
 class Reader {
     const uint8_t *at, *end;
     const int max_depth;
-    const bool strict;   // from a peer
-    size_t promised = 0; // least size of the entries still to come, so that nested arrays can't claim the same bytes
+    const bool strict;   // the bytes come from a peer
+    size_t promised = 0; // minimum size of the entries still to come, so that nested arrays can't claim the same bytes
     NameRoom names;
 
     size_t left() const { return size_t(end - at); }

@@ -4,7 +4,7 @@
 
 #include <string>
 
-// Values within the bytes of a remote call. Each takes a multiple of four bytes and must begin at one.
+// Values within the bytes of a remote call. Each begins at a multiple of four bytes and takes up a multiple of four.
 
 namespace engine {
 
@@ -12,7 +12,7 @@ namespace engine {
 // nesting deeper than `max_depth`, and when `bytes` exceeds `max_bytes`. What was appended is then useless.
 bool append_bytes_of(std::string &bytes, const godot::Variant &value, int max_depth, size_t max_bytes);
 
-// Reads one untrusted value and moves `at` behind it. False for anything malformed, including invalid UTF-8.
+// Reads one untrusted value and moves `at` past it. False for anything malformed, including invalid UTF-8.
 bool take_value(const uint8_t *&at, const uint8_t *end, godot::Variant &value, int max_depth);
 
 bool is_utf8(const char *text, size_t size);

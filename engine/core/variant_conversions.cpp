@@ -7,8 +7,8 @@
 
 #include <cmath>
 
-// Conversions of a value to another type. If there is no sensible one, the result is silently the empty value: records
-// from files, peers and the web are all read this way.
+// Conversions of a value to another type. If there is no sensible conversion, the result is silently the empty value:
+// records from files, peers and the web are all read this way.
 
 namespace godot {
 

@@ -32,11 +32,11 @@ private:
     std::vector<Record> records;
     std::vector<uint32_t> free_records;
     size_t changed_from = SIZE_MAX, changed_to = 0;
-    size_t records_sent = 0; // size of the table on the card
+    size_t records_sent = 0; // how many records the table on the graphics card has room for
     uint32_t record_buffer = 0, record_texture = 0;
 
-    static constexpr int SMALLEST_ROOM = 16; // vertices; rooms come in sizes of powers of two
-    std::vector<int> free_rooms[28];         // by size
+    static constexpr int SMALLEST_ROOM = 16; // vertices; the size of every room is a power of two
+    std::vector<int> free_rooms[28];         // first vertices; index: log2 of the room's size
     int room_end = 0, capacity = 0;
     uint32_t age = 1;
     uint32_t vertex_buffer = 0;

@@ -30,7 +30,7 @@ uint32_t mix(uint32_t from, uint32_t to, float weight) {
     return mixed;
 }
 
-// Steps of a quarter circle, enough to look round.
+// How many steps a quarter circle needs to look round.
 int arc_steps(float radius_in_pixels) {
     return radius_in_pixels < 0.25f ? 0 : int(CLAMP(std::ceil(std::sqrt(radius_in_pixels) * 1.8f), 2.0f, 32.0f));
 }
@@ -118,7 +118,7 @@ void CanvasMesher::fringe(const CanvasPicture::Command &command, uint32_t first)
 
     auto rim = uint32_t(picture.vertices.size());
     for (int i = 0; i < count; i++) {
-        // Looks for neighbours at another place, since outlines may repeat points.
+        // Skips neighbours at the same position, since outlines may repeat points.
         const Vector2 &at = points[i].at;
         int before = i, after = i;
         do before = (before + count - 1) % count;
@@ -231,7 +231,7 @@ struct CanvasMesher::Contour {
     Contour(const Rect2 &rect, const float radius[4], const float border[4], float pixels, float reach) {
         constexpr Vector2 sides[5] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {-1, 0}};
         Vector2 end = rect.get_end();
-        // From -1 without a border to 1 for a border of a pixel or more.
+        // The factor for `border_spread`: from -1 without a border to 1 for a border of a pixel or more.
         auto towards_border = [pixels](float width) { return std::min(width * pixels, 1.0f) * 2 - 1; };
         for (int corner = 0; corner < 4; corner++) {
             Vector2 from = sides[corner], to = sides[corner + 1], out = from + to; // towards the corner
@@ -239,7 +239,7 @@ struct CanvasMesher::Contour {
             Vector2 width(border[out.x < 0 ? SIDE_LEFT : SIDE_RIGHT], border[out.y < 0 ? SIDE_TOP : SIDE_BOTTOM]);
             float r = radius[corner];
             Vector2 inner_tip = tip - out * width;
-            Vector2 inner_radius(r - width.x, r - width.y); // an ellipse
+            Vector2 inner_radius(r - width.x, r - width.y); // the inner corner is an ellipse
             bool inner_sharp = inner_radius.x <= 0 || inner_radius.y <= 0;
             // If only one side of the corner has a border, the border ends on the bare side.
             bool border_ends = inner_sharp && (width.x > 0) != (width.y > 0);
@@ -303,7 +303,7 @@ void CanvasMesher::box(const BoxLook &look) {
     uv_rect = rect;
     use(nullptr, false);
 
-    // Radii that don't fit all shrink by one factor, two opposite borders that don't fit by another.
+    // If two radii don't fit on a side, all four shrink alike; so do two opposite borders that don't fit.
     float fit = 1;
     for (int corner = 0; corner < 4; corner++) {
         float side = corner & 1 ? rect.size.y : rect.size.x, sum = look.radius[corner] + look.radius[(corner + 1) & 3];

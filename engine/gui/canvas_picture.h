@@ -11,7 +11,7 @@ struct CanvasVertex {
     float x, y; // in the item's units
     float u, v;
     uint32_t color; // red in the lowest byte
-    uint32_t item;  // number of its record, with the item's place and colour
+    uint32_t item;  // index of the item's record in CanvasBuffers
 };
 
 // A copy of a StyleBoxFlat's values at the time of drawing.
@@ -43,7 +43,7 @@ struct CanvasPicture {
     void add_polygon(const godot::PackedVector2Array &points, const godot::PackedColorArray &colors,
                      const godot::PackedVector2Array &uvs, const godot::Ref<godot::Texture2D> &texture);
     void add_circle(const godot::Vector2 &center, float radius, const godot::Color &color);
-    // Equal ends close the line. Width 0 or less: one pixel.
+    // The line is closed if it ends where it began. Width 0 or less: one pixel.
     void add_stroke(const godot::Vector2 *points, int count, const godot::Color &color, float width, bool soft);
     void add_box(const BoxLook &look);
     void add_text(const std::shared_ptr<const TextBlock> &text, const godot::Vector2 &position,
@@ -53,7 +53,7 @@ struct CanvasPicture {
     // Consecutive triangles with the same texture.
     struct Section {
         godot::Texture2D *texture; // null: plain colour
-        bool glyphs;               // a page of the atlas, which also has white in it
+        bool glyphs;               // a page of the glyph atlas, which also has a white spot
         bool tiled;
         int first, count; // indices
         bool operator==(const Section &) const = default;
@@ -68,13 +68,13 @@ struct CanvasPicture {
 
     godot::Rect2 bounds; // of the whole drawing, in the item's units; no area: nothing drawn
 
-    // --- the renderer's
+    // --- for the renderer
     static constexpr uint32_t NO_RECORD = UINT32_MAX;
     uint32_t record = NO_RECORD;
-    int first_vertex = 0, vertex_room = 0; // in the common buffer
-    uint32_t buffer_age = 0;               // of the buffer with that room
-    float built_pixels = 0;                // 0: not built since the last drawing
-    float last_pixels = 0;                 // at its last placement
+    int first_vertex = 0, vertex_room = 0; // in the vertex buffer that all pictures share
+    uint32_t buffer_age = 0;               // CanvasBuffers::get_age() when it got that room
+    float built_pixels = 0;                // pixels per unit; 0: not built since the last drawing
+    float last_pixels = 0;                 // pixels per unit in the last frame that placed it
     bool built_upright = false, built_for_shader = false;
     bool unsent = true;
     bool shown = false;

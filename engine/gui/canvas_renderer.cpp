@@ -28,7 +28,7 @@ Canvases &canvases() {
     return all;
 }
 
-// How textures are read: smooth or pixelated, once or tiled.
+// How textures are read: smooth or pixelated, clamped at the edges or tiled.
 uint32_t get_sampler(bool nearest, bool tiled) {
     static uint32_t samplers[4] = {};
     uint32_t &sampler = samplers[nearest * 2 + tiled];
@@ -364,14 +364,14 @@ void draw_viewport_at(Viewport *viewport, const CanvasTarget &target, const Vect
 
 void draw_canvas(Viewport *viewport, const CanvasTarget &target) {
     if (target.width <= 0 || target.height <= 0 || !(target.units.x > 0) || !(target.units.y > 0)) return;
-    // Units are square, but the visible rectangle is cut to whole ones, which makes the scale of one side slightly too
-    // large.
+    // Units are square, but the visible rectangle is rounded down to whole ones, which makes the scale of one side
+    // slightly too large.
     Vector2 scale(float(target.width) / target.units.x, float(target.height) / target.units.y);
     float smaller = std::min(scale.x, scale.y);
     if (std::fabs(scale.x - scale.y) * std::min(target.units.x, target.units.y) <= smaller * 1.01f)
         scale = Vector2(smaller, smaller);
 
-    constexpr int MOST_PAGES = 6; // there are more after many window sizes
+    constexpr int MOST_PAGES = 6; // with more, all glyphs are dropped: every window size adds its own
     if (canvas_glyphs().get_page_count() > MOST_PAGES) canvas_glyphs().clear();
 
     glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);

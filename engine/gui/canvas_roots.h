@@ -18,7 +18,7 @@ struct CanvasTarget;
 // All canvas items of one viewport, and the lists for drawing them. A list is rebuilt only when something it depends on
 // has changed; a frame like the last one just repeats its draw calls.
 struct CanvasRoots {
-    static CanvasRoots *of(godot::Viewport *viewport); // made for its first item
+    static CanvasRoots *of(godot::Viewport *viewport); // creates it for the viewport's first item
     static CanvasRoots *find(godot::Viewport *viewport);
 
     explicit CanvasRoots(godot::Viewport *viewport) : viewport(viewport) {}
@@ -43,10 +43,10 @@ private:
     struct Entry {
         Item *item;
         int parent;               // -1: none
-        int clip;                 // in `clips`
+        int clip;                 // index in `clips`
         int64_t rank;             // layer, then z: higher ones are drawn later
         bool nearest;             // texture filter
-        godot::Transform2D place; // to pixels
+        godot::Transform2D place; // from the item's units to pixels
         godot::Color modulate;
     };
     struct Batch {
@@ -77,7 +77,7 @@ private:
     void sort_roots();
     void list_items();
     void list_item(Item *item, int parent, int64_t rank, int clip, bool nearest);
-    bool place_items(float pixels); // true: something is still changing its scale
+    bool place_items(float pixels); // true: the scale of some item is still changing
     void send_vertices();
     void make_batches();
     void send_indices(size_t count);

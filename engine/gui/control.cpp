@@ -97,7 +97,7 @@ void Control::_notification(int what) {
     case NOTIFICATION_ENTER_TREE: _entered_tree(); break;
     case NOTIFICATION_EXIT_TREE: _left_tree(); break;
     case NOTIFICATION_VISIBILITY_CHANGED: _visibility_changed(); break;
-    case NOTIFICATION_WM_WINDOW_FOCUS_OUT: // another program now gets the releases
+    case NOTIFICATION_WM_WINDOW_FOCUS_OUT: // another program now gets the releases of keys and buttons
         _cancel_press();
         if (is_inside_tree()) engine::GuiState::of(get_viewport()).let_go();
         break;
@@ -176,7 +176,7 @@ void Control::_apply_rect() {
                    offsets[SIDE_BOTTOM] + anchors[SIDE_BOTTOM] * parent.y - place.y);
     if (is_inside_tree()) {
         Vector2 minimum = get_combined_minimum_size();
-        constexpr real_t BEFORE[] = {1, 0, 0.5f}; // by GrowDirection: how much of the growth goes in front
+        constexpr real_t BEFORE[] = {1, 0, 0.5f}; // by GrowDirection: how much of the growth goes to the left or up
         if (extent.x < minimum.x) {
             place.x -= (minimum.x - extent.x) * BEFORE[h_grow];
             extent.x = minimum.x;
@@ -274,8 +274,8 @@ void Control::set_v_grow_direction(GrowDirection direction) {
     _apply_rect();
 }
 
-// In the tree, set_position() and set_size() fix the actual rectangle. Outside, they only set the offsets from the
-// anchors.
+// In the tree, set_position() and set_size() set the actual rectangle. Outside the tree, they only set the offsets from
+// the anchors.
 void Control::set_position(const Vector2 &new_position) {
     if (is_inside_tree()) {
         _store_rect(Rect2(new_position, size));
@@ -358,7 +358,7 @@ void Control::update_minimum_size() {
     _minimum_may_differ();
 }
 
-// All containers above measure again when next asked. One that is already due to measure has told those above it.
+// Makes all containers above measure again when next asked. Stops at one that is due already: so are those above it.
 void Control::_minimum_may_differ() {
     for (Container *above = cast_to<Container>(get_parent()); above && above->minimum_valid;
          above = cast_to<Container>(above->get_parent()))

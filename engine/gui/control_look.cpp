@@ -11,7 +11,7 @@ using engine::ThemeOverrides;
 
 namespace godot {
 
-// --- what comes from above
+// --- theme and direction, inherited from the controls above
 
 void Control::_inherit_look() {
     const Control *above = nullptr;

@@ -39,7 +39,7 @@ void CPUParticles2D::_bind_methods() {
     BIND_PROPERTY(CPUParticles2D, initial_velocity_max);
     BIND_PROPERTY(CPUParticles2D, scale_amount_min);
     BIND_PROPERTY(CPUParticles2D, scale_amount_max);
-    BIND_BOOL_PROPERTY(CPUParticles2D, emitting); // last: a copy starts with everything else set
+    BIND_BOOL_PROPERTY(CPUParticles2D, emitting); // last, so that a copy starts with everything else set
 }
 
 void CPUParticles2D::_notification(int what) {
@@ -51,7 +51,7 @@ void CPUParticles2D::set_position(const Vector2 &place) {
     if (position == place) return;
     position = place;
     _place_changed();
-    queue_redraw(); // the particles stay where they are
+    queue_redraw(); // the particles don't move with the emitter
 }
 
 void CPUParticles2D::set_emitting(bool on) {
@@ -118,7 +118,7 @@ void CPUParticles2D::_process_internal(double delta) {
     bool any = false;
     for (int i = 0; i < amount; i++) {
         Particle &particle = particles[size_t(i)];
-        // Each particle has its moment in the cycle; the higher the explosiveness, the earlier.
+        // Each particle is born at its own moment in the cycle; the higher the explosiveness, the earlier.
         double moment = lifetime * i / amount * (1 - double(explosiveness));
         bool due = wrapped && !one_shot ? moment >= before || moment < clock : moment >= before && moment < clock;
         auto step = float(delta);

@@ -25,7 +25,7 @@ struct FileDialog::Browser {
     VBoxContainer *rows = nullptr;
     ScrollContainer *list = nullptr;
     Button *open = nullptr;
-    Ref<StyleBoxFlat> plain, chosen; // boxes of the rows
+    Ref<StyleBoxFlat> plain, chosen; // style boxes of the rows
     String folder, file;
 };
 
@@ -110,7 +110,7 @@ void FileDialog::_shown_or_hidden() {
         _answer(String());
 }
 
-// Reports one result each time the dialog is shown: hide() leads back here, but finds no browser any more.
+// Reports one result each time the dialog is shown: hide() calls this again, but by then `browser` is null.
 void FileDialog::_answer(const String &path) {
     std::unique_ptr<Browser> done = std::move(browser);
     if (!done) return;

@@ -25,7 +25,7 @@ bool is_letter(char32_t code) {
            code == '_';
 }
 
-// Makes a pasted text fit one line: line breaks and tabs become blanks, other control characters are dropped.
+// Makes a pasted text fit one line: line breaks and tabs become spaces, other control characters are dropped.
 String as_one_line(const String &text) {
     String line;
     for (char32_t code : text.view()) {

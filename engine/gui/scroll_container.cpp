@@ -15,10 +15,10 @@ namespace {
 
 constexpr real_t DEAD_ZONE = 8;     // px, so that a trembling finger still taps
 constexpr real_t FRICTION = 1000;   // px/s²
-constexpr double HOLDS_STILL = 0.1; // seconds; a finger that rested longer doesn't fling the list
-constexpr real_t SLOW = 130;        // px/s; any slower, the list would run less than the dead zone
-constexpr double STOPS_FOR = 0.25;  // seconds after the list has stopped in which a press doesn't tap yet
-constexpr real_t NOTCH = 1.0f / 8;  // of the view
+constexpr double HOLDS_STILL = 0.1; // seconds; a finger that rested longer before it was lifted doesn't fling the list
+constexpr real_t SLOW = 130;        // px/s; a slower fling would move the list by less than the dead zone
+constexpr double STOPS_FOR = 0.25;  // seconds after the list has stopped during which a press isn't a tap yet
+constexpr real_t NOTCH = 1.0f / 8;  // of the view: how far one notch of the wheel scrolls
 
 bool has_dying(const Node *node) {
     if (node->is_queued_for_deletion()) return true;
@@ -117,7 +117,7 @@ void ScrollContainer::_sort() {
     engine::Layout::queue_scroll(this); // rows still being measured may make the content longer again
 }
 
-// The horizontal place counts from the side on which text begins.
+// The horizontal scroll offset is measured from the side where text begins: the right in right-to-left layouts.
 void ScrollContainer::_place_content() {
     Vector2 length(real_t(h_bar->get_max()), real_t(v_bar->get_max()));
     Rect2 place(-_place().floor(), length);
@@ -139,7 +139,7 @@ void ScrollContainer::_layout_settled() {
     if (!content || engine::monitors().process_frames > show_until || !has_dying(content)) control_to_show = 0;
 }
 
-// --- the scroll place
+// --- the scroll position
 
 Vector2 ScrollContainer::_place() const { return Vector2(real_t(h_bar->get_value()), real_t(v_bar->get_value())); }
 
@@ -153,7 +153,7 @@ void ScrollContainer::_scroll_to(const Vector2 &place) {
     if (_can_scroll(1)) v_bar->set_value(place.y);
 }
 
-// While a layout is pending, the limits are out of date: the place is clamped afterwards.
+// While a layout is pending, the limits are out of date: the scroll position is clamped afterwards.
 void ScrollContainer::_set_scroll(ScrollBar *bar, double place) {
     if (engine::Layout::is_settled()) {
         bar->set_value(place);

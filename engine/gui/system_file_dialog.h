@@ -24,9 +24,9 @@ public:
         std::string filter_name;
         std::vector<std::string> patterns; // "*.png"
     };
-    // Returns null if the desktop has no such dialog.
+    // Returns null if the desktop has no such dialog. `answer` gets "" if no file was chosen.
     static std::unique_ptr<SystemFileDialog> open(const Request &request,
-                                                  std::function<void(const godot::String &path)> answer); // "": none
+                                                  std::function<void(const godot::String &path)> answer);
     ~SystemFileDialog(); // closes it without calling `answer`
 };
 

@@ -16,7 +16,7 @@ using namespace godot;
 namespace {
 
 constexpr double DELAY = 0.5; // seconds
-constexpr int LAYER = 1024;   // over everything
+constexpr int LAYER = 1024;   // above everything else
 
 const Control *find_owner(const Control *control) {
     for (; control; control = control->get_parent_control()) {

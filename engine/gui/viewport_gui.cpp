@@ -70,7 +70,7 @@ Control *ControlAccess::pick(Viewport *viewport, const Vector2 &point) {
     return nullptr;
 }
 
-// --- the way of an event
+// --- delivering an event
 
 // True if the event must not be passed on.
 bool ControlAccess::call(Control *control, const Ref<InputEvent> &event, GuiState &state) {
@@ -154,7 +154,7 @@ void ControlAccess::set_focus(Viewport *viewport, Control *control) {
     }
 }
 
-// A press on the control is kept until its release, which is then ignored.
+// `pressed` is left alone, so that the release of a press on this control doesn't go to the game behind it.
 void ControlAccess::forget(Control *control) {
     Viewport *viewport = control->get_viewport();
     if (!viewport || !viewport->_gui) return;

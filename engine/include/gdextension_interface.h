@@ -1,6 +1,6 @@
 #pragma once
 
-/* The few types in the signatures of a game library's entry and of its custom callables. */
+/* The few C types in the signatures of a game library's entry point and of custom callables. */
 
 #include <stdint.h>
 

@@ -54,7 +54,7 @@ static String way_out() {
     sockaddr_in address{};
     address.sin_family = AF_INET;
     address.sin_port = htons(9);
-    address.sin_addr.s_addr = htonl(0xc0000201); // 192.0.2.1 belongs to nobody
+    address.sin_addr.s_addr = htonl(0xc0000201); // 192.0.2.1 is reserved for documentation
     socklen_t size = sizeof address;
     auto *generic = reinterpret_cast<sockaddr *>(&address);
     const int probe = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);

@@ -13,23 +13,24 @@ namespace godot {
 
 namespace {
 
-// The first channel is reserved; the game's channels follow. It only carries the farewell of a peer that closes:
-// ENet's own notice would wipe messages that have arrived before it and aren't read yet.
+// The first channel is reserved for the farewell of a peer that closes; the game's channels follow. ENet's own
+// disconnect notice would discard messages that have arrived before it but haven't been read yet.
 constexpr int GAME_CHANNEL = 1;
 constexpr uint8_t FAREWELL = 'F';
-constexpr int FAREWELLS = 3; // one may get lost
+constexpr int FAREWELLS = 3; // sent this many times, since packets may get lost
 
-// A peer may be anybody until the host has sent it more than two messages: the first may ask who it is, the second
-// refuse it. Long messages take time to read, so the host ignores those of strangers.
+// A peer counts as a stranger until the host has sent it more than two messages: the first may ask who it is, the
+// second may refuse it. Long messages take time to read, so the host ignores them if they come from strangers.
 constexpr int TOLD_TO_STRANGERS = 2;
 constexpr size_t LONGEST_OF_STRANGERS = 4096;
-// A request to connect takes up a place for half a minute, even if its sender never sends anything else.
+// A connection request takes up a slot for half a minute, even if its sender never sends anything else. So one address
+// only gets this many.
 constexpr int PLACES_AN_ADDRESS = 16;
 
 constexpr int DATAGRAMS_A_POLL = 20000; // a flood must not hold up the frame for ever
-constexpr uint32_t FETCHING_MS = 50;    // nor must a peer that sends as fast as the game can read
+constexpr uint32_t FETCHING_MS = 50;    // for each poll: a peer may send as fast as the game can read
 constexpr int FAILURES_A_POLL = 256;    // failed sends, as when the network is gone; each ends one enet_host_service()
-constexpr uint32_t LEAVING_MS = 5000;   // for a peer that doesn't confirm its disconnection
+constexpr uint32_t LEAVING_MS = 5000;   // how long to wait for a peer to confirm its disconnection
 
 uint32_t now_ms() {
     return uint32_t(
@@ -37,10 +38,10 @@ uint32_t now_ms() {
             .count());
 }
 
-// ENet goes by the time of day, but setting the clock during play must not end links.
+// ENet uses the time of day, but changing the system clock during play must not drop connections.
 void keep_time() { enet_time_set(now_ms()); }
 
-// Frames come at uneven intervals. ENet would take that for a crowded network and drop packets.
+// Frames come at uneven intervals. ENet would take that for network congestion and drop packets.
 void stop_throttling(ENetPeer *peer) { peer->packetThrottleDeceleration = 0; }
 
 uint32_t number(int64_t value) { return uint32_t(CLAMP(value, int64_t(0), int64_t(UINT32_MAX))); }
@@ -122,7 +123,7 @@ Error ENetMultiplayerPeer::create_client(const String &address, int64_t port, in
     if (!open_host(local_port ? &own : nullptr, 1, channel_count, in_bandwidth, out_bandwidth)) return ERR_CANT_CREATE;
     is_server = false;
     unique_id = engine::between(uint32_t(engine::seed_from_system()), 2, INT32_MAX);
-    stop_throttling(&connection->host->peers[0]); // sent with the request, so that the host begins with it
+    stop_throttling(&connection->host->peers[0]); // sent with the connection request, so the host uses it, too
     if (enet_host_connect(connection->host, &server, connection->host->channelLimit, uint32_t(unique_id))) return OK;
     destroy_host();
     return ERR_CANT_CREATE;
@@ -206,7 +207,7 @@ void ENetMultiplayerPeer::disconnect_peer(int64_t id, bool force) {
     } else if (force) {
         enet_peer_disconnect_now(peer, 0);
     } else {
-        enet_peer_disconnect_later(peer, 0); // once it has received everything sent before
+        enet_peer_disconnect_later(peer, 0); // after everything sent before has arrived
         leaving.push_back({peer, now_ms()});
     }
     unlink(id); // ignores whatever it still sends
@@ -228,11 +229,11 @@ bool ENetMultiplayerPeer::begin_link(_ENetPeer *peer, uint32_t id, _Event &event
     return true;
 }
 
-// ENet has already freed the peer's place.
+// ENet has already freed the peer's slot.
 bool ENetMultiplayerPeer::end_link(_ENetPeer *peer, _Event &event) {
     std::erase_if(leaving, [&](const Leaving &one) { return one.peer == peer; });
     const Link *link = find(peer);
-    if (!link && (is_server || !dropped.empty())) return false; // refused, or reported after disconnect_peer()
+    if (!link && (is_server || !dropped.empty())) return false; // refused, or `dropped` will report it
     event = {link ? _Event::DISCONNECTED : _Event::FAILED, link ? link->id : 1, nullptr, 0};
     unlink(event.peer);
     if (!is_server) destroy_host();
@@ -250,7 +251,7 @@ Error ENetMultiplayerPeer::_send(int64_t id, int64_t channel, TransferMode mode,
     if (!link) return ERR_DOES_NOT_EXIST;
     ENetPeer *peer = link->peer->peer;
     if (channel < 0 || channel + GAME_CHANNEL >= int64_t(peer->channelCount)) return ERR_INVALID_PARAMETER;
-    // Plain unreliable packets are sequenced: late ones would be dropped.
+    // ENet sequences plain unreliable packets and would drop late ones.
     const uint32_t flags = mode == TRANSFER_MODE_RELIABLE     ? ENET_PACKET_FLAG_RELIABLE
                            : mode == TRANSFER_MODE_UNRELIABLE ? ENET_PACKET_FLAG_UNSEQUENCED
                                                               : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT;

@@ -45,7 +45,7 @@ Error HTTPRequest::request(const String &url, const PackedStringArray &custom_he
         return ERR_INVALID_PARAMETER;
     for (const String &header : custom_headers) {
         const std::string line = header.utf8().str();
-        // A text from outside must not be able to add headers of its own.
+        // Text from outside must not be able to add further headers.
         if (line.find_first_of(std::string_view("\r\n\0", 3)) != line.npos) return ERR_INVALID_PARAMETER;
         next->headers.push_back(line);
     }
@@ -71,7 +71,7 @@ HTTPClient::Status HTTPRequest::get_http_client_status() const {
 }
 
 void HTTPRequest::finish() {
-    const std::shared_ptr<engine::Transfer> done = std::exchange(transfer, nullptr); // free for the next request now
+    const std::shared_ptr<engine::Transfer> done = std::exchange(transfer, nullptr); // allows a new request from now on
     for (const Node *node = this; node; node = node->get_parent())
         if (node->is_queued_for_deletion()) return;
     PackedStringArray headers;
@@ -80,7 +80,7 @@ void HTTPRequest::finish() {
     PackedByteArray body;
     body.resize(int64_t(done->answer.size()));
     if (!done->answer.empty()) std::memcpy(body.ptrw(), done->answer.data(), done->answer.size());
-    emit_signal(ENGINE_NAME("request_completed"), done->result, done->code, headers, body); // may free this node
+    emit_signal(ENGINE_NAME("request_completed"), done->result, done->code, headers, body); // a handler may free `this`
 }
 
 } // namespace godot

@@ -101,7 +101,7 @@ Node *MultiplayerAPI::get_root() const {
 }
 
 void MultiplayerAPI::set_multiplayer_peer(const Ref<MultiplayerPeer> &new_peer) {
-    Ref<MultiplayerPeer> old = peer; // closes itself when nobody else holds it
+    Ref<MultiplayerPeer> old = peer; // closes itself at the end, unless it is used elsewhere
     peer = new_peer;
 }
 
@@ -154,7 +154,7 @@ Error MultiplayerAPI::_call(int64_t id, const Node *node, const StringName &meth
     return peer->_send(id, config.get("channel", 0), MultiplayerPeer::TransferMode(mode), bytes.data(), bytes.size());
 }
 
-// Everything here may come from a stranger; whatever doesn't fit is dropped silently.
+// The data may come from a stranger, so invalid calls are ignored silently.
 void MultiplayerAPI::run_call(int64_t from, const uint8_t *data, size_t size) {
     engine::RemoteCall call;
     if (!call.read(data, size)) return;

@@ -11,7 +11,7 @@ namespace godot {
 
 namespace {
 
-constexpr int64_t PACKET_COST = 64; // so that empty packets fill the buffer too
+constexpr int64_t PACKET_COST = 64; // bytes added to each packet's size, so that empty packets fill the buffer too
 
 sockaddr_in socket_address(uint32_t ip, int64_t port) {
     sockaddr_in address{};
@@ -41,7 +41,7 @@ PacketPeerUDP::~PacketPeerUDP() { close(); }
 
 bool PacketPeerUDP::open() {
     if (socket >= 0) return true;
-    // Closed in programs that the game starts, or they would keep the port.
+    // Not inherited by programs that the game starts, or they would keep the port.
     socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (socket >= 0) set_broadcast_enabled(broadcast);
     return socket >= 0;
@@ -97,7 +97,7 @@ void PacketPeerUDP::receive() {
         sockaddr_in from{};
         socklen_t from_size = sizeof from;
         const ssize_t size = recvfrom(socket, bytes, sizeof bytes, 0, reinterpret_cast<sockaddr *>(&from), &from_size);
-        if (size < 0) return; // nothing there, or an error, which concerns a single packet and is over with this call
+        if (size < 0) return; // no packet, or an error that only concerns a single one
         Packet &packet = packets.emplace_back();
         packet.data.resize(size);
         if (size) std::memcpy(packet.data.ptrw(), bytes, size_t(size));

@@ -22,7 +22,7 @@ private:
     const uint8_t *at = nullptr, *end = nullptr;
 
 public:
-    // False when the bytes are no call. Arguments are read separately, so a refused call costs next to nothing.
+    // False when the bytes aren't a valid call. Arguments are read separately, so a refused call costs next to nothing.
     bool read(const uint8_t *data, size_t size);
     bool read_arguments(std::vector<godot::Variant> &arguments);
 };

@@ -17,7 +17,7 @@ using godot::HTTPRequest;
 
 namespace {
 
-constexpr size_t LONGEST_ANSWER = 32 << 20;     // bytes, unpacked
+constexpr size_t LONGEST_ANSWER = 32 << 20;     // bytes, after decompression
 constexpr size_t LONGEST_ANSWER_HEAD = 1 << 20; // bytes
 constexpr long MOST_REDIRECTS = 8;
 
@@ -68,7 +68,7 @@ size_t take_header(char *data, size_t, size_t size, void *user) {
     std::string line(data, size);
     while (!line.empty() && (line.back() == '\n' || line.back() == '\r')) line.pop_back();
     if (line.starts_with("HTTP/"))
-        transfer.answer_headers.clear(); // those before belonged to a redirect or a preliminary answer
+        transfer.answer_headers.clear(); // earlier ones belonged to a redirect or an interim response
     else if (!line.empty())
         transfer.answer_headers.push_back(std::move(line));
     return size;
@@ -105,7 +105,7 @@ bool set_up(Running &running) {
         has_type |= curl_strnequal(header.c_str(), "Content-Type:", 13);
     }
     if (transfer.post) {
-        if (!has_type) running.add_header("Content-Type:"); // none, instead of a web form's
+        if (!has_type) running.add_header("Content-Type:"); // no content type, instead of the default for web forms
         running.add_header("Expect:");                      // sends the body at once, without asking first
         curl_easy_setopt(easy, CURLOPT_POST, 1L);
         curl_easy_setopt(easy, CURLOPT_POSTFIELDS, transfer.body.c_str());
@@ -120,8 +120,8 @@ bool set_up(Running &running) {
     curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1)); // header names stay as they were written
     curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(easy, CURLOPT_MAXREDIRS, MOST_REDIRECTS);
-    curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, ""); // every compression that can be unpacked here
-    curl_easy_setopt(easy, CURLOPT_PROXY, "");           // none from the environment
+    curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, ""); // every compression that curl can unpack
+    curl_easy_setopt(easy, CURLOPT_PROXY, "");           // ignores the environment's proxy settings
     curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L); // never waits for a name lookup that hangs
     curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, long(transfer.timeout_ms));
@@ -145,7 +145,7 @@ class TransferThread {
     std::mutex mutex;
     std::vector<std::shared_ptr<Transfer>> fresh;
     bool ending = false;
-    std::vector<std::unique_ptr<Running>> running; // for the thread only
+    std::vector<std::unique_ptr<Running>> running; // used only by the thread
     std::thread thread{[this] { run(); }};         // last: the thread needs everything above
 
     void finish(Running &one, CURLcode code) {
@@ -193,13 +193,13 @@ class TransferThread {
             curl_multi_perform(multi, &busy);
             while (const CURLMsg *message = curl_multi_info_read(multi, &left)) {
                 if (message->msg != CURLMSG_DONE) continue;
-                const CURLcode code = message->data.result; // freed with the handle
+                const CURLcode code = message->data.result; // a copy: `message` is freed with the handle
                 Running *one = nullptr;
                 curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &one);
                 finish(*one, code);
                 remove(one);
             }
-            curl_multi_poll(multi, nullptr, 0, 60000, nullptr); // wakes up for traffic, time-outs and orders
+            curl_multi_poll(multi, nullptr, 0, 60000, nullptr); // wakes up for traffic, timeouts and wake()
         }
         while (!running.empty()) remove(running.back().get());
     }
@@ -220,7 +220,7 @@ public:
         }
         wake();
         thread.join();
-        curl_multi_cleanup(multi); // not by the thread: it may have seen `ending` before the call to wake it
+        curl_multi_cleanup(multi); // not on the thread, which may end before wake() has used `multi`
     }
 };
 

@@ -16,7 +16,7 @@ struct Transfer {
     std::string url, body, agent;
     std::vector<std::string> headers;
     bool post = false;
-    size_t longest_answer = SIZE_MAX;                            // bytes, unpacked
+    size_t longest_answer = SIZE_MAX;                            // bytes, after decompression
     int64_t timeout_ms = 0;                                      // 0: none
     std::function<void(const std::shared_ptr<Transfer> &)> done; // called on the main thread, unless dropped before
 

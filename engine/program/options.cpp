@@ -30,7 +30,7 @@ bool read_picture(const std::string &text, std::vector<std::pair<int64_t, std::s
     return true;
 }
 
-// The options without a value; null for any other.
+// Returns the flag of an option that takes no value; null for any other option.
 bool *flag_of(ProgramOptions &options, const std::string &name) {
     if (name == "--headless") return &options.headless;
     if (name == "--offscreen") return &options.offscreen;

@@ -59,7 +59,7 @@ void PhonePlugin::note(const char *method, const Array &arguments) {
     calls.push_back(call);
 }
 
-// `failed` is the signal that carries the reason.
+// `failed`: the signal sent instead, with the reason, if requests are to fail; null: `success` is sent anyway.
 void PhonePlugin::answer(const char *success, const Array &arguments, const char *failed) {
     if (failure.is_empty() || !failed)
         answers.emplace_back(success, arguments);

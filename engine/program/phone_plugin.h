@@ -35,9 +35,9 @@ protected:
 
 public:
     godot::Array calls;    // [method, arguments …]
-    godot::String failure; // the reason for which requests fail; "": they succeed
+    godot::String failure; // why requests fail; "": they succeed
 
-    // The game finds it from now on. The caller deletes it.
+    // Makes a plugin that the game finds from now on. The caller deletes it.
     static PhonePlugin *install();
 };
 

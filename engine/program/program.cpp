@@ -52,7 +52,8 @@ void catch_signals() {
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, ask_for_end);
     // A closing terminal may send this one twice, so it never ends the program at once. Under nohup it stays ignored.
     if (std::signal(SIGHUP, [](int) { end_asked = 1; }) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
-    // If nobody reads our output any more, only the write fails. Programs that we start would inherit SIG_IGN.
+    // If nobody reads our output any more, only the write fails. SIG_IGN would do the same, but programs that
+    // we start would inherit it.
     std::signal(SIGPIPE, [](int) {});
 }
 

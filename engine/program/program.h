@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// Opens the project and plays it to its end. The result is the program's exit code.
+// Opens the project and runs it until it ends. Returns the program's exit code.
 int run_program(const ProgramOptions &options);
 
 enum class Build { DEBUG, RELEASE };

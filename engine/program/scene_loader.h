@@ -8,7 +8,8 @@ class Node;
 
 namespace engine {
 
-// The nodes of a .tscn file, outside the tree. Null with an error line when the file or its root's class is missing.
+// Creates the nodes of a .tscn file, outside the tree. Prints an error and returns null if the file is missing or
+// damaged, or if its root's class is unknown.
 godot::Node *instantiate_scene(const godot::String &path);
 
 // Replaces the references in a value from a scene or resource file with the resources that they name.

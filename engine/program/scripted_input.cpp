@@ -51,7 +51,7 @@ void send_key(Key code, int64_t unicode, bool pressed) {
 
 } // namespace
 
-// Each reader takes the words after its action's name. False: they don't match its usage.
+// Each reader takes the words after its action's name and returns false if they don't match the usage.
 struct ScriptedInput::Line {
     std::istringstream words;
     std::vector<Action> &actions;

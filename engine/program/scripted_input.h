@@ -21,12 +21,12 @@ class ScriptedInput {
         godot::Vector2 from, to;
         double seconds = 0;
         godot::Key key = godot::KEY_NONE;
-        bool down = false; // KEY, FINGER; WHEEL: toward the player
+        bool down = false; // KEY and FINGER: pressed; WHEEL: turned down
         godot::String text;
     };
-    std::vector<Action> actions; // by frame
+    std::vector<Action> actions; // sorted by frame
     size_t next = 0;
-    std::vector<std::pair<Action, double>> drags; // under way, with the time they have taken
+    std::vector<std::pair<Action, double>> drags; // in progress, with the seconds since they began
     godot::Vector2 pointer;
 
     struct Line; // of the file, while it is read

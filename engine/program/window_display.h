@@ -20,7 +20,7 @@ class WindowDisplay final : public Display {
     Server::WindowMode current_mode() const;
 
 public:
-    // Null with an error line when there is no display or no usable graphics driver.
+    // Prints an error and returns null if there is no display or no usable graphics driver.
     static std::unique_ptr<WindowDisplay> open(const String &title, const Vector2i &pixels, const String &icon);
     ~WindowDisplay() override;
 

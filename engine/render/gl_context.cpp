@@ -35,13 +35,13 @@ static bool look_at_driver() {
     }
     features.reversed_depth = version >= 45 || epoxy_has_gl_extension("GL_ARB_clip_control");
     features.base_instance = version >= 42 || epoxy_has_gl_extension("GL_ARB_base_instance");
-    // Software drivers spend half of the ground's drawing time on anisotropic filtering, and it blurs what is close by.
+    // Software drivers spend half of the ground's drawing time on anisotropic filtering, and it blurs nearby ground.
     const char *renderer = reinterpret_cast<const char *>(glGetString(GL_RENDERER));
     features.on_processor = SDL_strstr(renderer, "llvmpipe") || SDL_strstr(renderer, "softpipe");
     features.anisotropic_filter =
         !features.on_processor && (version >= 46 || epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
                                    epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic"));
-    // Floats are most precise near 0. With the far end there, depth is as precise far away as close by.
+    // Floats are most precise near 0. With the far end of the view at 0, depth is as precise far away as close by.
     if (features.reversed_depth) glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
@@ -66,7 +66,7 @@ bool make_context_for_window(SDL_Window *new_window) {
     return false;
 }
 
-// Opens a display that needs no screen, or else the system's own.
+// Opens a display that needs no screen, or else the system's default one.
 static EGLDisplay open_display() {
     const char *extensions = eglQueryString(EGL_NO_DISPLAY, EGL_EXTENSIONS);
     if (extensions && SDL_strstr(extensions, "EGL_MESA_platform_surfaceless")) {
@@ -107,11 +107,12 @@ void make_context_without_driver() {
     destroy_context();
     stand_in = new SilentDriver;
     stand_in->stand_in_for_all();
-    features = {.reversed_depth = true, .base_instance = true, .anisotropic_filter = true}; // as on any card of today
+    features = {.reversed_depth = true, .base_instance = true, .anisotropic_filter = true}; // as on any current card
 }
 
 #ifdef __SANITIZE_ADDRESS__
-// A driver that is unloaded with its context takes the pointers to its tables with it, which then count as leaks.
+// When a driver is unloaded with its context, the pointers to its tables are lost, and the leak check reports the
+// tables.
 static void keep_driver_loaded() {
     dl_iterate_phdr(
         [](dl_phdr_info *library, size_t, void *) {
@@ -126,7 +127,7 @@ static void keep_driver_loaded() {
 static void keep_driver_loaded() {}
 #endif
 
-void release_renderer(); // viewport_render.cpp: frees everything on the card
+void release_renderer(); // viewport_render.cpp: frees everything on the graphics card
 
 void destroy_context() {
     if (has_context()) release_renderer();

@@ -10,9 +10,9 @@ namespace engine {
 
 // The window must have been made with SDL_WINDOW_OPENGL. False: no usable driver (OpenGL 3.3), an error line says why.
 bool make_context_for_window(SDL_Window *window);
-// Without a window, also on machines without a screen or a graphics card.
+// For running without a window. Works even on machines without a screen or a graphics card.
 bool make_offscreen_context();
-// For measuring, to the end of the run: the renderer does all its work, but its OpenGL calls lead nowhere.
+// For measurements; lasts until the end of the run. The renderer does all its work, but its OpenGL calls do nothing.
 void make_context_without_driver();
 void destroy_context();
 bool has_context();
@@ -20,10 +20,10 @@ bool has_context();
 // Shows what is in framebuffer 0; waits for the screen if vertical sync is on. Does nothing offscreen.
 void present();
 void set_vertical_sync(bool on);
-// Pixels of framebuffer 0; (0, 0) offscreen.
+// The size of framebuffer 0 in pixels; (0, 0) offscreen.
 void get_window_pixels(int &width, int &height);
 
-// What the driver offers beyond OpenGL 3.3, and whether the processor draws. All false without a context.
+// What the driver offers beyond OpenGL 3.3, and whether the processor does the drawing. All false without a context.
 struct ContextFeatures {
     bool reversed_depth = false; // depth from 0 to 1 and a 32-bit float buffer
     bool base_instance = false;  // instance attributes with an offset

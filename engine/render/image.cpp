@@ -119,7 +119,7 @@ void Image::fill(const Color &color) {
     set_pixel(0, 0, color);
     uint8_t *p = pixels.ptrw();
     size_t done = size_t(get_format_pixel_size(format)), all = size_t(pixels.size());
-    while (done < all) { // copies the filled part behind itself, twice as much each time
+    while (done < all) { // each copy doubles the filled part
         size_t more = std::min(done, all - done);
         std::memcpy(p + done, p, more);
         done += more;
@@ -302,7 +302,8 @@ void Image::resize(int new_width, int new_height, Interpolation interpolation) {
         return;
     }
 
-    // First across, one old row at a time, into a ring that holds as many rows as one new row needs; then down.
+    // Scales horizontally first, one old row at a time, into a ring buffer with as many rows as one new row needs. Then
+    // scales vertically.
     Kernel kernel = kernel_of(interpolation);
     Taps across(width, new_width, kernel), down(height, new_height, kernel);
     bool alpha = has_alpha(format);
@@ -310,7 +311,7 @@ void Image::resize(int new_width, int new_height, Interpolation interpolation) {
     std::vector<float> ring(row_floats * size_t(down.stride));
     std::vector<float> line(size_t(width) * size_t(channels));
     std::vector<float> sum(row_floats);
-    int ready = 0; // rows of the old picture that have gone through the ring
+    int ready = 0; // old rows that have been written to the ring buffer
     for (int y = 0; y < new_height; y++) {
         int first = down.first[size_t(y)], end = first + down.count[size_t(y)];
         for (ready = MAX(ready, first); ready < end; ready++)

@@ -40,7 +40,7 @@ bool png_is_whole(const uint8_t *bytes, size_t size) {
     return false;
 }
 
-// Goes from marker to marker up to the closing one. The decoder would fill up a cut picture with grey.
+// Whether the file is complete up to its end marker: the decoder would fill up a truncated picture with grey.
 bool jpeg_is_whole(const uint8_t *bytes, size_t size) {
     size_t at = 2;
     bool in_scan = false;
@@ -57,7 +57,7 @@ bool jpeg_is_whole(const uint8_t *bytes, size_t size) {
             at++;
         } else if (marker == 0xD9) {
             return true;
-        } else if (marker == 0 || (marker >= 0xD0 && marker <= 0xD7)) { // a plain FF, or a restart
+        } else if (marker == 0 || (marker >= 0xD0 && marker <= 0xD7)) { // an escaped FF, or a restart marker
             if (!in_scan) return false;
             at += 2;
         } else {
@@ -76,12 +76,12 @@ Error check_size(int64_t width, int64_t height, int64_t largest, size_t bytes) {
     int64_t count = width * height;
     if (count <= 0) return ERR_FILE_CORRUPT;
     if (width > Image::MAX_WIDTH || height > Image::MAX_HEIGHT || count > largest) return ERR_OUT_OF_MEMORY;
-    // Deflate packs 1032 to 1 at best, with up to 8 pixels a byte; a JPEG block of 64 pixels takes a bit.
+    // Deflate packs 1032 to 1 at best, with up to 8 pixels a byte; a JPEG block of 64 pixels takes at least a bit.
     return count / 8 > int64_t(bytes) * 1040 ? ERR_FILE_CORRUPT : OK;
 }
 
 Error decode_png(const uint8_t *bytes, size_t size, int64_t largest, DecodedPicture &picture) {
-    if (!png_is_whole(bytes, size)) return ERR_FILE_CORRUPT; // first: the decoder allocates what a chunk claims
+    if (!png_is_whole(bytes, size)) return ERR_FILE_CORRUPT; // checked first: the decoder allocates what a chunk claims
     png_image png{};
     png.version = PNG_IMAGE_VERSION;
     if (!png_image_begin_read_from_memory(&png, bytes, size)) return ERR_FILE_CORRUPT;
@@ -155,7 +155,7 @@ Error decode_jpeg(const uint8_t *bytes, size_t size, int64_t largest, DecodedPic
             std::memcpy(to, line[0], size_t(row));
             continue;
         }
-        for (int64_t i = 0; i < row; i++) { // as all programs write it: inverted
+        for (int64_t i = 0; i < row; i++) { // programs store CMYK values inverted
             const uint8_t *inks = line[0] + i / 3 * 4;
             to[i] = uint8_t(inks[i % 3] * inks[3] / 255);
         }

@@ -2,7 +2,7 @@
 
 #include <godot_cpp/classes/image.hpp>
 
-// Picture files. The bytes may come from anybody, so sizes are checked before memory is taken.
+// Picture files. The bytes may come from anybody, so sizes are checked before memory is allocated.
 
 namespace engine {
 

@@ -25,7 +25,7 @@ class World3D; // all that is drawn together: instances, lights, environment (wo
 
 class Instance final : private ShapeUser {
 public:
-    // The node whose global transform places it. Null: set_transform does.
+    // The node whose global transform positions the instance. Null: set_transform() positions it.
     explicit Instance(godot::Node3D *node = nullptr) : node(node) {}
     ~Instance() override { set_world(nullptr); }
 
@@ -61,7 +61,7 @@ public:
     void set_custom_box(const godot::AABB &box);
     void set_margin(float metres);
     float get_margin() const { return margin; }
-    // Distance from the camera to the centre of the world box. 0: no end. The margin is hysteresis.
+    // Drawn while the centre of the world box is at most `end` metres from the camera. 0: no limit.
     void set_range(float end, float hysteresis);
 
 private:
@@ -77,7 +77,7 @@ private:
     bool in_world_space = false;
     bool casts_shadow = true;
     bool mirrored = false;
-    bool is_guessed = false; // its world box is only the reach that an unmade shape has promised
+    bool is_guessed = false; // its world box is an estimate: the shape isn't built yet and only promises its reach
     uint8_t in_range = 0xFF; // a bit for each viewport of the world: was it drawn last time?
     uint32_t layers = 1;
     float range_end = 0, range_margin = 0;
@@ -92,7 +92,8 @@ private:
     void update_membership();
     bool faces_camera() const;
     godot::AABB world_box() const;
-    // The first copy to draw and how many, without blocks at both ends that lie outside these planes (see World3D)
+    // Index of the first copy to draw and number of copies, without blocks at both ends that lie outside these planes
+    // (see World3D)
     std::pair<int, int> find_seen_copies(const std::vector<godot::Plane> &planes) const;
 };
 

@@ -84,7 +84,7 @@ Label3D::Label3D() : drawing(std::make_unique<Drawing>()) {
 }
 Label3D::~Label3D() = default;
 
-// Puts the layout off until the label is in view: a farm is full of counters that change where nobody looks.
+// Delays the layout until the label is in view: a farm is full of counters that change out of view.
 void Label3D::text_changed() {
     const float reach = float(font_size * (text.length() + SPARE_LETTERS) + outline_size) * pixel_size * LETTER_EMS;
     drawing->geometry.make_later([](void *label) { static_cast<Label3D *>(label)->lay_out(); }, this, reach);

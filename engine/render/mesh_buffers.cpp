@@ -12,7 +12,7 @@ using namespace godot;
 
 namespace engine {
 
-// --- who draws what
+// --- shapes and their users
 
 void ShapeUser::use_shape(Shape *new_shape) {
     if (shape == new_shape) return;

@@ -15,7 +15,7 @@ namespace engine {
 
 class Shape;
 
-// Anything that draws a shape, or builds on it. Detaches itself when it is destroyed; the shape may go first.
+// Anything that draws a shape, or builds on it. Detaches itself when it is destroyed; the shape may be destroyed first.
 class ShapeUser {
     friend class Shape;
     Shape *shape = nullptr;
@@ -70,17 +70,17 @@ public:
 
     // False, and no change: the arrays don't fit together (no vertices, different lengths, an index out of range).
     bool add_surface(const godot::Array &arrays, const godot::Ref<godot::Material> &material = nullptr);
-    // Replaces everything at once, so that users are told once.
+    // Replaces everything at once, so that users are notified only once.
     void set_surfaces(const std::vector<std::pair<godot::Array, godot::Ref<godot::Material>>> &surfaces);
     void set_surface_material(int surface, const godot::Ref<godot::Material> &material);
     void clear();
 
-    // For owners whose settings change many times before the shape is needed: users are told now, and `make(owner)`
-    // sets the surfaces when somebody next asks for them. If the owner promises that they will lie within `reach`
-    // metres of the origin, nobody asks until that part of the world is in view.
+    // For owners whose settings change many times before the shape is needed: users are notified now, and `make(owner)`
+    // sets the surfaces when they are next needed. If the owner promises that they will lie within `reach` metres of
+    // the origin, they aren't needed until that part of the world is in view.
     using Make = void (*)(void *owner);
     void make_later(Make new_make, void *new_owner, float new_reach = 0) {
-        bool known = make && new_reach <= reach; // nobody has asked since
+        bool known = make && new_reach <= reach; // users know already: the surfaces haven't been needed since
         reach = new_reach;
         make = new_make;
         owner = new_owner;
@@ -114,7 +114,7 @@ private:
         if (!make) return;
         Make maker = make;
         make = nullptr;
-        making = true; // users have been told already
+        making = true; // users have been notified already
         maker(owner);
         making = false;
     }
@@ -165,33 +165,34 @@ public:
     // count.
     const godot::AABB &get_box() const;
 
-    // The first instance to draw and how many, without the blocks at both ends for which `is_seen(box)` is false
+    // Index of the first instance to draw and number of instances, without the blocks at both ends for which
+    // `is_seen(box)` is false
     template <typename Seen> std::pair<int, int> find_seen(Seen &&is_seen) const {
         const int count = get_drawn_count();
         int first = 0, end = (count + BLOCK - 1) / BLOCK;
         const auto is_unseen = [&](const Block &b) { return !b.unmeasured && (b.empty || !is_seen(b.box)); };
-        if (end > 1) { // the box of a single block was tested when the whole was culled
+        if (end > 1) { // a single block has the same box as the whole, which was tested before
             while (first < end && is_unseen(blocks[size_t(first)])) first++;
             while (first < end && is_unseen(blocks[size_t(end - 1)])) end--;
         }
         return {first * BLOCK, std::max(0, std::min(count, end * BLOCK) - first * BLOCK)};
     }
 
-    // For owners who write their instances only when they are about to be drawn: `write(owner)` is called whenever
-    // somebody asks for their number.
+    // For owners who write their instances only when they are about to be drawn: `write(owner)` is called by each
+    // get_drawn_count().
     using Write = void (*)(void *owner);
     void write_when_drawn(Write new_write, void *new_owner) {
         write_all = new_write;
         owner = new_owner;
     }
 
-    // For the renderer: the buffer with all changes in it.
+    // For the renderer: sends all changes to the OpenGL buffer and returns it.
     uint32_t upload();
     const uint32_t id = next_id(); // never reused, and never 0
     static uint32_t next_id();
 
 private:
-    static constexpr int BLOCK = 16; // instances that are uploaded, measured and left out together
+    static constexpr int BLOCK = 16; // instances that are uploaded, measured and culled together
 
     struct Block {
         godot::AABB box; // only if !empty

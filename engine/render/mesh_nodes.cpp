@@ -50,7 +50,7 @@ void GeometryInstance3D::_bind_methods() {
 
 void MeshInstance3D::set_mesh(const Ref<Mesh> &new_mesh) {
     if (mesh == new_mesh) return;
-    Ref<Mesh> old = mesh; // stays until the renderer has let go of it
+    Ref<Mesh> old = mesh; // kept alive until the renderer no longer uses it
     mesh = new_mesh;
     _get_instance().draw(mesh.is_valid() ? mesh->_get_geometry() : nullptr);
 }

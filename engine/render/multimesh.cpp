@@ -32,7 +32,7 @@ void MultiMesh::set_use_custom_data(bool on) {
 
 void MultiMesh::set_mesh(const Ref<Mesh> &new_mesh) {
     if (mesh == new_mesh) return;
-    Ref<Mesh> old = mesh; // stays until the instances have let go of it
+    Ref<Mesh> old = mesh; // kept alive until the instances no longer use it
     mesh = new_mesh;
     instances->set_geometry(mesh.is_valid() ? mesh->_get_geometry() : nullptr);
 }

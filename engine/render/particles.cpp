@@ -15,7 +15,7 @@ struct CPUParticles3D::Swarm {
     };
 
     engine::InstanceBuffer instances;
-    std::vector<Particle> particles; // by birth; all live equally long, so the first ones die first
+    std::vector<Particle> particles; // in order of birth; all live equally long, so the first ones die first
     size_t dead = 0;                 // dead particles at the front
     double clock = 0;                // seconds the emitter has run
     double cycle = 0;                // when the current round of births began
@@ -25,8 +25,8 @@ struct CPUParticles3D::Swarm {
     bool due = false; // a cycle begins in the next frame; until then settings may still change
     bool started = false, active = false;
 
-    // Boxes around all places that particles can reach, from here and from where the emitter was before. Each is filled
-    // for one lifetime and kept for another.
+    // Boxes around all places that particles can reach. `reach` grows with the emitter's movement for one lifetime, and
+    // is then kept as `old_reach` for another.
     AABB reach, old_reach;
     double reach_until = 0;
     bool reach_stale = true;
@@ -80,7 +80,7 @@ void CPUParticles3D::begin_cycle() {
     Swarm &s = *swarm;
     if (!s.due) return;
     s.due = false;
-    // A fresh emitter looks as if it had been running for a while.
+    // Without living particles, the emitter looks as if it had already been running for `preprocess` seconds.
     s.cycle = s.clock - (s.is_alive(lifetime) ? 0 : preprocess);
     s.next = 0;
     if (s.reach_stale) update_box();
@@ -225,7 +225,7 @@ AABB CPUParticles3D::measure_reach(const Transform3D &place) const {
     if (emission_shape == EMISSION_SHAPE_SPHERE) start = Vector3(1, 1, 1) * emission_sphere_radius;
     Vector3 low, high;
     for (int i = 0; i < 3; i++) {
-        // The largest and the smallest part along this axis that a direction within the spread can have
+        // The largest and the smallest component along this axis that a direction within the spread can have
         float angle = stretch > 0 ? float(Math::acos(axis[i] / stretch)) : 0;
         float most = std::cos(MAX(angle - half_angle, 0.0f)) * stretch;
         float least = std::cos(MIN(angle + half_angle, float(Math::PI))) * stretch;
@@ -291,7 +291,7 @@ void CPUParticles3D::set_explosiveness_ratio(float ratio) {
 
 void CPUParticles3D::set_use_local_coordinates(bool on) {
     if (local_coords == on) return;
-    swarm->clear(); // their places are in the other frame
+    swarm->clear(); // their positions are in the other coordinate system
     swarm->reach_until = 0;
     swarm->reach_stale = true;
     local_coords = on;
@@ -300,7 +300,7 @@ void CPUParticles3D::set_use_local_coordinates(bool on) {
 
 void CPUParticles3D::set_mesh(const Ref<Mesh> &new_mesh) {
     if (mesh == new_mesh) return;
-    Ref<Mesh> old = mesh; // stays until the instances have let go of it
+    Ref<Mesh> old = mesh; // kept alive until the instances no longer use it
     mesh = new_mesh;
     swarm->instances.set_geometry(mesh.is_valid() ? mesh->_get_geometry() : nullptr);
     swarm->reach_stale = true;

@@ -12,8 +12,8 @@ namespace godot {
 
 namespace {
 
-// Puts surfaces together from grids of vertices. Seen from outside, a grid's rows run from left to right and follow
-// each other downward; that makes its triangles clockwise.
+// Builds surfaces from grids of vertices. Seen from outside, a grid's rows run from left to right and follow each other
+// downward; that makes its triangles clockwise.
 class Builder {
     PackedVector3Array places, normals;
     PackedVector2Array uvs;
@@ -24,7 +24,7 @@ class Builder {
     int vertex_count = 0, index_count = 0;
 
 public:
-    // The most that will be needed
+    // Takes upper limits for what will be added.
     Builder(int vertices, int triangles) {
         places.resize(vertices);
         normals.resize(vertices);
@@ -106,7 +106,7 @@ struct Circle {
         ways[size_t(segments)] = ways[0];
     }
 
-    // One row of a round body. `slope` is the normal's part along y, `outward` its part away from the axis.
+    // One row of a round body. `slope` is the normal's component along y, `outward` the one away from the axis.
     void add_row(Builder &builder, float radius, float y, float outward, float slope, float v) const {
         float last = float(ways.size() - 1);
         for (size_t i = 0; i < ways.size(); i++) {
@@ -126,7 +126,7 @@ struct Circle {
 
 } // namespace
 
-// --- what they have in common
+// --- common to all
 
 PrimitiveMesh::PrimitiveMesh() { _shape_changed(); }
 
@@ -150,7 +150,7 @@ void PrimitiveMesh::_bind_methods() {
     ClassDB::bind_method(D_METHOD("get_mesh_arrays"), &PrimitiveMesh::get_mesh_arrays);
 }
 
-// --- flat ones
+// --- flat shapes
 
 Array BoxMesh::_create_arrays() const {
     int w = subdivide_width + 1, h = subdivide_height + 1, d = subdivide_depth + 1;
@@ -218,7 +218,7 @@ QuadMesh::QuadMesh() {
     set_orientation(FACE_Z);
 }
 
-// --- round ones
+// --- round shapes
 
 Array SphereMesh::_create_arrays() const {
     // A hemisphere keeps the rings of its half, with the last one on the rim.

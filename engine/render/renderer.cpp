@@ -1,4 +1,4 @@
-// The steps of drawing a picture, and the choice of what is seen in it.
+// Draws a picture step by step, after selecting what is visible in it.
 
 #include <engine/render/renderer.h>
 
@@ -22,7 +22,7 @@ using namespace godot;
 
 namespace engine {
 
-// Metres. Anything larger is drawn after the rest, as it mostly lies behind it.
+// In metres. Larger objects are drawn last, since they mostly lie behind the others.
 static constexpr float GROUND_SIZE = 60;
 
 Renderer &Renderer::get() {
@@ -30,7 +30,7 @@ Renderer &Renderer::get() {
     return renderer;
 }
 
-// --- what is seen
+// --- selecting what is visible
 
 void Renderer::add_sun(const Light3D &light, const SceneView &view, SceneLight &entry) {
     const Vector3 toward = light.get_global_transform().basis.get_column(2).normalized();
@@ -57,7 +57,7 @@ void Renderer::add_lamp(const Light3D &light, const SceneView &view, SceneLight 
 void Renderer::collect_lights(World3D &world, const SceneView &view) {
     lights.clear();
     shadow = {};
-    // Suns first: shaders may take the first light for the main one.
+    // Suns first: shaders may treat the first light as the main one.
     for (bool suns : {true, false})
         for (Light3D *light : world.lights) {
             const bool is_sun = !Object::cast_to<OmniLight3D>(light);
@@ -143,7 +143,7 @@ void Renderer::collect_items(World3D &world, const SceneView &view) {
     }
 }
 
-// --- a picture
+// --- drawing
 
 static Color ambient_of(const Environment *environment, float &energy) {
     energy = 1;
@@ -205,7 +205,7 @@ void Renderer::send_block(const SceneBlock &content) const {
     glBindBufferBase(GL_UNIFORM_BUFFER, 0, scene_buffer);
 }
 
-// What all passes share: the places of single instances, the global uniforms, the depth test.
+// Sets up what all passes share: the transforms of single instances, the global uniforms, the depth test.
 void Renderer::begin_passes(const SceneView &view) const {
     if (!stream.empty()) {
         glBindBuffer(GL_ARRAY_BUFFER, stream_buffer);
@@ -270,7 +270,7 @@ void Renderer::draw(World3D &world, const SceneView &view) {
     describe_view(view);
 
     for (List *list : {&casters, &opaque, &transparent}) list->clear();
-    collect_lights(world, view); // first: each item notes which lights reach it
+    collect_lights(world, view); // before the items, which note the lights that reach them
     collect_items(world, view);
     const SunView sun = shadow.is_cast ? place_shadow_map(view) : SunView();
     if (shadow.is_cast) collect_casters(world, view, sun);

@@ -27,7 +27,7 @@ struct DrawStatistics {
     int64_t draw_calls = 0, objects = 0, primitives = 0;
 };
 
-// Draws a world: the sun's shadow map, what is opaque, the sky, what is transparent.
+// Draws a world: the sun's shadow map, opaque surfaces, the sky, then transparent surfaces.
 class Renderer {
 public:
     static Renderer &get();
@@ -57,7 +57,7 @@ private:
     struct Command {
         Geometry::Surface *surface;
         MaterialState *material;
-        InstanceBuffer *buffer; // null: records of the stream
+        InstanceBuffer *buffer; // null: the instances are in `stream`
         const Instance *instance;
         int first, count;
         uint32_t lights;
@@ -67,7 +67,7 @@ private:
         std::vector<Item> items;
         std::vector<Order> order;
         std::vector<Command> commands;
-        std::vector<godot::Plane> planes; // what lies outside one of them isn't seen
+        std::vector<godot::Plane> planes; // anything outside one of them isn't visible
         void clear() {
             items.clear();
             order.clear();
@@ -80,9 +80,9 @@ private:
         float range; // of a sun: infinite
     };
     struct Shadow {
-        bool is_cast = false; // by one sun at most
+        bool is_cast = false; // at most one sun casts shadows
         godot::Vector3 toward_sun;
-        float range = 0; // from the camera
+        float range = 0; // distance from the camera
     };
     // The box that the shadow map covers.
     struct SunView {
@@ -97,7 +97,7 @@ private:
     godot::Plane frustum[6];
     std::vector<Instance *> seen;
     List opaque, transparent, casters;
-    std::vector<InstanceData> stream; // transforms of single instances, new each frame
+    std::vector<InstanceData> stream; // transforms of single instances, rebuilt each frame
     const uint32_t stream_id = InstanceBuffer::next_id();
     uint32_t stream_buffer = 0, scene_buffer = 0;
     uint32_t shadow_map = 0, shadow_framebuffer = 0;
@@ -109,7 +109,7 @@ private:
     uint32_t sky_program = 0, empty_vertex_array = 0;
     int sky_location = -1;
 
-    // renderer.cpp: what is seen, and the steps of a picture
+    // renderer.cpp: selecting what is visible, and the steps of drawing
     void set_up();
     void describe_view(const SceneView &view);
     void collect_lights(World3D &world, const SceneView &view);

@@ -17,10 +17,11 @@ namespace engine {
 
 void upload_surface(Geometry::Surface &surface); // mesh_buffers.cpp
 
-// Multimeshes of up to this many instances are drawn with the single ones: people in the same clothes are one call.
+// Multimeshes of up to this many instances are drawn together with single instances, so that people in the same clothes
+// take one call.
 static constexpr int FEW = 4;
 
-// A driver that draws on the processor colours nothing until a flush, so its threads would wait for the whole frame.
+// A software driver doesn't start to fill triangles until a flush: its threads would idle until the frame is complete.
 static constexpr int64_t FLUSH_EVERY = 100'000; // triangles
 
 static void place(InstanceData &out, const Transform3D &t) {
@@ -101,7 +102,7 @@ public:
     void set_depth(const SceneShader &shader) {
         const int wanted = shader.depth_test * 2 + shader.depth_write;
         if (wanted == std::exchange(depth, wanted)) return;
-        // With the test off, OpenGL writes no depth either, whatever the mask says, and none should be written.
+        // With the test off, OpenGL writes no depth either, whatever the mask says. That is intended.
         shader.depth_test ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
         glDepthMask(shader.depth_write);
     }
@@ -114,7 +115,7 @@ public:
     }
     void read_vertices_of(Geometry::Surface &surface) {
         if (!surface.vertex_array)
-            upload_surface(surface); // which leaves its vertex array bound
+            upload_surface(surface); // leaves its new vertex array bound
         else if (surface.vertex_array != vertex_array)
             glBindVertexArray(surface.vertex_array);
         vertex_array = surface.vertex_array;

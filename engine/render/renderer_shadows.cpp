@@ -16,9 +16,9 @@ using namespace godot;
 
 namespace engine {
 
-static constexpr float FADES_FROM = 0.85f;        // of the shadows' range
+static constexpr float FADES_FROM = 0.85f;        // share of the shadows' range at which they begin to fade
 static constexpr float OUT_OF_FACE_TEXELS = 1.2f; // a surface looks up its shadow this far in front of itself
-static constexpr float SOFT_TEXELS = 0.9f;        // from the middle of a soft lookup to its taps
+static constexpr float SOFT_TEXELS = 0.9f;        // distance from the centre of a soft lookup to its samples
 
 void Renderer::prepare_shadow_map() {
     if (shadow_map && shadow_size == shadow_map_size && shadow_16_bits == shadow_map_16_bits) return;
@@ -46,14 +46,14 @@ void Renderer::prepare_shadow_map() {
     glReadBuffer(GL_NONE);
 }
 
-// Looks from the sun at a ball around everything that the camera sees within the range.
+// Looks from the sun at a sphere around everything that the camera sees within the range.
 Renderer::SunView Renderer::place_shadow_map(const SceneView &view) const {
     const Camera3D &camera = *view.camera;
     const float range = shadow.range;
     bool flat = camera.get_projection() == Camera3D::PROJECTION_ORTHOGONAL;
     Vector2 half = camera._get_half_extents(float(view.width) / float(view.height));
     float near = std::min(camera.get_near(), range), width = half.length();
-    // The ball's centre lies on the line of sight, where the near and the far corners are equally far away.
+    // The sphere's centre lies on the line of sight, where the near and the far corners are equally far away.
     float middle = flat ? (near + range) / 2 : std::min(range, (near + range) / 2 * (1 + width * width));
     float radius = std::hypot(range - middle, flat ? width : range * width);
     Vector3 center = camera.get_camera_transform().xform(Vector3(0, 0, -middle));
@@ -129,7 +129,8 @@ void Renderer::draw_shadow_map(const SunView &sun) {
     glViewport(0, 0, shadow_size, shadow_size);
     glClear(GL_DEPTH_BUFFER_BIT);
     send_block(describe_shadow_map(sun));
-    // The offset keeps a surface from shading itself; the clamp keeps casters between the sun and the map's box.
+    // The offset keeps a surface from shading itself; the clamp keeps casters that lie in front of the map's box,
+    // toward the sun.
     const bool reversed = get_context_features().reversed_depth;
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(reversed ? -1.5f : 1.5f, reversed ? -2 : 2);

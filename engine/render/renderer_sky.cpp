@@ -1,4 +1,4 @@
-// The sky behind a scene: one triangle over all that nothing else has covered.
+// The sky behind a scene: one triangle, visible wherever nothing else has been drawn.
 
 #include <engine/render/renderer.h>
 

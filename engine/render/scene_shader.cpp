@@ -260,7 +260,7 @@ std::string SceneShader::fragment_text(ScenePass pass, SceneLighting lighting) c
 }
 
 SceneProgram *SceneShader::get_program(ScenePass pass, SceneLighting lighting) {
-    if (unshaded && pass == ScenePass::WITHOUT_SHADOWS) pass = ScenePass::WITH_SHADOWS; // the text is the same
+    if (unshaded && pass == ScenePass::WITHOUT_SHADOWS) pass = ScenePass::WITH_SHADOWS; // the shader text is the same
     if (unshaded && lighting == SceneLighting::SUN_AND_LAMPS) lighting = SceneLighting::SUN_ALONE;
     SceneProgram &program = programs[int(pass)][int(lighting)];
     if (!program.tried) {

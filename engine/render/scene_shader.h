@@ -8,10 +8,10 @@ namespace engine {
 
 constexpr int MOST_LIGHTS = 16;
 
-// What all materials of one picture share, as the shaders' block "Scene" lays it out.
+// What all materials of one picture share, in the layout of the shaders' block "Scene".
 struct SceneLight {
-    float place[4]; // in view space: toward a sun (w 0), or where a lamp stands (w 1)
-    float color[4]; // linear, times energy times pi; w: power with which a lamp fades
+    float place[4]; // in view space: direction to a sun (w 0) or position of a lamp (w 1)
+    float color[4]; // linear, times energy times pi; w: exponent of a lamp's fading
     float more[4];  // 1 / range; opacity of its shadows, 0: none
 };
 struct SceneBlock {
@@ -75,7 +75,7 @@ public:
     bool moves_vertices; // if not, opaque surfaces share a plain shader in the shadow map
     Cull cull;
 
-    // Compiled when first asked for. Null: faulty, which is reported once.
+    // Compiled on first use. Null: the shader is faulty, which is reported once.
     SceneProgram *get_program(ScenePass pass, SceneLighting lighting = SceneLighting::ANY);
 
 private:

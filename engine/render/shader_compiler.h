@@ -12,9 +12,9 @@
 // From the engine's shading language to GLSL 3.30.
 //
 // The language is GLSL with other built-ins, so functions stay as they are written. The translator resolves includes,
-// takes the head apart (type, render modes, uniforms, varyings) and gives each stage only the functions it calls.
-// The renderer then puts the text together: its own inputs and built-ins first, then these parts, then a main() that
-// calls vertex() or fragment(). See scene_shader.cpp for the 3D one; the 2D one does the same with canvas_item shaders.
+// parses the head (type, render modes, uniforms, varyings) and gives each stage only the functions it calls. The
+// renderer then puts the text together: its own inputs and built-ins first, then these parts, then a main() that calls
+// vertex() or fragment(). See scene_shader.cpp for the 3D one; the 2D one does the same with canvas_item shaders.
 
 namespace engine {
 
@@ -31,7 +31,7 @@ struct ShaderUniform {
     bool repeat = false;
     bool nearest = false;
     DefaultTexture default_texture = WHITE;
-    int offset = 0;                   // in the material's block, bytes; of a sampler: its number, from 0
+    int offset = 0;                   // in bytes, in the material's block; for a sampler, its number from 0
     std::vector<float> default_value; // empty: zeros
 };
 
@@ -41,7 +41,7 @@ constexpr int FILE_STEP = 100000;
 struct TranslatedShader {
     ShaderType type = ShaderType::SPATIAL;
     std::vector<godot::StringName> render_modes;
-    std::vector<ShaderUniform> uniforms; // of the material; global ones are not among them
+    std::vector<ShaderUniform> uniforms; // the material's own, without global ones
     int block_size = 0;                  // bytes, a multiple of 16
     int sampler_count = 0;
 
@@ -49,8 +49,8 @@ struct TranslatedShader {
     std::string head;
     std::string vertex, fragment; // each with its varyings and functions, vertex() and fragment() among them
     bool has_vertex = false, has_fragment = false, has_light = false;
-    bool writes_alpha = false;        // fragment() names ALPHA
-    bool moves_vertices = false;      // vertex() names VERTEX or a matrix that places it
+    bool writes_alpha = false;        // fragment() mentions ALPHA
+    bool moves_vertices = false;      // vertex() mentions VERTEX or a matrix that transforms it
     std::vector<godot::String> files; // the shader, then its includes; see FILE_STEP
 
     std::string error; // not empty: the shader can't be used, "res://shaders/farm.gdshader:12: …"

@@ -4,7 +4,7 @@
 #include <godot_cpp/variant/transform3d.hpp>
 #include <godot_cpp/variant/vector2.hpp>
 
-// The engine's values as shaders want them: matrices column-major, colours in linear light.
+// Converts the engine's values for shaders: matrices column-major, colours in linear light.
 
 namespace engine {
 

@@ -173,7 +173,7 @@ private:
         String path(name.c_str());
         if (!path.contains("://")) path = result.files[place.file - 1].get_base_dir().path_join(path);
         for (const String &file : result.files)
-            if (file == path) return; // once is enough
+            if (file == path) return; // already included
         if (!FileAccess::file_exists(path)) return fail(place, "no file \"" + name + "\"");
         read_text(FileAccess::get_file_as_string(path), path, place);
     }
@@ -324,7 +324,7 @@ private:
             fail(hint, "unknown hint \"" + std::string(hint.text) + "\"");
     }
 
-    // Numbers, and vectors of numbers.
+    // Reads a default value: a number or a vector of numbers.
     void read_default(ShaderUniform &uniform, const TypeInfo &type) {
         const Token &first = peek();
         int components = type.components;

@@ -32,7 +32,7 @@ static uint32_t compile(GLenum stage, const std::string &text, std::string &log)
     return 0;
 }
 
-// The first message with a place, as "file:line: message". Drivers write "0:14(9): error: …" or "0(14) : error …".
+// The first message with a line, as "file:line: message". Drivers write "0:14(9): error: …" or "0(14) : error …".
 static std::string readable(const TranslatedShader &shader, const std::string &log) {
     size_t place = log.find_first_of("0123456789");
     if (place == std::string::npos) return log.substr(0, log.find('\n'));
@@ -63,7 +63,7 @@ uint32_t link_program(const TranslatedShader &shader, const std::string &vertex,
     uint32_t program = glCreateProgram();
     for (uint32_t stage : stages) {
         glAttachShader(program, stage);
-        glDeleteShader(stage); // lives as long as the program
+        glDeleteShader(stage); // stays alive until the program is deleted
     }
     glLinkProgram(program);
     GLint good = 0;
@@ -140,7 +140,7 @@ static int numbers_of(const Variant &value, float (&out)[16]) {
 
 static constexpr int COMPONENTS[] = {1, 1, 1, 2, 3, 4, 16, 0};
 
-// False when the value was there already.
+// Returns false when the value hasn't changed.
 static bool write_element(uint8_t *to, const ShaderUniform &uniform, const float *numbers) {
     size_t size = size_t(COMPONENTS[uniform.type]) * 4;
     float values[16];
@@ -228,7 +228,7 @@ void MaterialBlock::set_value(const StringName &name, const Variant &value) {
 
 static uint32_t default_textures[3], samplers[4];
 
-// One white, black or clear pixel for textures that were never set.
+// One white, black or transparent pixel for textures that were never set.
 static uint32_t default_texture(ShaderUniform::DefaultTexture kind) {
     if (default_textures[kind]) return default_textures[kind];
     const uint8_t pixels[3][4] = {{255, 255, 255, 255}, {0, 0, 0, 255}, {0, 0, 0, 0}};
@@ -269,7 +269,7 @@ void MaterialBlock::bind(int first_unit) {
     for (const ShaderUniform &uniform : shader->uniforms) {
         if (uniform.type != ShaderUniform::SAMPLER) continue;
         uint32_t unit = uint32_t(first_unit + uniform.offset);
-        glActiveTexture(GL_TEXTURE0 + unit); // first: a texture that is created or uploaded now uses this unit
+        glActiveTexture(GL_TEXTURE0 + unit); // first: creating or uploading the texture below uses this unit
         Texture2D *texture = textures[size_t(uniform.offset)].ptr();
         uint32_t name = texture ? texture->_get_gl_texture() : 0;
         if (!name) name = default_texture(uniform.default_texture);

@@ -44,7 +44,7 @@ void SilentDriver::stand_in_for_all() {
     // other queries
     silence(glGetIntegerv), silence(glGetQueryObjectui64v), silence(glGetString), silence(glGetUniformBlockIndex);
     silence(glGetUniformLocation), silence(glReadPixels), silence(glBeginQuery), silence(glEndQuery);
-    // making
+    // creating
     silence(glAttachShader), silence(glCompileShader), silence(glLinkProgram), silence(glShaderSource);
     silence(glUniformBlockBinding), silence(glBindRenderbuffer), silence(glDrawBuffer), silence(glReadBuffer);
     silence(glFramebufferRenderbuffer), silence(glFramebufferTexture2D), silence(glRenderbufferStorageMultisample);

@@ -39,8 +39,8 @@ struct Level {
     std::vector<uint8_t> pixels;
 };
 
-// Gives invisible pixels the colour of their surroundings, at all sizes. Otherwise their colour, mostly black, would
-// creep into every soft edge.
+// Gives invisible pixels the colour of their surroundings, at all mipmap levels. Otherwise their colour, mostly black,
+// would creep into every soft edge.
 void clean_edges(std::vector<Level> &levels, int channels) {
     for (size_t i = levels.size() - 1; i-- > 0;) {
         Level &level = levels[i];
@@ -57,7 +57,7 @@ void clean_edges(std::vector<Level> &levels, int channels) {
     }
 }
 
-// The smaller sizes are made here, as the driver would first compile programs for it, which takes longer.
+// The mipmaps are computed here: the driver would first compile programs for that, which takes longer.
 void send_all_sizes(const uint8_t *pixels, int width, int height, int channels, bool clean,
                     const UploadFormat &format) {
     std::vector<Level> levels{{width, height, {}}};
@@ -77,7 +77,7 @@ void send_all_sizes(const uint8_t *pixels, int width, int height, int channels, 
                      GL_UNSIGNED_BYTE, levels[i].pixels.empty() ? pixels : levels[i].pixels.data());
 }
 
-// A panel uploads dozens of blank pictures at once, as placeholders for those that are still to be drawn.
+// Blank pictures are common: a panel uploads dozens at once, as placeholders for those that are still to be drawn.
 bool is_blank(const PackedByteArray &data) {
     return data[0] == 0 && std::memcmp(data.ptr(), data.ptr() + 1, size_t(data.size() - 1)) == 0;
 }

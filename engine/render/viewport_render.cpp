@@ -97,7 +97,8 @@ static uint32_t make_framebuffer(uint32_t texture) {
     return framebuffer;
 }
 
-// Nothing draws with the window's picture, so it can have the 3D part's format, and that part can be drawn into it.
+// The window's picture is never used as a texture, so it can have the 3D part's format, and that part can be drawn
+// directly into it.
 static bool is_window(const ViewportRender &r) { return !Object::cast_to<SubViewport>(r.viewport); }
 
 static void prepare_picture(ViewportRender &r, Vector2i size) {
@@ -283,7 +284,7 @@ static Due when_due(ViewportRender &r) {
     if (!viewport || !viewport->is_inside_tree()) return Due::NOT;
     const SubViewport::UpdateMode mode = viewport->get_update_mode();
     if (mode == SubViewport::UPDATE_DISABLED) return Due::NOT;
-    if (mode == SubViewport::UPDATE_ONCE) { // what it shows may be gone when the picture is read
+    if (mode == SubViewport::UPDATE_ONCE) { // drawn now: what it shows may be gone when the picture is read
         viewport->set_update_mode(SubViewport::UPDATE_DISABLED);
         return Due::NOW;
     }
@@ -299,7 +300,7 @@ static void report_statistics() {
     monitors().primitives = statistics.primitives;
 }
 
-// The other sub-viewports come first: the wanted picture may show theirs.
+// Draws the other sub-viewports first, since the wanted picture may show theirs.
 static void draw_owed(ViewportRender &wanted) {
     const std::vector<ViewportRender *> renders = ViewportRender::all();
     for (ViewportRender *render : renders) render->world.update();

@@ -15,7 +15,7 @@ namespace engine {
 // The render side of a viewport: its world, its camera, its picture.
 struct ViewportRender {
     godot::Viewport *viewport;
-    World3D world; // if it has one of its own
+    World3D world; // used if the viewport has a world of its own
     godot::Camera3D *camera = nullptr;
     godot::Ref<godot::ViewportTexture> texture;
 
@@ -24,15 +24,15 @@ struct ViewportRender {
     int width = 0, height = 0, samples = 0;
     int scene_width = 0, scene_height = 0;
     uint32_t scene = 0, scene_color = 0, scene_depth = 0;
-    uint32_t single = 0, single_texture = 0; // one sample a pixel; no texture: draws into the picture's
+    uint32_t single = 0, single_texture = 0; // one sample a pixel; no texture: it draws into the picture's
     uint32_t picture = 0, picture_texture = 0;
     bool is_drawn = false;
-    bool is_owed = false;        // the last frame was skipped; it is drawn when somebody reads the picture
+    bool is_owed = false;        // the last frame was skipped; it is drawn when the picture is read
     uint64_t shown_in_frame = 0; // the last frame that used its texture
 
     bool measures = false;
     double cpu_ms = 0, gpu_ms = 0;
-    uint32_t queries[4] = {}; // of the last frames; the card's results come late
+    uint32_t queries[4] = {}; // of the last frames, as the graphics card's results come late
     uint32_t query_count = 0;
 
     explicit ViewportRender(godot::Viewport *viewport);
@@ -46,7 +46,7 @@ struct ViewportRender {
 uint64_t get_drawn_frames();
 godot::Environment *get_environment(godot::Viewport *world_viewport); // null: none
 void draw_all_viewports();
-// Without a screen, only frames whose picture is read need drawing. Time moves on all the same.
+// Without a screen, only frames whose picture is read need drawing. Time advances all the same.
 void draw_on_demand(bool on);
 double get_setup_time_ms();
 

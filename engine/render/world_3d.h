@@ -13,7 +13,8 @@ class Light3D;
 
 namespace engine {
 
-// Everything that is drawn together. Boxes lie in blocks of dense arrays, so that a view takes or skips 64 at a time.
+// Everything that is drawn together. The boxes are stored in dense blocks, so that culling can accept or skip 64 at a
+// time.
 class World3D {
 public:
     World3D() = default;
@@ -23,7 +24,7 @@ public:
 
     std::vector<godot::Light3D *> lights;
 
-    // Takes over the transforms of all instances that moved. Once a frame, before the first cull().
+    // Reads the transforms of all instances that have moved. Call it once a frame, before the first cull().
     void update();
     static constexpr int MOST_PLANES = 11;
     // Adds the instances that touch the inner side of all planes (their normals point outward).

@@ -50,7 +50,7 @@ public:
     bool is_phone = false;
     int notch = 0; // pixels at the top of a phone; the window then fills the phone's screen
 
-    String unfinished_text; // of the input method
+    String unfinished_text; // typed into the input method, not yet confirmed
 };
 
 Display &display();

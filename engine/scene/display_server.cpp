@@ -48,7 +48,7 @@ Vector2i DisplayServer::window_get_size(int /* window */) const {
     return root_window() ? root_window()->get_size() : Vector2i();
 }
 int DisplayServer::window_get_current_screen(int /* window */) const { return display().current_screen(); }
-bool DisplayServer::window_is_focused(int /* window */) const { // a dialog takes the focus from it
+bool DisplayServer::window_is_focused(int /* window */) const { // a dialog takes the focus from the main window
     return display().is_focused() && (!root_window() || root_window()->_get_embedded_windows().empty());
 }
 

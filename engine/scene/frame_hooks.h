@@ -7,7 +7,7 @@ class InputEvent;
 class Viewport;
 } // namespace godot
 
-// Functions that each frame calls in the folders built on the scene tree. Each folder sets its own when the engine
+// Hooks through which a frame calls the folders built on the scene tree. Each folder sets its own when the engine
 // starts; missing ones are skipped, so the tree also runs alone.
 
 namespace engine {

@@ -31,7 +31,7 @@ using engine::input_state;
 
 namespace {
 
-constexpr float DEAD_ZONE = 0.5f; // of every action
+constexpr float DEAD_ZONE = 0.5f; // how far the stick must be pushed, if the caller gives no dead zone
 
 bool has(const std::vector<Key> &keys, Key key) { return std::find(keys.begin(), keys.end(), key) != keys.end(); }
 
@@ -117,7 +117,7 @@ void Input::parse_input_event(const Ref<InputEvent> &event) {
     if (event.is_null()) return;
     remember(event.ptr());
     const engine::InputState &state = input_state();
-    if (event->get_device() != InputEvent::DEVICE_ID_EMULATION) { // a twin gets no twin of its own
+    if (event->get_device() != InputEvent::DEVICE_ID_EMULATION) { // an emulated event isn't emulated again
         Ref<InputEvent> twin;
         if (state.emulate_touch_from_mouse) twin = touch_of(event.ptr());
         if (twin.is_null() && state.emulate_mouse_from_touch) twin = mouse_of(event.ptr());

@@ -10,7 +10,7 @@ namespace engine {
 // through Input.
 struct InputState {
     std::vector<godot::Key> keys, physical_keys;
-    int64_t mouse_buttons = 0;   // a bit for each button: MouseButton - 1
+    int64_t mouse_buttons = 0;   // a bit for each button: bit 0 for MouseButton 1
     bool touch_by_mouse = false; // the left button is held and acts as finger 0
     int mouse_finger = -1;       // the finger that acts as the mouse; -1: none
 

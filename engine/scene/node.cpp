@@ -161,7 +161,7 @@ void Node::move_child(Node *child, int to_index) {
     ERR_FAIL_INDEX(to, count);
     if (to == child->get_index()) return;
     children.erase(children.begin() + child->slot);
-    size_t at = 0; // behind the internal children in front and `to` others
+    size_t at = 0; // the index after the front internal children and the first `to` ordinary ones
     if (!gaps) {
         at = size_t(front_count + to);
     } else {

@@ -247,7 +247,7 @@ void Node3D::reparent(Node *new_parent, bool keep_global_transform) {
         return Node::reparent(new_parent, keep_global_transform);
     const Transform3D seen = global_ref(), old_frame = parent_3d ? parent_3d->global_ref() : Transform3D();
     if (parent) parent->remove_child(this);
-    // Sets the place before the node enters, so that handlers find it where it was.
+    // Sets the transform before the node enters the tree again, so that handlers find it where it was.
     const Transform3D frame =
         new_parent->is_3d ? static_cast<Node3D *>(new_parent)->get_global_transform() : Transform3D();
     if (frame != old_frame) {
@@ -275,7 +275,7 @@ void Node3D::show_changed() {
     walks++;
     for (size_t i = 0, count = children.size(); i < count && i < children.size(); i++) {
         Node *child = children[i];
-        // While this node enters or leaves the tree, its children are outside.
+        // While this node enters or leaves the tree, its children are outside the tree.
         if (child && child->is_3d && child->is_inside_tree() && static_cast<Node3D *>(child)->visible)
             static_cast<Node3D *>(child)->show_changed();
     }

@@ -141,7 +141,8 @@ NodePath Node::get_path() const {
 
 void Node::find_into(TypedArray<Node> &found, const String &pattern, const StringName &type, bool recursive,
                      bool owned) const {
-    // A node without a name gets one that begins with "@" when first asked. A pattern that can't match "@" needn't ask.
+    // A node without a name gets one that begins with "@" when first asked for it. So such nodes are skipped if the
+    // pattern can't match "@".
     const char32_t first = pattern.is_empty() ? 0 : pattern[0];
     const bool all = pattern == "*", may_be_unnamed = first == '*' || first == '?' || first == '@';
     for (Node *child : children) {

@@ -17,7 +17,7 @@ bool headless = false;
 
 namespace {
 
-constexpr double LONGEST_FRAME = 8.0 / 60; // seconds; a longer frame was a standstill, not play
+constexpr double LONGEST_FRAME = 8.0 / 60; // seconds; a longer frame was a hang and only counts as this much
 
 // Layout may defer calls, and deferred calls may need layout; both settle after a few rounds.
 void run_deferred() {

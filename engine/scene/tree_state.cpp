@@ -183,7 +183,7 @@ const std::vector<Node *> &TreeState::group_in_order(const StringName &group) {
 
 namespace {
 std::vector<uint64_t> &marked() {
-    static auto &ids = *new std::vector<uint64_t>; // the game's statics may mark nodes to the very end
+    static auto &ids = *new std::vector<uint64_t>; // never destroyed: the game's statics may mark nodes to the very end
     return ids;
 }
 } // namespace

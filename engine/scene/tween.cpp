@@ -119,7 +119,7 @@ real_t *component_in(Color &value, int i) {
     return channels[i];
 }
 
-// Calls `use` with a reference to the component and returns the changed whole.
+// Calls `use` with a reference to the component and returns the whole value with the change.
 template <typename F> Variant with_component(const Variant &whole, int i, F use) {
     auto apply = [&](auto value) -> Variant {
         real_t *part = component_in(value, i);
@@ -277,7 +277,7 @@ void Tween::advance(double delta) {
     double rest = delta, rest_at_loop = -1;
     while (rest > 0 && !over && !paused) {
         bool going = false;
-        double left = rest; // after the longest part of the step
+        double left = rest; // time left after the longest tweener of the step
         for (const Ref<Tweener> &tweener : steps[current]) {
             if (tweener->done) continue;
             double own = rest;

@@ -71,7 +71,7 @@ void Viewport::push_input(const Ref<InputEvent> &original, bool in_local_coords)
     Ref<InputEvent> event = original;
     const Vector2 units = get_visible_rect().size, pixels = _get_picture_size();
     if (!in_local_coords && units.x > 0 && pixels.x > 0 && units != pixels) {
-        // Uses the window's exact scale, since the visible rect is cut to whole units.
+        // Uses the window's exact scale, since the visible rect is rounded down to whole units.
         const auto *window = cast_to<Window>(this);
         const Vector2 scale = window ? Vector2(1, 1) / real_t(window->_get_content_scale()) : units / pixels;
         event = event->xformed_by(Transform2D(Vector2(scale.x, 0), Vector2(0, scale.y), Vector2()));

@@ -8,7 +8,7 @@ class World;
 
 using namespace godot;
 
-// Lifetime counters with three goals each: every goal pays money and is a star, the third also gives a boost.
+// Lifetime counters with three goals each: every goal earns money and a star, the third also a boost.
 // (rewards/achievements.cpp)
 class Achievements : public RefCounted {
     GDCLASS(Achievements, RefCounted)
@@ -24,7 +24,7 @@ public:
     static const Array &LIST();           // of [key, text, [three goals]]
     static Array info(const String &key); // the key's row in LIST(); empty if there is none
     static int max_stars();
-    static int64_t goal(const Array &row, int t); // goal number t, from 0; past the last one, the last
+    static int64_t goal(const Array &row, int t); // goal number t, from 0; the last goal if t is higher
     static String goal_text(const Array &row, int t);
 
     int stars() const;
@@ -32,7 +32,7 @@ public:
     int64_t count(const String &key) const;
     int64_t reward(int t) const; // what goal number t, from 0, pays now
 
-    void event(const String &key, int64_t n);         // adds
+    void event(const String &key, int64_t n);         // adds n to the counter
     void set_state(const String &key, int64_t value); // for counters that mirror a state of the farm
     void add_bonus(int n);
 

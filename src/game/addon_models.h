@@ -100,14 +100,14 @@ public:
 
     // models/addon/pharmacy.cpp
     static Node3D *pharmacy(); // its first child is the hidden "NightGlow"
-    // Without "NightGlow", which would burn all day in a baked mesh; the builder for the key "pharmacy". The name on
-    // its sign is a label, which Models::flatten() keeps and Models::baked() loses.
+    // Without "NightGlow", which would be lit all day once baked into a mesh: use this builder for the key "pharmacy",
+    // with Models::flatten(). Models::baked() would lose the label with the name on its sign.
     static Node3D *pharmacy_unlit();
     static Dictionary pharmacist_look();
     static Node3D *sick_badge();
 
     // models/addon/diner.cpp
-    static Node3D *table_set(); // seats at x ±0.62, the top at 0.74
+    static Node3D *table_set(); // seats at x ±0.62, the table top at height 0.74
     static Node3D *tip_bills();
 
 protected:

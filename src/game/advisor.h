@@ -21,8 +21,8 @@ using namespace godot;
 // would help. A problem has to last a while before it becomes an alert. Nothing is saved. Sources: guidance/advisor/.
 //
 // An alert: {"key", "title", "icon", "why": goods from the missing one back to the root cause, "fixes": at most three,
-// and the first fix's text as "fix" and its "at"}.
-// A fix: {"text", "at": where, or V3_INF}. If one tap can carry it out, also "buy": goods, "med": true, "hire": id with
+// and "fix" and "at": text and place of the first fix}.
+// A fix: {"text", "at": place or V3_INF}. If one tap can carry it out, also "buy": goods, "med": true, "hire": id with
 // "price", "extra": type of building, or "move": the building.
 // A site is where goods are wanted: a station's id, "ahwa", or "@feed" for the troughs.
 class FarmAdvisor : public Node {
@@ -34,8 +34,8 @@ public:
 
     static String goods_name(const String &kind);
     Array needs() const;                // up to four kinds of goods that friends could bring
-    Dictionary levels_for_land() const; // what to build to reach the level of the next land; empty if nothing
-    int64_t price_of(const Dictionary &fix) const; // now
+    Dictionary levels_for_land() const; // the cheapest yard to build to reach the next land's level; may be empty
+    int64_t price_of(const Dictionary &fix) const; // its current price
     String buy(const Dictionary &fix);             // "", or the refusal
 
     // scan.cpp: from problems to alerts.
@@ -57,14 +57,14 @@ public:
     Dictionary _hire_fix(const String &kind, const String &site) const;
     Dictionary _fix_make(const String &kind) const;
     Dictionary _fix_more(const String &kind);
-    Dictionary _next_cause(const String &kind, const String &site) const; // when more carriers did not help
+    Dictionary _next_cause(const String &kind, const String &site) const; // for when more carriers did not help
     enum class Hands { MAY_HELP, ARE_NEW, DID_NOT_HELP };
     Hands _try_hands(const String &kind, const String &site); // whether more carriers may help or were tried already
 
     // facts.cpp: what the rules ask about the farm.
     Vector3 _pad_of(const String &id) const;
-    const ZoneCore *_tray_with(int least, const String &kind) const; // the fullest; null: none has `least`
-    double _per_min(const String &stat) const;                       // -1: not watched long enough
+    const ZoneCore *_tray_with(int least, const String &kind) const; // the fullest tray; null: none has `least` goods
+    double _per_min(const String &stat) const;                       // -1: not measured for long enough
 
 protected:
     static void _bind_methods() {}

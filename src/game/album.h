@@ -17,7 +17,7 @@ public:
     World *world = nullptr;
     Dictionary found;      // sticker: true
     Dictionary pages_done; // number of the page as text: true
-    bool quiet = true;     // until the first scan of a farm that had no album: no toasts, no rewards
+    bool quiet = true;     // no toasts or rewards yet: set until the first scan of a farm that had no album
 
     static const Array &PAGES();       // of [title, [stickers]]
     static const Dictionary &ANIMAL(); // sticker: name
@@ -45,6 +45,6 @@ protected:
 private:
     float scan_timer = 0.5f; // seconds
 
-    void _scan(); // for what the farm owns
+    void _scan(); // finds the stickers for what the farm owns
     void _pay_page(int page);
 };

@@ -6,5 +6,5 @@
 // Source: hud/messages/attention.cpp.
 bool is_attended();
 
-// The same for the last ten seconds. Tips and questions wait until somebody is there to read them.
+// The same, but for the last ten seconds. Tips and questions wait until somebody is there to read them.
 bool is_read();

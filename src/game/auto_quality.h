@@ -16,11 +16,11 @@ class AutoQuality : public Node {
     GDCLASS(AutoQuality, Node)
 
 public:
-    static bool force; // measure on every device
-    static bool fixed; // the saved level stays, on every device
+    static bool force; // measure on every device, not only on phones
+    static bool fixed; // keep the saved level, on every device
 
     DirectionalLight3D *sun = nullptr;
-    float warm = 12; // real seconds before frames count
+    float warm = 12; // real seconds until frames are counted
 
     static int level();
     static void fit(Viewport *view, DirectionalLight3D *sun); // for a scene with a light of its own
@@ -33,8 +33,8 @@ protected:
     void _notification(int what);
 
 private:
-    uint64_t window_start = 0; // µs
-    int frames = 0;            // in this window
+    uint64_t window_start = 0; // µs; when the current measurement began
+    int frames = 0;            // in the current measurement
 
     void _start_window();
     void _step_down(double fps);

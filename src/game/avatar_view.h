@@ -13,7 +13,7 @@ class AvatarView : public Control {
 public:
     static const Color &GLOW();
 
-    float ring_width = -1; // negative: by the size
+    float ring_width = -1; // negative: chosen by the view's size
 
     // Call it before the view enters the tree. `peer`: the player whose voice makes it glow, 0 for nobody.
     void setup(const String &avatar, const String &name, const Color &ring, int peer);

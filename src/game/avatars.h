@@ -24,17 +24,17 @@ public:
     static const String &DIR();
     static Dictionary preset(const String &id); // empty: there is none
     static bool is_valid(const String &avatar_id);
-    static String default_for(const String &key); // the same everywhere for one name or token
+    static String default_for(const String &key); // a preset chosen by name or token, the same on every machine
     static String mine();
     static Color bg_of(const String &avatar_id);
-    static Ref<Texture2D> texture(const String &avatar_id);            // null: unknown, or not here yet
-    static Array resolve(const String &avatar_id, const String &name); // [texture, background], always a picture
+    static Ref<Texture2D> texture(const String &avatar_id);            // null: unknown, or not received yet
+    static Array resolve(const String &avatar_id, const String &name); // [texture, background]; falls back to a preset
 
     static PackedByteArray bytes_of(const String &hash);
     static bool has(const String &hash);
     static String path_of(const String &hash);
     static String hash_of(const PackedByteArray &bytes);
-    static Ref<Image> decode(const PackedByteArray &bytes); // null: not a small picture
+    static Ref<Image> decode(const PackedByteArray &bytes); // null: not an image, or too large
     static bool store(const String &hash, const PackedByteArray &bytes);
 
     // These return "" or an error text for the player.

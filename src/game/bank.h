@@ -19,7 +19,7 @@ class FarmBank : public Node {
 public:
     static constexpr int INSTALLMENTS = 3;
     static constexpr int LATE_DAYS = 3; // from the last installment to the last chance
-    static float DAY;                   // seconds of a bank day, above 0
+    static float DAY;                   // length of a bank day in seconds, above 0
 
     World *world = nullptr;
     struct Loan {
@@ -41,7 +41,7 @@ public:
     static int64_t total_for(int64_t amount, float rate);
     static int64_t installment_for(int64_t amount, float rate); // in whole dollars, rounded up
 
-    // The player's actions. False, without a message: nothing to do, or too little money.
+    // The player's actions. They return false, without a message, if there is nothing to do or too little money.
     bool take(const String &area);
     bool pay_one(); // one late day with its share of the fees
     bool pay_overdue();

@@ -4,9 +4,9 @@
 
 using namespace godot;
 
-// Where a frame's time goes, in the running game ("--bench"): "BENCH" lines every five seconds, and a "SLOWFRAME" line
-// at once. One bench processes before every other node, and makes a second that processes after them. Source:
-// dev/bench.cpp.
+// Prints where each frame's time goes ("--bench"): "BENCH" lines every five seconds, and a "SLOWFRAME" line right after
+// a slow frame. One bench processes before all other nodes, and makes a second one that processes after them.
+// Source: dev/bench.cpp.
 class Bench : public Node {
     GDCLASS(Bench, Node)
 
@@ -25,7 +25,7 @@ private:
         int64_t draw = 0, between = 0;
     };
 
-    Bench *first = nullptr; // keeps the figures; null in the first itself
+    Bench *first = nullptr; // the bench that keeps the figures; null in that one
     Sums sums;
     int64_t began = 0, processed = 0, draw_began = 0, drawn = 0; // when each last happened; 0: not yet
     Dictionary added_kinds, period_kinds; // class: nodes that joined the tree in this frame, and since the last report

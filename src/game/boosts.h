@@ -16,14 +16,14 @@ class Boosts : public Node {
 public:
     World *world = nullptr;
     Dictionary inv;    // type: how many are owned
-    Dictionary active; // type: seconds left; only those that run
+    Dictionary active; // type: seconds left; only the running ones
 
     static const Dictionary &TYPES(); // type: {name, text, secs, base, per}
 
     int price(const String &type) const;
     int count(const String &type) const;
     bool is_on(const String &type) const;
-    Array worn() const;      // those that run; none on a friend's farm
+    Array worn() const;      // the running ones; none on a friend's farm
     Array hud_lines() const; // name and time of those in worn(), four lines at most
 
     String buy(const String &type); // "", or the refusal

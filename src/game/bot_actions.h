@@ -8,15 +8,15 @@ using namespace godot;
 class World;
 
 // Under --autoplay, does what a player does in the menus, by the same calls, and logs each step as "SOWBROOK BOT".
-// The walking is the world's own (dev/autoplay.cpp). Source: dev/bot_actions.cpp.
+// The world itself does the walking (dev/autoplay.cpp). Source: dev/bot_actions.cpp.
 class BotActions : public Node {
     GDCLASS(BotActions, Node)
 
 public:
     World *world = nullptr;
-    static int step, moves_done; // kept for the whole run: every move rebuilds the farm, with a new bot
+    static int step, moves_done; // kept for the whole run: moving a building rebuilds the farm, with a new bot
 
-    static const Array &ACTIONS(); // their names, in the order of the round
+    static const Array &ACTIONS(); // their names, in the order in which they take turns
     void _process(double delta) override;
     String _do(const String &action); // returns the outcome, for the log
 

@@ -16,14 +16,14 @@ public:
     static constexpr int PARTS = 4; // of a carcass
 
     void _ready() override;
-    void _setup(); // deferred: the machine can't be given children while its own are getting ready
+    void _setup(); // deferred: nothing can be added to the machine while its children are getting ready
 
 protected:
     static void _bind_methods();
     void _work(float dt) override;
 
 private:
-    // cycle.cpp: the round, and the states without a calf
+    // cycle.cpp: the working cycle, and the states without a calf
     Node3D *coil = nullptr; // of rope, in the left hand
     Node3D *tray = nullptr;
 
@@ -36,7 +36,7 @@ private:
     void _deliver(float dt);
 
     // slaughter.cpp: from the calf's arrival to the last cut
-    Node3D *calf = nullptr; // holds the animal and its carcass, of which one shows; hidden between two rounds
+    Node3D *calf = nullptr; // holds the live calf and its carcass, one of them visible; hidden between rounds
     Node3D *calf_rig = nullptr;
     Node3D *calf_head = nullptr;
     Node3D *calf_legs[4] = {};

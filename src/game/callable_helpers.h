@@ -9,7 +9,7 @@
 using namespace godot;
 
 // A function object as an engine callable. It is valid as long as its owner lives, so it may capture plain pointers
-// into the owner. The only guard is that nobody calls an invalid callable.
+// into the owner. Never call an invalid one: nothing else protects those pointers.
 // Source: shell/callable_helpers.cpp.
 class FnCallable : public CallableCustom {
 public:
@@ -33,9 +33,9 @@ private:
 // For handlers that don't need the caller's arguments; takes any number of them and returns nil. Every call makes a
 // callable that equals no other: to disconnect one later, keep the value that was connected.
 Callable fn(Object *owner, std::function<void()> function);
-// For a signal that passes one text.
+// For a signal with one text as its argument.
 Callable fn_text(Object *owner, std::function<void(const String &)> function);
-// The function reads the arguments itself, and its result is the callable's.
+// The function reads the arguments itself, and the callable returns its result.
 Callable fn_args(Object *owner, FnCallable::Function function);
 
 // Calls the function once after that much game time, even while the game is paused, unless the owner is gone by then.

@@ -34,7 +34,7 @@ public:
     void _process(double delta) override;
     void set_level(int to);
     float meal_time() const; // seconds
-    float bonus() const;     // the share by which a meal makes its eater faster
+    float bonus() const;     // how much faster a meal makes the staff, as a share
     Vector3 door() const;
     Array way_in() const; // from the road, by the lane if it has one, and through the door
 

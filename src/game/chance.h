@@ -2,7 +2,7 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-// Draws from the engine's own generator, for what may differ from run to run.
+// Random values from the engine's own generator, for things that may differ from run to run.
 namespace chance {
 
 inline float between(float from, float to) { return float(godot::UtilityFunctions::randf_range(from, to)); }
@@ -11,7 +11,7 @@ inline float angle() { return between(0, 6.2831855f); }
 inline bool happens(float probability) { return godot::UtilityFunctions::randf() < probability; }
 inline int index(int64_t count) { return int(godot::UtilityFunctions::randi() % count); } // count above 0
 
-// For naming the two ends of a draw at once.
+// A range to draw from, kept as one value.
 struct Range {
     float least, most;
     float draw() const { return between(least, most); }

@@ -14,7 +14,7 @@ using namespace godot;
 
 // Borrows the world's camera for two short flights that a tap skips: down to the farmer when the farm has loaded, and
 // over to land that was just bought, whose new things pop into view. The world goes on placing the camera in every
-// frame; this node comes after it, so a flight always ends where the world wants the camera.
+// frame; this node runs after it, so a flight always ends where the world wants the camera.
 // Signal "finished" (kind). Source: guidance/cinematic.cpp.
 class Cinematic : public Node {
     GDCLASS(Cinematic, Node)
@@ -22,7 +22,7 @@ class Cinematic : public Node {
 public:
     World *world = nullptr;
     bool active = false;
-    String kind; // "intro" or "land"; "" while none runs
+    String kind; // "intro" or "land"; "" while none is running
 
     static bool off();             // no flights in fast-forward, for bots and on visits
     void intro(bool long_form);    // the long one is for a new farm, and hides the HUD

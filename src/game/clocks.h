@@ -7,13 +7,13 @@
 
 namespace clocks {
 
-// Seconds since 1970. Runs on while the game is closed, and jumps when the device's clock is set. A new time counts
-// only after half a minute: otherwise a clock that is wrong for seconds would end days, loans and waits.
+// Seconds since 1970. Runs on while the game is closed, and jumps when the device's clock is set. A changed time
+// counts only after half a minute: otherwise a clock that is wrong for a few seconds would end days, loans and waits.
 double date_s();
 inline int64_t whole_date_s() { return int64_t(date_s()); }
 int64_t local_date_s(); // the same in the device's time zone
 
-// Whether the clock has run for half a minute without being set. date_s() takes the first time after the start at once,
+// Whether the clock has run for half a minute without being set. date_s() trusts the first time after the start,
 // though it may be wrong until the network has set the clock: anything that can't be undone waits until this is true.
 bool is_date_sure();
 void start_anew(); // as if the program had just started, for tests
@@ -21,9 +21,10 @@ void start_anew(); // as if the program had just started, for tests
 // Seconds since the program's start.
 inline double uptime_s() { return double(godot::Time::get_singleton()->get_ticks_msec()) / 1000; }
 
-// Whether a day is over, given the calendar days since then. A flight westwards can bring back the same date or the one
-// before: the day goes on. A date further back ends the day only when the date is sure: a device without a clock
-// battery starts years back, but a day noted while the clock ran ahead would otherwise last for months.
+// Whether a day is over, given the number of calendar days since then. A flight westwards can bring back the same date
+// or the one before: the day goes on. A date further back ends the day only when the date is sure. It may be wrong, as
+// a device without a clock battery starts years back; but if the day was noted while the clock was ahead, it would
+// otherwise last for months.
 constexpr int FLIGHT_DAYS = 1;
 inline bool is_day_over(int days_since) { return days_since > 0 || (days_since < -FLIGHT_DAYS && is_date_sure()); }
 

@@ -21,7 +21,7 @@ public:
     static constexpr int BOXES_DAY = 3, TRADE_DAY = 10, GIFTS_DAY = 5; // the most in a day
 
     // --- record.cpp: what is saved, and the calendar.
-    // The record itself. For today: "boxes", "trades", "gifts". For good: "streak", "best", "n_trades", "n_host",
+    // The record itself. For today: "boxes", "trades", "gifts". For longer: "streak", "best", "n_trades", "n_host",
     // "full_map"; the dictionaries "ms" (milestones), "un" (unlocks), "met" (teammates), "hs" (hosted rooms), "wk"
     // (week). For the room: "follow" (FarmSecurity's).
     static Dictionary s();
@@ -35,16 +35,16 @@ private:
 
 public:
     // --- daily.cpp: who plays with whom, the team boxes, and the bonus of the day.
-    bool test_mode = false; // --cooptest: always with an active teammate
+    bool test_mode = false; // --cooptest: as if an active teammate were always there
 
     void _ready() override;
     void _process(double delta) override;
-    void poke();           // the player has done something
+    void poke();           // call it when the player does something
     bool active() const;   // the player has done something lately
     bool together() const; // the player and a teammate are both active
     int room_size() const; // players with a farm, including this one
     float box_mul() const;
-    float box_every() const;   // seconds together
+    float box_every() const;   // seconds of playing together for one box
     int box_left() const;      // seconds to the next one; -1: all of today's are earned
     static int streak();       // days; 0: none yet
     static float streak_mul(); // factor on today's bonus
@@ -65,7 +65,7 @@ private:
 
     static World *_played();   // the running farm that the player is on, their own or a friend's; else null
     static World *_home();     // the same, but only the player's own
-    static Array _teammates(); // peers who are here with a farm, each player once
+    static Array _teammates(); // peers in the room with a farm, each player once
     void _second(float seconds);
     void _count_room();
     void _first_today(World *farm);
@@ -86,11 +86,11 @@ public:
     static bool done(const String &key);
     static bool unlocked(const String &id); // "statue", "friend", "captain", "badge": earned, and kept for good
     static bool badge() { return unlocked("badge"); }
-    static void apply_unlocks(World *world); // the outfits that were earned become owned
+    static void apply_unlocks(World *world); // adds the earned outfits to those owned
 
     static int64_t fair_value(const String &kind, int n);
     void on_trade(const String &kind, int n, int64_t value); // called on both sides of a completed trade; saves
-    String can_gift();                                       // why not; "": allowed
+    String can_gift();                                       // the reason why not; "": allowed
     static int64_t gift_cash_max();
     void gift_sent(); // the caller saves
     static void gift_back();
@@ -101,7 +101,7 @@ private:
 
 public:
     // --- week.cpp: on a shared map, a weekly sales goal for the team. The host works it out and tells the others.
-    Dictionary goal; // "k" the good, "h" of "g" sold by "n" players; empty: none yet
+    Dictionary goal; // "k": the good; "g": how many to sell; "h": sold so far; "n": players; empty: no goal yet
 
     bool week_on() const;
     static bool week_done();
@@ -109,8 +109,8 @@ public:
     static int my_sold(const String &kind);
     static int quota(int sold, float minutes);
     void on_sold(const String &kind, int n);
-    void got_contrib(int peer, const Dictionary &message); // "co"
-    void got_week(const Dictionary &message);              // "cw"
+    void got_contrib(int peer, const Dictionary &message); // the message "co"
+    void got_week(const Dictionary &message);              // the message "cw"
     void forget_team();                                    // the room or the week has ended
 
 private:
@@ -121,7 +121,7 @@ private:
     static Dictionary _mine();
     void _week_tick();
     void _lead_week();
-    bool _is_due(Dictionary &message); // adds the week; false: the same was sent a moment ago
+    bool _is_due(Dictionary &message); // adds the week to the message; false: the same one was sent a moment ago
     void _week_claim(World *farm);
 
 protected:

@@ -14,7 +14,7 @@ public:
     // team/coop_ui/rewards.cpp
     static void fill_friends(Hud *hud); // today's boxes and bonuses: the REWARDS tab of FRIENDS
     static void fill_goals(Hud *hud);   // the CO-OP tab of GOALS
-    static String trades_line();        // how many of today's are used
+    static String trades_line();        // how many of today's trades are used up
     static String gifts_line();
 
     // team/coop_ui/gift.cpp

@@ -18,7 +18,7 @@ class Customer : public Walker {
 
 public:
     Ref<CustomerBrain> order; // the walker's brain
-    Label3D *face = nullptr;  // also what pop_text() shows
+    Label3D *face = nullptr;  // also shows the text of pop_text()
     Node3D *bubble = nullptr;
     Label3D *amount_label = nullptr; // goods still missing
     Node3D *crown = nullptr;         // made for the first visit as a VIP
@@ -27,8 +27,8 @@ public:
     static const Array &LOOKS();
 
     Customer();
-    void setup(const String &product, int amount, bool is_vip); // a VIP wants two more
-    void reuse(int amount, bool as_vip);                        // back from the pool, for the same kind
+    void setup(const String &product, int amount, bool is_vip); // a VIP orders two more goods
+    void reuse(int amount, bool as_vip); // takes them back from the pool, for the same kind of goods
     void receive(Item *item);
     void show_bubble(bool on);
     void pop_text(const String &text); // rises over the customer's head and shrinks away
@@ -38,7 +38,7 @@ public:
     void change_order(const String &kind);
     void mood_changed(float mood);
     void lift_face(bool up);
-    void gone(); // into the pool, or freed
+    void gone(); // puts the customer into the pool, or frees them
 
 protected:
     static void _bind_methods();

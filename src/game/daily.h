@@ -8,8 +8,8 @@ class World;
 
 using namespace godot;
 
-// Reasons to come back each day: a calendar of seven rewards, one a date, and three tasks with a chest for all of them.
-// Dates are local ones, "2026-03-09". (rewards/daily.cpp)
+// Reasons to come back each day: a calendar of seven rewards, one a day, and three daily tasks with a chest for
+// completing them all. Dates are local ones, "2026-03-09". (rewards/daily.cpp)
 class FarmDaily : public Node {
     GDCLASS(FarmDaily, Node)
 
@@ -17,11 +17,11 @@ public:
     World *world = nullptr;
     int i = 0;          // the calendar's next day, 0 to 6; a missed date only pauses it
     String last;        // date of the last claim
-    int streak = 0;     // claims on dates in a row
-    int weeks = 0;      // times through the calendar
+    int streak = 0;     // claims on consecutive days
+    int weeks = 0;      // completed rounds of the calendar
     String tday;        // date of the tasks
     Array tasks;        // of {type, kind, goal, have, done, reward}
-    bool chest = false; // has been given for these tasks
+    bool chest = false; // the chest for these tasks has been given
 
     static const Array &CALENDAR(); // of {cash, boost, gold, box, star}
     static String today();
@@ -51,7 +51,7 @@ private:
     void _offer_calendar();
     PackedStringArray _pay_day(int index);
     Array _candidates(int levels) const;
-    Dictionary _new_task() const; // of a type that today's tasks lack
+    Dictionary _new_task() const; // of a type that isn't among today's tasks
     void _new_tasks();
     void _pay_task(const Dictionary &task);
 };

@@ -32,7 +32,7 @@ public:
 
     // decor/build.cpp
     static Node3D *build(const String &id, const Ref<Material> &glow);
-    static void animate(Node3D *root); // what build() made
+    static void animate(Node3D *root); // `root`: what build() returned
     static Ref<StandardMaterial3D> _water_mat();
 
     // decor/garden.cpp
@@ -52,7 +52,7 @@ public:
     static MeshInstance3D *_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Color &color,
                                 int sides);
     static MeshInstance3D *_oct(float top, float bottom, float height, const Color &color, const Vector3 &pos,
-                                Node3D *parent); // a flat face to +z
+                                Node3D *parent); // with a flat side facing +z
     static Vector3 _ov(float radius, int corner, float height);
     static void _scroll(Node3D *parent, float x, float cy, float cz, float from_radius, float to_radius, float from,
                         float turns, int segments, float width, const Color &color);

@@ -25,7 +25,7 @@ public:
         Held<Item> plate;
         bool seated = false;
         bool claimed = false; // a waiter is bringing a plate
-        float eat_s = 0;      // left of the meal
+        float eat_s = 0;      // time left for the meal
 
         bool hungry() const { return seated && guest && !plate; }
     };
@@ -36,7 +36,7 @@ public:
 
     int level = 1;
     CashTile *cash = nullptr; // _ready() adds it to the world's list
-    std::vector<Seat> seats;  // two a table, the western one first
+    std::vector<Seat> seats;  // two per table, the western one first
 
     void _ready() override;
     void _process(double delta) override;
@@ -56,7 +56,7 @@ private:
         Node3D *bills;
         float shown_s = 0;
     };
-    std::vector<Tip> tips; // one a table
+    std::vector<Tip> tips; // one per table
     float spawn_timer = 2; // seconds
 
     void _add_table(const Vector2 &spot);

@@ -11,8 +11,8 @@ class World;
 
 using namespace godot;
 
-// Four things that happen now and then, each on its own countdown: rush hour, a golden egg, a fox, a VIP truck. Nothing
-// of it is saved, and nothing happens on a friend's farm. Times are seconds. Source: economy/events.cpp.
+// Four things that happen now and then, each on its own countdown: rush hour, a golden egg, a fox, a VIP truck. None of
+// this is saved, and none of it happens on a friend's farm. Times are seconds. Source: economy/events.cpp.
 class FarmEvents : public Node, public Carrier {
     GDCLASS(FarmEvents, Node)
 
@@ -26,7 +26,7 @@ public:
     float fox_in = 150;
     Node3D *fox = nullptr;
     FoxState fox_state = COMING;
-    int stolen = 0; // eggs, by this fox
+    int stolen = 0; // eggs stolen by this fox
     float vip_in = 90;
 
     FarmEvents();

@@ -21,7 +21,7 @@ class FarmData : public RefCounted {
 
 public:
     // --- nodes.cpp: the nodes. Every record has "id", "kind", "title", "region" (its area), "pos" (x and z on the
-    // ground), "costs" (the price of each level), "req" (what must be owned: an id, or an id, "@" and a level), "base"
+    // ground), "costs" (the price of each level), "req" (what must be owned: an id, or "id@level"), "base"
     // (the levels that count as progress) and what its kind needs (see rows.h).
     static Array nodes();                                              // the list itself
     static Dictionary node(const String &id);                          // empty when there is none
@@ -33,7 +33,7 @@ public:
     static const Dictionary &LATE_SCALE(); // area -> factor on what its nodes cost
     static const Array &GROW_KINDS();      // kinds of node that have 20 levels
     static const Dictionary &FIELD_BED();  // crop -> colour of its soil
-    static const Array &SERVICE_TRADES();  // [id, x, title, costs, first slot (0), needs of the first level (none)]
+    static const Array &SERVICE_TRADES();  // [id, x, title, costs]; optional: the first slot, needs of the first level
     static const Array &TRADED();          // the goods traders deal in; truck loaders carry every one of them
     static const Vector3 &HOUSE_AT();      // the farmhouse
     static Dictionary region(const String &id); // empty when there is none
@@ -41,8 +41,8 @@ public:
     static int farmer_level(int points);        // points are owned levels
     static int points_for(int level);
 
-    // --- sites.cpp: building sites behind the areas, for what players add themselves. Slots 0 and 1 are the back row,
-    // 2 and 3 the front row of new land.
+    // --- sites.cpp: building sites behind the areas, for what players add themselves. Slots 0 and 1 are the back row.
+    // Areas of new land also have a front row: slots 2 and 3.
     static const Array &BACK_SLOTS(); // x offsets of the two columns
     static int slots_in(const String &area);
     static float slot_x(const String &area, int slot);
@@ -58,7 +58,7 @@ public:
     static Array add_helper(const Dictionary &record);
     static void clear_extras();
 
-    // --- nodes.cpp: how the nodes are written
+    // --- nodes.cpp: building the nodes
     static void _build();
     static void _n(const String &id, const String &kind, const String &title, const String &region, const Vector2 &pos,
                    const Array &costs, const Array &req, const Dictionary &extra);
@@ -87,5 +87,5 @@ void statics_farm_data();
 struct KV {
     Variant key, value;
 };
-// A dictionary written out; of two equal keys the later one counts.
+// Makes a dictionary of these entries; if a key occurs twice, the later entry counts.
 Dictionary D(std::initializer_list<KV> entries);

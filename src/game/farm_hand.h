@@ -45,7 +45,7 @@ private:
     void _crouch(float bow, float height, const Vector2 &legs, float share); // legs: left and right
     Vector3 _work_spot() const;
 
-    // cycle.cpp: the round of everybody but the angler
+    // cycle.cpp: the working cycle of everybody but the angler
     Held<Node3D> target; // the animal being worked on
     int spots_done = 0;
 

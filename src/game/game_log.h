@@ -5,7 +5,7 @@
 
 using namespace godot;
 
-// The log files that a player can send in after a problem: what the machine is, how the game ran, and a copy of the
+// The log files that a player can send in after a problem: what machine it is, how the game ran, and a copy of the
 // engine's log. The previous run's files are kept beside them. Phones write none.
 // Source: shell/game_log.cpp.
 class GameLog : public Node {

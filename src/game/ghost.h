@@ -29,12 +29,12 @@ public:
     Ref<ShaderMaterial> badge_mat;
 
     struct Sample {
-        Vector3 at; // on the farm where the player is
+        Vector3 at; // on the farm where that player is
         float yaw;
     };
     // `samples`: of [time, x, z, yaw, vx, vz], oldest first. Without any, the result is empty.
     static std::optional<Sample> sample(const Array &samples, float time);
-    static int farm_of(int peer);                      // the peer whose farm this player is on
+    static int farm_of(int peer);                      // the peer whose farm that player is on; may be `peer` itself
     static bool in_chair(const Vector3 &at);           // near enough to the porch's chair to be sitting in it
     static Dictionary parse_carry(const String &text); // "egg:3,milk:1" -> kind: count
 
@@ -59,7 +59,7 @@ private:
     void _tags_tick(float dt);
 
     String carry_text;
-    Vector2i gear_lv = Vector2i(-1, -1); // horse and cart
+    Vector2i gear_lv = Vector2i(-1, -1); // levels of horse and cart
     void _set_look(const Dictionary &look);
     void _set_pets(const Array &kinds, const Vector2i &gear);
     void _set_carry(const Dictionary &wanted);

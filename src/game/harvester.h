@@ -23,7 +23,7 @@ public:
     int level = 1;
     float speed = 2.8f; // metres a second
     std::vector<Vector3> path;
-    int carry = 0; // cut units that don't make a load yet
+    int carry = 0; // cut units left over, too few for a load
     int loads = 0; // loads waiting to be thrown
 
     void set_level(int l); // also makes the field grow faster and the pallet hold more

@@ -12,13 +12,13 @@ class Hotspot : public Node {
     GDCLASS(Hotspot, Node)
 
 public:
-    enum State { IDLE, STARTING, HOSTING, SCANNING, JOINING, JOINED }; // JOINING also after the network was lost
+    enum State { IDLE, STARTING, HOSTING, SCANNING, JOINING, JOINED }; // back to JOINING if the network is lost
 
     static Hotspot *inst;
     State state = IDLE;
     String ssid, pass, type = "WPA"; // of this phone's network; after a scan, of the friend's
-    String ip;                       // this phone on its own network
-    String gateway;                  // the friend's phone on the friend's network
+    String ip;                       // this phone's address on its own network
+    String gateway;                  // the address of the friend's phone on the friend's network
     String why;                      // the last failure or loss, as a text for the player
     Ref<ImageTexture> qr;            // while hosting; one pixel per module
 
@@ -37,14 +37,14 @@ public:
 
     String code() const;                         // the text in the QR code
     static Dictionary parse(const String &text); // "S" name, "P" password, "T" type; empty: not a hotspot's code
-    static Ref<ImageTexture> qr_texture(const String &rows); // lines of 1 and 0; null without any
+    static Ref<ImageTexture> qr_texture(const String &rows); // `rows`: lines of 1 and 0; null if there are none
 
 protected:
     static void _bind_methods();
 
 private:
     Object *plugin = nullptr;
-    String test_mode, test_code; // switches
+    String test_mode, test_code; // set by switches
 
     bool _joins_network() const { return state == JOINING || state == JOINED; }
     void _enter(State next);

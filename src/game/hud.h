@@ -80,7 +80,7 @@ public:
     void notify_gift(const Dictionary &gift, const String &title, const String &body);
     static String fmt(int64_t value); // 9999, 10.0K, 1.23M, 2.50B
 
-    void set_money(int64_t amount); // every frame; costs nothing while the amount stays the same
+    void set_money(int64_t amount); // called every frame; costs nothing while the amount stays the same
     void set_gold(int count, bool pop = false);
     void fly_money(int64_t amount, const Vector3 &from); // only the animation; the caller adds the money
     void set_progress(int done, int total);
@@ -88,7 +88,7 @@ public:
     void set_missions(const Array &missions);
     void set_area_line(const String &line);                     // a text, two spaces, its count; "": no line
     void set_med(const Dictionary &need);                       // the vet's card; empty: no card
-    void set_gift(int ready, int secs, const Dictionary &next); // every frame
+    void set_gift(int ready, int secs, const Dictionary &next); // called every frame
     void set_alerts(int count);
     void show_hint(bool on);
 
@@ -96,8 +96,8 @@ public:
     void refresh_goals();      // refills GOALS if it is open, once no finger is down
     bool overlay_free() const; // no panel, sheet or card is open
     void _clear_overlay();     // closes the open panel, sheet or card
-    // Can the player read this part of the HUD now? Messages and questions count down only while they can. Null: any
-    // part that panels cover.
+    // Can the player read this part of the HUD now? Messages and questions count down only while they can. Null
+    // stands for the parts that panels cover.
     bool can_be_read(const Control *part = nullptr) const;
 
     // Written by several sources. _clear_overlay() resets all but `world` and `panel_fill`.
@@ -253,8 +253,8 @@ public:
     HBoxContainer *_row(const String &title, const String &sub, const Color &sub_color,
                         const std::vector<ButtonSpec> &buttons = {}, const Ref<Texture2D> &icon = Ref<Texture2D>());
     void _note(const String &text, const Color &color, int size);
-    // For a button that buys something. `price` is asked again at the press, so that nobody pays another price than the
-    // one shown. `buy` returns "" or the reason why not.
+    // For a button that buys something. `price` is called again at the press, so that nobody pays a different price
+    // from the one shown. `buy` returns "" or the reason why not.
     enum WhenBought { PANEL_STAYS, PANEL_CLOSES };
     ButtonSpec _price_button(const std::function<int64_t()> &price, const std::function<String()> &buy,
                              const Color &color = Color("43a047"), WhenBought then = PANEL_STAYS);
@@ -353,7 +353,7 @@ public:
     ObjectID lane_push(Control *content, float seconds, const String &key);
     void lane_swap(ObjectID card, Control *content, float seconds);
     void lane_drop(ObjectID card);
-    bool _lane_bump(const String &text); // true: the text is shown already, and its count goes up
+    bool _lane_bump(const String &text); // true: the text is already shown, and its count goes up
     bool _compact() const;               // an upright phone
 
 private:
@@ -525,7 +525,7 @@ private:
     void _shake_alert_chip();
 
 public:
-    // hud/panels/move.cpp: taking a building to another area.
+    // hud/panels/move.cpp: moving a building to another area.
     Button *move_panel = nullptr; // the MOVE button
     String move_kind;             // id of the node; "": none
 
@@ -560,7 +560,7 @@ public:
     void _fill_friends();
     void _need_name(const Callable &then);
     Callable _then_refresh(std::function<void()> change); // for a button that changes what its page shows
-    // For a button about a member: `action` gets the id they have at the press. A change of host replaces the ids.
+    // For a button about a member: `action` gets the member's id at the press, as a change of host replaces ids.
     Callable _for_member(int peer, std::function<void(int peer)> action);
     void _fill_card(const std::function<void()> &fill); // runs `fill` inside a white card of the sheet
 
@@ -569,7 +569,7 @@ private:
     Page friends_page = nullptr; // the page shown last
     String friends_sig;          // what the sheet showed at the last update
     float friends_tick_t = 0;    // seconds since the last update
-    String hotspot_sig;          // the last gateway that started a join by itself
+    String hotspot_sig;          // the last gateway for which joining started by itself
     String name_text;            // as typed
 
     void _friends_tick(float dt);
@@ -583,7 +583,7 @@ private:
 
 public:
     // hud/friends/cards.cpp: the cards on the pages of FRIENDS.
-    bool code_hidden = false; // the hotspot's QR code
+    bool code_hidden = false; // hides the hotspot's QR code
 
     static String _mode_name(const String &mode);
     static String _room_line(); // one to three lines

@@ -20,10 +20,10 @@ class FarmInbox : public Node {
 public:
     World *world = nullptr;
     Dictionary board;        // "today", "rich", "rank_today", "rank_rich"; empty without a connection
-    bool board_busy = false; // a reply is awaited
+    bool board_busy = false; // waiting for the reply
     String url;
     double poll_wait = 8;  // seconds
-    double board_wait = 3; // seconds until the board is first fetched, unasked; 0: done
+    double board_wait = 3; // seconds until the board is first fetched by itself; 0: done
     int fails = 0;         // failed polls in a row
 
     void _ready() override;

@@ -11,7 +11,7 @@ public:
     Node3D *rig = nullptr; // an animal's body with legs, made when it first walks
 
     static Item *create(const String &kind);                    // without a parent: the caller owns it
-    static Item *spawn(const String &kind, const Vector3 &pos); // under `root`; goods are counted as made
+    static Item *spawn(const String &kind, const Vector3 &pos); // under `root`; goods also count as produced
     static const Dictionary &ANIMALS();                         // kind: [scale of its rig, walking speed]
 
     void _show_rig(bool on);

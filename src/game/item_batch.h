@@ -2,7 +2,7 @@
 
 #include "src/farm_items.h"
 
-// The one node of a farm that draws all its goods. At the end of each frame it also sends the people's poses.
+// The one node of a farm that draws all its goods. At the end of each frame it also updates the people's poses.
 // Source: goods/item_batch.cpp.
 class ItemBatch : public ItemBatchCore {
     GDCLASS(ItemBatch, ItemBatchCore)

@@ -7,7 +7,7 @@
 using namespace godot;
 
 // Steers the player by a finger anywhere on the farm. It covers the screen but takes no events, so the controls below
-// it still work. A short touch gives "tapped" (place), wheel and pinch give "zoomed" (-1 nearer, 1 farther).
+// it still work. A short touch emits "tapped" (place), wheel and pinch emit "zoomed" (-1 nearer, 1 farther).
 // Source: ui/joystick.cpp.
 class Joystick : public Control {
     GDCLASS(Joystick, Control)
@@ -16,18 +16,18 @@ public:
     Vector2 dir;            // length 0 to 1, y down
     bool moved = false;     // has ever been pushed
     bool enabled = true;    // off while a panel is open, see enable()
-    float top_margin = 230; // no steering above
+    float top_margin = 230; // touches above this don't steer
     Array blockers;         // controls where steering can't begin; on a button it begins once the finger travels
 
-    bool active = false; // a finger steers
+    bool active = false; // a finger is steering
     int start_ms = 0;
     float travel = 0; // farthest from the ring's centre in this touch
     int touch_index = -1;
     Vector2 base, knob;
     float radius = 105;
     Dictionary touches;   // finger: place
-    float pinch_ref = 0;  // distance of two fingers at the last zoom
-    bool pinched = false; // the latest finger was not the only one, and none was steering
+    float pinch_ref = 0;  // distance between the two fingers at the last zoom
+    bool pinched = false; // another finger was down when the latest one touched, and none was steering
 
     void enable(bool on);
     bool may_steer() const; // by finger or keys; not while the player reads or types

@@ -4,6 +4,6 @@
 
 using namespace godot;
 
-// What runs along a farm or its miniature, from one x to another. Source: world/lanes.cpp.
+// The paths and the road along a farm or its miniature, from one x to another. Source: world/lanes.cpp.
 void lay_paths(Node3D *farm, float west, float east); // both paths, of trodden earth
 void lay_road(Node3D *farm, float west, float east);

@@ -9,7 +9,7 @@
 using namespace godot;
 
 // The game's second language. Texts are written in English in the code; controls ask this translation for each text
-// that they show, and code that draws or joins texts by itself asks t().
+// that they show, and code that draws or joins texts itself calls t().
 // Sources: shell/lang/ (lang.cpp, the tables in words.cpp and patterns.cpp).
 class Lang : public Translation {
     GDCLASS(Lang, Translation)
@@ -27,8 +27,8 @@ public:
     static Ref<Lang> make(); // not registered anywhere
 
     static const Dictionary &WORDS(); // whole texts
-    static const Array &PATTERNS();   // [English, Arabic] with places for numbers and texts
-    static const Array &LATE();       // those tried after everything else
+    static const Array &PATTERNS();   // [English, Arabic] with placeholders for numbers and texts
+    static const Array &LATE();       // patterns that are tried after everything else
 
     StringName _get_message(const StringName &source, const StringName &context) const override;
 

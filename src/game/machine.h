@@ -17,7 +17,7 @@ class Machine : public MachineCore, public Carrier {
     GDCLASS(Machine, MachineCore)
 
 public:
-    static constexpr float OUTPUT_X = 2.05f; // from its middle; the input is as far to the left
+    static constexpr float OUTPUT_X = 2.05f; // the output's distance from the middle; the input is as far to the left
 
     // Set before it enters the tree, as are the core's `recipe` and `flavors`.
     String id;
@@ -39,11 +39,11 @@ public:
     // Even levels make it faster, odd ones make it hold more.
     static int speed_steps(int l) { return l / 2; }
     static int cap_steps(int l) { return (l - 1) / 2; }
-    static String next_perk(int l); // of the upgrade from level l: "SPEED" or "INPUT"
+    static String next_perk(int l); // what the upgrade from level l improves: "SPEED" or "INPUT"
     int input_cap() const { return 10 * cap_steps(level) + 10; }
     void set_level(int l);
 
-    static void add_sails(Node3D *building, const String &product); // turning ones, if the product is made in a mill
+    static void add_sails(Node3D *building, const String &product); // if the product is made in a mill
 
     Array missing() const; // kinds that the machine is waiting for
     bool has_input() const;
@@ -61,7 +61,7 @@ protected:
     static void _bind_methods();
 
 private:
-    int _held_cap() const; // of each kind
+    int _held_cap() const; // how many goods of each kind the input accepts
     void _add_building();
     void _add_piles();
     void _add_zones();

@@ -28,7 +28,7 @@ public:
     void _input(const Ref<InputEvent> &event) override;
     void _unhandled_input(const Ref<InputEvent> &event) override;
 
-    void _start();       // the current farm
+    void _start();       // opens the current farm
     void _start_world(); // the loading screen asks for it
     void _show_menu();
     void _visit(int peer, const Dictionary &farm);
@@ -36,11 +36,11 @@ public:
     void _swap(Node *next);
     void _fit_ui();
     void _maximize();
-    static Vector2i ui_base(const Vector2i &win); // units that always fit, for a window of this shape
+    static Vector2i ui_base(const Vector2i &win); // how many viewport units always fit into a window of this shape
 
     // dev/switches.cpp: switches that act at the start
     static bool autoplay;                   // nobody is at the controls: the farm plays itself
-    bool _read_switches(const Array &args); // true: start with the farm
+    bool _read_switches(const Array &args); // true: start on the farm, not in the menu
 
     // dev/farm_switches.cpp: switches that act on every farm once it is built
     void _world_built(uint64_t world_id);
@@ -51,7 +51,7 @@ public:
     void _bank_test(World *world);
     static void _perk_test(World *world);
 
-    // dev/team_checks.cpp: the same for playing together
+    // dev/team_checks.cpp: the same for multiplayer
     static void _team_test(World *world);
     static void _pick_test(World *world, const String &act); // "host", "join"; "": only the list of games
     bool switched_farm = false; // the check has run; it must not run again on the farm that it opens

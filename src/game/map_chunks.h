@@ -34,7 +34,7 @@ Transform3D squeezed(const Transform3D &place, const Vector2 &from, const Vector
 // The parts outside the clearing; elastic parts that reach into it are shortened.
 MapParts parts_outside(const MapParts &parts, const Rect2 &clearing);
 
-// Shows many parts in few draws: those in one cell of a grid are merged into one mesh. At most one cell a frame is
+// Shows many parts in few draw calls: those in one cell of a grid are merged into one mesh. At most one cell a frame is
 // merged, the nearest to the camera first; until then it looks as it did. Source: map/chunks.cpp.
 class MapChunks : public Node3D {
     GDCLASS(MapChunks, Node3D)
@@ -42,9 +42,9 @@ class MapChunks : public Node3D {
 public:
     struct Look {
         Ref<Material> material;
-        float far_m; // from the camera; not drawn beyond
+        float far_m; // not drawn farther than this from the camera
         bool shadows = false;
-        Rect2 cell = Rect2(0, 0, 60, 60); // one cell; the grid follows from it
+        Rect2 cell = Rect2(0, 0, 60, 60); // one cell of the grid: sets its size and position
     };
 
     static MapChunks *add_to(Node3D *parent, const Look &look);
@@ -62,7 +62,7 @@ private:
         MeshInstance3D *shown = nullptr;
         bool stale = false;
         Ref<SurfaceTool> merging; // a full cell takes several frames
-        size_t merged = 0;        // number of its parts
+        size_t merged = 0;        // how many of its parts are merged
     };
 
     Look look;

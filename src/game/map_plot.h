@@ -36,7 +36,7 @@ public:
     void _ready() override;
     void _process(double delta) override;
     void _exit_tree() override;
-    // Models that this run has not baked yet are baked first, one a frame; the rest shows meanwhile.
+    // Models that this run has not baked yet are baked first, one per frame; the rest is shown meanwhile.
     void show_summary(const Dictionary &summary);
     void begin_at(float x);   // nothing shows west of x, where the viewer's own land is
     Vector3 entrance() const; // on its road: the gate, unless the viewer's land covers that

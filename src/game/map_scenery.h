@@ -19,7 +19,7 @@ class MapScenery : public Node3D {
     GDCLASS(MapScenery, Node3D)
 
 public:
-    static constexpr float FAR_M = 170; // from the camera; not drawn beyond
+    static constexpr float FAR_M = 170; // not drawn farther than this from the camera
     static constexpr Color ASPHALT{.294f, .314f, .337f}, PAINT{.949f, .949f, .933f};
 
     // --- frame.cpp: the ground, and what all themes do alike.

@@ -43,7 +43,7 @@ public:
     String opens_with(const String &kind) const; // what the farm needs to make it: the area, or a building there
     int stock(const String &kind) const;         // carried, in the trade box, and lying at the sources
     Array sellable() const;
-    int sell_price(const String &kind) const; // of one
+    int sell_price(const String &kind) const; // for one good
 
     // --- services.cpp: tools, buildings and helpers
     static const Dictionary &TOOLS(); // tool -> [title, first price, growth of the price, levels]
@@ -74,7 +74,7 @@ public:
     String buy(int index); // of `offers`
     String buy_pack(const String &kind);
     String buy_extra(const String &type);
-    String hire(const String &id, int price); // the price of helper_options()
+    String hire(const String &id, int price); // `price`: from helper_options()
     String buy_tool(const String &kind);
     int64_t sell(const String &kind, int n); // the money gained
     void sell_gold_eggs(int n);

@@ -41,7 +41,8 @@ public:
 
     // menu/look.cpp, also for the loading screen
     static void shades(Control *parent);
-    static void follow_size(Control *screen, Control *part, const std::function<void()> &fit); // now and at each change
+    // Calls `fit` now, and again at each change of size.
+    static void follow_size(Control *screen, Control *part, const std::function<void()> &fit);
     static Control *logo(float s);
     static PanelContainer *glass_card(Control *parent);
     static Panel *bar(float frac, float height, bool stripes); // its first child is the filled part
@@ -68,6 +69,6 @@ private:
 };
 
 // Moving a glass card doesn't change its height.
-inline constexpr float CARD_GAP = 44; // below it
+inline constexpr float CARD_GAP = 44; // below the card
 void raise_card(PanelContainer *card, float by, float gap = CARD_GAP);
 void slide_up(PanelContainer *card, float from, double seconds, double delay = 0); // starts `from` units lower

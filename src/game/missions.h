@@ -8,7 +8,7 @@ class World;
 
 using namespace godot;
 
-// Three short missions at a time, made from what the farm can do. The world pays them. (rewards/missions.cpp)
+// Three short missions at a time, chosen from what the farm can do. The world pays the rewards. (rewards/missions.cpp)
 class Missions : public RefCounted {
     GDCLASS(Missions, RefCounted)
 
@@ -18,8 +18,8 @@ public:
 
     void load_from(const Variant &saved); // keeps the valid, unfinished ones
     void ensure();                        // drops the finished ones and fills up to three
-    void replace_lost();                  // those that the farm can't finish any more
-    // Advances the missions of that type; returns those that this has finished.
+    void replace_lost();                  // missions that the farm can't finish any more
+    // Advances the missions of that type; returns those that are now finished.
     Array event(const String &type, const String &kind, int64_t n);
     static String text(const Dictionary &mission);
 
@@ -28,7 +28,7 @@ protected:
 
 private:
     Dictionary _make() const;
-    Array _candidates(int levels) const;        // the most wanted first
+    Array _candidates(int levels) const;        // in random order, but new land first
     bool _has(const Dictionary &mission) const; // one of that type and kind
     bool _land_near() const;
 };

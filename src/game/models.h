@@ -93,7 +93,7 @@ public:
     static Node3D *rig_single(const String &key, const Callable &builder);
     static Ref<Mesh> rig_mesh(const String &key, const Callable &builder);
     static Ref<ArrayMesh> _bake_animal(MeshInstance3D *body, const Array &joints);
-    static void sync_poses(); // once a frame
+    static void sync_poses(); // call it once a frame
 
     // models/people.cpp: a look is a Dictionary, every key has a default
     static Node3D *person(const Dictionary &look);

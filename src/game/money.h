@@ -23,9 +23,9 @@ public:
 
     void _ready() override;
     int64_t total() const;
-    void add_money(int64_t amount, const Vector3 &from, int64_t unit); // flies in, in bills of `unit` at most
+    void add_money(int64_t amount, const Vector3 &from, int64_t unit); // flies in as bills of up to `unit` each
     void add_quiet(int64_t amount, int64_t unit);                      // out of sight: no new bills
-    void settle();                                                     // back in sight: shows one bill of it
+    void settle();                                                     // back in sight: shows one bill of that money
     Item *take_bill();                                                 // the newest, or null; the caller owns it
 
 protected:
@@ -50,7 +50,7 @@ public:
     // Makes the column show `amount` and returns how many items left it. They fly to `to`, or vanish on the spot if
     // that is V3_INF. `arriving` may be null; it joins the column or is freed at its top.
     int sync(int64_t amount, Item *arriving = nullptr, const Vector3 &to = V3_INF);
-    void catch_up(); // for a carrier that has jumped: moves the column there at once
+    void catch_up(); // after the carrier has jumped: moves the column there at once
     static void _poof(ItemCore *item);
     static void fly_and_free(ItemCore *item, const Vector3 &to, float flight_s);
 

@@ -10,7 +10,7 @@ class FarmSky;
 
 using namespace godot;
 
-// The stars before the camera and the fireflies round the player; a child of the sky. It takes two draws, and all
+// The stars before the camera and the fireflies round the player; a child of the sky. It takes two draw calls, and all
 // movement happens in the shaders. Source: sky/night_fx.cpp.
 class NightFx : public Node3D {
     GDCLASS(NightFx, Node3D)

@@ -6,8 +6,8 @@ class World;
 // Source: shell/notifications.cpp.
 namespace Notify {
 
-void ask();                   // for the permission, once in an installation
-void arm(const World *world); // when the game goes to the background; null: no reminders
+void ask();                   // asks for the permission, once per installation
+void arm(const World *world); // call it when the game goes to the background; null: no reminders
 void disarm();
 
 } // namespace Notify

@@ -11,7 +11,7 @@ class PetModels : public RefCounted {
 
 public:
     // models/pet/pets.cpp
-    // A copy of the key's template, whose joints are merged once.
+    // A copy of the key's template, in which the parts of each joint are merged only once.
     static Node3D *skeleton(const String &key, const Callable &builder);
     static Node3D *dog();
     static Node3D *horse();

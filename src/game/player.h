@@ -24,7 +24,7 @@ public:
     Label3D *max_label = nullptr;
     float max_t = 0;         // seconds that "MAX!" has been showing
     Node3D *chair = nullptr; // null unless sitting
-    float seat_y = 0;        // of the seat above the chair's origin
+    float seat_y = 0;        // height of the seat above the chair's origin
 
     void _ready() override;
     void _process(double delta) override;
@@ -32,15 +32,15 @@ public:
 
     // player/ground.cpp: where the farmer may go
     Rect2 home_rect = Rect2(-10.5f, -21, 21, 32); // the open land
-    Rect2 service_rect;                           // the service land while it lies apart; else without width
-    Rect2 map_rect;                               // the shared map while it is shown; else without width
+    Rect2 service_rect;                           // the service land while it is cut off from the rest; otherwise empty
+    Rect2 map_rect;                               // the shared map while it is shown; otherwise empty
     Rect2 plot_rect;                              // the player's own plot on it
     Vector3 home_pos = V3_INF;                    // the last place at home
     Array solids;                                 // of Rect2: builders append their footprints
-    Array map_solids;                             // of the other farms
+    Array map_solids;                             // the same for the other farms
     Array closed_plots;                           // Rect2 of plots on the map that guards keep closed
 
-    bool at_home(const Vector3 &p = V3_INF) const; // whether p is at home; without a point, the farmer
+    bool at_home(const Vector3 &p = V3_INF) const; // whether p is at home; without p, whether the farmer is
     bool is_apart(const Vector3 &p) const;         // on the service land, while that can't be walked to
     Vector3 home_point() const;                    // the last place at home, or the current one when there
     Vector3 ground_near(const Vector3 &p) const;   // p, or the nearest place to it where the farmer can stand

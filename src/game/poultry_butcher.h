@@ -13,7 +13,7 @@ public:
     enum State { REST, FETCH, CARRY, KILL, PLUCK, CUT, DELIVER };
 
     void _ready() override;
-    void _setup(); // deferred: the machine can't be given children while its own are getting ready
+    void _setup(); // deferred: nothing can be added to the machine while its children are getting ready
 
 protected:
     static void _bind_methods();

@@ -21,9 +21,9 @@ class Presses : public Node {
 public:
     static constexpr float TAP_TRAVEL = 24; // viewport units; a finger that travels this far is no tap
 
-    // Call it when a card opens that may come unasked. If a press has opened the card, it still acts at once.
+    // For cards that may open by themselves: call it when one opens. A card opened by a press accepts presses at once.
     static void came(Node *card);
-    // For rows or buttons that look alike but mean something else: two guests of one name, a switch that is on or off.
+    // For rows or buttons that look alike but do different things: two guests with one name, an on/off switch.
     static void tell_apart(Control *part, const Variant &by);
     static ScrollContainer *list_around(Node *node); // the list that the node scrolls with; null: none
 

@@ -15,7 +15,7 @@ class World;
 
 using namespace godot;
 
-// An animal yard, pond, apiary or orchard: makes one kind of goods and lays them into its tray. In its own frame the
+// An animal yard, pond, apiary or orchard: makes one kind of goods and puts them in its tray. In its own frame the
 // house stands at the back (-z), the tray in front and the trough on the left. Sources: production/producer/.
 class Producer : public ProducerCore, public Carrier {
     GDCLASS(Producer, ProducerCore)
@@ -29,13 +29,13 @@ public:
     // --- kinds.cpp: what differs from kind to kind
     static constexpr Vector3 TRAY_AT{0, 0, 2.6f};
     static constexpr int TROUGH_ROOM = 40;
-    static const Dictionary &INFO();          // kind -> [title, has big animals, animals a level]
-    static const Dictionary &BASE_INTERVAL(); // kind -> seconds a product, for one animal
-    static const Dictionary &FEED();          // kind -> what it eats; only those that do
+    static const Dictionary &INFO();          // kind -> [title, has big animals, animals per level]
+    static const Dictionary &BASE_INTERVAL(); // kind -> seconds per product, for one animal
+    static const Dictionary &FEED();          // kind -> what it eats; only kinds that eat
     static const Dictionary &PER_FEED();      // kind -> products of one feed item
     static const Dictionary &SEASONAL();      // kind -> speed in spring, summer, autumn and winter
     static const Array &CARRIED();            // kinds that the farm hand brings to the tray
-    static const Array &FEED_REGIONS();       // fed from the farm's fields; yards elsewhere buy their feed
+    static const Array &FEED_REGIONS();       // areas fed from the farm's fields; yards elsewhere buy their feed
     static const Rect2 &FEED_PAD();
     static float DOCK_X() { return 0.924f; } // the pond's jetty
     static int info_n(const String &kind);
@@ -45,9 +45,9 @@ public:
     // --- work.cpp: timing, feed and level. The core calls the hooks by name.
     int level = 1;
 
-    int animal_count() const; // for production and upkeep; five levels' worth are shown at most
+    int animal_count() const; // for production and upkeep; at most five levels' worth are shown
     int visible_animals() const;
-    float interval() const;   // seconds a product
+    float interval() const;   // seconds per product
     String feed_kind() const; // empty: it eats nothing
     void set_level(int l);
     void lose_level();
@@ -83,7 +83,7 @@ public:
     static Node3D *_narrow(const Callable &builder, float k);
     static MeshInstance3D *pond_fish(int index); // the colours take turns
 
-    // --- life.cpp: what the animals do while somebody looks. Production does not depend on it.
+    // --- life.cpp: what the animals do while they are in view. Production does not depend on it.
     struct Animal { // one with legs
         enum State { WALKING, IDLE, EATING, HELD, LYING };
 
@@ -146,7 +146,7 @@ private:
     float jump_t = 3;  // until a fish jumps
 
     void _behave(float dt);
-    bool _walk(Animal &animal, float dt) const; // true: it made a step
+    bool _walk(Animal &animal, float dt) const; // true: it took a step
     void _linger(Animal &animal, float dt) const;
     void _next_goal(Animal &animal) const;
     void _wander(float dt);

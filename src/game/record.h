@@ -10,7 +10,7 @@ using namespace godot;
 // not finite becomes `usual`, and a number out of bounds the nearest bound. A file holds every number as a float.
 namespace record {
 
-constexpr int64_t MOST = 9'000'000'000'000'000; // up to here a float in the file counts single units
+constexpr int64_t MOST = 9'000'000'000'000'000; // up to here, a float in the file is exact to one unit
 constexpr int MOST_COUNT = 1'000'000'000;       // leaves a 32-bit counter room to grow
 
 double number(const Dictionary &from, const Variant &key, double usual = 0, double least = 0, double most = MOST);

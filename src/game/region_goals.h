@@ -30,7 +30,7 @@ public:
     static String region_at(float x);
 
     Array items(const String &area) const;       // of [text, have, goal]
-    Vector2i progress(const String &area) const; // items reached, items
+    Vector2i progress(const String &area) const; // items reached, and items in all
     bool is_done(const String &area) const;
     Array shown() const;    // the areas with something on their list: unfinished first, then the newest first
     String current() const; // the newest list that has something left to do; "": none

@@ -20,7 +20,7 @@ public:
 
     // web/presence.cpp: a ping with a summary of the farms, every 20 s.
     String device;          // tells this installation from others
-    bool inbox_due = false; // the service holds something; the inbox clears it
+    bool inbox_due = false; // the service has something for the player; the inbox resets this
     Dictionary guests;      // by sender: the presence of members who have no internet themselves
     String ping_url;
     double ping_wait = 3; // seconds
@@ -35,9 +35,9 @@ public:
 
     // web/spool.cpp: collects the engine's errors in one file a day, which stays until the service has confirmed it.
     String url;
-    int64_t live_offset = 0;                 // bytes of this run's log that are read
+    int64_t live_offset = 0;                 // bytes of this run's log read so far
     double scan_wait = 30, upload_wait = 20; // seconds
-    String sending;                          // the file in flight
+    String sending;                          // the file being uploaded
 
     static String URL();
     static String DIR() { return "user://reports"; }

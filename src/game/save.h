@@ -6,8 +6,8 @@
 
 using namespace godot;
 
-// Everything the game keeps between runs, in one file: the settings, up to six farms, and what playing together needs
-// to remember. `data` is the record of the farm on the screen; during a visit that is a friend's.
+// Everything the game keeps between runs, in one file: the settings, up to six farms, and what multiplayer has to
+// remember. `data` is the record of the farm on the screen: during a visit, the friend's farm.
 // Signal "not_saved": a save failed, and the current screen must tell the player.
 // Source: shell/save.cpp.
 class Save : public Node {
@@ -38,7 +38,7 @@ public:
     bool visiting = false;
     String net_key, net_tok; // who the player is: see identity.h
     int64_t net_nudge_at = 0;
-    Dictionary net_last, net_done, net_await, net_ship, net_gift, net_doubt, coop; // kept as they are
+    Dictionary net_last, net_done, net_await, net_ship, net_gift, net_doubt, coop; // multiplayer records, stored as is
     bool is_taken = false; // another copy of the game is using this file, so nothing is written
     int open_deals = 0;    // while there are any, save_data() writes nothing: see TradeHome::Deal
 

@@ -11,9 +11,9 @@ using namespace godot;
 // A bounding box for meshes that a shader moves, or that grow in number: they are never culled.
 inline const AABB ANYWHERE(Vector3(-10000, -10, -10000), Vector3(20000, 30, 20000));
 
-// Shows one mesh at many places in a single draw, without shadows, as a new child of `parent`. `data` is empty or has
-// four numbers a place for the shader. Source: models/kit/scatter.cpp.
+// Shows one mesh at many places in a single draw call, without shadows, as a new child of `parent`. `data` is empty or
+// has four numbers per place for the shader. Source: models/kit/scatter.cpp.
 MultiMeshInstance3D *scatter(Node *parent, const Ref<Mesh> &mesh, const Ref<Material> &material,
                              std::span<const Transform3D> places, std::span<const Color> data = {});
-// Shows only the places west of `x`. They must have been given from west to east.
+// Shows only the places west of `x`. The places must have been given in order from west to east.
 void show_west_of(MultiMeshInstance3D *scattered, float x);

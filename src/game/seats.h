@@ -9,7 +9,7 @@ namespace sitting {
 // How far outside the view a place and its guests still move as if they were seen, and the step time beyond that.
 inline constexpr float VIEW_MARGIN_M = 8, GUEST_VIEW_MARGIN_M = 6, UNSEEN_STEP_S = 0.25f;
 
-void take_seat(Walker *walker, const Vector3 &at, float yaw);    // from now on walking leaves the pose alone
+void take_seat(Walker *walker, const Vector3 &at, float yaw); // from now on the walking animation leaves the pose alone
 void hold_pose(Walker *walker, float left_arm, float right_arm); // radians
 void get_up(Walker *walker);
 

@@ -44,14 +44,14 @@ private:
     void _go_to_bed(float dt);
 };
 
-// Walks where the security manager sends the thief. Moves in every frame, as the manager's own turns are too rare to
-// look smooth. Source: upkeep/security/thief.cpp.
+// Walks where the security manager sends the thief. Moves in every frame, as the manager is called too rarely for
+// smooth steps. Source: upkeep/security/thief.cpp.
 class Thief : public Walker {
     GDCLASS(Thief, Walker)
 
 public:
     Label3D *marker = nullptr; // the "!" over the thief
-    Vector3 looks_at = V3_INF; // while standing
+    Vector3 looks_at = V3_INF; // what the thief faces while standing
     bool running_off = false;  // nobody can stop the thief any more
 
     void _ready() override;
@@ -61,7 +61,7 @@ protected:
     static void _bind_methods() {}
 };
 
-// Thieves, and what a farm has against them: the office, a post for every two areas, and guards. Only the countdown to
+// Thieves, and the farm's defences: the office, a post for every two areas, and guards. Only the countdown to
 // the next thief is saved. Sources: upkeep/security/.
 class FarmSecurity : public Node, public Carrier {
     GDCLASS(FarmSecurity, Node)
@@ -103,7 +103,7 @@ public:
     int thief_post = -1;
     int stolen = 0; // goods in the sack
 
-    bool _thieves_on() const;         // from the day that the office can be bought
+    bool _thieves_on() const;         // whether thieves come at all: only once the office can be bought
     bool thief_on(int post) const;    // a thief is there and can still be stopped
     Vector3 thief_target() const;     // the thief's place if only the player can stop them; else all infinite
     int64_t loss() const;             // the money that a thief would take now
@@ -111,9 +111,9 @@ public:
     std::vector<UnderWay> under_way() const override; // goods that the thief still has to give back
 
     // --- follow.cpp: a player who wants to follow a friend must ask the friend's guards.
-    // These two are for this room, by token, and are kept when the farm or the program ends.
-    static Dictionary answers();  // whether they may follow this player
-    static Dictionary refusals(); // true: their guards have said no
+    // These two are keyed by token and hold for this room, even after a change of farm or a restart.
+    static Dictionary answers();  // whether that friend may follow this player
+    static Dictionary refusals(); // true: that friend's guards have said no
 
     Dictionary pending;      // peer -> when last asked, while there is no answer
     Held<Walker> gate_guard; // at the edge of a plot that is closed to this player

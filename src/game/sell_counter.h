@@ -26,7 +26,7 @@ public:
     Label3D *price_label = nullptr;
     Array pool; // shoppers who have left, kept outside the tree for reuse; shared by all of this stall's shoppers
 
-    static float price_mult;          // on every sale of stalls and diner; the world writes it
+    static float price_mult;          // factor on every sale of stalls and diner; the world writes it
     static Dictionary &level_bonus(); // kind -> factor on its price, 1 when missing; the world writes it
 
     void _ready() override;
@@ -37,7 +37,7 @@ public:
     std::vector<UnderWay> under_way() const override;
 
     // The core calls these.
-    void give(Customer *front);                                                    // one good
+    void give(Customer *front);                                                    // hands over one good
     void serve(Customer *front);                                                   // the customer pays and leaves
     int _pay(const String &kind, int n, bool vip, float mood, bool quiet = false); // quiet: nobody is looking
     void settle_cash() override;

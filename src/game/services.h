@@ -26,7 +26,7 @@ class World;
 // What goes wrong on the farm and who puts it right: breakdowns, sick animals, and the lamps that a power cut puts out.
 // Sources: upkeep/services/.
 //
-// Yards, machines, belts and road lights break by being disabled. Any other child of the world takes part by binding
+// Yards, machines, belts and road lights break by being disabled. Any other child of the world can break if it binds
 //   svc_trades() -> Array, set_broken(trade, on), svc_anchor() and svc_spot() -> global, svc_damage_pos(trade) -> local
 class FarmServices : public Node {
     GDCLASS(FarmServices, Node)
@@ -73,8 +73,8 @@ public:
     static Vector3 work_spot(Node3D *node); // where the tradesman stands
 
     // --- sickness.cpp: a sickness is a job for the vet that waits for medicine. Its "med" has "name", "cause",
-    // "price", "product", "shown", "bought" and "left", real seconds that run from being shown until being bought.
-    // When they run out, the yard loses a level, but only if the player could see the card just then.
+    // "price", "product", "shown", "bought" and "left": real seconds to buy it, counting down once it is
+    // shown. When they run out, the yard loses a level, but only if the player could see the card just then.
     float sick_gap = 0; // seconds until a yard may fall sick again
 
     static const Array &VET_PRODUCTS();
@@ -168,7 +168,7 @@ public:
     void _process(double delta) override;
     bool busy() const { return state == GOING || state == WORKING; }
     void go_fix(Node3D *building, float seconds);
-    void treat(float seconds); // limits the work that is left
+    void treat(float seconds); // the rest of the work takes at most that long
     void cancel();
     void refresh_badge();
 

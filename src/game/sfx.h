@@ -19,8 +19,8 @@ class FarmSounds;
 using namespace godot;
 
 // The sound manager: every sound goes through it. Callers name a sound; the catalogue says which files it has, how loud
-// and how often it plays, and what gives way in a crowd. A refused sound is silent, and its caller never learns of it.
-// The clock runs in real time, whatever the speed of the game, and also during a pause.
+// and how often it plays, and which sounds give way when there are too many. A refused sound isn't played, and its
+// caller isn't told. The clock runs in real time, whatever the speed of the game, and also during a pause.
 class Sfx : public Node {
     GDCLASS(Sfx, Node)
 
@@ -34,18 +34,18 @@ public:
     Vector3 ear_pos = Vector3(UNPLACED, UNPLACED, UNPLACED); // the player's place; kept between two farms
     Variant world; // no plain pointer, as the farm may be freed before this class looks at it
 
-    bool log = false; // once a second a line about what was played and refused
+    bool log = false; // prints a line each second about what was played and refused
 
     // sfx/catalogue.cpp
     static const Dictionary &DEF();    // id -> record of settings
-    static const Dictionary &OLD();    // former id -> id
+    static const Dictionary &OLD();    // former id -> current id
     static const Dictionary &BUS_DB(); // bus -> its level when the player's volume is 0.8
     static const Dictionary &GROUPS(); // group of the volume settings -> [bus]
     static const Dictionary &POOL();   // bus -> how many one-shots it plays at once
-    static const Array &UP();          // pitches of a quick series
-    static const Array &DOWN();        // the same for a falling series
+    static const Array &UP();          // rising pitches for a sound that repeats quickly
+    static const Array &DOWN();        // the same, but falling
     static const Array &MUSIC();       // files, played in turn
-    static const Array &AMBIENT();     // beds
+    static const Array &AMBIENT();     // ids of the beds: background sounds that loop
     static const Array &LOOP3D();      // slots for loops that have a place
 
     // sfx/manager.cpp
@@ -67,7 +67,7 @@ public:
     double volume(const String &group) const; // 0 to 1
     void set_volume(const String &group, double v);
     void apply_volumes();
-    void buzz(int64_t ms = 30); // on phones
+    void buzz(int64_t ms = 30); // vibrates, on phones only
 
     void _load_sounds();
     void _make_players();
@@ -81,7 +81,7 @@ public:
     Dictionary pools;     // bus -> [voice]; a voice is {p: player, id: what it played last, t: when it was taken}
     Dictionary last_play; // id, "id#far" or "id#source" -> time
     Array recent;         // times of the last second's plays on the busy buses
-    Dictionary streaks;   // id -> [step of its ladder, count, time]
+    Dictionary streaks;   // id -> [step in UP() or DOWN(), count, time]
     Dictionary jingle;    // the last one: {id, tier, t0, end, p}
     String queued;        // the jingle that follows when the current one ends
     double last_alert = -99;
@@ -122,12 +122,12 @@ public:
     // sfx/loops.cpp
     Dictionary loops; // id -> {p, cur: level 0 to 1, until, pitch}
     Dictionary beds;  // id -> [player, wanted level, level]
-    Array music;      // two players, for changing from track to track
+    Array music;      // two players, for fading from track to track
     Array music_fade; // for each: [dB, dB a second]
     int64_t track = 0;
     double track_time = 0;
-    double duck_db = 0;    // how far the music is down
-    double duck_depth = 0; // how far it must go down
+    double duck_db = 0;    // how far the music is lowered now
+    double duck_depth = 0; // how far the music is to be lowered
     double duck_until = 0;
 
     // Call these again and again for as long as the loop should sound; it fades out soon after the last call.

@@ -21,7 +21,7 @@ protected:
     static void _bind_methods() {}
 
 private:
-    std::vector<uint64_t> pending;       // instance ids; measured a frame late, when their builder has placed them
+    std::vector<uint64_t> pending;       // instance ids; measured one frame later, once their builder has placed them
     std::unordered_set<uint64_t> listed; // the casters' ids, and some of those that have gone since
 
     void _on_added(Node *node);

@@ -29,9 +29,9 @@ public:
     static bool fake_trade; // a made-up truck is still to start
 
     static const Rect2 &MAP();    // the four plots, without the ring road
-    static const Rect2 &PLOT();   // from its slot's origin; a farm that has all its land is longer
+    static const Rect2 &PLOT();   // relative to its slot's origin; a farm that has all its land is longer
     static const Vector2 &MID();  // the inner corner of the first plot
-    static const Vector2 &GATE(); // from its slot's origin
+    static const Vector2 &GATE(); // relative to its slot's origin
     static const Array &THEMES(); // ids; the first stands in for an unknown one
     static const Array &OFFERED() { return THEMES(); }
     static const Dictionary &THEME_NAMES(); // id -> text
@@ -39,9 +39,9 @@ public:
     static bool active();
     static Dictionary slots();    // slot -> peer
     static int slot_of(int peer); // -1: none
-    static int my_slot();         // 0 without one
+    static int my_slot();         // 0 if the player has none
     static Vector3 offset(int slot);
-    static Vector3 rel(int peer); // from the player's own farm to that peer's; zero without a slot
+    static Vector3 rel(int peer); // offset from the player's own farm to that peer's; zero without a slot
     static float far_mult();      // factor on the distances beyond which parts of the map aren't drawn
     static String theme_id();
     static bool made_up(int peer); // a real member's id is negative too, after a change of host
@@ -106,7 +106,7 @@ private:
     void _on_plot(int peer);
     void _collect_solids();
 
-    int64_t areas_open = 0;  // when room was last made for the player's own land
+    int64_t areas_open = 0;  // number of open areas when room was last made for the player's own land
     Rect2 own_far_land;      // with its hedge, from the player's own farm's origin
     Node3D *hedge = nullptr; // where that land ends
 
@@ -119,4 +119,4 @@ private:
     void _drop_truck(const String &id);
 };
 
-void statics_shared_map(); // resets them to the values without switches
+void statics_shared_map(); // resets what the switches have set

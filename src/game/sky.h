@@ -37,8 +37,8 @@ public:
     int season_idx = -1;          // the season last announced
     bool night = false;           // as last announced
     String weather = "clear";     // or "rain", "storm", "snow"
-    float weather_left = 0;       // of a shower
-    float clear_left = 150;       // until the next one
+    float weather_left = 0;       // until the shower ends
+    float clear_left = 150;       // until the next shower
     float intensity = 0;          // how far the shower has set in, 0 to 1
     float bolt_in = 0;            // until a storm's next lightning
     float flash = 0;              // 1 at a strike, 0 soon after
@@ -59,13 +59,13 @@ public:
     void load_from(const Dictionary &saved);
     void _start_weather(const String &kind);
 
-    // --- looks.cpp: light, colours and ambience, derived from the clocks in every turn
+    // --- looks.cpp: light, colours and ambience, derived from the clocks at every update
     Ref<Environment> env;
     DirectionalLight3D *sun = nullptr;
     float dark = 0;                    // 0 by day, 1 at night
     float wet = 0;                     // how wet the ground is, 0 to 1
     Ref<StandardMaterial3D> lamp_glow; // the glass of all lamps
-    static void make_spring_noon();    // sets the shaders to it, for the title screen
+    static void make_spring_noon();    // sets the shaders to a spring noon, for the title screen
 
     // --- scenery.cpp: what falls from the sky, round the player, and the lamps along the road
     CPUParticles3D *rain = nullptr, *snow = nullptr, *leaves = nullptr;

@@ -20,7 +20,7 @@ public:
     // Goods aren't children of their stack, so hiding the stack is not enough: this hides them too, and later brings
     // them back to wherever the stack is by then.
     void stow(bool away);
-    void catch_up(); // for a carrier that has jumped: moves the goods there at once
+    void catch_up(); // after the carrier has jumped: moves the goods there at once
 
     void _process(double delta) override;
     void _count_sign() override;

@@ -9,7 +9,7 @@ class World;
 // The two simple kinds of staff; their brains decide. The builder sets the members and `staff_id` before `add_child`.
 // Source: people/staff.cpp.
 
-// Picks a crop field and carries the harvest to its pallet.
+// Harvests a field and carries the crop to its pallet.
 class Worker : public Walker {
     GDCLASS(Worker, Walker)
 

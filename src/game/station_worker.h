@@ -6,9 +6,9 @@ class Machine;
 
 using namespace godot;
 
-// What butchers and cooks have in common: a child of a machine who acts its work out, in a round of states with a spot
-// each. They aren't staff and use nothing up: only Machine::deliver_meat() has an effect. Places are relative to the
-// machine. Source: production/station_worker.cpp.
+// What butchers and cooks have in common: children of a machine who act out its work, in a round of states, each with
+// its own spot. They aren't staff and use nothing up: only Machine::deliver_meat() has an effect. Places are relative
+// to the machine. Source: production/station_worker.cpp.
 class StationWorker : public Walker {
     GDCLASS(StationWorker, Walker)
 
@@ -45,7 +45,7 @@ protected:
     bool _walk(float dt); // true: the worker is at the spot
     void _still(float dt);
     void _arms(float left, float right, float dt, float rate);
-    Node3D *_add_prop(Node3D *prop) const;                    // hidden, under the machine
+    Node3D *_add_prop(Node3D *prop) const;                    // hidden, as a child of the machine
     Node3D *_add_tray(const String &key, Node3D *(*build)()); // hidden, in front of the chest
     void _hand_over(Node3D *tray);
     void _toss(Node3D *piece, const Vector3 &from, const Vector3 &to, float arc, float seconds) const;

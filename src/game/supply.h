@@ -22,7 +22,7 @@ public:
 
     static float ROAD_Z() { return 1.6f; }
     float interval() const; // seconds from trip to trip by day
-    int amount() const;     // of each kind in a trip
+    int amount() const;     // goods of each kind per trip
     void grow();            // makes room in zone and pile for its level
 
     void _ready() override;

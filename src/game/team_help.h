@@ -7,7 +7,7 @@ class World;
 
 using namespace godot;
 
-// Offers to give or sell a teammate what their farm is short of. One to a farm. Source: team/team_help.cpp.
+// Offers to give or sell a teammate what their farm is short of. One per farm. Source: team/team_help.cpp.
 class TeamHelp : public Node {
     GDCLASS(TeamHelp, Node)
 

@@ -56,7 +56,7 @@ private:
     // --- voice_bar.cpp: how the microphone's buttons look.
     struct VoiceState {
         bool open_mic, live, sending, host_muted;
-        String status() const; // "": nothing to tell
+        String status() const; // "": nothing to report
         bool operator==(const VoiceState &) const = default;
     };
     std::optional<VoiceState> voice_shown; // none: paint again
@@ -102,7 +102,7 @@ private:
     bool _say(const String &text, const String &preset); // false: refused, and the player is told
 
     // --- toasts.cpp: a line that arrives while the chat is closed.
-    float toast_at = -100; // the HUD's clock
+    float toast_at = -100; // the HUD's clock at the last toast
 
     void _on_chat(const Dictionary &line);
     void _show_toast(const Dictionary &line);

@@ -40,7 +40,7 @@ private:
     float show_time = 0; // until the card goes
     float gap_time = 2;  // until the next card
     float watch_time = 3;
-    bool is_warning = false; // the latest card
+    bool is_warning = false; // the latest card is a warning
 
     void _watch();
     void _show_next();

@@ -36,13 +36,13 @@ public:
     static int have(const String &kind);
     static int room(const String &kind);
 
-    static void take(const String &kind, int n); // as many as there are
-    // To the player's own farm with this id, or to the one being played if the id is empty or its farm was deleted.
+    static void take(const String &kind, int n); // at most as many as there are
+    // These add to the player's farm with this id, or to the one being played if the id is empty or its farm is gone.
     static void put(const String &kind, int n, const String &farm_id = ""); // goods that find no room wait for it
     static void cash(int64_t amount, const String &farm_id = "");           // negative: takes
     static bool is_resting(const String &farm_id); // one of the player's farms, but not the one being played
 
-    static void escrow_add(const Dictionary &offer); // its stake comes back at the next load, unless it is done by then
+    static void escrow_add(const Dictionary &offer); // the next load refunds its stake unless it is done or still open
     static bool in_escrow(const String &id);         // false also when the player has changed to another farm
     static void escrow_done(const String &id);
     static bool save();     // true: the file is in place

@@ -28,8 +28,8 @@ public:
     int fast_orders = 0;
     int stars = 0; // 0 to 3
 
-    bool vip = false;      // the truck that is here
-    bool vip_next = false; // the next one
+    bool vip = false;      // the truck that is here is a VIP truck
+    bool vip_next = false; // the next truck will be one
 
     // Made when it enters the tree; the builder puts zone and cash into the world's lists. The core has the `bed`.
     Ref<Zone> zone;
@@ -39,7 +39,7 @@ public:
     Node3D *plate_word = nullptr; // TRUCK or DOCK, which the builder writes on the ground
 
     static bool night;     // trucks are rarer and more patient; the world writes it
-    static float tip_mult; // on every reward; the world writes it
+    static float tip_mult; // factor on every reward; the world writes it
 
     void _ready() override;
     int reward() const; // of the order, if it were complete now

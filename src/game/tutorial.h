@@ -9,8 +9,8 @@ class World;
 
 using namespace godot;
 
-// Walks a new player through the first minutes, on the HUD's card; a step ends when the player has done the thing, or
-// can't. Frees itself after the last. guidance/tutorial.cpp
+// Walks a new player through the first minutes, on the HUD's card; a step ends when the player has done it, or can't
+// do it. Frees itself after the last. guidance/tutorial.cpp
 class Tutorial : public Node {
     GDCLASS(Tutorial, Node)
 
@@ -28,7 +28,7 @@ public:
 
     String kind() const;           // "move", "pick", "give", "cash", "upgrade" or "wait"; "" after the last step
     void note(const String &what); // the player has done "give" or "cash", perhaps before being told to
-    void show_card();              // again, after a warning has taken its place
+    void show_card();              // shows the card again after a warning has taken its place
     void finish();
     void _skip();
 

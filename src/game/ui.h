@@ -38,7 +38,7 @@ public:
     static void show_focus(bool shown);             // a frame around the button that has the focus
     static Ref<Texture2D> icon(const String &name); // null when there is none
     static void set_icon(Button *button, const String &name, int size);
-    static void pop(Control *control, float from); // from this scale to 1, a little beyond on the way
+    static void pop(Control *control, float from); // grows from this scale to 1, overshooting a little
     static Button *lang_button(int size, const Vector2 &min_size);
     static float text_width(const String &text, int size);
     static int fitting_size(const String &text, float width, int largest, int smallest);

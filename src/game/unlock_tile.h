@@ -33,7 +33,7 @@ public:
     // Call it before the pad enters the tree. Money paid earlier never completes the pad.
     void setup(const Dictionary &d, int lvl, int c, const String &t, int already_paid = 0);
     void set_title(const String &t);
-    void fit_title(float room_m); // shrinks the title until it is no wider
+    void fit_title(float room_m); // shrinks the title to at most this width
     float half() const;           // half the side of the square that counts as on the pad
     int remaining() const { return cost - paid; }
 

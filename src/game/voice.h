@@ -16,7 +16,7 @@ using namespace godot;
 
 // Talking to the other players. A child of the session, whose clock it uses and whose signal "note" reports refusals.
 // Sources: net/voice/. The microphone is open only while the player is in a room and `talking` or `live`.
-// Signal "mic_changed": anything of the microphone's state has changed.
+// Signal "mic_changed": the microphone's state has changed.
 class VoiceChat : public Node {
     GDCLASS(VoiceChat, Node)
 
@@ -30,7 +30,7 @@ public:
     void reset(); // the session has ended; muted players stay muted
 
     // --- capture.cpp: from the microphone to the session.
-    bool open_mic = false; // the setting: a tap switches the microphone, nothing is held
+    bool open_mic = false; // the setting: a tap turns the microphone on or off, instead of holding a button
     bool live = false;     // the open microphone is switched on
     bool talking = false;  // push-to-talk is held
 
@@ -38,7 +38,7 @@ public:
     void set_live(bool on);
     void set_open_mic(bool on); // and saves the setting
     bool capturing() const;
-    bool sending() const; // an open microphone sends only around what is loud enough
+    bool sending() const; // an open microphone sends while it is loud enough, and for a moment after
 
 private:
     AudioStreamPlayer *microphone = nullptr;
@@ -61,7 +61,7 @@ private:
     // --- playback.cpp: from the session to the loudspeaker.
 public:
     void receive(int peer, const PackedByteArray &packet);
-    bool speaking(int peer) const; // now; also muted players, and this one
+    bool speaking(int peer) const; // now; works for muted players and this one, too
     bool is_muted(int peer) const; // for this player only; remembered by token
     void set_muted(int peer, bool on);
 
@@ -84,7 +84,7 @@ public:
     };
     Counts counts;
 
-    void test_start();  // counts from zero, and talks
+    void test_start();  // resets the counts, and starts talking
     String test_stop(); // the report
     String test_report() const;
     static String bench();

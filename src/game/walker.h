@@ -40,7 +40,7 @@ public:
     bool step_path(float dt);       // one step along the path; true: it was animated
     virtual void animate(float dt);
     void mark_pose() const { Mowstead::pose_mark(body_id); } // after turning joints by hand
-    void show_load(bool shown);                              // the stack with the goods on it
+    void show_load(bool shown);                              // shows or hides the stack with the goods on it
     std::vector<UnderWay> under_way() const override { return taken(stack->items); }
 
     // ---- staff
@@ -59,7 +59,7 @@ public:
     static int staff_level(int64_t experience);
 
     // ---- the staff's day
-    std::unique_ptr<StaffDay> sched_state; // FarmSchedule's alone; null before its first tick
+    std::unique_ptr<StaffDay> sched_state; // used only by FarmSchedule; null before its first tick
     bool cover = false;                    // stands in for a mate: faster, and twice the load
     Label3D *cover_badge = nullptr;
 
@@ -67,8 +67,8 @@ public:
     bool rest_due(float elapsed_s) override;
     virtual bool can_break() { return true; } // false only delays a break by some seconds
     virtual bool on_call() { return false; }  // needed at the post: takes no break and is called back from one
-    virtual void left_work() {}               // goes on a break now: give back all that is booked or claimed
-    virtual bool quiet() { return false; }    // so idle that a coffee needn't wait
+    virtual void left_work() {}               // called when a break begins: release everything booked or claimed
+    virtual bool quiet() { return false; }    // so little to do that there is time for a coffee
     void set_cover(bool on);
 
 protected:

@@ -15,7 +15,7 @@ public:
     static const Dictionary &OUTFITS(); // id: {name, price, stars, coop, bonus: {speed, cap, cash}, look}
     static const Dictionary &PETS();    // id: {name, price, text}
     static const Array &CARTS();        // by level: {name, size, price}; level 0 is no cart
-    static const Array &HORSE_PRICE();  // of reaching a level
+    static const Array &HORSE_PRICE();  // price of reaching each level
 
     static Dictionary look(const String &id); // to dress the player with; a new one each time
     static String bonus_text(const String &id);

@@ -8,7 +8,7 @@ class WaterWorker;
 class World;
 
 // The farm's water: a tank beside every station that drinks, the lake behind the farm, and the carriers between the
-// two. Nothing of it is saved; a farm loads with full tanks. Sources: upkeep/water/.
+// two. None of this is saved: a farm loads with full tanks. Sources: upkeep/water/.
 //
 // A tank is a Dictionary that `tanks`, the station's metadata "water" and its carrier share. Water is counted in cans.
 //   "node"      the station                 "kind"   "field", "trees", "animals", "machine", "kitchen" or "ahwa"
@@ -32,8 +32,9 @@ public:
 
     void _ready() override;
     void _process(double delta) override;
-    bool wants_more() const { return need_t > 0; }          // another carrier is on offer
-    Dictionary shortage() const;                            // "low": a number, "dry": the tanks, "total": a number
+    bool wants_more() const { return need_t > 0; } // another carrier is on offer
+    // "low": how many tanks run low, "dry": those that have been empty for a while, "total": how many there are
+    Dictionary shortage() const;
     Dictionary pick(const Vector3 &from, float cans) const; // the tank to fill next; empty: none
     void add_worker(const String &staff_id, const Vector3 &pos);
     int worker_count() const;
@@ -42,13 +43,13 @@ public:
 
     // --- lake.cpp: the lake with a jetty for each area, and the barrels that stand for the tanks.
     Node3D *lake = nullptr;
-    float x_lo = 0, x_hi = 0; // its ends
+    float x_lo = 0, x_hi = 0; // x of its two ends
     Ref<MultiMesh> barrels;
 
     static Node3D *barrel_model();
     static Node3D *jetty_model();
     static Vector3 barrel_at(const Dictionary &tank);
-    void build_lake();              // as long as the open areas; does nothing if it already is
+    void build_lake();              // as long as the open areas; does nothing if it has that length
     Vector3 shore(float x) const;   // where cans are filled for a tank at x
     Vector3 idle_spot(int i) const; // where carrier i waits
 
@@ -61,7 +62,7 @@ protected:
 private:
     float scan_t = 0, use_t = 0, log_t = 30; // countdowns, seconds
     float toast_t = 0;                       // until the next warning is allowed
-    float need_t = 0;                        // for which another carrier is still on offer
+    float need_t = 0;                        // for how long another carrier is still on offer
     std::vector<float> jetties;              // x of each
 
     Dictionary _consumers() const;

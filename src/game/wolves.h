@@ -16,8 +16,8 @@ class World;
 
 using namespace godot;
 
-// Once the dairy land is open, a pack of wolves comes every few minutes and takes animals, a level of their house for
-// each, unless the player or the guards chase it off. Only the countdown is saved. Source: upkeep/wolves.cpp.
+// Once the dairy land is open, a pack of wolves comes every few minutes and takes animals, each of which costs their
+// house a level, unless the player or the guards chase it off. Only the countdown is saved. Source: upkeep/wolves.cpp.
 class FarmWolves : public Node {
     GDCLASS(FarmWolves, Node)
 
@@ -38,7 +38,7 @@ public:
     World *world = nullptr;
     float t_next = 720;       // seconds until the next raid
     std::vector<Wolf> pack;   // empty between raids
-    int lost = 0, chased = 0; // animals and wolves, in this raid
+    int lost = 0, chased = 0; // animals lost and wolves chased off in this raid
 
     static Node3D *wolf_model();
     void load_from(const Dictionary &saved);

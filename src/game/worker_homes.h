@@ -34,7 +34,7 @@ public:
     void _ready() override;
     void _process(double delta) override;
     void set_level(int to);
-    int beds() const;     // that are shown
+    int beds() const;     // beds shown in the model
     int capacity() const; // staff that it houses
     float rest_quality() const;
     Vector3 door() const;
@@ -52,7 +52,7 @@ protected:
 
 private:
     Node3D *dorm = nullptr;
-    std::vector<Node3D *> figures; // one a bed
+    std::vector<Node3D *> figures; // one per bed
     Label3D *zzz = nullptr;
     MeshInstance3D *bulb = nullptr, *screen = nullptr;
     Ref<Material> dark;

@@ -113,7 +113,7 @@ public:
         return built.get_type() == Variant::OBJECT ? Object::cast_to<T>(built) : nullptr;
     }
 
-    // ------------------------------------------------------------------------------------------------------- its life
+    // ----------------------------------------------------------------------------------------------------- life cycle
     // life.cpp: construction, what is bound to the engine, and the tables that several sources read
     static World *building; // the farm that the loading screen waits for; null: none
     static int visit_peer;  // the friend whose farm is shown; 0: the player's own farm
@@ -157,7 +157,7 @@ public:
     double played_until = 0;                  // unix time of the last frame of play; the record's "saved_at"
     Tutorial *tutorial = nullptr;             // null: none is running
     String tut = "done";                      // or "pending"
-    void _after_cine(float delay_s, const Callable &then); // the delay starts when no cinematic runs
+    void _after_cine(float delay_s, const Callable &then); // the delay starts once no cinematic is running
     void start_tutorial();
     void tutorial_done();
 
@@ -204,7 +204,7 @@ public:
     void _tile_tick(const Vector3 &pos, float dt);
     UnlockTile *pad_at(const Vector3 &p); // null: none
     int64_t price_at(const Vector3 &p);   // what the pad there still costs; 0: no pad
-    bool buys_on(const UnlockTile *pad);  // the player is on it, and pays now or on stopping
+    bool buys_on(const UnlockTile *pad);  // the player is on it, and is paying or will pay on stopping
     String buy_tile(const String &id);
     String hire_tile_at(const Vector3 &p) const; // node id; "": no hire pad there
     bool land_waits(const UnlockTile *pad);      // it sells new land while the old still has room
@@ -231,7 +231,8 @@ public:
     void check_annex();
     String annex_waiting(const String &type) const; // an annex that can be bought: node id or ""
     String annex_up(const String &type) const;      // the cheapest upgrade that adds places: node id or ""
-    bool build_extra(const String &type); // false: no room. The market has already taken the money for these three.
+    // The market has already taken the money for these three.
+    bool build_extra(const String &type); // false: no room
     void hire_helper(const String &of);
     void buy_tool(const String &tool);
     void _apply_tool(const String &tool);
@@ -272,7 +273,7 @@ public:
     void _build_belt(const Dictionary &node, int level);
     void _build_field(const Dictionary &node);
 
-    // ---------------------------------------------------------------------------------------------------------- where
+    // ----------------------------------------------------------------------------------------------- where things are
     // ground.cpp: light, ground, trees and the guide's markers. One material per colour, kept for the whole run.
     static constexpr uint32_t GROUND_LAYER = 2; // the lamps' real light doesn't shine on it
     Ref<Environment> env;
@@ -396,7 +397,7 @@ public:
     int64_t gold_eggs_value(int n) const; // of n eggs that are sold together
 
     // decorations.cpp: on the customers' lawn
-    static constexpr float PRICES_A_CHARM = .004f, PATIENCE_A_CHARM = .01f; // added by each point, as a share
+    static constexpr float PRICES_A_CHARM = .004f, PATIENCE_A_CHARM = .01f; // added by each point of charm, as a share
     Array decor;                                                            // of {type, x, z}
     int charm_total = 0;
     int charm() const { return charm_total; }
@@ -467,7 +468,7 @@ private:
     int build_stage = 0, build_index = 0, build_level = 0, build_zone = 0;
     bool stage_goes_on = false;          // it has used up its time in this frame, and goes on in the next
     Array build_list;                    // the catalogue when the build began
-    Dictionary built_from, saved_levels; // a copy of the record, because trades may change that; its levels
+    Dictionary built_from, saved_levels; // a copy of the record, because trades may change the original; its levels
     Dictionary saved_piles;              // those that are not restored yet
     void _register_nodes(const Dictionary &farm);
     void _build_camera();
@@ -555,7 +556,7 @@ private:
     void _tell_achievements(float dt);
 
     // shop.cpp
-    bool _spend(int64_t price);       // false: too dear
+    bool _spend(int64_t price);       // false: not enough money
     void _bought(const String &news); // shows the news, and saves
 
     // decorations.cpp

@@ -7,7 +7,7 @@ class Zone : public ZoneCore {
     GDCLASS(Zone, ZoneCore)
 
 public:
-    enum Holder { STATION, STALL, TRUCK } holder = STATION; // of its pile; goods on a truck count as sold
+    enum Holder { STATION, STALL, TRUCK } holder = STATION; // where its pile is; goods on a truck count as sold
 
 protected:
     static void _bind_methods() {}

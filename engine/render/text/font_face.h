@@ -49,7 +49,7 @@ private:
 using FontChain = std::vector<std::shared_ptr<FontFace>>;
 // The faces to search for each character, in order: the font, its fallbacks, the built-in ones.
 void collect_faces(const godot::Font *font, FontChain &chain);
-// Rises whenever any font changes; texts shaped before that are stale.
+// Goes up whenever a font changes; texts shaped before that are out of date.
 uint32_t get_font_revision();
 void note_font_change();
 void register_font_formats();

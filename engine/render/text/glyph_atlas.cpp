@@ -86,7 +86,7 @@ public:
     }
 
 private:
-    // Creates the texture at every size; the smaller ones are blank.
+    // Creates the texture with all mipmap levels; the smaller ones are blank.
     void make_texture() {
         glGenTextures(1, &texture);
         glBindTexture(GL_TEXTURE_2D, texture);
@@ -103,7 +103,7 @@ private:
             glTexImage2D(GL_TEXTURE_2D, i, GL_R8, side >> i, side >> i, 0, GL_RED, GL_UNSIGNED_BYTE, blank.data());
     }
 
-    // Sends this part at every size. Left to make the smaller ones, the driver would first compile a program.
+    // Sends this part at all mipmap levels. To generate the smaller ones, the driver would first compile a program.
     void send(int left, int top, int right, int low) const {
         const int step = 1 << mipmaps, x = left & -step, y = top & -step;
         int width = ((right + step - 1) & -step) - x, height = ((low + step - 1) & -step) - y;
@@ -217,7 +217,7 @@ Texture2D *GlyphAtlas::get_page(int i) {
         pages.push_back(Ref<Texture2D>(page));
         const std::vector<uint8_t> white(16, 255);
         int x, y;
-        page->find_room(4 + gap, 4 + gap, x, y); // always in the corner
+        page->find_room(4 + gap, 4 + gap, x, y); // on a new page, always the top left corner
         page->write(0, 0, 4, 4, white.data());
     }
     return pages[size_t(i)].ptr();

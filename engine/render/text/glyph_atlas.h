@@ -50,7 +50,7 @@ private:
     void place(GlyphSlot &slot, const std::vector<uint8_t> &pixels);
 };
 
-GlyphAtlas &canvas_glyphs(); // for the window's pixels
-GlyphAtlas &world_glyphs();  // with mipmaps
+GlyphAtlas &canvas_glyphs(); // for 2D text, drawn at the window's resolution
+GlyphAtlas &world_glyphs();  // for text in the world, with mipmaps
 
 } // namespace engine

@@ -45,7 +45,7 @@ struct LineBreaker {
         return paragraph_end;
     }
 
-    // Puts the runs in their order from left to right.
+    // Sorts the runs into their visible order, from left to right.
     void order_runs(std::vector<const ShapedRun *> &runs) const {
         int highest = 0, lowest_odd = 255;
         for (const ShapedRun *run : runs) {
@@ -158,7 +158,7 @@ struct Span {
     int start, end;
     bool right_to_left;
 
-    float edge(int index) const { // the side of the code point on which reading enters it
+    float edge(int index) const { // leading edge of the code point
         float part = float(index - start) / float(std::max(end - start, 1));
         return right_to_left ? right + (left - right) * part : left + (right - left) * part;
     }

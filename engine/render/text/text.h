@@ -32,8 +32,8 @@ struct TextGlyph {
     FontFace *face;
     uint32_t index; // 0: the font's box for a missing character
     float x, y;     // position from the block's left edge and the line's baseline, y down
-    float pen;      // as x, without the shift of a mark over its letter
-    float advance;  // 0 for marks and invisible signs
+    float pen;      // like x, but without the offset that puts a mark over its letter
+    float advance;  // 0 for marks and invisible characters
     int start, end; // code points of its cluster
     bool right_to_left;
 };
@@ -60,7 +60,7 @@ struct TextBlock {
     int line_of(int index) const;
     godot::Vector2 caret(int index) const; // x, and the top of its line
     int index_at(const godot::Vector2 &point) const;
-    std::vector<godot::Rect2> selection(int from, int to) const; // one or more rectangles a line
+    std::vector<godot::Rect2> selection(int from, int to) const; // one or more rectangles per line
 };
 
 // The text of one control. Shapes and breaks lines only when something differs from the last time.

@@ -96,7 +96,8 @@ struct Shaper {
         }
     }
 
-    // Takes the first face that has the character. Blanks, marks and invisible ones keep their neighbour's if they can.
+    // Picks the first face that has the character. Blanks, marks and invisible characters use their neighbour's if
+    // possible.
     void find_faces(int start, int end) {
         hb_unicode_funcs_t *unicode = hb_unicode_funcs_get_default();
         uint8_t last = 0;
@@ -111,7 +112,7 @@ struct Shaper {
                     face = last;
                 } else {
                     while (face < result.faces.size() && !result.faces[face]->find_glyph(c)) face++;
-                    if (face == result.faces.size()) face = 0; // which shows a box
+                    if (face == result.faces.size()) face = 0; // the first face shows a box for it
                 }
             }
             face_of[size_t(i)] = last = face;
@@ -204,7 +205,7 @@ struct KeyHash {
     }
 };
 
-// A cache in two generations: texts in use move to the young one. When it is full, it replaces the old one.
+// A cache in two generations: texts in use move to the young table. When that is full, it replaces the old one.
 struct Memory {
     static constexpr size_t MOST = 1024;
     using Table = std::unordered_map<Key, std::shared_ptr<const ShapedText>, KeyHash>;

@@ -10,7 +10,7 @@ namespace engine {
 struct ShapedGlyph {
     FontFace *face;
     uint32_t index;
-    float x, y;     // shift from the pen, em, y down
+    float x, y;     // offset from the pen, in em, y down
     float advance;  // em
     int start, end; // code points of its cluster
 };
@@ -31,7 +31,7 @@ struct ShapedParagraph {
 // A text in glyphs, before it is broken into lines; the same for all sizes and widths.
 struct ShapedText {
     enum Flag : uint8_t {
-        CLUSTER_START = 1, // a line may be cut here if it must
+        CLUSTER_START = 1, // a line may be broken here if there is no better place
         BREAK_AFTER = 2,   // a line may end here
         BLANK = 4,         // doesn't count at the end of a wrapped line
     };

@@ -16,7 +16,7 @@
 
 static constexpr int64_t SLOW_US = 8000;
 static constexpr double REPORT_EVERY_S = 5;
-static constexpr int OUTERMOST = 1'000'000; // process priority
+static constexpr int OUTERMOST = 1'000'000; // process priority, to run before or after all other nodes
 
 static int64_t now_us() { return int64_t(Time::get_singleton()->get_ticks_usec()); }
 
@@ -59,7 +59,7 @@ void Bench::_open_frame() {
     if (before && drawn) sums.between += began - drawn;
 }
 
-// Returns a callable that notes how long after the processing the engine calls it.
+// Returns a callable that adds to `sum` the time between the end of processing and its own call.
 Callable Bench::_stamp(int64_t Sums::*sum, int64_t Sums::*then_deferred) {
     return fn(this, [=, this] {
         sums.*sum += now_us() - processed;

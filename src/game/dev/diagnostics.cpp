@@ -21,7 +21,7 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float COUNTS_OFF_SCREEN_M = 30; // a box with this diagonal may reach into the picture from anywhere
+static constexpr float COUNTS_OFF_SCREEN_M = 30; // a box with this diagonal counts even if its centre is out of view
 static constexpr int SCANNED_FRAMES = 30;
 
 // ---- Whose node it is
@@ -154,7 +154,7 @@ static void next_frame(Node *owner, std::function<void()> step) {
     owner->get_tree()->connect("process_frame", fn(owner, std::move(step)), Object::CONNECT_ONE_SHOT);
 }
 
-// looks: instance id to the label's last look
+// `looks` maps a label's instance id to how the label looked in the last frame.
 static void scan_labels(Main *main, int frame, Dictionary looks, Dictionary changes) {
     if (frame > SCANNED_FRAMES) {
         UtilityFunctions::print("LABELS changes/frame over 30 frames, labels=", looks.size());
@@ -214,7 +214,7 @@ static String shader_file(const GeometryInstance3D *node) {
                                                                     : String();
 }
 
-// The first flag that applies to the node decides.
+// Whether the flags hide this node. The first flag that applies to the node decides.
 static bool goes_out_of_sight(const Node3D *node, const PackedStringArray &flags, const Dictionary &counts) {
     const auto *geometry = Object::cast_to<GeometryInstance3D>(node);
     const bool is_many = Object::cast_to<MultiMeshInstance3D>(node);
@@ -251,7 +251,7 @@ static void switch_off(Node *node, const PackedStringArray &flags, const Diction
 }
 
 static void print_big_meshes(Node *root) {
-    std::vector<Array> big; // each begins with its footprint
+    std::vector<Array> big; // the first element of each is the area of its footprint
     for (const GeometryInstance3D *node : all_below<GeometryInstance3D>(root)) {
         if (!node->is_visible_in_tree() || !touches_view(node, 2)) continue;
         const Vector3 size = world_box(node).size;

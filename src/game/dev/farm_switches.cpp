@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr float AT_ONCE = -1, AS_GIVEN = -2; // in place of a delay
+constexpr float AT_ONCE = -1, AS_GIVEN = -2; // special values for a switch's delay
 constexpr float COLLECT_ALL_AT_S = 14;
 constexpr int MOST_STOPS = 12;
 
@@ -73,7 +73,7 @@ void collect_all(World &farm, const Argument &) {
     after(&farm, 3, [&farm] { UF::print("ALLCASH after money ", farm.money); });
 }
 
-// Arcs, with a rest after each.
+// The player walks in arcs, with a pause after each.
 void walk_about(World &farm, const Argument &given) {
     const float pace = given.value.is_empty() ? 1 : given.number();
     if (pace <= 0) return;
@@ -274,7 +274,7 @@ void list_farm_switches(std::vector<SwitchHelp> &list) {
     for (const FarmSwitch &row : SWITCHES) list.push_back({row.name, row.help});
 }
 
-// A switch whose delay is not over when the farm is freed never acts.
+// Carries out the farm switches. If the farm is freed before a switch's delay is over, that switch does nothing.
 void Main::_world_built(uint64_t world_id) {
     World *farm = Object::cast_to<World>(ObjectDB::get_instance(world_id));
     if (!farm) return;

@@ -1,5 +1,5 @@
 // --foltest: asks to follow the host, then walks onto the host's plot on the shared map. Start the host with
-// --folanswer=no to see the gate at work.
+// --folanswer=no to see how a guard keeps the player out.
 
 #include "src/game/security.h"
 

@@ -1,4 +1,4 @@
-// The tour's stops in FRIENDS, and the questions and banners of playing together.
+// The panel tour's stops in FRIENDS, and the multiplayer questions and banners.
 
 #include "src/game/coop.h"
 #include "src/game/dev/made_up_room.h"
@@ -38,7 +38,7 @@ static void games(Hud &hud) {
     lobby(hud);
 }
 
-// Makes up a hotspot, with stripes in place of its code.
+// Makes up a hotspot, with stripes in place of its QR code.
 static void set_hotspot(Hotspot::State state) {
     Hotspot &hotspot = *Hotspot::inst;
     hotspot.state = state;
@@ -72,7 +72,7 @@ static void joining(Hud &hud, Net::State state, Hotspot::State network) {
     lobby(hud);
 }
 
-// ---- In one
+// ---- In a game
 
 static void room(Hud &hud, Net::State state, const String &mode, int players, const String &tab = "players") {
     Room::open(state, mode, players);

@@ -20,7 +20,7 @@ static constexpr struct {
 
 static constexpr struct {
     int peer;
-    const char32_t *english, *arabic; // empty: the first of the quick lines
+    const char32_t *english, *arabic; // empty: the first chat preset
     bool in_private = false;
 } CHAT[] = {
     { MadeUpRoom::TRAVELLER, U"",                                                    U"" },
@@ -32,7 +32,7 @@ static constexpr struct {
 
 static String name_at(int place) { return Lang::arabic() ? PLAYERS[place].arabic : PLAYERS[place].english; }
 
-// Last heard in the far future, so they stay in the list.
+// The time of their last sign of life is infinite, so these games never expire from the list.
 void MadeUpRoom::list_games() {
     for (int i = 0; i < 3; i++)
         Net::inst->found[vformat("192.168.1.%d", 20 + i)] =

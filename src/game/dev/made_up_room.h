@@ -2,18 +2,18 @@
 
 #include "src/game/net.h"
 
-// Made-up games and players, for looking at the screens of playing together. Nothing touches the network: the session
-// is paused from open() until close(). Names are Arabic if the game is.
+// Made-up games and players, for looking at the multiplayer screens. Nothing touches the network: the session is paused
+// from open() until close(). Names are Arabic if the game is.
 class MadeUpRoom {
 public:
-    static constexpr const char *OPEN_MAP_AT = "192.168.1.21"; // the second of the games
+    static constexpr const char *OPEN_MAP_AT = "192.168.1.21"; // address of the second game in the list
     static constexpr int FRIEND = 2, TRAVELLER = 3, LOST = 4;  // peers
 
     static void list_games();                                            // separate farms, a shared map, and a full one
     static void open(Net::State state, const String &mode, int players); // up to four, including the player
     static void add_request();
     static void add_offer();
-    static void add_news(); // of FRIEND
+    static void add_news(); // about FRIEND
     static void add_chat(); // for the team, and from FRIEND in private
     static void close();
 

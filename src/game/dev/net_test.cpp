@@ -1,6 +1,6 @@
-// The session's self-test. A copy with --nettest=client goes through what friends do together, against a host with
-// --nettest=host --autoaccept --autotrade, and prints what it sees. --nettest=handover is a host who steps down.
-// The client's steps run by the clock; with --netwait each one waits until the host has done its part.
+// The session's self-test. A copy of the game with --nettest=client goes through what friends do together and prints
+// what it sees. Its host needs --nettest=host --autoaccept --autotrade; with --nettest=handover it hands the game over
+// instead. The client's steps run by the clock; with --netwait each one waits until the host has done its part.
 
 #include "src/game/net.h"
 
@@ -170,7 +170,7 @@ void Net::_test_client(float dt) {
 
 // ---- The others
 
-// The first other player who is here with a farm; 0: nobody.
+// The first other player who is connected and has a farm; 0 if there is none.
 static int first_companion(const Net &net) {
     for (const int peer : net.room())
         if (net.live(peer)) return peer;

@@ -41,10 +41,10 @@ namespace {
 
 constexpr double TONE_S = 0.5;
 
-// One line of the file.
+// One order: a line of the orders file.
 struct Given {
     Net &net;
-    PackedStringArray words; // the order is the first
+    PackedStringArray words; // the first is the order's name
     Variant answer = "";
 
     String word(int i) const { return i < words.size() ? words[i] : String(); }
@@ -104,7 +104,7 @@ void read_chat(Given &given) {
     given.answer = lines;
 }
 
-// The clock is the same for all copies on one computer.
+// hum() and listen() report the date in seconds, which is the same for all copies of the game on one computer.
 
 void hum(Given &given) {
     sound_tone(&given.net, double(given.number(1)), TONE_S);
@@ -130,7 +130,7 @@ void time_frame() {
 // The longest frame since this order last ran, in seconds.
 void tell_longest_frame(Given &given) { given.answer = std::exchange(longest_frame_s, 0); }
 
-// The first visible label or button with this text: in an open question, in the open panel, or else on the farm.
+// The first visible label or button with this text: in a question on top, in the open panel, or anywhere in the HUD.
 template <typename T> T *on_screen(const Net &net, const String &text) {
     const World *world = net._live_world();
     if (!world || world->loading) return nullptr;
@@ -143,7 +143,7 @@ template <typename T> T *on_screen(const Net &net, const String &text) {
     return nullptr;
 }
 
-// Sends real touches, so it reaches only what a player could. The answer tells whether there was such a button.
+// Sends real touches, so it reaches only what a player could. The answer is false if there is no such button.
 void tap(Given &given) {
     const Button *button = on_screen<Button>(given.net, given.rest(1));
     given.answer = button != nullptr;
@@ -175,7 +175,8 @@ void show(Given &given) {
 
 void take_picture(Given &given) { given.net.get_viewport()->get_texture()->get_image()->save_png(given.rest(1)); }
 
-// Goods, animals and "$": what the farm has, plus what it has staked on its offers and the cargo on its way to it.
+// Counts goods, animals and money ("$"): what the farm has, what its open offers have set aside, and the cargo on its
+// way to the farm.
 void count_books(Given &given) {
     Dictionary owned = D({{"$", TradeHome::money()}});
     for (const String &kind : given.words.slice(1)) owned[kind] = TradeHome::have(kind);

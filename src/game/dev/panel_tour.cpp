@@ -35,10 +35,10 @@ namespace PanelTour {
 
 static constexpr double WORK_S = 15;      // then the farm is paused, so that no more news comes up
 static constexpr double QUIET_S = 15;     // after the pause, until the last notes are gone
-static constexpr double ENTRANCE_S = 1.1; // until a card is at rest and the HUD has looked for the next step
+static constexpr double ENTRANCE_S = 1.1; // until a card has stopped moving and the HUD has updated the next step
 static constexpr double LOOK_AGAIN_S = 0.1;
 static constexpr double RUMMAGE_AFTER_S = 4, RUMMAGE_STEP_S = 0.1;
-static constexpr int MOST_PAGES = 3; // of one list; the last page shows the list's end
+static constexpr int MOST_PAGES = 3; // pages photographed per list; the last one shows the list's end
 static constexpr const char *MOVED_NODE = "coop_a";
 
 // ---- The stops
@@ -75,7 +75,7 @@ static void gift_opened(Hud &hud) {
     hud._gift_opened(D({{"gold", 5}, {"items", goods}, {"cash", 123456}}));
 }
 
-// For a building that has been moved already, so that the panel shows all its lines.
+// Pretends that the building has been moved before, because only then does the panel show all its lines.
 static void move_panel(Hud &hud) {
     hud.world->moves[MOVED_NODE] = Array::make("eggs", 0);
     hud.show_move(MOVED_NODE, hud.world);

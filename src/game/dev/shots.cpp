@@ -10,7 +10,7 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-// Draws the game into a viewport instead of the window, laid out as for a window of that size.
+// Draws the game into a viewport of the pictures' size instead of the window, laid out as in a window of that size.
 void Main::_open_shot_view() {
     DirAccess::make_dir_recursive_absolute(shots_dir);
     const Vector2i base = ui_base(shot_size);

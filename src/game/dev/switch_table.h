@@ -9,10 +9,11 @@ using namespace godot;
 class Main;
 class World;
 
-// Every switch is a row of a table. Those in switches.cpp act at the start, those in farm_switches.cpp on every farm
-// once it is built, those in net/session.cpp on the session. switches.cpp also lists those that other sources read.
+// Every command-line switch is a row in a table. The switches in switches.cpp act at the start, those in
+// farm_switches.cpp on every farm once it is built, and those in net/session.cpp on the session. switches.cpp also
+// lists the switches that other sources read.
 
-// One argument, split behind its "=".
+// One command-line argument, split after its "=".
 struct Argument {
     String name; // with the "="
     String value;

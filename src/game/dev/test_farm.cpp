@@ -57,7 +57,7 @@ static void build_on_every_slot(World &world, int &n) {
 }
 
 void World::_fill_for_test() {
-    if (int n = FIRST_TEST_EXTRA; _next_n() <= n) { // otherwise the save holds an earlier fill
+    if (int n = FIRST_TEST_EXTRA; _next_n() <= n) { // otherwise the saved farm has already been filled
         hire_helpers_everywhere(*this, n);
         build_on_every_slot(*this, n);
     }

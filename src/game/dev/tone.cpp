@@ -33,7 +33,7 @@ void sound_tone(Node *parent, double hz, double seconds) {
     Ref<AudioStreamGeneratorPlayback>(player->get_stream_playback())->push_buffer(tone);
 }
 
-// Once added, the effect stays on the bus, which has no other.
+// Once added, the effect stays on the bus, which has no other effects.
 static Ref<AudioEffectCapture> voices_capture() {
     AudioServer *audio = AudioServer::get_singleton();
     const int32_t bus = audio->get_bus_index("Voice");

@@ -1,5 +1,5 @@
-// --uitest plays the screens of a room without one, so that they can be looked at on a device. --hosttools adds the
-// host's tools, --chattest a private chat. The sample friend stays in the roster.
+// --uitest shows the multiplayer screens without a session, so that they can be looked at on a device. --hosttools adds
+// the host's tools, --chattest a private chat. The sample friend stays in the roster.
 
 #include "src/game/advisor.h"
 #include "src/game/callable_helpers.h"
@@ -113,7 +113,7 @@ static void friend_writes(Hud &hud) {
     Net::inst->unread_dm[FRIEND_TOKEN] = 3;
     room_chip::put_chat_badge(hud, Object::cast_to<Button>(hud.room_bar->get_child(0)), FRIEND);
     hud._clear_overlay();
-    // The overlay counts as free only from the next frame on, and a chat line gets its toast only then.
+    // A chat line gets a toast only if no panel is open, and a closed panel counts as open until the next frame.
     after(&hud, 0.1, [question] { Net::inst->emit_signal("chat_received", question); });
 }
 

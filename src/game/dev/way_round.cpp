@@ -6,11 +6,11 @@
 #include <deque>
 
 static constexpr float CELL_M = .4f, CLEARANCE_M = .4f, AT_TARGET_M = 1;
-static constexpr float SIDE_ROOM_M = 24; // the search reaches one area beyond both ends
+static constexpr float SIDE_ROOM_M = 24; // the search reaches one area beyond the start and the target
 
 namespace {
 
-// Remembers for each cell from which one the search reached it.
+// Remembers for each cell the one from which the search reached it.
 class Grid {
 public:
     static constexpr int FREE = -1, BLOCKED = -2;

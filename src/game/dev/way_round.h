@@ -7,5 +7,5 @@ using namespace godot;
 
 class Player;
 
-// The corners of a shortest walk over open land round the player's solids, in order. Empty: there is no way.
+// The corners of a shortest path over open land that avoids everything solid, in order. Empty if there is no path.
 Array way_round(const Player &player, const Vector3 &target);

@@ -18,12 +18,13 @@
 
 static constexpr double LENT_SHARE = 0.6; // of what an area has cost
 static constexpr int SMALLEST_LOAN = 500;
-static constexpr double LOWEST_RATE = 0.04, RISK_RATE = 0.08; // a day; all of the risk for a loan worth the whole farm
-static constexpr double FEE_SHARE = 0.1;                      // of an installment, for each late day begun
+// The daily interest: the lowest rate, and how much a loan worth the whole farm adds to it. Smaller loans add less.
+static constexpr double LOWEST_RATE = 0.04, RISK_RATE = 0.08;
+static constexpr double FEE_SHARE = 0.1; // of an installment, for each day late or part of one
 static constexpr int MOST_FEES = 3;
 static constexpr float STEP_S = 0.5f;
-static constexpr double LEAST_AWAY_S = 120; // shorter breaks are play
-// A shorter bank day shortens these, too: each lasts at most the share of a day beside it.
+static constexpr double LEAST_AWAY_S = 120; // shorter breaks don't count as time away
+// Each of these lasts at most the given share of a bank day, which matters when the bank's day is set shorter.
 static constexpr float GRACE_S = 600, GRACE_DAYS = 0.25f;
 static constexpr float LONG_ABSENCE_S = 1800, LONG_ABSENCE_DAYS = 0.25f;
 static constexpr float LAST_CHANCE_S = 1800, LAST_CHANCE_DAYS = 0.5f;
@@ -32,12 +33,12 @@ float FarmBank::DAY = 86400;
 
 static Vector3 above_player(const World *world) { return world->player->get_global_position() + Vector3(0, 3, 0); }
 
-// Clamped before it becomes an integer: the times come from a file.
+// Clamped before the conversion to int, because the times come from a file.
 static int whole_days(double seconds, int most) { return int(CLAMP(seconds / FarmBank::DAY, 0.0, double(most))); }
 
 static int minutes_left(double seconds) { return MAX(1, int(std::ceil(seconds / 60))); }
 
-// The farm can't lose what it started with.
+// The areas that every farm starts with can't be pledged, so they can't be lost.
 static bool can_be_pledged(const String &area) {
     return area != "eggs" && area != "service" && !FarmData::region(area).is_empty();
 }
@@ -92,7 +93,7 @@ Array FarmBank::options() const {
     return offers;
 }
 
-// --- How the loan stands
+// --- The state of the loan
 
 double FarmBank::now() { return clocks::date_s(); }
 
@@ -126,7 +127,7 @@ int64_t FarmBank::one_due() const {
 
 String FarmBank::_title() const { return FarmData::region(loan.region).get("title", ""); }
 
-// Installments whose day has come and that are neither paid nor booked as missed.
+// Installments that are due and neither paid nor booked as missed.
 int FarmBank::_fallen_due() const {
     return whole_days(now() - loan.start, INSTALLMENTS) - int(loan.paid_n + loan.missed_n);
 }
@@ -233,7 +234,7 @@ void FarmBank::_process(double delta) {
     play_clock_s += delta;
     if (const String lost = std::exchange(taken, ""); !lost.is_empty())
         world->hud->toast(vformat("THE BANK TOOK %s!", FarmData::region(lost).get("title", "")), Hud::TOAST_REFUSAL);
-    if (!is_attended()) return _take_what_is_due(); // a farm left open misses no day
+    if (!is_attended()) return _take_what_is_due(); // no installment counts as missed while the farm is left alone
     if (const double away_s = now() - std::exchange(there_until, now()); away_s >= LEAST_AWAY_S) _end_absence(away_s);
     if (!active()) return;
     if (in_grace()) loan.grace = MAX(0.0, loan.grace - delta);
@@ -258,7 +259,7 @@ void FarmBank::_step(float step_s) {
         emit_signal("changed");
         return;
     }
-    _charge_fees(); // first: the messages below name the sum
+    _charge_fees(); // before the messages below, which name the sum
     if (in_grace()) {
         _welcome_back();
     } else if (!loan.frozen) {
@@ -268,8 +269,8 @@ void FarmBank::_step(float step_s) {
     _count_down(step_s);
 }
 
-// Pays the installment that is due, or books it as missed. While nobody is there or the date is unsure, none is missed:
-// then it returns false. After a missed one every further one is missed too, however much money there is.
+// Pays the installment that is due, or books it as missed. Returns false if it does neither, because nobody is playing
+// or the date is unsure. Once one has been missed, those after it are missed too, however much money there is.
 bool FarmBank::_book_installment() {
     const int64_t installment = loan.installment;
     if (loan.missed_n == 0 && _pay(installment)) {
@@ -295,7 +296,7 @@ void FarmBank::_freeze_for_debt() {
     _set_frozen(true);
 }
 
-// The warnings wait until they can be read, for they name the time that is left.
+// The warnings wait until the player can read them, because they say how much time is left.
 void FarmBank::_welcome_back() {
     if (welcomed || !world->hud->can_be_read()) return;
     welcomed = true;
@@ -326,7 +327,8 @@ void FarmBank::_count_down(float step_s) {
     if (loan.take_play >= take_after()) _foreclose();
 }
 
-// The world saves and builds itself anew, with a new bank that reports the loss. So nobody is left to get "changed".
+// The world saves and rebuilds itself, and its new bank reports the loss. "changed" isn't emitted, because nobody is
+// left to receive it.
 void FarmBank::_foreclose() {
     taken = loan.region;
     _set_frozen(false);
@@ -389,7 +391,8 @@ void FarmBank::load_from(const Dictionary &saved) {
     }
     if (!active()) return;
 
-    // Loans once ran on play time, not by the wall clock. They start again, with the next installment due in a day.
+    // Loans in old saves ran on play time, not on the wall clock. They start afresh, with the next installment due in a
+    // day.
     if (!record::flag(debt, "real")) {
         loan.start = now() - double(DAY) * double(loan.paid_n);
         loan.missed_n = loan.fees = loan.fees_paid = 0;
@@ -402,7 +405,7 @@ void FarmBank::load_from(const Dictionary &saved) {
 void FarmBank::_end_absence(double away_s) {
     if (!active()) return;
     back_at = now();
-    if (loan.missed_at >= 0) loan.missed_at += away_s; // time away is never late
+    if (loan.missed_at >= 0) loan.missed_at += away_s; // time away doesn't count as late
 
     const bool owes = loan.missed_n > 0 || _fallen_due() > 0;
     if (!owes || away_s < MIN(LONG_ABSENCE_S, DAY * LONG_ABSENCE_DAYS)) return;

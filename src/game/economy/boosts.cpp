@@ -14,7 +14,7 @@ static constexpr int BUZZ_MS = 60;
 // clang-format off
 static constexpr struct {
     const char *type, *name, *text;
-    double secs;   // added by each one used
+    double secs;   // added each time one is used
     int base, per; // price: base + per * the farm's levels
 } ROWS[] = {
     { "turbo",    "TURBO SHOES",       "WALK 50% FASTER",          180, 150, 25 },
@@ -54,7 +54,8 @@ int Boosts::count(const String &type) const { return inv[type]; }
 
 bool Boosts::is_on(const String &type) const { return double(active[type]) > 0; }
 
-// On a friend's farm the player's own boosts stand still at home, and the friend's boosts help only the farm itself.
+// Empty during a visit: the player's own boosts are paused at home, and the friend's boosts help only the friend's
+// farm.
 Array Boosts::worn() const { return world->visiting ? Array() : active.keys(); }
 
 Array Boosts::hud_lines() const {

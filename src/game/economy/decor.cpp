@@ -82,7 +82,7 @@ static Array blocked_by_buildings(const Lawn &lawn) {
     return blocked;
 }
 
-// The nearest one along x; of about equally near ones, the one closest to the stalls.
+// The nearest free place along x. Of several that are about equally near, the one closest to the stalls.
 Vector3 Decor::free_spot(const Lawn &lawn, float x, const String &id) {
     const float radius = Dictionary(TYPES()[id])["r"];
     const Array blocked = blocked_by_buildings(lawn);

@@ -6,7 +6,7 @@
 
 Herds::Herds(const Array &houses, const Dictionary &levels, const String &kind) {
     for (const Array house : houses)
-        if ("a:" + String(house[1]) == kind && levels.has(house[0])) // the bank may have taken the house since
+        if ("a:" + String(house[1]) == kind && levels.has(house[0])) // the bank may have taken the house meanwhile
             yards.push_back({house[0], house[2], record::count(levels, house[0], 1, 1)});
 }
 

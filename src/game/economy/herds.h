@@ -7,7 +7,7 @@
 using namespace godot;
 
 // The yards of one product as a trade sees them: every level above the first is one animal. The running farm and its
-// saved record both count and choose through this, so they cannot disagree.
+// saved record both use this to count animals and to choose yards, so they always agree.
 struct Herds {
     struct Yard {
         String id;

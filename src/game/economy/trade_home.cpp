@@ -53,7 +53,7 @@ bool TradeHome::is_saved() { return home.is_saved; }
 
 static Dictionary farm() { return Save::inst->own_farm(); }
 
-// The part is shared with `whole`, which gets an empty one if it has none.
+// The returned part is shared with `whole`, which gets an empty one if it has none.
 static Dictionary part_of(Dictionary whole, const char *key) {
     const Dictionary part = record::dictionary(whole, key);
     whole[key] = part;
@@ -75,7 +75,8 @@ static Herds saved_herds(const String &kind) {
     return Herds(record::array(TradeHome::caps_d(), "houses"), record::dictionary(farm(), "levels"), kind);
 }
 
-// Not through cash(): a farm that is being built would repeat it, but gets this money back with its old pad anyway.
+// Adds the money directly. cash() would also queue it for a farm that is being built, but that farm returns the money
+// from the old pad by itself.
 static void store(const Herds &herds) {
     Dictionary paid = part_of(farm(), "paid");
     for (const Herds::Yard &yard : herds.yards) {
@@ -91,7 +92,7 @@ static void take_saved_goods(const String &kind, int n) {
     for (Array load = saved_load(); n > 0 && load.has(kind); n--) load.erase(kind);
 }
 
-// ---- Asking
+// ---- Queries
 
 int64_t TradeHome::money() {
     const World *world = live();
@@ -119,9 +120,10 @@ bool TradeHome::in_escrow(const String &id) {
     return false;
 }
 
-// ---- Changing
+// ---- Changes
 
-// False: the caller changes the record instead. A farm being built has already read the record, so it catches up later.
+// Returns false if the caller has to change the saved record instead. A farm that is being built has already read the
+// record, so it also gets the change later.
 static bool done_live(const Change &change) {
     if (World *world = TradeHome::live()) {
         change(*world);
@@ -158,7 +160,7 @@ static Dictionary resting_farm(const String &id) {
 void TradeHome::put(const String &kind, int n, const String &farm_id) {
     if (is_resting(farm_id)) return waiting::add(part_of(resting_farm(farm_id), "trade_in"), kind, n);
     if (n <= 0 || done_live([=](World &world) { world.receive(kind, n); })) return;
-    Herds herds = saved_herds(kind); // empty for goods
+    Herds herds = saved_herds(kind); // has no yards unless `kind` is an animal
     waiting::add(part_of(farm(), "trade_in"), kind, herds.put(n));
     store(herds);
 }

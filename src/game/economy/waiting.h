@@ -6,13 +6,14 @@
 // The functions change the dictionaries in place.
 namespace waiting {
 
-constexpr int ROOM_FOR_GOODS = 9999; // goods arrive in the trade box, so a place that accepts them is enough
+// The room for any good that the farm accepts. Full piles don't matter, because goods arrive in the trade box.
+constexpr int ROOM_FOR_GOODS = 9999;
 
 inline void add(Dictionary counts, const String &kind, int n) {
     if (n > 0) counts[kind] = int64_t(record::count(counts, kind)) + n;
 }
 
-// Takes up to n, and returns how many are still missing. Also for the counts of a saved pile.
+// Takes up to `n` and returns how many are still missing. Also works on the counts of a saved pile.
 inline int take(Dictionary counts, const String &kind, int n) {
     const int there = record::count(counts, kind);
     if (there > n)

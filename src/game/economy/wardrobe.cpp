@@ -6,7 +6,7 @@
 
 namespace {
 
-// Null or 0: the outfit doesn't have it.
+// A null or a 0 means that the outfit has no such piece or bonus.
 struct OutfitRow {
     const char *id, *name;
     int price, stars;

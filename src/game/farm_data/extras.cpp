@@ -56,7 +56,7 @@ const Dictionary &FarmData::EXTRAS() {
 }
 // clang-format on
 
-static Array free_first(const Array &costs) { // the building was paid for in the market
+static Array free_first(const Array &costs) { // the first level was paid for at the market
     Array result = {0};
     result.append_array(costs.slice(1));
     return result;

@@ -15,7 +15,7 @@ static Array guard_costs() {
     return costs;
 }
 
-// A node for each level of a trade, each behind the last.
+// A node for each level of a trade. Each requires the one before it and stands behind it.
 static void services() {
     for (const Variant &entry : FarmData::SERVICE_TRADES()) {
         const Array trade = entry;

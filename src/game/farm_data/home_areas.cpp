@@ -4,7 +4,7 @@
 
 using namespace rows;
 
-static Array water_worker_costs() { // the first worker comes with the first field
+static Array water_worker_costs() { // the first worker is free
     Array costs = {0};
     for (int i = 0; i < 25; i++) costs.push_back(10 * int(std::round(60 * std::pow(1.55, i))));
     return costs;

@@ -37,7 +37,7 @@ inline constexpr double HOUSES = -8, MACHINES = -8.5, DEPOTS = -4.4, FRONT = -2.
                         MARKET = measures::FRONT_PATH.z;
 inline constexpr double FEED = -14.9; // in front of the two feed fields
 
-void area(const char *id); // for all lines that follow
+void area(const char *id); // sets the area for all lines that follow
 
 void producer(const char *id, const char *title, const char *product, double x, Costs costs, Names req);
 void stall(const char *id, const char *title, Names products, double x, const char *color, Costs costs, Names req);

@@ -7,7 +7,8 @@ const Array &FarmData::BACK_SLOTS() {
 
 int FarmData::slots_in(const String &area) { return area.begins_with("ext") ? 4 : 2; }
 
-// Slots also come from saved farms and friends, so any number has to give a column: its lowest bit does.
+// Slot numbers also come from saved farms and from friends, so every number must give a valid column: its lowest bit
+// decides.
 float FarmData::slot_x(const String &area, int slot) {
     return float(region(area)["x"]) + float(BACK_SLOTS()[slot & 1]);
 }

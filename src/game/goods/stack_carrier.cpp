@@ -20,7 +20,8 @@ void StackCarrier::stow(bool away) {
     if (away == stowed) return;
     stowed = away;
     set_visible(!away);
-    for (int i = 0; i < count(); i++) item_at(items, i)->set_visible(!away); // the next layout hides the surplus
+    // Goods beyond the visible maximum are hidden again by the next layout.
+    for (int i = 0; i < count(); i++) item_at(items, i)->set_visible(!away);
     if (!away) catch_up();
 }
 
@@ -68,6 +69,7 @@ void StackCarrier::_rope(int i, const Vector3 &a, const Vector3 &b) {
 
 void StackCarrier::_ropes(int n) {
     for (size_t i = n; i < ropes.size(); i++) ropes[i]->set_visible(false);
-    // The core calls _herd_sign() only while there is a herd, and the last animals may all go in one frame.
+    // The core calls _herd_sign() only while there is a herd, and the last animals may all go in one frame. So the sign
+    // is hidden here.
     if (herd_sign && count() - goods_count() <= herd_max) herd_sign->set_visible(false);
 }

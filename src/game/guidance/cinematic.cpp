@@ -20,12 +20,13 @@ static constexpr float SKIPPABLE_AFTER_S = .15f, SKIP_GLIDE_S = .4f;
 struct Intro {
     float takes_s;
     Vector3 eye, looks_at; // relative to the player
-    float yaw_deg;         // around the player; unwinds on the way down
+    float yaw_deg;         // around the player; returns to 0 on the way down
 };
 static constexpr Intro SHORT_INTRO{2, {0, 19, 19}, {0, .5f, -5}, 14}, LONG_INTRO{4.6f, {0, 24, 30}, {0, 1.5f, -12}, 38};
 static constexpr float INTRO_HOLD_S = .4f;
 
-static constexpr float LAND_S = 3.2f, LAND_FLIGHT_S = .9f; // each way; in between the camera creeps nearer
+// The whole shot of new land, and the flight each way. In between, the camera moves slowly nearer.
+static constexpr float LAND_S = 3.2f, LAND_FLIGHT_S = .9f;
 static constexpr float CREEP_M = 1.6f;
 static constexpr float GATHER_AT_S = .55f, POPS_FROM_S = 1, POPS_WITHIN_S = 1.3f, POP_GAP_S = .15f, POP_S = .45f;
 static constexpr float AREA_REACH_M = 11.7f, CELL_M = 2.5f;
@@ -152,7 +153,7 @@ Transform3D Cinematic::_land_at() const {
 
 // ---- What is new on the land
 
-// A field's own node is at the farm's origin.
+// A field's own node is at the farm's origin, so the middle of the field is used.
 static Vector3 place_of(const Node3D *node) {
     const auto *field = Object::cast_to<CropField>(node);
     return field ? on_ground(field->rect.get_center()) : node->get_position();
@@ -184,7 +185,7 @@ void Cinematic::_take_turns() {
     popped = true;
 }
 
-// The node's size is read only now, when its builder's own tween is over. Plants only grow upward.
+// Reads the node's size only now, when the tween of its builder is over. Plants only grow upward.
 static void grow_in(Node3D *node) {
     const Vector3 size = node->get_scale();
     node->show();

@@ -13,7 +13,8 @@
 
 // Real seconds, whatever the game's speed.
 constexpr float TIP_STAY_S = 9, WARNING_STAY_S = 14, GAP_S = 1.5f, WATCH_EVERY_S = 3;
-// From about here on the pads alone are a slow way to the next land, and they run out before the food court.
+// From about this level on, the pads alone are a slow way to the level of the next land, and they run out before the
+// food court.
 constexpr int MARKET_NEEDED_FROM_LEVEL = 10;
 
 // In the order in which the tutorial repeats them.
@@ -68,7 +69,8 @@ void FarmTips::_dismiss() { show_time = MIN(show_time, 0.01f); }
 
 static bool is_alert(const String &key) { return key.begins_with("!"); }
 
-// Includes a tutorial about to begin: it would replace the card, and the tip would count as read. Bots never get one.
+// Also true for a tutorial that is about to begin: it would replace the tip's card, and the tip would count as read.
+// Bots never get a tutorial.
 bool FarmTips::lessons_come_first() const { return world->tutorial || (world->tut == "pending" && !Main::autoplay); }
 
 void FarmTips::_process(double delta) {

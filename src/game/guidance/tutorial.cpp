@@ -55,7 +55,7 @@ bool Tutorial::_step_done() const {
     return wanted == "upgrade" ? world->level_of("coop_a") > 0 : notes.has(wanted);
 }
 
-// Until the player can see the card and is on the farm.
+// True until the player can see the card and is on the farm.
 bool Tutorial::_waits() const {
     return world->tips->warns() || !world->hud->can_be_read() || world->player->is_apart(world->player->get_position());
 }

@@ -26,11 +26,11 @@ constexpr double TASKS_SWITCH_S = 3, ZOOM_SWITCH_EVERY_S = 4;
 
 Hud::Hud() = default;
 
-// Cards that wait for the lane aren't in the tree, so nothing else would free them.
+// Cards still queued for the toast lane aren't in the tree, so nothing else would free them.
 Hud::~Hud() {
     for (const Waiting &waiting : lane_queue)
         if (waiting.card) memdelete(waiting.card);
-    if (friends_open && Net::inst) Net::inst->search(false); // or the search would outlive the sheet
+    if (friends_open && Net::inst) Net::inst->search(false); // else the search for games would outlive the sheet
 }
 
 void Hud::_bind_methods() {
@@ -40,7 +40,7 @@ void Hud::_bind_methods() {
     ClassDB::bind_method(D_METHOD("_fill_alerts"), &Hud::_fill_alerts);
 }
 
-// Later controls lie on top.
+// Controls added later are drawn on top.
 void Hud::_ready() {
     _safe_insets();
     _build_root();
@@ -52,7 +52,7 @@ void Hud::_ready() {
     _build_info_column();
     _build_hint();
     _build_layers();
-    _build_lane(); // above the overlay: a panel's refusals must be seen
+    _build_lane(); // above the overlay, so that toasts show over an open panel
     _read_switches();
     get_viewport()->connect("size_changed", callable_mp(this, &Hud::_move_to_insets));
     Save::inst->connect("not_saved", fn(this, [this] { toast("GAME NOT SAVED", TOAST_REFUSAL); }));
@@ -73,7 +73,7 @@ void Hud::_process(double delta) {
     _link_tick();
     if (prompt_box) _prompt_stack();
     _note_tick();
-    _lane_tick(dt); // after the calls that may have moved something in its way
+    _lane_tick(dt); // after the calls above, which may move what the toasts avoid
     _keyboard_fit();
     _market_tick();
     _update_next(dt);
@@ -82,7 +82,8 @@ void Hud::_process(double delta) {
 
 void Hud::_safe_insets() {
     const DisplayServer *display = DisplayServer::get_singleton();
-    if (!display->has_feature(DisplayServer::FEATURE_VIRTUAL_KEYBOARD)) return; // a desktop's panels cover no window
+    // On a desktop, the safe area leaves out task bars, but those don't cover the window.
+    if (!display->has_feature(DisplayServer::FEATURE_VIRTUAL_KEYBOARD)) return;
     const int screen_height = display->screen_get_size().y;
     const Rect2i safe = display->get_display_safe_area();
     if (screen_height <= 0 || safe.size.y <= 0) return;
@@ -92,7 +93,7 @@ void Hud::_safe_insets() {
     inset_bottom = MAX(0.f, float(below) * units_per_pixel + NOTCH_GAP - BOTTOM_MARGIN);
 }
 
-// Controls at the upper edge keep clear of the notch, those at the lower edge of the home bar.
+// Keeps the controls at the top clear of the notch, and those at the bottom clear of the home bar.
 void Hud::_move_to_insets() {
     const float top = inset_top, bottom = inset_bottom;
     _safe_insets();
@@ -158,7 +159,7 @@ void Hud::_build_zoom_button() {
     _add_control(zoom_button);
     _zoom_icon();
 
-    // Nearer with each press, and from the nearest back to the farthest.
+    // Each press zooms in by one step; after the closest comes the farthest again.
     zoom_button->connect("pressed", fn(this, [this] { _zoom_to((Save::inst->zoom + ZOOM_STEPS - 1) % ZOOM_STEPS); }));
     joystick->connect("zoomed", fn_args(this, [this](const Variant **arguments, int) {
                           if (overlay_free()) _zoom_to(CLAMP(Save::inst->zoom + int(*arguments[0]), 0, ZOOM_STEPS - 1));
@@ -190,7 +191,7 @@ void Hud::_build_hint() {
 
 void Hud::show_hint(bool on) { hint->set_visible(on); }
 
-// A player who has walked once, with the hint or in the tutorial, never sees it again.
+// Once the player has walked, be it with the hint or in the tutorial, the hint is never shown again.
 void Hud::_hint_tick() {
     const bool by_keys = !Main::autoplay && world && world->player->move_dir != Vector2();
     if (joystick->moved || by_keys) Save::inst->moved = true;
@@ -202,7 +203,7 @@ void Hud::_hint_tick() {
 void Hud::_build_layers() {
     right_column = untouchable<VBoxContainer>();
     pin_top_right(right_column, -296, -16, bar_bottom);
-    right_column->set_h_grow_direction(Control::GROW_DIRECTION_BEGIN); // a long line stays on the screen
+    right_column->set_h_grow_direction(Control::GROW_DIRECTION_BEGIN); // long lines grow to the left
     root->add_child(right_column);
     overlay = untouchable<Control>();
     overlay->set_anchors_preset(Control::PRESET_FULL_RECT);

@@ -17,7 +17,7 @@
 #include "src/game/ui.h"
 #include "src/game/wardrobe.h"
 
-// Each key is drawn only once in a run, so it must stand for one picture of one size.
+// Pictures are cached by key for the whole run, so each key must stand for one picture of one size.
 static constexpr int EGG_PIXELS = 96, GIFT_PIXELS = 220, LARGE_PIXELS = 512;
 
 static Ref<Texture2D> photo(const String &key, std::function<Node3D *()> build, const Vector3 &view = Icons::VIEW()) {
@@ -83,7 +83,7 @@ Ref<Texture2D> Hud::_outfit_icon(const String &id) {
 
 Ref<Texture2D> Hud::_decor_icon(const String &id) {
     const auto build = [id] { return Decor::build(id, Models::mat(Color("fff3c4"), 0.5f, true)); };
-    return photo("decor_" + id, build, Vector3(0.75f, 0.62f, 1)); // decorations face the customers
+    return photo("decor_" + id, build, Vector3(0.75f, 0.62f, 1)); // from the front: decorations face the customers
 }
 
 Ref<Texture2D> Hud::_helper_icon(const String &dst) {
@@ -174,7 +174,7 @@ static Button *role_button(const String &dst, const String &text, bool selected)
 
 void Hud::_helper_legend() {
     static constexpr struct {
-        const char *dst, *text; // dst: a place that such a helper carries to
+        const char *dst, *text; // dst: an example of where such a helper carries goods
     } ROLES[] = {{"@feed", "FEEDS ANIMALS"},
                  {"flour_mill", "FILLS MACHINES"},
                  {"stall_egg", "SELLS ON STALLS"},

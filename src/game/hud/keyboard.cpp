@@ -10,7 +10,7 @@
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-// Some systems never report the keyboard's height.
+// Some systems never report the keyboard's height: then it is estimated.
 static bool kb_reported = false;
 
 static float covered_by_keyboard(const Node *node) {
@@ -25,7 +25,8 @@ static float covered_by_keyboard(const Node *node) {
     return room * float(pixels) / float(MAX(display->window_get_size().y, 1));
 }
 
-// A press takes the focus from the text field. The lift stays until the finger is up, or the button would slip away.
+// How far cards are raised above the on-screen keyboard. Pressing a button takes the focus from the text field, so the
+// height is kept until the finger is up: otherwise the button would slip away from under it.
 float Hud::keyboard_lift(Node *node) {
     static float lift = 0;
     if (!Input::get_singleton()->is_mouse_button_pressed(MOUSE_BUTTON_LEFT)) lift = covered_by_keyboard(node);
@@ -61,7 +62,7 @@ static void scroll_into_view(Control *control) {
     if (ScrollContainer *list = Presses::list_around(control)) list->ensure_control_visible(control);
 }
 
-// In the next frame, when the card has its new height.
+// Scrolls in the next frame, when the card has its new height.
 void Hud::_kb_show(Control *control) {
     get_tree()->connect("process_frame", fn(control, [control] { scroll_into_view(control); }), CONNECT_ONE_SHOT);
 }

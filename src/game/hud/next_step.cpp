@@ -48,7 +48,7 @@ void Hud::_build_next_button() {
     _add_above_map(next_button, ABOVE_MAP);
 }
 
-// Drops the reason, and words from the end until the text fits. The price always stays.
+// Drops the reason in brackets, then words from the end until the text fits. The price always stays.
 static String shortened(const String &text, int64_t price) {
     const String end = World::with_price("", price);
     String words = text.trim_suffix(end).get_slice(" (", 0);
@@ -71,7 +71,7 @@ void Hud::_update_next(float dt) {
     next_button->set_modulate(Color(1, 1, 1, next_step.get("saving", false) ? SAVING_ALPHA : 1));
     const String text = shortened(next_step["text"], next_step.get("price", 0));
     if (was_shown && text == next_button->get_text()) return;
-    if (!was_shown || !was_taken) Presses::came(next_button); // the player didn't ask for this step
+    if (!was_shown || !was_taken) Presses::came(next_button); // ignores presses at first: the player didn't ask for it
     next_button->set_text(text);
     next_button->add_theme_font_size_override("font_size",
                                               UI::fitting_size(text, TEXT_WIDTH, LARGEST_TEXT, SMALLEST_TEXT));

@@ -15,7 +15,7 @@ static Array colors(std::initializer_list<const char *> codes) {
 }
 
 // clang-format off
-// The frame and its questions
+// The HUD's frame, and questions
 HUD_COLOR(INFO_FILL,      0.06f, 0.08f, 0.11f, 0.92f)
 HUD_COLOR(INFO_EDGE,      "ffffff22")
 HUD_COLOR(INFO_SEASON,    "b0bec5")
@@ -63,9 +63,9 @@ HUD_COLOR(WOOD_EDGE,  "6d4320")
 HUD_COLOR(WOOD_SHADE, "4e2f16")
 HUD_COLOR(WOOD_TEXT,  "fff6e0")
 
-// Alerts, by their key up to the colon
+// An alert's rank, by its key up to the colon; 0 is the most urgent
 HUD_CONSTANT(Dictionary, ALERT_RANK, D({{"v", 0}, {"b", 1}, {"h", 2}, {"s", 3}, {"m", 4}, {"mood", 5}, {"tip", 7}}))
-HUD_CONSTANT(Array, ALERT_ROW, colors({"e53935", "ffa000", "90a4ae"})) // three ranks each
+HUD_CONSTANT(Array, ALERT_ROW, colors({"e53935", "ffa000", "90a4ae"})) // one colour for every three ranks
 
 HUD_CONSTANT(Array, DENY, Array::make("NOT ENOUGH MONEY", "UNLOAD THE HORSE FIRST", "HORSE TOO WEAK",
                                       "NO FREE LAND: THE WHOLE FARM IS BUILT", "NO MONEY TO COLLECT"))

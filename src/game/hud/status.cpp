@@ -34,7 +34,7 @@ String Hud::fmt(int64_t value) {
 
 // ---- The top bar
 
-// A line of this font is taller than a chip, so the number lies in a lower box that follows its width.
+// A line of this font is taller than a chip, so the number sits in a shorter box, which is as wide as the number.
 static void write_counter(Label *counter, const String &text) {
     counter->set_text(text);
     counter->get_parent_control()->set_custom_minimum_size(Vector2(counter->get_minimum_size().x, 68));
@@ -68,7 +68,7 @@ void Hud::_build_top_bar() {
     put(cash, middle(UI::bill_icon(0.8f)));
     money_label = add_counter(cash, 44, C_WHITE);
 
-    // A rich farm's counters would reach under the buttons of an upright screen.
+    // Scales the bar down: on an upright screen, a rich farm's counters would reach under the buttons.
     const Callable fit = fn(this, [this, bar] {
         const float room = root->get_size().x - BUTTONS_WIDTH - 8 - bar->get_position().x;
         const float scale = CLAMP(room / bar->get_combined_minimum_size().x, 0.5f, 1.f);
@@ -195,7 +195,7 @@ void Hud::_info_dir() {
     mood_label->set_horizontal_alignment(reading_start());
     info_flow->set_alignment(rtl ? FlowContainer::ALIGNMENT_END : FlowContainer::ALIGNMENT_BEGIN);
     info_flow->move_child(season_label, rtl ? -1 : 0);
-    alert_title->add_theme_font_size_override("font_size", rtl ? 26 : 19); // its Arabic word is short
+    alert_title->add_theme_font_size_override("font_size", rtl ? 26 : 19); // the Arabic word is shorter
     tasks_sig = String();
     _refresh_tasks();
     _bar_to(0);
@@ -210,7 +210,7 @@ void Hud::set_progress(int done, int total) {
     _bar_to(BAR_MOVE_S);
 }
 
-// The bar is as wide as the line above it, and fills from where reading starts.
+// The bar is as wide as the line above it, and fills from the side where reading starts.
 void Hud::_bar_to(float seconds) {
     const float full = MAX(bar_back->get_size().x - 2 * BAR_INSET, BAR_FULL), width = MIN(progress, 1.f) * full;
     if (bar_tween.is_valid()) bar_tween->kill();

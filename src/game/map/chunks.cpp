@@ -110,7 +110,8 @@ void MapChunks::_show_merged(Chunk &chunk) {
     add_child(chunk.shown);
 }
 
-// Counts for all layers together; otherwise three friends' farms would each merge a full share in the same frame.
+// The vertices merged in this frame, counted for all layers together. Otherwise three friends' farms would each merge a
+// full share in the same frame.
 static int64_t &merged_this_frame() {
     static uint64_t frame = 0;
     static int64_t vertices = 0;

@@ -209,7 +209,7 @@ static void add_wheat(Node3D *root) {
     add(root, BOX, Vector3(.03, .32, .01), "a8a83a", Vector3(.05, .2, 0), Vector3(0, 0, -.5));
 }
 
-// The flower's disc is made of flat balls, because cylinders lose their ends in a field.
+// The flower's disc is made of flat balls, because cylinders lose their end faces in a field.
 static void add_sunflower(Node3D *root) {
     add(root, {
         {CYL, {.022, .03, .72}, "5f8f2a", {0, .36, 0}, 5},
@@ -326,7 +326,7 @@ void Models::_leaf_blade(Node3D *parent, const Vector3 &pos, float yaw, float ti
     add(squeezed, BOX, Vector3(side, .012, side), color, Vector3(), Vector3(0, PI / 4, 0), NO_SHADOW);
 }
 
-// For the viewer: a crop with all its parts, and as its field draws it.
+// For the viewer: each crop with all its parts, and as it is drawn in a field.
 template <typename Fill> static Node3D *plant(Fill fill) {
     Node3D *root = memnew(Node3D);
     fill(root);

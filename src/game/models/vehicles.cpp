@@ -29,7 +29,7 @@ static void add_tractor_wheels(Node3D *root, const Color &body) {
             {CYL, {.08, .08, .38}, "9e9e9e", hub, 6, LYING},
         });
         add_lugs(root, 12, Vector3(.36, .06, .12), hub, .55f, .35f);
-        for (int j = 0; j < 5; j++) { // mudguard, from behind the wheel's top forward
+        for (int j = 0; j < 5; j++) { // mudguard, from just behind the top of the wheel to its front
             const float t = -.5f + .42f * float(j);
             add(root, BOX, Vector3(.38, .05, .3), body, hub + Vector3(0, std::cos(t), -std::sin(t)) * .66f,
                 Vector3(-t, 0, 0));
@@ -55,7 +55,7 @@ static void add_header(Node3D *root, const Color &trim) {
     for (int k = 0; k < 11; k++)
         add(root, CYL, Vector3(0, .035, .14), "cfd8dc", Vector3(-1 + .2f * float(k), .12, -1.65), 4,
             Vector3(-QUARTER, 0, 0));
-    for (float s : SIDES) // down to the reel's axle
+    for (float s : SIDES) // arms down to the reel's axle
         add(root, BOX, Vector3(.06, .06, .9), trim, Vector3(.75f * s, .75, -.95), Vector3(-.45, 0, 0));
 
     Node3D *reel = Models::_pivot("Rollers", Vector3(0, .5, -1.4), root);

@@ -49,7 +49,7 @@ static Vector3 place_of(const Ghost &ghost, const Ghost::Sample &sample) {
     return map && map->on ? map->seen_at(farm, sample.at) : sample.at;
 }
 
-// ---- Its life
+// ---- Appearing and leaving
 
 void Ghost::_ready() {
     build(Wardrobe::look(outfit));
@@ -71,7 +71,8 @@ void Ghost::_process(double delta) {
     _tags_tick(float(delta));
 }
 
-// Goods and pets are not the ghost's children. They are only queued: the world may be freeing its own right now.
+// Goods and pets are not the ghost's children, so they are freed here. They are only queued for deletion, because the
+// world may be freeing its own children right now.
 void Ghost::_exit_tree() {
     for (const Variant &entry : stack->items)
         if (Node *item = vcast<Node>(entry)) item->queue_free();

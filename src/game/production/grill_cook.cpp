@@ -20,7 +20,7 @@ constexpr float SPOT_X[] = {-0.27f, 0.27f}, GRATE_Y = 0.92f; // relative to the 
 constexpr Vector3 TO_INPUT(-1, 0, 0), TO_THE_GRILL(0, 0, 1), TO_OUTPUT(1, 0, 0), TO_THE_STREET(-0.4f, 0, 1);
 
 constexpr float WALK_SPEED = 1.8f; // m/s
-// Seconds: how long each step takes, and when in it the deed happens.
+// How many seconds each step takes, and when in it the cook acts.
 constexpr float REST_S = 0.8f;
 constexpr float GRAB_AT_S = 0.4f, FETCH_S = 0.7f;
 constexpr float LAY_S = 0.3f, A_SIDE_S = 1.5f, FLIP_S = 0.45f;
@@ -114,7 +114,7 @@ void GrillCook::animate(float dt) {
     if (state == TO_GRILL) posing::ease_pitch(parts[ARM_L], 0.4f); // holds the raw piece
 }
 
-// ---- the cook's round. Each step does its deed before it checks whether it is over, so a long frame skips nothing.
+// ---- the cook's round. Each step acts before it checks whether its time is up, so a long frame skips nothing.
 
 void GrillCook::_work(float dt) {
     switch (state) {

@@ -89,7 +89,7 @@ void Harvester::_cut() {
 
 std::vector<UnderWay> Harvester::under_way() const { return {{pile, kind, loads}}; }
 
-// With a full pallet the loads wait; nothing is lost.
+// While the pallet is full the loads wait; nothing is lost.
 void Harvester::_ship() {
     const int count = std::min(loads, pile->max_items - pile->count());
     if (count <= 0) return;

@@ -161,7 +161,7 @@ void Machine::set_level(int l) {
     level = l;
     if (!input) return; // not built yet: _ready() calls this again
     lv_label->set_text("LV" + itos(level));
-    for (const Variant &kind : recipe.keys()) // a pantry's van may have made more room
+    for (const Variant &kind : recipe.keys()) // a pantry's van may have raised the limit
         in_zone->accepts[kind] = std::max(_held_cap(), int(in_zone->accepts.get(kind, 0)));
 
     const bool wide = input_cap() > 20;

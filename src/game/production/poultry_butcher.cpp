@@ -17,7 +17,7 @@ static constexpr Vector3 BOARD(-.2f, .905f, .02f); // relative to the table's fo
 static constexpr float WALK_SPEED = 1.8f;          // m/s
 static constexpr Paint BLOOD = "8e1616";
 
-// The moments of each step, from its start or from the butcher's arrival.
+// Seconds from the start of each step, or from the butcher's arrival.
 static constexpr float RESTS_S = 1;
 static constexpr float HEN_GRABBED_S = 0.4f, REACHES_S = 0.5f, AT_INPUT_S = 0.7f, HEN_LAID_S = 0.3f;
 static constexpr float KNIFE_UP_S = 0.5f, STRIKE_S = 0.6f, KNIFE_DOWN_S = 0.68f, KILL_S = 1;

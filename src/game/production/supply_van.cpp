@@ -67,7 +67,7 @@ void SupplyVan::_start_trip() {
     }));
 }
 
-// One of each kind in turn, so that all get a share of a pile that is nearly full.
+// Unloads one of each kind in turn, so that all get a share of a pile that is nearly full.
 void SupplyVan::_unload() {
     const Vector3 at = body->get_global_position();
     Sfx::inst->play_at("toot", at);

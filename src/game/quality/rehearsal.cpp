@@ -18,7 +18,7 @@
 #include <map>
 
 static constexpr Color GLASS(1, 1, 1, .5f);
-static constexpr float SPECK_M = .002f, LAMP_REACHES_M = .5f, BY_DAY_M = 2; // BY_DAY_M: distance from the lamp
+static constexpr float SPECK_M = .002f, LAMP_REACHES_M = .5f, BY_DAY_M = 2; // specks at BY_DAY_M are beyond the lamp
 
 namespace {
 
@@ -95,7 +95,7 @@ MeshInstance3D *add_speck(Node3D *parent, const Ref<Material> &material, float a
     return speck;
 }
 
-// The pictures of models in the panels are drawn on a stage of their own.
+// The panels draw their pictures of models on a separate stage, so some materials are rehearsed there as well.
 void rehearse_pictures() {
     const auto model = [] {
         Node3D *specks = memnew(Node3D);

@@ -11,7 +11,7 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-// A star pays a base that grows with the farm's levels, and at least some minutes of its income.
+// A star pays a base that grows with the farm's levels, or some minutes of the farm's income if that is more.
 static constexpr int BASE = 150, BASE_PER_LEVEL = 30;
 static constexpr struct {
     int times_base;

@@ -107,7 +107,7 @@ void FarmAlbum::find(const String &id) {
 }
 
 void FarmAlbum::_pay_page(int page) {
-    const TradeHome::Deal deal; // cash, star and gift in one write
+    const TradeHome::Deal deal; // saves cash, star and gift together
     const int64_t reward = world->scaled_reward(PAGE_BASE + PAGE_BASE_PER_LEVEL * world->total_levels(), PAGE_MINUTES);
     Rewards::pay(world, reward, Rewards::BIG_FROM);
     world->achievements->add_bonus(1);

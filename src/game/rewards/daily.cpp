@@ -23,7 +23,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float CHECK_EVERY_S = 2;
-static constexpr int FIRST_LEVELS = 4; // on a smaller farm the player has enough to learn
+static constexpr int FIRST_LEVELS = 4; // with fewer levels the player still has enough to learn
 static constexpr int TASKS_A_DAY = 3;
 static constexpr int DAY_BASE = 100, DAY_BASE_PER_LEVEL = 60;
 static constexpr int TASK_BASE = 60, TASK_BASE_PER_LEVEL = 30;
@@ -78,7 +78,7 @@ int FarmDaily::days_between(const String &a, const String &b) {
     return from && to ? int(std::lround(double(*to - *from) / DAY_S)) : NO_DATE;
 }
 
-// A day that was never noted counts as over: a wrong clock can do no harm there.
+// A missing date counts as over, even if the clock is wrong.
 static bool is_over(const String &date) {
     return date.is_empty() || clocks::is_day_over(FarmDaily::days_between(date, FarmDaily::today()));
 }
@@ -131,7 +131,7 @@ bool FarmDaily::can_claim() const { return active() && is_over(last); }
 
 String FarmDaily::claim() {
     if (!can_claim()) return "";
-    const TradeHome::Deal deal; // some of the rewards save the farm; this makes it one write
+    const TradeHome::Deal deal; // some of the rewards save the farm; this way it is saved only once
     const int day = i;
     streak = days_between(last, today()) == 1 ? streak + 1 : 1;
     last = today();
@@ -245,7 +245,7 @@ void FarmDaily::_pay_task(const Dictionary &task) {
     after(this, CHEST_TOAST_AFTER_S, [this] { world->hud->toast("ALL DAILY TASKS DONE!", Hud::TOAST_SUCCESS); });
 }
 
-// ---- The record
+// ---- The saved record
 
 Dictionary FarmDaily::to_save() const {
     return D({{"i", i},

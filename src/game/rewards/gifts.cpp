@@ -24,9 +24,9 @@ enum Tier { WOODEN_CRATE = 1, GIFT_BOX, SILVER_CHEST, GOLDEN_CHEST, ROYAL_CHEST 
 
 static constexpr int BASE = 300, BASE_PER_LEVEL = 45; // of a wooden crate's value
 static constexpr double MORE_PER_TIER = 0.45;
-static constexpr double CRATE_CHANCE = 0.6, BOX_CHANCE = 0.3; // of a timed box; else it is a silver chest
+static constexpr double CRATE_CHANCE = 0.6, BOX_CHANCE = 0.3; // of a timed gift; otherwise it is a silver chest
 static constexpr int LAST_CALENDAR_DAY = 7;
-static constexpr int MOOD_FORGOTTEN_BELOW = 90; // per cent; below it the records can be won again
+static constexpr int MOOD_FORGOTTEN_BELOW = 90; // per cent; after a mood below this, its records can be won again
 static constexpr int MOST_SENT = 100;
 static constexpr double MOST_TEAM_FACTOR = 2;
 static constexpr int MOST_KINDS = 4, LEAST_OF_A_KIND = 2, MOST_OF_A_KIND = 40; // the rest is paid in cash
@@ -133,7 +133,7 @@ void FarmGifts::award(const String &why, int at, bool force) {
     Notify::ask();
 }
 
-// Of several steps at once only the first gives a box: the others come too soon after it.
+// If the farm passes several steps of 10 % at once, only the first gives a box: the others come too soon after it.
 void FarmGifts::on_farm(int percent) {
     const int tenths = percent / 10;
     if (farm_dec < 0) farm_dec = tenths;
@@ -168,7 +168,7 @@ static int golden_eggs_in(const Dictionary &box) {
     return chest ? EGGS_IN_CHEST : EGGS_IN_BOX;
 }
 
-// The box's theme comes first.
+// The kinds of goods in the box; the one that is its theme comes first.
 Array FarmGifts::_kinds_in(const Dictionary &box) const {
     Array kinds = products();
     kinds.shuffle();
@@ -187,7 +187,7 @@ Dictionary FarmGifts::open_next() {
     Dictionary items;
     int64_t cash = 0;
     for (int64_t i = 0; i < kinds.size(); i++) {
-        // The first kind is half of the box, the others share the rest.
+        // The first kind makes up half of the box's worth; the others share the rest.
         const double share = kinds.size() == 1 ? 1 : i == 0 ? 0.5 : 0.5 / double(kinds.size() - 1);
         const int price = FarmData::PRICE()[kinds[i]];
         const int64_t count = std::max<int64_t>(LEAST_OF_A_KIND, std::llround(share * worth / price));
@@ -215,7 +215,7 @@ int FarmGifts::_stock(const String &kind, int count) {
     return placed;
 }
 
-// ---- The record
+// ---- The saved record
 
 Dictionary FarmGifts::to_save() const {
     return D({{"play_t", play_t},

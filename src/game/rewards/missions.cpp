@@ -11,11 +11,13 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr int AT_ONCE = 3;
-static constexpr double LEVELS_PER_SIZE = 18; // a mission's size is 1 on a new farm
+static constexpr double LEVELS_PER_SIZE = 18; // a mission's size starts at 1 and grows by 1 for every so many levels
 static constexpr int BASE = 40, BASE_PER_LEVEL = 30;
 static constexpr double REWARD_MINUTES = 1.5; // of income
 static constexpr double SELL_MINUTES = 2, EARN_MINUTES = 3;
-static constexpr int LAND_TIMES_MONEY = 3, LAND_MINUTES = 20; // land below the higher of the two is in reach
+// A mission asks for new land if there is some that costs at most this many times the player's money, or this many
+// minutes of income.
+static constexpr int LAND_TIMES_MONEY = 3, LAND_MINUTES = 20;
 
 // The goals at size 1, their limits, and how much chance may add.
 static constexpr double SELL_A_SIZE = 12, HAPPY_A_SIZE = 6, EARN_A_SIZE_SQUARED = 250;

@@ -59,7 +59,7 @@ static String first_stall_good(const String &area) {
     return "";
 }
 
-// Called for every list on every sale. Stalls never move, so the result is kept.
+// Called for every list on every sale. Stalls never move, so the result is cached.
 String RegionGoals::sell_kind(const String &area) {
     static Dictionary known;
     if (!known.has(area)) known[area] = first_stall_good(area);
@@ -213,7 +213,7 @@ void RegionGoals::_show_line() {
 }
 
 void RegionGoals::_complete(const String &area) {
-    const TradeHome::Deal deal; // cash, star and gift in one write
+    const TradeHome::Deal deal; // saves cash, star and gift together
     Dictionary list = lists[area];
     list["done"] = true;
     const int64_t reward = reward_cash();
@@ -230,7 +230,7 @@ void RegionGoals::_complete(const String &area) {
     world->save_now();
 }
 
-// ---- The record
+// ---- The saved record
 
 Dictionary RegionGoals::to_save() const { return lists.duplicate(true); }
 

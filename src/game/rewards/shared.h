@@ -11,10 +11,10 @@ namespace Rewards {
 
 // Height above the player, in metres, from which money flies into their stack.
 inline constexpr float SMALL_FROM = 2.5f, BIG_FROM = 3;
-inline constexpr int MOST_LEVELS = 250; // beyond this only the income makes missions and tasks grow
+inline constexpr int MOST_LEVELS = 250; // beyond this, missions and tasks grow only with the income
 
 void pay(World *world, int64_t amount, float from_height);
-bool counts_now(World *world);       // the player's own farm, and it is running
+bool counts_now(World *world);       // true on the player's own farm while it is running
 double real_seconds(double elapsed); // whatever the speed of the game
 int64_t to_tens(double amount);
 
@@ -22,7 +22,7 @@ int64_t to_tens(double amount);
 Dictionary new_task(const char *type, int64_t goal, const String &kind = String());
 bool can_be_done(const World *world, const Dictionary &task); // in the present state of the farm
 bool is_open_for(const Dictionary &task, const String &type, const String &kind);
-bool advance(Dictionary &task, int64_t n); // true: the task is finished by this
+bool advance(Dictionary &task, int64_t n); // true: the task has just been finished
 Array saved_tasks(const Variant &saved);   // copies of the valid ones
 
 } // namespace Rewards

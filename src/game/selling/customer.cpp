@@ -200,7 +200,7 @@ void Customer::mood_changed(float mood) {
 
 void Customer::lift_face(bool up) { face->set_position(up ? FACE_ON_BUBBLE : FACE_OVERHEAD); }
 
-// The last text has shrunk the label.
+// Stops the text that is popping up, which may already have shrunk the label.
 void Customer::_stop_popping() {
     if (popping.is_null()) return;
     popping->kill();

@@ -23,13 +23,13 @@
 constexpr Vector3 CENTRE(5, 0, 0); // position for the check whether the diner is in view
 constexpr Vector3 CASH_AT(-2, 0, 4.6f);
 constexpr float GATE_X = -4, STREET_Z = 13.6f, FORECOURT_Z = 6;
-constexpr float AISLE_M = 0.9f; // from a table to the way past it
+constexpr float AISLE_M = 0.9f; // from a table to the aisle beside it
 constexpr float SEAT_M = 0.62f, TABLE_TOP_Y = 0.74f;
 constexpr Rect2 TABLE(-0.45f, -0.4f, 0.9f, 0.8f);
 constexpr Vector2 SPOTS[] = {{1, -4.6f}, {4.5f, -4.6f}, {8, -4.6f}, {1, -1.8f},  {4.5f, -1.8f}, {8, -1.8f},
                              {1, 3.6f},  {4.5f, 3.6f},  {8, 3.6f},  {11, -4.6f}, {11, -1.8f},   {11, 3.6f}};
 
-// The business.
+// Guests and tips.
 constexpr int TABLES_A_LEVEL = 2, SEATS_A_TABLE = 2;
 constexpr float GUEST_EVERY_MIN_S = 2.5f, GUEST_EVERY_MAX_S = 5;
 constexpr double BUSIER_A_LEVEL = 0.2;
@@ -139,7 +139,7 @@ void DinerTables::_clear(Seat &seat) {
 
 // ---- they sit and eat
 
-// Called every turn, because a walker who comes into view stands up straight. Each guest spoons in their own rhythm.
+// Called at every update, because a walker who comes into view stands up straight. Each guest eats at their own rhythm.
 static void pose_at_table(Customer &guest, bool eating) {
     const double beat = 4 * (posing::clock_s() + double(guest.get_instance_id() % 7));
     const float spoon = 1 + 0.6f * std::max(0.0f, float(std::sin(beat)));
@@ -181,7 +181,7 @@ void DinerTables::serve(int index, Item *plate) {
     Sfx::inst->play_at("item_give", seat.table, get_instance_id());
 }
 
-// The player serves one plate per turn, even to a guest whom a waiter has claimed.
+// The player serves one plate per update, even to a guest whom a waiter is about to serve.
 void DinerTables::_player_serves() {
     Player *player = world->player;
     if (!player->stack->has_kind(DISH)) return;
@@ -192,7 +192,7 @@ void DinerTables::_player_serves() {
     }
 }
 
-// Plates that are not paid yet: guests pay when they have finished.
+// Plates that haven't been paid for yet: guests pay when they have finished.
 std::vector<UnderWay> DinerTables::under_way() const {
     std::vector<UnderWay> plates;
     for (const Seat &seat : seats)

@@ -8,7 +8,7 @@
 constexpr float WALK_SPEED = 3.6f; // m/s
 constexpr float WALKWAY_Z = 1.2f;  // between the rows of tables
 constexpr float LOOK_EVERY_S = 0.4f, AFTER_SERVING_S = 0.3f;
-constexpr int SPARE_PLATES = 2; // at most, for the guests who are next
+constexpr int SPARE_PLATES = 2; // at most this many extra plates, for the guests who are next
 
 static const char *const DISH = "breakfast";
 
@@ -20,7 +20,7 @@ void DinerWaiter::_ready() {
                               {"overalls", "263238"},
                               {"hair", "3e2723"},
                               {"style", "short"}}));
-    carry_pose_off = false; // plates go in front
+    carry_pose_off = false; // waiters carry plates in front of them
     stack->base = Vector3(0, 0.95f, -0.5f);
     make_staff(WALK_SPEED, 1);
 }

@@ -128,7 +128,7 @@ void SellCounter::_lost() {
     if (!world || !world->visiting) Sfx::inst->play("stall_losing");
 }
 
-// The goods of shoppers who have not paid yet.
+// The goods that shoppers hold and haven't paid for yet.
 std::vector<UnderWay> SellCounter::under_way() const {
     std::vector<UnderWay> all;
     for (const Variant &entry : queue) {
@@ -144,9 +144,10 @@ void SellCounter::settle_cash() {
     settle_pending = cash->quiet_unit != 0;
 }
 
-// ---- shoppers get bodies
+// ---- shoppers come into view
 
-// Rationed, so that a stall that comes into view doesn't build its whole line in one frame.
+// Limits how many shoppers are built per frame, so that a stall that comes into view doesn't build its whole line at
+// once.
 static bool may_build() {
     const uint64_t frame = Engine::get_singleton()->get_process_frames();
     if (frame != built_frame) built_in_frame = 0;
@@ -154,7 +155,7 @@ static bool may_build() {
     return built_in_frame++ < NEW_SHOPPERS_A_FRAME;
 }
 
-// Null: not in this frame.
+// Null if no more shoppers can be built in this frame.
 Customer *SellCounter::_shopper_for(const Ghost &record) {
     for (int i = 0; i < pool.size(); i++) {
         Customer *idle = Object::cast_to<Customer>(pool[i]);
@@ -175,7 +176,7 @@ void SellCounter::show_ghosts() {
         const Ghost &record = ghosts.front();
         Customer *shopper = _shopper_for(record);
         if (!shopper) return;
-        shopper->order->wait = record.wait; // patience used up out of view stays used
+        shopper->order->wait = record.wait; // patience that was used up out of view stays used up
         const Vector3 spot = slot(int(queue.size()));
         shopper->set_position(record.walk ? Vector3(spot.x, 0, spawn_z) : spot);
         if (record.walk) shopper->walk_to({spot});

@@ -35,9 +35,10 @@ constexpr float LINE_M = 0.72f;
 constexpr Paint PATIENCE_COLORS[] = {"c5f542", "ffca28", "ff5252"};
 
 // The order.
-constexpr float STALLS_WITHIN_M = 30;                                                          // along the farm
-constexpr double VIP_ORDER = 1.4;                                                              // times as much
-constexpr int DOCK_LEAST = 5, DOCK_MOST = 7, DOCK_MORE_A_LEVEL = 3, DOCK_GROWS_FOR_ORDERS = 8; // one good per order
+constexpr float STALLS_WITHIN_M = 30; // along the farm
+constexpr double VIP_ORDER = 1.4;     // a VIP orders this many times as much
+// The size of a dock's order. It grows by one good for each order delivered, up to DOCK_GROWS_FOR_ORDERS.
+constexpr int DOCK_LEAST = 5, DOCK_MOST = 7, DOCK_MORE_A_LEVEL = 3, DOCK_GROWS_FOR_ORDERS = 8;
 constexpr int SECOND_GOOD = 6, SECOND_MORE_A_LEVEL = 2; // of the other good that a VIP wants
 constexpr int FARM_MOST_LINES = 3, FARM_LEAST = 6, FARM_MOST = 10, FARM_MORE_AN_ORDER = 2, FARM_GROWS_FOR_ORDERS = 9;
 constexpr float ALLOWED_S = 25, ALLOWED_A_GOOD_S = 2.5f;
@@ -148,7 +149,7 @@ void TruckDepot::_new_order() {
     elapsed = 0;
 }
 
-// Orders grow with the factory, and with the first ones that were delivered.
+// Orders grow with the factory's level, and by one good for each of the first few orders delivered.
 void TruckDepot::_order_for_dock() {
     const String kind = kinds[0];
     const int usual =
@@ -158,7 +159,7 @@ void TruckDepot::_order_for_dock() {
     if (!second.is_empty()) order[second] = SECOND_MORE_A_LEVEL * level + SECOND_GOOD;
 }
 
-// A few of the goods that are sold nearby; their amounts grow with the first orders.
+// A few of the goods that are sold nearby. The amounts grow with each of the first few orders delivered.
 void TruckDepot::_order_for_farm() {
     const float x = get_global_position().x;
     Array goods = world->market->on_sale(x, STALLS_WITHIN_M);
@@ -175,7 +176,7 @@ void TruckDepot::_parked() {
     hurried = false;
     zone->accepts = order.duplicate();
     zone->active = true;
-    plate_word->remove_from_group("pad_label"); // it would lie under the order
+    plate_word->remove_from_group("pad_label"); // or the HUD would show it under the order
     plate_word->hide();
     board_label->show();
     _stack_labels();
@@ -214,7 +215,7 @@ int TruckDepot::_delivered_value() const {
     return value;
 }
 
-// The load of a truck that leaves is sold.
+// Only while the truck is waiting: once it leaves, its load is sold.
 std::vector<UnderWay> TruckDepot::under_way() const {
     return state == WAIT ? taken(bed->items) : std::vector<UnderWay>();
 }
@@ -268,7 +269,7 @@ void TruckDepot::_cheer() {
     rise->tween_callback(Callable(label, "queue_free"));
 }
 
-// No penalty if the bank has stopped the only yard for a good since the order.
+// No penalty if the bank has stopped the only yard for a good since the order was placed.
 void TruckDepot::on_late() {
     const bool in_vain = std::ranges::any_of(need_list, [this](const Need &need) {
         return bed->count_kind(need.kind) < need.n && !world->market->is_made(need.kind);
@@ -284,8 +285,8 @@ void TruckDepot::on_late() {
     if (!in_vain) world->note_mood(0, "angrytruck");
 }
 
-// Animals ride as plain goods: on their legs they would run through the air after the truck. Those not yet
-// aboard leap.
+// Animals ride as plain goods: on their legs they would run through the air after the truck. Those that aren't aboard
+// yet leap onto it.
 static void seat_animals(const PileCore *bed) {
     for (const Variant &entry : bed->items) {
         Item *load = Object::cast_to<Item>(entry);

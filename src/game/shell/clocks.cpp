@@ -6,7 +6,7 @@
 
 static constexpr double SMALL_STEP_S = 60, BELIEVED_AFTER_S = 30;
 
-// How long the device has slept, if its ticks leave that out.
+// How long the device has been asleep, on systems whose uptime leaves that out.
 static double slept_s() {
 #ifdef CLOCK_BOOTTIME
     timespec all{}, awake{};
@@ -20,7 +20,8 @@ static double slept_s() {
 
 static double ticks_s() { return clocks::uptime_s() + slept_s(); }
 
-// `believed` and `told` are dates at which the device's ticks began; `told_since` counts in those ticks.
+// `told`: the date when ticks_s() was 0, by the device's clock. `believed`: the one that the game uses, see date_s().
+// `told_since`: ticks_s() when the device's clock was last set.
 static struct {
     std::optional<double> believed;
     double told = 0, told_since = 0;

@@ -10,7 +10,7 @@
 
 static constexpr int KEY_BYTES = 32, SIGNATURE_BYTES = 64;
 static constexpr int SENT_BYTES = KEY_BYTES + SIGNATURE_BYTES; // a signature begins with the public half of its key
-static constexpr int TOKEN_DIGITS = 32;                        // tokens from before there were keys are half as long
+static constexpr int TOKEN_DIGITS = 32;                        // older tokens, which have no key, are half as long
 
 using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
 using Context = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;
@@ -39,7 +39,7 @@ static PackedByteArray public_half(const Key &key) {
     return half;
 }
 
-// Empty unless it can be a signature.
+// Empty if the text doesn't have the form of a signature.
 static PackedByteArray bytes_of(const String &signature) {
     PackedByteArray bytes;
     if (signature.length() != 2 * SENT_BYTES || !signature.is_valid_hex_number()) return bytes;

@@ -29,9 +29,9 @@
 
 enum State { BAKING, ASKING, FINISHING, FADING, BUILDING };
 
-static constexpr uint64_t BUDGET_US = 11'999; // of a frame
+static constexpr uint64_t BUDGET_US = 11'999; // per frame
 static constexpr int SPECKS_A_FRAME = 10;
-static constexpr double FADE_S = .25, BAR_SPEED = 4; // bars a second
+static constexpr double FADE_S = .25, BAR_SPEED = 4; // bars per second
 
 const Loading *Loading::open = nullptr;
 
@@ -53,7 +53,7 @@ void Loading::_ready() {
     open = this;
     set_layer(120);
     set_process_mode(PROCESS_MODE_ALWAYS);
-    get_viewport()->gui_release_focus(); // keys would still reach the button that led here
+    get_viewport()->gui_release_focus(); // otherwise keys would still reach the button that led here
     root = memnew(Control);
     root->set_layout_direction(Control::LAYOUT_DIRECTION_LTR);
     root->set_anchors_preset(Control::PRESET_FULL_RECT);
@@ -116,11 +116,11 @@ void Loading::_draw_bar() {
     if (label->get_text() != text) label->set_text(text);
 }
 
-// ---- What the farm is going to show
+// ---- The models and icons that the farm will need
 
 void Loading::_plan() {
     auto make = [this](std::function<void()> job) { jobs.push_back(fn(this, std::move(job))); };
-    auto bake = [&](const String &key, const Callable &builder) { // the node goes, its cached mesh stays
+    auto bake = [&](const String &key, const Callable &builder) { // only the cached mesh is kept
         make([key, builder] { memdelete(Models::baked(key, builder, true, false)); });
     };
     for (const String kind : FarmData::PRICE().keys())
@@ -131,7 +131,7 @@ void Loading::_plan() {
     bake("hay", Models::fn_node(Models::hay_bale));
     bake("supply_van", Models::fn_node([] { return Models::truck(Color("43a047")); }));
     make([] { memdelete(Models::flatten(Models::truck(Color("ffc107")), "truck_gold", true, false)); });
-    for (const String &file : DirAccess::get_files_at("res://assets/icons")) // or the first panel must load them
+    for (const String &file : DirAccess::get_files_at("res://assets/icons")) // or the first panel would load them
         if (file.get_extension() == "svg") make([file] { UI::icon(file.get_basename()); });
 
     const Dictionary levels = Save::inst->data.get("levels", Dictionary());
@@ -170,14 +170,14 @@ void Loading::_plan() {
 
 // ---- Step by step
 
-// Baking fills the bar to 0.4, the farm's own stages nearly to the end.
+// Baking fills the bar up to 0.4, building the farm nearly all of the rest.
 float Loading::_target() const {
     if (state == BUILDING && World::building) return base + World::building->build_frac() * (.98f - base);
     const float done = CLAMP(float(next) / float(total), 0.0f, 1.0f);
     return state == BAKING || state == ASKING ? done * .4f : done;
 }
 
-// Shows some more specks; false when none are left. Each takes a moment if its shader is new to the driver.
+// Shows a few more of the specks from rehearse(), so that the driver compiles their shaders now. False: none are left.
 bool Loading::_rehearse() {
     if (!specks) return false;
     const int before = specks_shown;
@@ -193,12 +193,12 @@ bool Loading::_step() {
         if (next < jobs.size()) Callable(jobs[next++]).call();
         if (next < jobs.size()) return true;
         state = ASKING;
-        return false; // a long frame follows
+        return false; // draw now: the next step makes a long frame
     case ASKING:
         emit_signal("build_world");
         base = _target();
         state = BUILDING;
-        return false; // the old screen lives until the frame ends
+        return false; // the old screen is freed only when the frame ends
     case BUILDING: {
         World *farm = World::building;
         if (farm && !farm->build_step()) return true;
@@ -216,12 +216,12 @@ bool Loading::_step() {
         if (shown < .99f) return false;
         if (specks) memdelete(specks.get());
         state = FADING;
-        if (open == this) TitleScene::freeze(); // else another loading screen lies over this one, with the same picture
+        if (open == this) TitleScene::freeze(); // otherwise a newer loading screen still shows the scene
         Ref<Tween> fade = create_tween();
         fade->tween_property(root, "modulate:a", 0, FADE_S);
         fade->tween_callback(fn(this, [this] {
             if (open == this) TitleScene::release();
-            Presses::came(get_parent()); // the farm takes no press at first: many players tap while they wait
+            Presses::came(get_parent()); // presses are ignored at first: many players tap while they wait
         }));
         fade->tween_callback(Callable(this, "queue_free"));
         return false;

@@ -49,19 +49,20 @@ void Save::_ready() {
     if (const String name = switch_value("--save="); !name.is_empty()) path = vformat("user://save_%s.json", name);
     is_taken = !take_file();
     if (is_taken)
-        read_settings(read_file(path)); // for a notice in the player's language
+        read_settings(read_file(path)); // so that the notice is in the player's language
     else
         load_data();
 
     String language = !lang.is_empty() ? lang : OS::get_singleton()->get_locale_language() == "ar" ? "ar" : "en";
-    Lang::current() = switch_value("--lang=", language); // for this run
+    Lang::current() = switch_value("--lang=", language); // for this run only
     if (switched_on("--trmiss")) Lang::log_missing = true;
     Lang::setup();
 }
 
-// False: another copy of the game uses the save. The system releases the lock however that copy ends; one that is just
-// closing gets a moment. Where no lock file can be made, nothing can be overwritten either. Some network folders lock
-// only a file that is open for writing; another user's lock file opens only for reading.
+// False: another copy of the game is using the save. The system releases the lock however that copy ends; one that is
+// just closing is given a moment. Where no lock file can be created, nothing can be overwritten either. The file is
+// opened for writing if possible, since some network folders require that for a lock, but another user's lock file can
+// only be read.
 bool Save::take_file() {
     constexpr int TRIES = 20, PAUSE_MS = 100;
     const String name = ProjectSettings::get_singleton()->globalize_path(file_behind(path) + ".lock");
@@ -92,7 +93,7 @@ String Save::token() {
 
 // ---- The file
 
-// Entries with the same name as their member. Missing texts and records are empty.
+// The entries that are named like their member. Texts and records that are missing from the file are empty.
 
 // clang-format off
 static constexpr struct { const char *key; bool Save::*member; bool usual; } SWITCHES[] = {
@@ -143,7 +144,7 @@ static String file_behind(const String &path) {
     return links > 0 && is_file ? String::utf8(file.c_str()) : path;
 }
 
-// Nil unless the whole file is valid.
+// Returns nil unless the whole file is valid.
 static Variant read_file(const String &path) {
     Ref<FileAccess> file = FileAccess::open(path, FileAccess::READ);
     if (file.is_null()) return Variant();
@@ -155,7 +156,7 @@ static Variant read_file(const String &path) {
 
 void Save::load_data() {
     const String path = file_behind(this->path);
-    // The game was killed when the new file was complete but not yet in place.
+    // The game was killed after writing the new file, but before renaming it.
     if (!FileAccess::file_exists(path) && !read_file(path + ".tmp").is_null())
         DirAccess::rename_absolute(path + ".tmp", path);
 
@@ -223,7 +224,7 @@ Dictionary Save::to_file() {
     for (const auto &[key, member, usual] : SWITCHES) file[key] = this->*member;
     for (const auto &[key, member] : VOLUMES) file[key] = without_tail(this->*member);
     for (const auto &[key, member] : TEXTS) file[key] = this->*member;
-    if (!net_key.is_empty()) file["net_tok"] = ""; // older versions drop the key and need a new token
+    if (!net_key.is_empty()) file["net_tok"] = ""; // an older version drops the key, and must make a new token
     for (const auto &[key, member] : RECORDS) file[key] = this->*member;
     file["zoom"] = zoom;
     file["quality"] = quality;
@@ -297,7 +298,7 @@ float Save::built(const Dictionary &farm) {
     const Dictionary levels = record::dictionary(farm, "levels");
     double all = 0, owned = 0;
     for (const Dictionary node : FarmData::nodes()) {
-        const double most = node["base"]; // 0 for extras, which are those of the farm that was loaded last
+        const double most = node["base"]; // 0 for extras: they may belong to another farm, the one loaded last
         all += most;
         owned += CLAMP(double(levels.get(node["id"], 0)), 0.0, most);
     }

@@ -44,9 +44,9 @@ TitleScene::~TitleScene() {
     if (current == this) current = nullptr;
 }
 
-// ---- The one scene and who shows it
+// ---- The scene that the menu and the loading screen share
 
-// As large as the screen in front of it, up to LONGEST_SIDE.
+// Makes the scene as large as the viewport that shows it, up to LONGEST_SIDE.
 static void fit_to(TitleScene *scene, const Viewport *shown_in) {
     const SubViewport *inner = Object::cast_to<SubViewport>(shown_in);
     const Vector2 size = inner ? inner->get_size() : shown_in->get_window()->get_size();
@@ -94,7 +94,7 @@ void TitleScene::release() {
     current = nullptr;
 }
 
-// ---- Life
+// ---- Building and moving the scene
 
 void TitleScene::_ready() {
     root = memnew(Node3D);
@@ -151,7 +151,7 @@ void TitleScene::_process(double delta) {
         Node3D *head = vcast<Node3D>(cow[1]);
         if (!head) continue;
         const float s = std::sin(.6f * t + float(cow[2]));
-        const float wanted = s > 0 ? -(.45f + .3f * s) : .15f * s; // down to the grass, without a jerk
+        const float wanted = s > 0 ? -(.45f + .3f * s) : .15f * s; // lowers the head to the grass, without a jerk
         const float now = head->get_rotation().x;
         mu::rot_x(head, now + (wanted - now) * MIN(1.0f, 4 * float(delta)));
     }
@@ -165,7 +165,7 @@ void TitleScene::_process(double delta) {
     }
 }
 
-// Each hen walks a round of its own, and they make room for each other.
+// Each hen walks its own loop, and they make room for each other.
 void TitleScene::_walk_hens(float delta) {
     constexpr float ROOM = .85f;
     constexpr Vector3 BESIDE_THE_CARD(1.8f, 0, 1.6f);
@@ -307,8 +307,8 @@ void TitleScene::_mill() {
     Node3D *mill = Models::flatten(Models::machine(Color("8d6e63"), "FLOUR MILL", "flour"), "machine_flour");
     for (const Variant &child : mill->get_children())
         if (Label3D *sign = Object::cast_to<Label3D>(child)) {
-            sign->set_visibility_range_end(0);                 // it is read from afar here
-            const float room = 2.2f / sign->get_aabb().size.x; // other languages need a little more
+            sign->set_visibility_range_end(0);                 // here the sign is read from afar
+            const float room = 2.2f / sign->get_aabb().size.x; // other languages are a little wider
             if (room < 1) sign->set_pixel_size(sign->get_pixel_size() * room);
         }
     Node3D *sails = Buildings::anim("flour");
@@ -346,14 +346,14 @@ void TitleScene::_pond() {
     _pop(pond, POND, 0);
 }
 
-// ---- Who lives here
+// ---- Animals
 
 void TitleScene::_cow(int i) {
     static constexpr std::pair<Vector3, float> PLACES[] = {
         {{-1.6f, 0, -1}, .9f}, {{-6.4f, 0, -1.2f}, -.6f}, {{-3.4f, 0, -.6f}, 2.4f}};
     Node3D *cow = Models::rig("rig_milk", Producer::animal_builder("milk"));
     cow->set_scale(Vector3(.62f, .62f, .62f));
-    // So near, a cow whose legs cast no shadow seems to float.
+    // This close to the camera, a cow whose legs cast no shadow seems to float.
     for (const Variant &part : cow->find_children("*", "MeshInstance3D", true, false))
         vcast<MeshInstance3D>(part)->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_ON);
     _pop(cow, PLACES[i].first, PLACES[i].second);
@@ -369,7 +369,8 @@ void TitleScene::_hen(int i) {
 // ---- Things and trees
 
 static void wave_for_ever(Node3D *arm) {
-    const Vector3 hanging = arm->get_position(), raised = hanging - Vector3(.1f, .06f, 0); // keeps it in the shoulder
+    // The raised arm is shifted, so that it stays in the shoulder.
+    const Vector3 hanging = arm->get_position(), raised = hanging - Vector3(.1f, .06f, 0);
     Ref<Tween> wave = arm->create_tween();
     wave->set_loops();
     for (const auto &[angle, seconds] : {std::pair(2.6, .35), {2.1, .35}, {2.6, .35}, {0.0, .4}}) {

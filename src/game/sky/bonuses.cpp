@@ -15,7 +15,7 @@ static constexpr float NOT_NEARER_M = 2, FROM_WALLS_M = .4f, FROM_EDGE_M = .5f;
 static constexpr int TRIES = 12;
 static constexpr int PAYS = 60, PAYS_A_LEVEL = 20;
 
-// A place near the player that they can walk to; infinite if no try finds one.
+// A place near the player that they can walk to; V3_INF if no try finds one.
 static Vector3 place_for_gold(const Player *player) {
     const Vector3 at = player->get_position();
     const Vector2 here(at.x, at.z);

@@ -13,7 +13,7 @@
 #include <godot_cpp/classes/cpu_particles3d.hpp>
 
 static constexpr float SETS_IN_S = 4;      // a shower takes this long to set in, and to fade
-static constexpr float STORM_SHARE = .35f; // of the showers outside winter
+static constexpr float STORM_SHARE = .35f; // fraction of the showers outside winter that are storms
 static constexpr float FIRST_BOLT_S = 3, FLASH_S = .2f;
 static constexpr float SEASON_FADE_S = 40;
 static constexpr float SUNSET_S = 330, SUNRISE_ENDS_S = 30; // on the day's clock
@@ -89,7 +89,7 @@ void FarmSky::_process(double delta) {
     _sounds(dt);
 }
 
-// After the clocks have been set: all that depends on them follows at once, and nothing is announced.
+// To be called after the clocks have been set. Updates everything that depends on them at once, without announcements.
 void FarmSky::_jump() {
     night = is_night();
     season_idx = season();
@@ -125,7 +125,7 @@ void FarmSky::_weather_tick(float dt) {
         weather_left -= dt;
         if (weather_left <= 0) _end_weather();
     }
-    // The last flash fades before a new strike, or a long turn would put out the new one unseen.
+    // The last flash fades before a new one starts. Otherwise a long frame would end the new flash before it is drawn.
     flash = std::max(0.0f, flash - dt / FLASH_S);
     if (weather == "storm" && (bolt_in -= dt) <= 0) {
         bolt_in = chance::between(6, 11);

@@ -38,7 +38,8 @@ static constexpr SeasonLook LOOKS[] = {
 };
 
 static float share(float x) { return std::clamp(x, 0.0f, 1.0f); }
-// Gold turns to blue late and quickly, through violet, because a mix of the two looks grey on grass.
+// The golden light of the evening turns blue late and quickly, by way of violet, because a mix of gold and blue looks
+// grey on grass.
 static float nightfall(float dark) { return share(4 * (dark - .6f)); }
 static float twilight(float dark) { return std::min(share(2 * dark), 1 - nightfall(dark)); }
 static float afterglow(float dark) { return share(1 - 6 * std::abs(dark - .72f)); }
@@ -71,7 +72,8 @@ static void push_year(const std::array<float, 4> &weights, float wet) {
     set_global("farm_wet", wet);
 }
 
-// The title's picture uses the same shaders under its own sun. While it is drawn, the farm leaves them alone.
+// For the title picture, which uses the same shaders but has its own sun. While it is drawn, the farm leaves the global
+// shader parameters alone.
 void FarmSky::make_spring_noon() {
     push_grade({LOOKS[SPRING].tints.key, LOOKS[SPRING].tints.shade, rgb(DAY_BG)});
     push_hour(0, 0);

@@ -111,7 +111,7 @@ void NightFx::_ready() {
     flies->hide();
 }
 
-// Returns the amount that the shader now has.
+// Returns the value that the shader's `amount` now has.
 static float fade(MultiMeshInstance3D *swarm, const Ref<ShaderMaterial> &mat, float target, float last) {
     swarm->set_visible(target > .01f);
     if (std::abs(target - last) < .01f) return last;

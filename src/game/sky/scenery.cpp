@@ -20,8 +20,8 @@ struct Fall {
     Vector3 half_box, direction;
     float spread_deg;
     Vector3 gravity;
-    Vector2 speed; // least and most, m/s
-    Vector3 above; // the player
+    Vector2 speed; // minimum and maximum, m/s
+    Vector3 above; // offset from the player
 };
 // clang-format off
 static constexpr Fall RAIN   {420, .55f, 0, {15, .5f, 13}, {.12f, -1, 0},   2,  {0, -10, 0},     {20, 24},     {0, 9, -3}};

@@ -20,11 +20,11 @@
 
 static constexpr float SCAN_EVERY_S = .5f, LIST_MACHINES_EVERY_S = 5;
 static constexpr chance::Range CREAK_EVERY_S{7, 14}, SNIP_EVERY_S{1.2f, 2.4f}, CALL_EVERY_S{6, 12};
-// How far away each can be heard.
+// How far away each sound can be heard.
 static constexpr float TRUCK_M = 25, TRUCK_IDLE_M = 16, HORSE_M = 14, MACHINE_M = 12, SHEARS_M = 9, NATURE_M = 10,
                        CALL_M = 16;
 static constexpr float FAST_GAME = 1.5f, FASTEST_GAME = 4; // times real time
-static constexpr float BAD_WEATHER = .6f;                  // its intensity
+static constexpr float BAD_WEATHER = .6f;                  // the weather counts as bad above this intensity
 static constexpr float TROTS_M_S = .6f;
 static constexpr const char *MACHINE_SLOTS[] = {"mach0", "mach1"};
 
@@ -97,7 +97,7 @@ void FarmSounds::_forget_farm() {
     refresh_timer = 0;
 }
 
-// A loop that is no longer asked for fades out by itself.
+// Requests the loops again, every frame. A loop that is no longer requested fades out by itself.
 void FarmSounds::_loops_keep() {
     for (size_t i = 0; i < slots.size(); i++)
         if (!slots[i].id.is_empty()) Sfx::inst->loop_at(MACHINE_SLOTS[i], slots[i].id, slots[i].at);
@@ -141,13 +141,13 @@ void FarmSounds::_cart_tick(const World *world) {
 
 // ---- At work
 
-// Null: butchers make their own noise.
+// Null for butchers, who make their own noise.
 static const char *loop_of(const Machine *machine) {
     if (machine->worker) return Object::cast_to<GrillCook>(machine->worker) ? "grill_sizzle_loop" : nullptr;
     return sound_of(MACHINE_LOOPS, machine->title, "oven_hum_loop");
 }
 
-// Nearest first, each loop once, no more than there are slots.
+// The loops of the nearest machines at work: nearest first, each loop once, at most one per slot.
 std::vector<FarmSounds::Loop> FarmSounds::_nearest_machines() const {
     std::vector<Loop> working, heard;
     for (const Machine *machine : machines) {
@@ -199,7 +199,7 @@ void FarmSounds::_snip(const World *world) {
     }
 }
 
-// ---- Alive
+// ---- Nature and animals
 
 void FarmSounds::_nature_scan(const World *world) {
     const FarmSky *sky = world->sky;
@@ -216,7 +216,7 @@ void FarmSounds::_nature_scan(const World *world) {
     }
 }
 
-// How many times more rarely the animals call.
+// In bad weather the time between two animal calls is this many times longer.
 static float rarity(const FarmSky *sky) {
     return float(1 + (sky->intensity > BAD_WEATHER ? 1 : 0) + (sky->weather == "storm" ? 1 : 0));
 }
@@ -233,7 +233,7 @@ void FarmSounds::_voices_tick(const World *world, float dt, float game_speed) {
     snip_timer -= dt;
 }
 
-// Every animal in sight and in earshot has the same chance.
+// Every animal in view and in earshot has the same chance of being the one that calls.
 void FarmSounds::_animal_call(const World *world) {
     const Producer *chosen = nullptr;
     int animals = 0;

@@ -25,7 +25,7 @@ static constexpr int CUPS_A_PACK = 4;
 static constexpr float CANS_A_CUP = 0.1f; // of water
 static constexpr float SELF_SERVICE_AFTER_S = 8;
 static constexpr float FIRST_DRINK_S = 8, DRINK_S_PER_LEVEL = 0.6f, QUICKEST_DRINK_S = 3, TEA_SLOWER = 1.4f;
-// Shares of the drinker's speed.
+// How much faster a guest is after the break, as a share of their speed.
 static constexpr float COFFEE_BONUS = 0.3f, COFFEE_BONUS_PER_LEVEL = 0.02f;
 static constexpr float TEA_BONUS = 0.15f, SELF_SERVED_BONUS = 0.08f, UNSERVED_BONUS = 0.04f;
 static constexpr float BONUS_WITHOUT_WATER = 0.5f, BONUS_WITHOUT_APPLIANCES = 0.8f;

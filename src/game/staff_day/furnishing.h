@@ -1,6 +1,6 @@
 #pragma once
 
-// Shared by canteen, dormitory and coffee house as buildings.
+// What the canteen, the dormitory and the coffee house have in common as buildings.
 
 #include "src/game/models.h"
 #include "src/game/player.h"
@@ -19,7 +19,7 @@ inline Node3D *furnish(Node3D *building, const String &key, std::function<Node3D
     return piece;
 }
 
-// Painted upright on a board; it reads the same in every language.
+// Paints the name upright on a board. It is the same in every language.
 inline void paint_name(Node3D *building, const char *utf8, const char *color, const Vector3 &at, int outline,
                        float pixel_m) {
     Label3D *name = Models::label(String::utf8(utf8), 96, Color(color), at, building, false, outline);

@@ -43,7 +43,7 @@ void AvatarView::_resolve() {
     if (texture.is_valid() && texture->is_connected("changed", redraw)) texture->disconnect("changed", redraw);
     texture = Ref<Texture2D>(vcast<Texture2D>(found[0]));
     background = Color(found[1]);
-    if (texture.is_valid()) texture->connect("changed", redraw); // a preset's picture comes later
+    if (texture.is_valid()) texture->connect("changed", redraw); // a preset's picture is drawn a few frames later
     settle_s = SETTLE_S;
     set_process(true);
     queue_redraw();

@@ -32,7 +32,7 @@ const String &Avatars::DIR() {
     return folder;
 }
 
-// ---- Who is shown how
+// ---- Which picture a player has
 
 // Only a valid hash may become a file's name.
 static bool is_hash(const String &text) {
@@ -82,7 +82,7 @@ Ref<Texture2D> Avatars::texture(const String &avatar_id) {
     if (!is_photo(avatar_id)) return nullptr;
     if (const Variant *kept = state->textures.find(avatar_id)) return vcast<Texture2D>(*kept);
     const Ref<Image> image = decode(bytes_of(avatar_id.substr(2)));
-    if (image.is_null()) return nullptr; // it may still arrive
+    if (image.is_null()) return nullptr; // the photo may still arrive
     const Ref<ImageTexture> made = ImageTexture::create_from_image(image);
     state->textures[avatar_id] = made;
     return made;
@@ -123,13 +123,13 @@ static int big_endian(const uint8_t *p, int count) {
     return int(MIN(number, uint32_t(INT32_MAX)));
 }
 
-// The size must be in the first chunk: the decoder would skip an unknown one before it.
+// Accepts the size only in the first chunk, where it belongs: the decoder would skip unknown chunks before it.
 static Vector2i png_size(const uint8_t *p, int64_t size) {
     const bool begins_with_size = size >= 24 && std::memcmp(p + 12, "IHDR", 4) == 0;
     return begins_with_size ? Vector2i(big_endian(p + 16, 4), big_endian(p + 20, 4)) : Vector2i();
 }
 
-// Goes through the segments up to the first that starts a picture.
+// Skips the segments before the first one that starts a picture, which holds the size.
 static Vector2i jpeg_size(const uint8_t *p, int64_t size) {
     if (size < 2 || p[0] != 0xFF || p[1] != 0xD8) return Vector2i();
     for (int64_t at = 2; at + 9 <= size && p[at] == 0xFF;) {
@@ -158,7 +158,7 @@ Ref<Image> Avatars::decode(const PackedByteArray &bytes) {
     return error == OK && !image->is_empty() && image->get_size() == size ? image : nullptr;
 }
 
-// Keeps the newest photos and the player's own. A friend whose photo is gone sends it again at the next meeting.
+// Keeps the newest photos and the player's own. A friend whose photo was deleted sends it again when they next meet.
 static void make_room() {
     std::vector<std::pair<uint64_t, String>> photos;
     for (const String &file : DirAccess::get_files_at(Avatars::DIR()))
@@ -174,7 +174,7 @@ bool Avatars::store(const String &hash, const PackedByteArray &bytes) {
     if (hash_of(bytes) != hash || decode(bytes).is_null()) return false;
     DirAccess::make_dir_recursive_absolute(DIR());
     if (!has(hash)) make_room();
-    // Gets its name only when it is complete: a truncated file would never be requested again.
+    // The file gets its final name only when complete: a truncated photo would never be requested again.
     const String path = path_of(hash), unfinished = path + ".tmp";
     const Ref<FileAccess> file = FileAccess::open(unfinished, FileAccess::WRITE);
     if (file.is_null()) return false;
@@ -185,7 +185,7 @@ bool Avatars::store(const String &hash, const PackedByteArray &bytes) {
     return false;
 }
 
-// ---- The player's own
+// ---- The player's own photo
 
 static Ref<Image> cut_to_avatar(const Ref<Image> &photo) {
     const int side = MIN(photo->get_width(), photo->get_height());

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The square in which a glyph is drawn. Places run from (0, 0) to (1, 1), lengths are shares of its side.
+// The square in which a glyph is drawn. Positions run from (0, 0) to (1, 1), lengths are fractions of its side.
 struct Pen {
     Control *on;
     Color color;

@@ -19,7 +19,7 @@
 Icons *Icons::_inst = nullptr;
 ObjectID Icons::_inst_id;
 static Dictionary *drawn = nullptr;  // key: texture
-static Dictionary *blanks = nullptr; // size: clear image
+static Dictionary *blanks = nullptr; // size: transparent image
 
 void statics2_icons() {
     delete drawn;
@@ -37,7 +37,7 @@ const Vector3 &Icons::VIEW() {
     return view;
 }
 
-// A panel asks for dozens of pictures at once: while they wait, all of one size share their pixels.
+// A panel asks for dozens of pictures at once: until they are drawn, those of the same size share one blank image.
 static Ref<Image> blank(const Vector2i &size) {
     if (!blanks->has(size)) (*blanks)[size] = Image::create(size.x, size.y, false, Image::FORMAT_RGBA8);
     return vcast<Image>((*blanks)[size]);
@@ -102,7 +102,7 @@ void Icons::_ready() {
 }
 
 void Icons::_process(double) {
-    // A frame that asks for pictures is already building a whole panel, so no model is built in it.
+    // A frame that asks for pictures is already building a whole panel, so no model is built in the same frame.
     if (std::exchange(just_asked, false) || busy) return;
     if (queue.is_empty()) return set_process(false);
     _render(queue.pop_front());
@@ -110,7 +110,7 @@ void Icons::_process(double) {
 
 void Icons::_render(const Array &job) {
     Node3D *model = Models::build(job[0]);
-    if (!model) return; // its texture stays clear, the next one follows
+    if (!model) return; // its picture stays transparent, and the next one follows
     busy = true;
     viewport->set_size(job[2]);
     viewport->add_child(model);

@@ -15,7 +15,7 @@
 static constexpr int TAP_MS = 300;
 static constexpr float DEAD_ZONE = 6;
 static constexpr float KNOB_RADIUS = 46;
-static constexpr double FULL_AT = 0.6; // of the radius
+static constexpr double FULL_AT = 0.6; // full speed from here on, as a share of the radius
 static constexpr float SPREAD_STEP = 1.35f, PINCH_STEP = 0.74f;
 
 void Joystick::_bind_methods() {
@@ -30,14 +30,15 @@ void Joystick::_ready() {
 
 void Joystick::_notification(int what) {
     if (what != NOTIFICATION_APPLICATION_PAUSED && what != NOTIFICATION_WM_WINDOW_FOCUS_OUT) return;
-    // Releases that happen elsewhere never arrive: a finger remembered here would keep the stick dead.
+    // Fingers lifted while the game isn't in focus aren't reported: if remembered, they would block the joystick.
     touches.clear();
     pinch_ref = 0;
     _release();
     queue_redraw();
 }
 
-// Turning it off drops the touch in progress: that finger may not move again before the panel closes.
+// Turning it off also ends the touch in progress. The next touch event would do that, but may come only after the panel
+// has closed.
 void Joystick::enable(bool on) {
     enabled = on;
     if (on) return;
@@ -121,7 +122,7 @@ void Joystick::drag(const Vector2 &at) {
     travel = MAX(travel, offset.length());
     active |= travel >= Presses::TAP_TRAVEL;
     if (!active) return;
-    if (offset.length() > radius) { // the ring follows
+    if (offset.length() > radius) { // the ring follows the finger
         const Vector2 held = offset.limit_length(radius);
         base += offset - held;
         offset = held;

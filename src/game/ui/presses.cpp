@@ -41,7 +41,7 @@ ScrollContainer *Presses::list_around(Node *node) {
     return Object::cast_to<ScrollContainer>(node);
 }
 
-// ---- What a button says: text or tooltip, and its row's title. Of the numbers only a price counts: others change.
+// ---- The words that identify a button: text, tooltip and row title. Digits count only in a price: others change.
 
 static String without_digits(const String &text) {
     String rest;
@@ -119,7 +119,7 @@ static bool presses_buttons(const InputEventKey *key) {
     return !key->is_echo() && (code == KEY_ENTER || code == KEY_KP_ENTER || code == KEY_SPACE);
 }
 
-// Every click also comes as a touch. Both are accepted or refused alike.
+// Every click also arrives as a touch event. Both are accepted or refused alike.
 void Presses::_input(const Ref<InputEvent> &event) {
     const Viewport *screen = get_viewport();
     const auto *click = Object::cast_to<InputEventMouseButton>(event.ptr());
@@ -128,7 +128,7 @@ void Presses::_input(const Ref<InputEvent> &event) {
     if (const auto *motion = Object::cast_to<InputEventMouseMotion>(event.ptr())) _follow(motion->get_position());
     if (!click && !touch && !key) return;
     player_acts = true;
-    fn(this, [this] { player_acts = false; }).call_deferred(); // before the network brings a friend's question
+    fn(this, [this] { player_acts = false; }).call_deferred(); // reset before the network can bring a friend's question
 
     Control *control = key ? screen->gui_get_focus_owner() : screen->gui_get_hovered_control();
     Vector2 at;

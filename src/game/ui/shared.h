@@ -5,11 +5,11 @@
 #include <godot_cpp/classes/theme.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 
-// What all screens share, made by statics_ui() and filled on first use.
+// The resources that all screens share, created by statics_ui() and filled on first use.
 struct UIShared {
     godot::Ref<godot::Theme> theme;
     godot::Ref<godot::StyleBoxFlat> focus; // of all buttons
-    godot::Dictionary icons;               // name: texture, nil when there is none
+    godot::Dictionary icons;               // name: texture, or nil if there is none
     godot::Ref<godot::Texture2D> knob;     // of all sliders
 };
 extern UIShared *ui_shared;

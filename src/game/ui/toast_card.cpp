@@ -8,7 +8,7 @@
 #include <godot_cpp/classes/panel_container.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
-// In viewport units. Upright phones get the smaller one.
+// In viewport units. Upright phones get the smaller card.
 struct CardSize {
     int radius, border, shadow;
     float side, above; // content margins

@@ -26,7 +26,7 @@ bool raids::may_rob(const Producer *yard) { return !yard->world->_region_frozen_
 
 Label3D *raids::make_warning(Node3D *farm) {
     Label3D *warning = Models::label("!", 110, Color("ff5252"), Vector3(), farm, true, 20);
-    warning->hide(); // until it has a place
+    warning->hide(); // until hover() has placed it
     return warning;
 }
 

@@ -160,7 +160,7 @@ void FarmWolves::_tick(Wolf &wolf, float dt) {
     raids::hover(wolf.alert, wolf.node, 1.5f, wolf.attacks());
 }
 
-// _approach() and _prowl() return the way that the wolf wants to go.
+// _approach() and _prowl() return the direction in which the wolf wants to go.
 Vector3 FarmWolves::_approach(Wolf &wolf) {
     if (!wolf.target) {
         const std::vector<Producer *> houses = _prey_houses();
@@ -196,7 +196,7 @@ void FarmWolves::_take_animal(Producer *house) {
     Sfx::inst->play("fox_steal");
 }
 
-// ---- Who stops them
+// ---- Chasing them away
 
 void FarmWolves::hit(Wolf &wolf, const String &by) {
     if (!wolf.attacks()) return;

@@ -20,7 +20,7 @@
 static constexpr double POLL_EVERY_S = 120, POLL_AFTER_ITEM_S = 6, POLL_WHEN_BUSY_S = 15, PATIENCE_S = 8;
 static constexpr int64_t REMIND_EVERY_S = 3 * 86400;
 static constexpr int MOST_BOXES = 100, MOST_HELPERS = 20;
-static constexpr int MOST_ITEMS = 200;   // of one reply; the others come when these are acknowledged
+static constexpr int MOST_ITEMS = 200;   // per reply; the rest come once these are acknowledged
 static constexpr int LONGEST_TEXT = 600; // characters
 
 static bool has_device() { return Reports::inst && !Reports::inst->device.is_empty(); }
@@ -48,7 +48,7 @@ void FarmInbox::_ready() {
     url = service();
     if (url != web_address("/api/inbox")) poll_wait = 2;
     poll_req = add_request(this, PATIENCE_S, [this](const ServiceReply &reply) { _on_poll(reply); });
-    ack_req = add_request(this, PATIENCE_S, [](const ServiceReply &) {}); // a lost one is repeated with the next poll
+    ack_req = add_request(this, PATIENCE_S, [](const ServiceReply &) {}); // if lost, it is repeated after the next poll
     board_req = add_request(this, PATIENCE_S, [this](const ServiceReply &reply) { _on_board(reply); });
 }
 
@@ -98,7 +98,8 @@ void FarmInbox::_on_poll(const ServiceReply &reply) {
 }
 
 bool FarmInbox::_give_once(const String &key, const Dictionary &item) {
-    Save::inst->net_done[key] = clocks::whole_date_s(); // first: the game may be killed once giving has saved
+    // Noted first: giving the item saves the farm, and the game may be killed right after that.
+    Save::inst->net_done[key] = clocks::whole_date_s();
     const std::optional<String> what = _take(item);
     if (!what) {
         Save::inst->net_done.erase(key);
@@ -152,7 +153,7 @@ std::optional<String> FarmInbox::_take(const Dictionary &item) {
         return vformat("%d × %s", helpers, node_title(kind));
     }
     if (UnlockTile *pad = group == "build" ? world->pad_of(kind) : nullptr; pad && !pad->done) {
-        TradeHome::cash(std::exchange(pad->paid, pad->cost)); // a gift: the player's own payments come back
+        TradeHome::cash(std::exchange(pad->paid, pad->cost)); // the pad is a gift: the player's own payments come back
         pad->_complete();
         return node_title(kind);
     }

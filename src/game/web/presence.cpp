@@ -146,7 +146,7 @@ static Dictionary only(const Dictionary &from, Keys texts, Keys numbers) {
     return kept;
 }
 
-// Only the keys of presence(): the host has to send all of it on.
+// Keeps only the keys of presence(), since the host forwards all of this to the service.
 static Dictionary sound_presence(const Dictionary &sent) {
     const Dictionary sent_game = record::dictionary(sent, "game");
     Dictionary game = only(sent_game, {"outfit"},

@@ -7,7 +7,8 @@
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
-// The number of values, not of bytes, makes a long frame. A full leaderboard has a fifth of these.
+// More would take too long to parse in a frame: the number of values matters, not of bytes. A full leaderboard has a
+// fifth of these.
 static constexpr int64_t MOST_VALUES = 4096;
 
 Dictionary ServiceReply::object() const {

@@ -105,7 +105,7 @@ int64_t Reports::scan(const String &log, int64_t offset) {
     file->seek(uint64_t(start));
     const PackedByteArray bytes = file->get_buffer(length - start);
 
-    int64_t whole = bytes.size(); // counted in bytes: as text, invalid letters would be longer
+    int64_t whole = bytes.size(); // in bytes: as text, invalid characters would be longer
     while (whole > 0 && bytes[whole - 1] != '\n') whole--;
     if (whole == 0) return start;
     const String text = String::utf8(reinterpret_cast<const char *>(bytes.ptr()), whole - 1);
@@ -147,9 +147,9 @@ void Reports::_scan_live() {
     write_spool(STATE, state);
 }
 
-// ---- From there to the service
+// ---- From the day's file to the service
 
-// The file that is being sent already, else the oldest day, renamed so that later errors begin a new file.
+// The file that an earlier attempt has left, or else the oldest day's, renamed so that later errors begin a new file.
 static String next_to_send() {
     PackedStringArray names = DirAccess::get_files_at(Reports::DIR());
     names.sort();

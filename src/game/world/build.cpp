@@ -70,7 +70,7 @@ void World::_ready() {
     add_child(items_root);
     add_child(memnew(ItemBatch));
 
-    _register_nodes(farm); // before the grass, which leaves their places free
+    _register_nodes(farm); // before the grass is sown, which leaves the nodes' places free
     _build_env();
     player = memnew(Player);
     player->set_position(LANDING_SPOT);
@@ -120,7 +120,7 @@ void World::_build_hud() {
     hud->connect("save_pressed", fn(this, save_and_tell));
 }
 
-// In each frame they are processed in the order in which they are added here.
+// The companions are processed in every frame in the order in which they are added here.
 void World::_add_companions(const Dictionary &farm) {
     achievements.instantiate();
     achievements->world = this;

@@ -20,7 +20,7 @@
 
 static constexpr double NEXT_PADS_AFTER_S = 0.45; // the paid pad has shrunk away by then
 static constexpr float LONG_AGO_S = -100;
-static constexpr int NEWS_EVERY_LEVELS = 10; // these are bigger news for friends
+static constexpr int NEWS_EVERY_LEVELS = 10; // every tenth level is bigger news for friends
 static constexpr int BULK_BONUS = 20;        // extra goods for helpers who carry feed or lead animals to their stall
 static constexpr int BONUS_A_STEP = 4;       // extra goods for each step by which a helper's station has grown
 static constexpr int PLAIN_PRICE_UPTO = 8;   // every level beyond makes a station's product dearer
@@ -68,7 +68,7 @@ static void step_before(Player &player, const Rect2 &ground, int64_t first_new_s
 }
 
 void World::_on_tile_done(UnlockTile *pad) {
-    const TradeHome::Deal deal; // one write, whatever stars and gifts the purchase brings
+    const TradeHome::Deal deal; // saves only once, whatever stars and gifts the purchase brings
     const Dictionary node = pad->node;
     const String id = node["id"], kind = node["kind"];
     const int level = level_of(id) + 1, farmer_before = farmer_level();

@@ -14,9 +14,11 @@ static constexpr float CUT_AHEAD_M = 0.35f, CUT_RADIUS_M = 0.8f;
 static constexpr int PLANTS_PER_GOOD = 3;
 static constexpr float GIVE_FLIGHT_S = 0.25f;
 
-// Where to bring a load: how many metres of extra way a station, a stall and a truck are worth.
+// Where to bring a load: the nearest place wins, after taking this many metres off the distance to a station, a stall
+// or a truck.
 static constexpr float WORTH_M[] = {12, 0, 30};
-// Where to fetch a load: each metre of way counts as so many goods less, and a handful isn't worth a long way.
+// Where to fetch a load: the place with the most goods wins, after taking off GOODS_PER_M for each metre of distance. A
+// handful isn't worth a long walk.
 static constexpr float GOODS_PER_M = 0.4f, HANDFUL_REACH_M = 8;
 static constexpr int HANDFUL = 2;
 
@@ -81,7 +83,7 @@ void World::_rebuild_sinks() {
     }
 }
 
-// `score` returns minus infinity for an unsuitable zone. Of equals the first wins.
+// `score` returns minus infinity for an unsuitable zone. Of several equally good zones the first wins.
 template <typename Score> static Ref<Zone> best_zone(const Array &zones, const char *mode, Score score) {
     Zone *best = nullptr;
     float best_score = -INFINITY;

@@ -40,7 +40,8 @@ void World::mission_event(const String &type, const String &kind, int64_t amount
     missions_dirty = true;
 }
 
-// The owner gets the news at home, and a guest would take it for news of their own farm.
+// Shows nothing during a visit: the owner gets the news at home, and the guest would take it for news of their own
+// farm.
 void World::news(const String &text, int toast_kind, const char *sound) {
     if (visiting) return;
     hud->toast(text, toast_kind);
@@ -64,7 +65,7 @@ int World::unopened_gifts() const { return gifts ? int(gifts->waiting.size()) : 
 
 float World::income_per_min() const { return earn_rate * 60; }
 
-// `mult` minutes of income. A poor farm gets the base, but at most twice its income; a lucky minute is capped.
+// `mult` minutes of income. A poor farm gets the base instead, but at most twice that income; a lucky minute is capped.
 int64_t World::scaled_reward(int64_t base, float mult) const {
     const double income = double(income_per_min()) * mult;
     const double least = income > 0 ? MIN(double(base), 2 * income) : double(base);

@@ -41,7 +41,7 @@ void World::_play(float dt) {
     _harvest(at);
     if (is_due(transfer_timer, dt, TRANSFER_EVERY_S)) _transfers(at);
     _collect_cash(at, dt);
-    _tile_tick(at, dt); // pads spend this frame's cash
+    _tile_tick(at, dt); // after collecting, so that pads can take this frame's cash
     hud->set_money(money);
     _perk_tick(dt);
     if (is_due(autosave_timer, dt, AUTOSAVE_EVERY_S)) _save();

@@ -25,7 +25,7 @@ using namespace parts;
 
 static constexpr Paint GRASS = measures::GRASS_PAINT, PATH = "dd9a5c";
 static constexpr float VERGE_M = 2;     // of scenery beyond the outermost areas
-static constexpr float HORIZON_M = 120; // of bare meadow round that, so that the intro doesn't show its edge
+static constexpr float HORIZON_M = 120; // of bare meadow round the scenery, so that the intro doesn't show its edge
 static constexpr float BALES_Z = 17.9f;
 static constexpr float PROP_REACH_M = 1.5f; // of a tree or a bale, from its middle
 static constexpr float TUFTS_A_METRE = 40;  // attempts per metre of the strip

@@ -28,9 +28,9 @@
 
 constexpr float CHOOSE_EVERY_S = 0.2f;
 constexpr float FOX_WITHIN_M = 24, WOLF_WITHIN_M = 24, THIEF_WITHIN_M = 40, GOLD_EGG_WITHIN_M = 16;
-constexpr float CASH_A_METRE = 3;           // extra cash that each metre of way must bring
+constexpr float CASH_A_METRE = 3;           // extra cash that each metre of distance must bring
 constexpr int64_t CASH_WORTH_A_DETOUR = 80; // while the player carries goods
-constexpr float LOAD_UP_TO = 0.7f;          // of the player's capacity, before they deliver
+constexpr float LOAD_UP_TO = 0.7f;          // the player fills this share of their capacity before delivering
 constexpr float RIPE_SHARE = 0.08f;         // of a field's plants
 constexpr float PLANT_WITHIN_M = 6, SAME_PLANT_M = 0.1f;
 constexpr double NEARLY_AFFORDABLE = 0.6;                         // of a pad's price
@@ -48,7 +48,8 @@ static bool can_walk_to(const World &world, const Vector3 &at) {
     return player.is_apart(at) == player.is_apart(player.get_position());
 }
 
-// The cheapest pad that `suits` lets through, without new land that isn't needed yet. Of equals the first.
+// The cheapest pad that `suits` accepts, ignoring new land that isn't needed yet. Of several equally cheap ones, the
+// first.
 template <typename Suits> static UnlockTile *cheapest_pad(World &world, Suits suits) {
     UnlockTile *cheapest = nullptr;
     for (const Variant &entry : world.pads.values()) {
@@ -214,7 +215,7 @@ static Vector3 takings(const World &world) {
     for (const Variant &entry : world.cash_tiles)
         if (const CashTile *tile = Object::cast_to<CashTile>(entry); tile->total() > 0) return place_of(tile);
     const SellCounter *stall = world.station<SellCounter>("stall_corn");
-    return stall && stall->stocked() > 0 ? place_of(stall->cash) : feed_stall(world); // customers wait for more
+    return stall && stall->stocked() > 0 ? place_of(stall->cash) : feed_stall(world); // an empty stall earns nothing
 }
 
 static Vector3 first_coop(World &world) {
@@ -268,8 +269,8 @@ static Vector3 lowered_into_view(const Camera3D *camera, const Vector3 &hover) {
     return hover - screen_up * std::min(cut_m / screen_up.dot(upper_edge.normal), hover.y / screen_up.y);
 }
 
-// How far from the player the pointer lies. On their far side they and their load would hide it from the camera, so
-// there it lies further away. An upright view looks down more steeply, and shows it beside a usual load.
+// How far from the player the pointer lies. On the side away from the camera the player and their load would hide it,
+// so there it lies further away. An upright view looks down more steeply, and shows it beside a usual load.
 static float pointer_way(const World &world, const Vector3 &toward) {
     const Player &player = *world.player;
     const Vector3 camera = world.camera->get_position() - player.get_position();

@@ -92,7 +92,7 @@ void World::_build_regions() {
     _update_fences(true);
 }
 
-// A cover that lies across `east` is made narrower.
+// Covers end at `east`: one that lies across it is made narrower.
 void World::_end_covers_at(float east) {
     for (const auto &entry : region_covers) {
         Node3D *cover = vcast<Node3D>(entry.value());
@@ -209,7 +209,7 @@ void World::_focus(const Vector3 &pos, float secs) {
 
 template <typename... Kinds> static bool is_one_of(Node *node) { return (Object::cast_to<Kinds>(node) || ...); }
 
-// Infinite for nodes that a mortgage doesn't stop.
+// Infinite for nodes that keep running when the bank freezes their area.
 static float station_x(Node *node) {
     if (const auto *field = Object::cast_to<CropField>(node)) return field->rect.get_center().x;
     // A belt's own node stands at the farm's origin, wherever it runs.
@@ -220,7 +220,7 @@ static float station_x(Node *node) {
 
 static bool lies_in(float x, float area_x) { return std::abs(x - area_x) <= HALF_AREA_M; }
 
-// Nodes and zones that were already stopped are not recorded, so they stay stopped after the thaw.
+// Nodes and zones that were already stopped are not recorded, so they stay stopped when the bank releases the area.
 static Dictionary freeze(World *world, float area_x) {
     Array nodes, zones;
     for (int i = 0; i < world->get_child_count(); i++) {
@@ -317,7 +317,7 @@ void World::foreclose(const String &id) {
     for (const Dictionary node : FarmData::nodes())
         if (FarmData::on_region(node, id)) levels.erase(node["id"]);
     extras = extras_outside(extras, id);
-    // The area's staff is gone, so the next night and the next lunch count the rest anew.
+    // The area's staff is gone, so the next night and the next lunch count the remaining staff from scratch.
     schedule->sleep_peak = schedule->sleep_prev = schedule->lunch_peak = schedule->lunch_prev = 0;
     if (cash > 0) {
         money += cash;
@@ -329,7 +329,7 @@ void World::foreclose(const String &id) {
     }
     if (lies_in(player->get_position().x, middle_of(id))) player->set_position(Vector3(middle_of("eggs"), 0, PATH_Z));
     _save();
-    loading = true; // this world goes on under the loading screen, and must not overwrite the save
+    loading = true; // this world keeps running under the loading screen, and must not overwrite the save
     UtilityFunctions::print("SOWBROOK foreclosed ", id);
     emit_signal("go_reload");
 }

@@ -234,7 +234,7 @@ void apply_hauler(Level &level) {
     level.announce("HELPER HIRED!");
 }
 
-// One feeds the factory and one loads its truck. A restaurant has a belt for that, so both feed it.
+// One helper feeds the factory and one loads its truck. A restaurant has a belt for that, so both feed it.
 void apply_crew(Level &level) {
     const Dictionary &node = level.node;
     const String factory = node["factory"];

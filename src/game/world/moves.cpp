@@ -155,7 +155,7 @@ static void shift_saved_piles(Dictionary piles, const String &building, const Ve
     piles.merge(shifted, true);
 }
 
-// The farm has run on since the player chose the lot, which may be taken or frozen by now.
+// The farm has kept running since the player chose the lot, which may be taken or frozen by now.
 void World::move_building(const String &id, const String &region, int slot) {
     if (loading || visiting) return;
     const bool home = slot < 0;

@@ -15,7 +15,7 @@
 
 #include <godot_cpp/classes/label3d.hpp>
 
-static constexpr float SAME_ROW_M = 1.5f, BETWEEN_TITLES_M = .4f; // of pads
+static constexpr float SAME_ROW_M = 1.5f, BETWEEN_TITLES_M = .4f; // pads this close in z form a row
 static constexpr float LEAST_TITLE_ROOM_M = 2.2f;
 
 // --- What may be bought
@@ -74,7 +74,7 @@ static bool is_wanted(const World &world, const Dictionary &node) {
     return true;
 }
 
-// A title may be wider than its pad, but reaches only half the way to the next pad of its row.
+// A title may be wider than its pad, but reaches at most halfway to the next pad of its row.
 static void keep_titles_apart(const Dictionary &pads) {
     std::vector<UnlockTile *> standing;
     for (const Variant &entry : pads.values())

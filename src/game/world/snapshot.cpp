@@ -20,7 +20,7 @@
 static constexpr float SETTLE_S = .05f;      // a restored good's flight to its slot
 static constexpr int BILLS_A_TILE = 30;      // restored cash is split into about this many bills
 static constexpr int MOST_IN_THE_BOX = 5000; // no farm has so many; a damaged count must not use up the memory
-static constexpr int MOST_HEAPED_UP = 500;   // over a pile's limit, for the same reason
+static constexpr int MOST_HEAPED_UP = 500;   // over a pile's limit; a damaged count may be far higher
 
 String World::_pkey(const Vector3 &pos) {
     return vformat("%d,%d", int(std::round(10 * pos.x)), int(std::round(10 * pos.z)));
@@ -159,7 +159,8 @@ static String saved_key(const Dictionary &saved, const Ref<Zone> &zone) {
 void World::_restore_pile(const Ref<Zone> &zone, Dictionary saved) {
     if (!zone->pile) return;
     const String key = saved_key(saved, zone);
-    // Goods under way may heap up over a pile's limit. Older records lack them: their surplus goes to the box.
+    // Goods under way may heap up over a pile's limit. Older records don't include those goods, so any surplus goes to
+    // the box.
     const bool heaped = record::flag(record::dictionary(built_from, "state"), "heaped");
     fill(zone->pile, zone->pile->max_items + (heaped ? MOST_HEAPED_UP : 0), record::dictionary(saved, key), trade_pile);
     saved.erase(key);

@@ -19,7 +19,7 @@ using namespace measures;
 using namespace parts;
 
 static constexpr float FRONT_ZONES_Z = FRONT_PATH.z;
-static constexpr float PATH_LENGTH_M = 16, PATH_MIDDLE_Z = 14.35f; // from there out to the road
+static constexpr float PATH_LENGTH_M = 16, PATH_MIDDLE_Z = 14.35f; // of the paths from stalls and trucks to the road
 static constexpr float FOOTPATH_M = 1.8f, TRUCK_WAY_M = 2.4f, TRUCK_WAY_SHADE = 0.9f;
 static constexpr Vector2 FRONT_PLATE(2.8f, 1.4f), MACHINE_PLATE(1.8f, 1.3f);
 
@@ -92,7 +92,7 @@ void World::_build_stall(const Dictionary &node) {
     player->solids.push_back(placed_at(STALL, counter->get_position()));
 }
 
-// A factory's dock, or with any other node a truck yard, which asks for what the stalls around it sell.
+// Adds a factory's dock, or for any other node a truck yard, which orders what the stalls around it sell.
 TruckDepot *World::_add_truck_stop(const Dictionary &node, const String &id, const String &plate) {
     TruckDepot *stop = memnew(TruckDepot);
     stop->world = this;

@@ -39,7 +39,7 @@ String World::trade_name(const String &kind) {
 
 // ---- What the farm has and can take
 
-// The trade box first.
+// Where to take goods of this kind from: the trade box comes first.
 static std::vector<PileCore *> piles_with(const World &world, const String &kind) {
     std::vector<PileCore *> piles = {world.trade_pile};
     for (const Ref<Zone> zone : world.zones) {
@@ -127,7 +127,7 @@ static int drop_into(Pile *box, const String &kind, int n) {
     return n - fitting;
 }
 
-// If the yards have filled up while animals were on their way, these move in when there is room again.
+// If the yards have filled up while animals were on their way, the animals move in when there is room again.
 void World::_take_in() {
     const int in_the_box = trade_pile->count();
     for (const String kind : trade_in.keys()) {

@@ -15,9 +15,9 @@ using namespace parts;
 
 static constexpr float START_DELAY_S = 0.3f; // a player who only turns round on the pad pays nothing
 static constexpr float STEP_S = 0.03f;
-static constexpr int STEPS = 40;          // to the full price
+static constexpr int STEPS = 40;          // payments that add up to the full price
 static constexpr float SIDE = 2.4f;       // metres, at size 1
-static constexpr float FIRST_SIZE = 1.3f; // of a first build
+static constexpr float FIRST_SIZE = 1.3f; // of a pad that builds something new
 // On the ground at the pad's back edge: any higher, the title would cover the price of the pad behind.
 static constexpr Vector3 TITLE_AT(0, .1f, -1.18f);
 static constexpr float SECOND_LINE_SHRINKS = .75f, ICON_SIZE = .88f;

@@ -125,13 +125,14 @@ void World::start_follow(int peer) {
     hud->toast(vformat(String::utf8("FOLLOWING %s · MOVE TO WALK"), Net::inst->name_of(peer)));
 }
 
-// Checks the friend's own place. The one beside it may be in a wall or behind a fence, and the player stops in front.
+// Checks the friend's own position. The place beside it may be in a wall or behind a fence; then the player stops in
+// front.
 static bool may_join(const Player *player, const Vector3 &his_place) {
     return ground_distance(player->ground_near(his_place), his_place) < APART_M;
 }
 
 // The player waits where a fence, a wall or a guard would stop them. If they are left far behind they soon catch up,
-// but only to where they may be.
+// but only to where they are allowed to be.
 Vector2 World::_follow_friend() {
     const Ghost *ghost = ghost_of(follow_target());
     if (!ghost) return Vector2();
@@ -195,7 +196,8 @@ void World::_friend_has_left() {
     after(this, HOME_AFTER_S, [this] { leave_visit(); });
 }
 
-// This world goes on under the loading screen, where it must not miss its owner or ask for the way home again.
+// This world keeps running under the loading screen. There it must not report that the friend has left, or start the
+// journey home a second time.
 void World::leave_visit() {
     if (!visiting || std::exchange(loading, true)) return;
     friend_left = true;

@@ -21,7 +21,7 @@ public:
     int surface_get_array_len(int surface) const;
     int surface_get_array_index_len(int surface) const; // 0 without indices
 
-    void _set_surfaces(const Array &surfaces); // arrays and material of each, for duplicate()
+    void _set_surfaces(const Array &surfaces); // arrays and material of each surface, for duplicate()
     Array _get_surfaces() const;
 };
 

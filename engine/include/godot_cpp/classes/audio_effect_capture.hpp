@@ -9,7 +9,7 @@ class FrameRing;
 
 namespace godot {
 
-// Lets the sound pass and keeps a copy of it, silence included. When full it drops the newest frames.
+// Passes the sound through and keeps a copy of it, silence included. When the buffer is full, new frames are dropped.
 class AudioEffectCapture : public AudioEffect {
     GDCLASS(AudioEffectCapture, AudioEffect)
 
@@ -23,11 +23,11 @@ public:
     AudioEffectCapture();
     ~AudioEffectCapture() override;
 
-    void set_buffer_length(double seconds); // acts at once, also on a bus
+    void set_buffer_length(double seconds); // takes effect at once, even while the effect is on a bus
     double get_buffer_length() const { return buffer_length; }
     int64_t get_frames_available() const;
     bool can_get_buffer(int64_t frames) const;
-    PackedVector2Array get_buffer(int64_t frames); // oldest first, x left, y right; empty when fewer are there
+    PackedVector2Array get_buffer(int64_t frames); // oldest first, x left, y right; empty when fewer are available
     void clear_buffer();
 
     std::unique_ptr<engine::BusEffect> _make_bus_effect() const override;

@@ -13,7 +13,7 @@ protected:
     static void _bind_methods();
 
 public:
-    virtual double get_length() const { return 0; } // seconds at pitch 1; 0: without an end
+    virtual double get_length() const { return 0; } // seconds at pitch 1; 0: endless
 
     // A new playback that starts `from` seconds in, not yet handed to the mixer. Null when there is nothing to hear.
     virtual Ref<AudioStreamPlayback> _begin(double from) const = 0;

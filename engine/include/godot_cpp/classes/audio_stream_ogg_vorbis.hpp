@@ -24,7 +24,7 @@ public:
     AudioStreamOggVorbis();
     ~AudioStreamOggVorbis() override;
 
-    void set_loop(bool on) { loop = on; } // for what is played from now on
+    void set_loop(bool on) { loop = on; } // applies from the next play() on
     bool has_loop() const { return loop; }
 
     double get_length() const override;

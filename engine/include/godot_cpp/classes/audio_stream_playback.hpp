@@ -22,10 +22,10 @@ public:
     std::shared_ptr<engine::Voice> _voice;
 
     AudioStreamPlayback();
-    AudioStreamPlayback(std::unique_ptr<engine::Source> source, bool cut_in); // cut in: not from its start
+    AudioStreamPlayback(std::unique_ptr<engine::Source> source, bool cut_in); // `cut_in`: not from the start
     ~AudioStreamPlayback() override;
 
-    bool _is_sounding() const; // neither stopped nor mixed to its end
+    bool _is_sounding() const; // neither stopped nor finished
 };
 
 } // namespace godot

@@ -12,7 +12,8 @@ class SoundPlayer;
 
 namespace godot {
 
-// Plays one sound at a time, the same wherever the listener is. Its process mode decides whether the pause freezes it.
+// Plays one sound at a time, equally loud wherever the listener is. The node's process mode decides whether a paused
+// game freezes the sound.
 class AudioStreamPlayer : public Node {
     GDCLASS(AudioStreamPlayer, Node)
 
@@ -26,19 +27,19 @@ public:
     AudioStreamPlayer();
     ~AudioStreamPlayer() override;
 
-    void set_stream(const Ref<AudioStream> &stream); // stops what plays
+    void set_stream(const Ref<AudioStream> &stream); // stops the current sound
     Ref<AudioStream> get_stream() const;
     void set_bus(const StringName &bus); // an unknown one plays on "Master"
     StringName get_bus() const;
     void set_volume_db(double volume_db);
     double get_volume_db() const;
-    void set_pitch_scale(double pitch_scale); // speed and pitch together
+    void set_pitch_scale(double pitch_scale); // changes speed and pitch together
     double get_pitch_scale() const;
 
     void play(double from_position = 0); // seconds in the stream, whatever the pitch
     void stop();
-    bool is_playing() const;                        // also while frozen by the pause
-    Ref<AudioStreamPlayback> get_stream_playback(); // from play() on
+    bool is_playing() const;                        // also while a paused game freezes the sound
+    Ref<AudioStreamPlayback> get_stream_playback(); // valid after play()
 };
 
 } // namespace godot

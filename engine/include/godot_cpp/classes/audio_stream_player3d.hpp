@@ -12,7 +12,7 @@ class SoundPlayer3D;
 
 namespace godot {
 
-// Plays one sound at a time at its place in the world, as heard by the current listener or else the current camera.
+// Plays one sound at a time at its position in the world, as heard by the current listener or else the current camera.
 class AudioStreamPlayer3D : public Node3D {
     GDCLASS(AudioStreamPlayer3D, Node3D)
 
@@ -39,7 +39,7 @@ private:
     double panning_strength = 1;
     double attenuation_filter_cutoff_hz = 5000;
     double attenuation_filter_db = -24;
-    int64_t area_mask = 1; // kept only, as is the doppler tracking
+    int64_t area_mask = 1; // stored but unused, like the doppler tracking
     AttenuationModel attenuation_model = ATTENUATION_INVERSE_DISTANCE;
     DopplerTracking doppler_tracking = DOPPLER_TRACKING_DISABLED;
 
@@ -51,18 +51,18 @@ public:
     AudioStreamPlayer3D();
     ~AudioStreamPlayer3D() override;
 
-    void set_stream(const Ref<AudioStream> &stream); // stops what plays
+    void set_stream(const Ref<AudioStream> &stream); // stops the current sound
     Ref<AudioStream> get_stream() const;
     void set_bus(const StringName &bus); // an unknown one plays on "Master"
     StringName get_bus() const;
     void set_volume_db(double volume_db);
     double get_volume_db() const;
-    void set_pitch_scale(double pitch_scale); // speed and pitch together
+    void set_pitch_scale(double pitch_scale); // changes speed and pitch together
     double get_pitch_scale() const;
 
     void play(double from_position = 0); // seconds in the stream, whatever the pitch
     void stop();
-    bool is_playing() const; // also while frozen by the pause
+    bool is_playing() const; // also while a paused game freezes the sound
 
     void set_attenuation_model(AttenuationModel model) { attenuation_model = model; }
     AttenuationModel get_attenuation_model() const { return attenuation_model; }

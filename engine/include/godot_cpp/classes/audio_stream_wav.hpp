@@ -30,7 +30,7 @@ public:
     AudioStreamWAV();
     ~AudioStreamWAV() override;
 
-    void set_loop_mode(LoopMode mode) { loop_mode = mode; } // the other two also loop forward: the game needs no more
+    void set_loop_mode(LoopMode mode) { loop_mode = mode; } // ping-pong and backward loops also play forward
     LoopMode get_loop_mode() const { return loop_mode; }
     void set_loop_begin(int64_t frame) { loop_begin = frame; }
     int64_t get_loop_begin() const { return loop_begin; }
@@ -39,11 +39,11 @@ public:
     void set_mix_rate(int64_t frames_per_second);
     int64_t get_mix_rate() const { return mix_rate; }
 
-    double get_length() const override; // rounded up: times the rate it is never below the number of frames
+    double get_length() const override; // rounded up, so that length * rate covers every frame
     Ref<Resource> duplicate(bool deep = false) const override;
     Ref<AudioStreamPlayback> _begin(double from) const override;
     void _set_sound(std::shared_ptr<const engine::WavSound> sound);
-    void _set_file(std::shared_ptr<engine::WavFile> new_file); // with its rate and loop
+    void _set_file(std::shared_ptr<engine::WavFile> new_file); // also sets the file's rate and loop
 };
 
 } // namespace godot

@@ -9,8 +9,8 @@ class BaseButton : public Control {
 
     bool disabled = false;
     bool hovered = false;
-    bool held = false;         // a press began on it and its release has not come yet
-    bool pointer_over = false; // while it is held
+    bool held = false;         // pressed on this button and not released yet
+    bool pointer_over = false; // only kept up to date while held
 
 protected:
     enum DrawMode { DRAW_NORMAL, DRAW_PRESSED, DRAW_HOVER, DRAW_DISABLED };

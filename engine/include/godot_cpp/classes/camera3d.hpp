@@ -50,19 +50,19 @@ public:
     void set_current(bool on);
     bool is_current() const;
 
-    // Screen points are in units of the viewport's visible rectangle, both ways.
+    // Screen points, given and returned, are in units of the viewport's visible rectangle.
     Vector3 project_ray_origin(const Vector2 &screen_point) const;
     Vector3 project_ray_normal(const Vector2 &screen_point) const;
     Vector3 project_local_ray_normal(const Vector2 &screen_point) const;
-    Vector2 unproject_position(const Vector3 &world_point) const; // valid only in front
+    Vector2 unproject_position(const Vector3 &world_point) const; // valid only for points in front of the camera
     bool is_position_behind(const Vector3 &world_point) const;
 
-    // Near, far, left, top, right, bottom; in world space, normals out.
+    // Near, far, left, top, right, bottom; in world space, with normals that point outward.
     TypedArray<Plane> get_frustum() const;
     bool is_position_in_frustum(const Vector3 &world_point) const;
 
     Transform3D get_camera_transform() const; // without scale
-    // Half width and height of what is seen one metre in front (perspective) or anywhere (orthogonal).
+    // Half the width and height of the visible area, in perspective one metre in front of the camera.
     Vector2 _get_half_extents(float aspect) const;
     void _get_frustum_planes(Plane (&planes)[6], float aspect) const;
 };

@@ -23,7 +23,7 @@ class InputEvent;
 class Material;
 class StyleBox;
 
-// Anything in 2D. Its drawing is kept: the draw code runs only after queue_redraw() and when the item appears.
+// Anything drawn in 2D. The drawing is cached: the draw code runs only after queue_redraw() and when the item appears.
 class CanvasItem : public Node {
     GDCLASS(CanvasItem, Node)
 
@@ -46,7 +46,7 @@ private:
     Ref<Material> material;
     CanvasItem *parent_item = nullptr;              // null at the top of a canvas and outside the tree
     engine::CanvasRoots *canvas = nullptr;          // of the viewport; null outside the tree
-    std::unique_ptr<engine::CanvasPicture> picture; // what the last draw code left; null: nothing
+    std::unique_ptr<engine::CanvasPicture> picture; // the cached drawing; null: nothing
 
     void _enter_canvas();
     void _exit_canvas();
@@ -55,7 +55,7 @@ private:
 protected:
     static void _bind_methods();
     void _notification(int what);
-    // An override of one of these must call the base's.
+    // Overrides must call the base class's version.
     void _on_children_changed() override;
     void _on_layer_visibility() override;
 
@@ -65,7 +65,7 @@ public:
 
     void set_visible(bool on);
     bool is_visible() const { return visible; } // its own flag
-    bool is_visible_in_tree() const;            // also all ancestors, the canvas layer and the tree
+    bool is_visible_in_tree() const;            // with all ancestors and the canvas layer; false outside the tree
     void show() { set_visible(true); }
     void hide() { set_visible(false); }
     void set_modulate(const Color &color); // for the whole subtree
@@ -83,7 +83,8 @@ public:
 
     virtual void _draw() {}
 
-    // Only inside _draw, "draw" handlers and NOTIFICATION_DRAW; local coordinates. Width -1 is a hairline.
+    // Call these only inside _draw, "draw" handlers and NOTIFICATION_DRAW. In local coordinates; width -1 is a
+    // hairline.
     void draw_line(const Vector2 &from, const Vector2 &to, const Color &color, float width = -1,
                    bool antialiased = false);
     void draw_polyline(const PackedVector2Array &points, const Color &color, float width = -1,
@@ -100,7 +101,8 @@ public:
     void draw_texture_rect(const Ref<Texture2D> &texture, const Rect2 &rect, bool tile = false,
                            const Color &modulate = Color(1, 1, 1, 1));
     void draw_style_box(const Ref<StyleBox> &style_box, const Rect2 &rect);
-    // `position` is the left end of the baseline. With a width above 0, text is aligned in it and cut at it.
+    // `position` is the left end of the baseline. With a width above 0, the text is aligned within that width and
+    // clipped to it.
     void draw_string(const Ref<Font> &font, const Vector2 &position, const String &text,
                      HorizontalAlignment alignment = HORIZONTAL_ALIGNMENT_LEFT, float width = -1, int font_size = 16,
                      const Color &modulate = Color(1, 1, 1, 1));
@@ -108,19 +110,21 @@ public:
                              HorizontalAlignment alignment = HORIZONTAL_ALIGNMENT_LEFT, float width = -1,
                              int font_size = 16, int size = 1, const Color &modulate = Color(1, 1, 1, 1));
 
-    // From the item to its parent item. Controls and 2D emitters have places, others stand at the origin.
+    // From the item's coordinates to its parent item's. Only controls and 2D emitters have a position; other items are
+    // at the origin.
     virtual Transform2D get_transform() const { return Transform2D(); }
     Transform2D get_global_transform() const; // to the units of the viewport's visible rectangle
 
-    // For the layer's own classes.
+    // For the engine's own classes.
     CanvasItem *_get_parent_item() const { return parent_item; }
     CanvasLayer *_get_canvas_layer() const;             // null: directly in the viewport
-    virtual Rect2 _get_rect() const { return Rect2(); } // own rectangle, local: what `_set_clip` cuts at
+    virtual Rect2 _get_rect() const { return Rect2(); } // own rectangle in local coordinates; `_set_clip` clips to it
     virtual void _on_visible_changed() {} // called when set_visible() changes its own flag, also outside the tree
-    void _set_clip(bool on);              // cuts its own drawing and that of all descendants
+    void _set_clip(bool on);              // clips its own drawing and that of all descendants
     void _place_changed();                // call it when get_transform() or _get_rect() changes
-    engine::CanvasPicture *_get_pen();    // draw code writes to it; elsewhere: null and an error line
-    // Laid-out text with its top left corner at `position`; outline_size 0 draws the glyphs, above it their outline.
+    engine::CanvasPicture *_get_pen();    // records what draw code draws; outside draw code: null and an error line
+    // Laid-out text with its top left corner at `position`; outline_size 0 draws the glyphs, a larger one only their
+    // outline.
     void _draw_text(const std::shared_ptr<const engine::TextBlock> &text, const Vector2 &position, const Color &color,
                     int outline_size = 0);
 };

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Anchors of its controls refer to the viewport's visible rect.
+// Its controls are anchored to the viewport's visible rectangle.
 class CanvasLayer : public Node {
     GDCLASS(CanvasLayer, Node)
 
@@ -18,9 +18,9 @@ protected:
 public:
     ~CanvasLayer() override;
 
-    void set_layer(int to); // higher ones are drawn later and get the mouse first
+    void set_layer(int to); // higher layers are drawn on top and get mouse events first
     int get_layer() const { return layer; }
-    void set_visible(bool on); // hides its controls and takes them out of input
+    void set_visible(bool on); // off: its controls are hidden and get no input
     bool is_visible() const { return visible; }
     void show() { set_visible(true); }
     void hide() { set_visible(false); }

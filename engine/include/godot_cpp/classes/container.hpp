@@ -11,7 +11,7 @@ class Container : public Control {
     friend class Control;
     friend class engine::Layout;
     bool sort_queued = false;
-    bool sort_needed = false; // kept while the container is hidden
+    bool sort_needed = false; // remembered while the container is hidden
 
 protected:
     static void _bind_methods();
@@ -31,8 +31,8 @@ public:
 
     Container();
     void queue_sort();
-    // The child fills the rectangle or gets its minimum size inside it, as its size flags say. `rect` always counts
-    // from the left; in a right-to-left container it is mirrored here.
+    // The child fills the rectangle or gets its minimum size inside it, as its size flags say. `rect` is always
+    // measured from the left; in a right-to-left container it is mirrored here.
     void fit_child_in_rect(Control *child, const Rect2 &rect);
 };
 

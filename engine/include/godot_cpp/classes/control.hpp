@@ -20,7 +20,7 @@ class StyleBox;
 class Texture2D;
 class Theme;
 
-// A rectangle of the interface: placed by anchors and offsets in its parent's, or by a container.
+// A rectangle of the interface, placed by a container or by anchors and offsets within the parent's rectangle.
 class Control : public CanvasItem {
     GDCLASS(Control, CanvasItem)
 
@@ -73,19 +73,19 @@ private:
     friend class engine::Layout;
     friend struct engine::ControlAccess;
 
-    // As stored: the rectangle before it is widened to the minimum size, left and right unmirrored.
+    // As stored: the rectangle before it grows to the minimum size and before it is mirrored for right-to-left layouts.
     real_t anchors[4] = {};
     real_t offsets[4] = {};
-    // As laid out in the parent; outside the tree as the offsets say.
+    // As laid out in the parent; outside the tree, computed from the offsets alone.
     Vector2 position, size;
     Vector2 scale{1, 1}, pivot_offset;
     real_t rotation = 0;
 
     Vector2 custom_minimum_size;
-    mutable Vector2 content_minimum; // valid with `minimum_valid`
+    mutable Vector2 content_minimum; // cached; valid only if `minimum_valid` is set
     mutable bool minimum_valid = false;
-    bool minimum_queued = false; // waits in the layout for its new minimum to be applied
-    Vector2 announced_minimum;   // at the last "minimum_size_changed"
+    bool minimum_queued = false; // the layout has yet to apply the new minimum size
+    Vector2 announced_minimum;   // the minimum size at the last "minimum_size_changed"
 
     GrowDirection h_grow = GROW_DIRECTION_END, v_grow = GROW_DIRECTION_END;
     uint8_t h_size_flags = SIZE_FILL, v_size_flags = SIZE_FILL;
@@ -96,9 +96,9 @@ private:
     bool clip_contents = false;
 
     String tooltip_text;
-    engine::ThemeOverrides *overrides = nullptr; // made with the first one
+    engine::ThemeOverrides *overrides = nullptr; // created with the first override
     Ref<Theme> theme;
-    Ref<Theme> nearest_theme; // its own or the next one above
+    Ref<Theme> nearest_theme; // its own theme, or the nearest one above
 
     void _set_anchor(Side side, real_t anchor) { set_anchor(side, anchor, true); }
     template <Side SIDE> void _set_named_anchor(real_t anchor) { _set_anchor(SIDE, anchor); }
@@ -107,9 +107,9 @@ private:
     template <Side SIDE> real_t _get_named_offset() const { return offsets[SIDE]; }
 
     Vector2 _parent_size() const;                // 0 outside the tree
-    void _store_rect(const Rect2 &rect);         // into the offsets, anchors as they are
-    void _apply_rect();                          // anchors, offsets and minimum size into the real rectangle
-    void _place_in_container(const Rect2 &rect); // called by containers; all anchors at their top left corner
+    void _store_rect(const Rect2 &rect);         // converts it to offsets; the anchors stay
+    void _apply_rect();                          // computes the real rectangle from anchors, offsets and minimum size
+    void _place_in_container(const Rect2 &rect); // called by containers; moves all anchors to the top left corner
     void _was_resized();
     void _minimum_may_differ();
     void _apply_minimum(); // announces a new minimum size and makes room for it
@@ -119,7 +119,7 @@ private:
     void _show_tooltip(int wait);
     Vector2 _to_parent(const Vector2 &point) const; // scale and rotation round the pivot, without the position
 
-    void _inherit_look(); // theme and direction from above, handed down where they differ
+    void _inherit_look(); // takes theme and direction from above and passes changes on to the children
     void _inherit_look_from(const Ref<Theme> &theme_above, bool rtl_above);
     void _hand_look_down(Node *node);
     engine::ThemeItem &_override(engine::ThemeKind kind, const StringName &name);
@@ -134,14 +134,15 @@ protected:
     void _on_visible_changed() override;
     void _copy_state(const Node *original) override;
 
-    // The size that the content needs; `get_minimum_size` keeps it until `update_minimum_size`.
+    // The size that the content needs; `get_minimum_size` caches it until `update_minimum_size`.
     virtual Vector2 _get_minimum_size() const { return Vector2(); }
     // The class's own response to an event, after the signal "gui_input" and `_gui_input`.
     virtual void _handle_input(const Ref<InputEvent> & /* event */) {}
-    // The press is over without a release: a list began to scroll, the window lost the focus, the control was hidden.
+    // Called when a press ends without a release: a list began to scroll, the window lost the focus, the control was
+    // hidden.
     virtual void _cancel_press() {}
 
-    void _draw_box(const StringName &name);                                   // over the whole rectangle
+    void _draw_box(const StringName &name);                                   // fills the rectangle with this style box
     HorizontalAlignment _seen_alignment(HorizontalAlignment alignment) const; // left and right swapped when mirrored
 
 public:
@@ -165,7 +166,7 @@ public:
     void reset_size(); // to the minimum size
     void set_global_position(const Vector2 &new_position);
     Vector2 get_global_position() const;
-    Rect2 get_global_rect() const; // origin and size with scale
+    Rect2 get_global_rect() const; // position and scaled size
     void set_scale(const Vector2 &new_scale);
     Vector2 get_scale() const { return scale; }
     void set_rotation(real_t radians);
@@ -178,9 +179,9 @@ public:
 
     void set_custom_minimum_size(const Vector2 &new_size);
     Vector2 get_custom_minimum_size() const { return custom_minimum_size; }
-    Vector2 get_minimum_size() const;          // of the content
-    Vector2 get_combined_minimum_size() const; // never below the custom one
-    void update_minimum_size();                // the content has changed
+    Vector2 get_minimum_size() const;          // what the content needs
+    Vector2 get_combined_minimum_size() const; // at least the custom one
+    void update_minimum_size();                // call it when the content has changed
 
     void set_h_size_flags(int flags);
     int get_h_size_flags() const { return h_size_flags; }
@@ -209,7 +210,7 @@ public:
     void add_theme_font_override(const StringName &name, const Ref<Font> &font);
     void add_theme_font_size_override(const StringName &name, int font_size);
     void add_theme_icon_override(const StringName &name, const Ref<Texture2D> &icon);
-    // Looked up in the overrides, the nearest theme and the built-in defaults. `type` asks for another class's look.
+    // Looked up in the overrides, the nearest theme and the built-in defaults. `type` selects another class's item.
     Ref<StyleBox> get_theme_stylebox(const StringName &name, const StringName &type = StringName()) const;
     Color get_theme_color(const StringName &name) const;
     int get_theme_constant(const StringName &name) const;

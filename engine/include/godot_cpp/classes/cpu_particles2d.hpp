@@ -6,7 +6,7 @@
 
 namespace godot {
 
-// Specks that fly over the interface. Those already in the air don't move with the emitter.
+// Particles that fly over the interface. Those already in the air don't move with the emitter.
 class CPUParticles2D : public CanvasItem {
     GDCLASS(CPUParticles2D, CanvasItem)
 
@@ -16,7 +16,7 @@ public:
 
 private:
     struct Particle {
-        Vector2 position; // in the canvas
+        Vector2 position; // in canvas coordinates
         Vector2 velocity;
         float scale = 1;
         float age = 0;

@@ -7,8 +7,8 @@
 
 namespace godot {
 
-// Particles on ballistic paths. Where each one is follows from its age, so the emitter only counts time; particles are
-// born and placed when they are about to be drawn.
+// Particles on ballistic paths. Each position is computed from the particle's age, so the emitter only counts time;
+// particles are created and placed when they are about to be drawn.
 class CPUParticles3D : public GeometryInstance3D {
     GDCLASS(CPUParticles3D, GeometryInstance3D)
 
@@ -59,9 +59,10 @@ public:
     CPUParticles3D();
     ~CPUParticles3D() override;
 
-    AABB get_aabb() const override { return AABB(); } // empty: pictures of models aren't framed round smoke
+    AABB get_aabb() const override { return AABB(); } // empty, so that pictures of models aren't framed around smoke
 
-    // Off: living particles finish. A one-shot switches it off after its cycle; on again starts a new burst.
+    // Off: living particles finish. A one-shot emitter switches itself off after its cycle; switching it on again
+    // starts a new burst.
     void set_emitting(bool on);
     bool is_emitting() const { return emitting; }
     void restart(); // drops living particles

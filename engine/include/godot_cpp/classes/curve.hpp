@@ -14,7 +14,7 @@ class Curve : public Resource {
         Vector2 position;
         float left_tangent, right_tangent; // slopes
     };
-    std::vector<Point> points; // by x
+    std::vector<Point> points; // sorted by x
 
 protected:
     static void _bind_methods();

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// A missing file or folder is an Error or an empty list, never an error line.
+// A missing file or folder gives an Error or an empty list, but never prints an error line.
 class DirAccess : public RefCounted {
     GDCLASS(DirAccess, RefCounted)
 

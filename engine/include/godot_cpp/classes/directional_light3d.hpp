@@ -8,7 +8,7 @@ class DirectionalLight3D : public Light3D {
     GDCLASS(DirectionalLight3D, Light3D)
 
 public:
-    enum ShadowMode { SHADOW_ORTHOGONAL }; // one map
+    enum ShadowMode { SHADOW_ORTHOGONAL }; // a single shadow map
 
 private:
     ShadowMode shadow_mode = SHADOW_ORTHOGONAL;

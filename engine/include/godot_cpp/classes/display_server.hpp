@@ -47,8 +47,8 @@ public:
 
     Vector2i screen_get_size(int screen = SCREEN_OF_MAIN_WINDOW) const;
     float screen_get_refresh_rate(int screen = SCREEN_OF_MAIN_WINDOW) const; // -1: unknown
-    float screen_get_scale(int screen = SCREEN_OF_MAIN_WINDOW) const;        // 1: also when unknown
-    Rect2i get_display_safe_area() const;                                    // screen pixels free of notches
+    float screen_get_scale(int screen = SCREEN_OF_MAIN_WINDOW) const;        // 1 when unknown
+    Rect2i get_display_safe_area() const;                                    // screen area without notches, in pixels
 
     void virtual_keyboard_show(const String &existing_text, const Rect2 &position = Rect2(),
                                VirtualKeyboardType type = KEYBOARD_TYPE_DEFAULT, int max_length = -1,
@@ -56,7 +56,7 @@ public:
     void virtual_keyboard_hide();
     int virtual_keyboard_get_height() const; // window pixels, 0 when closed
 
-    // For text fields. The place of the caret is in window pixels.
+    // For text fields. The position is the caret's, in window pixels.
     void window_set_ime_active(bool active, int window = MAIN_WINDOW_ID);
     void window_set_ime_position(const Vector2i &position, int window = MAIN_WINDOW_ID);
     String ime_get_text() const; // the unfinished text of the input method

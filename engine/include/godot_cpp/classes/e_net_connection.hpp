@@ -6,7 +6,7 @@ struct _ENetHost;
 
 namespace godot {
 
-// The socket of an ENetMultiplayerPeer. Once that is closed, calls have no effect.
+// The socket of an ENetMultiplayerPeer. Once the peer is closed, calls have no effect.
 class ENetConnection : public RefCounted {
     GDCLASS(ENetConnection, RefCounted)
     friend class ENetMultiplayerPeer;
@@ -17,7 +17,7 @@ protected:
     static void _bind_methods();
 
 public:
-    void flush(); // sends what is queued now, not at the next poll
+    void flush(); // sends queued messages at once instead of at the next poll
 };
 
 } // namespace godot

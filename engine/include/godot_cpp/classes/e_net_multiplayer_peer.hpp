@@ -10,7 +10,7 @@ struct _ENetPacket;
 
 namespace godot {
 
-// A host with its clients, or a client with its host, over UDP.
+// A host's links to its clients, or a client's link to its host, over UDP.
 class ENetMultiplayerPeer : public MultiplayerPeer {
     GDCLASS(ENetMultiplayerPeer, MultiplayerPeer)
 
@@ -25,11 +25,11 @@ class ENetMultiplayerPeer : public MultiplayerPeer {
     };
 
     Ref<ENetConnection> connection; // null when not open
-    std::vector<Link> links;        // open ones; on a client only the host's
+    std::vector<Link> links;        // the open ones; on a client, only the link to the host
     std::vector<Leaving> leaving;
-    std::vector<int64_t> dropped;  // by disconnect_peer(); a later poll reports them
+    std::vector<int64_t> dropped;  // ids dropped by disconnect_peer(); a later poll reports them
     size_t dropped_due = 0;        // how many of them this poll still has to report
-    _ENetPacket *packet = nullptr; // of the message taken last
+    _ENetPacket *packet = nullptr; // holds the last message taken
     int64_t unique_id = 1;
     uint32_t opening = 0;
     int datagrams_left = 0; // in this poll
@@ -55,17 +55,17 @@ protected:
 public:
     ~ENetMultiplayerPeer() override;
 
-    // ERR_CANT_CREATE when the port is taken. On all interfaces.
+    // Listens on all interfaces. ERR_CANT_CREATE when the port is taken.
     Error create_server(int64_t port, int64_t max_clients = 32, int64_t max_channels = 0, int64_t in_bandwidth = 0,
                         int64_t out_bandwidth = 0);
-    // Returns at once. `address` is a dotted IPv4 or "localhost"; names are never looked up, that would block.
+    // Returns at once. `address` is a dotted IPv4 or "localhost"; names are never looked up, since that would block.
     Error create_client(const String &address, int64_t port, int64_t channel_count = 0, int64_t in_bandwidth = 0,
                         int64_t out_bandwidth = 0, int64_t local_port = 0);
-    void close() override; // the port is free when it returns; no signal follows here
+    void close() override; // the port is free when it returns; no signal is emitted on this side
     void disconnect_peer(int64_t id, bool force = false) override;
     int64_t get_unique_id() const override { return unique_id; }
     Ref<ENetConnection> get_host() const { return connection; }
-    Ref<ENetPacketPeer> get_peer(int64_t id) const; // null for an unknown one
+    Ref<ENetPacketPeer> get_peer(int64_t id) const; // null for an unknown id
 
     bool _is_open() const override { return connection.is_valid(); }
     uint32_t _get_opening() const override { return opening; }

@@ -17,7 +17,7 @@ public:
 
     void set_time_scale(double scale);
     double get_time_scale() const;
-    uint64_t get_process_frames() const; // +1 a frame
+    uint64_t get_process_frames() const; // goes up by one each frame
     double get_frames_per_second() const;
     MainLoop *get_main_loop() const;
     Dictionary get_version_info() const; // "major", "minor", "patch", "string"

@@ -13,7 +13,7 @@ class FileAccess : public RefCounted {
     std::FILE *file = nullptr;
     String path;
     mutable Error error = OK;
-    mutable char last = 0; // 'r' or 'w': C wants a seek between reading and writing
+    mutable char last = 0; // last operation, 'r' or 'w': C requires a seek between reading and writing
 
     bool turn(char direction) const;
     bool write(const void *bytes, size_t count);
@@ -26,7 +26,7 @@ public:
 
     ~FileAccess() override;
 
-    static Ref<FileAccess> open(const String &path, ModeFlags flags); // WRITE truncates; null when impossible
+    static Ref<FileAccess> open(const String &path, ModeFlags flags); // WRITE truncates; null on failure
     static Error get_open_error();                                    // of the last open()
     static bool file_exists(const String &path);
     static PackedByteArray get_file_as_bytes(const String &path); // empty when absent
@@ -41,7 +41,7 @@ public:
     String get_as_text(bool skip_cr = false) const; // the whole file
     PackedByteArray get_buffer(int64_t length) const;
 
-    // A failed write shows here or, when the system notices late, after flush() or close(): see get_error().
+    // A failed write returns false or, if the system notices it later, shows in get_error() after flush() or close().
     bool store_string(const String &text);
     bool store_line(const String &line);
     bool store_buffer(const PackedByteArray &buffer);

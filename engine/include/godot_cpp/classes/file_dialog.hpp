@@ -17,7 +17,7 @@ public:
 
 private:
     struct Browser;
-    std::unique_ptr<Browser> browser; // the dialog of our own, while it is shown
+    std::unique_ptr<Browser> browser; // our own dialog, while it is shown
     FileMode file_mode = FILE_MODE_OPEN_FILE;
     Access access = ACCESS_FILESYSTEM;
     PackedStringArray filters;

@@ -6,7 +6,7 @@
 
 namespace godot {
 
-// Fills lines from left to right and wraps; its height follows from its width.
+// Places its children in lines, like words in a text. Its height depends on its width.
 class FlowContainer : public Container {
     GDCLASS(FlowContainer, Container)
 

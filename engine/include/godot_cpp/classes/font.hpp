@@ -22,7 +22,7 @@ protected:
     static void _bind_methods();
 
 public:
-    void set_fallbacks(const TypedArray<Font> &fonts); // asked in order for characters that this font lacks
+    void set_fallbacks(const TypedArray<Font> &fonts); // tried in order for characters that this font lacks
     TypedArray<Font> get_fallbacks() const { return fallbacks; }
 
     // Shaped width with the fallback fonts, and the line's height: what a Label needs.
@@ -32,7 +32,7 @@ public:
     float get_descent(int font_size = 16) const;
     float get_height(int font_size = 16) const { return get_ascent(font_size) + get_descent(font_size); }
 
-    virtual std::shared_ptr<engine::FontFace> _get_face() const; // the layer's own, unless a file gives one
+    virtual std::shared_ptr<engine::FontFace> _get_face() const; // the built-in one, unless the font comes from a file
 };
 
 } // namespace godot

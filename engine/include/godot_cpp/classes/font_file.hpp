@@ -18,7 +18,7 @@ protected:
 public:
     Error load_dynamic_font(const String &path); // an unreadable file leaves the font as it was
     void set_data(const PackedByteArray &bytes);
-    void set_generate_mipmaps(bool on) { generate_mipmaps = on; } // text in the world always has them
+    void set_generate_mipmaps(bool on) { generate_mipmaps = on; } // stored but unused: 3D text always has mipmaps
     bool get_generate_mipmaps() const { return generate_mipmaps; }
 
     std::shared_ptr<engine::FontFace> _get_face() const override;

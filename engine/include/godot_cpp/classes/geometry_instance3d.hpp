@@ -25,7 +25,8 @@ public:
     void set_cast_shadows_setting(ShadowCastingSetting setting);
     ShadowCastingSetting get_cast_shadows_setting() const;
 
-    // For culling only: metres round the box, and a box in the node's frame in place of the computed one (zero: none).
+    // For culling only: a margin in metres around the box, and a box in local coordinates that replaces the computed
+    // one (size 0: none).
     void set_extra_cull_margin(float metres);
     float get_extra_cull_margin() const;
     void set_custom_aabb(const AABB &box);

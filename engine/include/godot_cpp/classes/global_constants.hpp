@@ -38,7 +38,7 @@ enum MouseButtonMask {
     MOUSE_BUTTON_MASK_MIDDLE = 4,
 };
 
-// Letters, digits and signs are their own code points (capitals); the rest counts from KEY_SPECIAL.
+// Letters (as capitals), digits and signs have their code points as values; other keys count up from KEY_SPECIAL.
 enum Key {
     KEY_NONE = 0,
     KEY_SPECIAL = 1 << 22,

@@ -6,13 +6,13 @@
 
 namespace godot {
 
-// Colours on a line from 0 to 1. A new one goes from black to white.
+// Colours on a line from 0 to 1. A new gradient goes from black to white.
 class Gradient : public Resource {
     GDCLASS(Gradient, Resource)
 
     PackedFloat32Array offsets{0, 1};
     PackedColorArray colors{Color(0, 0, 0, 1), Color(1, 1, 1, 1)};
-    mutable std::vector<int> order; // of the points by offset; empty: unknown
+    mutable std::vector<int> order; // indexes of the points, sorted by offset; empty: not sorted yet
     uint32_t revision = 0;
 
     void changed();

@@ -11,7 +11,7 @@ struct Transfer;
 
 namespace godot {
 
-// One request at a time, answered by "request_completed" from the deferred queue, also while the tree is paused.
+// One request at a time. Its result comes as the deferred signal "request_completed", even while the tree is paused.
 class HTTPRequest : public Node {
     GDCLASS(HTTPRequest, Node)
 
@@ -47,15 +47,15 @@ public:
     HTTPRequest();
     ~HTTPRequest() override;
 
-    // Errors at once: ERR_BUSY, ERR_UNCONFIGURED outside the tree, ERR_INVALID_PARAMETER. Everything later is a result.
+    // Returns ERR_BUSY, ERR_INVALID_PARAMETER or, outside the tree, ERR_UNCONFIGURED. Later failures come as a Result.
     Error request(const String &url, const PackedStringArray &custom_headers = PackedStringArray(),
                   HTTPClient::Method method = HTTPClient::METHOD_GET, const String &request_data = String());
-    void cancel_request(); // no signal follows
+    void cancel_request(); // no signal is emitted
     HTTPClient::Status get_http_client_status() const;
-    void set_timeout(double seconds) { timeout = seconds; }          // for the whole request, in real time; 0: none
+    void set_timeout(double seconds) { timeout = seconds; }          // for the whole request, in real time; 0: no limit
     void set_body_size_limit(int bytes) { body_size_limit = bytes; } // negative: only the built-in limit
     double get_timeout() const { return timeout; }
-    void set_use_threads(bool on) { use_threads = on; } // only kept: it always works on a thread of its own
+    void set_use_threads(bool on) { use_threads = on; } // stored but unused: requests always run on a separate thread
     bool is_using_threads() const { return use_threads; }
 };
 

@@ -41,7 +41,7 @@ public:
         return sizes[format];
     }
 
-    // Mipmaps are made when a texture needs them; the flag is accepted and changes nothing.
+    // Mipmaps are made when a texture needs them; the flag has no effect.
     static Ref<Image> create(int width, int height, bool use_mipmaps, Format format);
     static Ref<Image> create_empty(int width, int height, bool use_mipmaps, Format format) {
         return create(width, height, use_mipmaps, format);
@@ -89,8 +89,8 @@ public:
     }
     Color get_pixelv(const Vector2i &point) const { return get_pixel(point.x, point.y); }
 
-    // Not OK and unchanged on bad data.
-    Error load(const String &path); // PNG, JPEG or WebP, told apart by content
+    // Bad data gives an error and leaves the image unchanged.
+    Error load(const String &path); // PNG, JPEG or WebP, recognised by content
     static Ref<Image> load_from_file(const String &path);
     Error load_png_from_buffer(const PackedByteArray &bytes);
     Error load_jpg_from_buffer(const PackedByteArray &bytes);
@@ -99,7 +99,7 @@ public:
     PackedByteArray save_png_to_buffer() const;
     PackedByteArray save_jpg_to_buffer(float quality = 0.75f) const;
 
-    Ref<Image> get_region(const Rect2i &region) const; // a copy, cut at the picture's edges
+    Ref<Image> get_region(const Rect2i &region) const; // a copy, clipped to the image
     void convert(Format new_format);
     void shrink_x2();
     void resize(int new_width, int new_height, Interpolation interpolation = INTERPOLATE_BILINEAR);

@@ -8,8 +8,8 @@ namespace godot {
 class ImageTexture : public Texture2D {
     GDCLASS(ImageTexture, Texture2D)
 
-    Ref<Image> image;     // as it was when it was set
-    uint32_t texture = 0; // OpenGL's
+    Ref<Image> image;     // a snapshot taken by set_image()
+    uint32_t texture = 0; // the OpenGL texture
     bool upload_due = false;
 
 protected:

@@ -19,13 +19,13 @@ public:
     Vector2 get_vector(const StringName &negative_x, const StringName &positive_x, const StringName &negative_y,
                        const StringName &positive_y, float deadzone = -1) const;
     float get_action_strength(const StringName &action) const;
-    bool is_physical_key_pressed(Key key) const; // by place on the keyboard, whatever the layout
+    bool is_physical_key_pressed(Key key) const; // by position on the keyboard, whatever the layout
     bool is_mouse_button_pressed(MouseButton button) const;
-    void vibrate_handheld(int duration_ms = 500, float amplitude = -1); // nothing without the hardware
+    void vibrate_handheld(int duration_ms = 500, float amplitude = -1); // does nothing without the hardware
 
     // Sends an event as if it came from the system, with its emulated touch or mouse event. Positions in window pixels.
     void parse_input_event(const Ref<InputEvent> &event);
-    // Lets go of all keys and of the gamepad, without release events.
+    // Treats all keys and gamepad inputs as released, without sending release events.
     void release_pressed_events();
 };
 

@@ -13,7 +13,7 @@ class InputEvent : public RefCounted {
 
 protected:
     static void _bind_methods();
-    // A copy with its positions moved; null when the event has none.
+    // A copy with transformed positions; null when the event has none.
     virtual Ref<InputEvent> _transformed(const Transform2D & /* transform */) const { return {}; }
 
 public:
@@ -21,7 +21,7 @@ public:
 
     void set_device(int id) { device = id; }
     int get_device() const { return device; }
-    // False for releases and for all motion and drags; tell those apart by class.
+    // Always false for motion and drags: tell them from releases by their class.
     virtual bool is_pressed() const { return false; }
     virtual bool is_echo() const { return false; }
     // Returns the event itself when it has no position.

@@ -20,15 +20,15 @@ protected:
 
 public:
     void set_keycode(Key key) { keycode = key; }
-    Key get_keycode() const { return keycode; } // by layout
+    Key get_keycode() const { return keycode; } // depends on the keyboard layout
     void set_physical_keycode(Key key) { physical_keycode = key; }
-    Key get_physical_keycode() const { return physical_keycode; } // by place on the keyboard
+    Key get_physical_keycode() const { return physical_keycode; } // by position on the keyboard
     void set_unicode(int64_t code) { unicode = code; }
     int64_t get_unicode() const { return unicode; } // the character typed, 0 for none
     void set_pressed(bool on) { pressed = on; }
     bool is_pressed() const override { return pressed; }
     void set_echo(bool on) { echo = on; }
-    bool is_echo() const override { return echo; } // repeats while held
+    bool is_echo() const override { return echo; } // an automatic repeat while the key is held
 };
 
 } // namespace godot

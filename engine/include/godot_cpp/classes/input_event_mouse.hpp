@@ -19,9 +19,9 @@ public:
     void set_position(const Vector2 &at) { position = at; }
     Vector2 get_position() const { return position; }
     void set_global_position(const Vector2 &at) { global_position = at; }
-    Vector2 get_global_position() const { return global_position; } // of the viewport, also inside a control
+    Vector2 get_global_position() const { return global_position; } // in viewport coordinates, even inside a control
     void set_button_mask(int64_t mask) { button_mask = mask; }
-    int64_t get_button_mask() const { return button_mask; } // MouseButtonMask of what is held
+    int64_t get_button_mask() const { return button_mask; } // MouseButtonMask of the held buttons
 };
 
 } // namespace godot

@@ -15,7 +15,7 @@ protected:
 
 public:
     void set_relative(const Vector2 &way) { relative = way; }
-    Vector2 get_relative() const { return relative; } // since the last one
+    Vector2 get_relative() const { return relative; } // since the last motion event
 };
 
 } // namespace godot

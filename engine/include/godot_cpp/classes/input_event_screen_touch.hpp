@@ -19,7 +19,7 @@ protected:
 
 public:
     void set_index(int finger) { index = finger; }
-    int get_index() const { return index; } // fingers from 0, the lowest free number
+    int get_index() const { return index; } // the finger's number: the lowest free one, from 0
     void set_position(const Vector2 &at) { position = at; }
     Vector2 get_position() const { return position; }
     void set_pressed(bool on) { pressed = on; }

@@ -13,7 +13,8 @@ protected:
 public:
     static IP *get_singleton();
 
-    // Of all interfaces that are up, read anew on each call. The one that leads to other networks comes first.
+    // The addresses of all interfaces that are up, read anew on each call. The one that leads to other networks comes
+    // first.
     PackedStringArray get_local_addresses() const;
 };
 

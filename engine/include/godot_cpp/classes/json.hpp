@@ -4,7 +4,8 @@
 
 namespace godot {
 
-// Numbers come back as float and keys as String. Parsing is silent: foreign text is not an error of ours.
+// Numbers come back as float and keys as String. parse() prints no errors: invalid text from outside isn't the game's
+// fault.
 class JSON : public Resource {
     GDCLASS(JSON, Resource)
 
@@ -16,7 +17,7 @@ protected:
 public:
     static String stringify(const Variant &value, const String &indent = String(), bool sort_keys = true,
                             bool full_precision = false);
-    static Variant parse_string(const String &text); // nil and an error line when broken
+    static Variant parse_string(const String &text); // invalid text gives nil and an error line
 
     Error parse(const String &text, bool keep_text = false);
     Variant get_data() const { return data; }

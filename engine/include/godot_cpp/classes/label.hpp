@@ -19,7 +19,7 @@ class Label : public Control {
     TextServer::OverrunBehavior overrun_behavior = TextServer::OVERRUN_NO_TRIMMING;
     TextDirection text_direction = TEXT_DIRECTION_AUTO;
 
-    bool _follows_width() const; // wraps or trims
+    bool _follows_width() const; // whether the text is wrapped or trimmed
     const std::shared_ptr<const engine::TextBlock> &_block() const;
     void _format_changed();
     void _translate();

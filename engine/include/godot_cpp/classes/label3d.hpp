@@ -53,7 +53,7 @@ public:
 
     void set_text(const String &new_text); // shown translated
     String get_text() const { return text; }
-    void set_font(const Ref<Font> &new_font); // null: the layer's own
+    void set_font(const Ref<Font> &new_font); // null: the built-in font
     Ref<Font> get_font() const { return font; }
     void set_font_size(int size) { change_layout(font_size, CLAMP(size, 1, 1024)); }
     int get_font_size() const { return font_size; }
@@ -61,17 +61,17 @@ public:
     int get_outline_size() const { return outline_size; }
     void set_pixel_size(float metres) { change_layout(pixel_size, metres); }
     float get_pixel_size() const { return pixel_size; }
-    // Where the origin lies. RIGHT: at the right edge; BOTTOM: the text stands on it.
+    // Where the origin lies in the text. RIGHT: at its right edge; BOTTOM: below its last line.
     void set_horizontal_alignment(HorizontalAlignment side) { change_layout(horizontal_alignment, side); }
     HorizontalAlignment get_horizontal_alignment() const { return horizontal_alignment; }
     void set_vertical_alignment(VerticalAlignment side) { change_layout(vertical_alignment, side); }
     VerticalAlignment get_vertical_alignment() const { return vertical_alignment; }
 
-    void set_modulate(const Color &color) { change_look(modulate, color); } // the text only
+    void set_modulate(const Color &color) { change_look(modulate, color); } // without the outline
     Color get_modulate() const { return modulate; }
     void set_outline_modulate(const Color &color) { change_look(outline_modulate, color); }
     Color get_outline_modulate() const { return outline_modulate; }
-    void set_billboard_mode(BaseMaterial3D::BillboardMode mode); // the node's scale still acts
+    void set_billboard_mode(BaseMaterial3D::BillboardMode mode); // the node's scale still applies
     BaseMaterial3D::BillboardMode get_billboard_mode() const { return billboard; }
     void set_draw_flag(DrawFlags flag, bool on);
     bool get_draw_flag(DrawFlags flag) const;

@@ -8,7 +8,7 @@ namespace godot {
 
 class InputEventKey;
 
-// One line of text that the player writes.
+// One line of text that the player can edit.
 class LineEdit : public Control {
     GDCLASS(LineEdit, Control)
 
@@ -19,7 +19,7 @@ private:
     struct Line;
     std::unique_ptr<Line> line; // the shaped text
     String text, placeholder;
-    String composed;           // by an input method, not yet part of the text
+    String composed;           // text in an input method, not yet part of `text`
     int caret = 0, anchor = 0; // code points; what lies between them is selected
     int max_length = 0;
     HorizontalAlignment alignment = HORIZONTAL_ALIGNMENT_LEFT;
@@ -51,11 +51,11 @@ protected:
 public:
     LineEdit();
     ~LineEdit() override;
-    void set_text(const String &new_text); // emits nothing
+    void set_text(const String &new_text); // emits no signal
     String get_text() const { return text; }
     void set_placeholder(const String &new_text);
     String get_placeholder() const { return placeholder; }
-    void set_max_length(int characters); // 0: none
+    void set_max_length(int characters); // 0: no limit
     int get_max_length() const { return max_length; }
     void set_horizontal_alignment(HorizontalAlignment new_alignment);
     HorizontalAlignment get_horizontal_alignment() const { return alignment; }

@@ -26,7 +26,7 @@ public:
     Material();
     ~Material() override;
 
-    // Higher is drawn later; among transparent surfaces only.
+    // Higher priorities are drawn later. Only applies to transparent surfaces.
     void set_render_priority(int priority);
     int get_render_priority() const { return render_priority; }
 

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Calls its method every frame with the value, last with exactly the final one.
+// Calls its method with the current value every frame, the last time with exactly the final value.
 class MethodTweener : public Tweener {
     GDCLASS(MethodTweener, Tweener)
     friend class Tween;

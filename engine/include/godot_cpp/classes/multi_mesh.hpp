@@ -39,16 +39,16 @@ public:
     void set_use_custom_data(bool on);
     bool is_using_custom_data() const { return custom_data; }
 
-    void set_mesh(const Ref<Mesh> &new_mesh); // the instances stay
+    void set_mesh(const Ref<Mesh> &new_mesh); // keeps the instances
     Ref<Mesh> get_mesh() const { return mesh; }
-    void set_instance_count(int count); // another count zeroes all; an unwritten instance draws nothing
+    void set_instance_count(int count); // a different count zeroes all instances; zeroed ones aren't drawn
     int get_instance_count() const;
-    void set_visible_instance_count(int count); // the first ones; -1: all
+    void set_visible_instance_count(int count); // draws only the first ones; -1: all
     int get_visible_instance_count() const { return visible_count; }
 
     void set_instance_transform(int instance, const Transform3D &transform);
     Transform3D get_instance_transform(int instance) const;
-    void set_instance_color(int instance, const Color &color); // times the vertex colour
+    void set_instance_color(int instance, const Color &color); // multiplies the vertex colour
     Color get_instance_color(int instance) const;
     void set_instance_custom_data(int instance, const Color &data); // four full floats for the shader
     Color get_instance_custom_data(int instance) const;

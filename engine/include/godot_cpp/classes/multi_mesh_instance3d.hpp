@@ -5,7 +5,7 @@
 
 namespace godot {
 
-// The instances lie in the node's frame.
+// The transforms of the instances are relative to this node.
 class MultiMeshInstance3D : public GeometryInstance3D {
     GDCLASS(MultiMeshInstance3D, GeometryInstance3D)
 

@@ -11,7 +11,7 @@ class MultiplayerAPI : public RefCounted {
     GDCLASS(MultiplayerAPI, RefCounted)
 
     Ref<MultiplayerPeer> peer;
-    ObjectID root; // paths of calls begin below it; 0: the tree's root
+    ObjectID root; // node paths in remote calls are relative to it; 0: the tree's root
     int64_t sender = 0;
 
     Node *get_root() const;
@@ -31,12 +31,12 @@ public:
     int64_t get_remote_sender_id() const { return sender; } // inside a remote call, else 0
     Error poll();                                           // once a frame; all remote calls and signals happen in here
 
-    // An Error and nothing sent when the other end can't be reached or an argument can't travel.
+    // Returns an Error and sends nothing when the peer can't be reached or an argument can't be sent.
     Error _call(int64_t id, const Node *node, const StringName &method, const Variant *const *arguments, int count);
     void _set_root(const Node *node); // for tests: a second player in the same tree
 
     static Ref<MultiplayerAPI> _get_default();
-    static void _poll_default(); // called by the frame
+    static void _poll_default(); // called once a frame
 };
 
 } // namespace godot

@@ -4,15 +4,15 @@
 
 namespace godot {
 
-// A way to reach the other players. MultiplayerAPI polls the installed one for what has arrived.
+// The connection to the other players. MultiplayerAPI polls its current peer for events.
 class MultiplayerPeer : public RefCounted {
     GDCLASS(MultiplayerPeer, RefCounted)
 
 public:
     enum TransferMode {
-        TRANSFER_MODE_UNRELIABLE,         // may get lost; late ones arrive too
-        TRANSFER_MODE_UNRELIABLE_ORDERED, // may get lost; what was overtaken is dropped
-        TRANSFER_MODE_RELIABLE,           // once and in order, whatever the size
+        TRANSFER_MODE_UNRELIABLE,         // may get lost or arrive out of order
+        TRANSFER_MODE_UNRELIABLE_ORDERED, // may get lost; a message that arrives after a later one is dropped
+        TRANSFER_MODE_RELIABLE,           // arrives once and in order, whatever its size
     };
 
 protected:
@@ -27,11 +27,11 @@ public:
     struct _Event {
         enum Kind { CONNECTED, DISCONNECTED, FAILED, MESSAGE } kind;
         int64_t peer;
-        const uint8_t *data; // of a message; good until the next event is taken or the peer is closed
+        const uint8_t *data; // of a message; valid until the next event is taken or the peer is closed
         size_t size;
     };
     virtual bool _is_open() const = 0;
-    // A new number after each opening and each close(); it stays the same when a link ends by itself.
+    // A new number after each opening and each close(); it stays the same when the other side closes the link.
     virtual uint32_t _get_opening() const = 0;
     virtual void _begin_poll() = 0;
     virtual bool _take_event(_Event &event) = 0; // false: nothing more has arrived

@@ -27,7 +27,7 @@ public:
     enum {
         NOTIFICATION_ENTER_TREE = 10,
         NOTIFICATION_EXIT_TREE = 11,
-        NOTIFICATION_READY = 13, // once in a life, just before _ready()
+        NOTIFICATION_READY = 13, // only once, even if the node re-enters the tree; just before _ready()
         NOTIFICATION_WM_WINDOW_FOCUS_IN = 1004,
         NOTIFICATION_WM_WINDOW_FOCUS_OUT = 1005,
         NOTIFICATION_WM_CLOSE_REQUEST = 1006,
@@ -49,7 +49,7 @@ public:
         PROCESS_MODE_DISABLED,
     };
     enum AutoTranslateMode : uint8_t {
-        AUTO_TRANSLATE_MODE_INHERIT, // on at the top
+        AUTO_TRANSLATE_MODE_INHERIT, // like the parent; on at the top of the tree
         AUTO_TRANSLATE_MODE_ALWAYS,
         AUTO_TRANSLATE_MODE_DISABLED,
     };
@@ -61,8 +61,8 @@ public:
     };
     enum InternalMode {
         INTERNAL_MODE_DISABLED,
-        INTERNAL_MODE_FRONT, // before all others, left out of the list of children
-        INTERNAL_MODE_BACK,  // behind all others, such as scroll bars
+        INTERNAL_MODE_FRONT, // in front of the ordinary children, and not listed among them
+        INTERNAL_MODE_BACK,  // behind the ordinary children and not listed either, such as scroll bars
     };
 
 private:
@@ -76,8 +76,8 @@ private:
     Node *parent = nullptr;
     SceneTree *tree = nullptr;    // null outside the tree
     Viewport *viewport = nullptr; // the nearest one, itself if it is one
-    // Internal ones in front, then the listed ones, then internal ones at the back. A removed child leaves a null until
-    // the next tidy(), so that removing many costs little more than removing one.
+    // The front internal children, then the ordinary ones, then the back internal ones. A removed child leaves a null
+    // until the next tidy(), so that removing many costs little more than removing one.
     mutable std::vector<Node *> children;
     mutable StringName name;
     Rare *rare = nullptr;
@@ -88,7 +88,7 @@ private:
     uint16_t front_count = 0; // internal children in front
     uint16_t back_count = 0;
     uint16_t depth = 0; // below the root, inside the tree
-    uint16_t walks = 0; // loops over the children that are running
+    uint16_t walks = 0; // loops over the children that are currently running
     ProcessMode process_mode = PROCESS_MODE_INHERIT;
     ProcessMode effective_mode = PROCESS_MODE_PAUSABLE; // inside the tree
     AutoTranslateMode auto_translate_mode = AUTO_TRANSLATE_MODE_INHERIT;
@@ -97,10 +97,10 @@ private:
     bool physics_processing : 1 = false;
     bool was_ready : 1 = false;
     bool setting_up : 1 = false; // its children are entering, leaving or getting ready
-    bool exiting : 1 = false;    // it or its children are being told that they leave the tree
+    bool exiting : 1 = false;    // it or its children are being notified that they leave the tree
     bool queued : 1 = false;
-    bool listens : 1 = false;          // its viewport lists it for events
-    mutable bool name_due : 1 = false; // gets its name when it is first read
+    bool listens : 1 = false;          // its viewport sends it input events
+    mutable bool name_due : 1 = false; // the name is generated when it is first read
     bool is_3d : 1 = false;
     bool is_viewport : 1 = false;
     uint8_t internal_mode : 2 = INTERNAL_MODE_DISABLED;
@@ -128,7 +128,7 @@ protected:
     void _notification(int /* what */) {}
     void _free() override;
 
-    // For the layer's own nodes, in place of notifications:
+    // For the engine's own nodes, in place of notifications:
     // its parent changed; called before entry and after exit, also outside the tree
     virtual void _on_parent_changed() {}
     // a child was added, removed or moved, or changed its place by one of these
@@ -147,19 +147,19 @@ public:
 
     // --- callbacks
     virtual void _enter_tree() {} // parents first
-    virtual void _ready() {}      // children first, once in a life
+    virtual void _ready() {}      // children first; only once, even if the node re-enters the tree
     virtual void _exit_tree() {}  // still inside the tree
     virtual void _process(double /* delta */) {}
     virtual void _input(const Ref<InputEvent> & /* event */) {}
     virtual void _unhandled_input(const Ref<InputEvent> & /* event */) {}
 
     // --- tree
-    // Finishes everything before it returns: entry and _ready() of the whole subtree.
+    // Everything is done when it returns: the whole subtree has entered the tree and run _ready().
     void add_child(Node *node, bool force_readable_name = false, InternalMode internal = INTERNAL_MODE_DISABLED);
-    void remove_child(Node *node); // stays alive and belongs to the caller
+    void remove_child(Node *node); // `node` stays alive and belongs to the caller
     void move_child(Node *child, int to_index);
     virtual void reparent(Node *new_parent, bool keep_global_transform = true);
-    void replace_by(Node *node, bool keep_groups = false); // takes the index and the children over
+    void replace_by(Node *node, bool keep_groups = false); // `node` takes over the index and the children
 
     Node *get_parent() const { return parent; }
     int64_t get_index(bool include_internal = false) const;
@@ -170,7 +170,7 @@ public:
     TypedArray<Node> get_children(bool include_internal = false) const;  // a snapshot
     bool is_ancestor_of(const Node *node) const;
     bool is_inside_tree() const { return tree; }
-    bool _comes_before(const Node *other) const; // in tree order; both below the same top
+    bool _comes_before(const Node *other) const; // in tree order; both must have the same topmost ancestor
 
     Node *get_node_or_null(const NodePath &path) const; // null when missing, without an error line
     bool has_node(const NodePath &path) const { return get_node_or_null(path); }
@@ -195,8 +195,8 @@ public:
     Window *get_window() const;
     void propagate_notification(int what);
 
-    // --- end
-    void queue_free(); // only marks the node, which lives on until the next freeing point
+    // --- freeing and copying
+    void queue_free(); // only marks the node; it lives until the tree next frees marked nodes
     bool is_queued_for_deletion() const { return queued; }
     Node *duplicate(int flags = 15) const;
 
@@ -206,7 +206,7 @@ public:
     void set_process_priority(int priority);
     int get_process_priority() const { return process_priority; }
     double get_process_delta_time() const; // of this frame, whatever step the caller of _process() passes
-    void set_physics_process(bool on) { physics_processing = on; } // only kept: there is no physics step
+    void set_physics_process(bool on) { physics_processing = on; } // stored but unused: there is no physics step
     bool is_physics_processing() const { return physics_processing; }
     void set_process_mode(ProcessMode mode);
     ProcessMode get_process_mode() const { return process_mode; }
@@ -216,8 +216,8 @@ public:
     Ref<Tween> create_tween(); // bound to this node
     void set_auto_translate_mode(AutoTranslateMode mode);
     AutoTranslateMode get_auto_translate_mode() const { return auto_translate_mode; }
-    bool can_auto_translate() const;                                                   // INHERIT resolved
-    String atr(const String &message, const StringName &context = StringName()) const; // what controls show
+    bool can_auto_translate() const;                                                   // with INHERIT resolved
+    String atr(const String &message, const StringName &context = StringName()) const; // the text as controls show it
 
     void rpc_config(const StringName &method, const Variant &config);
     Variant _get_rpc_config(const StringName &method) const; // nil when not configured

@@ -4,15 +4,16 @@
 
 namespace godot {
 
-// Metres and radians; bodies face -z. Any other node in between starts a new chain of transforms and visibility.
+// Metres and radians; bodies face -z. A parent of any other class interrupts the chain of transforms and visibility.
 //
-// Angles and scale are kept as written. A matrix written whole is kept too; angles and scale are then read from it.
+// Angles and scale are kept as written. A matrix set as a whole is kept too; angles and scale are then computed from
+// it.
 class Node3D : public Node {
     GDCLASS(Node3D, Node)
 
 public:
     enum {
-        NOTIFICATION_VISIBILITY_CHANGED = 43, // the node and its visible descendants, inside the tree
+        NOTIFICATION_VISIBILITY_CHANGED = 43, // sent to the node and its visible descendants, inside the tree
     };
 
 private:
@@ -24,14 +25,14 @@ private:
     mutable Transform3D global;
     mutable bool basis_stale : 1 = false;  // angles and scale are newer
     mutable bool angles_stale : 1 = false; // the matrix is newer
-    bool basis_written : 1 = false;        // as a whole, so it may hold more than angles and scale
-    mutable bool global_stale : 1 = true;  // then the nodes below are stale, too
+    bool basis_written : 1 = false;        // `basis` was set as a whole: it may hold more than angles and scale
+    mutable bool global_stale : 1 = true;  // if true, all nodes below are stale, too
     bool top_level : 1 = false;
     bool visible : 1 = true;
     bool watches_transform : 1 = false;
     bool in_world : 1 = false;
 
-    const Node3D *frame() const { return top_level ? nullptr : parent_3d; } // whose space the local values are in
+    const Node3D *frame() const { return top_level ? nullptr : parent_3d; } // what local values are relative to
     Vector3 to_frame(const Vector3 &point) const;
     void read_angles() const;
     const Basis &local_basis() const;
@@ -46,7 +47,7 @@ protected:
     void _on_parent_changed() override;
     void _copy_state(const Node *original) override;
 
-    // For nodes that are drawn, in place of notifications. Resting nodes cost nothing.
+    // For nodes that are drawn, in place of notifications. Nodes that don't move cost nothing.
     // Called when the global transform goes stale, but only once until it is read again, and on every entry into a
     // world. Only remember the node here and read the transform later.
     virtual void _on_moved() {}
@@ -72,10 +73,10 @@ public:
     void set_basis(const Basis &to);
     Basis get_basis() const { return local_basis(); }
 
-    // Always up to date; outside the tree the chain of parents counts.
+    // Always up to date; outside the tree, relative to the topmost parent.
     void set_global_position(const Vector3 &to); // changes the position only
     Vector3 get_global_position() const { return global_ref().origin; }
-    void set_global_rotation(const Vector3 &angles); // keeps place and scale
+    void set_global_rotation(const Vector3 &angles); // keeps position and scale
     Vector3 get_global_rotation() const;             // of the normalised axes
     void set_global_transform(const Transform3D &to);
     Transform3D get_global_transform() const { return global_ref(); }
@@ -88,7 +89,7 @@ public:
     void look_at(const Vector3 &target, const Vector3 &up = Vector3(0, 1, 0));
     void look_at_from_position(const Vector3 &from, const Vector3 &target, const Vector3 &up = Vector3(0, 1, 0));
 
-    void set_as_top_level(bool on); // local values are world values; inside the tree it stays where it is seen
+    void set_as_top_level(bool on); // local values become world values; inside the tree, the node stays where it is
     bool is_set_as_top_level() const { return top_level; }
 
     void set_visible(bool on);

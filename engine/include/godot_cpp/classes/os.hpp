@@ -25,7 +25,7 @@ public:
     static OS *get_singleton();
 
     PackedStringArray get_cmdline_args() const;      // before "--"
-    PackedStringArray get_cmdline_user_args() const; // after it
+    PackedStringArray get_cmdline_user_args() const; // after "--"
     bool has_feature(const String &feature) const;   // "pc", "mobile", "template" …
     bool is_debug_build() const;
     String get_name() const; // "Windows", "macOS", "Linux", "Android"

@@ -12,7 +12,7 @@ class PacketPeerUDP : public RefCounted {
 
     struct Packet {
         PackedByteArray data;
-        uint32_t ip; // in the network's byte order
+        uint32_t ip; // in network byte order
         uint16_t port;
     };
 
@@ -42,7 +42,7 @@ public:
 
     int64_t get_available_packet_count();
     PackedByteArray get_packet(); // empty when there is none
-    String get_packet_ip() const; // of the packet taken last, "" and 0 before the first
+    String get_packet_ip() const; // of the last packet taken; "" and port 0 before the first
     int64_t get_packet_port() const;
 };
 

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Draws "panel", nothing else.
+// Draws the style box "panel" and nothing else.
 class Panel : public Control {
     GDCLASS(Panel, Control)
 

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Draws "panel"; every child gets the whole area inside its content margins.
+// Draws the style box "panel"; every child gets the whole area inside its content margins.
 class PanelContainer : public Container {
     GDCLASS(PanelContainer, Container)
 

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// One surface made from a few measures, centred on the origin. Rebuilt when it is first needed after a change.
+// One surface computed from a few dimensions, centred on the origin. Rebuilt when it is first needed after a change.
 class PrimitiveMesh : public Mesh {
     GDCLASS(PrimitiveMesh, Mesh)
 

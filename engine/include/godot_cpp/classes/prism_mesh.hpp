@@ -4,12 +4,12 @@
 
 namespace godot {
 
-// A triangle in x and y, drawn out along z.
+// A triangle in x and y, extruded along z.
 class PrismMesh : public PrimitiveMesh {
     GDCLASS(PrismMesh, PrimitiveMesh)
 
     Vector3 size{1, 1, 1};
-    float left_to_right = 0.5f; // where the ridge stands above the base
+    float left_to_right = 0.5f; // position of the ridge above the base, 0 to 1
 
 protected:
     static void _bind_methods();

@@ -11,15 +11,15 @@ class PropertyTweener : public Tweener {
     ObjectID target;
     StringName property;
     int component = -1;       // -1: the whole property
-    bool is_rotation = false; // angles may lose whole turns
-    Variant first;            // of from()
-    Variant final;            // as given
+    bool is_rotation = false; // full turns may be dropped from the angle
+    Variant first;            // the value passed to from()
+    Variant final;            // the final value as given
     Variant start, goal;      // of this loop
     double duration = 0;
     double delay = 0;
     Tween::TransitionType transition = Tween::TRANS_LINEAR;
     Tween::EaseType ease = Tween::EASE_IN_OUT;
-    bool has_start = false; // from()
+    bool has_start = false; // from() was called
     bool relative = false;
     bool reading = true; // the start value is still to be read
 
@@ -34,8 +34,8 @@ protected:
 public:
     Ref<PropertyTweener> set_trans(Tween::TransitionType type);
     Ref<PropertyTweener> set_ease(Tween::EaseType type);
-    Ref<PropertyTweener> set_delay(double seconds);  // the start value is read after it
-    Ref<PropertyTweener> from(const Variant &value); // start value in every loop
+    Ref<PropertyTweener> set_delay(double seconds);  // the start value is read after the delay
+    Ref<PropertyTweener> from(const Variant &value); // sets the start value of every loop
     Ref<PropertyTweener> as_relative();              // the final value is added to the start value of each loop
 };
 

@@ -4,7 +4,8 @@
 
 namespace godot {
 
-// PCG32. The same seed gives the same numbers everywhere, and every draw is one step, also between equal limits.
+// PCG32. The same seed gives the same numbers everywhere, and every draw advances by one step, even between equal
+// limits.
 class RandomNumberGenerator : public RefCounted {
     GDCLASS(RandomNumberGenerator, RefCounted)
 
@@ -19,10 +20,10 @@ public:
 
     void set_seed(int64_t new_seed);
     int64_t get_seed() const { return seed; }
-    void randomize(); // a seed from the system
+    void randomize(); // takes a seed from the system
 
     int64_t randi(); // 0 to 4294967295
-    double randf();  // never 1
+    double randf();  // at least 0, below 1
     double randf_range(double from, double to);
     int64_t randi_range(int64_t from, int64_t to); // both ends included
 };

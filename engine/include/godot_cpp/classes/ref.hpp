@@ -40,7 +40,7 @@ public:
         T *old = object;
         object = other.object;
         other.object = nullptr;
-        if (old && old->unreference()) memdelete(old); // now, not when `other` dies
+        if (old && old->unreference()) memdelete(old); // freed now, not when `other` is destroyed
         return *this;
     }
     template <typename O> Ref &operator=(const Ref<O> &other) { return *this = Ref(other); }

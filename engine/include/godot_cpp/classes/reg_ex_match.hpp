@@ -6,7 +6,7 @@
 
 namespace godot {
 
-// Positions are code points. A group that took no part has the text "" and the positions -1.
+// Positions are code points. A group that isn't part of the match has the text "" and the positions -1.
 class RegExMatch : public RefCounted {
     GDCLASS(RegExMatch, RefCounted)
     friend class RegEx;

@@ -16,7 +16,7 @@ protected:
 public:
     void set_name(const String &new_name) { name = new_name; }
     String get_name() const { return name; }
-    void set_path(const String &new_path) { path = new_path; } // by the resource loader
+    void set_path(const String &new_path) { path = new_path; } // called by the resource loader
     String get_path() const { return path; }                   // "" when made in code
 
     // A new object of the same class with the same stored properties; sub-resources are shared unless `deep`.

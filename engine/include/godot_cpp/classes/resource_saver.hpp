@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// No format can be written: everything that the game keeps, it writes as JSON or bytes.
+// Saves nothing: the game writes all its files itself, as JSON or bytes.
 class ResourceSaver : public Object {
     GDCLASS(ResourceSaver, Object)
 
@@ -13,7 +13,7 @@ protected:
 
 public:
     static ResourceSaver *get_singleton();
-    Error save(const Ref<Resource> &resource, const String &path = "", uint32_t flags = 0); // ERR_UNAVAILABLE
+    Error save(const Ref<Resource> &resource, const String &path = "", uint32_t flags = 0); // always ERR_UNAVAILABLE
 };
 
 } // namespace godot

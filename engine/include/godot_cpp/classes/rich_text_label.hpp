@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Only a class name: it draws nothing.
+// Draws nothing: only the class itself exists.
 class RichTextLabel : public Control {
     GDCLASS(RichTextLabel, Control)
 

@@ -45,7 +45,7 @@ public:
     Window *get_root() const { return root; }
     Node *get_current_scene() const;
     void set_current_scene(Node *scene);
-    void set_pause(bool on) { paused = on; } // acts at once, also on the rest of the running pass
+    void set_pause(bool on) { paused = on; } // takes effect at once, also for nodes still to be processed in this frame
     bool is_paused() const { return paused; }
     void set_auto_accept_quit(bool on) { auto_accept_quit = on; }
     bool is_auto_accept_quit() const { return auto_accept_quit; }
@@ -61,7 +61,7 @@ public:
     int64_t get_node_count() const;
 
     // --- for the program and for tests
-    void _start(); // the root enters; what was added to it before becomes ready in child order
+    void _start(); // the root enters the tree; nodes added to it before become ready in child order
     // One frame in the fixed order, after the system's events were delivered. `seconds` is the real time since the last
     // one. Returns false when the program should end.
     bool _run_frame(double seconds);

@@ -22,13 +22,13 @@ private:
     HScrollBar *h_bar;
     VScrollBar *v_bar;
     ScrollMode h_mode = SCROLL_MODE_AUTO, v_mode = SCROLL_MODE_AUTO;
-    uint64_t control_to_show = 0; // when the layout has settled
-    uint64_t show_until = 0;      // frame
+    uint64_t control_to_show = 0; // instance id; scrolled to once the layout has settled
+    uint64_t show_until = 0;      // the last frame in which `control_to_show` counts
 
     Drag drag = RESTING;
-    Vector2 drag_start;   // scroll place at the press
+    Vector2 drag_start;   // scroll offset at the press
     Vector2 drag_from;    // where the finger was then, local
-    Vector2 last_place;   // of the last frame
+    Vector2 last_place;   // scroll offset in the last frame
     Vector2 speed;        // px/s
     double still_for = 0; // seconds without movement
 
@@ -66,7 +66,7 @@ public:
     void set_v_scroll(int place);
     int get_v_scroll() const;
     VScrollBar *get_v_scroll_bar() const { return v_bar; }
-    void ensure_control_visible(Control *control); // the smallest scroll that shows it
+    void ensure_control_visible(Control *control); // scrolls only as far as needed
 };
 
 } // namespace godot

@@ -27,7 +27,7 @@ public:
     String get_code() const { return code; }
     Mode get_mode() const;
 
-    // Null: empty or faulty, which has been reported once. Another object after each change of the code.
+    // Null when the code is empty or faulty; faults are reported once. Each change of the code gives a new object.
     const std::shared_ptr<const engine::TranslatedShader> &_get_translated() const;
 };
 

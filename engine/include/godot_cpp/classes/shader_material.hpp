@@ -11,7 +11,7 @@ class MaterialBlock;
 
 namespace godot {
 
-// Parameters are kept by name, through a change of shader and whether or not the shader has them.
+// Parameters are stored by name. They survive a change of shader, even if the new shader doesn't have them.
 class ShaderMaterial : public Material {
     GDCLASS(ShaderMaterial, Material)
 

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Its knob follows the pointer from the press on.
+// While pressed, its knob follows the pointer.
 class Slider : public Range {
     GDCLASS(Slider, Range)
 

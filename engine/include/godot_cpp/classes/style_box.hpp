@@ -21,7 +21,7 @@ public:
     void set_content_margin(Side side, float px);
     float get_content_margin(Side side) const { return content_margin[side]; }
     void set_content_margin_all(float px);
-    float get_margin(Side side) const { // the effective one
+    float get_margin(Side side) const { // the effective margin
         return content_margin[side] < 0 ? _get_style_margin(side) : content_margin[side];
     }
     Vector2 get_minimum_size() const {

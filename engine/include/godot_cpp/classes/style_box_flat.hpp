@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Fill, border inside the rectangle with a width a side, round corners, soft shadow.
+// Fill, round corners, soft shadow, and a border inside the rectangle with a separate width for each side.
 class StyleBoxFlat : public StyleBox {
     GDCLASS(StyleBoxFlat, StyleBox)
 

@@ -4,14 +4,14 @@
 
 namespace godot {
 
-// Drawn before the window in the same frame, pause or not.
+// Drawn before the window in the same frame, even while the game is paused.
 class SubViewport : public Viewport {
     GDCLASS(SubViewport, Viewport)
 
 public:
     enum UpdateMode {
         UPDATE_DISABLED, // keeps the last picture
-        UPDATE_ONCE,     // the next drawing, then back to DISABLED; the renderer sets it back
+        UPDATE_ONCE,     // draws one frame; then the renderer sets it back to DISABLED
         UPDATE_WHEN_VISIBLE,
         UPDATE_WHEN_PARENT_VISIBLE,
         UPDATE_ALWAYS,
@@ -29,7 +29,7 @@ protected:
 public:
     void set_size(const Vector2i &pixels);
     Vector2i get_size() const { return size; }
-    // With both, 2D is laid out in the override's units and drawn at full size.
+    // With an override and stretch on, 2D is laid out in the override's units and drawn at full size.
     void set_size_2d_override(const Vector2i &units);
     Vector2i get_size_2d_override() const { return size_2d_override; }
     void set_size_2d_override_stretch(bool on);

@@ -27,7 +27,7 @@ protected:
     static void _bind_methods();
 
 public:
-    void begin(Mesh::PrimitiveType primitive); // from nothing
+    void begin(Mesh::PrimitiveType primitive); // starts an empty surface
     void clear();
 
     void set_normal(const Vector3 &value);
@@ -35,7 +35,8 @@ public:
     void set_smooth_group(uint32_t group) { smooth_group = group; } // -1: flat
     void add_vertex(const Vector3 &place);
 
-    // From the clockwise winding. Vertices of one smooth group at the same place share a normal. Removes the indices.
+    // Computed from the clockwise winding. Vertices of one smooth group at the same position share a normal. Removes
+    // the indices.
     void generate_normals(bool flip = false);
     // Keeps colours and indices. Uneven scale leaves the normals correct and of unit length; mirroring doesn't turn the
     // faces inside out.

@@ -18,10 +18,10 @@ public:
     Vector2 get_size() const { return {real_t(get_width()), real_t(get_height())}; }
     virtual Ref<Image> get_image() const; // null: none
 
-    // The OpenGL texture, made when first asked for; 0: nothing to show. Ask only while a context is current. It has
-    // mipmaps and its own filter and wrap settings; code that needs others binds a sampler.
+    // The OpenGL texture, created on first use; 0: nothing to show. Call only while an OpenGL context is current. It
+    // has mipmaps and its own filter and wrap settings; code that needs others binds a sampler.
     virtual uint32_t _get_gl_texture() { return 0; }
-    virtual bool _has_premultiplied_alpha() const { return false; } // pictures of viewports
+    virtual bool _has_premultiplied_alpha() const { return false; } // true for pictures of viewports
 };
 
 } // namespace godot

@@ -8,7 +8,7 @@ namespace godot {
 class Theme : public Resource {
     GDCLASS(Theme, Resource)
 
-    Ref<Font> default_font; // null: the layer's own
+    Ref<Font> default_font; // null: the built-in font
     int default_font_size = 16;
 
 protected:

@@ -24,7 +24,7 @@ public:
     Dictionary get_date_dict_from_system(bool utc = false) const; // "year", "month", "day", "weekday"
     Dictionary get_time_zone_from_system() const;                 // "bias" in minutes east of UTC, "name"
 
-    // No zone shift: read and written as UTC.
+    // These ignore the time zone: dates and times are UTC.
     int64_t get_unix_time_from_datetime_dict(const Dictionary &datetime) const; // missing parts count as 0
     Dictionary get_date_dict_from_unix_time(int64_t unix_time) const;
     Dictionary get_time_dict_from_unix_time(int64_t unix_time) const; // "hour", "minute", "second"

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Sends "timeout" again and again. Counts in its own turn of the process pass.
+// Emits "timeout" every `wait_time` seconds, or once. Counts down whenever the node is processed.
 class Timer : public Node {
     GDCLASS(Timer, Node)
 
@@ -26,7 +26,7 @@ public:
     bool is_one_shot() const { return one_shot; }
     void set_autostart(bool on) { autostart = on; } // starts when ready
     bool has_autostart() const { return autostart; }
-    void start(double seconds = -1); // above 0: the new wait time
+    void start(double seconds = -1); // above 0: also sets the wait time
     void stop();
     bool is_stopped() const { return !running; }
 };

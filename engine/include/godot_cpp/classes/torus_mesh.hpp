@@ -4,7 +4,8 @@
 
 namespace godot {
 
-// Lies in x and z. The radii are the near and the far side of its tube, measured from the y axis.
+// A ring that lies flat, around the y axis. The radii are the distances from the axis to the tube's inner and outer
+// edge.
 class TorusMesh : public PrimitiveMesh {
     GDCLASS(TorusMesh, PrimitiveMesh)
 
@@ -22,7 +23,7 @@ public:
     float get_outer_radius() const { return outer_radius; }
     void set_rings(int count) { _change(rings, MAX(count, 3)); } // steps round the ring
     int get_rings() const { return rings; }
-    void set_ring_segments(int count) { _change(ring_segments, MAX(count, 3)); } // edges of the tube
+    void set_ring_segments(int count) { _change(ring_segments, MAX(count, 3)); } // sides of the tube's cross-section
     int get_ring_segments() const { return ring_segments; }
 };
 

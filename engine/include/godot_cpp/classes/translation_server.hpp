@@ -6,7 +6,7 @@
 
 namespace godot {
 
-// Controls send every text they show through here.
+// Controls translate every text they show through this class.
 class TranslationServer : public Object {
     GDCLASS(TranslationServer, Object)
 

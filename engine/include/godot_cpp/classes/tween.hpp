@@ -65,20 +65,21 @@ protected:
     static void _bind_methods();
 
 public:
-    // Any object; a property or one component of it ("position:y"), which is read, replaced and written.
+    // Works on any object, and on a whole property or one component ("position:y"); the others keep their current
+    // values.
     Ref<PropertyTweener> tween_property(Object *object, const NodePath &property, const Variant &final_value,
                                         double duration);
     Ref<IntervalTweener> tween_interval(double seconds);
     Ref<CallbackTweener> tween_callback(const Callable &callback);
     Ref<MethodTweener> tween_method(const Callable &method, const Variant &from, const Variant &to, double duration);
 
-    Ref<Tween> parallel();                     // the next one joins the previous step
-    Ref<Tween> set_parallel(bool on = true);   // all following ones do
-    Ref<Tween> chain();                        // the next one opens a new step
+    Ref<Tween> parallel();                     // the next tweener joins the previous step
+    Ref<Tween> set_parallel(bool on = true);   // all following tweeners join the same step
+    Ref<Tween> chain();                        // the next tweener starts a new step
     Ref<Tween> set_loops(int64_t runs = 0);    // 0: for ever
     Ref<Tween> set_trans(TransitionType type); // for tweeners added afterwards
     Ref<Tween> set_ease(EaseType type);
-    Ref<Tween> bind_node(const Node *node); // the tween rests while the node can't process, and ends with it
+    Ref<Tween> bind_node(const Node *node); // the tween pauses while the node can't process, and ends with the node
 
     void pause() { paused = true; }
     void play() { paused = false; }

@@ -61,10 +61,10 @@ public:
     bool is_using_own_world_3d() const { return own_world_3d; }
     void set_transparent_background(bool on) { transparent_bg = on; } // alpha 0 where nothing is drawn
     bool has_transparent_background() const { return transparent_bg; }
-    Viewport *_get_world_viewport(); // whose 3D world it shows: itself, or the nearest above with one
+    Viewport *_get_world_viewport(); // owner of the 3D world shown: itself or one above
 
-    // Delivers an event: _input() of all nodes, the interface, _unhandled_input(). Positions are in the visible rect's
-    // units, or pixels of the window unless `in_local_coords`.
+    // Delivers an event: _input() of all nodes, the interface, _unhandled_input(). Positions are in this viewport's
+    // pixels or, with `in_local_coords`, in the visible rect's units.
     void push_input(const Ref<InputEvent> &event, bool in_local_coords = false);
     void set_input_as_handled() { input_handled = true; }
     Vector2 get_mouse_position() const { return pointer; } // from the last event that arrived here
@@ -76,12 +76,12 @@ public:
     const std::vector<Window *> &_get_embedded_windows() const { return embedded_windows; }
 
     // --- engine/render
-    std::shared_ptr<engine::ViewportRender> _render; // made and read there only
+    std::shared_ptr<engine::ViewportRender> _render; // used only there
     RID get_viewport_rid() const;
     Ref<ViewportTexture> get_texture() const;
     Camera3D *get_camera_3d() const;
     // --- engine/gui
-    std::shared_ptr<engine::GuiState> _gui; // made and read there only
+    std::shared_ptr<engine::GuiState> _gui; // used only there
     Control *gui_get_focus_owner() const;
     void gui_release_focus();
     Control *gui_get_hovered_control() const;

@@ -10,7 +10,8 @@ class Instance;
 
 namespace godot {
 
-// Enters what it draws into the 3D world of its viewport, and takes it out again. See engine/render/instances.h.
+// Adds what it draws to the 3D world that the node enters, and removes it when the node leaves. See
+// engine/render/instances.h.
 class VisualInstance3D : public Node3D {
     GDCLASS(VisualInstance3D, Node3D)
 

@@ -11,15 +11,15 @@ class Window : public Viewport {
     friend class SceneTree;
 
     String title;
-    Vector2i size = Vector2i(100, 100); // the root: pixels
+    Vector2i size = Vector2i(100, 100); // for the root, in pixels
     Vector2i position;                  // inside the viewport above
-    Vector2i content_scale_size;        // base of the interface
+    Vector2i content_scale_size;        // smallest size that the interface is laid out for, in units
     Vector2 visible_size;               // of the root, in units
-    double content_scale = 1;           // pixels a unit
+    double content_scale = 1;           // pixels per unit
     bool visible = true;
     bool is_root = false;
 
-    Viewport *embedder = nullptr; // lists it among its embedded windows
+    Viewport *embedder = nullptr; // the viewport inside which this window is drawn
 
     void update_scale();
     void update_embedding(bool in_tree);
@@ -39,7 +39,8 @@ public:
     void set_position(const Vector2i &to) { position = to; }
     Vector2i get_position() const { return position; }
 
-    // The base always fits, the longer side grows. May send "size_changed" before it returns.
+    // The base size always fits into the window; spare room makes the visible rect wider or higher. May send
+    // "size_changed" before it returns.
     void set_content_scale_size(const Vector2i &base);
     Vector2i get_content_scale_size() const { return content_scale_size; }
     double _get_content_scale() const { return content_scale; }

@@ -5,7 +5,7 @@
 
 namespace godot {
 
-// Acts on the 3D world of its own viewport; one for each.
+// Applies to the 3D world of its viewport. Only the first one in each world counts.
 class WorldEnvironment : public Node {
     GDCLASS(WorldEnvironment, Node)
 

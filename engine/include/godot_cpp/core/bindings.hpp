@@ -124,7 +124,7 @@ void invoke_unpacked(const F &function, const Variant *const *arguments, Variant
             function(FromVariant<std::remove_cv_t<std::remove_reference_t<P>>>::get(*arguments[I])...)));
 }
 
-// One bound method, erased to a function pointer and the bytes of the method's pointer. Without a class for each
+// One bound method, type-erased to a function pointer and the bytes of the method pointer. Without a class for each
 // binding, a thousand of them stay cheap to compile.
 struct MethodPointer {
     void (*invoke)(const MethodPointer &method, Object *object, const Variant *const *arguments,
@@ -178,7 +178,7 @@ template <typename R, typename... P> MethodPointer method_pointer(R (*function)(
     return bound;
 }
 
-// A callable of any method of an object, also one that is not bound by name.
+// A callable for any method of an object, even one that isn't bound by name.
 CallableCustom *make_method_callable(Object *object, const MethodPointer &method, const char *text);
 
 } // namespace internal

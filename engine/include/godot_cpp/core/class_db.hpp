@@ -20,7 +20,7 @@ struct MethodDefinition {
 #define D_METHOD(...) ::godot::MethodDefinition(__VA_ARGS__)
 #define DEFVAL(m_value) (m_value)
 
-// A method as the class database keeps it.
+// A method as the class database stores it.
 class MethodBind {
     friend class ClassDB;
     StringName name;
@@ -61,7 +61,7 @@ public:
     }
     template <typename T> static void register_abstract_class() { register_class<T>(true); }
 
-    // Binds on the class that is being registered.
+    // Binds the method to the class that is being registered.
     template <typename M, typename... D>
     static MethodBind *bind_method(const MethodDefinition &definition, M method, const D &...defaults) {
         return add_method(definition, internal::method_pointer(method), {Variant(defaults)...});
@@ -89,7 +89,7 @@ public:
 
     static const MethodBind *get_method(const ClassInfo *info, const StringName &name); // of the most derived class
 
-    // While the library's own classes are registered: they count as extension classes.
+    // On while the game library registers its classes: they count as extension classes.
     static void set_registering_extension(bool on);
 
 private:
@@ -103,7 +103,7 @@ private:
 #define GDREGISTER_VIRTUAL_CLASS(m_class) ::godot::ClassDB::register_class<m_class>(true)
 #define GDREGISTER_ABSTRACT_CLASS(m_class) ::godot::ClassDB::register_abstract_class<m_class>()
 
-// An empty class name: the class that is being registered.
+// An empty class name stands for the class that is being registered.
 #define ADD_PROPERTY(m_property, m_setter, m_getter)                                                                   \
     ::godot::ClassDB::add_property(get_class_static(), m_property, m_setter, m_getter)
 #define ADD_SIGNAL(m_signal) ::godot::ClassDB::add_signal(get_class_static(), m_signal)
@@ -112,7 +112,7 @@ private:
 #define BIND_ENUM_CONSTANT(m_constant) BIND_CONSTANT(m_constant)
 
 namespace internal {
-// A property with its bound accessors in one line, as the engine's own classes have them.
+// Binds a property and its accessors in one line, as the engine's own classes do.
 template <typename S, typename G>
 void bind_property(const char *name, S setter, const char *setter_name, G getter, const char *getter_name,
                    uint32_t usage = PROPERTY_USAGE_DEFAULT) {
@@ -128,7 +128,7 @@ void bind_property(const char *name, S setter, const char *setter_name, G getter
 #define BIND_PROPERTY(m_class, m_name)                                                                                 \
     ::godot::internal::bind_property(#m_name, &m_class::set_##m_name, "set_" #m_name, &m_class::get_##m_name,          \
                                      "get_" #m_name)
-// The same for a bool whose getter is is_name.
+// The same for a bool, whose getter begins with "is_".
 #define BIND_BOOL_PROPERTY(m_class, m_name)                                                                            \
     ::godot::internal::bind_property(#m_name, &m_class::set_##m_name, "set_" #m_name, &m_class::is_##m_name,           \
                                      "is_" #m_name)

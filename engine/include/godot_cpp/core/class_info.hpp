@@ -14,7 +14,7 @@ class Object;
 struct ClassTables;
 template <typename T> class Ref;
 
-// One record a class, shared by everybody who names it.
+// One record for each class, shared by all code that refers to it.
 struct ClassInfo {
     static constexpr int MAX_DEPTH = 16;
 
@@ -23,11 +23,11 @@ struct ClassInfo {
     ClassInfo *ancestors[MAX_DEPTH] = {}; // from Object down to this class itself
     int depth = 0;
     bool registered = false;
-    bool extension = false; // the library's own, not the engine's
+    bool extension = false; // registered by the game library, not by the engine
     Object *(*create)() = nullptr;
     ClassTables *tables = nullptr; // methods, properties, signals, constants
 
-    // The record of a name; made when first asked for.
+    // The record for a class name; created on first use.
     static ClassInfo *of(const char *name, ClassInfo *parent);
 
     bool derives_from(const ClassInfo *other) const {

@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 
-// The layer's own library exports everything that the game links to; the game exports only its entry.
+// The engine library exports everything that the game links to; the game exports only its entry point.
 #define GDE_EXPORT __attribute__((visibility("default")))
 
 #define likely(condition) __builtin_expect(!!(condition), 1)

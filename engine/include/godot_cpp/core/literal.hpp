@@ -5,8 +5,8 @@
 #include <type_traits>
 #include <utility>
 
-// Hashes of string literals, worked out by the compiler. The callers check __builtin_constant_p first: a buffer, or a
-// build without optimisation, takes the slow way with the same result.
+// Hashes of string literals, computed by the compiler. The callers check __builtin_constant_p first: texts in a buffer,
+// and all texts in a build without optimisation, are hashed at run time with the same result.
 
 namespace godot::internal {
 

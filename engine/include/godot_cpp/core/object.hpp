@@ -12,8 +12,8 @@ namespace godot {
 
 template <typename T> class TypedArray;
 
-// Declares a class of the engine's class database: its name and parent, and that its own `_bind_methods` and
-// `_notification` run beside those of its base.
+// Declares a class of the engine's class database: its name and parent. Its `_bind_methods` and `_notification` run in
+// addition to those of its base.
 #define GDCLASS(m_class, m_inherits)                                                                                   \
 public:                                                                                                                \
     using self_type = m_class;                                                                                         \
@@ -71,7 +71,8 @@ protected:
     void _notification(int /* what */) {}
     static void (Object::*_get_notification())(int) { return &Object::_notification; }
     virtual void _notificationv(int /* what */, bool /* reversed */) {}
-    // memdelete in steps: nodes leave the tree and take their subtree along. The base sends PREDELETE and deletes.
+    // Called by memdelete. Nodes first leave the tree and destroy their subtree; the base sends PREDELETE and deletes
+    // the object.
     virtual void _free();
 
 public:
@@ -113,7 +114,7 @@ public:
     void set(const StringName &property, const Variant &value);
     TypedArray<Dictionary> get_property_list() const;
 
-    void set_meta(const StringName &name, const Variant &value); // nil removes
+    void set_meta(const StringName &name, const Variant &value); // nil removes the entry
     Variant get_meta(const StringName &name, const Variant &fallback = Variant()) const;
     bool has_meta(const StringName &name) const;
     void remove_meta(const StringName &name);
@@ -140,7 +141,8 @@ public:
 };
 
 class ObjectDB {
-    // Ids count up by one: a page for every 512 of them. Pages without a living object share one that is empty.
+    // Ids count up by one, with a page for every 512 ids. Pages without a living object are replaced by one shared
+    // empty page.
     static constexpr int PAGE_BITS = 9, PAGE_SIZE = 1 << PAGE_BITS;
     static Object ***pages;
     static uint64_t limit; // ids below it have a page

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// The number of an object, never given twice. 0 is none.
+// The id of an object, never reused. 0: no object.
 class ObjectID {
     uint64_t id = 0;
 

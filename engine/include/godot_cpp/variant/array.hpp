@@ -15,7 +15,7 @@ struct ArrayData {
     Variant *values = nullptr;
     int64_t size = 0;
     int64_t gap = 0;  // free places in front of `values`, left by pop_front
-    int64_t room = 0; // places from `values` on
+    int64_t room = 0; // capacity, counted from `values`
 };
 
 // A shared handle: assignment, arguments and Variants all reach the same content; only duplicate() copies.
@@ -23,7 +23,7 @@ class Array {
     friend class Variant;
     mutable ArrayData *data = nullptr; // made when first written to or shared
 
-    ArrayData *share() const { // the content, made when missing, with one more holder
+    ArrayData *share() const { // the content, created if missing, with one more reference
         if (!data) data = make_data();
         data->refs++;
         return data;
@@ -58,7 +58,7 @@ public:
     int64_t size() const { return data ? data->size : 0; }
     bool is_empty() const { return size() == 0; }
     void clear();
-    // Outside: an error line and nil.
+    // An index outside the array gives nil and an error line.
     inline Variant &operator[](int64_t i); // in variant.hpp
     inline const Variant &operator[](int64_t i) const;
     inline const Variant &get(int64_t i) const;
@@ -75,7 +75,7 @@ public:
     Variant pop_front();
     void remove_at(int64_t i);
     void erase(const Variant &value); // the first equal one
-    int64_t resize(int64_t count);    // filled with nil
+    int64_t resize(int64_t count);    // new entries are nil
     void fill(const Variant &value);
 
     bool has(const Variant &value) const { return find(value) >= 0; }

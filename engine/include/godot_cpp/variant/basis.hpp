@@ -50,14 +50,14 @@ struct Basis {
     constexpr Basis transposed() const { return {rows[0], rows[1], rows[2]}; }
     Basis orthonormalized() const;
     Basis rotated(const Vector3 &axis, real_t angle) const { return Basis(axis, angle) * *this; }
-    Basis scaled(const Vector3 &s) const { // along the outer axes, after the rotation
+    Basis scaled(const Vector3 &s) const { // along the parent's axes, after the rotation
         return {rows[0].x * s.x, rows[0].y * s.x, rows[0].z * s.x, rows[1].x * s.y, rows[1].y * s.y,
                 rows[1].z * s.y, rows[2].x * s.z, rows[2].y * s.z, rows[2].z * s.z};
     }
     Basis scaled_local(const Vector3 &s) const { return *this * from_scale(s); }
     Vector3 get_scale() const; // lengths of the axes, all negative when mirrored
     Vector3 get_scale_abs() const { return {get_column(0).length(), get_column(1).length(), get_column(2).length()}; }
-    Vector3 get_euler() const;                  // order YXZ, of the matrix as it is
+    Vector3 get_euler() const;                  // order YXZ; the matrix isn't normalised first
     Quaternion get_rotation_quaternion() const; // scale removed first
     Basis slerp(const Basis &to, real_t weight) const;
 

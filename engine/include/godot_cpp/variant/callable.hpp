@@ -12,7 +12,7 @@ class Variant;
 
 // A method of an object by name, or a custom callable. Never keeps its object alive.
 class Callable {
-    CallableCustom *custom = nullptr; // shared, counted
+    CallableCustom *custom = nullptr; // shared, with a reference count
     ObjectID object;
     StringName method;
 
@@ -39,7 +39,7 @@ public:
     // An invalid callable does nothing and returns nil.
     template <typename... A> Variant call(const A &...arguments) const; // in variant.hpp
     template <typename... A> void call_deferred(const A &...arguments) const;
-    template <typename... A> Callable bind(const A &...arguments) const; // these follow the caller's own arguments
+    template <typename... A> Callable bind(const A &...arguments) const; // bound arguments follow the caller's own
     Variant callv(const Array &arguments) const;
 
     Variant callp(const Variant *const *arguments, int count) const;

@@ -21,9 +21,9 @@ public:
     virtual String get_as_text() const = 0;
     virtual CompareEqualFunc get_compare_equal_func() const = 0;
     virtual CompareLessFunc get_compare_less_func() const = 0;
-    virtual bool is_valid() const;           // by default: the object lives, or there is none
-    virtual ObjectID get_object() const = 0; // 0: bound to none, always valid
-    // Unknown by default: then no call is refused for its number of arguments.
+    virtual bool is_valid() const;           // by default, true while its object exists or if it has none
+    virtual ObjectID get_object() const = 0; // 0: has no object, always valid
+    // By default the number is unknown, and calls with any number of arguments are accepted.
     virtual int get_argument_count(bool &is_valid) const {
         is_valid = false;
         return 0;

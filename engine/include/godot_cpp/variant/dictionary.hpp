@@ -15,10 +15,10 @@ struct DictionaryData {
 
     uint32_t refs = 0;
     uint32_t size = 0;
-    DictionaryEntry *first = nullptr, *last = nullptr; // in the order of their adding
+    DictionaryEntry *first = nullptr, *last = nullptr; // in insertion order
     DictionaryEntry **buckets = few;
     uint32_t mask = FEW - 1;
-    DictionaryEntry *few[FEW] = {}; // the buckets of a small one
+    DictionaryEntry *few[FEW] = {}; // buckets of a small dictionary
 };
 
 // Literals, Strings and integers are looked up as they are, without making a Variant.
@@ -26,8 +26,8 @@ template <typename K>
 concept DirectKey = internal::is_literal_like<K> || std::is_same_v<K, String> ||
     (std::is_integral_v<K> && !std::is_same_v<K, bool>);
 
-// A shared handle like Array. Keeps the order in which keys were added. References to values stay good until their
-// key is erased, so `d["a"] = d["b"]` is safe. The compiler hashes literal keys (`d["pos"]`).
+// A shared handle like Array. Keeps the order in which keys were added. References to values stay valid until their key
+// is erased, so `d["a"] = d["b"]` is safe. The compiler hashes literal keys (`d["pos"]`).
 class Dictionary {
     friend class Variant;
     mutable DictionaryData *data = nullptr; // made when first written to or shared
@@ -76,7 +76,7 @@ public:
     bool has(const Variant &key) const { return find(key) != nullptr; }
     template <DirectKey K> bool has(const K &key) const { return find_direct(key) != nullptr; }
 
-    Variant get(const Variant &key, const Variant &fallback) const;                  // never creates
+    Variant get(const Variant &key, const Variant &fallback) const;                  // never creates an entry
     template <DirectKey K> Variant get(const K &key, const Variant &fallback) const; // in variant.hpp
     Variant get(const Variant &key) const;
     template <DirectKey K> Variant get(const K &key) const; // in variant.hpp
@@ -95,7 +95,7 @@ public:
     bool operator!=(const Dictionary &other) const { return !(*this == other); }
     bool is_same_instance(const Dictionary &other) const;
 
-    // Walks the entries in order without a snapshot. The entry just visited may be erased, others not.
+    // Walks the entries in order without a snapshot. The entry just visited may be erased, but no other.
     class Iterator {
         DictionaryEntry *entry = nullptr;
         DictionaryEntry *next = nullptr;

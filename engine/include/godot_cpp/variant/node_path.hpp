@@ -17,7 +17,7 @@ public:
     explicit NodePath(const Variant &value);
     bool is_empty() const { return path.is_empty(); }
     bool is_absolute() const { return path.begins_with("/"); }
-    std::vector<StringName> names() const; // what stands between the slashes, before the first colon
+    std::vector<StringName> names() const; // the parts between the slashes, up to the first colon
     const String &text() const { return path; }
     operator String() const { return path; }
     bool operator==(const NodePath &other) const { return path == other.path; }

@@ -25,7 +25,7 @@ template <typename T> class PackedArray {
     };
     static_assert(sizeof(Header) == 32);
 
-    T *data = nullptr; // the header stands in front of the first entry
+    T *data = nullptr; // the header is stored in front of the first entry
 
     static Header *header(T *data) { return reinterpret_cast<Header *>(data) - 1; }
 
@@ -102,7 +102,8 @@ public:
     const T *begin() const { return data; }
     const T *end() const { return data + size(); }
 
-    // Outside: an error line and an empty value. Packets from strangers are read this way.
+    // An index outside the array gives an empty value and an error line, so that packets from strangers are safe to
+    // read.
     const T &operator[](int64_t i) const {
         if (unlikely(uint64_t(i) >= uint64_t(size()))) return outside(i, size());
         return data[i];
@@ -218,7 +219,7 @@ protected:
     public:                                                                                                            \
         using PackedArray<T>::PackedArray;                                                                             \
         Name() = default;                                                                                              \
-        Name(const Array &from); /* element by element, each converted */                                              \
+        Name(const Array &from); /* converts each element */                                                           \
         explicit Name(const Variant &value);                                                                           \
         Name slice(int64_t from, int64_t to = INT64_MAX) const { return sliced<Name>(from, to); }                      \
         Name duplicate() const { return *this; }                                                                       \

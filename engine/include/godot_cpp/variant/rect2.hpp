@@ -19,7 +19,7 @@ struct Rect2 {
     void set_end(const Vector2 &end) { size = end - position; }
     constexpr Vector2 get_center() const { return position + size * 0.5f; }
     constexpr bool has_area() const { return size.x > 0 && size.y > 0; }
-    constexpr bool has_point(const Vector2 &p) const { // lower edges in, upper edges out
+    constexpr bool has_point(const Vector2 &p) const { // left and top edges included, right and bottom ones excluded
         return p.x >= position.x && p.y >= position.y && p.x < position.x + size.x && p.y < position.y + size.y;
     }
     constexpr bool intersects(const Rect2 &r) const { // touching is not overlapping

@@ -7,7 +7,7 @@ namespace godot {
 
 class Object;
 
-// The name of an object's signal; only carried about, never sent over the network.
+// A reference to an object's signal, to store and pass on; it can't be sent over the network.
 class Signal {
     ObjectID object;
     StringName name;

@@ -12,7 +12,7 @@ class PackedStringArray;
 class StringName;
 class Variant;
 
-// A value of code points (UTF-32), shared until the first write. `const char *` is UTF-8.
+// Text as UTF-32 code points, with copy on write. `const char *` is UTF-8.
 class String {
     friend class StringName;
 
@@ -73,7 +73,7 @@ public:
     int64_t unicode_at(int64_t i) const { return (*this)[i]; }
 
     String substr(int64_t from, int64_t length = -1) const;
-    String left(int64_t length) const; // negative: all but the last ones
+    String left(int64_t length) const; // negative: all but that many at the end
     String right(int64_t length) const;
     int64_t find(const String &what, int64_t from = 0) const;
     int64_t rfind(const String &what, int64_t from = -1) const;
@@ -99,7 +99,7 @@ public:
     PackedStringArray split(const String &delimiter = "", bool allow_empty = true, int64_t maximum = 0) const;
     String get_slice(const String &delimiter, int64_t index) const;
     String join(const PackedStringArray &parts) const; // this text is the separator
-    bool match(const String &pattern) const;           // "*" and "?", case counts
+    bool match(const String &pattern) const;           // with "*" and "?"; case-sensitive
 
     int64_t to_int() const;
     double to_float() const;

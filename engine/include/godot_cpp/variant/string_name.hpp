@@ -7,7 +7,7 @@
 
 namespace godot {
 
-// An interned text: compared and hashed by pointer.
+// An interned string: compared and hashed by pointer.
 class StringName {
 public:
     struct Entry {

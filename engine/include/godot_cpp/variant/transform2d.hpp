@@ -17,7 +17,7 @@ struct Transform2D {
     constexpr Vector2 basis_xform(const Vector2 &v) const { return columns[0] * v.x + columns[1] * v.y; }
     constexpr Vector2 xform(const Vector2 &v) const { return basis_xform(v) + columns[2]; }
     constexpr Vector2 operator*(const Vector2 &v) const { return xform(v); }
-    Rect2 xform(const Rect2 &r) const { // the smallest rectangle round the turned one
+    Rect2 xform(const Rect2 &r) const { // the smallest rectangle around the transformed one
         Vector2 a = xform(r.position), b = columns[0] * r.size.x, c = columns[1] * r.size.y;
         return Rect2(a, Vector2()).expand(a + b).expand(a + c).expand(a + b + c);
     }

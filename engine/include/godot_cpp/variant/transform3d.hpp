@@ -17,7 +17,7 @@ struct Transform3D {
     explicit Transform3D(const Variant &v);
 
     constexpr Vector3 xform(const Vector3 &v) const { return basis.xform(v) + origin; }
-    AABB xform(const AABB &box) const; // the smallest box round the turned one
+    AABB xform(const AABB &box) const; // the smallest box around the transformed one
     constexpr Vector3 operator*(const Vector3 &v) const { return xform(v); }
     AABB operator*(const AABB &box) const { return xform(box); }
     constexpr Transform3D operator*(const Transform3D &t) const { return {basis * t.basis, xform(t.origin)}; }

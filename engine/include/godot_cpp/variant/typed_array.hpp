@@ -4,7 +4,8 @@
 
 namespace godot {
 
-// An Array whose type says what it is meant to hold. It shares the content of the Array it is made from, unchecked.
+// An Array with a declared element type, which isn't checked. It shares the content of the Array that it is created
+// from.
 template <typename T> class TypedArray : public Array {
 public:
     using Array::Array;

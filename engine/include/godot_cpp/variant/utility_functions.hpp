@@ -10,12 +10,13 @@ class UtilityFunctions {
     static void push_warning_values(const Variant *const *values, int count);
 
 public:
-    // Text forms joined without a separator, one flushed line on the standard output and in the log.
+    // Joins the values as text, without a separator, and writes them as one line to standard output (flushed) and the
+    // log.
     template <typename... A> static void print(const A &...values) {
         PackedArguments<A...> packed(values...);
         print_values(packed.pointers, sizeof...(A));
     }
-    // Inline, so that the caller's place is named below the message.
+    // Inline, so that the message names the calling function.
     template <typename... A> [[gnu::always_inline]] static void push_error(const A &...values) {
         PackedArguments<A...> packed(values...);
         push_error_values(packed.pointers, sizeof...(A));
@@ -51,7 +52,7 @@ public:
 
     static int64_t hash(const Variant &value); // of a text: String::hash
 
-    // One generator for all, seeded afresh at start from the system.
+    // One shared random generator, seeded by the system at startup.
     static void randomize();
     static void seed(int64_t seed);
     static int64_t randi();
@@ -60,7 +61,7 @@ public:
     static double randf_range(double from, double to);
 
     static PackedByteArray var_to_bytes(const Variant &value);
-    static Variant bytes_to_var(const PackedByteArray &bytes); // nil for bad or cut data
+    static Variant bytes_to_var(const PackedByteArray &bytes); // nil for invalid or truncated data
 
     static bool is_instance_valid(const Variant &value);  // false for nil, null and freed
     static bool is_instance_valid(const Object *address); // never reads through the address

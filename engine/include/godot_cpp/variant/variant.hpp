@@ -32,8 +32,9 @@ namespace godot {
 
 class Object;
 
-// Any value. Reading it as another type never fails: a foreign type reads as the empty value, a float as an int loses
-// its fraction. An object is held by its id (a RefCounted one is also kept alive) and reads as null once it is gone.
+// Any value. Reading it as another type never fails: an incompatible type reads as the empty value, a float as an int
+// loses its fraction. An object is held by its id (a RefCounted one is also kept alive) and reads as null once it is
+// gone.
 class Variant {
 public:
     enum Type {
@@ -83,7 +84,8 @@ private:
         Object *counted; // a RefCounted that this value keeps alive, else null
         uint64_t id;     // 0: a null pointer
     };
-    // Small values and handles lie in place; AABB, Basis, the transforms, Callable and Signal behind a shared pointer.
+    // Small values and handles are stored in place; AABB, Basis, the transforms, Callable and Signal behind a shared
+    // pointer.
     Type type = NIL;
     union {
         bool boolean;
@@ -104,7 +106,7 @@ private:
     template <typename T> struct Boxed;
     template <typename T> void box(Type new_type, const T &value);
     template <typename T> const T &boxed() const;
-    friend struct VariantAccess; // the conversions and text forms, in the layer's own sources
+    friend struct VariantAccess; // the conversions and text forms, in the engine's own sources
 
 public:
     Variant() : integer(0) {}
@@ -157,7 +159,7 @@ public:
     Variant(const PackedVector3Array &value);
     Variant(const PackedColorArray &value);
     Variant(const Object *value);
-    // Other pointers to objects; their class must be complete, else they would turn into a bool unseen.
+    // Other pointers to objects; their class must be complete, or they would silently convert to bool.
     template <typename T>
     requires(!std::is_same_v<std::remove_cv_t<T>, char> && !std::is_same_v<std::remove_cv_t<T>, char32_t> &&
              !std::is_function_v<T>) Variant(T *value)
@@ -187,7 +189,7 @@ public:
     }
     Variant &operator=(Variant &&other) noexcept {
         if (this != &other) {
-            Variant old(static_cast<Variant &&>(*this)); // dies last
+            Variant old(static_cast<Variant &&>(*this)); // destroyed last
             __builtin_memcpy(static_cast<void *>(this), &other, sizeof(Variant));
             other.type = NIL;
             other.integer = 0;
@@ -260,7 +262,7 @@ public:
     uint32_t hash() const;
     bool booleanize() const;
 
-    bool operator==(const Variant &other) const; // strict in type, but String equals StringName
+    bool operator==(const Variant &other) const; // types must match, except that a String can equal a StringName
     bool operator!=(const Variant &other) const { return !(*this == other); }
     bool operator<(const Variant &other) const; // numbers by value, texts by code point, else by type
 
@@ -331,8 +333,8 @@ inline const Variant &Array::get(int64_t i) const { return (*this)[i]; }
 inline const Variant *Array::end() const { return data ? data->values + data->size : nullptr; }
 
 struct DictionaryEntry {
-    DictionaryEntry *next, *previous; // in the order of their adding
-    DictionaryEntry *chain;           // of the same bucket
+    DictionaryEntry *next, *previous; // in insertion order
+    DictionaryEntry *chain;           // next entry in the same bucket
     uint32_t hash;
     Variant key, value;
 };

@@ -9,7 +9,7 @@
 
 #include <cmath>
 
-static constexpr double PACK_WORTH = 250; // at base prices, as far as the sizes below allow
+static constexpr double PACK_WORTH = 250; // the value to aim for at base prices, within the sizes below
 static constexpr int SMALLEST_PACK = 4, LARGEST_PACK = 20;
 static constexpr double PACK_MARKUP = 1.5;
 static constexpr double QUICK_SALE_SHARE = 0.75; // of the best price that the farm's own counters ask

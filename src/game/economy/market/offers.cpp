@@ -13,10 +13,12 @@ static constexpr int GOODS_OFFERS = 4;
 static constexpr int LEAST_BOOSTS = 2, MOST_BOOSTS = 3; // in one offer
 static constexpr double GOODS_MARKUP = 1.6;
 static constexpr double CHEAPEST = 0.65, GREAT_DEAL = 0.85, PRICEY = 1.15, DEAREST = 1.3; // factors on a fair price
-static constexpr int DOUBLE_AT_LEVELS = 100, GROWN_AT_LEVELS = 200; // owned levels: the offers grow with the farm
-static constexpr double DISCOUNTED = 0.7f;                          // a hair below 0.7, so that exact halves round down
+// Offers grow with the levels that the farm owns. They have doubled at the first number, and stop growing at the
+// second.
+static constexpr int DOUBLE_AT_LEVELS = 100, GROWN_AT_LEVELS = 200;
+static constexpr double DISCOUNTED = 0.7f; // a hair below 0.7, so that exact halves round down
 
-// Rounds to whole steps, and to at least one.
+// Rounds the price to a multiple of `step`, but never to 0.
 static int rounded(double price, int step) { return step * MAX(1, int(std::round(price / step))); }
 
 static Dictionary offer_of(const char *type, const String &kind, int qty, int price, double mult) {
@@ -62,7 +64,7 @@ void TraderMarket::_process(double delta) {
 
 int TraderMarket::time_left() const { return int(std::ceil(timer)); }
 
-// A seeded run repeats its offers only if the random draws keep this order.
+// Keep the order of the random draws, or a seeded run would get different offers.
 void TraderMarket::_refresh() {
     timer = OFFERS_LAST_S;
     offers.clear();

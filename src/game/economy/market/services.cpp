@@ -7,7 +7,7 @@
 #include <cmath>
 
 static constexpr double DEARER_EACH = 0.5; // share of the first price, added for each one already bought
-static constexpr int FIELD_FACTOR = 3;     // a field costs three times its first workers
+static constexpr int FIELD_FACTOR = 3;     // a field costs three times as much as its first workers
 static constexpr int CHEAPEST_HELPER = 100;
 
 enum ToolColumn { TOOL_TITLE, TOOL_PRICE, TOOL_GROWTH, TOOL_LEVELS };

@@ -20,11 +20,11 @@
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float VAN_WAY_M = 24; // to its stop, and on from there
+static constexpr float VAN_WAY_M = 24; // the distance driven to the stop, and again from there
 static constexpr float VAN_DRIVES_S = 1.8f, VAN_STANDS_S = 1.6f;
 static constexpr float FIRST_GOOD_LANDS_S = 2.2f, NEXT_GOOD_S = 0.03f;
 static constexpr float VANISH_S = 0.35f;
-// Customers mind when goods go to the trader: one bad mood per GOODS_A_MOOD of them, from 1 to MOST_MOODS.
+// Selling goods to the trader annoys the customers: one bad mood for every GOODS_A_MOOD goods, from 1 to MOST_MOODS.
 static constexpr float SOLD_OFF_MOOD = 0.3f;
 static constexpr int GOODS_A_MOOD = 10, MOST_MOODS = 3;
 

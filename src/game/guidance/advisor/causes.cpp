@@ -12,7 +12,7 @@
 constexpr int CHAIN_STEPS = 3;
 constexpr size_t MOST_FIXES = 3;
 
-// New helpers get time to show what they can do. If that was not enough, more hands won't help.
+// New helpers get time to catch up. If the goods are still short after that, more helpers won't solve it.
 void FarmAdvisor::_carry_fixes(const String &kind, const String &site, Array &out) {
     const Hands hands = _try_hands(kind, site);
     if (hands == Hands::ARE_NEW) return;
@@ -40,8 +40,8 @@ String FarmAdvisor::_climb(String &site, Array &why, Array &fixes) {
     return why.back();
 }
 
-// First what the player can do now: lasting fixes, then stopgaps. After that fixes to save for, and last mere remarks.
-// No advice is given twice.
+// What the player can do now comes first: lasting fixes, then stopgaps. Then come fixes that cost more than the player
+// has, and finally remarks that ask for nothing. No advice is given twice.
 Array FarmAdvisor::_by_use(const Array &fixes) const {
     std::vector<Dictionary> ordered;
     std::set<String> texts;

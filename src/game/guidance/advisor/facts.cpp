@@ -91,7 +91,7 @@ int FarmAdvisor::_makers_of(const String &kind) const {
     return makers;
 }
 
-// A maker that is in trouble, else the first one.
+// A maker that is short of something, or else the first one.
 String FarmAdvisor::_maker(const String &kind) const {
     String first;
     for (const Dictionary node : FarmData::nodes()) {
@@ -107,7 +107,7 @@ String FarmAdvisor::_maker(const String &kind) const {
     return first;
 }
 
-// A field yields more through its workers, who may still have to be hired.
+// A field is upgraded through its workers, who may still have to be hired.
 String FarmAdvisor::_upgrade_of(const Dictionary &node) const {
     if (String(node["kind"]) != "field") return world->next_cost(node) > 0 ? String(node["id"]) : String();
     for (const Dictionary crew : FarmData::nodes())
@@ -117,7 +117,7 @@ String FarmAdvisor::_upgrade_of(const Dictionary &node) const {
     return String();
 }
 
-// A second machine is of use only where the first is at least half full of everything that it needs.
+// A second machine only helps if the first one is at least half full of everything that it needs.
 bool FarmAdvisor::_plant_is_full(const Array &extra) const {
     if (String(extra[EXTRA_KIND]) != "machine") return true;
     const Machine *first = world->station<Machine>(extra[EXTRA_TEMPLATE]);
@@ -130,7 +130,7 @@ bool FarmAdvisor::_plant_is_full(const Array &extra) const {
 
 // ---- Carriers
 
-// The zone with the most room.
+// The site's zone that has the most room for the good.
 const ZoneCore *FarmAdvisor::_entrance(const String &kind, const String &site) const {
     const ZoneCore *best = nullptr;
     for (const Variant &entry : world->zones) {
@@ -142,7 +142,7 @@ const ZoneCore *FarmAdvisor::_entrance(const String &kind, const String &site) c
     return best;
 }
 
-// For the troughs the farthest one counts.
+// Of several troughs the farthest one counts.
 bool FarmAdvisor::_road_is_long(const String &kind, const String &site) const {
     const Node3D *maker = world->station<Node3D>(_maker(kind)), *station = world->station<Node3D>(site);
     if (!maker) return false;

@@ -11,9 +11,9 @@
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
-constexpr double WATCH_LAPSES_S = 60;  // a job's watch restarts after this long without a question
+constexpr double WATCH_LAPSES_S = 60;  // a trial of new carriers is forgotten after this long without an alert
 constexpr double HANDS_TRIAL_S = 180;  // new carriers get this long to catch up
-constexpr double MAKERS_TRIAL_S = 300; // so do makers; the trial restarts after as long without a shortage
+constexpr double MAKERS_TRIAL_S = 300; // makers get this long to catch up; a pause this long ends the shortage
 
 // ---- Carrying
 
@@ -106,7 +106,7 @@ String FarmAdvisor::buy(const Dictionary &fix) {
     return world->buy_tile(pad ? pad->node["id"] : "");
 }
 
-// Not if the stall's customers pay less than the market asks.
+// Empty if the stall's customers pay less than the market charges.
 Dictionary FarmAdvisor::_buy_fix(const String &kind, const String &site) const {
     const SellCounter *stall = world->station<SellCounter>(site);
     const bool pays = !stall || stall->unit_price() * TraderMarket::pack_qty(kind) > TraderMarket::pack_price(kind);
@@ -137,7 +137,7 @@ Dictionary FarmAdvisor::_fix_make(const String &kind) const {
         }
     }
     if (!upgrade.is_empty()) {
-        const char *deed = world->level_of(upgrade) == 0 ? "HIRE" : "UPGRADE"; // a field's first workers
+        const char *deed = world->level_of(upgrade) == 0 ? "HIRE" : "UPGRADE"; // a field's first workers are hired
         return fix_at(vformat("%s THE %s (MORE %s)", deed, _title_of(upgrade), goods_name(kind)), _pad_of(upgrade));
     }
     if (!unbuilt.is_empty()) return fix_at("BUILD ANOTHER " + _title_of(unbuilt), _pad_of(unbuilt));

@@ -23,7 +23,8 @@ constexpr float HUNGRY_S = 12;          // without feed
 constexpr int PHARMACY_TIP_FROM = 1500; // money
 constexpr double NEARLY_AFFORDED = 0.7; // share of a price: with this much money the building is suggested
 constexpr float UNHAPPY_BELOW = 0.7f;
-constexpr int SHORTAGE_FROM_TANKS = 2, SHORTAGE_ONE_IN = 4; // low tanks: at least this many, and one in so many
+// A water shortage takes at least this many low tanks, and at least one low tank in SHORTAGE_ONE_IN.
+constexpr int SHORTAGE_FROM_TANKS = 2, SHORTAGE_ONE_IN = 4;
 constexpr const char *PHARMACY = "svc_pharmacy_1";
 
 // ---- Alerts
@@ -38,7 +39,7 @@ static Dictionary alert_of(const String &title, const String &icon, const Array 
               {"fixes", fixes}});
 }
 
-// For a problem whose remedies are plain to see.
+// For a problem whose fixes are known in advance.
 static std::function<Dictionary()> plain(const String &title, const Dictionary &fix, const String &icon = String(),
                                          const Dictionary &second_fix = Dictionary()) {
     const Array fixes = second_fix.is_empty() ? Array::make(fix) : Array::make(fix, second_fix);
@@ -64,7 +65,7 @@ FarmAdvisor::Found FarmAdvisor::_find_problems() {
 
 // ---- Stations
 
-// A feed stall with a seller may well be empty: the troughs come first.
+// A feed stall that has a seller may be empty, because the troughs get the feed first.
 static bool disappoints(const World *world, const SellCounter *stall) {
     if (stall->waiting() < CROWD || stall->stocked() > 0) return false;
     const bool sells_feed = stall->product == "corn" || stall->product == "hay";
@@ -100,7 +101,7 @@ void FarmAdvisor::_scan_stations(Found &found) {
 
 // ---- Repairs and the vet
 
-// The pad of the trade's next shop; V3_INF if it has them all.
+// The pad that sells the trade's next shop; V3_INF if there is none.
 static Vector3 pad_of_shop(const World *world, const String &trade) {
     for (const Variant &entry : world->pads.values())
         if (const UnlockTile *pad = vcast<UnlockTile>(entry); pad && pad->node.get("trade", "") == Variant(trade))

@@ -5,14 +5,14 @@
 
 // What the adviser's sources share: how a fix is written, and how a node of the catalogue is read.
 
-constexpr int WORTH_A_WALK = 4;          // goods on one tray, for the player to fetch
-constexpr int WORTH_A_HELPER = 12;       // half a yard's tray: here goods wait for carriers, not carriers for goods
+constexpr int WORTH_A_WALK = 4;          // the player is sent for at least this many goods on one tray
+constexpr int WORTH_A_HELPER = 12;       // half a yard's tray: with this many, goods wait for carriers
 constexpr float PECKISH_S = 3;           // a yard without feed for longer than this explains a shortage
 constexpr const char *TROUGHS = "@feed"; // the site id of the troughs
 
 inline Dictionary fix_at(const String &text, const Vector3 &at = V3_INF) { return D({{"text", text}, {"at", at}}); }
 
-// Is this a hauler who brings that kind to that site?
+// Whether the node is a hauler who brings goods of that kind to that site.
 inline bool serves(const Dictionary &node, const String &kind, const String &site) {
     return String(node.get("kind", "")) == "hauler" && Array(node.get("kinds", Array())).has(kind) &&
            String(node.get("dst", "")).split("|").has(site);

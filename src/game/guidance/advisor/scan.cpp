@@ -7,8 +7,8 @@
 #include <godot_cpp/classes/time.hpp>
 
 constexpr double REBUILD_AFTER_S = 10;    // age at which a shown alert is refreshed
-constexpr double LINGER_S = 20;           // so that an alert does not flicker with its problem
-constexpr uint64_t BUILD_BUDGET_US = 500; // per turn: fifty alerts are ready in half a second
+constexpr double LINGER_S = 20;           // an alert stays this long, so that it doesn't flicker with its problem
+constexpr uint64_t BUILD_BUDGET_US = 500; // per update: fifty alerts are ready in half a second
 constexpr int MOST_NEEDS = 4;
 
 static String sort_of(const String &key) { return key.get_slice(":", 0); }
@@ -59,7 +59,8 @@ static bool holds(const auto &found, const String &key) {
     return std::ranges::any_of(found, [&](const auto &problem) { return problem.key == key; });
 }
 
-// A purchase may make any advice stale, even that of an alert that only lingers, and new land needs its guards at once.
+// A purchase may make any advice out of date, even in an alert whose problem is already over. The alert about guards
+// doesn't wait its turn, because new land needs them at once.
 void FarmAdvisor::_notice_purchases(const Found &found) {
     if (seen_purchases == world->buys) return;
     seen_purchases = world->buys;
@@ -85,7 +86,7 @@ void FarmAdvisor::_find_due(const Found &found, double since_last_s) {
     }
 }
 
-// Alerts beyond the budget wait for the next turn.
+// Alerts that exceed the time budget wait for the next update.
 void FarmAdvisor::_build_due() {
     const uint64_t began_us = Time::get_singleton()->get_ticks_usec();
     while (!due.empty() && Time::get_singleton()->get_ticks_usec() - began_us < BUILD_BUDGET_US) {

@@ -36,19 +36,19 @@ VBoxContainer *vbox(int separation, BoxContainer::AlignmentMode alignment = BoxC
 GridContainer *grid(int columns, int h_separation, int v_separation);
 CenterContainer *centred(Control *child);
 PanelContainer *plate(const Ref<StyleBox> &style, Control *child = nullptr);
-TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size);           // the picture keeps its shape
-Button *icon_button(const String &icon, const Color &color, float size, int icon_size); // square, without a text
-void fill_parent(Control *control, float sides, float top, float bottom);               // apart from these margins
-void empty_now(Node *parent); // removes the children at once and frees them later: one may be the caller
+TextureRect *picture_box(const Ref<Texture2D> &texture, const Vector2 &size);           // keeps the aspect ratio
+Button *icon_button(const String &icon, const Color &color, float size, int icon_size); // square, without text
+void fill_parent(Control *control, float sides, float top, float bottom);               // leaves these margins
+void empty_now(Node *parent); // removes the children now and frees them later: one may be the caller
 Ref<StyleBoxFlat> with_margins(const Ref<StyleBoxFlat> &style, float left, float right, float top, float bottom);
 Ref<StyleBoxFlat> padded(const Ref<StyleBoxFlat> &style, float sides, float top, float bottom);
 
 // The HUD's root is never mirrored, so rows are mirrored by hand in Arabic.
 HorizontalAlignment reading_start();
 void mirror_in_arabic(Control *row);
-// For numbers and what players have written: never translated.
+// For numbers and text written by players: never translated.
 Label *verbatim_label(const String &text, int size, const Color &color, int outline = 0);
-// For a text that is translated already. Aligned to where reading starts.
+// For text that is already translated. Aligned to the side where reading starts.
 Label *ready_label(const String &text, int size, const Color &color);
 
 // ---- Settings that return their control: put(row, wide(wrapped(UI::label(text, 23, NOTE_INK()))));
@@ -59,7 +59,7 @@ template <typename T> T *wide(T *control) {
     return control;
 }
 
-// Keeps its own height, in the middle of the row's.
+// Keeps its own height, centred vertically in the row.
 template <typename T> T *middle(T *control) {
     control->set_v_size_flags(Control::SIZE_SHRINK_CENTER);
     return control;
@@ -76,20 +76,20 @@ template <typename T> T *mirrored(T *control) {
     return control;
 }
 
-// The font size at which the text keeps its own line breaks: wrapped again, it would leave single words on a line.
+// The largest font size at which no line of the text has to wrap, but at least `smallest`.
 int unbroken_size(const String &text, float width, int largest, int smallest);
 
 Label *wrapped(Label *label, float min_width = 0);
-Label *leading(Label *label);      // at the start of its line
-Label *untranslated(Label *label); // names and numbers
+Label *leading(Label *label);      // aligned left, or right where the layout is mirrored
+Label *untranslated(Label *label); // for names and numbers
 
 // ---- Looks
 
-const Color &NOTE_INK(), &HEADING_INK(), &DONE_INK(); // on a cream card
+const Color &NOTE_INK(), &HEADING_INK(), &DONE_INK(); // text colours on a cream card
 
 void set_styles(Control *control, std::initializer_list<const char *> names, const Ref<StyleBox> &style);
-void set_ink(Button *button, const Color &ink); // of its text, in every state but disabled
-// `thickness`: the lower edge's, into which the button sinks when pressed. `darker`: how much it darkens then, 0 to 1.
+void set_ink(Button *button, const Color &ink); // the text colour in every state but disabled
+// `thickness`: of the lower edge, into which a pressed button sinks. `darker`: how much pressing darkens it, 0 to 1.
 void set_raised_look(Button *button, const Color &fill, const Color &edge, int thickness, float darker);
 void set_disabled_look(Button *button, const Color &fill, const Color &edge, int edge_width, const Color &ink);
 Ref<Tween> pulse(Control *control, float scale, double seconds); // grows and shrinks until the tween is killed
@@ -98,7 +98,7 @@ Ref<Tween> pulse(Control *control, float scale, double seconds); // grows and sh
 
 void put_fitted(Control *overlay, Control *card); // centred, shrunk to fit the screen
 HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab); // on_tab gets the tab's text
-VBoxContainer *put_scrolling_body(Control *card, float height);                           // returns the column in it
+VBoxContainer *put_scrolling_body(Control *card, float height);                           // returns the rows' column
 void empty_body(Control *body);
 Button *close_button(const Callable &close);
-Button *wired(Button *button, const ButtonSpec &spec); // sets its action and state; a drag on it scrolls its list
+Button *wired(Button *button, const ButtonSpec &spec); // sets its action and state; dragging it scrolls the list

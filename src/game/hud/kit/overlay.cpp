@@ -9,7 +9,7 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-constexpr float CARD_AIR = 24; // least free space, both sides of the card together
+constexpr float CARD_AIR = 24; // minimum free space around the card: left plus right, and top plus bottom
 
 bool Hud::overlay_free() const { return overlay->get_child_count() == 0; }
 
@@ -22,7 +22,8 @@ void Hud::_clear_overlay() {
     market_timer_label = sheet_title = nullptr;
     sheet_buttons = nullptr;
     _side_buttons(true);
-    for (const Variant &child : overlay->get_children()) vcast<Node>(child)->queue_free(); // one may be the caller
+    // Not freed at once: a button in one of them may be the caller.
+    for (const Variant &child : overlay->get_children()) vcast<Node>(child)->queue_free();
     overlay->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
     joystick->enable(true);
 }

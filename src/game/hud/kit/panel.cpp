@@ -13,7 +13,7 @@
 static constexpr float BODY_WIDTH = 600, NOTE_WIDTH = 570;
 static constexpr float BODY_HEIGHT = 760, BODY_HEIGHT_UNDER_TABS = 690;
 static constexpr int BESIDE_BAR = 8;      // between the rows and the scroll bar
-static constexpr int NOTE_SHRINKS_BY = 3; // points, at most
+static constexpr int NOTE_SHRINKS_BY = 3; // at most, in points of font size
 static constexpr uint64_t SLOW_MS = 40;
 
 HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab) {
@@ -21,7 +21,7 @@ HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable 
     HBoxContainer *row = mirrored(hbox(8, BoxContainer::ALIGNMENT_CENTER));
     for (const String tab : tabs) {
         Button *button = put(row, UI::button("", Color(tab == current ? "ef6c00" : "8d6e63"), 24, Vector2(width, 66)));
-        button->set_text(tab); // only now: UI::button() gives some words an icon, and a tab has no room for it
+        button->set_text(tab); // set only now: UI::button() adds an icon to some words, and a tab has no room for it
         button->connect("pressed", on_tab.bind(tab));
     }
     return row;
@@ -35,9 +35,9 @@ VBoxContainer *put_scrolling_body(Control *card, float height) {
     return body;
 }
 
-// The old rows stay until the frame ends: one of their buttons may be the caller, and the list keeps its place.
+// The old rows stay until the frame ends: one of their buttons may be the caller, and the list keeps its scroll offset.
 void empty_body(Control *body) {
-    Presses::came(body); // new rows take no press at first, unless the player's own press has brought them
+    Presses::came(body); // presses on new rows are ignored at first, unless the player's own press brought them up
     for (int i = 0; i < body->get_child_count(); i++) body->get_child(i)->queue_free();
 }
 
@@ -86,17 +86,17 @@ void Hud::refresh_panel() {
         _sheet_fill();
     else
         panel_fill.call();
-    if (panel_body && rows_in(panel_body) != rows) Presses::came(panel_body); // the rows have moved
+    if (panel_body && rows_in(panel_body) != rows) Presses::came(panel_body); // the buttons may have moved
     const uint64_t took = Time::get_singleton()->get_ticks_msec() - began;
     if (took > SLOW_MS && panel_body)
         UtilityFunctions::print(vformat("SLOW panel %d ms  nodes %d", took, panel_body->get_child_count()));
 }
 
-// A panel is as wide as its rows and notes; in a sheet they fill the width that there is.
+// A panel is as wide as its rows and notes need; in a sheet, they fill the available width.
 HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &sub_color,
                          const std::vector<ButtonSpec> &buttons, const Ref<Texture2D> &icon) {
     const bool several = buttons.size() > 1, has_icon = icon.is_valid();
-    const bool stacked = several && has_icon; // buttons side by side would leave the text two words a line
+    const bool stacked = several && has_icon; // side by side, the buttons would leave room for only two words a line
     const float text_width = sheet_foot ? 0 : (several ? 250 : 318) - (has_icon ? 50 : 0);
     const Vector2 button_size = stacked ? Vector2(140, 62) : Vector2(several ? 160 : 200, 74);
 
@@ -106,7 +106,8 @@ HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &su
     put(texts, leading(wrapped(UI::label(title, 27, UI::INK()))));
     put(texts, leading(wrapped(UI::label(sub, 20, sub_color))))->set_visible(!sub.is_empty());
     Control *holder = row;
-    if (stacked) holder = put(row, at_least(vbox(2, BoxContainer::ALIGNMENT_CENTER), 0, 146)); // a gap between pairs
+    // Taller than its two buttons, which leaves a gap to those of the next row.
+    if (stacked) holder = put(row, at_least(vbox(2, BoxContainer::ALIGNMENT_CENTER), 0, 146));
     for (const ButtonSpec &spec : buttons) {
         Button *button = put(holder, middle(wired(UI::button(spec.text, spec.color, 24, button_size), spec)));
         set_disabled_look(button, Color("bdbdbd"), Color("9e9e9e"), 6, Color("f5f5f5"));
@@ -115,7 +116,7 @@ HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &su
 }
 
 void Hud::_note(const String &text, const Color &color, int size) {
-    // A little smaller if that keeps its lines whole; a longer text wraps at its full size.
+    // Slightly smaller if that avoids wrapping; otherwise the text wraps at its full size.
     const int snug = unbroken_size(text, NOTE_WIDTH, size, size - NOTE_SHRINKS_BY - 1);
     put(panel_body,
         wrapped(UI::label(text, size - snug <= NOTE_SHRINKS_BY ? snug : size, color), sheet_foot ? 0 : NOTE_WIDTH));
@@ -125,13 +126,13 @@ ButtonSpec Hud::_price_button(const std::function<int64_t()> &price, const std::
                               const Color &color, WhenBought then) {
     const int64_t told = price();
     const auto press = [=, this] {
-        get_viewport()->gui_release_focus(); // ends the typing, so that the purchase can refill the whole panel
+        get_viewport()->gui_release_focus(); // stops any typing, so that the purchase can refill the whole panel
         if (price() == told) {
             const String refusal = buy();
             if (refusal.is_empty()) return then == PANEL_CLOSES ? _clear_overlay() : void();
             toast(refusal, TOAST_WARNING);
         }
-        _fill_market(); // the row is out of date
+        _fill_market(); // the row may be out of date
         refresh_panel();
     };
     return {"$" + fmt(told), color, fn(this, press)};

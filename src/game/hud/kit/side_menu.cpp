@@ -85,7 +85,7 @@ static void slide_in(Control *item, double delay_s) {
     item->set_modulate(Color(1, 1, 1, 0));
     Ref<Tween> tween = item->create_tween()->set_parallel();
     tween->tween_property(item, "modulate:a", 1.0, FADE_S)->set_delay(delay_s);
-    // Animates the offsets, so that the item ends at the edge even if the window changes meanwhile.
+    // Animates the offsets, so that the item ends at the edge even if the window is resized meanwhile.
     tween->set_trans(Tween::TRANS_BACK)->set_ease(Tween::EASE_OUT);
     tween->tween_property(item, "offset_left", LEFT, SLIDE_S)->from(LEFT + SLIDE)->set_delay(delay_s);
     tween->tween_property(item, "offset_right", RIGHT, SLIDE_S)->from(RIGHT + SLIDE)->set_delay(delay_s);
@@ -143,7 +143,7 @@ static float place_menu(const Hud &hud) {
     return y + 6;
 }
 
-// The chips take the menu's place while it is closed.
+// The gift and alert chips take the menu's place while it is closed.
 static float place_chips(const Hud &hud) {
     const bool shown = hud.side_shown && !hud.menu_open, own_farm = !hud.visiting;
     float y = hud.bar_bottom;
@@ -175,7 +175,7 @@ static void show_season(const Hud &hud, const String &status) {
     hud.event_label->set_visible(!event.is_empty());
 }
 
-// Shows only the nearest: a farm full of floating words can't be read.
+// Shows only the labels nearest to the player: a farm full of floating words can't be read.
 static void show_nearest_labels(SceneTree *tree, const Vector3 &player_at) {
     Models::show_nearest(tree->get_nodes_in_group("lv_label"), player_at, LEVEL_LABEL_WITHIN_M, 1, true);
     Models::show_nearest(tree->get_nodes_in_group("pad_label"), player_at, INFINITY, 2, false);
@@ -199,5 +199,5 @@ void Hud::_info_tick(float dt) {
     if (world->sky) show_season(*this, world->sky->status());
     if (world->player) show_nearest_labels(get_tree(), world->player->get_global_position());
     if (world->boosts) show_boost_lines(right_column, world->boosts->hud_lines());
-    if (refresh_pending) _soft_refresh(); // the typing may have ended
+    if (refresh_pending) _soft_refresh(); // the player may have stopped typing
 }

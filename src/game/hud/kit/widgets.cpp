@@ -61,7 +61,7 @@ PanelContainer *Hud::_letter(const String &name, const Color &bg, const Color &i
 void Hud::_chip(Control *parent, const String &value, const String &caption, const Color &color, bool raw) {
     VBoxContainer *lines = vbox(0);
     Label *shown = put(lines, trimmed(UI::label("", 25, color)));
-    shown->set_auto_translate(!raw); // before the text: a password must not reach the log of missing translations
+    shown->set_auto_translate(!raw); // set first: a password must not reach the log of missing translations
     shown->set_text(value);
     put(lines, UI::label(caption, 17, SH_SOFT()));
     put(parent, wide(plate(padded(UI::flat(SH_CHIP(), 22), 12, 8, 8), lines)));
@@ -203,7 +203,7 @@ HSlider *Hud::slider(double min, double max, double step, double value) {
     HSlider *bar = wide(middle(at_least(memnew(HSlider), 0, 56)));
     bar->set_min(min);
     bar->set_max(max);
-    bar->set_step(0); // the first value may lie between two steps
+    bar->set_step(0); // the initial value may lie between two steps
     bar->set_value(value);
     bar->set_step(step);
     set_styles(bar, {"slider"}, padded(UI::flat(Color("e6d8bd"), 12), 18, 12, 12));

@@ -5,13 +5,13 @@
 
 using namespace godot;
 
-// The edges of one or two cards that peek out from under another: more are waiting. Source: deck.cpp.
+// The edges of one or two cards under another card, to show that more are waiting. Source: deck.cpp.
 class CardDeck : public Control {
     GDCLASS(CardDeck, Control)
 
 public:
-    static CardDeck *behind(Control *cards);      // made just before that control, so drawn under it
-    void follow(const Control *top, int waiting); // every frame; null or 0: hides the edges
+    static CardDeck *behind(Control *cards);      // added just before that control, so drawn under it
+    void follow(const Control *top, int waiting); // call it every frame; null or 0 hides the edges
 
     void _draw() override;
 

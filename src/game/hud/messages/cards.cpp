@@ -6,13 +6,13 @@
 #include "src/game/world.h"
 
 constexpr float TUTORIAL_ABOVE_BOTTOM = 600; // the card's upper edge
-constexpr float BELOW_PLAYER_AT = 0.6f;      // of the screen's height, at the least
+constexpr float BELOW_PLAYER_AT = 0.6f;      // minimum for the card's upper edge; share of the screen's height
 constexpr float TUTORIAL_TEXT_WIDTH = 624, TUTORIAL_LEAST_WIDTH = 400;
 constexpr int TUTORIAL_FONT = 32, TUTORIAL_LEAST_FONT = 24;
-constexpr float MED_BOTTOM_AT = 0.86f; // of the screen's height
+constexpr float MED_BOTTOM_AT = 0.86f; // the lower edge of the vet's card; share of the screen's height
 constexpr float CARD_GAP = 12;
 constexpr float LEAST_MARGIN = 8, WIDE_MARGIN = 16; // at a wide screen's left edge
-constexpr float TUTORIAL_FRAME = 36;                // both sides of the text together
+constexpr float TUTORIAL_FRAME = 36;                // left and right of the text together
 constexpr float CHIP_TOOLS_WIDTH = 56;              // the tools to the left of the room bar
 
 // ---- Welcome back
@@ -22,7 +22,7 @@ static String time_away(int64_t seconds) {
     return hours > 0 ? vformat("%dH %dM", hours, minutes) : vformat("%d MIN", std::max<int64_t>(minutes, 1));
 }
 
-// The world has paid already: the card only shows it.
+// The world has already paid the amount: the card only shows it.
 void Hud::show_offline(int64_t seconds, int64_t amount, const Callable &on_collect) {
     VBoxContainer *card = _dim();
     put(card, UI::label("WELCOME BACK!", 64, Color("ffb300"), 14));
@@ -84,15 +84,15 @@ void Hud::tutorial(const String &text, int n, int m, const Callable &on_next) {
 // ---- Placing the cards above the minimap, or beside it
 
 // Messages and questions are centred on an upright screen. On a wide one they go to the left, where they cover neither
-// the player nor what is being worked on.
+// the player nor what the player is working on.
 float Hud::_card_left(float width) const {
     const Vector2 screen = root->get_size();
     if (screen.x <= screen.y) return (screen.x - width) / 2;
     return std::clamp((_map_place().position.x - width) / 2, LEAST_MARGIN, WIDE_MARGIN);
 }
 
-// The upper edge for a card that would like to be at `wanted`, raised above everything in its way. A card gives way to
-// those before it in the list; a note, which isn't in the list, gives way to all of them.
+// The upper edge for a card: `wanted`, or higher if something is in the way. A card gives way to those before it in
+// `from_below`; a note isn't in that list, and gives way to all of them.
 float Hud::_clear_top(const Control *card, float wanted) const {
     const Vector2 size = card->get_size();
     const float left = _card_left(size.x);
@@ -112,7 +112,7 @@ float Hud::_clear_top(const Control *card, float wanted) const {
     return wanted;
 }
 
-// How far to the right a card with this upper edge may reach: the friends' chips can come down beside it.
+// How far to the right a card with this upper edge may reach: the friends' chips can extend down to its height.
 static float right_limit(const Hud &hud, float top) {
     const Rect2 chips = hud.room_bar && hud.room_bar->is_visible() ? hud.room_bar->get_global_rect() : Rect2();
     const bool beside = chips.has_area() && chips.get_end().y > top - CARD_GAP;
@@ -134,7 +134,7 @@ void Hud::_place_cards() {
     const float upright_top = MAX(screen.y - TUTORIAL_ABOVE_BOTTOM, BELOW_PLAYER_AT * screen.y);
     float room = is_wide ? _map_place().position.x - 2 * LEAST_MARGIN
                          : right_limit(*this, _clear_top(tutorial_card, upright_top)) - 2 * CARD_GAP;
-    if (is_wide && room < TUTORIAL_LEAST_WIDTH) room = screen.x; // the card goes above the minimap
+    if (is_wide && room < TUTORIAL_LEAST_WIDTH) room = screen.x; // too narrow: the card goes above the minimap
     const float width = MIN(TUTORIAL_TEXT_WIDTH, room - TUTORIAL_FRAME);
     if (width != tutorial_text->get_custom_minimum_size().x) fit_text(tutorial_text, width);
     tutorial_card->reset_size();

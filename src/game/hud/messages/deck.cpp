@@ -29,7 +29,7 @@ void CardDeck::follow(const Control *top, int waiting) {
     queue_redraw();
 }
 
-// Draws the farthest first: each is narrower, lower and darker than the one in front of it.
+// Draws the rearmost edge first: each is narrower, lower and darker than the one in front of it.
 void CardDeck::_draw() {
     const StyleBoxFlat *flat = Object::cast_to<StyleBoxFlat>(look.ptr());
     for (int i = edges; i > 0; i--) {
@@ -74,8 +74,8 @@ void Hud::_prompt_stack() {
         _run_while_read(vcast<Control>(card), vcast<Tween>(vcast<Control>(card)->get_meta("tw")));
 }
 
-// Somebody waits for the answer, so questions lie over an open panel. Exceptions: the pause card, and a request to join
-// while FRIENDS is open, which has a card for it.
+// Somebody is waiting for the answer, so questions are drawn over an open panel. Exceptions: the pause card, and
+// requests to join while FRIENDS is open, since that sheet shows them itself.
 void Hud::_raise_dock(const Control *question) {
     const bool has_own_card = friends_open && String(prompts.find_key(question)).begins_with(JOIN_PROMPT);
     const bool over = question && !pause_open && !has_own_card;

@@ -8,7 +8,7 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 
 constexpr float ENTER_S = 0.22f, FADE_S = 0.2f, CLOSE_GAP_S = 0.12f;
-constexpr float HURRIED_S = 1.2f; // at most, while others wait
+constexpr float HURRIED_S = 1.2f; // time left at most, while other toasts are waiting
 
 void LaneCard::hold(Control *content, float for_s) {
     if (held) {
@@ -44,7 +44,7 @@ void LaneCard::enter() {
     motion->tween_property(this, "custom_minimum_size:y", full.y, ENTER_S)->set_trans(Tween::TRANS_CUBIC);
     motion->tween_property(held, "position:y", 0, ENTER_S)->set_trans(Tween::TRANS_BACK);
     motion->tween_property(held, "modulate:a", 1, ENTER_S);
-    motion->chain()->tween_callback(fn(this, [this] { // the content may have changed on the way
+    motion->chain()->tween_callback(fn(this, [this] { // the content may have changed while moving in
         motion.unref();
         fit();
     }));

@@ -9,13 +9,13 @@ class Label;
 
 using namespace godot;
 
-// One place in the toast lane. It holds any content, follows its size, opens and closes the gap for it, and frees
+// One place in the toast lane. It holds any content, takes on its size, opens and closes the gap for it, and frees
 // itself after leaving. Source: lane_card.cpp.
 class LaneCard : public Control {
     GDCLASS(LaneCard, Control)
 
 public:
-    String key;           // a toast with this text is a repeat
+    String key;           // another toast with this text only counts as a repeat
     bool leaving = false; // no longer counts as shown
 
     Control *content() const { return held; }
@@ -24,7 +24,7 @@ public:
     void enter();
     void count_repeat();
     void age(float dt);
-    void make_way(int waiting); // hurries when others wait, and shows how many
+    void make_way(int waiting); // shortens the time left if others are waiting, and shows how many
     void leave();
 
 protected:
@@ -32,7 +32,7 @@ protected:
 
 private:
     Control *held = nullptr;
-    Label *count = nullptr; // the content's, if it has one
+    Label *count = nullptr; // the content's counter, if it has one
     float seconds = 0, left_s = 0;
     int repeats = 1, waiting_shown = 0;
     Ref<Tween> motion;

@@ -12,7 +12,7 @@
 
 constexpr size_t NOTES_WAITING = 4;
 constexpr float NOTE_STAY_S = 2.8f;
-constexpr float GIVE_WAY_SPEED = 1500; // units a second
+constexpr float GIVE_WAY_SPEED = 1500; // units per second
 constexpr int MED_URGENT_S = 60;
 
 namespace {
@@ -43,7 +43,7 @@ void Hud::notify_pic(const Ref<Texture2D> &picture, const String &title, const S
     if (!note) _next_note();
 }
 
-// The title wraps. The body makes the card wider, and wraps only where the screen ends.
+// The title wraps. The body widens the card, and wraps only when the card is as wide as the screen.
 static PanelContainer *note_card(const NoteLook &look, const Ref<Texture2D> &picture, const String &title,
                                  const String &body, float screen_width) {
     const Ref<StyleBoxFlat> style = UI::flat(UI::CREAM(), look.radius, Color("ffb300"), look.border, 10);
@@ -79,7 +79,7 @@ void Hud::_next_note() {
         if (!overlay_free()) return over_map;
         return _clear_top(card, prompts.is_empty() ? over_map : prompt_box->get_position().y - height);
     };
-    const Callable give_way = fn(card, [card, rest] { // to anything that has appeared since
+    const Callable give_way = fn(card, [card, rest] { // moves clear of anything that appears meanwhile
         const float step = GIVE_WAY_SPEED * float(card->get_process_delta_time());
         card->set_position(Vector2(card->get_position().x, Math::move_toward(card->get_position().y, rest(), step)));
     });

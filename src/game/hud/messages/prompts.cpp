@@ -13,13 +13,14 @@
 constexpr double ANSWER_WITHIN_S = 20;
 constexpr float PROMPT_WIDTH = 640, BUTTON_HEIGHT = 76, DOCK_GAP = 10;
 
-// Beside the minimap if there is room, else above it and the next step's button.
+// The dock's distance from the screen's lower edge: beside the minimap if there is room, otherwise above it and the
+// next step's button.
 float Hud::_dock_y(float width) const {
     const bool beside = _card_left(width) + width <= _map_place().position.x;
     return _map_bottom() + (beside ? 0 : MAP_HEIGHT + 14 + 76 + 12);
 }
 
-// The banner of a visit, and the questions above it.
+// Places the banner of a visit, and the questions above it.
 void Hud::_place_dock() {
     float above = 0;
     for (Control *part : std::initializer_list<Control *>{visit_banner, prompt_box}) {
@@ -49,7 +50,7 @@ void Hud::_net_ui() {
     team_ui = memnew(TeamUI);
     team_ui->hud = this;
     add_child(team_ui);
-    _layout_side(); // gives the dock its height on the screen
+    _layout_side(); // places the dock
 }
 
 static Control *prompt_icon(const Variant &icon) {
@@ -86,7 +87,7 @@ static Callable answer(Hud *hud, const String &key, const Control *card, const C
     });
 }
 
-// A strip that shrinks towards where reading starts.
+// A strip that shrinks towards the side where reading starts.
 static Ref<Tween> add_countdown(VBoxContainer *column) {
     Control *track = put(column, at_least(untouchable<Control>(), 0, 4));
     ColorRect *strip = untouchable<ColorRect>();
@@ -155,7 +156,7 @@ void Hud::_close_prompt(const String &key) {
     Control *card = vcast<Control>(prompts.get(key, Variant()));
     prompts.erase(key);
     if (!card) return;
-    Presses::came(overlay); // a panel may lie under the card
+    Presses::came(overlay); // a press meant for the card mustn't reach a panel under it
     card->hide();
     card->queue_free();
 }

@@ -8,9 +8,9 @@
 #include "src/game/team_ui.h"
 
 constexpr float TOAST_LEAST_S = 2, TOAST_PER_LETTER_S = 0.04f, TOAST_MOST_S = 4, REFUSAL_EXTRA_S = 1;
-constexpr size_t WAITING_WIDE = 6, WAITING_UPRIGHT = 4; // before texts are dropped
+constexpr size_t WAITING_WIDE = 6, WAITING_UPRIGHT = 4; // beyond that, texts are dropped
 constexpr int WAITING_CARDS = 8;
-constexpr float UPRIGHT_FROM = 1.15f; // height over width
+constexpr float UPRIGHT_FROM = 1.15f; // height divided by width
 constexpr float PLACE_EVERY_S = 0.25f;
 constexpr float LANE_MARGIN = 16, LANE_GAP = 10, LANE_WIDEST = 560, LANE_NARROWEST = 420;
 
@@ -23,7 +23,7 @@ template <typename Question> static LaneCard *find_live(const Control *lane, Que
     return nullptr;
 }
 
-// The card for which other toasts wait. Cards without a time stay beside it.
+// The card that other toasts are waiting for. Cards without a time limit are shown along with it.
 LaneCard *Hud::_timed_card() const {
     return find_live(lane, [](const LaneCard *card) { return card->is_timed(); });
 }
@@ -66,13 +66,14 @@ bool Hud::_lane_bump(const String &text) {
 }
 
 void Hud::_lane_text(const String &text, int kind) {
-    _place_lane(); // updates lane_width, for which the card is made
+    _place_lane(); // updates lane_width, which limits the card's width
     lane_push(UI::toast_card(kind, Variant(), text, lane_width), toast_time(text, kind), text);
 }
 
 // ---- The queue
 
-// Drops mere information first, then the oldest text or card. False: the new text itself is to be dropped.
+// If the queue is full, drops its first TOAST_INFO text, or else its oldest text or card. False: the new text is itself
+// a TOAST_INFO, and is to be dropped instead.
 bool Hud::_lane_make_room(int kind) {
     if (lane_queue.size() < (_compact() ? WAITING_UPRIGHT : WAITING_WIDE)) return true;
     const auto information = std::ranges::find_if(
@@ -157,14 +158,14 @@ void Hud::_lane_tick(float dt) {
     _place_cards();
 }
 
-// ---- Its place
+// ---- The lane's place
 
 void Hud::_build_lane() {
     lane = put(root, vbox(8));
     _place_lane();
 }
 
-// None while a panel is open: it dims all of them.
+// What toasts must not cover. Nothing while a panel is open: it dims them all.
 std::vector<Rect2> Hud::_lane_obstacles() const {
     std::vector<Rect2> taken;
     if (!overlay_free()) return taken;
@@ -180,7 +181,7 @@ std::vector<Rect2> Hud::_lane_obstacles() const {
     return taken;
 }
 
-// The left and right ends of what the obstacles leave free in a band across the screen.
+// The left and right ends of the space that the obstacles leave free in a band across the screen.
 static Vector2 free_span(const std::vector<Rect2> &obstacles, float top, float height, float screen_width) {
     Vector2 span(LANE_MARGIN, screen_width - LANE_MARGIN);
     for (const Rect2 &obstacle : obstacles) {

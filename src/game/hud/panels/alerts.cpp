@@ -81,9 +81,9 @@ void Hud::_shake_alert_chip() {
         alert_tween->tween_property(alert_chip, "rotation", Math::deg_to_rad(degrees), 0.0875);
 }
 
-// ---- What a fix's button does
+// ---- The buttons beside the suggested fixes
 
-// A button without a text: the fix is only advice.
+// Returns a button without text if the fix is only advice.
 static ButtonSpec fix_button(Hud *hud, const Dictionary &fix) {
     World *world = hud->world;
     const Color on_farm("43a047");
@@ -156,7 +156,7 @@ int Hud::alert_rank(const Dictionary &alert) {
     return ALERT_RANK().get(String(alert.get("key", "")).get_slice(":", 0), RANK_USUAL);
 }
 
-// A prescription that the player hasn't seen yet opens instead of the list.
+// If there is a prescription that the player hasn't seen yet, it opens instead of the list.
 void Hud::_show_alerts() {
     if (world && world->services && world->services->open_med()) return;
     _open_panel(ALERTS_TITLE, Color("e53935"), Callable(this, "_fill_alerts"));

@@ -12,13 +12,13 @@
 constexpr const char *VIOLET = "5e35b1", *RED = "e53935", *LATE = "c62828", *NOTE = "6d4c41", *INK = "37474f";
 constexpr float TICK_S = 0.5f;
 constexpr Vector2i PICTURE(420, 260);
-constexpr float BODY_HEIGHT = 690; // all three ways to pay a late loan show without scrolling
+constexpr float BODY_HEIGHT = 690; // shows all three ways to pay a late loan without scrolling
 
 static Label *add_line(Control *list, const String &text, int size, const char *color) {
     return put(list, wrapped(UI::label(text, size, Color(color)), 570));
 }
 
-// --- The countdowns: lines that are rewritten in place, known by the metadata "dyn"
+// --- The countdowns: lines that are rewritten in place, marked with the metadata "dyn"
 
 static String clock_text(double seconds) {
     const int64_t s = int64_t(MIN(seconds, double(INT32_MAX)));
@@ -59,7 +59,7 @@ static void fill_offers(Hud *hud) {
     for (const Variant &offer : offers) add_offer(hud, offer);
 }
 
-// --- With one
+// --- With a loan
 
 static void add_payment(Hud *hud, const char *what, int64_t amount, const char *color, bool (FarmBank::*pay)()) {
     const ButtonSpec spec{vformat("%s $%s", what, Hud::fmt(amount)), Color(color), fn(hud, [hud, pay] {
@@ -74,7 +74,7 @@ static void add_debt(Hud *hud, const String &area) {
     const FarmBank::Loan &loan = bank->loan;
     Control *list = hud->bank_list;
     add_line(list, vformat("OVERDUE $%s (LATE FEES $%s)", Hud::fmt(bank->overdue()), Hud::fmt(loan.fees)), 26, LATE);
-    if (loan.frozen) add_line(list, vformat("%s IS FROZEN!", area), 26, LATE); // not frozen yet after an absence
+    if (loan.frozen) add_line(list, vformat("%s IS FROZEN!", area), 26, LATE); // after an absence, that happens later
     add_countdown(list, bank, "left", 24, LATE);
     if (loan.missed_n > 1) add_payment(hud, "PAY ONE DAY", bank->one_due(), "fb8c00", &FarmBank::pay_one);
     if (bank->overdue() < bank->remaining())
@@ -135,7 +135,7 @@ static void show_loan_on(Button *button, const FarmBank *bank) {
     if (text == button->get_text()) return;
     button->set_text(text);
     const Color color(late ? RED : VIOLET);
-    const Ref<StyleBoxFlat> face = button->get_theme_stylebox("normal"); // the button's own
+    const Ref<StyleBoxFlat> face = button->get_theme_stylebox("normal"); // not shared with other buttons
     face->set_bg_color(color);
     face->set_border_color(color.darkened(.35f));
 }

@@ -12,7 +12,7 @@
 #include <godot_cpp/classes/tween.hpp>
 
 constexpr Vector2 COLLECT_SIZE(108, 93);
-constexpr float COLLECT_FROM_MIDDLE = 236; // to its left edge: beside the minimap
+constexpr float COLLECT_FROM_MIDDLE = 236; // from the screen's middle to the button's left edge: beside the minimap
 constexpr double COLLECT_PULSE_EVERY_S = 2.5;
 
 // --- The helpers for hire
@@ -58,7 +58,7 @@ void Hud::_fill_hires() {
     if (heading.is_empty()) _market_note(hires_list, "NO HELPER FOUND");
 }
 
-// --- The button that fetches the cash of every tile
+// --- The button that collects the cash from all tiles
 
 static Button *golden_button() {
     const Color gold("ffb300"), edge("8d5a00");
@@ -93,7 +93,7 @@ void Hud::_collect_all_button(World *farm) {
     button->set_offset(SIDE_TOP, -_map_bottom() - COLLECT_SIZE.y);
     button->set_offset(SIDE_BOTTOM, -_map_bottom());
     root->add_child(button);
-    root->move_child(button, joystick->get_index() + 1); // above the stick, under every card
+    root->move_child(button, joystick->get_index() + 1); // above the joystick, under every card
     joystick->blockers.push_back(button);
     beckon(button);
 

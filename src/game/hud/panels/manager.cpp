@@ -18,7 +18,7 @@
 static constexpr const char *ACCENT = "ffca28", *LIGHT = "e8e4f4";
 static constexpr Vector2 STAGE(620, 440), STAGE_MIDDLE(310, 220);
 static constexpr float TEXT_WIDTH = 590;
-static constexpr int LONGEST_LINE = 600; // characters; a reward's card comes uncut from the service
+static constexpr int LONGEST_LINE = 600; // characters; the texts of a reward's card come from the service uncut
 static constexpr double RAYS_ROUND_S = 26;
 
 // ---- The stage
@@ -59,7 +59,7 @@ struct Sparks {
     int amount;
     bool is_burst;
     float life_s, radius, spread, gravity;
-    Vector2 speed, size; // least and most
+    Vector2 speed, size; // minimum and maximum
 };
 constexpr Sparks RISING = {36, false, 2.2f, 240, 25, -60, {10, 50}, {4, 10}};
 constexpr Sparks BURST = {70, true, 1.6f, 60, 180, 900, {350, 1000}, {7, 15}};
@@ -181,7 +181,7 @@ static VBoxContainer *info_of(const Dictionary &card) {
 
 // ---- The card
 
-// Over the rays, which reach far beyond the stage.
+// Drawn over the rays, which reach far beyond the stage.
 template <typename T> static T *put_in_front(Control *column, T *part) {
     part->set_z_index(1);
     part->set_h_size_flags(Control::SIZE_SHRINK_CENTER);
@@ -192,7 +192,7 @@ template <typename T> static T *put_in_front(Control *column, T *part) {
 void Hud::show_manager(const Dictionary &card) {
     const bool is_offline = record::text(card, "kind") == "offline";
     const String title = is_offline ? "MANAGER'S MESSAGE" : "MANAGER'S GIFT";
-    if (!overlay_free()) return toast(title, TOAST_SUCCESS); // only without the card: its ribbon would cover the toast
+    if (!overlay_free()) return toast(title, TOAST_SUCCESS); // instead of the card, whose ribbon would cover the toast
     _cover();
     Object::cast_to<ColorRect>(overlay->get_child(0))->set_color(Color(.03f, .03f, .1f, .95f));
     Sfx::inst->play("jingle_mission");

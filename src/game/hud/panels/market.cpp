@@ -96,7 +96,7 @@ static void add_golden_eggs(Hud *hud, TraderMarket *market, Control *list) {
                      Color("e65100"), eggs > 0 ? sell : greyed("NONE"), Hud::_egg_icon());
 }
 
-// The farm works on behind the card. A button sells the goods it has counted, not those that have come since.
+// The farm keeps working behind the card. Each button sells the amount it shows, not the goods that have arrived since.
 static void fill_sales(Hud *hud, TraderMarket *market, Control *list) {
     add_golden_eggs(hud, market, list);
     Hud::_market_note(list, "QUICK CASH AT 75% PRICE\nCUSTOMERS GET LESS HAPPY");
@@ -105,7 +105,7 @@ static void fill_sales(Hud *hud, TraderMarket *market, Control *list) {
     for (const String kind : kinds) {
         const int stock = market->stock(kind), each = market->sell_price(kind);
         const Callable sell = fn(hud, [=] {
-            if (market->sell(kind, stock) == 0) hud->_fill_market(); // a helper was quicker
+            if (market->sell(kind, stock) == 0) hud->_fill_market(); // a helper has taken the goods
         });
         Hud::_market_row(list, vformat("%s x%d", TraderMarket::name_of(kind), stock),
                          vformat("$%s EACH", Hud::fmt(each)), NOTE_INK(),
@@ -134,7 +134,7 @@ static void add_guards(Hud *hud, World *world, Control *list) {
     if (!world->security || !world->_req_ok(FarmData::node("guards"))) return;
     const auto hire = [=] {
         const String refusal = world->hire_guard();
-        hud->_fill_market(); // the next one is dearer
+        hud->_fill_market(); // the next guard costs more
         return refusal;
     };
     Hud::_market_note(list, "GUARDS");

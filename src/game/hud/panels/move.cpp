@@ -7,7 +7,7 @@
 
 static constexpr const char *PURPLE = "8e24aa";
 static constexpr float ABOVE_MAP = 20;
-static constexpr int BACK_HOME = -1; // in place of a slot
+static constexpr int BACK_HOME = -1; // passed in place of a slot
 
 static String move_title(const String &id) {
     return Lang::t("MOVE") + " " + Lang::t(FarmData::node(id).get("title", ""));
@@ -60,7 +60,7 @@ void Hud::show_move(const String &kind, World *) {
     }
     move_panel->set_visible(!kind.is_empty());
     if (kind.is_empty()) return;
-    if (next_button) next_button->set_visible(false); // both buttons have the same place
+    if (next_button) next_button->set_visible(false); // both buttons use the same spot
     move_panel->set_text(move_title(kind));
     UI::pop(move_panel, 1.15f);
 }

@@ -135,7 +135,7 @@ static Button *language_button(const String &own_name) {
     return button;
 }
 
-// `box` is mirrored with the language. The two buttons keep their order.
+// Switching the language mirrors `box`, but the two buttons keep their order.
 static HBoxContainer *language_row(Control *box) {
     HBoxContainer *row = hbox(12), *choices = hbox(4);
     put(row, wide(leading(UI::label("LANGUAGE", 28, Color("6d5f52")))));
@@ -170,13 +170,13 @@ static PanelContainer *settings_box() {
     return at_least(plate(padded(UI::flat(Color("f6ead0"), 32, Color("ead6ad"), 3), 16, 12, 16), box), WIDTH, 0);
 }
 
-// ---- The ways out
+// ---- Help, saving, profile and menu
 
 static Button *soft_button(const String &text) {
     return wide(Hud::_pause_soft(text, C_WHITE, Color("d7c3a0"), Color("5d4037"), Vector2(282, 88)));
 }
 
-// The world saves the game; Save's signal tells if that failed.
+// The world saves the game; Save emits a signal if that fails.
 static bool save_game(Hud *hud) {
     bool in_place = true;
     const Callable failed = fn(hud, [&in_place] { in_place = false; });
@@ -199,7 +199,7 @@ static void show_saved(Button *button, bool in_place) {
 
 static HBoxContainer *help_and_save_row(Hud *hud) {
     HBoxContainer *row = hbox(16);
-    if (!hud->visiting) // a guest couldn't do any of its steps
+    if (!hud->visiting) // on a friend's farm, no step of the tutorial can be done
         put(row, soft_button("HOW TO PLAY"))->connect("pressed", fn(hud, [hud] {
                                                           hud->_clear_overlay();
                                                           hud->world->start_tutorial();

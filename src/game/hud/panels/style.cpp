@@ -79,7 +79,7 @@ static void add_horse_row(Hud *hud) {
               {price_button(hud, Wardrobe::HORSE_PRICE()[level + 1], &World::upgrade_horse)}, icon);
 }
 
-// The next cart, or the last one when it is owned.
+// The next cart to buy, or the last one if the player already owns it.
 static void add_cart_row(Hud *hud) {
     const int horse = hud->world->horse_lv, owned = hud->world->cart_lv;
     const int shown = MIN(owned + 1, int(Wardrobe::CARTS().size()) - 1);

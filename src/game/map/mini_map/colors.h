@@ -2,7 +2,7 @@
 
 #include "src/game/models/kit/parts.h"
 
-// Colours that the farm's cards and the map from above share.
+// Colours used both on the cards of the farm's areas and on the shared map seen from above.
 namespace map_colors {
 
 inline constexpr Color DARK(0.08f, 0.08f, 0.1f), NAME_EDGE(0, 0, 0, 0.55f);

@@ -12,9 +12,10 @@
 
 using namespace map_colors;
 
-static constexpr float EDGE_WIDTH = 52; // of the wood behind a sign
+static constexpr float EDGE_WIDTH = 52; // width of the wooden strip behind a sign
 static constexpr int LARGEST_NAME = 24, SMALLEST_NAME = 14;
-static constexpr float HOUSE_HEIGHT = 0.42f, HOUSE_MARGIN = 0.36f; // shares of the card, clear of the player's marker
+// The house's position as a fraction of the card's size. The margin keeps the house clear of the player's marker.
+static constexpr float HOUSE_HEIGHT = 0.42f, HOUSE_MARGIN = 0.36f;
 static constexpr uint64_t BLINK_EVERY_MS = 1000, BLINK_MS = 600;
 
 static PackedVector2Array corners(const Vector2 &origin, std::initializer_list<Vector2> offsets) {

@@ -7,10 +7,10 @@
 #include "src/game/world.h"
 
 static constexpr float REDRAW_EVERY_S = 0.2f;
-static constexpr float FOLLOW_PER_S = 6; // shares of the remaining way
+static constexpr float FOLLOW_PER_S = 6; // scrolls at this many times the remaining distance per second
 static constexpr float NEAR_ENOUGH = 0.5f;
 static constexpr float SIGN_INSET = 2;
-static constexpr float STOP_MARGIN = 0.12f, STOP_HEIGHT = 0.44f; // shares of the card
+static constexpr float STOP_MARGIN = 0.12f, STOP_HEIGHT = 0.44f; // fractions of the card's size
 
 // clang-format off
 const Dictionary &MiniMap::SHORT() {
@@ -42,7 +42,7 @@ String MiniMap::_area_id(int area) { return Dictionary(FarmData::REGIONS()[area]
 
 int MiniMap::_per_row() { return (_area_count() + 1) / 2; }
 
-// x counted in areas, which are all equally wide: 0 is the west border of the first, 1 that of the second.
+// Converts x from metres to areas, which are all equally wide: 0 is the first area's west border, 1 the second's.
 static float in_areas(float x) {
     static const float first_middle = Dictionary(FarmData::REGIONS().front())["x"];
     return (x - first_middle) / measures::AREA_M + 0.5f;

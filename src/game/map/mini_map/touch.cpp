@@ -9,10 +9,10 @@
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 
 static constexpr float WHEEL_STEP = 60;
-static constexpr float DRAG_FROM = 14; // less is a tap
+static constexpr float DRAG_FROM = 14; // a shorter movement is a tap
 static constexpr float HOLD_AFTER_DRAG_S = 3, HOLD_AFTER_SIGN_S = 4;
 static constexpr float CHIP_REACH = 6, SIGN_REACH = 6, CARD_REACH = 2; // taps count this far outside the edges
-static constexpr float STOP_REACH = 26;                                // taps count this far from the middle
+static constexpr float STOP_REACH = 26;                                // taps count this far from a stop's middle
 
 // Mouse clicks also arrive as touches.
 void MiniMap::_gui_input(const Ref<InputEvent> &event) {

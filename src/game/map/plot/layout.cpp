@@ -24,7 +24,7 @@ constexpr int TOP_LEVEL = 20, HIGHEST_LEVEL = 99, LEVELS_A_STAR = 4, MOST_STARS 
 constexpr float STARS_APART_M = .62f, STARS_ABOVE_M = .95f, LABEL_ABOVE_M = 1.9f;
 constexpr size_t MOST_HERDS = 8;
 constexpr int LEVELS_AN_ANIMAL = 3, MOST_ANIMALS = 3;
-constexpr Rect2 EXTRA_FIELD(-3.3f, -4.8f, 6.6f, 7.6f); // from its slot's middle
+constexpr Rect2 EXTRA_FIELD(-3.3f, -4.8f, 6.6f, 7.6f); // relative to its slot's middle
 
 // The entries of a "what@area@slot" list that name a real area, each with the middle of its slot.
 std::vector<std::pair<String, Vector3>> in_slots(const String &list) {
@@ -50,7 +50,7 @@ public:
     void place_extras(const String &extras);
 
 private:
-    // A node of the catalogue as the friend has it.
+    // A node of the catalogue, with its place and level on the friend's farm.
     struct Built {
         Dictionary node;
         Vector3 at;
@@ -58,7 +58,7 @@ private:
     };
 
     Rect2 land;
-    std::set<String> unbaked; // keys
+    std::set<String> unbaked; // keys of the models that are still missing
 
     Ref<Mesh> mesh_of(const PlotModel &model);
     bool place(MapParts &into, const PlotModel &model, const Transform3D &where);
@@ -91,7 +91,8 @@ Ref<Mesh> Surveyor::mesh_of(const PlotModel &model) {
     return mesh;
 }
 
-// False: the model is left out, and the caller must leave out all that belongs to it.
+// Returns false if the model isn't baked yet or reaches beyond the land. The caller must then also leave out whatever
+// belongs to it.
 bool Surveyor::place(MapParts &into, const PlotModel &model, const Transform3D &where) {
     const MapPart part{mesh_of(model), where};
     if (part.mesh.is_null() || !land.encloses(part.footprint())) return false;
@@ -134,7 +135,7 @@ void Surveyor::show_level(const Built &built, const PlotModel &building, const S
     layout.labels.push_back({built.at, top + Vector3(0, LABEL_ABOVE_M, 0), vformat("%s LV%d", title, built.level)});
 }
 
-// ---- Buildings, whether of the catalogue or added by the friend
+// ---- Buildings, whether from the catalogue or added by the friend
 
 bool Surveyor::yard(const String &product, const Vector3 &at) {
     if (!place(plot_models::yard(product), at)) return false;
@@ -232,7 +233,8 @@ void Surveyor::place_farmhouse() {
     for (const Rect2 &solid : {FarmhouseModel::FOOTPRINT(), PORCH}) block(placed_at(solid, World::HOUSE_AT()));
 }
 
-// The catalogue holds the viewer's own moves and extras, which say nothing about the friend's farm.
+// The catalogue includes the buildings that the viewer has moved or added. Those changes don't apply to the friend's
+// farm, so they are ignored here.
 void Surveyor::place_nodes(const Dictionary &levels, const String &moves) {
     static constexpr std::pair<const char *, void (Surveyor::*)(const Built &)> KINDS[] = {
         {"producer", &Surveyor::producer}, {"stall", &Surveyor::stall},        {"machine", &Surveyor::machine},

@@ -20,7 +20,7 @@ void PlotModel::bake() const {
     memdelete(detail == WHOLE ? Models::flatten(build(), key) : Models::baked(key, Models::builder(build)));
 }
 
-// Baking ignores the root's own rotation and scale, so the model goes below a new root.
+// Baking ignores the root's own rotation and scale, so the model is put under a new root.
 static Node3D *posed(Node3D *thing, float yaw, float size) {
     Node3D *root = memnew(Node3D);
     mu::rot_y(thing, yaw);

@@ -10,7 +10,7 @@
 static constexpr int HANDS = 3;
 static constexpr float DRAWN_WITHIN_M = 48, HANDS_MOVE_WITHIN_M = 88, ANIMALS_MOVE_WITHIN_M = 68; // of the camera
 static constexpr float SLOWEST_HAND = 1.4f, NEXT_HAND_FASTER = .25f;                              // m/s
-static constexpr float HANDS_APART_M = 37;    // when the clock starts
+static constexpr float HANDS_APART_M = 37;    // along their path, when the clock starts
 static constexpr float ANIMALS_CIRCLE = .35f; // radians a second
 
 static Node3D *add_token(Node3D *parent, const Ref<Mesh> &mesh, const Vector3 &at) {
@@ -42,7 +42,8 @@ void MapPlot::_build_tokens(const PlotLayout &layout) {
     _move_tokens(); // puts them where the last layout's tokens were
 }
 
-// Farm hands count by their path, not by where they stand: one who stopped far away would never come near.
+// For farm hands, what counts is the distance to their path, not to where they are now: they stop while out of sight,
+// so a hand who stopped far away would never come near again.
 bool MapPlot::_tokens_in_sight() const {
     const Camera3D *camera = get_viewport()->get_camera_3d();
     if (!camera) return false;

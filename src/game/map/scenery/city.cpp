@@ -6,8 +6,8 @@
 
 using namespace parts;
 
-static constexpr float SIDEWALK_OUT_M = 6, BLOCKS_OUT_M = 10, CITY_OUT_M = 120; // from the ring road
-static constexpr float VERGE_M = 3, SIDEWALK_M = 6;                             // wide
+static constexpr float SIDEWALK_OUT_M = 6, BLOCKS_OUT_M = 10, CITY_OUT_M = 120; // distances from the ring road
+static constexpr float VERGE_M = 3, SIDEWALK_M = 6;                             // widths
 static constexpr float LAMP_EVERY_M = 24, POOL_FROM_POST_M = 1.6f;
 static constexpr float BLOCK_M = 30, STREET_M = 4;
 static constexpr float EMPTY_SITES = .18f;           // share of all sites
@@ -93,7 +93,7 @@ static Node3D *building(int style) {
     return house;
 }
 
-// Lit panes over the bands of glass, where somebody is at home.
+// The lit panes of the rooms where somebody is at home, just in front of the building's bands of glass.
 static Node3D *lit_windows(int style) {
     const float pane = (side_of(style) - 2) / PANES;
     const Ref<RandomNumberGenerator> at_home = mdl::make_rng(style);

@@ -10,16 +10,17 @@
 
 using namespace parts;
 
-static constexpr float HORIZON_M = 280;    // of ground round the ring road
+static constexpr float HORIZON_M = 280;    // width of the ground around the ring road
 static constexpr float GROUND_Y = -.05f;   // below the ground of the farms
-static constexpr float LIGHTS_ALPHA = .7f; // at the darkest
+static constexpr float LIGHTS_ALPHA = .7f; // opacity of the lights when it is darkest
 static constexpr Color GLOW_DAY(.85f, .85f, .85f), MOONLIGHT(.42f, .52f, .72f);
 static constexpr Color MOUND_TINT(1, .85f, .68f); // multiplies the ground's colour
-static constexpr float SAND_BY_NIGHT = .78f;      // of its brightness by day, to set off the fires; dunes don't dim
+// The sand's brightness at night, as a fraction of that by day, so that the fires stand out. Dunes don't dim.
+static constexpr float SAND_BY_NIGHT = .78f;
 static constexpr int64_t ROADSIDE_SEED = 3;
 
 struct MapScenery::Theme {
-    enum Soil { GRASS, SAND, STONE, HOT_STONE }; // no snow settles on what stands on HOT_STONE
+    enum Soil { GRASS, SAND, STONE, HOT_STONE }; // things on HOT_STONE stay free of snow
 
     const char *id;
     Paint ground;
@@ -47,7 +48,7 @@ const Rect2 &MapScenery::INSIDE() {
     return inside;
 }
 
-// Stone needs edges: a round mountain looks like a tent.
+// Stone needs sharp edges: with smooth shading a mountain looks like a tent.
 static Ref<Mesh> faceted(const Ref<Mesh> &round) {
     const Array arrays = round->surface_get_arrays(0);
     const PackedVector3Array corners = arrays[Mesh::ARRAY_VERTEX];
@@ -73,7 +74,7 @@ Ref<Mesh> MapScenery::mesh(const String &key, std::function<Node3D *()> build, S
     return baked[key];
 }
 
-// ---- The whole
+// ---- The scenery as a whole
 
 static Ref<StandardMaterial3D> self_lit() {
     Ref<StandardMaterial3D> mat;
@@ -114,7 +115,7 @@ Ref<Mesh> MapScenery::_pool_of_light(float radius_m, float y, const Color &color
     return tool->commit();
 }
 
-// Puffs ignore the light, so without this they would shine in the dark.
+// The particles are unshaded, so without this they would shine in the dark.
 void MapScenery::_dim_at_night(CPUParticles3D *mist, const Color &by_day) {
     mist_by_day = by_day;
     mist_mat.instantiate();
@@ -161,7 +162,7 @@ void MapScenery::tint(float dark) {
 
 // ---- Scattering
 
-// The bands behind and in front of the map run on past its corners.
+// A random place in a band around the ring road. Behind and in front of the map the band includes the corners.
 Vector3 MapScenery::_spot(const Band &band) {
     const Vector2 start = INSIDE().position, end = INSIDE().get_end();
     const float length = INSIDE().size.x + 2 * band.far_m, depth = INSIDE().size.y;

@@ -7,7 +7,7 @@
 
 using namespace parts;
 
-static constexpr float PIECE_M = 20; // of a road or a sidewalk, along x
+static constexpr float PIECE_M = 20; // length of one piece of road or sidewalk, along x
 static constexpr float WIDTH = SharedMap::ROAD_M, HALF = WIDTH / 2;
 static constexpr Paint ASPHALT = MapScenery::ASPHALT, PAINT = MapScenery::PAINT, KERB = "b9bcbf";
 
@@ -73,7 +73,7 @@ void MapScenery::_strip(MapParts &parts, const Ref<Mesh> &piece, const Vector2 &
 MapParts MapScenery::roads() {
     const Vector2 half(HALF, HALF);
     const Vector2 lines[] = {SharedMap::MAP().position - half, SharedMap::MID() + half,
-                             SharedMap::MAP().get_end() + half}; // x and z of the three roads' middles
+                             SharedMap::MAP().get_end() + half}; // x and z of the three roads' centre lines
     const Ref<Mesh> road = mesh("map_road", road_piece), kerb = mesh("map_dead_end", dead_end);
     MapParts parts;
     for (int column = 0; column < 3; column++)

@@ -14,10 +14,10 @@ static constexpr Vector3 VOLCANO_AT(-200, 0, -62);               // from the mid
 static constexpr float HEIGHT_M = 40, CRATER_M = 9, FOOT_M = 46; // the cone's height, then its radii
 static constexpr int FLANKS = 10;
 static constexpr int LAVA_POOLS = 260, RIVERS = 4, MOST_STEPS = 30;
-static constexpr float STEP_M = 5, RIVERS_END_M = 6; // before the ring road
+static constexpr float STEP_M = 5, RIVERS_END_M = 6; // rivers end this far from the ring road
 static constexpr float RIVER_POOL_SIZE = 1.3f;
 static constexpr float BEND = .35f;          // radians a step, at most
-static constexpr float LEAST_DOWNHILL = .2f; // share of a step: a river never turns back
+static constexpr float LEAST_DOWNHILL = .2f; // minimum, as a fraction of a step, so that a river never turns back
 
 // clang-format off
 static Node3D *dead_tree() {
@@ -147,7 +147,8 @@ void MapScenery::_lava_pool(const Vector3 &at, float yaw, float size) {
     lights.push_back({pool_light, place});
 }
 
-// From under the cone to a pool in front of the ring road: two random draws, and one for each step taken or tried.
+// Runs from under the cone to a pool in front of the ring road. Takes two random draws, and one for each step,
+// even for the one that is dropped because it would end too near to the road.
 void MapScenery::_lava_river(const Vector3 &volcano) {
     const Ref<Mesh> stretch = mesh("map_lava_seg", lava_stretch);
     Vector2 at(volcano.x + rng->randf_range(-20, 20), volcano.z + 20);

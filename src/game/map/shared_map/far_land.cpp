@@ -19,7 +19,7 @@
 using namespace measures;
 
 static constexpr float WALK_BEYOND_M = 13; // how far players may leave the map: to the ring road's outer kerb
-static constexpr float HEDGE_M = 6;        // width, with its grass
+static constexpr float HEDGE_M = 6;        // width of the hedge with its strip of grass
 static constexpr float INSIDE_EDGE_M = 2;  // players beyond their plot are shown this far inside it
 static constexpr float HEDGE_FROM_Z = -34, TREES_APART_M = 2.7f, GAP_FOR_ROAD_M = 3.5f;
 static constexpr int64_t HEDGE_SEED = 5;
@@ -30,7 +30,8 @@ float SharedMap::_east_edge(const Array &open_areas) {
     return east;
 }
 
-// From that farm's origin; zero wide if its open land ends with the plot.
+// A farm's land from the east edge of its plot to `east`, relative to the farm's origin. It has no width if the open
+// land ends with the plot.
 static Rect2 far_land(float east) {
     const Rect2 &plot = SharedMap::PLOT();
     return Rect2(plot.get_end().x, plot.position.y, east - plot.get_end().x, plot.size.y);

@@ -83,7 +83,7 @@ void SharedMap::_switch_on() {
     on = true;
     root = parts::frame(this, -offset(my_slot()));
     root->set_name("SharedMap");
-    roads = MapChunks::add_to(root, {.material = Models::vc_mat(false), .far_m = MapScenery::FAR_M}); // cleared of snow
+    roads = MapChunks::add_to(root, {.material = Models::vc_mat(false), .far_m = MapScenery::FAR_M}); // free of snow
     UtilityFunctions::print("MAP on: theme ", theme_id(), " slots ", slots());
 }
 
@@ -153,7 +153,7 @@ void SharedMap::_fill_slots() {
 
 MapPlot *SharedMap::plot_in(int slot) const { return Object::cast_to<MapPlot>(plots[slot].node); }
 
-// Made-up friends all have a copy of the player's farm, as it was when they came.
+// All made-up friends have a copy of the player's farm, taken when the first of them appeared.
 void SharedMap::_on_plot(int peer) {
     if (!on) return;
     if (made_up(peer) && own_summary.is_empty()) own_summary = summary_of(world);

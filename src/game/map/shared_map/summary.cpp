@@ -3,7 +3,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/world.h"
 
-// Whether a miniature shows this node.
+// Whether miniature farms show this node.
 static bool is_drawn(const Dictionary &node) {
     static const Array kinds = {"producer", "stall", "machine", "factory", "restaurant", "depot", "field", "service"};
     return !node.get("extra", false) && kinds.has(node.get("kind", ""));

@@ -8,7 +8,7 @@
 using namespace parts;
 
 static constexpr const char *FAKE_ID = "fake";
-static constexpr float TURN_A_FRAME = .25f; // share of the remaining turn
+static constexpr float TURN_A_FRAME = .25f; // fraction of the remaining turn
 
 static Node3D *trade_truck() {
     Node3D *truck = Models::truck(Color("ef6c00"));
@@ -17,7 +17,7 @@ static Node3D *trade_truck() {
     return truck;
 }
 
-// Moves the truck along its route, with a gentle start and stop. Returns the share of its time that has passed.
+// Moves the truck along its route, with a gentle start and stop. Returns the fraction of its time that has passed.
 static float drive(const SharedMap::Truck &truck, float turn_share) {
     const float passed = std::clamp((Net::now() - truck.start_s) / truck.takes_s, 0.f, 1.f);
     float left_m = truck.length_m * passed * passed * (3 - 2 * passed);

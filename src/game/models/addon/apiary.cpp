@@ -81,7 +81,7 @@ static void add_sign(Node3D *root) {
         {CYL, {.2, .2, .05}, "8a5a1c", {0, 1.3, -1.3}, 6, UPRIGHT},
         {CYL, {.17, .17, .05}, "f2b21c", {0, 1.3, -1.28}, 6, UPRIGHT},
     });
-    Node3D *bee = frame(root, Vector3(0, 1.3, -1.22), UPRIGHT); // crawls up
+    Node3D *bee = frame(root, Vector3(0, 1.3, -1.22), UPRIGHT); // crawling upwards
     bee->set_scale(Vector3(1.6, 1.6, 1.6));
     AddonModels::_bee_parts(bee);
 }

@@ -69,7 +69,7 @@ bool AddonModels::crop_plant(const String &kind, Node3D *parent) {
     return true;
 }
 
-// In a field only parts larger than a hand remain: stalk, leaves, spikes and ears.
+// Plants in a field keep only the parts that are larger than a hand: stalk, leaves, spikes and ears.
 void AddonModels::_corn_plant(Node3D *parent) {
     constexpr Paint GREENS[] = {"3f7f2a", "4f9434", "5ea83c"}, ROOT = "7a8f3a", NODE = "587f2c", TASSEL = "d9b45a";
     add(parent, {
@@ -94,7 +94,7 @@ void AddonModels::_corn_plant(Node3D *parent) {
              darker(green, .05f)}, // tip that hangs from the leaf's end
         });
     }
-    ring(6, [&](int k, float a) { // tassel; any thinner, and its three long spikes would vanish in fields, too
+    ring(6, [&](int k, float a) { // tassel; in fields its three short spikes vanish; if thinner, the long ones would, too
         add(parent, ROD, Vector3(0, .66, 0), around(.06f, a, k % 2 ? .73f : .76f), .0075, k % 2 ? TASSEL : "c9a046", 3);
     });
     add(parent, ROD, Vector3(0, .64, 0), Vector3(0, .79, 0), .008, TASSEL, 3);

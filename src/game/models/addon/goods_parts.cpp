@@ -69,7 +69,7 @@ void AddonModels::_blanket(Node3D *parent, const Vector3 &pos, float yaw, float 
             Vector3(w / 2 + .008f, t / 2, (.2f * float(k) - .35f) * d));
 }
 
-// Strings around a bundle that lies along x. `radii`: up and along z.
+// Strings around a bundle that lies along x. `radii`: upwards and along z.
 void AddonModels::_twine(Node3D *parent, const Vector3 &at, const Vector2 &radii, const Array &offsets) {
     constexpr Paint STRING = "9c7642";
     for (int64_t i = 0; i < offsets.size(); i++) {

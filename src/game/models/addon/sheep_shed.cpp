@@ -14,7 +14,7 @@ static void add_stones(Node3D *root, const Paint &stone) {
     Ref<RandomNumberGenerator> rng = mdl::make_rng(21);
     for (int i = 0; i < 26; i++) {
         const float x = rng->randf_range(-1.95, 1.95);
-        if (std::fabs(x) < .8f) continue; // the door
+        if (std::fabs(x) < .8f) continue; // leaves room for the door
         const float w = rng->randf_range(.24, .42);
         const float h = rng->randf_range(.14, .22);
         const float shade = rng->randf_range(-.1, .18);
@@ -93,7 +93,7 @@ static void add_front(Node3D *root) {
         add(root, {
             {BOX, {.56, .46, .06}, CREAM, {x, 1.38, -1.08}},
             {BOX, {.44, .34, .06}, OPENING, {x, 1.38, -1.06}},
-            {BOX, {.4, .14, .1}, HAY, {x, 1.27, -1.03}}, // hay hangs out
+            {BOX, {.4, .14, .1}, HAY, {x, 1.27, -1.03}}, // hay hanging out
             {BOX, {.12, .015, .02}, STRAW, {x - .12f, 1.33, -.98}, {0, 0, -.4}},
             {BOX, {.12, .015, .02}, STRAW, {x, 1.33, -.98}},
             {BOX, {.12, .015, .02}, STRAW, {x + .12f, 1.33, -.98}, {0, 0, .4}},

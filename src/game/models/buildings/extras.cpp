@@ -10,7 +10,7 @@ using namespace parts;
 
 static const Vector3 &LEFT = Buildings::LEFT(), &RIGHT = Buildings::RIGHT();
 
-static constexpr float WALL_Z = 1.2f; // of the wall from which awnings hang
+static constexpr float WALL_Z = 1.2f; // the wall from which awnings hang
 static constexpr Paint TABLE = "a1662f", BONE = "fff8e1";
 
 static void dress_bread(Node3D *node, const Color &) {

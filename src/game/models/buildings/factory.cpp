@@ -207,7 +207,7 @@ static void add_window(Node3D *node, float x, const Color &trim, int first_bloom
 void Buildings::_front(Node3D *node, const Color &trim, const Color &body, const String &title,
                        const Vector3 &sign_moved) {
     constexpr Paint WOOD = "4e342e";
-    constexpr float LEAN = -.5585054f; // of the sign, so that it can be read from above
+    constexpr float LEAN = -.5585054f; // the sign leans back, so that it can be read from above
     add(node, {
                   {BOX, {.95, 1.1, .06}, WOOD, {0, .75, 1.23}}, // door
                   {BOX, {.78, .98, .06}, "8d5a35", {0, .71, 1.26}},
@@ -262,7 +262,7 @@ void Buildings::_belts(Node3D *node) {
     }
 }
 
-// Machines show their factory flattened, and turn the part that anim() returns.
+// The game shows a factory as one flattened mesh, plus the turning part that anim() returns.
 #define FACTORY(name, color, title, product)                                                                           \
     {                                                                                                                  \
         name, [] { return Buildings::factory(color, title, product); }, nullptr,                                       \

@@ -41,7 +41,7 @@ MeshInstance3D *Buildings::prism(float w, float d, float h, const Color &color, 
 
 // Roofs whose ridge runs along x
 
-// The back (s = -1) or the front (1) of a roof. Places are measured from the ridge: down the slope, and out of it.
+// The back (s = -1) or the front (1) of a roof. at() measures from the ridge, down the slope and up from its surface.
 struct Slope {
     Vector3 ridge, down, out, turn;
 
@@ -134,7 +134,7 @@ void Buildings::_roof(Node3D *node, const Color &body, const Color &wall) {
         {
             {CYL, {.04, .04, 1.68}, "8f989d", {-1.66, .84, 1.3}, 6}, // downpipes
             {CYL, {.04, .04, 1.68}, "8f989d", {1.66, .84, 1.3}, 6},
-            {BOX, {3.22, .16, 2.42}, mixed(times(wall, .72f), EARTH, .4f), {0, .34, 0}}, // splashed foot of the walls
+            {BOX, {3.22, .16, 2.42}, mixed(times(wall, .72f), EARTH, .4f), {0, .34, 0}}, // mud splashed on the walls
             {BOX, {3.62, .14, .22}, times(roof, .7f), ridge + Vector3(0, .07, 0)},
         });
 }

@@ -8,7 +8,7 @@ using namespace parts;
 
 // clang-format off
 
-// The coffee house where the staff rests.
+// The coffee house where the staff take their breaks.
 
 const Vector3 &CoffeeModels::SHISHA_TOP() {
     static const Vector3 place(.45, .78, .42);

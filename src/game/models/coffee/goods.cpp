@@ -34,7 +34,7 @@ void CoffeeModels::_bean_sack(Node3D *parent) {
     for (int i = 0; i < 11; i++) {
         const float radius = .13f * std::sqrt((float(i) + .5f) / 11);
         const float yaw = float(rng->randf()) * TAU;
-        const float away = radius / .17f; // on the round top of the heap
+        const float away = radius / .17f; // as a fraction of the heap's radius
         const float y = .34f + .085f * std::sqrt(1 - away * away);
         _bean(parent, around(radius, GOLDEN * float(i), y), 1.1f, yaw, BEAN());
     }

@@ -91,7 +91,7 @@ static void add_cap(Node3D *root) {
         {CYL, {0, .035, .08}, IRON, {.22, 4.66, -.02}, 5, {0, 0, -QUARTER}},
         {ROD, {0, Decor::WINDMILL_HUB().y, .5}, Decor::WINDMILL_HUB(), .08, "5d4037", 8},
     });
-    Decor::_bar(root, Vector3(0, 3.62, -.62), Vector3(0, 2.02, -1.36), .09f, .09f, WOOD); // turns the cap into the wind
+    Decor::_bar(root, Vector3(0, 3.62, -.62), Vector3(0, 2.02, -1.36), .09f, .09f, WOOD); // tail pole, to turn the cap
     for (float s : SIDES) Decor::_bar(root, Vector3(s * .4f, 3.6, -.45), Vector3(0, 2.75, -1.03), .05f, .05f, WOOD);
     add(root, {
         {CYL, {.17, .17, .04}, times(WOOD, .8f), {0, 1.97, -1.31}, 10, {0, 0, QUARTER}},

@@ -9,7 +9,7 @@ using namespace parts;
 
 // clang-format off
 
-static constexpr float WIDTH = 5.8f, BACK = 1.5f, FRONT = 3.1f; // of the porch's floor; its top is at y 0.4
+static constexpr float WIDTH = 5.8f, BACK = 1.5f, FRONT = 3.1f; // the porch's floor, whose top is at y 0.4
 
 Node3D *FarmhouseModel::build() {
     Node3D *root = open_porch();
@@ -94,7 +94,7 @@ static void add_posts(Node3D *root, const Paint &trim) {
     for (float s : SIDES) add(root, BOX, Vector3(.15, 2.1, .15), trim, Vector3(s * 2.82f, 1.45, 1.6));
 }
 
-// A roof that leans on the wall: three rows of shingles with staggered joints.
+// A lean-to roof: three rows of shingles with staggered joints.
 static void add_shingles(Node3D *root, const Color &color) {
     constexpr float LENGTH = 6.1f;
     const float pitch = std::atan2(.21f, 1.75f), slant = 1.75f / std::cos(pitch);

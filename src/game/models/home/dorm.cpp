@@ -252,7 +252,7 @@ Node3D *HomeModels::dorm(int level) {
     return root;
 }
 
-// As the purchase pad shows it.
+// The bunk as its purchase pad shows it.
 static Node3D *occupied_bunk() {
     Node3D *root = memnew(Node3D), *sleeper = HomeModels::sleeper();
     HomeModels::_bunk(root, Vector3(), "c0392b");

@@ -14,7 +14,7 @@ const Color &IconModels::GOLD() {
     return color;
 }
 
-// An upright sign that reads from -z. `size`: height of a line in metres.
+// An upright sign, to be read from -z. `size`: height of a line in metres.
 Label3D *IconModels::_sign(const String &text, float size, const Color &color, const Vector3 &pos, Node3D *parent) {
     Label3D *sign = Models::label(text, 96, color, pos, parent, false, 10);
     sign->set_pixel_size(size / 96);

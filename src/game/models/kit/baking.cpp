@@ -22,7 +22,7 @@ float Models::_ao(const String &key) {
 }
 
 static constexpr int GOODS_CELLS = 8, HOUSE_CELLS = 48;
-static constexpr float THINNEST_GOODS_M = 0.01f, THINNEST_PLANTS_M = 0.0125f; // at 0.01 the straws of hay still show
+static constexpr float THINNEST_GOODS_M = 0.01f, THINNEST_PLANTS_M = 0.0125f; // 0.01 still keeps the straws of hay
 
 int Models::_cells(const String &key) {
     return key.begins_with("item_") ? GOODS_CELLS : key.begins_with("house_") ? HOUSE_CELLS : 0;
@@ -93,8 +93,8 @@ static Ref<ArrayMesh> bake(const Node3D *root, const std::vector<MeshInstance3D 
             parts.push_back({mesh, transform_below(node, root), part_color(node)});
     lift_flush_faces(parts);
     if (cells > 0) {
-        // A cell of the grid is thicker than a board, so fences, roof edges, crate slats and the cross on a medicine
-        // kit would vanish. Boxes have no corners to spare anyway.
+        // Boxes are not simplified. The grid's cells are thicker than a board, so fences, roof edges, crate slats and
+        // the cross on a medicine kit would vanish, and boxes have no corners to spare anyway.
         const auto first_box = std::stable_partition(parts.begin(), parts.end(), [](const MergedPart &part) {
             return !Object::cast_to<BoxMesh>(part.mesh.ptr());
         });

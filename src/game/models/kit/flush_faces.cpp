@@ -11,8 +11,8 @@
 
 // Metres.
 static constexpr float GAP = 0.001f;           // enough for any depth buffer, too little to look like a step
-static constexpr float HIGHEST = 0.004f;       // the most that faces on top of each other rise
-static constexpr float SAME_PLANE = 0.0001f;   // turned parts don't meet exactly
+static constexpr float HIGHEST = 0.004f;       // faces on top of each other rise at most this far
+static constexpr float SAME_PLANE = 0.0001f;   // tolerance, because rotated parts don't meet exactly
 static constexpr float LEAST_OVERLAP = 0.004f; // narrower strips are lost in a pixel
 
 namespace {
@@ -22,7 +22,7 @@ struct FlatFace {
     Vector3 out; // from the middle of the part to the face
     Vector3 normal;
     uint64_t direction; // equal for faces that point the same way
-    float distance;     // of its plane
+    float distance;     // from the origin to the face's plane
     float area, lift;
     int part, axis; // index of the part, and its axis across the face
     bool round;

@@ -43,8 +43,8 @@ namespace {
 // A part's own arrays.
 struct Source {
     PackedVector3Array vertices, normals;
-    PackedColorArray colors;  // empty: the part's one colour
-    PackedInt32Array indices; // empty: the vertices in their order
+    PackedColorArray colors;  // empty: the whole part has one colour
+    PackedInt32Array indices; // empty: the vertices are used in order
 
     int64_t corners() const { return indices.is_empty() ? vertices.size() : indices.size(); }
 };

@@ -14,14 +14,14 @@ struct MergedPart {
     Transform3D transform; // to the root's space
     Color color = Color(1, 1, 1);
     int joint = 0; // number of the joint that turns the part in the shader; 0: none
-    Vector2 pivot; // of that joint
+    Vector2 pivot; // the pivot of that joint
 };
 
 std::vector<MeshInstance3D *> mesh_parts(Node *root); // at all depths, in the tree's order
 Transform3D transform_below(const Node3D *part, const Node3D *root);
 Color part_color(const MeshInstance3D *part); // white unless it has a plain material of its own
 Ref<ArrayMesh> new_mesh(const Array &arrays); // without a surface when there are no vertices
-Ref<ArrayMesh> bake_plant(Node3D *root);      // good enough only for the farm's camera, which sees thousands of plants
+Ref<ArrayMesh> bake_plant(Node3D *root);      // simplified, because the farm's camera sees thousands of plants
 
 // Faces of different colours that overlap in one plane would flicker, so this lifts the smaller one out of it.
 void lift_flush_faces(std::vector<MergedPart> &parts);

@@ -69,7 +69,7 @@ private:
     static constexpr float channel(const char *two) { return float(digit(two[0]) * 16 + digit(two[1])) / 255.0f; }
 };
 
-// All but mixed() keep alpha. `darker(c, .2)` and `times(c, .8)` differ at most in the last bit.
+// All but mixed() keep the alpha value. `darker(c, .2)` and `times(c, .8)` differ at most in the last bit.
 constexpr Color darker(const Paint &c, float by) { return c.color.darkened(by); }
 constexpr Color lighter(const Paint &c, float by) { return c.color.lightened(by); }
 constexpr Color times(const Paint &c, float k) { return Color(c.color.r * k, c.color.g * k, c.color.b * k, c.color.a); }
@@ -152,7 +152,7 @@ inline constexpr float SIDES[] = {-1, 1};
 inline constexpr float PI = 3.1415927f, TAU = 6.2831855f, QUARTER = 1.5707964f; // half, full and quarter turn
 constexpr float deg(float degrees) { return degrees * (PI / 180.0f); }
 
-// Angles at equal steps all round: each(i, i · TAU / count).
+// Calls each(i, angle) for `count` angles at equal steps all round.
 template <typename Each> void ring(int count, Each &&each) {
     for (int i = 0; i < count; i++) each(i, float(i) * TAU / float(count));
 }
@@ -164,7 +164,7 @@ inline Vector3 around_front(float radius, float angle, float y = 0) {
     return Vector3(radius * std::sin(angle), y, radius * std::cos(angle));
 }
 
-// Turning by this angle from each thing to the next spreads them evenly.
+// The golden angle: things that are each turned by this much from the one before are spread evenly.
 inline constexpr float GOLDEN = 2.39996f;
 // Point i of `count` on the unit ball. The points spiral down from its top by `drop`; 2 covers the whole ball.
 inline Vector3 on_ball(int i, int count, float drop = 2) {

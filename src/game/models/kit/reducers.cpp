@@ -7,7 +7,7 @@
 #include <godot_cpp/classes/sphere_mesh.hpp>
 #include <godot_cpp/classes/torus_mesh.hpp>
 
-// The part's size along its own axes, scaled as it is below the root.
+// The part's size along its own axes, including all scaling below the root.
 static Vector3 scaled_size(const MeshInstance3D *part, const Node3D *root) {
     const Vector3 size = part->get_mesh()->get_aabb().size;
     const Basis basis = transform_below(part, root).basis;

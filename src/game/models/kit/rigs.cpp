@@ -11,7 +11,7 @@ struct PosedAnimal {
     uint64_t id; // of the root
     Node3D *joints[4];
     int joint_count;
-    Color last; // angles that the shader has
+    Color last; // the angles last copied to the shader
     MultiMesh *multimesh;
 };
 static std::vector<PosedAnimal> posed_animals;

@@ -13,7 +13,7 @@ static constexpr struct {
     Vector2i load;
     Paint trim;
 } LEVELS[] = {
-    {{1.3f, 1.4f}, .42f, {3, 3}, "c62828"}, // no cart yet
+    {{1.3f, 1.4f}, .42f, {3, 3}, "c62828"}, // level 0: no cart yet
     {{1.3f, 1.4f}, .42f, {3, 3}, "c62828"},
     {{1.5f, 1.9f}, .48f, {3, 4}, "2e7d32"},
     {{1.9f, 2.35f}, .55f, {4, 5}, "1565c0"},
@@ -113,7 +113,7 @@ Node3D *PetModels::crate() {
     });
 }
 
-// As it is on the farm.
+// A horse pulling its cart, as on the farm.
 static Node3D *horse_with_cart() {
     Node3D *horse = PetModels::horse(), *cart = PetModels::cart(2);
     horse->get_node<Node3D>("Body/Neck")->add_child(PetModels::collar());

@@ -8,7 +8,7 @@ using namespace parts;
 
 // Heads point to -z. Pets move by turning their joints, so the joints' names and places matter.
 
-static Dictionary *templates = nullptr; // key: a pet outside the tree, with one mesh for each joint
+static Dictionary *templates = nullptr; // by key: pets outside the scene tree, with one mesh for each joint
 
 void statics_pet_models() {
     if (templates)

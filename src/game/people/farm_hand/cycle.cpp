@@ -12,8 +12,8 @@ using namespace posing;
 
 static constexpr float WALK_SPEED = 1.5f;                     // m/s
 static constexpr float HOLD_S = 9;                            // the animal stands still for the approach and the work
-static constexpr float BESIDE_COW = .55f, BESIDE_SHEEP = .7f; // metres from its middle
-static constexpr float AISLE = .7f;                           // to each side, clear of hives and trees
+static constexpr float BESIDE_COW = .55f, BESIDE_SHEEP = .7f; // metres from the animal's middle
+static constexpr float AISLE = .7f;                           // half its width: no hives or trees stand there
 static constexpr float GATE_Z = 1.7f, BY_TRAY_X = 1.75f;
 static constexpr float HAND_OVER_S = 0.7f, LET_GO_S = 0.3f; // goods are let go when this much of the time is left
 
@@ -21,7 +21,7 @@ void FarmHand::_ready() {
     speed = WALK_SPEED;
     _equip();
     if (job == "fish") _gear();
-    far_skip = !gear; // out of sight all but the angler stand still, and the yard hands their goods over itself
+    far_skip = !gear; // out of view all but the angler stand still, and the yard delivers their goods itself
 }
 
 void FarmHand::_process(double delta) {
@@ -100,7 +100,7 @@ void FarmHand::_work(float dt) {
     _stand();
     if (++spots_done < trade->spots_a_round) return _go(_work_spot());
     if (stool) stool->hide();
-    const float x = get_position().x >= 0 || yard->trough ? BY_TRAY_X : -BY_TRAY_X; // keeps out of the trough
+    const float x = get_position().x >= 0 || yard->trough ? BY_TRAY_X : -BY_TRAY_X; // keeps clear of the trough
     _carry_out({Vector3(x, 0, GATE_Z), Vector3(x, 0, Producer::TRAY_AT.z)});
     if (trade->spots) path.push_front(Vector3(std::clamp(get_position().x, -AISLE, AISLE), 0, 1.4f));
 }

@@ -15,8 +15,10 @@ static constexpr float ANGLER_SPEED = 2.1f, CLIMB_SPEED = 1.6f; // m/s
 static constexpr float DOCK_HEIGHT = .3f, DOCK_HALF_WIDTH = .42f, DOCK_START_Z = 1.95f, DOCK_END_Z = .2f,
                        SHORE_Z = 2.15f;
 static constexpr float CAST_S = 0.8f, FLIGHT_S = 0.45f, BITE_S = 0.9f, REEL_S = 1;
-static constexpr int MANY_FISH = 9, FEW_FISH = 3; // pending fish: MANY bite at once, FEW must wait for a second catch
-static constexpr float ARM_RATE = 12;             // 1/s
+// Fish that the pond has ready. Above MANY_FISH the next one bites at once; up to FEW_FISH the angler makes a second
+// catch before going to the tray.
+static constexpr int MANY_FISH = 9, FEW_FISH = 3;
+static constexpr float ARM_RATE = 12; // 1/s
 
 static Vector3 on_dock(float z) { return Vector3(Producer::DOCK_X(), 0, z); }
 static Vector3 arc(const Vector3 &from, const Vector3 &to, float height, float done) {

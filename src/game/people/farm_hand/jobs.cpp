@@ -90,7 +90,7 @@ static constexpr HandJob JOBS[] = {
     {"orange", AddonModels::picker_look,    oranges,                     nullptr,             AddonModels::orchard_spots, 2, 2,    REACHING, true},
     {"bean",   CoffeeModels::picker_look,   CoffeeModels::cherry_basket, nullptr,             CoffeeModels::shrub_spots,  2, 2.2f, STRIPPING, true},
     {"fish",   angler_look,                 fish_bucket}, // has its own round, in fishing.cpp
-    {"egg",    gatherer_look,               egg_basket,                  nullptr,             nullptr,                    3, 1.4f, STOOPING}, // also all others
+    {"egg",    gatherer_look,               egg_basket,                  nullptr,             nullptr,                    3, 1.4f, STOOPING}, // also for all other kinds
 };
 // clang-format on
 
@@ -110,7 +110,7 @@ void FarmHand::_equip() {
     trade = job_of(job);
     build(trade->look());
     model->set_scale({.8f, .8f, .8f});
-    // On the body, so that the load bows with it.
+    // Attached to the body, so that the load leans with it.
     carried = attach(Models::baked("hand_" + job, Models::fn_node(trade->load), false), parts[BODY], LOAD_AT);
     carried->hide();
     if (trade->tool)

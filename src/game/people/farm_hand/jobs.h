@@ -6,7 +6,7 @@ using namespace godot;
 
 // The differences between the farm hands of the yards. The table is in jobs.cpp.
 struct HandJob {
-    struct Arm {                   // its pitch swings about a middle
+    struct Arm {                   // its pitch swings around a middle value
         float middle, swing, rate; // rad, rad, rad/s
     };
     struct Pose {
@@ -21,7 +21,7 @@ struct HandJob {
     Node3D *(*tool)(); // in the right hand; null: none
     Array (*spots)();  // in front of hives, trees or shrubs; null: works among the animals
     int spots_a_round;
-    float work_s; // at each
+    float work_s; // at each spot
     Pose pose;
-    bool from_aisle = false; // the plants line both sides of the yard
+    bool from_aisle = false; // works from the aisle, because the plants line both sides of the yard
 };

@@ -1,4 +1,5 @@
-// A pet has no mode: ten times a second it decides anew between home, its job, its lead's heel and a stroll.
+// A pet has no mode: ten times a second it chooses again between its home, its job, a place beside its owner and a
+// stroll.
 
 #include "src/game/pet.h"
 
@@ -13,7 +14,7 @@
 #include "src/game/world.h"
 
 static constexpr float RUN_M_S = 7.5f, GO_HOME_M_S = 3.52f, STROLL_M_S = 2.2f;
-static constexpr float CATCH_UP_M_S = 1.5f;                  // faster than its lead
+static constexpr float CATCH_UP_M_S = 1.5f;                  // faster than its owner
 static constexpr float CASH_FROM_M = 1.6f, CASH_UP_TO_M = 9; // from the player, who takes nearer cash without help
 static constexpr float CAT_BILLS_PER_S = 30, PIG_SMELLS_M = 70;
 static constexpr float SAME_SPOT_M = 0.2f;
@@ -21,7 +22,7 @@ static constexpr float SAME_SPOT_M = 0.2f;
 static constexpr float STROLL_REACH_M = 14, STROLL_FROM_Z = -1, STROLL_TO_Z = 3.2f, OFF_THE_FENCE_M = 1;
 static constexpr float STROLL_ARRIVED_M = 0.3f, SHORTEST_SNIFF_S = 1.5f, LONGEST_SNIFF_S = 4;
 
-// Its place at its lead's heel: to which side, how far that way, and how far behind.
+// Where a pet walks beside its owner: on which side, how far to that side, and how far behind.
 static constexpr struct Heel {
     const char *kind;
     float side;
@@ -61,7 +62,8 @@ void Pet::place() {
     stroll_to = V3_INF;
     if (_home()) return set_position(_house_spot());
     if (_follows()) {
-        // A horse that had to step back to its place would turn round and swing its cart into its lead.
+        // A horse needs its exact place: if it had to step back to it, it would turn round and swing its cart into its
+        // owner.
         const Heel &at = heel_of(kind);
         const Vector2 offset = horse ? at.offset : Vector2(1, 1.5f);
         const float yaw = lead->model->get_rotation().y;

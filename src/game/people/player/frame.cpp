@@ -16,7 +16,7 @@ static constexpr float STEER_RATE = 16, STACK_RATE = 12, SIT_RATE = 10; // per s
 static constexpr float COLUMN_M = 0.62f;                                // width of a column of goods
 static constexpr Vector3 MONEY_BESIDE_CHAIR(.75f, 0, 0);
 static constexpr float GET_UP_PUSH = 0.2f, GET_UP_STEP_M = 0.7f;
-static constexpr float JUMP_M = 3; // a longer way in one frame is a journey, not a walk
+static constexpr float JUMP_M = 3; // a player who moves further than this in one frame has travelled, not walked
 
 void Player::_bind_methods() {
     ClassDB::bind_method(D_METHOD("set_look", "cfg"), &Player::set_look);
@@ -25,7 +25,7 @@ void Player::_bind_methods() {
 
 void Player::_ready() {
     build(Wardrobe::look("farmer"));
-    mu::rot_y(model, float(Math::PI)); // toward the camera: from behind, a rich farmer is all money
+    mu::rot_y(model, float(Math::PI)); // faces the camera: from behind, money would hide a rich farmer
     speed = SPEED_M_S;
     stack->capacity = LOAD;
     stack->show_max = LOAD_SHOWN;
@@ -59,8 +59,8 @@ void Player::_walk(float dt) {
     _show_max(dt);
 }
 
-// After a journey by the map the player stands still. The load must not fly after them across the farm, nor the chair
-// pull them back.
+// After travelling by map the player stands still. The load must not fly after them across the farm, and the chair that
+// they sat on must not pull them back.
 void Player::_notice_jump() {
     if (ground_distance(get_position(), last_pos) < JUMP_M) return;
     velocity = Vector3();

@@ -2,7 +2,7 @@
 
 static constexpr float ELBOW_ROOM_M = 0.35f; // between the player and every solid
 static constexpr float JUST_BEYOND_M = 0.01f;
-static constexpr float MAP_SOLIDS_REACH_M = 40; // other farms' solids further off than this aren't looked at
+static constexpr float MAP_SOLIDS_REACH_M = 40; // other farms' solids beyond this distance are ignored
 
 // Includes the edges, unlike Rect2::has_point: players are clamped onto them. A rectangle without width is empty.
 static bool holds(const Rect2 &rect, const Vector3 &p) {
@@ -33,7 +33,7 @@ bool Player::is_apart(const Vector3 &p) const { return holds(service_rect, p); }
 
 Vector3 Player::home_point() const { return at_home() || !is_set(home_pos) ? get_position() : home_pos; }
 
-// On the shared map everything is walkable but the locked land of the player's own plot.
+// On the shared map the player can walk everywhere except on the locked land of their own plot.
 bool Player::_walkable(const Vector3 &p) const {
     if (at_home(p)) return true;
     return holds(map_rect, p) && (!holds(plot_rect, p) || p.z >= home_rect.get_end().y);

@@ -1,4 +1,4 @@
-// The butcher's round. It is never cut short: each state waits for its own walk and its own time.
+// The butcher's round. It is never cut short: each state waits until its walk and its time are over.
 
 #include "src/game/butcher.h"
 
@@ -9,9 +9,9 @@
 using namespace slaughter_yard;
 
 constexpr float WALK_SPEED = 1.7f; // m/s
-constexpr float HONES_S = 1.5f;    // at least, between two calves
+constexpr float HONES_S = 1.5f;    // the least time between two calves
 
-// From the butcher's arrival at each place: when the deed is done, and when he moves on.
+// Seconds from the butcher's arrival at each place: when he acts, and when he moves on.
 constexpr float HOOK_TAKEN_S = 0.6f, AT_RACK_S = 0.9f;
 constexpr float HOOK_SET_S = 0.6f, BENT_OVER_CALF_S = 1, AT_CALF_S = 1.2f;
 constexpr float GATHERED_S = 0.5f, BENT_OVER_BLOCK_S = 0.6f, AT_BLOCK_S = 0.7f;

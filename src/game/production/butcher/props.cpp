@@ -91,7 +91,7 @@ void Butcher::_update_hook(float dt) {
     case IN_CALF: hook->set_position(calf->get_transform().xform(RUMP) + Vector3(0, .06f, 0)); break;
     case IN_HAND: hook->set_position(_in_machine(parts[ARM_L], FIST)); return chain->hide();
     case AT_REST:
-        if (!chain->is_visible()) return; // wound up
+        if (!chain->is_visible()) return; // the chain is wound up
         hook->set_position(hook->get_position().lerp(HOOK_TOP - HOOK_EYE, posing::ease_share(3, dt)));
     }
     posing::stretch(chain, machine->to_global(HOOK_TOP), hook->get_global_position() + HOOK_EYE);

@@ -1,5 +1,5 @@
-// The calf, from its jump off the input pile to the last cut. On the stand its poses follow from the butcher's clocks,
-// so a long step only skips some of them.
+// The calf, from its jump off the input pile to the last cut. On the stand its poses depend only on the butcher's
+// timers, so a long frame only skips some of them.
 
 #include "src/game/butcher.h"
 
@@ -22,7 +22,7 @@ static constexpr float HOP_S = 0.55f, SET_OUT_S = 0.7f, BALKS_FROM_S = 1.5f, BAL
 static constexpr float ROPE_LENGTH = 0.78f; // metres
 static constexpr float CALF_THERE_M = 0.04f, CALF_TURNED_RAD = 0.1f;
 
-// The moments of each step, from its start.
+// Seconds from the start of each step.
 static constexpr float KNIFE_UP_S = 0.55f, STRIKE_S = 0.64f, KNIFE_DOWN_S = 0.75f, FALLS_FROM_S = 0.95f, FALLEN_S = 2,
                        KILL_S = 2.5f;
 static constexpr float LIFTS_FROM_S = 0.2f, HANGS_S = 2.8f, HOIST_S = 3.1f;
@@ -34,12 +34,12 @@ static constexpr struct {
     float z;          // of its middle
 } CUTS[Butcher::PARTS] = {{"Shoulder", -.42f}, {"Ribs", 0}, {"Loin", .36f}, {"Rump", .7f}};
 
-// 0 before `from_s`, 1 after `to_s`, soft at both ends.
+// 0 before `from_s`, 1 after `to_s`, eased at both ends.
 static float progress(float now_s, float from_s, float to_s) {
     return float(Math::smoothstep(double(from_s), double(to_s), double(now_s)));
 }
 
-// The calf's pose with this rotation that puts `point` of its model at `at`.
+// The calf's pose with this rotation, placed so that `point` of its model is at `at`.
 static Transform3D calf_pose(const Basis &turned, const Vector3 &point, const Vector3 &at) {
     const Basis scaled = turned * CALF_SCALE;
     return {scaled, at - scaled.xform(point)};

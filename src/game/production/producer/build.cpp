@@ -204,7 +204,7 @@ Vector3 Producer::_yard_point() const {
     return {k * chance::within(2.2f), 0, chance::between(-.9f, 1.4f)};
 }
 
-// ---- what the player walks around
+// ---- obstacles for the player
 
 Array Producer::solids() const { return solids_at(kind, get_global_position()); }
 

@@ -27,7 +27,7 @@ static constexpr YardKind KINDS[] = {
 };
 // clang-format on
 
-// Kinds whose cell is nil are left out.
+// Maps each kind to its cell in one column, leaving out kinds whose cell is nil.
 static Dictionary column(Variant (*cell)(const YardKind &)) {
     Dictionary table;
     for (const YardKind &row : KINDS)

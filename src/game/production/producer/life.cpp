@@ -22,13 +22,13 @@ static constexpr float CALF_LIES_DOWN = 0.3f;                                   
 static constexpr float LIE_SPEED = 0.9f; // share of the way down, per second
 static constexpr float JUMP_S = 0.64f, JUMP_HEIGHT = 0.55f, JUMP_LENGTH = 0.45f;
 
-// How long they spend on each thing.
+// How long the animals do each thing.
 static constexpr chance::Range FEEDS_S{4, 8}, LINGERS_S{2, 4.5f}, LIES_S{7, 14}, WANDERER_RESTS_S{0.6f, 2.5f};
 static constexpr chance::Range GRAIN_EVERY_S{18, 32}, JUMP_EVERY_S{4, 9};
 static constexpr float PECKS_THERE = 0.55f, WALKS_SHORT = 0.6f, GRAZES_ON_THE_WAY = 0.55f; // probabilities
 static constexpr float ARRIVED_M = 0.06f, WANDERER_ARRIVED_M = 0.1f;
-static constexpr float STEPS_WITHIN_RAD = 0.6f, RUSHES_WITHIN_RAD = 1.2f; // off its course
-static constexpr float STANDS_BELOW = 0.05f;                              // share of the way down
+static constexpr float STEPS_WITHIN_RAD = 0.6f, RUSHES_WITHIN_RAD = 1.2f; // largest angle off its course while moving
+static constexpr float STANDS_BELOW = 0.05f; // an animal that is lying down further than this doesn't walk
 
 struct Gait {
     float speed;      // m/s
@@ -43,7 +43,7 @@ static constexpr Gait POULTRY{0.75f, 7, 15, 0.7f, 16, 0.45f, 1.2f}, CATTLE{0.42f
 static constexpr float RUSH_CADENCE = 26;
 
 struct FeedSpot {
-    float x, z, yaw; // before the yard is narrowed
+    float x, z, yaw; // in a yard of full width
 };
 static constexpr int WATER_SPOT = 2;
 static constexpr FeedSpot CALF_SPOTS[] = {

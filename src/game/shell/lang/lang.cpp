@@ -15,13 +15,14 @@ namespace {
 constexpr std::u32string_view SIGNS = U"-+$";
 constexpr std::u32string_view IN_NUMBERS = U"0123456789.,:/KMBH";       // after the first digit
 constexpr std::u32string_view IN_NAMES = U"'._&-";                      // between two letters or digits
-constexpr std::u32string_view NUMBER_PLACE = U"-+$0123456789.,:%/KMBH"; // what {#} takes
+constexpr std::u32string_view NUMBER_PLACE = U"-+$0123456789.,:%/KMBH"; // what {#} matches
 constexpr std::u32string_view PLAIN = U"-+$0123456789.,:%/KMBH ";
 
 constexpr char32_t LEFT_TO_RIGHT_ISOLATE = 0x2066, POP_ISOLATE = 0x2069;
 
 constexpr int64_t MEMO_SIZE = 3001;
-// Pieces of a text are translated recursively: another player's text must not decide how deep that goes.
+// Longer texts aren't matched with patterns: the pieces of a match are translated recursively, and a text written by
+// another player could make that too deep.
 constexpr int64_t LONGEST_PATTERN_TEXT = 400;
 
 bool is_latin(char32_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
@@ -29,7 +30,8 @@ bool is_digit(char32_t c) { return c >= '0' && c <= '9'; }
 bool in_word(char32_t c) { return is_latin(c) || is_digit(c); }
 bool holds_latin(const String &text) { return std::ranges::any_of(text.view(), is_latin); }
 
-// Fills the places from `place` on: numbers take as much, texts as little as the rest allows.
+// Matches the text from `at` on with the pattern's placeholders from `place` on. Numbers take as many characters as
+// possible, texts as few.
 bool fill_places(const Lang::Pattern &pattern, std::u32string_view text, size_t place, size_t at,
                  std::vector<std::u32string_view> &values) {
     if (place == pattern.places.size()) return at == text.size();
@@ -58,7 +60,7 @@ bool fill_places(const Lang::Pattern &pattern, std::u32string_view text, size_t 
     return false;
 }
 
-// "{0 minute/two minutes/minutes}": Arabic counts with the plural from 3 to 10 only, and one and two are words.
+// "{0 minute/two minutes/minutes}": Arabic has words for one and two, and uses the plural only from 3 to 10.
 String counted(const String &number, const String &forms) {
     const PackedStringArray noun = forms.split("/");
     const int64_t n = number.is_valid_int() ? number.to_int() : 0;
@@ -66,7 +68,7 @@ String counted(const String &number, const String &forms) {
     return number + " " + noun[n >= 3 && n <= 10 ? 2 : 0];
 }
 
-// "{1} … {0}" with the values in their places.
+// Replaces "{0}", "{1}" … in the translation with the values.
 String fill_in(const String &translation, const std::vector<String> &values) {
     String result;
     const std::u32string_view text = translation.view();
@@ -145,7 +147,7 @@ void Lang::shutdown() {
     _inst().unref();
 }
 
-// The engine's locale always stays English, so that it asks our one translation for every text.
+// The engine's locale always stays English, so that it looks up every text in our one translation.
 void Lang::apply(const String &language) {
     current() = language;
     TranslationServer::get_singleton()->set_locale("en");
@@ -183,7 +185,8 @@ StringName Lang::_get_message(const StringName &source, const StringName &) cons
     return _isolate(translated);
 }
 
-// Tries patterns with more literal text first; of two with the same amount, the one with the longer start.
+// Sorts the patterns: those with more literal text are tried first; of two with the same amount, the one with the
+// longer start.
 std::vector<Lang::Pattern> Lang::_compile(const Array &pairs) {
     std::vector<Pattern> compiled;
     for (int64_t i = 0; i < pairs.size(); i++) {

@@ -1,8 +1,8 @@
 #include "src/game/shell/lang/tables.h"
 
-// "{#}" stands for a number, "{}" for a text that is translated too; "{0}", "{1}" … are their places in the Arabic.
-// "{@}" is a house or a herd. If its bare name would sound odd, it has a word of its own ("@COOKIES" in words.cpp).
-// "{0 egg/two eggs/eggs}" counts: one and two are words, 3 to 10 take the plural, all others the singular.
+// "{#}" matches a number, "{}" a text that is translated too. In the Arabic, "{0}", "{1}" … stand for the matches.
+// "{@}" matches a house or a herd. If its bare name would sound odd, words.cpp has another for it ("@COOKIES").
+// "{0 egg/two eggs/eggs}" depends on the number: one and two are words, 3 to 10 take the plural, others the singular.
 // A row that begins with a name, a number or a sign starts with U+200F, so that the whole line runs from the right.
 
 // clang-format off

@@ -1,17 +1,17 @@
 #include "src/game/shell/lang/tables.h"
 
-// One word for one thing, here and in patterns.cpp:
+// Always use the same word for the same thing, here and in patterns.cpp:
 //   farm مزرعة   area منطقة   land أرض   stall كشك   level ليفل   upgrade تطوير   stack شيلة
 //   helper عامل   seller بياع   crew عمال   guard غفير   water worker سقّا   waiter جرسون   customers زباين
 //   truck عربية   order طلبية   VIP مميز   goods بضاعة   feed علف   boost قدرة   outfit لبس   decoration زينة
 //   golden egg بيضة دهب   star نجمة   gift box صندوق   task, mission مهمة   goal هدف   loan قرض   installment قسط
 //   host صاحب اللعبة   join دخل   leave خرج   team فريق
-// Places are named with their article, goods and animals without: both fit the patterns that take them.
-// Write "،" for a comma after a number: the number's isolate would take a comma, a colon or a full stop with it.
+// Names of places have their article, those of goods and animals have none: the patterns that take them expect that.
+// Write "،" for a comma after a number: a comma, colon or full stop there would be displayed as part of the number.
 
 // clang-format off
 const TextPair WORDS_DATA[] = {
-    // Goods, as they are named and as their kinds are written.
+    // Goods: their names, and their kinds in capitals (GRILLED_FISH).
     {"EGG", "بيض"},
     {"EGGS", "بيض"},
     {"MILK", "لبن"},
@@ -354,7 +354,7 @@ const TextPair WORDS_DATA[] = {
     {"GOLD BARS!", "سبايك دهب!"},
     {"CASH CASES!", "شنط فلوس!"},
 
-    // Houses that are named after what they make: the bare name of the goods would sound odd for these.
+    // Houses are usually called by the goods they make. For these, the bare name of the goods would sound odd.
     {"@MAYO", "مصنع المايونيز"},
     {"@COOKIES", "مصنع الكوكيز"},
     {"@DONUTS", "مصنع الدونتس"},
@@ -694,7 +694,7 @@ const TextPair WORDS_DATA[] = {
     {"TAP MENU", "دوس على القايمة"},
     {"YOU'RE READY! GROW YOUR FARM!", "إنت جاهز! كبّر مزرعتك!"},
 
-    // Tips that come once.
+    // Tips that are shown once.
     {"TAP MENU ON THE RIGHT FOR THE MARKET,\nBANK, BOOSTS, STYLE, DECOR AND GOALS", "دوس على القايمة عشان السوق والبنك\nوالقدرات واللبس والزينة والأهداف"},
     {"TRADER TRUCKS ARE ON THE MAP:\nTAP ONE TO WALK STRAIGHT TO IT", "عربيات التجار على الخريطة:\nدوس على واحدة وامشي لها على طول"},
     {"A VIP TRUCK PAYS ABOUT 4X:\nLOAD IT BEFORE ITS CLOCK RUNS OUT", "العربية المميزة بتدفع حوالي 4 أضعاف:\nحمّلها قبل ما وقتها يخلص"},
@@ -969,7 +969,7 @@ const TextPair WORDS_DATA[] = {
     {"EMPTY PLOT", "قطعة فاضية"},
     {"PLOT", "القطعة"},
 
-    // A phone as the network.
+    // A phone's hotspot as the network.
     {"NO INTERNET · YOUR PHONE MAKES THE NETWORK", "من غير نت · موبايلك بيعمل الشبكة"},
     {"NO WI-FI? ONE PHONE MAKES A NETWORK, FRIENDS SCAN ITS CODE", "مفيش واي فاي؟ موبايل واحد يعمل شبكة والباقيين يقروا الكود"},
     {"MAKE A NETWORK", "اعمل شبكة"},

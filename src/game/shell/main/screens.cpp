@@ -35,7 +35,7 @@ void Main::_bind_methods() {
     ClassDB::bind_static_method("Main", D_METHOD("ui_base", "win"), &Main::ui_base);
 }
 
-// Says it on the screen, too, for players who start the game by a click. Quits by itself: perhaps nobody sees it.
+// Also shown on the screen, for players who start the game with a click. Quits by itself: perhaps nobody is looking.
 static void say_it_is_open(Main *main) {
     constexpr double TIME_TO_READ_S = 6;
     UtilityFunctions::print("SOWBROOK is already open on ", Save::inst->path);
@@ -54,7 +54,7 @@ static void say_it_is_open(Main *main) {
 }
 
 void Main::_ready() {
-    // Main gets keys even while the game is paused. The screens are paused then, so they need a host of their own.
+    // Main gets keys even while the game is paused. The screens are paused then, so they need a parent of their own.
     set_process_mode(PROCESS_MODE_ALWAYS);
     add_child(memnew(Presses));
     get_tree()->set_auto_accept_quit(false);
@@ -142,7 +142,7 @@ void Main::_end_visit() {
 
 Vector2i Main::ui_base(const Vector2i &win) { return Vector2i(720, win.x > win.y ? 1250 : 1560); }
 
-// Setting the base may trigger another change of size.
+// Setting the content size may trigger another resize, so the depth is limited.
 void Main::_fit_ui() {
     Window *root = get_tree()->get_root();
     const Vector2i base = ui_base(root->get_size());
@@ -152,7 +152,8 @@ void Main::_fit_ui() {
     fit_depth--;
 }
 
-// In the next frame, when the window exists. Some desktops restore the size only of a window that was plain before.
+// Waits for the next frame, when the window exists. Some desktops can't restore the size of a maximized window unless
+// it was an ordinary window before.
 void Main::_maximize() {
     auto maximize = [] {
         DisplayServer *display = DisplayServer::get_singleton();
@@ -162,7 +163,7 @@ void Main::_maximize() {
     get_tree()->connect("process_frame", fn(this, maximize), CONNECT_ONE_SHOT);
 }
 
-// The button that got the focus from a click, until the player presses Tab, which goes on from there.
+// The button that was last focused by a click. Cleared when the player presses Tab, which moves on from that button.
 static uint64_t clicked = 0; // id
 
 static void note_click(const Viewport *viewport) {

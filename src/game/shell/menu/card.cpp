@@ -70,7 +70,8 @@ void Menu::_fill_card() {
     _focus_first(box);
 }
 
-// Lets Enter press PLAY, and a name be typed at once. On a phone, a focused text field would open the keyboard.
+// With the focus set, Enter presses PLAY, and a name can be typed at once. On a phone, a focused text field would open
+// the keyboard.
 bool Menu::_focus_first(Node *within) {
     const bool is_phone = DisplayServer::get_singleton()->has_feature(DisplayServer::FEATURE_VIRTUAL_KEYBOARD);
     for (const Variant &child : within->get_children()) {
@@ -84,7 +85,7 @@ bool Menu::_focus_first(Node *within) {
     return false;
 }
 
-// ---- Who plays?
+// ---- The player's name
 
 void Menu::_fill_name() {
     box->add_child(_caps("WHAT'S YOUR NAME?"));

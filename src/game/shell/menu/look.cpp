@@ -1,4 +1,4 @@
-// What the menu and the loading screen are built from.
+// The parts that the menu and the loading screen are built from.
 
 #include "src/game/callable_helpers.h"
 #include "src/game/menu.h"
@@ -71,7 +71,8 @@ void Menu::shades(Control *parent) {
 // ---- The wooden sign
 
 static void draw_planks(Control *layer, const Control *sign, const Ref<StyleBoxFlat> &style, float s) {
-    const Vector2 corner(-style->get_margin(SIDE_LEFT), -style->get_margin(SIDE_TOP)); // the layer lies inside
+    // The layer covers only the sign's content, inside the margins.
+    const Vector2 corner(-style->get_margin(SIDE_LEFT), -style->get_margin(SIDE_TOP));
     const float w = sign->get_size().x, h = sign->get_size().y;
     for (float y : {h / 3, h * 2 / 3}) {
         auto line = [&](float at, const Color &color, float width) {

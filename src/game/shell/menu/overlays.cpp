@@ -1,4 +1,4 @@
-// What opens over the whole menu: the list of farms and the notice of a new version.
+// The overlays that cover the whole menu: the list of farms and the notice of a new version.
 
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"
@@ -22,7 +22,7 @@
 
 VBoxContainer *Menu::open_overlay() {
     close_overlay();
-    card->hide(); // it would show behind a lower overlay, and keys would reach it
+    card->hide(); // it would show behind a shorter overlay, and keys would reach it
     overlay = memnew(Control);
     overlay->set_anchors_preset(Control::PRESET_FULL_RECT);
     ui->add_child(overlay);
@@ -153,7 +153,8 @@ PanelContainer *Menu::_farm_row(int i) {
                             return;
                         }
                         armed = true;
-                        parts->set_layout_direction(Control::LAYOUT_DIRECTION_RTL); // away from the finger
+                        // Moves the button away from the finger, so that a double tap doesn't delete the farm.
+                        parts->set_layout_direction(Control::LAYOUT_DIRECTION_RTL);
                         remove->set_text("SURE?");
                         remove->add_theme_font_size_override("font_size", 20);
                     }));

@@ -75,7 +75,7 @@ void Menu::_ready() {
                      }));
     add_child(updater);
 
-    // Places and sizes are known only in the next frame. Until then, sign and card must not be seen.
+    // Positions and sizes are known only in the next frame. Until then, the sign and the card must not be visible.
     for (Control *part : {sign, static_cast<Control *>(card)}) part->set_modulate(C_CLEAR);
     auto enter = [this, sign] {
         if (!is_inside_tree()) return;

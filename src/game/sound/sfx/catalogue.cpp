@@ -9,8 +9,8 @@ namespace {
 struct Row {
     const char *id, *bus;
     int n;                      // files NAME_1 to NAME_n; 0: one file NAME
-    std::optional<double> db;   // {}: the usual value, here and below
-    std::optional<double> cd;   // least seconds between two plays
+    std::optional<double> db;   // {}: the default, here and below
+    std::optional<double> cd;   // cooldown: minimum seconds between two plays
     std::optional<int> voices;  // how many copies at once
     std::optional<double> rand; // largest random change of pitch, up or down
     std::optional<int> prio;    // 0 to 2: the highest wins in a crowd
@@ -45,11 +45,14 @@ constexpr const char *FEEDBACK = "Feedback", *UI = "UI", *JINGLES = "Jingles", *
 
 } // namespace
 
-// src: uses the files of that sound. files: their names, if they follow no rule. src_cd: seconds between two from the
-// same source. near, maxd: metres up to which it is at full level, and from which it is silent. far_db, far_cd: for a
-// sound that plays on beyond `near` instead of fading, its change of level and its cd there. tier: rank of a jingle.
-// duck: dB by which it lowers the music. streak: pitches of a quick series. alert: at most one of these in four
-// seconds. loop: for loop().
+// The keys in `others`:
+// src: the sound whose files are used. files: the files' names, if they don't follow the pattern above.
+// src_cd: minimum seconds between two plays from the same source.
+// near, maxd: the sound has its full level up to `near` metres, and is silent from `maxd` metres on.
+// far_db, far_cd: for sounds that don't fade beyond `near`: their change of level and their cooldown there.
+// tier: rank of a jingle. duck: change of the music's level during the sound, in dB.
+// streak: pitches of quick repeats. alert: at most one sound with this flag plays every four seconds.
+// loop: can be played by loop().
 const Dictionary &Sfx::DEF() {
     // clang-format off
     static const Dictionary table = records({

@@ -10,7 +10,7 @@
 
 // Shared by the sources of the sound manager.
 
-// A number from a record, whatever its type there.
+// Reads a number from a record, whether it is stored as an integer or as a float.
 template <size_t N>
 [[gnu::always_inline]] inline double rd_(const Dictionary &record, const char (&key)[N], double fallback) {
     const Variant *value = record.find(key);
@@ -20,7 +20,7 @@ template <size_t N>
 // A player's volume setting in decibels; 0 at 0.8, where all settings start.
 inline double user_db(double volume) { return volume > 0.001 ? 20 * std::log10(volume / 0.8) : -80; }
 
-// The two kinds of players have no common base. One that is gone counts as silent.
+// The two kinds of audio players have no common base class. A player that no longer exists counts as silent.
 inline bool is_sounding(const Variant &player) {
     if (const auto *flat = vcast<AudioStreamPlayer>(player)) return flat->is_playing();
     const auto *placed = vcast<AudioStreamPlayer3D>(player);

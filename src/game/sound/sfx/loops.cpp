@@ -10,7 +10,7 @@
 
 #include <array>
 
-constexpr double SNOW_MUFFLES_FROM = 0.3; // level of the snow's bed
+constexpr double SNOW_MUFFLES_FROM = 0.3; // level of the snow's ambient sound
 constexpr double TRACK_S = 140;
 constexpr double MUSIC_STARTS_DB = -40, MUSIC_DB = -17, MUSIC_SILENT_DB = -60;
 constexpr double FADE_IN_DB_S = 9.2, FADE_OUT_DB_S = 17.2;
@@ -20,7 +20,7 @@ static constexpr double SILENT = 0.001; // below this level (0 to 1) nothing pla
 static constexpr int MOST_BEDS = 3;
 
 static double linear_db(double level) { return 20 * std::log10(MAX(level, 0.0001)); }
-// Two sounds that fade into each other keep the same loudness together.
+// While one sound fades into another, their total loudness stays the same.
 static double equal_power_db(double level) { return linear_db(std::sin(level * Math::PI / 2)); }
 
 // Anywhere but near the end, so that a loop doesn't always begin at the same point.
@@ -42,7 +42,7 @@ void Sfx::loop_at(const String &slot, const String &id, const Vector3 &pos, bool
     if (!player || !streams.has(id)) return;
     if (String(held["id"]) != id) {
         if (!on) return;
-        if (double(held["cur"]) > SILENT) { // the other one fades out first
+        if (double(held["cur"]) > SILENT) { // the slot's previous sound fades out first
             held["until"] = 0.0;
             return;
         }
@@ -73,8 +73,8 @@ void Sfx::_ambient_tick(double dt) {
     _loops_tick(dt);
 }
 
-// Only the three strongest beds are heard, and one that fades out keeps its place until it is silent. All of them
-// belong to the farm, so they fade out when it is gone.
+// Beds are ambient loops. Only the three strongest are heard, and one that is fading out keeps its place among them
+// until it is silent. All beds belong to the farm, so they fade out when it is gone.
 void Sfx::_beds_tick(double dt) {
     std::array<double, 16> strength{}; // before any level changes
     size_t count = 0;
@@ -196,7 +196,7 @@ void Sfx::duck(double depth, double hold) {
     duck_until = MAX(duck_until, now + hold);
 }
 
-// The music goes down within a few tenths of a second. It comes up slowly, but faster from the very bottom.
+// The music gets quieter within a few tenths of a second, and louder again slowly, but faster while very quiet.
 void Sfx::_duck_tick(double dt) {
     if (now >= duck_until) duck_depth = 0;
     const double before = duck_db;

@@ -12,7 +12,7 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-constexpr double MUTE_BELOW = 0.001; // a volume of 0 to 1
+constexpr double MUTE_BELOW = 0.001; // on the volume scale from 0 to 1
 constexpr int BUZZ_GAP_MS = 120;
 
 Sfx *Sfx::inst = nullptr;

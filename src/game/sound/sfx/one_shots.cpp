@@ -8,20 +8,20 @@
 
 static constexpr Vector3 NOWHERE = Vector3(Sfx::UNPLACED, Sfx::UNPLACED, Sfx::UNPLACED);
 
-// How far a sound carries, if its row doesn't say.
+// How far a sound carries, unless its row says otherwise.
 constexpr double NEAR_M = 10, FARTHEST_M = 18;
-constexpr double NEAR_STRETCH = 1.5; // times `near`, for a sound with both `far_db` and `maxd`
+constexpr double NEAR_STRETCH = 1.5; // with `far_db` and `maxd`, a sound keeps its position up to `near` times this
 constexpr double FARTHEST_DB = -14;
 constexpr double QUIETEST_PEAK_DB = -24, LOUDEST_PEAK_DB = 3;
 constexpr float FADE_BEYOND_M = 2;
 
-// How often.
+// How often sounds may play.
 constexpr double USUAL_GAP_S = 0.05, LEAST_GAP_S = 0.03, ALERT_GAP_S = 4;
 constexpr int IMPORTANT = 2; // sounds of this priority ignore the limits per second and may take another's voice
 constexpr int MOST_A_SECOND = 12, MOST_MINOR_A_SECOND = 8;
 constexpr double JINGLE_YIELDS_S = 0.3, JINGLE_GAP_S = 0.4;
 constexpr double STREAK_GAP_S = 0.4;
-constexpr int STREAK_MOST_DB = 6; // each repeat is 1 dB quieter, down to this
+constexpr int STREAK_MOST_DB = 6; // each repeat is 1 dB quieter than the last, up to this total
 
 void Sfx::play(const String &n, double pitch_jitter, double min_gap, double vol_db) {
     String id = OLD().get(n, n);
@@ -34,7 +34,7 @@ void Sfx::play_at(const String &n, const Vector3 &pos, int64_t src) {
     const Dictionary record = DEF().get(id);
     if (ear_pos.x == UNPLACED || record.is_empty()) return _play(id, -1, -1, 0, src, false, NOWHERE, 0);
 
-    const double distance = Vector2(pos.x - ear_pos.x, pos.z - ear_pos.z).length(); // on the ground
+    const double distance = Vector2(pos.x - ear_pos.x, pos.z - ear_pos.z).length(); // along the ground
     const double near = rd_(record, "near", NEAR_M), maxd = rd_(record, "maxd", FARTHEST_M);
     const bool has_far = record.has("far_db");
     if (distance <= near || (has_far && record.has("maxd") && distance <= NEAR_STRETCH * near))
@@ -56,7 +56,7 @@ template <typename P> static P *start(P *player, const Ref<AudioStream> &stream,
     return player;
 }
 
-// Null if the sound has no place, or if no voice with a place is free.
+// Null if the sound has no position, or if no positional voice is free.
 static AudioStreamPlayer3D *placed_voice(Sfx &sfx, const String &id, const Dictionary &record, const Vector3 &pos,
                                          double level_db) {
     AudioStreamPlayer3D *voice = pos.x < Sfx::UNPLACED ? sfx._voice3d(id, int(rd_(record, "voices", 1))) : nullptr;
@@ -96,8 +96,9 @@ static void sound(Sfx &sfx, const String &id, const Dictionary &record, double p
     if (record.has("duck")) sfx.duck(record["duck"], length);
 }
 
-// All one-shots pass through here. First come the reasons not to play, the cheap ones before those that change
-// something, then the sound itself. `dist_db` replaces the fading with distance for players without a place.
+// All one-shots pass through here. First come the reasons not to play, and the cheap checks before those that change
+// something. `dist_db` is the loss of level over the distance. Only players without a position need it: the others fade
+// with distance by themselves.
 void Sfx::_play(const String &id, double pitch_jitter, double min_gap, double vol_db, int64_t src, bool far,
                 const Vector3 &pos, double dist_db) {
     if (!Save::inst->sound_on) return;
@@ -137,7 +138,7 @@ void Sfx::_drop(const String &id, const char *reason) {
     if (log) _count(drops, id + ":" + reason);
 }
 
-// The busy buses share one limit on sounds per second.
+// The Feedback, Animals and Ambience buses share one limit on sounds per second.
 bool Sfx::_window_full(int prio, bool far) {
     while (!recent.is_empty() && now - double(recent.front()) > 1) recent.pop_front();
     if (prio >= IMPORTANT && !far) return false;
@@ -163,11 +164,11 @@ void Sfx::_queue_jingle(const String &id, int tier) {
 void Sfx::_play_queued() {
     if (queued.is_empty() || now < double(jingle["end"]) + JINGLE_GAP_S) return;
     const String id = std::exchange(queued, String());
-    last_play.erase(id); // otherwise its cd, which runs since the request, could block it
+    last_play.erase(id); // otherwise its cooldown, running since the request, could block it
     _play(id, -1, -1, 0, 0, false, NOWHERE, 0);
 }
 
-// Each quick repeat takes the ladder's next pitch and is quieter.
+// Each quick repeat of a sound takes the next pitch in `ladder` and is a little quieter.
 double Sfx::_climb(const String &id, const Array &ladder, double &level) {
     const Array last = streaks.get(id);
     int step = 0, count = 0;
@@ -224,7 +225,7 @@ static bool stop_oldest(const Array &voices) {
     return !oldest.is_empty();
 }
 
-// Makes room for something important.
+// Stops an old sound to make room for an important one.
 bool Sfx::_steal_world() {
     if (stop_oldest(world_voices)) return true;
     Array flat;

@@ -5,7 +5,7 @@
 #include <godot_cpp/classes/audio_listener3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-// The players of sounds with a place are children of the farm and end with it.
+// The audio players for sounds with a position are children of the farm's node and are freed with it.
 
 static constexpr int WORLD_VOICES = 5;
 
@@ -69,7 +69,7 @@ AudioStreamPlayer3D *Sfx::_new_3d(const StringName &bus) {
     return player;
 }
 
-// Never takes a voice from another sound. If it returns null, the sound plays without a place.
+// Never takes a voice from another sound. If it returns null, the sound plays without a position.
 AudioStreamPlayer3D *Sfx::_voice3d(const String &id, int voices) {
     if (world_voices.is_empty() || !_listener_ok()) return nullptr;
     Dictionary free, same;

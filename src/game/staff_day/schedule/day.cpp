@@ -15,7 +15,7 @@ FarmSchedule *FarmSchedule::inst = nullptr;
 static constexpr float COUNT_EVERY_S = 0.5f, ANNEX_EVERY_S = 6, LOG_EVERY_S = 30;
 static constexpr float NEW_DAY_DROP = 100; // if the day clock falls by more, a new day has begun
 static constexpr float MORNING_H = 6, EVENING_H = 19, EVENING = 330;
-static constexpr double MOST_BOOST = 1, LONGEST_BOOST_S = 260; // the most that a record may hold
+static constexpr double MOST_BOOST = 1, LONGEST_BOOST_S = 260; // the most that a saved record may hold
 static constexpr int PLACES_FOR_ONE_MORE = 10;                 // beds or seats that tolerate one person too many
 
 FarmSchedule::FarmSchedule() { inst = this; }
@@ -136,7 +136,7 @@ struct Census {
         if (state.is_inside()) count_inside(state);
     }
 
-    // Staff who are indoors, so that only their building can show them.
+    // Staff who are indoors are invisible, so only their building can show that they are there.
     void count_inside(const StaffDay &state) {
         if (Canteen *canteen = state.building_as<Canteen>()) canteen->unseated++;
         WorkerHomes *home = state.building_as<WorkerHomes>();

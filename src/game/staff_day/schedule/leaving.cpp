@@ -9,7 +9,7 @@
 
 // Walkers finish what they are doing, but not for longer than this.
 static constexpr float LUNCH_PATIENCE_S = 5, PATIENCE_S = 15;
-static constexpr float DROP_TOOLS_WITHIN_S = 3;     // after the whistle, not all at once
+static constexpr float DROP_TOOLS_WITHIN_S = 3;     // staff stop work one after another, all within this time
 static constexpr float LONE_COFFEE_PATIENCE_S = 40; // with nobody to cover, a walker waits for a quiet moment
 static constexpr float DOOR_WIDTH_M = 0.5f;
 static constexpr float FULL_CANTEEN_M = 1000; // a full canteen counts as further away than any with a free seat
@@ -21,7 +21,7 @@ void StaffDay::grant(float share, float seconds) {
 }
 
 bool FarmSchedule::tick(Walker *walker, float dt) {
-    if (!world->is_ancestor_of(walker)) return false; // the old farm's walkers go on under the loading screen
+    if (!world->is_ancestor_of(walker)) return false; // the old farm keeps running under the loading screen
     if (!walker->sched_state) _enrol(walker);
     StaffDay &state = *walker->sched_state;
     state.boost_s = std::max(0.0f, state.boost_s - dt);
@@ -107,7 +107,7 @@ void FarmSchedule::_choose_place(Walker *walker) {
         state.building = building;
         state.route.plan(walker, to, Array(), lane, state.seat < 0 ? Route::GOAL : Route::NONE);
     };
-    state.building = nullptr; // or the walker would still count in the last one when the emptiest is chosen
+    state.building = nullptr; // or the walker would still count toward the load of the previous building
 
     if (Canteen *hall = state.wanted == Break::LUNCH ? _pick_canteen(walker) : nullptr) {
         state.seat = hall->claim_seat(walker);
@@ -129,7 +129,7 @@ int FarmSchedule::_load(const Node3D *building) const {
     }));
 }
 
-// Of equals the first; null when there is none.
+// The first of several equally cheap ones; null if there is none.
 template <typename T, typename Cost> static T *cheapest(const Array &buildings, Cost cost) {
     T *best = nullptr;
     float least = INFINITY;

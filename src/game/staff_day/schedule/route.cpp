@@ -12,7 +12,7 @@ static constexpr float HOP_VARIES = 0.5f;      // by up to this share, because a
 static constexpr float REAPPEAR_SCATTER_M = 3; // so that a crowd doesn't appear in one spot
 static constexpr float ABREAST_M = .9f;        // to either side of a lane's middle
 static constexpr float NARROW_M = 2;           // round a door, where nobody steps aside
-static constexpr float GOLDEN_SHARE = .61803f; // of the lane's width, from one walker to the next
+static constexpr float GOLDEN_SHARE = .61803f; // of the lane's width: how far over the next walker goes
 
 static bool watched(const Vector3 &p) { return World::in_view(p, VIEW_MARGIN_M); }
 
@@ -20,7 +20,8 @@ static Array or_road(const Array &points, float x) {
     return points.is_empty() ? Array::make(Vector3(x, 0, measures::MAIN_PATH.z)) : points.duplicate();
 }
 
-// Walkers go side by side, and never close behind the last one. Only at a door or at their post are they on one line.
+// Spreads the walkers across the lane, so that nobody walks close behind the one before. Only near a door or their post
+// do they all take the same line.
 static float next_aside() {
     static uint32_t walkers = 0;
     return ABREAST_M * (2 * std::fmod(GOLDEN_SHARE * float(walkers++ % 1000), 1.0f) - 1);

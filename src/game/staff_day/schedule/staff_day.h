@@ -1,6 +1,6 @@
 #pragma once
 
-// Shared by the sources of FarmSchedule: the day's windows, and one walker's state in the day.
+// Shared by the sources of FarmSchedule: the day's windows, and one walker's state during the day.
 
 #include "src/game/schedule.h"
 
@@ -21,7 +21,8 @@ inline constexpr int BREAKS = int(Break::NONE);
 
 inline bool is_coffee(Break which) { return which == Break::MORNING_COFFEE || which == Break::AFTERNOON_COFFEE; }
 
-// The way to a place of rest, or back. Long stretches and those that nobody sees aren't walked. Source: route.cpp.
+// A worker's way to where they take a break, or back. Long stretches and those out of view are skipped, not walked.
+// Source: route.cpp.
 class Route {
 public:
     enum End { NONE, START, GOAL };
@@ -57,11 +58,11 @@ struct StaffDay {
     int taken_on[BREAKS] = {-1, -1, -1, -1}; // the day on which each was last taken in its window
 
     // Before leaving.
-    Break wanted = Break::NONE; // the break that is due, or on a trip the one it is for
+    Break wanted = Break::NONE; // the break that is due, or during a trip the one being taken
     bool late = false;          // `wanted` is the owed break
     Break owed = Break::NONE;   // a break that was refused in its window
     float waited_s = 0;         // s of waiting until the work can stop
-    float thirsty_s = 0;        // s of wanting coffee without a mate to cover
+    float thirsty_s = 0;        // s of wanting coffee while no mate can cover
 
     // The trip.
     Trip trip = AT_POST;
@@ -80,7 +81,7 @@ struct StaffDay {
 
     template <typename T> T *building_as() const { return Object::cast_to<T>(building.get()); }
     bool is_inside() const { return trip == STAYING && seat < 0; } // indoors, and so not visible
-    void grant(float share, float seconds);                        // unless a better one still runs
+    void grant(float share, float seconds);                        // unless a better one is still running
 };
 
 // teams.cpp

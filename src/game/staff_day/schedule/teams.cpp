@@ -92,7 +92,7 @@ bool FarmSchedule::_has_mates(const StaffDay &state) const {
     return team != teams.end() && team->second.size() > 1;
 }
 
-// The night shift first: it never needs cover for a sleep of its own.
+// Prefers the night shift, which never needs cover for a sleep of its own.
 Walker *FarmSchedule::_free_mate(const Walker *walker) const {
     Walker *first = nullptr;
     for (Walker *mate : teams.at(walker->sched_state->job)) {

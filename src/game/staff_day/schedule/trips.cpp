@@ -52,7 +52,7 @@ void FarmSchedule::_arrive(Walker *walker) {
         state.building_as<Ahwa>()->sit(walker, state.seat);
 }
 
-// Each returns whether the stay is over. If so, it has granted the boost.
+// Each of these returns whether the stay is over, and grants the boost if it is.
 
 static bool has_eaten(StaffDay &state, const Canteen *canteen) {
     if (state.stayed_s < canteen->meal_time()) return false;

@@ -17,7 +17,7 @@
 static constexpr float LONGEST_FRAME_S = 1, SLOWEST_TIME = 0.01f;
 static constexpr float ACTIVE_FOR_S = 120, MOVED_BEYOND_M = 0.4f;
 static constexpr float BOX_EVERY_S = 600, TEST_BOX_EVERY_S = 15, WEEK_EVERY_S = 5;
-static constexpr int SMALLEST_ROOM = 2, LARGEST_ROOM = 4; // for the boxes
+static constexpr int SMALLEST_ROOM = 2, LARGEST_ROOM = 4; // how many players count for the team boxes
 static constexpr float SIZE_MUL[LARGEST_ROOM + 1] = {1, 1, 1, 1.25f, 1.5f}, HOST_MUL = 1.1f;
 static constexpr int LONGEST_STREAK = 10;
 static constexpr float MORE_A_STREAK_DAY = 0.1f;
@@ -35,7 +35,7 @@ void FarmCoop::_ready() {
     UtilityFunctions::print("COOPTEST on, room of ", test_room);
 }
 
-// In real seconds: a faster game earns no more.
+// Counts real seconds, so speeding up the game earns no more.
 void FarmCoop::_process(double delta) {
     const float speed = std::max(float(Engine::get_singleton()->get_time_scale()), SLOWEST_TIME);
     const float dt = std::min(float(delta), LONGEST_FRAME_S) / speed;
@@ -108,7 +108,7 @@ bool FarmCoop::together() const {
 
 int FarmCoop::room_size() const { return test_mode ? test_room : 1 + int(_teammates().size()); }
 
-// Compares the days, because the file sorts the ids: their order doesn't tell their age.
+// Compares the days, since the saved file sorts the ids: their order doesn't show which is the oldest.
 static void forget_oldest(Dictionary hosted) {
     const Array ids = hosted.keys();
     Variant oldest = ids[0];
@@ -156,7 +156,7 @@ int64_t FarmCoop::_cash_of(const World *farm, const Reward &reward) {
     return farm->scaled_reward(reward.base + reward.a_level * levels_of_his(farm), reward.scale);
 }
 
-// The caller has already noted the payment in the record, so that note, cash and eggs reach the file in one save.
+// The caller has already recorded the payment, so the record, the cash and the eggs are saved together.
 void FarmCoop::_pay(World *farm, int64_t cash, int eggs) {
     if (farm->visiting) TradeHome::cash(cash); // on a visit gain() only shows the money
     farm->gain(cash, farm->player->get_global_position() + Vector3(0, CASH_FROM_M, 0));
@@ -188,7 +188,7 @@ void FarmCoop::_gather_box_time(World *farm, float seconds) {
 
 bool FarmCoop::played_today() { return num("s_day") == today(); }
 
-// The streak with today's game included, played or not. A gap costs one day, however long it is.
+// The streak including today's game, even if it hasn't been played yet. A gap costs one day, however long it is.
 static int streak_today() {
     const int days_since = FarmCoop::today() - FarmCoop::num("s_day");
     return std::clamp(FarmCoop::num("streak") + (days_since == 1) - (days_since > 1), 1, LONGEST_STREAK);

@@ -89,7 +89,7 @@ void FarmCoop::_say(const String &text) {
         Net::inst->emit_signal("note", text);
 }
 
-// The bonus is a share of the fair price at most; otherwise two friends could pass one egg back and forth for millions.
+// The bonus is at most a share of the fair price: otherwise two friends could pass one egg back and forth for millions.
 void FarmCoop::on_trade(const String &kind, int n, int64_t value) {
     const TradeHome::Deal deal;
     poke();

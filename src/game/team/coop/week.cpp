@@ -2,8 +2,8 @@
 // reward is paid) and "goals": those of the teams that the player has been in, the latest first. Each member sends the
 // host "s", "m", "p" (per cent built), "pr" (the goods they produce) and "n" (their name).
 //
-// A goal belongs to its team: a new host continues the goal that the last host sent. So it holds all that is needed for
-// that: "k", "g", "n" and "h" (see coop.h), "by" (member -> sold at the last count), and in the record "room".
+// A goal belongs to its team: a new host continues the goal that the last host sent. So it holds all that the new host
+// needs: "k", "g", "n" and "h" (see coop.h), "by" (member -> sold at the last count), and in the record "room".
 
 #include "src/game/coop.h"
 #include "src/game/farm_data.h"
@@ -23,10 +23,10 @@ static constexpr double MINUTES_A_STEP = 1.0 / 12, TEST_MINUTES_A_STEP = 10.0 / 
 static constexpr float TRIAL_MINUTES = 10;  // a member's rate of selling is measured for this long
 static constexpr double ROUNDING = 1e-3;    // minutes: the sum of the steps may fall short by this much
 static constexpr float LATER_MINUTES = 5;   // the goal waits this long for the trials of members who joined later
-static constexpr float QUOTA_MINUTES = 150; // of selling at that rate
+static constexpr float QUOTA_MINUTES = 150; // a member's quota: what they sell in this time at the measured rate
 static constexpr int MOST_A_MINUTE = 250;   // of one good: the fullest farm sells 200 in its best minutes
 static constexpr int LEAST_QUOTA = 30, MOST_QUOTA = int(QUOTA_MINUTES) * MOST_A_MINUTE;
-static constexpr int LEAST_PART_ONE_IN = 5; // a member has to sell an equal share divided by this
+static constexpr int LEAST_PART_ONE_IN = 5; // a member has to sell at least an equal share divided by this
 static constexpr float SEND_AGAIN_S = 20;
 static constexpr int MOST_MEMBERS = 16, MOST_SOLD = 1'000'000, MOST_PRODUCTS = 60, MOST_MINUTES = 7 * 24 * 60;
 static constexpr int MOST_TEAMS = 4, ID_LENGTH = 16;
@@ -35,7 +35,7 @@ static constexpr int DONE_BUZZ_MS = 200;
 
 static Dictionary week() { return FarmCoop::s()["wk"]; }
 
-// Created if the file has none.
+// Created if it is missing.
 static Dictionary part_of_week(const char *key) {
     const Dictionary part = record::dictionary(week(), key);
     week()[key] = part;
@@ -92,7 +92,7 @@ bool FarmCoop::_is_due(Dictionary &message) {
 
 void FarmCoop::_week_tick() {
     if (!week_on()) return;
-    const bool sells = _home() && !get_tree()->is_paused(); // else the player's farm stands still
+    const bool sells = _home() && !get_tree()->is_paused(); // otherwise the player's own farm isn't running
     if (sells && room_size() >= 2)
         week()["m"] = minutes_of(week()) + (test_mode ? TEST_MINUTES_A_STEP : MINUTES_A_STEP);
 
@@ -105,7 +105,7 @@ void FarmCoop::_week_tick() {
 
 // ---- The team's goal
 
-// The goal lists everybody who has taken part, as hashes: nobody may learn the token of a player who isn't here.
+// The goal lists everybody who has taken part, as hashes: nobody may learn the token of a player who isn't connected.
 static String id_of(const String &token) { return token.md5_text().left(ID_LENGTH); }
 
 static Dictionary checked_goal(const Dictionary &from) {
@@ -190,7 +190,7 @@ void FarmCoop::got_contrib(int peer, const Dictionary &message) {
     told[net.tok_of(peer)] = D({{"s", sales}, {"m", minutes_of(message)}, {"pr", products}});
 }
 
-// A good that all members produce, if there is one.
+// A good that all members produce, if there is one; otherwise eggs.
 static String good_of_week(const Array &team) {
     Array common;
     for (const char *kind : WEEK_KINDS)
@@ -200,7 +200,7 @@ static String good_of_week(const Array &team) {
     return common.is_empty() ? String(WEEK_KINDS[0]) : String(common[FarmCoop::week_id() % common.size()]);
 }
 
-// Set once, from the members who have finished their trial; empty before that.
+// The goal is set once, from the members who have finished their trial. Empty: it is too early for that.
 static Dictionary new_goal(const Dictionary &members) {
     Array team;
     Dictionary counted;
@@ -209,7 +209,7 @@ static Dictionary new_goal(const Dictionary &members) {
         const Dictionary member = members[token];
         if (!has_played(member)) continue;
         team.append(member);
-        counted[id_of(token)] = 0; // sales during the trial count
+        counted[id_of(token)] = 0; // 0: sales during the trial count, too
         least_minutes = std::min(least_minutes, minutes_of(member));
     }
     const bool waits = team.size() < members.size() && least_minutes < TRIAL_MINUTES + LATER_MINUTES;
@@ -221,7 +221,8 @@ static Dictionary new_goal(const Dictionary &members) {
     return D({{"k", kind}, {"h", 0}, {"g", wanted}, {"n", team.size()}, {"by", counted}});
 }
 
-// Members who join later count from the end of their trial. No count goes down: a member may return with an older save.
+// For members who join later, sales count from the end of their trial. No count goes down: a member may return with an
+// older save.
 static void count_sales(Dictionary goal, const Dictionary &members) {
     Dictionary counted = record::dictionary(goal, "by");
     int64_t sold = goal["h"];

@@ -11,7 +11,7 @@
 
 static const Color ASIDE("90a4ae"), GIFT_PINK("d81b60");
 
-// How an amount is set.
+// The first amount, the steps of the buttons that change it, and their look.
 struct Steps {
     int first, small, large;
     int font;

@@ -12,7 +12,7 @@ static const Color &ink(bool well) { return well ? DONE_INK() : NOTE_INK(); }
 
 static Ref<Texture2D> golden_box() { return Hud::_gift_tex(D({{"n", 3}, {"theme", "gold_egg"}})); }
 
-// ---- What both pages show
+// ---- Shown on both pages
 
 static void add_streak_row(Hud *hud, const String &line, const Color &color) {
     const int days = FarmCoop::streak();

@@ -43,7 +43,7 @@ static ScrollContainer *sideways(HBoxContainer *row, float height) {
 void TeamUI::show_chat(const String &with) {
     const int peer = with.is_empty() ? 0 : Net::inst->_key_of_tok(with);
     VBoxContainer *card = hud->sheet_card();
-    Net::inst->chat_seen(with); // even if that player has left: nothing else would take their lines off the badge
+    Net::inst->chat_seen(with); // even if that player has left: nothing else would mark their messages as read
     chat_tab = peer ? with : String();
     chat_sheet = card->get_parent_control();
     kb_lift = -1;
@@ -84,7 +84,7 @@ static Control *partner(int peer, Held<Label> &status) {
     return row;
 }
 
-// The partner may lose the connection, and returns under another id.
+// Looked up by token: a partner who loses the connection returns under another id.
 void TeamUI::_refresh_partner() {
     if (!partner_status) return;
     const Net &net = *Net::inst;
@@ -177,12 +177,12 @@ void TeamUI::_on_chat_changed() {
     Net::inst->chat_seen(chat_tab); // if that changes anything, this function runs once more
 }
 
-// Bubbles are kept while the conversation only grows.
+// Only adds the new lines if the conversation has grown; otherwise builds all of them anew.
 void TeamUI::_sync_lines() {
     const Array lines = Net::inst->chat_lines(chat_tab);
     const auto id_of = [&](int64_t index) { return record::text(lines[index], "id"); };
     const bool has_grown = shown_count > 0 && shown_count <= lines.size() && id_of(shown_count - 1) == last_line_id;
-    if (has_grown && shown_count == lines.size()) return; // a player who reads further up stays there
+    if (has_grown && shown_count == lines.size()) return; // don't scroll: the player may be reading further up
     if (!has_grown) {
         empty_now(chat_list);
         shown_count = 0;

@@ -59,7 +59,7 @@ String team::clock_text(int64_t unix_time, int64_t zone_minutes) {
     return vformat("%02d:%02d", minute / 60, minute % 60);
 }
 
-// ---- The bubble. In Arabic the sheet mirrors everything but the corner.
+// ---- The bubble. In Arabic the sheet mirrors everything but the bubble's sharper corner.
 
 static Control *bubble_content(const team::Words &words, const Color &ink) {
     if (!words.icon.is_empty()) return picture_box(UI::icon(words.icon), Vector2(60, 60));

@@ -12,7 +12,7 @@
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-static constexpr int BY_MOUSE = -1, BY_KEY = -2; // holders of the microphone; fingers count from 0
+static constexpr int BY_MOUSE = -1, BY_KEY = -2; // used in place of a finger's index, which is 0 or more
 static constexpr int HIGHEST_COUNT = 9;
 
 TeamUI::TeamUI() = default;
@@ -38,7 +38,7 @@ void TeamUI::_on_room_changed() {
     hud->_layout_side();
     if (want_bar()) return;
     _end_holds();
-    // Without the bar nothing shows that the microphone is on, so it goes off, unless the connection is only lost.
+    // Without the bar nothing shows that the microphone is on, so switch it off, unless only the connection is lost.
     if (Net::inst->online() && Net::inst->voice->live) Net::inst->voice->set_live(false);
 }
 
@@ -54,7 +54,7 @@ static Button *side_button(const String &icon) {
     return button;
 }
 
-// The team's, unless only private lines are unread.
+// The team's chat, unless only private messages are unread: then the first of those chats.
 static String conversation_to_open() {
     const Net &net = *Net::inst;
     return net.unread == 0 && !net.unread_dm.is_empty() ? String(net.unread_dm.keys().front()) : String();
@@ -139,7 +139,7 @@ void TeamUI::_end_holds() {
     if (Net::inst) Net::inst->voice->talk(false);
 }
 
-// After these notifications no release would arrive here.
+// Stops talking: after these notifications, the release of the button or key wouldn't arrive here.
 void TeamUI::_notification(int what) {
     if (what == NOTIFICATION_APPLICATION_FOCUS_OUT || what == NOTIFICATION_WM_WINDOW_FOCUS_OUT ||
         what == NOTIFICATION_APPLICATION_PAUSED || what == NOTIFICATION_EXIT_TREE)

@@ -25,7 +25,7 @@ void dress_field(LineEdit *field, int radius, float margin);
 
 // chat_lines.cpp
 struct Sender {
-    int peer; // 0: they have left
+    int peer; // 0: the sender has left
     Color color;
     String avatar, token;
 

@@ -16,7 +16,7 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float ASK_AGAIN_AFTER_S = 20; // the question may get lost on the way, or with the friend's screen
+static constexpr float ASK_AGAIN_AFTER_S = 20; // the question is lost if the friend's farm reloads meanwhile
 static constexpr float SENT_HOME_AFTER_S = 2;
 static constexpr float GUARD_INSIDE_M = 1, AT_THE_GATE_M = 1.6f, GUARD_SEEN_FROM_M = 10, GUARD_WALKS_FROM_M = .8f;
 static constexpr float GUARD_M_S = 6, WARN_EVERY_S = 4;
@@ -31,7 +31,7 @@ void FarmSecurity::_listen() {
 
 // ---- Earlier answers
 
-// Kept in the player's record; a new room starts without any.
+// The answers are kept in the player's record; a new room starts without any.
 static Dictionary said_in_room(const char *key) {
     const String room = Net::inst->sess;
     if (room.is_empty()) return Dictionary();
@@ -78,7 +78,7 @@ void FarmSecurity::_on_follow_answer(int peer, bool ok, const String &why) {
     world->hud->toast(vformat(news, Net::inst->name_of(peer)), Hud::TOAST_WARNING);
 }
 
-// Ids may swap. One that was not renamed is dropped if another member has it now.
+// Ids may be swapped. An id that wasn't renamed is dropped if another member has it now.
 static Dictionary renamed(const Dictionary &peers, const Dictionary &new_ids) {
     Dictionary result;
     for (const Variant &peer : peers.keys())
@@ -92,7 +92,7 @@ void FarmSecurity::_on_rekeyed(const Dictionary &new_ids) { pending = renamed(pe
 
 bool FarmSecurity::barred(int peer) { return !record::flag(answers(), Net::inst->tok_of(peer), true); }
 
-// By token, because the members may have been renumbered while the question was open.
+// Identifies the member by token, because the ids may have changed while the question was open.
 void FarmSecurity::_decide(const String &token, bool ok) {
     answers()[token] = ok;
     world->save_now();

@@ -10,7 +10,7 @@ using namespace parts;
 
 static constexpr float WALKS_M_S = 4, AFTER_WOLF_M_S = 7.5f, AFTER_THIEF_M_S = 8;
 static constexpr float STAFF_REACH_M = 1.6f, THERE_M = .3f;
-static constexpr float BEAT_M = 7; // to either side of the box
+static constexpr float BEAT_M = 7; // to either side of the sentry box
 
 static Node3D *make_staff_pole() {
     Node3D *pole = model({
@@ -53,7 +53,7 @@ void Guard::_wake() {
     show();
 }
 
-// Takes a step toward the goal. True: the guard is there.
+// Takes a step toward the goal. Returns true when the guard is there.
 bool Guard::_walk(const Vector3 &goal, float dt) {
     const Vector3 bound_for = arrived() ? get_position() : Vector3(path.back());
     if (ground_distance(bound_for, goal) > THERE_M) walk_to(Array::make(goal));
@@ -61,7 +61,7 @@ bool Guard::_walk(const Vector3 &goal, float dt) {
     return ground_distance(get_position(), goal) <= THERE_M;
 }
 
-// True: the guard has caught up.
+// Returns true when the guard has caught up.
 bool Guard::_run_after(const Vector3 &prey, float pace, float dt) {
     speed = pace;
     _walk(prey, dt);

@@ -77,7 +77,7 @@ void FarmSecurity::_check_posts() {
     if (signature == post_sig) return;
     const bool just_loaded = std::exchange(post_sig, signature) < 0;
     _rebuild_posts();
-    if (just_loaded && !posts.empty()) // otherwise they would walk from the office for minutes
+    if (just_loaded && !posts.empty()) // otherwise the guards would walk from the office for minutes
         for (Guard *guard : guards) guard->set_position(guard->home());
     if (wants_more()) world->_refresh_tiles(); // the pad for the next guard appears only while a post needs one
 }

@@ -15,11 +15,13 @@
 #include <godot_cpp/classes/label3d.hpp>
 
 static constexpr float LEAST_PEACE_S = 170, MOST_PEACE_S = 280, TEST_PEACE_S = 25;
-static constexpr float PREFERS_OPEN_POST = .75f; // a share of the thieves
+static constexpr float PREFERS_OPEN_POST = .75f; // share of the thieves who choose an unguarded post if there is one
 static constexpr float SNEAKS_M_S = 4.4f, ESCAPES_M_S = 5.5f, FLEES_M_S = 8;
 static constexpr float COMES_FROM_Z = -35, THROUGH_TREES_Z = -31.2f, TURNS_IN_Z = -20, GONE_AT_Z = -36;
 static constexpr float STEALS_S = 6, GOOD_EVERY_S = .8f;
-static constexpr double TAKES_AN_AREA = 60, TAKES_INCOME_OF_S = 45, TAKES_AT_MOST = .1; // the last: share of all money
+// A thief takes this much money per open area, or this many seconds of income if that is more, but at most this share
+// of the player's money.
+static constexpr double TAKES_AN_AREA = 60, TAKES_INCOME_OF_S = 45, TAKES_AT_MOST = .1;
 static constexpr int64_t LEAST_REWARD = 20;
 static constexpr int LOSS_TO_REWARD = 4;
 
@@ -87,7 +89,7 @@ static Producer *richest_yard(const World *world, const FarmSecurity::Post &post
 }
 
 void FarmSecurity::_spawn_thief() {
-    if (posts.empty()) posts = _layout(); // thieves don't wait for the office
+    if (posts.empty()) posts = _layout(); // thieves come even before there is an office
     if (posts.empty()) return;
     const Array open = open_posts();
     const bool careful = !open.is_empty() && chance::happens(PREFERS_OPEN_POST);
@@ -116,7 +118,7 @@ void FarmSecurity::_send_thief(const Post &post) {
     thief->walk_to(Array::make(Vector3(x, 0, THROUGH_TREES_Z), Vector3(goal.x, 0, std::min(goal.z, TURNS_IN_Z)), goal));
 }
 
-// Grabs in the first `steal_t` seconds, however long the turns are.
+// How many goods the thief tries to grab in the first `steal_t` seconds, however long the frames are.
 static int grabs_until(float steal_t) { return int(std::min(steal_t, STEALS_S) / GOOD_EVERY_S); }
 
 void FarmSecurity::_steal(float dt) {

@@ -21,8 +21,8 @@
 constexpr float RETRY_S = 60; // when nothing could break
 constexpr float WINTER_WEAR = 1.6f;
 constexpr double MENDS_ITSELF_S = 180;
-constexpr double SPARED_AT_FIRST_S = 1200; // of play; a trade without a shop causes no breakdowns before
-constexpr int SPARED_BELOW_AREAS = 2;      // bought areas; likewise
+constexpr double SPARED_AT_FIRST_S = 1200; // of play; before that, a trade without a shop causes no breakdowns
+constexpr int SPARED_BELOW_AREAS = 2;      // bought areas; with fewer, a trade without a shop causes no breakdowns
 constexpr float MED_CARD_EVERY_S = 0.2f, LIGHTS_EVERY_S = 0.25f, LAMPS_EVERY_S = 2;
 
 // clang-format off
@@ -39,7 +39,7 @@ static constexpr struct News {
 
 static int64_t uptime_s() { return int64_t(Time::get_singleton()->get_ticks_msec() / 1000); }
 
-// Counts down; true once a period.
+// Counts down, and returns true once per period.
 static bool due(float &left_s, float dt, float period_s) {
     if ((left_s -= dt) > 0) return false;
     left_s = period_s;
@@ -99,7 +99,7 @@ static Vector3 damage_place(Node3D *node, const String &trade) {
 
 // ---- what breaks
 
-// A trade without a shop causes no breakdowns until its shop could be bought.
+// A trade without a shop causes no breakdowns until the player could buy the shop.
 bool FarmServices::can_break(const String &trade) const {
     if (trade == "vet" && !has_pharmacy()) return false;
     if ((trade == "plumber" || trade == "appliance") && !world->stations.has("worker_homes")) return false;

@@ -127,7 +127,7 @@ void FarmServices::_add_lamp(Node3D *station, const Vector3 &at) {
 
 // The lamps keep their spacing around corners.
 void FarmServices::_belt_lamps(Conveyor *belt) {
-    lamps.try_emplace(belt->get_instance_id()); // a belt too short for lamps isn't checked again either
+    lamps.try_emplace(belt->get_instance_id()); // even if the belt is too short for lamps: it isn't checked again
     float next = BELT_LAMP_EVERY_M / 2;
     for (int i = 1; i < belt->points.size(); i++) {
         const Vector3 from = belt->points[i - 1], run = Vector3(belt->points[i]) - from;
@@ -141,7 +141,7 @@ void FarmServices::_belt_lamps(Conveyor *belt) {
     }
 }
 
-// If a factory's truck belt comes down there, now or one day, the post moves further in.
+// If a factory's truck belt runs there, now or in future, the post stands closer to the middle of the area.
 static float road_post_x(float area_x, float side) {
     const float x = area_x + ROAD_POST_X * side;
     for (const Dictionary node : FarmData::nodes()) {

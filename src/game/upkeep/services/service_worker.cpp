@@ -49,7 +49,7 @@ Pose tinkering(double t) {
 // In the order of FarmServices::TRADES().
 constexpr struct Craft {
     Pose (*pose)(double t);
-    Paint bits; // that fly during the work
+    Paint bits; // chips, drops or sparks that fly during the work
     bool glowing;
 } CRAFTS[] = {
     {hammering, "d7b98a", false}, {wiring, "fff176", true},    {examining, "a5d6a7", false},

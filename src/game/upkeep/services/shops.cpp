@@ -11,10 +11,10 @@
 #include <algorithm>
 
 constexpr double FIRST_REPAIR_S = 60, FASTEST_REPAIR_S = 20;
-constexpr double NEXT_REPAIR_TAKES = 0.92; // of the one before
-constexpr float A_LEVEL_SAVES_M = 2;       // of the way, in the search for the nearest tradesman
-constexpr float HEALTHY_AT_FIRST_S = 900;  // after a pharmacy opens
-constexpr Vector3 TRADESMAN_AT(1.6f, 0, 2.4f), PHARMACIST_AT(1.5f, 0, 2.2f); // from the shop
+constexpr double NEXT_REPAIR_TAKES = 0.92; // of the time that the previous one took
+constexpr float A_LEVEL_SAVES_M = 2; // each level of a tradesman makes up for this much distance when one is chosen
+constexpr float HEALTHY_AT_FIRST_S = 900;                                    // after a pharmacy opens
+constexpr Vector3 TRADESMAN_AT(1.6f, 0, 2.4f), PHARMACIST_AT(1.5f, 0, 2.2f); // relative to the shop
 constexpr Rect2 WALLS(-2.1f, -1.6f, 3.4f, 2.4f);
 
 const Array &FarmServices::TRADES() {
@@ -22,7 +22,7 @@ const Array &FarmServices::TRADES() {
     return trades;
 }
 
-// One mesh, but for the windows that light up at night.
+// Merges the shop into one mesh, except for the windows that light up at night.
 static Node3D *flatten_shop(Node3D *building, const String &key) {
     Node *glow = building->get_node_or_null("NightGlow");
     if (glow) building->remove_child(glow);

@@ -17,8 +17,8 @@ constexpr float TREATMENT_S = 60;
 // The price of medicine.
 constexpr double DEARER_A_LEVEL = 0.3; // of its base price
 constexpr double OF_A_MINUTES_YIELD = 0.15;
-constexpr double SMALL_FARM_PAYS = 0.1;                          // of the price
-constexpr double SMALL_UP_TO_PCT = 20, FULL_PRICE_FROM_PCT = 70; // of the farm built
+constexpr double SMALL_FARM_PAYS = 0.1;                          // share of the full price
+constexpr double SMALL_UP_TO_PCT = 20, FULL_PRICE_FROM_PCT = 70; // percentage of the farm that is built
 constexpr int PRICE_STEP = 10, LEAST_PRICE = 20;
 
 // clang-format off
@@ -98,7 +98,7 @@ Dictionary FarmServices::_open_prescription(Node3D *node) const {
 
 bool FarmServices::waiting_med(Node3D *node) const { return !_open_prescription(node).is_empty(); }
 
-// Starts the prescription's clock. False: there is none, or the player knows of it already.
+// Starts the prescription's clock. Returns false if there is none, or if the player already knows of it.
 static bool reveal(Dictionary med) {
     if (med.get("shown", true)) return false;
     med["shown"] = true;
@@ -143,9 +143,9 @@ void FarmServices::_update_med_card() {
                            {"more", shown - 1}}));
 }
 
-// ---- in time, or not
+// ---- medicine in time, or too late
 
-// A refusal is silent: the card says what is missing.
+// Doesn't report why a purchase is refused, because the card shows what is missing.
 void FarmServices::buy_med(Node3D *node) {
     Dictionary med = _open_prescription(node);
     if (med.is_empty() || !has_pharmacy() || world->money < int64_t(med["price"])) return;

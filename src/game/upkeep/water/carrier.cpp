@@ -10,7 +10,7 @@ constexpr float WALK_SPEED = 3.7f; // m/s
 constexpr int CANS = 4;            // that a beginner carries
 constexpr float IDLE_S = 2, AFTER_POURING_S = 0.1f, CHECK_EVERY_S = 1;
 constexpr float FILL_A_CAN_S = 0.22f, POUR_A_CAN_S = 0.18f, CAN_FLIES_S = 0.2f;
-constexpr double WORTH_A_CAN = 0.5; // room in the tank, in cans
+constexpr double WORTH_A_CAN = 0.5; // a can is poured only if the tank has room for this share of it
 constexpr float LEAN = -0.5f;       // over the water
 constexpr float DECK_Y = 0.27f;     // of the jetty
 constexpr float LANE_Z = -33.2f, LAKESIDE_Z = -33.7f;

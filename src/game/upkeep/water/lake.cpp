@@ -20,7 +20,7 @@ constexpr float BEYOND_AREAS_M = 12; // from the middle of the outermost open ar
 constexpr int WAITING_IN_A_ROW = 4;
 constexpr int64_t SHORE_SEED = 7;
 
-// Baked once and drawn in one call. Frees the model.
+// Bakes the model once and draws all copies in one call. Frees the model.
 static MultiMeshInstance3D *add_copies(Node *parent, Node3D *original, const std::vector<Vector3> &places) {
     std::vector<Transform3D> stands;
     for (const Vector3 &place : places) stands.emplace_back(Basis(), place);
@@ -47,7 +47,7 @@ Vector3 FarmWater::barrel_at(const Dictionary &tank) { return Vector3(tank["at"]
 
 void FarmWater::_make_barrels() {
     MultiMeshInstance3D *view = add_copies(this, barrel_model(), {});
-    view->set_custom_aabb(ANYWHERE); // more come as the farm grows
+    view->set_custom_aabb(ANYWHERE); // more barrels come as the farm grows
     barrels = view->get_multimesh();
 }
 

@@ -42,7 +42,7 @@ static const struct Consumer {
   ANIMALS {"animals", 6, 0.012, {"egg", "milk", "calf", "hen", "wool"}},
   MACHINE {"machine", 6, 0.02,  {"bread", "mayo", "cookies", "donut", "cake", "icecream", "cheese", "meat", "drumstick", "juice"}},
   KITCHEN {"kitchen", 8, 0.026, {"grilled_fish", "grilled_chicken", "steak", "burger", "breakfast"}},
-  AHWA    {"ahwa",    8, 0,     {}}; // by the cup
+  AHWA    {"ahwa",    8, 0,     {}}; // uses water by the cup
 // clang-format on
 
 static const Consumer &consumer(const String &kind) {
@@ -61,7 +61,8 @@ static const Consumer *consumer_for(const String &product, std::initializer_list
 
 static double share(const Dictionary &tank) { return double(tank["level"]) / double(tank["cap"]); }
 
-// Null while it is broken or mortgaged: then it drinks nothing, raises no alarm and asks for no carrier.
+// Null while the station is broken or frozen by the bank: then it uses no water, raises no alarm and asks for no
+// carrier.
 static Node3D *running_station(const Dictionary &tank) {
     Node3D *station = vcast<Node3D>(tank["node"]);
     return station && station->get_process_mode() != Node::PROCESS_MODE_DISABLED ? station : nullptr;
