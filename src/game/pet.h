@@ -22,7 +22,7 @@ public:
 
     // pet/behaviour.cpp
     void _ready() override;
-    void place(); // beside its lead, or at the farmhouse
+    void place(); // beside its owner, or at the farmhouse
     void think(float dt);
     void _work(const Vector3 &goal, float dt);
 
