@@ -18,5 +18,5 @@ inline float ground_length(const godot::Vector3 &way) { return std::sqrt(way.x *
 // The share of the remaining distance that an easing covers in a step of `dt`. The motion is the same at any step size.
 inline float ease_share(float rate_per_s, float dt) { return 1 - std::exp(-rate_per_s * dt); }
 
-// How far place `i` of a row of `count` lies from the row's middle, in places.
+// The distance of place `i` from the middle of a row of `count` places, as a number of places.
 inline float from_middle(int i, int count) { return float(i) - float(count - 1) * 0.5f; }

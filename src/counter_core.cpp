@@ -13,14 +13,14 @@ constexpr float BOOM_SHORTENS = 0.6f;                                // full sto
 constexpr float BOOM_FROM = 0.25f;                                   // share of full stock at which a boom begins
 constexpr int LEAST_ORDER = 2, MOST_ORDER = 4, BOOM_ORDERS_MORE = 4; // goods
 
-// How they are served.
+// How customers are served.
 constexpr float HAND_OVER_S = 0.16f, HAND_OVER_PER_LEVEL = 0.85f; // per good at level 1; factor per further level
 constexpr float STEP_UP_S = 0.45f;                                // an unseen customer's walk to the counter
-constexpr float CHANGE_MIND_S = 3;                                // until a customer asks for another product
-constexpr float CHANGE_MIND_COST_S = 6;                           // added to the customer's waiting time
+constexpr float CHANGE_MIND_S = 3;      // until a customer whose product is missing asks for another one
+constexpr float CHANGE_MIND_COST_S = 6; // added to the customer's waiting time
 constexpr float GIVE_UP_S = 90;
 
-// Where they stand and go: the queue runs along +z.
+// Where customers stand and go: the queue runs along +z.
 constexpr float QUEUE_HEAD_M = 1.6f, QUEUE_GAP_M = 1.15f;
 constexpr float EXIT_ASIDE_M = 2.3f, EXIT_BACK_M = 0.6f, EXIT_BEYOND_M = 2;
 constexpr float ARRIVAL_SEEN_M = 4; // distance outside the view at which arriving customers count as visible
@@ -66,7 +66,7 @@ int CounterCore::stocked() const {
 
 float CounterCore::take_time() const { return HAND_OVER_S * std::pow(HAND_OVER_PER_LEVEL, float(level - 1)); }
 
-// From 0 to 1.
+// How strong the boom is, from 0 to 1.
 float CounterCore::boom() const {
     return Math::clamp((float(stocked()) / HOLDS - BOOM_FROM) / (1 - BOOM_FROM), 0.0f, 1.0f);
 }
@@ -114,7 +114,7 @@ String CounterCore::first_in_stock() const {
     return product;
 }
 
-// For customers with and without nodes.
+// Used for customers with and without nodes.
 template <typename Customer> bool CounterCore::changes_mind(Customer &customer, float dt) {
     switch_t += dt;
     if (switch_t <= CHANGE_MIND_S) return false;
@@ -158,7 +158,8 @@ void CounterCore::serve_front(float dt) {
     if (brain->got < brain->want) {
         give_t += dt;
         if (give_t < take_time() || stock->count_kind(brain->kind) == 0) return;
-        give_t = std::min(give_t - take_time(), take_time()); // keeps the rest of the time: low frame rates do no harm
+        // Keeps the time left over, so that low frame rates don't slow the sale.
+        give_t = std::min(give_t - take_time(), take_time());
         call(give, walker);
     } else {
         give_t = 0;

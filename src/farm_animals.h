@@ -28,7 +28,7 @@ public:
     float anim_t = 0;
     float interval_t = 0;
     float interval_s = 1;
-    int buys_feed = -1; // 1: yes, 0: no, -1: not asked yet
+    int buys_feed = -1; // result of _bought_feed(): 1 yes, 0 no; -1: not asked yet
 
     void core_join(PileCore *tray, Node3D *full, bool carried, float work);
     void set_regrows(bool v) { regrows = v; }
@@ -69,7 +69,7 @@ public:
     bool home = false;
     uint64_t lead = 0; // instance id of a WalkerCore
     Vector3 goal;
-    Vector2 heel; // position relative to the lead: x across its facing, y along it
+    Vector2 heel; // position relative to the lead: x to its side, y along the direction it faces
     float side = 1;
     Vector3 trail[8]; // where the lead was, oldest first
     int trail_n = 0;

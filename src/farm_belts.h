@@ -14,7 +14,8 @@ public:
         String kind;
         int n;
     };
-    // The longer the trader waits, the less they pay. A stretch ends at a multiple of the order's `good_time`.
+    // The longer the trader waits, the less they pay. Each stretch of the wait ends at `ends` times the order's
+    // `good_time`.
     enum Patience { FAST, FAIR, LATE };
     struct Stretch {
         float ends, pays; // `pays`: share of the price
@@ -71,7 +72,7 @@ public:
     float wait = 0;
     float idle_t = 0;
     float length = 0;
-    TypedArray<ItemCore> items; // nearest the end first
+    TypedArray<ItemCore> items; // the one nearest the belt's end comes first
     std::vector<float> distances;
     std::vector<Vector3> points;
     std::vector<float> segments;

@@ -14,7 +14,7 @@ public:
 
     Array zones;      // the world's own array of all zones
     Array kinds;      // in the order in which they are tried
-    String dst_group; // "@feed", or station names joined by "|"
+    String dst_group; // "@feed" for the troughs, or station names joined by "|"
     Vector3 aside;    // the hauler's own offset from a zone's point; positive z is toward the road
     int state = CHOOSE;
     int trough_half = 0;

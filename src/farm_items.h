@@ -35,7 +35,7 @@ public:
     std::unordered_map<uint64_t, Batch *> moving;
     Ref<Material> mat;
 
-    static ItemBatchCore *inst; // the batcher in the tree
+    static ItemBatchCore *inst; // the one that is in the tree
     static float z_min, z_max;
 
     ~ItemBatchCore() override;
@@ -76,7 +76,7 @@ public:
     bool rig_on = false;
     std::vector<Node3D *> legs;
     const PileCore *home = nullptr; // the pile it was last taken from; only for comparison, as the pile may be gone
-    // Written by the batcher only.
+    // Written only by ItemBatchCore.
     ItemBatchCore::Batch *batch = nullptr;
     int32_t batch_index = -1;
     uint64_t batch_owner = 0;
@@ -140,7 +140,7 @@ public:
     float layer_h = 0.34f;
     int max_items = 999;
     bool flat = false;
-    // Set directly by the stations.
+    // Without setters: the stations write these members directly.
     int show_max = 0; // 0: every item has a slot of its own
     float sign_y = 0.75f;
     bool sign_off = false;
@@ -171,7 +171,7 @@ protected:
     static void _bind_methods();
 
 private:
-    Vector3 slot(int i) const; // in the pile's frame
+    Vector3 slot(int i) const; // in the pile's coordinates
 };
 
 // A place where goods are handed over: a rectangle on the ground, its pile, and the bookings of goods and room there.
@@ -190,10 +190,10 @@ public:
     Vector2 size = Vector2(2.4f, 1.8f);
     String mode = "take"; // or "give"
     PileCore *pile = nullptr;
-    Dictionary accepts; // of a "give" zone: kind -> capacity
-    String makes;       // of a "take" zone
+    Dictionary accepts; // what a "give" zone takes: kind -> capacity
+    String makes;       // the kind of goods that a "take" zone offers
     String group;
-    String alias; // second name of the station, set directly
+    String alias; // second name of the station
     bool active = true;
     mutable std::vector<Booking> bookings; // expired ones are removed at the next count
 
@@ -241,14 +241,14 @@ struct UnderWay {
     int n;
 };
 
-// Anything that holds such goods: carried, on a belt or a truck, or made and not yet handed over.
+// Anything that holds goods outside the saved piles: carried, on a belt or a truck, or made and not yet handed over.
 class Carrier {
 public:
     virtual ~Carrier() = default;
     virtual std::vector<UnderWay> under_way() const = 0;
 
 protected:
-    static std::vector<UnderWay> taken(const TypedArray<ItemCore> &goods); // counts each good under its own home
+    static std::vector<UnderWay> taken(const TypedArray<ItemCore> &goods); // counts each good under its home pile
 };
 
 // Everything that a person carries: in columns of their own, on a helper's back, in a cart, and as a herd led on ropes.
@@ -256,14 +256,14 @@ class StackCore : public Node3D {
     GDCLASS(StackCore, Node3D)
 
 public:
-    TypedArray<ItemCore> items; // last = top
+    TypedArray<ItemCore> items; // the last one is on top
     int capacity = 20;
     uint64_t helper = 0; // instance ids: a freed helper or cart is simply absent
     uint64_t cart = 0;
     int cart_cap = 0;
     Vector2i cart_grid = Vector2i(2, 2);
     int max_cols = 3;
-    // Set directly by the walkers.
+    // Without setters: the walkers write these members directly.
     int show_max = 0;
     bool sign_off = false;
     int herd_max = 6;
@@ -318,8 +318,8 @@ protected:
     static void _bind_methods();
 
 private:
-    Vector3 column_slot(int column, int columns, float height) const;  // in the carrier's frame
-    Vector3 overflow_slot(bool on_cart, int cell, float height) const; // in the cart's or the helper's frame
+    Vector3 column_slot(int column, int columns, float height) const;  // in the carrier's coordinates
+    Vector3 overflow_slot(bool on_cart, int cell, float height) const; // in the cart's or the helper's coordinates
     int overflow_cells(bool on_cart) const;
     bool show_if_within(ItemCore *it, int place, int shown) const;
     void layout_own(int goods_n);

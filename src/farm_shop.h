@@ -9,7 +9,7 @@
 
 #include <godot_cpp/classes/cpu_particles3d.hpp>
 
-// Waits at a stall, less happy as time goes by, and leaves when served.
+// A customer's behaviour: waits at a stall, less happy as time goes by, and leaves when served.
 class CustomerBrain : public WalkerBrain {
     GDCLASS(CustomerBrain, WalkerBrain)
 
@@ -25,7 +25,7 @@ public:
     Node3D *bubble = nullptr;
 
     static constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // moods, as the share of the price that they pay
-    static constexpr float VIP_SHARE = 0.07f;                         // of all customers
+    static constexpr float VIP_SHARE = 0.07f;                         // share of VIPs among all customers
     static constexpr int VIP_WANTS_MORE = 2, VIP_PAYS = 3;            // additional goods; factor on the price
     static float patience;
 
@@ -78,7 +78,7 @@ protected:
     static void _bind_methods();
 
 private:
-    float edge_z() const; // of the row beside the field
+    float edge_z() const; // z of the path beside the field
     void pick();
     void unload(float dt);
 };
@@ -97,7 +97,7 @@ public:
         int need() const { return CustomerBrain::wanted(n, vip); }
     };
 
-    static constexpr int HOLDS = 96; // goods, shared evenly by its products
+    static constexpr int HOLDS = 96; // goods, shared evenly by the stall's products
     String product = "egg";
     Array products;
     int level = 1;
@@ -180,7 +180,7 @@ public:
     Dictionary recipe;
     Dictionary flavors;
     int level = 1;
-    int meat_pending = 0; // made, not yet carried out by the station's worker
+    int meat_pending = 0; // goods that are made, but not yet carried out by the station's worker
     float pend_wait = 0;
     float make_t = 0;
     PileCore *input = nullptr;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr float HANDLE_S = 0.1f; // to load or unload one good
+constexpr float HANDLE_S = 0.1f; // time to load or unload one good
 constexpr float DROP_FLIGHT_S = 0.25f;
 constexpr float REST_S = 1;                       // break when there is no job
 constexpr float TRY_ELSEWHERE_S = 2.5f;           // wait at a full target before trying another one
@@ -24,7 +24,7 @@ float g_road_z = 0;
 // Hens are shared between the stall that sells them and the plant that cuts them.
 int hens_to_stall = 0;
 int hens_to_plant = 0;
-uint64_t hen_stall_seen = 0; // ms; 0: no hauler serves the stall
+uint64_t hen_stall_seen = 0; // when the stall's hauler last asked for hens, in ms; 0: never
 
 // Which station turns a good into a more valuable one.
 struct Processing {
@@ -192,7 +192,8 @@ Ref<ZoneCore> HaulerBrain::find_dst(bool carrying) {
 
 // Walks straight to the road, along it, then straight to the target.
 void HaulerBrain::go(Vector3 to) {
-    to += Vector3(aside.x, 0, to.z > g_road_z ? -aside.z : aside.z); // the far side of a zone may have a counter
+    // `aside.z` counts toward the road, since the far side of a zone may have a counter.
+    to += Vector3(aside.x, 0, to.z > g_road_z ? -aside.z : aside.z);
     Vector3 p = owner->get_position();
     if (std::fabs(p.z - g_road_z) < ON_ROAD_M || std::fabs(p.x - to.x) < STRAIGHT_ACROSS_M)
         owner->walk_to({to});

@@ -6,8 +6,8 @@ ItemBatchCore *ItemBatchCore::inst = nullptr;
 float ItemBatchCore::z_min = 0;
 float ItemBatchCore::z_max = 0;
 
-constexpr int BAND = 12;          // units along x
-constexpr float FARTHEST = 2000;  // from the farm's origin: beyond every shared map
+constexpr int BAND = 12;          // width of a band along x, in metres
+constexpr float FARTHEST = 2000;  // metres from the farm's origin: beyond every shared map
 constexpr int BANDS_A_ROW = 1000; // more than fit into that distance
 constexpr int FIRST_ROOM = 32;    // instances of a new batch; it doubles when full
 

@@ -6,8 +6,8 @@ constexpr float ARC_M = 1, ARC_PER_M = 0.12f; // height of a flight, and how muc
 constexpr float TURN_EASE_PER_S = 12;
 constexpr float RESTS_WITHIN_M = 0.005f, RESTS_WITHIN_RAD = 0.01f;
 
-// Animals.
-constexpr float CATCH_UP_PER_S = 3; // an animal that is far behind covers this many times its distance per second
+// How animals move.
+constexpr float CATCH_UP_PER_S = 3; // an animal far behind covers this many times its remaining distance per second
 constexpr float HEIGHT_EASE_PER_S = 10, LEG_EASE_PER_S = 14;
 constexpr float TURN_WALKING_PER_S = 8, TURN_STANDING_PER_S = 5;
 constexpr float LOOKS_AHEAD_FROM_M = 0.08f, LEGS_MOVE_FROM_M = 0.03f; // remaining distance

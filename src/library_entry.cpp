@@ -170,7 +170,7 @@ static void make_statics() {
 
 static void register_game_classes() {
     make_statics();                            // first: registering may already read them
-    register_classes<Walker, StationWorker>(); // bases of some that follow
+    register_classes<Walker, StationWorker>(); // base classes of some that follow
     register_classes<
         Achievements, AddonModels, Ahwa, AutoQuality, AvatarModels, Avatars, AvatarView, Bench, Boosts, BotActions,
         Buildings, Butcher, Canteen, CanteenModels, CardDeck, CashTile, Cinematic, CoffeeModels, Conveyor, CoopUI,

@@ -3,7 +3,7 @@
 
 constexpr float COLUMN_GAP_M = 0.34f;
 constexpr float SPEED_EASE_PER_S = 8, SWAY_EASE_PER_S = 6;
-constexpr float TRAIL_S = 0.03f;             // by which the column trails its carrier
+constexpr float TRAIL_S = 0.03f;             // seconds by which the column trails its carrier
 constexpr float BEND = 0.6f, BEND_ROWS = 20; // at row BEND_ROWS, the column bends by BEND times the sway
 constexpr float FOLLOW_PER_S = 30, LAG_PER_ITEM = 0.5f, MOST_LAG = 18;
 
@@ -28,7 +28,7 @@ void MoneyCore::_bind_methods() {
     BIND_FIELD(MoneyCore, Variant::FLOAT, tier_h);
 }
 
-// Two items wide; the higher, the more it trails behind its carrier.
+// Lays out a column two items wide. The higher an item, the more it trails behind the carrier.
 void MoneyCore::_process(double delta) {
     float dt = float(delta);
     Transform3D xf = get_global_transform();

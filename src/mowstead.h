@@ -198,7 +198,7 @@ public:
     };
 
     std::vector<Caster> casters;
-    float max_dist = 30; // from the camera, as far as the sun casts shadows
+    float max_dist = 30; // distance from the camera up to which the sun casts shadows
 
     void add_caster(GeometryInstance3D *g, float reach, const Vector3 &mid, float half, bool casts);
     void tick(float dt, const Vector3 &cam, bool has_cam);
@@ -209,5 +209,5 @@ protected:
 
 private:
     Rect2 last_view;
-    size_t cursor = 0; // the next one to visit
+    size_t cursor = 0; // index of the next caster to visit
 };

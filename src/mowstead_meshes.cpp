@@ -80,7 +80,7 @@ namespace {
 
 constexpr uint64_t SCATTER = 0x9E3779B97F4A7C15ull; // spreads neighbouring keys over all bits
 
-// Numbers keys in order of first appearance.
+// Gives every different key a number, in the order of first appearance.
 class KeyNumbers {
     std::vector<uint64_t> keys;
     std::vector<int32_t> numbers; // -1: free
@@ -110,7 +110,7 @@ public:
 constexpr float SMALLEST_CELL_M = 0.0001f;
 constexpr uint32_t ROUGH_COLOR = 0xF0F0F0F0u;
 
-// The sums over the vertices that become one.
+// The sums over the vertices that are merged into one.
 struct Cluster {
     Vector3 position, normal;
     Color color = Color(0, 0, 0, 0);

@@ -9,11 +9,11 @@ namespace {
 
 // Everything in which a horse moves differently from a dog.
 struct Gait {
-    float slows_within_m; // of its goal
+    float slows_within_m; // distance to the goal at which the pet starts to slow down
     float turn_per_s;
     float walks_at, runs_from; // m/s
     float step_m;
-    float swing, bounce_m, nod; // of the legs, the body and the neck
+    float swing, bounce_m, nod; // how far the legs, the body and the neck move
     float offsets[4][2];        // phase of each leg in the stride, as a fraction of a cycle: walking, running
 };
 constexpr Gait DOG = {
@@ -25,8 +25,8 @@ constexpr float ARRIVED_M = 0.08f, WORKS_WITHIN_M = 1;
 constexpr float LOST_M = 30; // a pet this far behind its lead jumps to the lead's side
 constexpr float FOOTSTEP_M = 0.4f, LEAD_JUMPED_M = 3.2f;
 constexpr int TRAIL = std::extent_v<decltype(PetCore::trail)>;
-constexpr float HOPS_FROM = 3;     // m/s, for a pet without movable legs
-constexpr float INTO_A_RUN = 0.5f; // for each m/s above `runs_from`
+constexpr float HOPS_FROM = 3;     // m/s above which a pet without movable legs hops faster and higher
+constexpr float INTO_A_RUN = 0.5f; // how much each m/s above `runs_from` adds to the running motion (0 to 1)
 constexpr float SPEED_EASE_PER_S = 8, JOINT_EASE_PER_S = 14, GLANCE_EASE_PER_S = 3;
 constexpr double GLANCE_LEAST_S = 1.5, GLANCE_MOST_S = 3.5, GLANCE_CHANCE = 0.7, GLANCE_REACH = 0.6;
 constexpr float PANTS_AFTER_S = 0.5f; // a dog that has been standing this long pants
@@ -57,7 +57,7 @@ void PetCore::core_join(bool new_horse, bool new_follows, Node3D *new_body) {
     horse = new_horse;
     follows = new_follows;
     body = new_body;
-    think_t = THINK_EVERY_S; // the first frame thinks at once
+    think_t = THINK_EVERY_S; // so that the pet chooses its goal in the first frame
     set_process(true);
 }
 

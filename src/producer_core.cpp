@@ -2,8 +2,8 @@
 #include "src/water_tank.h"
 
 // When the farm hand doesn't come for the catch, the yard hands it over itself. Out of view the hand stands still, so
-// the yard waits only as long as a round would take. Otherwise it would be full, and therefore idle, more often than a
-// watched one.
+// the yard waits only as long as the hand's round would take. Otherwise it would be full, and therefore idle, more
+// often than a yard in view.
 constexpr float HAND_OVERDUE_S = 25, HAND_ROUND_S = 12;
 constexpr float HAND_SEEN_M = 10; // up to this far outside the view, the hand does its rounds
 static const Vector3 HAND_OUT_AT(1.4f, 0.6f, 2.4f);
@@ -80,7 +80,7 @@ void ProducerCore::turn(float dt, const Vector3 &pos) {
         make_t -= interval_s;
         call(made);
     }
-    make_t = std::min(make_t, interval_s); // so that the next one comes as soon as there is feed and room
+    make_t = std::min(make_t, interval_s); // so that the next product comes as soon as there is feed and room
 }
 
 void ProducerCore::feed(float dt, bool room) {

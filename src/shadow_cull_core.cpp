@@ -3,7 +3,7 @@
 #include <godot_cpp/classes/geometry_instance3d.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 
-static constexpr size_t LEAST_VISITS = 64; // per frame
+static constexpr size_t LEAST_VISITS = 64; // casters per frame
 static constexpr size_t VISITS_AHEAD = 8;
 static constexpr float ROUNDS_A_SECOND = 2; // rounds through the whole list
 static constexpr float JUMP_M = 6;          // if the view moves this far in one frame, all casters are visited at once
@@ -18,7 +18,7 @@ void ShadowCullCore::add_caster(GeometryInstance3D *g, float reach, const Vector
     if (g) casters.push_back({g->get_instance_id(), g, reach, half, mid, casts});
 }
 
-// Hides the render instance, as the node's own flag belongs to the game.
+// Hides only the render instance, since the node's own `visible` belongs to the game.
 static void cull_mesh(ShadowCullCore::Caster &caster, bool seen) {
     if (caster.hidden != seen) return;
     caster.hidden = !seen;

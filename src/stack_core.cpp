@@ -7,7 +7,7 @@ constexpr float FLIGHT_S = 0.25f;
 
 // A load trails behind its carrier and bends like a whip, with the square of the height.
 constexpr float SPEED_EASE_PER_S = 8, SWAY_EASE_PER_S = 6;
-constexpr float TRAIL_S = 0.035f;           // by which a load trails its carrier
+constexpr float TRAIL_S = 0.035f;           // seconds by which a load trails its carrier
 constexpr float BEND = 0.6f, BEND_ROWS = 8; // at row BEND_ROWS, it bends by BEND times the sway
 constexpr float STILL_BELOW = 0.0001f;      // the square of a sway of 1 cm
 constexpr float FOLLOW_PER_S = 30, LAG_PER_ROW = 0.8f, MOST_LAG = 18; // higher goods follow more slowly

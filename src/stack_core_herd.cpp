@@ -13,7 +13,7 @@ struct HerdRows {
     float first_m, row_gap_m, column_gap_m;
 };
 constexpr HerdRows SMALL_ANIMALS = {4, 0.7f, 0.38f, 0.34f}, CALVES = {3, 0.95f, 0.78f, 0.62f};
-constexpr float ROW_SHIFT = 0.3f; // of a column
+constexpr float ROW_SHIFT = 0.3f; // as a share of `column_gap_m`
 static const Vector3 ROPE_HAND(0.28f, 0.85f, 0.1f), ROPE_NECK(-0.3f, 0.36f, 0);
 
 Node3D *StackCore::helper_node() const {

@@ -10,8 +10,8 @@ double WalkerCore::far_clock = 0;
 
 constexpr float FAR_M = 10, POSED_M = 6; // outside the view: beyond FAR_M a walker is far; limbs move up to POSED_M
 constexpr float FAR_WALK_EVERY_S = 0.1f;
-constexpr float FAR_ROUND_S = 0.3f;      // for one round through all far walkers
-constexpr uint64_t FAR_BUDGET_US = 2500; // at most this much of a frame
+constexpr float FAR_ROUND_S = 0.3f;      // time for one round through all far walkers
+constexpr uint64_t FAR_BUDGET_US = 2500; // most time that far walkers may take in a frame
 constexpr float POINT_REACHED_M = 0.15f;
 constexpr float STANDS_BELOW = 0.0004f; // the square of 2 cm a second
 constexpr float SPEED_EASE_PER_S = 10, TURN_EASE_PER_S = 14;

@@ -51,7 +51,7 @@ void WorkerBrain::unload(float dt) {
     drop_time += dt;
     while (drop_time > DROP_EVERY_S) {
         drop_time -= DROP_EVERY_S;
-        if (pallet->is_full()) { // waits
+        if (pallet->is_full()) { // waits for room on the pallet
             drop_time = 0;
             return;
         }

@@ -31,7 +31,7 @@ namespace {
 // neither.
 bool find_ear(const Node *node, Transform3D &ear) {
     Window *root = node->get_tree()->get_root();
-    if (node->get_viewport()->_get_world_viewport() != root) return false; // belongs to a scene drawn for a picture
+    if (node->get_viewport()->_get_world_viewport() != root) return false; // in a scene drawn only for a picture
     if (const AudioListener3D *listener = AudioListener3D::_get_current()) {
         ear = listener->get_global_transform();
         return true;
@@ -163,7 +163,7 @@ bool AudioStreamPlayer3D::is_playing() const { return sound->is_playing(); }
 // ---- AudioListener3D
 
 namespace {
-AudioListener3D *current_listener = nullptr; // inside the tree
+AudioListener3D *current_listener = nullptr; // set only while that node is inside the tree
 }
 
 AudioListener3D *AudioListener3D::_get_current() { return current_listener; }

@@ -53,7 +53,7 @@ void AudioState::resolve_sends() {
     }
 }
 
-// Keys are "bus/INDEX/name", "bus/INDEX/effect/SLOT/effect" and so on.
+// The keys in the bus layout file are "bus/INDEX/name", "bus/INDEX/effect/SLOT/effect" and so on.
 void AudioState::load_buses(AudioServer *server, const String &path) {
     TextResource layout;
     if (!FileAccess::file_exists(path) || !read_resource(path, layout)) return;

@@ -30,10 +30,10 @@ struct AudioState {
     explicit AudioState(double mix_rate);
     ~AudioState();
     static AudioState &get();        // starts the AudioServer if necessary
-    static AudioState *if_running(); // null at the end of the program: players may outlive it
+    static AudioState *if_running(); // null once the AudioServer is gone: players may outlive it
 
-    int find_bus(const godot::StringName &name) const; // -1 when missing
-    int add_bus();                                     // returns its index; -1 when there are too many
+    int find_bus(const godot::StringName &name) const; // -1 if there is no such bus
+    int add_bus();                                     // returns the new bus's index; -1 if there are too many buses
     void resolve_sends();
     void load_buses(godot::AudioServer *server, const godot::String &path);
     void start(); // call it after the buses have been set up

@@ -12,7 +12,7 @@ namespace {
 class Slope {
     struct Step {
         bool double_order;
-        float damping; // 1 / Q
+        float damping; // 1 / Q, the quality factor
     };
     static constexpr Step STEPS[4][2] = {
         {{false, 0}, {false, 0}},
@@ -21,7 +21,7 @@ class Slope {
         {{true, 1.84775907f}, {true, 0.76536686f}},
     };
     static constexpr int COUNT[4] = {1, 1, 2, 2};
-    float memory[2][2][2] = {}; // two values for each stage and side
+    float memory[2][2][2] = {}; // the filters' state: two values for each stage and channel
 
 public:
     int order = 1;
@@ -60,7 +60,7 @@ public:
 class LowPass final : public BusEffect {
     std::shared_ptr<const FilterSettings> settings;
     Slope slope, old_slope;
-    Ramp change; // from the old slope to the new one
+    Ramp change; // crossfade from the old slope to the new one
     float cutoff = 0;
 
 public:
@@ -90,7 +90,7 @@ public:
         for (int at = 0; at < count; at += PIECE) {
             const int piece = std::min(PIECE, count - at);
             if (cutoff != target) {
-                const float most = std::pow(2.0f, 8.0f * PIECE / float(ramp)); // eight octaves in the time of a ramp
+                const float most = std::pow(2.0f, 8.0f * PIECE / float(ramp)); // at most eight octaves in RAMP_SECONDS
                 cutoff = std::clamp(target, cutoff / most, cutoff * most);
             }
             const float warped = float(std::tan(std::numbers::pi * cutoff / mix_rate));

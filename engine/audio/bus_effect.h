@@ -8,7 +8,7 @@ namespace engine {
 class BusEffect {
 public:
     virtual ~BusEffect() = default;
-    virtual bool keeps_sound() const { return false; } // true: it needs the sound even when the bus is muted
+    virtual bool keeps_sound() const { return false; } // true: the effect needs the sound even when the bus is muted
     virtual void reset() {}                            // called when the effect is switched on
     // Works in place. `sounds` says whether the block holds more than silence, both on entry and on return.
     virtual void run(float *left, float *right, int count, double mix_rate, bool &sounds) = 0;

@@ -18,7 +18,8 @@ struct Frame {
     float left, right;
 };
 
-// Silent at -80 dB and below, at most +40 dB, and never NaN, which would stay in a filter for good.
+// Converts decibels to a factor: 0 at -80 dB and below, at most +40 dB, and never NaN, which would stay in a filter for
+// good.
 inline float gain_of_db(double db) {
     if (!(db > -80)) return 0;
     return float(std::pow(10.0, std::min(db, 40.0) / 20));
@@ -42,7 +43,7 @@ inline void add_scaled(float *to, const float *from, float gain, int count) {
 // A level that moves to its target frame by frame.
 struct Ramp {
     float now = 0, target = 0, step = 0;
-    int left = 0; // frames
+    int left = 0; // frames until the target is reached
 
     void jump(float to) {
         now = target = to;
@@ -77,7 +78,7 @@ class FrameRing {
     };
     std::vector<std::unique_ptr<Store>> stores; // the last is in use; a write to an older one may still be under way
     std::atomic<Store *> store{nullptr};
-    std::atomic<uint32_t> limit{0}; // frames
+    std::atomic<uint32_t> limit{0}; // most frames that may wait in the ring
 
     static uint32_t waiting(const Store *s) {
         return s->written.load(std::memory_order_acquire) - s->taken.load(std::memory_order_acquire);
@@ -103,7 +104,7 @@ public:
         return used < most ? most - used : 0;
     }
 
-    // Writes as many frames as fit. `frame(i)` returns them.
+    // Writes up to `count` frames, as many as fit, and returns their number. `frame(i)` supplies each one.
     template <typename F> uint32_t write(uint32_t count, F &&frame) {
         Store *s = store.load(std::memory_order_acquire);
         const uint32_t most = limit.load(std::memory_order_relaxed), used = waiting(s);
@@ -114,7 +115,7 @@ public:
         s->written.store(at + count, std::memory_order_release);
         return count;
     }
-    // Reads as many frames as there are. `take(i, frame)` receives them.
+    // Reads up to `count` frames, as many as are waiting, and returns their number. `take(i, frame)` receives each one.
     template <typename F> uint32_t read(uint32_t count, F &&take) {
         Store *s = store.load(std::memory_order_acquire);
         count = std::min(count, waiting(s));

@@ -11,7 +11,7 @@ class Limiter {
 
     Frame waiting[PIECE] = {};
     float waiting_most = 1; // highest level at which `waiting` doesn't clip
-    float level = 1;        // at the start of `waiting`
+    float level = 1;        // volume factor at the start of `waiting`
 
 public:
     void run(const float *left, const float *right, Frame *out, double mix_rate); // processes one block

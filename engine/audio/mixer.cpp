@@ -9,7 +9,8 @@ namespace engine {
 
 namespace {
 
-// When a filter fades out, its values become so small (denormal) that processors take a hundred times as long.
+// When a filter fades out, its values become so small (denormal) that processors take a hundred times as long. With
+// SSE, they count as 0 while this object exists.
 class NoTinyNumbers {
 #ifdef __SSE__
     unsigned before = _mm_getcsr();
@@ -24,7 +25,7 @@ public:
 
 void Limiter::run(const float *left, const float *right, Frame *out, double mix_rate) {
     constexpr float CEILING = 0.98f;
-    const float recovery = float(PIECE / (0.15 * mix_rate)); // from silence to full in 0.15 s
+    const float recovery = float(PIECE / (0.15 * mix_rate)); // from silence to full volume in 0.15 s
     for (int at = 0; at < BLOCK; at += PIECE, left += PIECE, right += PIECE, out += PIECE) {
         float peak = 0;
         for (int i = 0; i < PIECE; i++) peak = std::max({peak, std::abs(left[i]), std::abs(right[i])});

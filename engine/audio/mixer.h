@@ -17,7 +17,7 @@ public:
     struct EffectSlot {
         std::unique_ptr<BusEffect> effect;
         std::atomic<bool> enabled{true};
-        Ramp share; // 0: off, 1: on; for mix() only
+        Ramp share; // how much of the effect is heard, from 0 to 1; used only by mix()
     };
     struct Bus {
         std::atomic<float> level{1};
@@ -25,17 +25,17 @@ public:
         using Effects = std::vector<EffectSlot *>;
         std::atomic<const Effects *> effects{nullptr};
 
-        // For mix() only:
+        // Used only by mix():
         Ramp ramp;
-        bool heard = false;  // it reaches the output, or an effect needs its sound
-        bool sounds = false; // it holds more than silence
-        bool busy = false;   // something is playing on it, heard or not; on an idle bus, new levels apply at once
+        bool heard = false;  // the bus reaches the output, or an effect needs its sound
+        bool sounds = false; // the bus holds more than silence
+        bool busy = false;   // something is playing on the bus, heard or not; on an idle bus, new levels apply at once
         alignas(16) float left[BLOCK], right[BLOCK];
     };
 
     explicit Mixer(double mix_rate);
 
-    int add_bus(); // returns its index; -1 when there are too many
+    int add_bus(); // returns the new bus's index; -1 if there are too many buses
     Bus &bus(int index) { return *buses[index]; }
     EffectSlot *add_effect(int bus, int at, std::unique_ptr<BusEffect> effect);
 

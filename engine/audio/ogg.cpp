@@ -26,7 +26,7 @@ const ov_callbacks FROM_FILE = {
     [](void *file) { return std::ftell(static_cast<std::FILE *>(file)); },
 };
 
-// A file open for unpacking.
+// An Ogg file that is open for decoding.
 class OggFile {
     OggVorbis_File file;
     bool open = false;
@@ -45,29 +45,29 @@ public:
     OggVorbis_File *get() { return open ? &file : nullptr; }
 };
 
-constexpr uint32_t AHEAD = 32768; // frames
+constexpr uint32_t AHEAD = 32768; // frames to decode in advance
 constexpr uint32_t ENOUGH = 2048; // frames that must be ready before a sound begins
 
 } // namespace
 
 class OggUnpacker {
     std::shared_ptr<const OggSound> sound;
-    std::unique_ptr<OggFile> file; // opened by the first step
+    std::unique_ptr<OggFile> file; // opened by the first step()
     int64_t from;
     bool loops;
-    int64_t since_start = 0; // frames unpacked since the last jump to the start
+    int64_t since_start = 0; // frames decoded since the last jump to the start
 
     bool jump(int64_t frame) { return ov_pcm_seek(file->get(), frame) == 0; }
 
 public:
     FrameRing ring{AHEAD};
-    std::atomic<bool> done{false};      // nothing more will come
-    std::atomic<bool> abandoned{false}; // nobody plays it any more
+    std::atomic<bool> done{false};      // no more frames will follow
+    std::atomic<bool> abandoned{false}; // the sound is no longer being played
 
     OggUnpacker(std::shared_ptr<const OggSound> sound, int64_t from, bool loops)
         : sound(std::move(sound)), from(from), loops(loops) {}
 
-    // Unpacks a few thousand frames. False when there is no room or nothing more to come.
+    // Decodes a few thousand frames. False if the ring is full or the sound has ended.
     bool step() {
         if (done || ring.room() < 4096) return false;
         if (!file) {
@@ -118,7 +118,7 @@ public:
         const bool done = unpacker->done.load(std::memory_order_acquire);
         const int there = int(unpacker->ring.available());
         if (done) count = std::min(count, there);
-        feed.read(unpacker->ring, left, channels == 2 ? right : nullptr, count); // gaps if unpacking can't keep up
+        feed.read(unpacker->ring, left, channels == 2 ? right : nullptr, count); // gaps if decoding can't keep up
         return count;
     }
 };
@@ -176,7 +176,7 @@ std::unique_ptr<Source> UnpackAhead::play(std::shared_ptr<const OggSound> sound,
     return std::make_unique<OggSource>(played, std::move(unpacker));
 }
 
-// Unpacks one step of each sound in turn, so that a new one doesn't wait until the others' buffers are full.
+// Decodes a piece of each sound in turn, so that a new sound doesn't wait until the others' buffers are full.
 void UnpackAhead::catch_up() {
     std::vector<std::shared_ptr<OggUnpacker>> all;
     for (bool more = true; more;) {

@@ -17,18 +17,18 @@ struct OggSound {               // still compressed
     int64_t frames = 0;
 };
 
-// Null when damaged.
+// Both return null if the data is damaged.
 std::shared_ptr<const OggSound> open_ogg(const std::string &path);
 std::shared_ptr<const OggSound> read_ogg(std::vector<uint8_t> bytes);
 
 class OggUnpacker;
 
-// Unpacks playing sounds a little ahead, so that neither the frame nor the mixer ever waits for them.
+// Decodes the playing Ogg sounds a little ahead, so that neither the main thread nor the mixer ever waits for them.
 class UnpackAhead {
     std::mutex guard;
     std::condition_variable wake;
     std::vector<std::shared_ptr<OggUnpacker>> unpackers;
-    bool fresh = false; // something new to play
+    bool fresh = false; // a sound has been added
     bool ending = false;
     std::thread thread;
 
@@ -39,7 +39,7 @@ public:
     ~UnpackAhead();
 
     std::unique_ptr<Source> play(std::shared_ptr<const OggSound> sound, int64_t from, bool loops);
-    void catch_up(); // without a thread: call it before each block
+    void catch_up(); // fills the buffers; without a thread, call it before each block
 };
 
 } // namespace engine

@@ -8,13 +8,13 @@ namespace engine {
 
 namespace {
 
-// Windowed sines, 32 taps wide at speeds up to 1. Faster reading needs a lower cutoff, or high tones come back as low
-// ones; so there is a wider kernel for every sixth of an octave up to speed 4. Nothing in the game plays faster.
+// Windowed sinc filters, 32 taps wide at speeds up to 1. Higher speeds need a lower cutoff to avoid aliasing, so there
+// is a wider kernel for every sixth of an octave up to speed 4. Nothing in the game plays faster.
 constexpr int TAPS = 32, PHASES = 128, PER_OCTAVE = 6, KERNELS = 2 * PER_OCTAVE + 1;
 
 struct Kernel {
     int taps = 0;
-    std::vector<float> rows; // one more than PHASES, so that each phase has a next row
+    std::vector<float> rows; // one row more than PHASES, so that the last phase has a next row, too
 
     const float *row(int phase) const { return rows.data() + size_t(phase) * size_t(taps); }
 };
@@ -27,7 +27,7 @@ double bessel(double x) {
 
 constexpr int WINDOW = 1024;
 
-std::array<double, WINDOW + 2> make_window() { // a Kaiser window, from the middle to the edge
+std::array<double, WINDOW + 2> make_window() { // one half of a Kaiser window, from the middle to the edge
     constexpr double SHAPE = 6;
     std::array<double, WINDOW + 2> window = {};
     for (int i = 0; i <= WINDOW; i++)
@@ -36,7 +36,7 @@ std::array<double, WINDOW + 2> make_window() { // a Kaiser window, from the midd
 }
 
 Kernel make_kernel(double speed, const std::array<double, WINDOW + 2> &window) {
-    constexpr double CUTOFF = 0.455; // of the frame rate
+    constexpr double CUTOFF = 0.455; // as a share of the sample rate
     Kernel kernel;
     kernel.taps = int(std::lround(TAPS * speed / 4)) * 4;
     kernel.rows.resize(size_t(PHASES + 1) * size_t(kernel.taps));
@@ -73,7 +73,7 @@ const Kernel &kernel_for(double speed) {
     return kernels()[size_t(std::min(i, KERNELS - 1))];
 }
 
-constexpr double ONE = 4294967296.0; // fractions have 32 bits
+constexpr double ONE = 4294967296.0; // 1.0 in fixed point, with 32 bits for the fraction
 
 float sum_of(const Four &four) { return four[0] + four[1] + four[2] + four[3]; }
 

@@ -11,8 +11,8 @@ class Resampler {
 
     float frames[2][ROOM] = {};
     int filled = HISTORY;
-    int at = HISTORY;      // next frame to be heard
-    uint32_t fraction = 0; // the part of a frame beyond `at`
+    int at = HISTORY;      // index of the next frame to be heard
+    uint32_t fraction = 0; // position between frame `at` and the next one, with 32 bits
     int end = -1;          // index after the last frame, once it is known
 
     void fill(Source &source, int until);
@@ -22,7 +22,7 @@ public:
     static void prepare(); // computes the tables
 
     // The speed glides from `from` to `to` (in source frames per written frame). Writes `count` frames, fewer at the
-    // end of the sound, and returns how many. With `heard` off it only advances.
+    // end of the sound, and returns how many. If `heard` is false, it only advances.
     int read(Source &source, float *left, float *right, int count, double from, double to, bool heard);
 };
 

@@ -61,10 +61,11 @@ void Microphone::hear(const float *samples, int count) {
 
 namespace {
 
-// Input and output have separate clocks, so a few frames are kept in reserve. If the reserve grows too large, it is
-// trimmed.
+// The microphone and the sound output run on separate clocks, so a few frames are kept in reserve. If the reserve grows
+// too large, it is trimmed.
 class MicrophoneSource final : public Source {
-    static constexpr uint32_t STORE = 1024, MOST = 4096; // frames
+    // In frames: the reserve, and the amount above which it is trimmed.
+    static constexpr uint32_t STORE = 1024, MOST = 4096;
     std::shared_ptr<Microphone> microphone;
     std::shared_ptr<FrameRing> ring;
     LiveFeed feed;
@@ -119,8 +120,8 @@ SoundCard::~SoundCard() {
 
 void SoundCard::keep_time() {
     constexpr auto TURN = 10ms;
-    constexpr int64_t STUCK = 250'000'000; // ns without a request from the card
-    const int most = int(mixer.mix_rate);  // after a long sleep, at most one second is caught up
+    constexpr int64_t STUCK = 250'000'000; // ns without a request from the card, after which the clock takes over
+    const int most = int(mixer.mix_rate);  // frames to catch up after a long sleep: one second
     Clock::time_point start = Clock::now();
     int64_t mixed = 0; // frames mixed since `start`
     std::unique_lock lock(guard);
@@ -159,7 +160,8 @@ void SoundCard::open_output() {
     wish.samples = PIECE;
     wish.callback = ask;
     wish.userdata = this;
-    output = SDL_OpenAudioDevice(nullptr, 0, &wish, nullptr, 0); // converted if the card wants another format
+    // With 0 as the last argument, SDL converts the sound if the card wants another format.
+    output = SDL_OpenAudioDevice(nullptr, 0, &wish, nullptr, 0);
     if (output) SDL_PauseAudioDevice(output, 0);
 }
 

@@ -14,11 +14,11 @@ class Microphone {
     std::vector<std::shared_ptr<FrameRing>> listeners;
 
 public:
-    std::function<void()> on_change; // called when somebody begins or stops listening
+    std::function<void()> on_change; // called when a listener joins or leaves
     std::shared_ptr<FrameRing> listen();
     void leave(const std::shared_ptr<FrameRing> &ring);
     bool is_wanted() const;
-    void hear(const float *samples, int count); // one channel
+    void hear(const float *samples, int count); // passes on samples of one channel
 };
 
 std::unique_ptr<Source> play_microphone(std::shared_ptr<Microphone> microphone, double mix_rate);

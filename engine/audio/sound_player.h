@@ -8,14 +8,14 @@
 
 namespace engine {
 
-// The common part of both player nodes. Costs nothing while no sound is playing.
+// What AudioStreamPlayer and AudioStreamPlayer3D have in common. Costs nothing while no sound is playing.
 class SoundPlayer {
 public:
     godot::Ref<godot::AudioStream> stream;
     godot::StringName bus;
     double volume_db = 0;
     double pitch_scale = 1;
-    godot::Ref<godot::AudioStreamPlayback> playback; // of the last play()
+    godot::Ref<godot::AudioStreamPlayback> playback; // the one started by the last play()
 
     explicit SoundPlayer(godot::Node *node);
     virtual ~SoundPlayer();

@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// Where a voice gets its frames from. Read by the mixer, which must never wait and never creates or destroys it.
+// Where a voice gets its frames from. Read by the mixer, which must never wait and never creates or destroys a source.
 class Source {
 public:
     const int channels; // 1: only `left` is written
@@ -13,7 +13,7 @@ public:
     Source(int channels, double rate) : channels(channels), rate(rate) {}
     virtual ~Source() = default;
     virtual bool is_ready() { return true; }                    // false: the voice can't begin yet
-    virtual int read(float *left, float *right, int count) = 0; // fewer frames than asked for: the end
+    virtual int read(float *left, float *right, int count) = 0; // returns fewer than `count` at the end of the sound
 };
 
 // Where a stream breaks off or resumes, smooths the jump over a few milliseconds.

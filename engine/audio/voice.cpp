@@ -6,7 +6,7 @@
 namespace engine {
 
 constexpr double SLOWEST = 0.001, FASTEST = 64; // source frames per mixed frame
-constexpr double HIGHEST_SPLIT = 0.45;          // of the mix rate
+constexpr double HIGHEST_SPLIT = 0.45;          // highest `treble_hz`, as a share of the mix rate
 
 // Splits the sound at `treble_hz` and turns the upper part down.
 void Voice::dull(float *samples, int side, int count, Ramp level) {

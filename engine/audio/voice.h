@@ -8,7 +8,7 @@ namespace engine {
 class Voice {
 public:
     // Written by the main thread at any time; takes effect with the next block.
-    std::atomic<float> left{1}, right{1}; // levels
+    std::atomic<float> left{1}, right{1}; // volume factors of the two channels
     std::atomic<float> treble{1};         // level of what lies above `treble_hz`, relative to the rest
     std::atomic<float> treble_hz{5000};
     std::atomic<float> pitch{1};
@@ -27,7 +27,7 @@ private:
     friend class Mixer;
     std::unique_ptr<Source> source;
     const bool cut_in;
-    Voice *next = nullptr; // in the mixer's lists
+    Voice *next = nullptr; // next voice in the mixer's linked list
 
     Resampler resampler;
     Ramp level_left, level_right, level_treble;
@@ -35,13 +35,14 @@ private:
     float bass[2] = {};
     float bass_hz = 0, bass_share = 0;
     bool begun = false;
-    bool moved = false; // has advanced in this block
+    bool moved = false; // the voice has advanced in this block
 
     void begin(float new_left, float new_right, float new_treble, double new_speed);
     void turn_treble(float *left_samples, float *right_samples, int count, float level,
                      double mix_rate); // mono: `right_samples` is null
     void dull(float *samples, int side, int count, Ramp level);
-    // Adds at most BLOCK frames; with `heard` off it only advances. False once the sound is over.
+    // Adds at most BLOCK frames to the mix; if `heard` is false, it only advances. Returns false once the sound is
+    // over.
     bool mix(float *to_left, float *to_right, int count, double mix_rate, bool heard);
 };
 

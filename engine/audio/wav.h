@@ -11,13 +11,13 @@ struct WavSound {
     int channels = 1;
     int rate = 44100;
     int64_t frames = 0;
-    std::vector<int16_t> narrow;          // up to 16 bits a sample
-    std::vector<float> wide;              // more than 16 bits a sample
+    std::vector<int16_t> narrow;          // the samples, if they have up to 16 bits
+    std::vector<float> wide;              // the samples, if they have more than 16 bits
     bool loops = false;                   // the file defines a forward loop
-    int64_t loop_begin = 0, loop_end = 0; // frames, the end exclusive
+    int64_t loop_begin = 0, loop_end = 0; // in frames; `loop_end` is exclusive
 };
 
-// Null when damaged or in another format.
+// Null if the data is damaged or not in a supported format.
 std::shared_ptr<const WavSound> read_wav(const uint8_t *bytes, size_t size, bool with_samples = true);
 
 // A sound that stays in its file until it is first played: a session plays only a few of the game's many sounds.
@@ -27,7 +27,7 @@ struct WavFile {
 
     const std::shared_ptr<const WavSound> &get_samples();
 };
-std::shared_ptr<WavFile> open_wav(const std::string &path); // null when damaged or in another format
+std::shared_ptr<WavFile> open_wav(const std::string &path); // null if the file is damaged or not supported
 
 struct Loop {
     int64_t begin = 0, end = 0; // frames; no loop unless `end` lies after `begin`

@@ -65,7 +65,7 @@ Variant take(ArrayData *data, int64_t at) {
     return value;
 }
 
-// Stable, and safe even if `before` contradicts itself: the result always holds each value exactly once.
+// A stable sort, safe even if `before` contradicts itself: the result always holds each value exactly once.
 template <typename F> void merge_sort(ArrayData *data, const F &before) {
     size_t count = size_t(data->size);
     std::vector<const Variant *> order(count), other(count);

@@ -8,7 +8,7 @@ namespace engine {
 
 // Loads the library that the extension file names, then calls its entry function, and its initializer for each level.
 godot::Error load_extension(const godot::String &configuration);
-// The same for an entry function that is already linked in, as in tests.
+// Starts an extension whose entry function is already linked in, as in tests.
 godot::Error start_extension(GDExtensionInitializationFunction entry);
 // Calls the terminators, last level first. The library stays loaded: its statics are destroyed when the program ends.
 void stop_extensions();

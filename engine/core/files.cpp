@@ -27,7 +27,7 @@ Error open_error = OK;
 
 String text_of(const std::string &bytes) { return String::utf8(bytes.data(), int64_t(bytes.size())); }
 
-// Reads up to the real end, whatever size the file reports.
+// Reads up to the real end of the file, whatever size it reports.
 template <typename Bytes> void read_rest(std::FILE *file, Bytes &bytes, size_t expected) {
     size_t used = 0;
     bytes.resize(expected + 1); // one byte more, so that the end is found without another resize
@@ -47,7 +47,7 @@ size_t file_size(std::FILE *file) {
     return fstat(fileno(file), &info) == 0 ? size_t(info.st_size) : 0;
 }
 
-// Remembers a failed flush: its data is lost, and the next flush or close would report success.
+// Flushes written data. A failure is remembered: the data is lost, but the next flush or close would report success.
 void send_out(std::FILE *file, char last, Error &error) {
     if (file && last == 'w' && std::fflush(file) != 0) error = ERR_FILE_CANT_WRITE;
 }
@@ -227,7 +227,7 @@ Error DirAccess::remove_absolute(const String &path) {
     return std::remove(system_path(path).c_str()) == 0 ? OK : error_of(errno);
 }
 
-// Returns OK for files that can't be opened or synced at all; the rename then decides.
+// Flushes a file to disk. Returns OK if it can't be opened or synced at all: the rename that follows may still succeed.
 static Error write_through(const std::string &path) {
     const int file = ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
     if (file < 0) return OK;

@@ -98,7 +98,7 @@ Basis Basis::from_euler(const Vector3 &angles) {
 }
 
 Vector3 Basis::get_euler() const {
-    real_t sine = -rows[1].z;                               // of the angle around x
+    real_t sine = -rows[1].z;                               // sine of the angle around x
     if (std::fabs(sine) >= 1 - real_t(Math::CMP_EPSILON)) { // gimbal lock: y takes the whole rotation
         real_t y = std::atan2(rows[0].y, rows[0].x);
         return sine > 0 ? Vector3(real_t(Math::PI / 2), y, 0) : Vector3(real_t(-Math::PI / 2), -y, 0);

@@ -19,7 +19,7 @@ class Parser {
     std::u32string_view text;
     size_t at = 0;
     int depth = 0;
-    String keys[256]; // records repeat their keys, so equal ones share memory
+    String keys[256]; // records repeat their keys, so equal keys share memory
 
     // Every character up to 32 counts as whitespace.
     void skip_blanks() {
@@ -124,7 +124,7 @@ class Parser {
         double number = 0;
         auto [end, fault] = std::from_chars(ascii.data(), ascii.data() + ascii.size(), number);
         if (fault == std::errc::result_out_of_range)
-            number = std::strtod(ascii.c_str(), nullptr); // 0 or infinity
+            number = std::strtod(ascii.c_str(), nullptr); // too small or too large: gives 0 or infinity
         else if (fault != std::errc())
             return "Malformed number";
         if (end != ascii.data() + ascii.size()) return "Malformed number";
@@ -230,7 +230,8 @@ public:
 bool is_plain(char32_t c) { return c >= 32 && c != '"' && c != '\\'; }
 
 void append_json_text(Text &out, std::u32string_view text) {
-    const size_t plain = size_t(std::find_if_not(text.begin(), text.end(), is_plain) - text.begin()); // usually all
+    // Most texts contain nothing that has to be escaped.
+    const size_t plain = size_t(std::find_if_not(text.begin(), text.end(), is_plain) - text.begin());
     out += '"';
     out += text.substr(0, plain);
     for (char32_t c : text.substr(plain)) {

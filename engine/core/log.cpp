@@ -174,7 +174,7 @@ namespace godot {
 
 namespace {
 
-// Shortens the path to the part inside the project: where the game was built is nobody's business.
+// Shortens the path to the part inside the project, so that messages don't reveal where the game was built.
 std::string short_place(const char *function, std::string_view file, int line) {
     constexpr std::string_view HERE = __FILE__, INSIDE = "engine/core/log.cpp";
     constexpr std::string_view FOLDER = HERE.substr(0, HERE.size() - INSIDE.size());

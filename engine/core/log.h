@@ -15,7 +15,7 @@ void close_log();
 
 // Writes "handle_crash: …", the backtrace and "END OF BACKTRACE" when a signal kills the program.
 void install_crash_handler();
-// Runs once in a crash, before the backtrace: the tree sends its crash notification from here.
+// Runs once in a crash, before the backtrace: the scene tree sends its crash notification from here.
 extern void (*crash_hook)();
 
 } // namespace engine

@@ -13,7 +13,7 @@ namespace engine {
 // Figures about the running program, written by the engine's other folders and read by Engine, OS and Performance.
 struct Monitors {
     godot::MainLoop *main_loop = nullptr; // the running scene tree
-    uint64_t process_frames = 0;          // +1 a frame
+    uint64_t process_frames = 0;          // number of frames so far
     double frames_per_second = 0;
     double time_scale = 1;
 

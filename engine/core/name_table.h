@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// Maps interned names to pointers, for the class database. A search is one hash and mostly one comparison.
+// Maps interned names to pointers, for the class database. A search takes one hash and usually one comparison.
 template <typename T> class NameTable {
     struct Slot {
         const void *name = nullptr;

@@ -20,7 +20,7 @@ namespace {
 
 struct Project {
     std::string folder, user_data; // without a slash at the end
-    Dictionary settings;           // "section/name", in the file's order
+    Dictionary settings;           // by "section/name", in the file's order
 };
 Project &project() {
     static Project &instance = *new Project;

@@ -3,7 +3,7 @@
 
 #include <godot_cpp/classes/reg_ex.hpp>
 
-// The library's 32-bit version reads our texts as they are, so its positions are code points.
+// The 32-bit version of PCRE2 reads our strings as they are, so its positions are code points.
 
 namespace godot {
 

@@ -4,7 +4,7 @@
 
 namespace engine {
 
-void on_stop(void (*destroy)()); // stop_services() will call it
+void on_stop(void (*destroy)()); // stop_services() will call `destroy`
 void stop_services();            // destroys the newest first
 
 // The one object behind a get_singleton(): made on first use, destroyed by stop_services().

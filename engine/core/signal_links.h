@@ -10,8 +10,8 @@
 namespace engine {
 
 // The handlers of one signal, in the order of connection. A few are compared one by one; many (such as all controls
-// that use one style box) are looked up by the callable's object, which never changes, unlike the hash of a bound
-// array.
+// that use one style box) are looked up by the callable's object. A hash of the whole callable could change, for
+// example with a bound array.
 class SignalLinks {
 public:
     struct Link {

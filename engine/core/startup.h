@@ -18,9 +18,9 @@ struct CoreOptions {
     std::vector<std::string> user_arguments; // the game's: what follows "--"
     std::string project;                     // folder of res://, with project.godot
     std::string user_data;                   // folder of user://; empty: $XDG_DATA_HOME/Sowbrook
-    bool exported = false;                   // released or installed: has the feature "template", is no debug build
-    bool log_file = true;                    // false: none, whatever the settings say
-    bool crash_handler = false;              // the program wants it, tests don't
+    bool exported = false;      // released or installed: OS then reports the features "template" and "release"
+    bool log_file = true;       // false: none, whatever the settings say
+    bool crash_handler = false; // set by the program, not by tests
 };
 
 // Registers the core's classes, reads the settings, opens the log. Can be called again after stop_core().
@@ -32,7 +32,7 @@ void stop_core();
 // lack the prefix.
 std::vector<std::pair<godot::String, godot::Variant>> settings_below(const godot::String &prefix);
 
-// Turns a "user://" or "res://" path into a path of the system.
+// Turns a "user://" or "res://" path into an ordinary file path.
 std::string system_path(const godot::String &path);
 
 } // namespace engine

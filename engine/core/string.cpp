@@ -7,7 +7,8 @@
 
 #include <cstdlib>
 
-// Memory of texts, conversion from and to UTF-8, searching and cutting. Numbers, cases and paths: string_parts.cpp.
+// The memory of strings, conversion from and to UTF-8, searching and cutting. For numbers, upper and lower case, and
+// paths, see string_parts.cpp.
 
 namespace godot {
 
@@ -72,7 +73,7 @@ String::String(std::u32string_view text) {
 }
 
 String &String::operator=(const String &other) {
-    Buffer *theirs = other.buffer; // may be this text's own
+    Buffer *theirs = other.buffer; // may be this string's own buffer
     if (theirs) theirs->refs++;
     if (buffer) release();
     buffer = theirs;
@@ -235,7 +236,7 @@ String String::operator+(const String &other) const {
 String &String::operator+=(const String &other) {
     if (other.is_empty()) return *this;
     if (is_empty() && (!buffer || buffer->capacity < other.length())) return *this = other;
-    String source = other; // may be this very text
+    String source = other; // `other` may be this very string
     int64_t mine = length(), theirs = source.length();
     own(mine + theirs);
     std::memcpy(buffer->text + mine, source.buffer->text, size_t(theirs + 1) * sizeof(char32_t));

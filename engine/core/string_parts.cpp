@@ -180,7 +180,7 @@ double String::to_float() const {
     }
     double number = 0;
     auto [end, fault] = std::from_chars(ascii.data(), ascii.data() + ascii.size(), number);
-    if (fault == std::errc::result_out_of_range) number = std::strtod(ascii.c_str(), nullptr); // 0 or infinity
+    if (fault == std::errc::result_out_of_range) number = std::strtod(ascii.c_str(), nullptr); // gives 0 or infinity
     return negative ? -number : number;
 }
 

@@ -77,7 +77,7 @@ class Reader {
     std::u32string_view text;
     size_t at = 0;
     int nesting = 0;
-    Dictionary sub_resources, ext_resources; // by id
+    Dictionary sub_resources, ext_resources; // the resources that the file declares, by id
 
 public:
     String error;
@@ -148,7 +148,7 @@ private:
         return String(text.substr(from, at - from));
     }
 
-    // [tag name=value name=value]
+    // Reads the header of a section: [tag name=value name=value]
     bool read_header(TextFile &file) {
         TextSection section;
         section.line = line();
@@ -316,7 +316,7 @@ private:
         return read_named(value);
     }
 
-    // true, null, Vector3(1, 2, 3), Array[int]([1, 2]) …
+    // Reads a value that begins with a word: true, null, Vector3(1, 2, 3), Array[int]([1, 2]) …
     bool read_named(Variant &value) {
         String name = read_word();
         if (name == "true" || name == "false") {
@@ -341,7 +341,7 @@ private:
         return read_list(')', values) && construct(name, values, value);
     }
 
-    // Object(InputEventKey,"keycode":0,…)
+    // Reads the rest of an object, such as Object(InputEventKey,"keycode":0,…)
     bool read_object(Variant &value) {
         Dictionary object;
         object["_type"] = read_word();

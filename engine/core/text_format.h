@@ -39,11 +39,12 @@ bool read_scene(const godot::String &path, std::vector<SceneNode> &nodes);
 
 struct TextResource {
     godot::String type;
-    godot::Dictionary properties; // of the main resource, in order
+    godot::Dictionary properties; // the main resource's, in the file's order
 };
 bool read_resource(const godot::String &path, TextResource &resource);
 
-// Reads one value in text form: 5, "text", &"name", Vector3(1, 2, 3), [..], {..}. False if it isn't one.
+// Reads one value in text form: 5, "text", &"name", Vector3(1, 2, 3), [..], {..}. False if the text isn't a valid
+// value.
 bool parse_value(const godot::String &text, godot::Variant &value);
 
 } // namespace engine

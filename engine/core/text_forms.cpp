@@ -30,7 +30,7 @@ void append_fixed(Text &out, double number, int decimals) {
 
 void append_number(Text &out, double number, int digits, bool keep_decimal) {
     if (!std::isfinite(number)) return append_fixed(out, number, 0);
-    if (std::fabs(number) < 1e6 && number == double(int64_t(number))) { // most are whole; -0.0 loses its sign
+    if (std::fabs(number) < 1e6 && number == double(int64_t(number))) { // most numbers are whole; -0.0 loses its sign
         append_int(out, int64_t(number));
         if (keep_decimal) append_ascii(out, ".0");
         return;
@@ -107,7 +107,7 @@ void append(Text &out, const Vector2i &v) {
     out += ')';
 }
 
-// [P: (0.0, 0.0), S: (1.0, 1.0)]
+// Writes the parts of a value with a letter for each: [P: (0.0, 0.0), S: (1.0, 1.0)]
 template <typename... P> void append_parts(Text &out, const char *letters, const P &...parts) {
     out += '[';
     int i = 0;

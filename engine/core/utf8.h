@@ -5,7 +5,7 @@
 #include <cstring>
 #include <string>
 
-// UTF-8, and hashes. An ASCII text has the same hash as bytes and as code points.
+// UTF-8, and the hashes of texts. An ASCII text has the same hash whether it is stored as bytes or as code points.
 
 namespace engine {
 

@@ -3,7 +3,7 @@
 
 namespace godot {
 
-// Printing: log.cpp. Random numbers: random.cpp. Bytes: variant_bytes.cpp.
+// The other functions are elsewhere: printing in log.cpp, random numbers in random.cpp, bytes in variant_bytes.cpp.
 
 int64_t UtilityFunctions::hash(const Variant &value) { return value.hash(); }
 

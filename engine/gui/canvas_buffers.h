@@ -4,8 +4,9 @@
 
 namespace engine {
 
-// What all canvases share on the graphics card: one vertex buffer, in which each picture has its own room, and a table
-// with each item's place and colour. Moving or fading an item changes 48 bytes of the table and no vertex.
+// What all canvases share on the graphics card: one vertex buffer, in which each picture has its own range (its
+// "room"), and a table with each item's position and colour. Moving or fading an item changes 48 bytes of the table and
+// no vertex.
 class CanvasBuffers {
 public:
     struct Record {
@@ -23,7 +24,7 @@ public:
 
     void send(CanvasPicture &picture); // copies the picture's vertices into its room
     void give_room_back(CanvasPicture &picture);
-    uint32_t get_age() const { return age; } // grows whenever all pictures lose their room
+    uint32_t get_age() const { return age; } // increases whenever all pictures lose their room
 
     // Sends changed records and binds them to `record_unit`, and binds the vertex buffer as GL_ARRAY_BUFFER.
     void bind(int record_unit);

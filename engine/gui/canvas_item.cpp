@@ -35,7 +35,7 @@ namespace godot {
 
 namespace {
 
-CanvasItem *drawing_item = nullptr; // the one whose draw code is running
+CanvasItem *drawing_item = nullptr; // the item whose draw code is running
 
 } // namespace
 
@@ -122,7 +122,7 @@ void CanvasItem::_on_layer_visibility() {
     _tell_visibility(!layer || layer->is_visible());
 }
 
-// Notifies the item and all below it that aren't hidden themselves. Handlers may free or hide any of them.
+// Notifies the item and all items below it that aren't hidden themselves. Handlers may free or hide any of them.
 void CanvasItem::_tell_visibility(bool now_visible) {
     if (now_visible) queue_redraw();
     uint64_t id = get_instance_id();

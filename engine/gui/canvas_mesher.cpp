@@ -30,7 +30,7 @@ uint32_t mix(uint32_t from, uint32_t to, float weight) {
     return mixed;
 }
 
-// How many steps a quarter circle needs to look round.
+// How many segments a quarter circle needs to look round.
 int arc_steps(float radius_in_pixels) {
     return radius_in_pixels < 0.25f ? 0 : int(CLAMP(std::ceil(std::sqrt(radius_in_pixels) * 1.8f), 2.0f, 32.0f));
 }
@@ -217,17 +217,17 @@ void CanvasMesher::stroke(const CanvasPicture::Command &command) {
 // The outline of a box with round corners, clockwise from the left side's top end.
 struct CanvasMesher::Contour {
     struct Point {
-        Vector2 outer;  // on the box's edge
+        Vector2 outer;  // point on the box's edge
         Vector2 normal; // outwards from there
         Vector2 spread; // like `normal`, but keeps a sharp corner sharp
-        Vector2 inner;  // on the fill's edge
+        Vector2 inner;  // point on the fill's edge
         Vector2 inner_spread;
         Vector2 border_spread; // from `inner` to where the border's colour ends, in half pixels
-        float width;           // of the border at this point
+        float width;           // width of the border at this point
     };
     std::vector<Point> points;
 
-    // `reach`: how far outside the edge the corners must still look round, in units.
+    // `reach`: how far outside the edge the corners must still look round, in the item's units.
     Contour(const Rect2 &rect, const float radius[4], const float border[4], float pixels, float reach) {
         constexpr Vector2 sides[5] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {-1, 0}};
         Vector2 end = rect.get_end();
@@ -303,7 +303,8 @@ void CanvasMesher::box(const BoxLook &look) {
     uv_rect = rect;
     use(nullptr, false);
 
-    // If two radii don't fit on a side, all four shrink alike; so do two opposite borders that don't fit.
+    // If two radii don't fit on a side, all four shrink by the same factor. Two opposite borders that don't fit shrink,
+    // too.
     float fit = 1;
     for (int corner = 0; corner < 4; corner++) {
         float side = corner & 1 ? rect.size.y : rect.size.x, sum = look.radius[corner] + look.radius[(corner + 1) & 3];
@@ -322,8 +323,8 @@ void CanvasMesher::box(const BoxLook &look) {
     if (has_border || look.fill.a > 0) box_rings(look, radius, border);
 }
 
-// Rings from outside to inside: clear, border, border, fill. The colours blend over one pixel at each edge, and no
-// rings overlap, so translucent boxes look even.
+// Rings from outside to inside: transparent, border, border, fill. The colours blend over one pixel at each edge, and
+// no rings overlap, so translucent boxes look even.
 void CanvasMesher::box_rings(const BoxLook &look, const float radius[4], const float border[4]) {
     const Rect2 &rect = look.rect;
     const bool filled = look.fill.a > 0;

@@ -18,7 +18,7 @@ private:
     struct Contour;
 
     CanvasPicture &picture;
-    float pixels; // per unit
+    float pixels; // pixels per unit
     float pixel;  // size of a pixel in units
     bool upright, for_shader;
     godot::Rect2 uv_rect; // the area in which a shader sees UVs of 0..1 on plain shapes

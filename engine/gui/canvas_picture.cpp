@@ -134,7 +134,8 @@ void CanvasPicture::add_text(const std::shared_ptr<const TextBlock> &text, const
                    text->ascent + text->descent);
         if (line.width > 0) box = box.has_area() ? box.merge(room) : room;
     }
-    if (box.has_area()) cover(box.grow(float(text->font_size) * 0.4f + float(outline_size) / 4 + 1)); // for overhangs
+    // Adds a margin, since letters may reach beyond their line.
+    if (box.has_area()) cover(box.grow(float(text->font_size) * 0.4f + float(outline_size) / 4 + 1));
 }
 
 bool CanvasPicture::build(float pixels, bool upright, bool for_shader) {

@@ -8,7 +8,7 @@
 namespace engine {
 
 struct CanvasVertex {
-    float x, y; // in the item's units
+    float x, y; // position in the item's units
     float u, v;
     uint32_t color; // red in the lowest byte
     uint32_t item;  // index of the item's record in CanvasBuffers
@@ -18,8 +18,8 @@ struct CanvasVertex {
 struct BoxLook {
     godot::Rect2 rect;
     godot::Color fill, border, shadow;
-    float border_width[4]; // by Side
-    float radius[4];       // by Corner
+    float border_width[4]; // indexed by Side
+    float radius[4];       // indexed by Corner
     float shadow_size;     // 0: none
     godot::Vector2 shadow_offset;
 };
@@ -53,14 +53,14 @@ struct CanvasPicture {
     // Consecutive triangles with the same texture.
     struct Section {
         godot::Texture2D *texture; // null: plain colour
-        bool glyphs;               // a page of the glyph atlas, which also has a white spot
+        bool glyphs; // a page of the glyph atlas; plain shapes use its white spot, so they can share the section
         bool tiled;
-        int first, count; // indices
+        int first, count; // range in `indices`
         bool operator==(const Section &) const = default;
     };
-    // Makes the triangles. Returns true if `indices` or `sections` changed, not only `vertices`. `pixels`: per unit;
-    // `upright`: neither turned nor mirrored, so that text may lie on whole pixels; `for_shader`: plain shapes get UVs
-    // from 0 to 1.
+    // Makes the triangles. Returns true if `indices` or `sections` changed, not only `vertices`. `pixels`: pixels per
+    // unit; `upright`: neither turned nor mirrored, so that text may lie on whole pixels; `for_shader`: plain shapes
+    // get UVs from 0 to 1.
     bool build(float pixels, bool upright, bool for_shader);
     std::vector<CanvasVertex> vertices;
     std::vector<uint32_t> indices; // counted from this item's first vertex
@@ -71,10 +71,10 @@ struct CanvasPicture {
     // --- for the renderer
     static constexpr uint32_t NO_RECORD = UINT32_MAX;
     uint32_t record = NO_RECORD;
-    int first_vertex = 0, vertex_room = 0; // in the vertex buffer that all pictures share
-    uint32_t buffer_age = 0;               // CanvasBuffers::get_age() when it got that room
+    int first_vertex = 0, vertex_room = 0; // the picture's room in the vertex buffer that all pictures share
+    uint32_t buffer_age = 0;               // CanvasBuffers::get_age() when the picture got its room
     float built_pixels = 0;                // pixels per unit; 0: not built since the last drawing
-    float last_pixels = 0;                 // pixels per unit in the last frame that placed it
+    float last_pixels = 0;                 // pixels per unit in the last frame that placed the picture
     bool built_upright = false, built_for_shader = false;
     bool unsent = true;
     bool shown = false;
@@ -85,8 +85,8 @@ private:
         Kind kind;
         Edge edge = HARD;
         bool tiled = false;
-        int texture = -1;         // in `textures`
-        int first = 0, count = 0; // points; for BOX and TEXT, `first` is the index in `boxes` or `texts`
+        int texture = -1;         // index in `textures`; -1: none
+        int first = 0, count = 0; // range in `points`; for BOX and TEXT, `first` is the index in `boxes` or `texts`
         int first_index = 0, index_count = 0;
         float width = 0;
     };

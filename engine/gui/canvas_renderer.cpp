@@ -28,7 +28,7 @@ Canvases &canvases() {
     return all;
 }
 
-// How textures are read: smooth or pixelated, clamped at the edges or tiled.
+// Returns an OpenGL sampler for textures: smooth or pixelated, clamped at the edges or tiled.
 uint32_t get_sampler(bool nearest, bool tiled) {
     static uint32_t samplers[4] = {};
     uint32_t &sampler = samplers[nearest * 2 + tiled];
@@ -56,7 +56,7 @@ uint32_t get_white_texture() {
     return texture;
 }
 
-// Four at a time: a full interface has hundreds of thousands of indices.
+// Copies indices and adds `by` to each, four at a time: a full interface has hundreds of thousands of them.
 void shift_indices(const uint32_t *from, uint32_t *to, size_t count, uint32_t by) {
     typedef uint32_t Four __attribute__((vector_size(16), aligned(4), may_alias));
     size_t i = 0;
@@ -64,7 +64,7 @@ void shift_indices(const uint32_t *from, uint32_t *to, size_t count, uint32_t by
     for (; i < count; i++) to[i] = from[i] + by;
 }
 
-constexpr float SAME = 1e-5f; // scales that differ less are equal
+constexpr float SAME = 1e-5f; // scales that differ by a smaller share count as equal
 bool is_same(float a, float b) { return std::fabs(a - b) <= SAME * a; }
 
 // Chooses the pixels per unit for which a picture is built. While its scale changes from frame to frame, as in a pop
@@ -108,11 +108,12 @@ void CanvasRoots::leave(CanvasItem *item) {
     if (--item_count == 0 && !running) canvases().erase(viewport);
 }
 
-// Sorts by layer, the lowest first, then by tree order. Checked in each frame, because layers don't report changes.
+// Sorts the top items by layer, the lowest first, then by tree order. Checked in each frame, because layers don't
+// report changes.
 void CanvasRoots::sort_roots() {
     const std::vector<CanvasLayer *> &layers = viewport->_get_canvas_layers();
     for (Root &root : roots) {
-        int64_t number = 0; // items directly in the viewport are below all layers numbered 0
+        int64_t number = 0; // items outside of all layers are drawn below the layers numbered 0
         while (root.layer && number < int64_t(layers.size()) && layers[size_t(number)] != root.layer) number++;
         root.rank = root.layer ? int64_t(root.layer->get_layer()) * 65536 + number + 1 : 0;
         bool hidden = root.layer && !root.layer->is_visible();
@@ -371,7 +372,7 @@ void draw_canvas(Viewport *viewport, const CanvasTarget &target) {
     if (std::fabs(scale.x - scale.y) * std::min(target.units.x, target.units.y) <= smaller * 1.01f)
         scale = Vector2(smaller, smaller);
 
-    constexpr int MOST_PAGES = 6; // with more, all glyphs are dropped: every window size adds its own
+    constexpr int MOST_PAGES = 6; // with more, all glyphs are dropped: every window size adds glyphs of its own
     if (canvas_glyphs().get_page_count() > MOST_PAGES) canvas_glyphs().clear();
 
     glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);

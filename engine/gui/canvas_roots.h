@@ -42,18 +42,18 @@ private:
     };
     struct Entry {
         Item *item;
-        int parent;               // -1: none
+        int parent;               // index in `entries`; -1: none
         int clip;                 // index in `clips`
         int64_t rank;             // layer, then z: higher ones are drawn later
-        bool nearest;             // texture filter
-        godot::Transform2D place; // from the item's units to pixels
+        bool nearest;             // texture filter: nearest pixel instead of linear
+        godot::Transform2D place; // transform from the item's units to pixels
         godot::Color modulate;
     };
     struct Batch {
         godot::Texture2D *texture; // null: plain colour
         godot::ShaderMaterial *material;
         int clip;
-        int first, count; // indices
+        int first, count; // range in `indices`
         bool glyphs, tiled, nearest;
     };
 
@@ -64,7 +64,7 @@ private:
     std::vector<Root> roots;
     std::vector<Item *> missed;      // items whose draw code was due while they were hidden
     std::vector<Entry> entries;      // parents before children
-    std::vector<godot::Rect2> clips; // pixels; the first one is the whole picture
+    std::vector<godot::Rect2> clips; // clipping areas in pixels; the first one is the whole picture
     std::vector<int> clip_owners;    // indices in `entries`
     std::vector<Batch> batches;
     std::vector<uint32_t> indices;

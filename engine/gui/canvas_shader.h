@@ -11,7 +11,7 @@ namespace engine {
 // A program that draws canvas items, with the locations of its uniforms.
 struct CanvasProgram {
     uint32_t program = 0; // 0: can't be used
-    int pixels = -1;      // size of the picture
+    int pixels = -1;      // size of the target in pixels
     int time = -1;
     int texture_pixel = -1; // size of one texel in UV
 };

@@ -187,7 +187,7 @@ void Control::_apply_rect() {
         }
         if (rtl) place.x = parent.x - place.x - extent.x;
     }
-    // Ignores rounding errors in the sum of anchors and offsets: they are no reason to sort and draw again.
+    // Ignores rounding errors in the sum of anchors and offsets: they are no reason to lay out and draw again.
     constexpr real_t NOTHING = 0.001f;
     bool moved = Math::abs(place.x - position.x) > NOTHING || Math::abs(place.y - position.y) > NOTHING;
     bool resized = Math::abs(extent.x - size.x) > NOTHING || Math::abs(extent.y - size.y) > NOTHING;
@@ -358,7 +358,8 @@ void Control::update_minimum_size() {
     _minimum_may_differ();
 }
 
-// Makes all containers above measure again when next asked. Stops at one that is due already: so are those above it.
+// Marks the minimum sizes of all containers above as out of date. Stops at one that is already marked, since those
+// above it are marked, too.
 void Control::_minimum_may_differ() {
     for (Container *above = cast_to<Container>(get_parent()); above && above->minimum_valid;
          above = cast_to<Container>(above->get_parent()))

@@ -58,7 +58,7 @@ void Control::set_theme(const Ref<Theme> &new_theme) {
 }
 Ref<Theme> Control::get_theme() const { return theme; }
 
-// All controls that use the theme measure and draw again.
+// The theme was edited: all controls that use it are laid out and drawn again.
 void Control::_theme_edited() { _redress(this, theme); }
 void Control::_redress(Node *node, const Ref<Theme> &worn) {
     Control *control = cast_to<Control>(node);
@@ -106,7 +106,7 @@ void Control::add_theme_stylebox_override(const StringName &name, const Ref<Styl
     notification(NOTIFICATION_THEME_CHANGED);
 }
 
-// A style box in use was edited. Only changed margins are a reason to measure and sort.
+// A style box in use was edited. The layout is redone only if its margins changed; otherwise a redraw is enough.
 void Control::_override_edited() {
     bool moved = false;
     for (ThemeItem &item : overrides->items) {
@@ -124,7 +124,7 @@ void Control::_override_edited() {
         queue_redraw();
 }
 
-// An override that changes nothing is stored, but is no reason to measure, sort or draw.
+// An override that changes nothing is stored, but causes neither a new layout nor a redraw.
 
 void Control::add_theme_color_override(const StringName &name, const Color &color) {
     bool differs = get_theme_color(name) != color;

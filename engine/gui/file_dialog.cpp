@@ -45,7 +45,7 @@ struct Filter {
     }
 };
 
-// Joins filters like "*.png, *.jpg ; PICTURES" into one that accepts the files of all.
+// Joins filters like "*.png, *.jpg ; PICTURES" into one filter that accepts all these files.
 Filter read_filters(const PackedStringArray &filters) {
     Filter all;
     for (const String &filter : filters) {

@@ -7,13 +7,13 @@
 
 namespace engine {
 
-// Which controls have the pointer, the fingers and the keys in one viewport. They are kept by id, since they may be
-// freed at any time.
+// Which controls currently get the mouse, touch and key events of one viewport. Most are stored by id, since they may
+// be freed at any time.
 struct GuiState {
-    std::vector<godot::Control *> roots; // controls without a parent control, in no order
+    std::vector<godot::Control *> roots; // controls without a parent control, in no particular order
     uint64_t focus = 0;
     std::vector<uint64_t> hovered; // the control under the pointer, then the parents that get its events
-    uint64_t pressed = 0;          // gets all motion and releases while mouse buttons are held
+    uint64_t pressed = 0;          // the control that gets all motion and releases while mouse buttons are held
     uint64_t scrolling = 0;        // the list that the current press scrolls
     int held_buttons = 0;          // a bit for each button
     struct Finger {
@@ -21,9 +21,9 @@ struct GuiState {
         uint64_t control; // 0: the touch began outside all controls
     };
     std::vector<Finger> fingers;
-    bool accepted = false; // refers to the event being delivered
-    uint64_t tooltip = 0;  // layer of the visible tooltip
-    int tooltip_wait = 0;  // counts up, so that an old timer shows nothing
+    bool accepted = false; // the event being delivered has been accepted
+    uint64_t tooltip = 0;  // instance id of the layer that shows the tooltip; 0: none
+    int tooltip_wait = 0;  // increased to cancel a wait: the timers of earlier waits then show nothing
 
     void let_go() {
         pressed = scrolling = 0;
@@ -39,7 +39,7 @@ struct ControlAccess {
     static bool deliver(godot::Control *target, const godot::Ref<godot::InputEvent> &event, bool passes_stop = false);
     static void set_focus(godot::Viewport *viewport, godot::Control *control);
     static void cancel_press(godot::Control *from, const godot::Control *up_to);
-    static void forget(godot::Control *control); // when it is hidden or leaves the tree
+    static void forget(godot::Control *control); // called when the control is hidden or leaves the tree
     static void hover(godot::Viewport *viewport, godot::Control *control);
 
 private:

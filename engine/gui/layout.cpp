@@ -70,7 +70,7 @@ bool Layout::is_settled() {
     return !layout.minimums.count && !layout.sorts.count && layout.scrolls.empty();
 }
 
-// Children first: a parent joins the queue when one of them really needs another size.
+// Children first: a parent joins the queue only if a child's minimum size has really changed.
 void Layout::apply_minimums() {
     for (size_t depth = minimums.levels.size(); depth--;) {
         for (size_t i = 0; i < minimums.levels[depth].size(); i++) {
@@ -84,7 +84,7 @@ void Layout::apply_minimums() {
     }
 }
 
-// Parents first: the children that get another size are sorted later in the same sweep.
+// Parents first: child containers that get a new size place their own children later in the same sweep.
 void Layout::run_sorts() {
     for (size_t depth = 0; depth < sorts.levels.size(); depth++) {
         size_t count = sorts.levels[depth].size(); // containers that handlers add at this level wait for the next round

@@ -12,10 +12,11 @@ class ScrollContainer;
 
 namespace engine {
 
-// Pending layout work: controls whose minimum size may have changed, containers to sort, and lists whose scroll
-// position must be clamped. It is all done together, and costs nothing if nothing has changed.
+// Pending layout work: controls whose minimum size may have changed, containers to sort (they place their children),
+// and lists whose scroll position must be clamped. It is all done together, and costs nothing if nothing has changed.
 class Layout {
-    // Sorted by depth in the tree, so that one sweep up handles all minimum sizes and one sweep down all sorts.
+    // Instance ids, grouped by depth in the tree, so that one sweep up handles all minimum sizes and one sweep down all
+    // sorts.
     struct Queue {
         std::vector<std::vector<uint64_t>> levels;
         int count = 0;
@@ -38,7 +39,7 @@ public:
     static void queue_sort(godot::Container *container);
     static void queue_scroll(godot::ScrollContainer *container);
     static bool is_settled();
-    // Sorts until the sizes no longer change, a few rounds at most.
+    // Does all pending work, in several rounds if necessary, until the sizes no longer change.
     static void settle();
 };
 

@@ -300,7 +300,7 @@ bool LineEdit::_handle_key(const InputEventKey *key) {
 // --- look
 
 Vector2 LineEdit::_get_minimum_size() const {
-    constexpr real_t SHORTEST = 4; // letters
+    constexpr real_t SHORTEST = 4; // the minimum width, in letters
     engine::TextFormat format;
     format.font = get_theme_font(ENGINE_NAME("font"));
     format.size = get_theme_font_size(ENGINE_NAME("font_size"));
@@ -328,7 +328,7 @@ void LineEdit::_draw_line() {
         _draw_text(cut_out(*block, area.position.x - start, area.size.x), {area.position.x, top}, color);
 
     if (!has_focus()) return;
-    if (!composed.is_empty()) // underlined until it is part of the text
+    if (!composed.is_empty()) // text that the input method is still composing is underlined
         for (const Rect2 &part : block->selection(caret, caret + int(composed.length())))
             draw_rect(Rect2(start + part.position.x, top + block->size.y - 2, part.size.x, 2).intersection(area),
                       color);

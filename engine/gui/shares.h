@@ -8,11 +8,12 @@ namespace engine {
 
 // One place in a row or column of a container.
 struct Track {
-    float length = 0; // the minimum; after share_room the final length
+    float length = 0; // the minimum length; after share_room() the final one
     bool expands = false;
 };
 
-// Expanding tracks end up equally long. One whose minimum exceeds its share keeps it, and the others share the rest.
+// Expanding tracks end up equally long. A track whose minimum exceeds its share keeps the minimum, and the others share
+// the rest.
 inline void share_room(std::vector<Track> &tracks, float room) {
     int sharing = 0;
     for (const Track &track : tracks) {

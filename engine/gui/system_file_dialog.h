@@ -27,7 +27,7 @@ public:
     // Returns null if the desktop has no such dialog. `answer` gets "" if no file was chosen.
     static std::unique_ptr<SystemFileDialog> open(const Request &request,
                                                   std::function<void(const godot::String &path)> answer);
-    ~SystemFileDialog(); // closes it without calling `answer`
+    ~SystemFileDialog(); // closes the dialog without calling `answer`
 };
 
 } // namespace engine

@@ -17,7 +17,7 @@ struct ThemeItem {
     int number = 0;
     godot::Color color;
     godot::Ref<godot::Resource> resource;
-    float margins[4] = {}; // of a style box, as the layout last used them
+    float margins[4] = {}; // a style box's margins, as the layout last used them
 };
 
 // The theme items that one control overrides: a handful at most.
@@ -40,7 +40,7 @@ struct ThemeOverrides {
     }
 };
 
-// The look without any theme, which depends on the control's class.
+// What a control looks like without any theme. This depends on the control's class.
 godot::Ref<godot::StyleBox> get_default_stylebox(const godot::ClassInfo *control, const godot::StringName &name);
 godot::Ref<godot::StyleBox> get_default_stylebox(const godot::StringName &type, const godot::StringName &name);
 godot::Color get_default_color(const godot::ClassInfo *control, const godot::StringName &name);

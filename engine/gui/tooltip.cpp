@@ -15,7 +15,7 @@ using namespace godot;
 
 namespace {
 
-constexpr double DELAY = 0.5; // seconds
+constexpr double DELAY = 0.5; // seconds until a tooltip appears
 constexpr int LAYER = 1024;   // above everything else
 
 const Control *find_owner(const Control *control) {

@@ -19,7 +19,7 @@ namespace {
 
 Control *living(uint64_t id) { return static_cast<Control *>(ObjectDB::get_instance(id)); }
 
-// The order of drawing, apart from z_index: lower layers first, then tree order.
+// Whether `a` is drawn before `b`, leaving z_index aside: lower layers come first, then tree order decides.
 bool is_drawn_before(const Control *a, const Control *b) {
     const CanvasLayer *layer_a = a->_get_canvas_layer(), *layer_b = b->_get_canvas_layer();
     if (layer_a != layer_b) {
@@ -86,9 +86,9 @@ bool ControlAccess::call(Control *control, const Ref<InputEvent> &event, GuiStat
     return ended();
 }
 
-// Passes an event from the control up through its parents. With `passes_stop`, for keys and the wheel, it also gets
-// past controls that stop the pointer, so that the wheel scrolls a list even over its buttons; the event then counts as
-// used.
+// Passes an event from the control up through its parents. With `passes_stop`, used for keys and the wheel, the event
+// also passes controls that stop mouse events, so that the wheel scrolls a list even over the list's buttons. The event
+// then counts as used.
 bool ControlAccess::deliver(Control *target, const Ref<InputEvent> &event, bool passes_stop) {
     std::shared_ptr<GuiState> state = target->get_viewport()->_gui; // outlives a viewport that a handler frees
     state->accepted = false;

@@ -6,8 +6,8 @@
 
 namespace engine {
 
-// Exactly four numbers from 0 to 255, or "localhost". Names are never looked up: that would block the frame.
-// `address` is in network byte order.
+// Accepts exactly four numbers from 0 to 255, or "localhost". Names are never looked up: that would block the main
+// thread. `address` is in network byte order.
 bool parse_ipv4(const godot::String &text, uint32_t &address);
 godot::String ipv4_text(uint32_t address);
 

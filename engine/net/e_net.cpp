@@ -24,11 +24,11 @@ constexpr int FAREWELLS = 3; // sent this many times, since packets may get lost
 constexpr int TOLD_TO_STRANGERS = 2;
 constexpr size_t LONGEST_OF_STRANGERS = 4096;
 // A connection request takes up a slot for half a minute, even if its sender never sends anything else. So one address
-// only gets this many.
+// gets at most this many slots.
 constexpr int PLACES_AN_ADDRESS = 16;
 
 constexpr int DATAGRAMS_A_POLL = 20000; // a flood must not hold up the frame for ever
-constexpr uint32_t FETCHING_MS = 50;    // for each poll: a peer may send as fast as the game can read
+constexpr uint32_t FETCHING_MS = 50;    // limit for each poll: a peer may send as fast as the game can read
 constexpr int FAILURES_A_POLL = 256;    // failed sends, as when the network is gone; each ends one enet_host_service()
 constexpr uint32_t LEAVING_MS = 5000;   // how long to wait for a peer to confirm its disconnection
 
@@ -123,7 +123,8 @@ Error ENetMultiplayerPeer::create_client(const String &address, int64_t port, in
     if (!open_host(local_port ? &own : nullptr, 1, channel_count, in_bandwidth, out_bandwidth)) return ERR_CANT_CREATE;
     is_server = false;
     unique_id = engine::between(uint32_t(engine::seed_from_system()), 2, INT32_MAX);
-    stop_throttling(&connection->host->peers[0]); // sent with the connection request, so the host uses it, too
+    // The setting is sent with the connection request, so the host uses it, too.
+    stop_throttling(&connection->host->peers[0]);
     if (enet_host_connect(connection->host, &server, connection->host->channelLimit, uint32_t(unique_id))) return OK;
     destroy_host();
     return ERR_CANT_CREATE;
@@ -207,10 +208,10 @@ void ENetMultiplayerPeer::disconnect_peer(int64_t id, bool force) {
     } else if (force) {
         enet_peer_disconnect_now(peer, 0);
     } else {
-        enet_peer_disconnect_later(peer, 0); // after everything sent before has arrived
+        enet_peer_disconnect_later(peer, 0); // disconnects after everything sent before has arrived
         leaving.push_back({peer, now_ms()});
     }
-    unlink(id); // ignores whatever it still sends
+    unlink(id); // ignores whatever the peer still sends
     if (!force) dropped.push_back(id);
 }
 
@@ -229,7 +230,7 @@ bool ENetMultiplayerPeer::begin_link(_ENetPeer *peer, uint32_t id, _Event &event
     return true;
 }
 
-// ENet has already freed the peer's slot.
+// Handles a disconnection that ENet has reported. ENet has already freed the peer's slot.
 bool ENetMultiplayerPeer::end_link(_ENetPeer *peer, _Event &event) {
     std::erase_if(leaving, [&](const Leaving &one) { return one.peer == peer; });
     const Link *link = find(peer);
@@ -292,7 +293,7 @@ bool ENetMultiplayerPeer::next_from_host(void *out) {
         else if (!received)
             return false;
     }
-    return enet_host_check_events(host, event) > 0; // the rest waits for the next frame
+    return enet_host_check_events(host, event) > 0; // whatever hasn't been received waits for the next frame
 }
 
 bool ENetMultiplayerPeer::_take_event(_Event &event) {

@@ -27,7 +27,7 @@ bool append_path(std::string &path, const Node *node, const Node *root) {
     return true;
 }
 
-// Only goes down, and by plain names: a stranger's path can't lead out of `root`.
+// Finds the node at a path below `root`. Only plain names are accepted, so a stranger's path can't lead out of `root`.
 Node *find_below(Node *root, std::string_view path) {
     Node *node = root;
     while (node && !path.empty()) {
@@ -101,7 +101,7 @@ Node *MultiplayerAPI::get_root() const {
 }
 
 void MultiplayerAPI::set_multiplayer_peer(const Ref<MultiplayerPeer> &new_peer) {
-    Ref<MultiplayerPeer> old = peer; // closes itself at the end, unless it is used elsewhere
+    Ref<MultiplayerPeer> old = peer; // closes itself when this function returns, unless it is used elsewhere
     peer = new_peer;
 }
 
@@ -110,7 +110,7 @@ int64_t MultiplayerAPI::get_unique_id() const { return peer.is_valid() ? peer->g
 PackedInt32Array MultiplayerAPI::get_peers() const { return peer.is_valid() ? peer->_get_peers() : PackedInt32Array(); }
 
 Error MultiplayerAPI::poll() {
-    const Ref<MultiplayerPeer> current = peer; // handlers may replace it
+    const Ref<MultiplayerPeer> current = peer; // handlers may replace `peer`
     if (current.is_null() || !current->_is_open()) return OK;
     const uint32_t opening = current->_get_opening();
     // Once a handler closes, replaces or reopens the peer, everything that arrived for the old link is ignored.

@@ -41,7 +41,7 @@ PacketPeerUDP::~PacketPeerUDP() { close(); }
 
 bool PacketPeerUDP::open() {
     if (socket >= 0) return true;
-    // Not inherited by programs that the game starts, or they would keep the port.
+    // SOCK_CLOEXEC: programs that the game starts don't inherit the socket, which would keep the port in use.
     socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (socket >= 0) set_broadcast_enabled(broadcast);
     return socket >= 0;

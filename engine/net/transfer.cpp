@@ -42,7 +42,7 @@ int result_of(CURLcode code) {
     }
 }
 
-// The thread's data for one transfer.
+// What the transfer thread needs for one running transfer.
 struct Running {
     std::shared_ptr<Transfer> transfer;
     CURL *easy = nullptr;

@@ -17,10 +17,10 @@ struct Transfer {
     std::vector<std::string> headers;
     bool post = false;
     size_t longest_answer = SIZE_MAX;                            // bytes, after decompression
-    int64_t timeout_ms = 0;                                      // 0: none
+    int64_t timeout_ms = 0;                                      // 0: no time limit
     std::function<void(const std::shared_ptr<Transfer> &)> done; // called on the main thread, unless dropped before
 
-    // its progress
+    // the progress
     std::atomic<int> status = 0; // HTTPClient::Status
     std::atomic<bool> dropped = false;
 

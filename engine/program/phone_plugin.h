@@ -34,7 +34,7 @@ protected:
     static void _bind_methods();
 
 public:
-    godot::Array calls;    // [method, arguments …]
+    godot::Array calls;    // each one as [method, arguments …]
     godot::String failure; // why requests fail; "": they succeed
 
     // Makes a plugin that the game finds from now on. The caller deletes it.

@@ -42,7 +42,8 @@ using Clock = std::chrono::steady_clock;
 
 volatile std::sig_atomic_t end_asked = 0;
 
-// The farm is saved on the way out, as by the window's close button. A second signal ends the program at once.
+// Asks the main loop to close the game, which saves the farm, as the window's close button does. A second signal ends
+// the program at once.
 void ask_for_end(int signal) {
     end_asked = 1;
     std::signal(signal, SIG_DFL);
@@ -124,7 +125,7 @@ void Program::set_up_root() const {
 bool Program::add_scenes() const {
     for (const auto &[name, value] : settings_below("autoload/")) {
         Node *singleton = instantiate_scene(String(value).trim_prefix("*"));
-        if (!singleton) continue; // an error line says why
+        if (!singleton) continue; // the reason has been printed
         singleton->set_name(name);
         tree->get_root()->add_child(singleton);
     }
@@ -162,7 +163,7 @@ void Program::wait_for_next(Clock::time_point frame_start) const {
                                   std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(shortest)));
 }
 
-// The main thread's own time: other programs and waiting for the screen don't count.
+// The processor time that the main thread has used. Other programs and waiting for the screen don't count.
 double busy_ms() {
     timespec time{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
@@ -176,7 +177,8 @@ void Program::play() {
         const Clock::time_point now = Clock::now();
         const double passed = std::chrono::duration<double>(now - last).count();
         const double seconds = options.fixed_fps ? 1.0 / options.fixed_fps : passed;
-        // The clocks keep up with frames of a fixed length. Within a frame they run as usual, for the time budgets.
+        // With a fixed frame length, the clocks are moved along with the frames. Within a frame they run as usual,
+        // since time budgets rely on them.
         if (options.fixed_fps && frame > 1) skip_time(seconds - passed);
         last = now;
         if (events) events->deliver();

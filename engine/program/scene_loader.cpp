@@ -35,7 +35,7 @@ Variant resolve_references(const Variant &value) {
 
 Node *instantiate_scene(const String &path) {
     std::vector<SceneNode> nodes;
-    if (!read_scene(path, nodes) || nodes.empty()) return nullptr; // an error line says why
+    if (!read_scene(path, nodes) || nodes.empty()) return nullptr; // the reason has been printed
     Node *root = nullptr;
     for (const SceneNode &entry : nodes) {
         Node *node = entry.instance.is_empty() ? Object::cast_to<Node>(ClassDB::instantiate(entry.type))

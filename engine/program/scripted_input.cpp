@@ -19,7 +19,7 @@ using namespace godot;
 
 namespace {
 
-constexpr int TAP_FRAMES = 2; // from press to release
+constexpr int TAP_FRAMES = 2; // frames from press to release
 
 void send(const Ref<InputEvent> &event) { Input::get_singleton()->parse_input_event(event); }
 

@@ -29,7 +29,7 @@ class ScriptedInput {
     std::vector<std::pair<Action, double>> drags; // in progress, with the seconds since they began
     godot::Vector2 pointer;
 
-    struct Line; // of the file, while it is read
+    struct Line; // a line of the file, while it is read
     bool parse_line(const std::string &line, std::string &problem);
     void play(const Action &action, godot::SceneTree *tree);
     void move_to(const godot::Vector2 &to, bool held);

@@ -32,7 +32,7 @@ void add_modifiers(InputEventWithModifiers &event, int held = SDL_GetModState())
     event.set_meta_pressed(held & KMOD_GUI);
 }
 
-// SDL reports all keys as released before it reports that the window lost the focus. Nobody has released them.
+// SDL reports all keys as released before it reports that the window lost the focus. The player hasn't released them.
 bool is_losing_focus() {
     SDL_Event waiting[32];
     const int count = SDL_PeepEvents(waiting, int(std::size(waiting)), SDL_PEEKEVENT, SDL_WINDOWEVENT, SDL_WINDOWEVENT);

@@ -16,7 +16,7 @@ namespace engine {
 class SystemEvents {
     godot::SceneTree *tree;
     SDL_Window *window;                // null in tests, which push their own events
-    std::vector<SDL_FingerID> fingers; // by the index that the game sees; -1: free
+    std::vector<SDL_FingerID> fingers; // SDL's ids, by the index that the game sees; -1: free
     std::vector<SDL_GameController *> pads;
     int64_t held_buttons = 0; // MouseButtonMask
 

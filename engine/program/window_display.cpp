@@ -37,8 +37,8 @@ template <typename... Arguments> void set_x_handler(const char *setter, int (*ha
 }
 
 // By default the X library ends the program when the display is gone or when a request fails, as one does without a
-// graphics driver. Nothing would be saved, and nobody would be told why. The call that made a failed request reports it
-// well enough.
+// graphics driver. The farm wouldn't be saved, and the player wouldn't be told why. A failed request is ignored here:
+// the code that made it reports the failure.
 void handle_x_errors() {
     set_x_handler(
         "XSetErrorHandler", +[](void *, void *) { return 0; });
@@ -71,7 +71,7 @@ std::unique_ptr<WindowDisplay> WindowDisplay::open(const String &title, const Ve
         ERR_PRINT(String("The window can't be opened: ") + SDL_GetError());
         return nullptr;
     }
-    if (!make_context_for_window(display->window)) return nullptr; // an error line says why
+    if (!make_context_for_window(display->window)) return nullptr; // the reason has been printed
     set_vertical_sync(true);
     SDL_StopTextInput(); // or an input method may take the keys for walking
 

@@ -13,7 +13,7 @@ class WindowDisplay final : public Display {
     SDL_Window *window = nullptr;
     SDL_Cursor *pointers[Server::CURSOR_MAX] = {};
     Server::WindowMode wanted = Server::WINDOW_MODE_WINDOWED;
-    uint32_t wanted_until = 0; // ms; a mode that the system hasn't taken by then is given up
+    uint32_t wanted_until = 0; // ms; if the system hasn't applied the wanted mode by then, it is given up
 
     WindowDisplay() = default;
     void apply_mode() const;
@@ -26,8 +26,10 @@ public:
 
     SDL_Window *get_window() const { return window; }
     Vector2i pixel_size() const;
-    bool is_shown() const; // neither minimised nor hidden: then the screen paces the frames
-    void keep_mode();      // every frame: window managers respond late, or miss the first of two requests
+    bool is_shown() const; // neither minimised nor hidden; only then does the screen pace the frames
+    // Repeats the last mode request until it takes effect. Called every frame, since window managers respond late, or
+    // miss the first of two requests.
+    void keep_mode();
 
     String name() const override { return SDL_GetCurrentVideoDriver(); }
     bool has_feature(Server::Feature feature) const override;

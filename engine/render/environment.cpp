@@ -31,7 +31,8 @@ void ProceduralSkyMaterial::_bind_methods() {
     BIND_PROPERTY(ProceduralSkyMaterial, sun_angle_max);
 }
 
-// All nodes in the tree. They are few, so the one for a world is looked up each time: its viewport may change worlds.
+// All WorldEnvironment nodes in the tree. They are few, so the one for a world is looked up each time: its viewport may
+// change worlds.
 static std::vector<WorldEnvironment *> &environments() {
     static auto &environments = *new std::vector<WorldEnvironment *>;
     return environments;

@@ -24,7 +24,7 @@ static SDL_GLContext window_context = nullptr;
 static EGLDisplay display = EGL_NO_DISPLAY;
 static EGLContext offscreen_context = EGL_NO_CONTEXT;
 static EGLSurface pixel_buffer = EGL_NO_SURFACE;
-static SilentDriver *stand_in = nullptr; // in place of a driver, to the end of the run
+static SilentDriver *stand_in = nullptr; // replaces the graphics driver until the end of the run
 static ContextFeatures features;
 
 static bool look_at_driver() {

@@ -8,7 +8,8 @@ struct SDL_Window;
 
 namespace engine {
 
-// The window must have been made with SDL_WINDOW_OPENGL. False: no usable driver (OpenGL 3.3), an error line says why.
+// The window must have been made with SDL_WINDOW_OPENGL. False: no usable driver (OpenGL 3.3), the reason has been
+// printed.
 bool make_context_for_window(SDL_Window *window);
 // For running without a window. Works even on machines without a screen or a graphics card.
 bool make_offscreen_context();

@@ -35,7 +35,8 @@ Kernel kernel_of(Image::Interpolation interpolation) {
     return {1, [](float x) { return std::max(0.0f, 1 - std::fabs(x)); }};
 }
 
-// Which old pixels make up each new one along one axis. Shrinking widens the kernel, so that no pixel is left out.
+// For each new pixel along one axis, the old pixels that make it up, and their weights. Shrinking widens the kernel, so
+// that no pixel is left out.
 struct Taps {
     std::vector<int> first, count;
     std::vector<float> weights;

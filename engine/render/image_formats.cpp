@@ -16,7 +16,8 @@ namespace {
 
 constexpr int LARGEST_ICON = 2048; // pixels each way
 
-// Drawn at twice its nominal size, so that icons stay sharp on screens with more pixels than the interface has units.
+// An SVG drawing, rendered at twice its nominal size, so that icons stay sharp on screens with more pixels than the
+// interface has units.
 class DrawnTexture final : public ImageTexture {
     Vector2i nominal;
 

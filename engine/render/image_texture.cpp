@@ -31,7 +31,8 @@ Ref<ImageTexture> ImageTexture::create_from_image(const Ref<Image> &image) {
 
 void ImageTexture::set_image(const Ref<Image> &new_image) {
     ERR_FAIL_COND_MSG(new_image.is_null() || new_image->is_empty(), "A texture needs an image.");
-    // Later changes to the caller's image don't reach the texture; until then they share the pixels.
+    // Makes an image of its own, so that later changes to the caller's image don't reach the texture. The pixels are
+    // shared until one of the two changes.
     image = Image::create_from_data(new_image->get_width(), new_image->get_height(), false, new_image->get_format(),
                                     new_image->get_data());
     upload_due = true;

@@ -43,7 +43,7 @@ public:
     // The shape is in world coordinates, whatever the node's transform. For particles that stay where they were born.
     void set_in_world_space(bool on);
 
-    // What it draws. The shape belongs to the caller and may be shared; null draws nothing.
+    // Sets what the instance draws. The shape belongs to the caller and may be shared; null draws nothing.
     void draw(Geometry *geometry);
     void draw(InstanceBuffer *instances);
     void draw(std::nullptr_t) { draw(static_cast<Geometry *>(nullptr)); }
@@ -55,7 +55,7 @@ public:
     void set_casts_shadow(bool on) { casts_shadow = on; }
     bool get_casts_shadow() const { return casts_shadow; }
 
-    // Box of what it draws, in the node's frame, without margin; always up to date.
+    // Bounding box of what the instance draws, in the node's coordinates, without margin; always up to date.
     godot::AABB get_box() const;
     // For culling only: a box in place of the computed one (size 0: none), and a margin around either, in metres.
     void set_custom_box(const godot::AABB &box);
@@ -70,22 +70,22 @@ private:
 
     godot::Node3D *node;
     World3D *world = nullptr;
-    int32_t slot = -1;       // in the world's dense arrays, which hold only visible instances with a shape
-    int32_t home_slot = -1;  // among all instances of the world
-    int32_t moved_slot = -1; // among those that moved since the last drawing
+    int32_t slot = -1;       // index in the world's dense arrays, which hold only visible instances with a shape
+    int32_t home_slot = -1;  // index among all instances of the world
+    int32_t moved_slot = -1; // index among the instances that moved since the last drawing
     bool visible = true;
     bool in_world_space = false;
     bool casts_shadow = true;
     bool mirrored = false;
     bool is_guessed = false; // its world box is an estimate: the shape isn't built yet and only promises its reach
-    uint8_t in_range = 0xFF; // a bit for each viewport of the world: was it drawn last time?
+    uint8_t in_range = 0xFF; // a bit for each viewport of the world: was the instance within its range there last time?
     uint32_t layers = 1;
     float range_end = 0, range_margin = 0;
     float margin = 0;
     Geometry *geometry = nullptr;
     InstanceBuffer *instances = nullptr;
     godot::Ref<godot::Material> material_override;
-    godot::Transform3D transform; // as last drawn
+    godot::Transform3D transform; // the transform as last drawn
     godot::AABB custom_box;
 
     void shape_changed() override;

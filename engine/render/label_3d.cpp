@@ -38,10 +38,10 @@ struct Label3D::Drawing {
 namespace {
 
 constexpr float GLYPH_PIXELS = 64; // per em; a sign that fills a good part of the screen is still sharp
-constexpr float LETTER_EMS = 1.5f; // no letter is wider, no line higher
+constexpr float LETTER_EMS = 1.5f; // in em; no letter is wider and no line higher
 constexpr int SPARE_LETTERS = 8;   // a translation may be longer
 
-// The quads of one page as a surface, in metres from the label's origin.
+// Makes a surface from the quads of one glyph page, in metres from the label's origin.
 Array make_surface(const std::vector<GlyphQuad> &quads, const Texture2D *page, const Vector2 &corner,
                    float pixel_size) {
     int64_t count = std::count_if(quads.begin(), quads.end(), [&](const GlyphQuad &quad) { return quad.page == page; });

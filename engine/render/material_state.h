@@ -10,7 +10,7 @@ struct MaterialState {
     std::shared_ptr<const TranslatedShader> text;
     MaterialBlock block;
     int priority = 0;
-    uint32_t id; // for sorting
+    uint32_t id; // for sorting draw calls
 
     MaterialState() {
         static uint32_t last = 0;

@@ -24,7 +24,7 @@ class ShapeUser {
 protected:
     void use_shape(Shape *shape);
     Shape *used_shape() const { return shape; }
-    virtual void shape_changed() = 0; // another box, other surfaces, or the shape is gone
+    virtual void shape_changed() = 0; // called when the shape has a new box or new surfaces, or is destroyed
 
 public:
     ShapeUser() = default;
@@ -58,7 +58,7 @@ public:
         int index_count = 0; // 0: consecutive triangles
 
         // Made by the renderer
-        uint32_t id = 0; // for sorting; never reused
+        uint32_t id = 0; // for sorting draw calls; never reused
         uint32_t vertex_array = 0, vertex_buffer = 0, index_buffer = 0;
         // The instance buffer that the vertex array reads, and the offset. By id, not by OpenGL's name: the driver
         // reuses the names of deleted buffers, while a vertex array holds on to the old buffer.
@@ -105,7 +105,7 @@ public:
 private:
     std::vector<Surface> surfaces;
     godot::AABB box;
-    mutable Make make = nullptr; // null: up to date
+    mutable Make make = nullptr; // null: the surfaces are up to date
     void *owner = nullptr;
     float reach = 0;
     mutable bool making = false;
@@ -128,9 +128,9 @@ private:
 
 // One instance as the shaders read it.
 struct InstanceData {
-    float rows[12] = {};  // of the transform; all zero: not drawn
+    float rows[12] = {};  // rows of the transform; all zero: not drawn
     float color[4] = {};  // multiplies the vertex colour
-    float custom[4] = {}; // INSTANCE_CUSTOM, full floats
+    float custom[4] = {}; // INSTANCE_CUSTOM in the shaders
 
     void set_transform(const godot::Transform3D &transform);
     godot::Transform3D get_transform() const;
@@ -146,7 +146,7 @@ public:
 
     void resize(int count); // zeroes all instances
     int size() const { return int(data.size()); }
-    void set_drawn_count(int count); // the first ones only; -1: all
+    void set_drawn_count(int count); // draws only the first `count` instances; -1: all
     int get_drawn_count() const {
         if (write_all) write_all(owner);
         return drawn < 0 || drawn > size() ? size() : drawn;
@@ -161,8 +161,8 @@ public:
     // For emitters, which rewrite all instances each frame: sets their number, and the caller must write them all.
     InstanceData *rewrite(int count);
 
-    // Around all drawn instances, in their common frame; always up to date. Instances with an all-zero transform don't
-    // count.
+    // Bounding box of all drawn instances, in their common coordinates; always up to date. Instances with an all-zero
+    // transform don't count.
     const godot::AABB &get_box() const;
 
     // Index of the first instance to draw and number of instances, without the blocks at both ends for which
@@ -195,7 +195,7 @@ private:
     static constexpr int BLOCK = 16; // instances that are uploaded, measured and culled together
 
     struct Block {
-        godot::AABB box; // only if !empty
+        godot::AABB box; // valid only if !empty
         bool empty = true;
         bool unmeasured = true, unsent = true;
     };
@@ -207,7 +207,7 @@ private:
     bool anything_unsent = true;
     int drawn = -1;
     uint32_t buffer = 0;
-    int buffer_size = 0; // instances
+    int buffer_size = 0; // size of `buffer`, in instances
     Write write_all = nullptr;
     void *owner = nullptr;
 
@@ -217,7 +217,7 @@ private:
         if (!box_changed || !anything_unsent) changed();
     }
     void changed();
-    void shape_changed() override; // of the geometry
+    void shape_changed() override; // called when the geometry changes
 };
 
 } // namespace engine

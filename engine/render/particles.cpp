@@ -7,7 +7,7 @@ namespace godot {
 
 struct CPUParticles3D::Swarm {
     struct Particle {
-        Vector3 place, velocity; // at birth
+        Vector3 place, velocity; // position and velocity at birth
         Basis axes;
         double born;
         float scale, spin; // spin in radians per second
@@ -19,8 +19,8 @@ struct CPUParticles3D::Swarm {
     size_t dead = 0;                 // dead particles at the front
     double clock = 0;                // seconds the emitter has run
     double cycle = 0;                // when the current round of births began
-    int next = 0;                    // the particle of this round that is born next
-    double written = -1;             // clock when the instances were last written
+    int next = 0;                    // index of the particle that is born next in this round
+    double written = -1;             // value of `clock` when the instances were last written
     uint32_t seed;
     bool due = false; // a cycle begins in the next frame; until then settings may still change
     bool started = false, active = false;
@@ -119,8 +119,8 @@ void CPUParticles3D::restart() {
 
 // --- particles
 
-// Removes dead particles and creates those that are due since the last call. Particles that would have been born and
-// died in between are left out.
+// Removes dead particles and creates those that have become due since the last call. Particles that would have been
+// born and died in between are left out.
 void CPUParticles3D::bear_particles() {
     Swarm &s = *swarm;
     while (s.dead < s.particles.size() && s.particles[s.dead].born + lifetime <= s.clock) s.dead++;
@@ -249,7 +249,7 @@ void CPUParticles3D::update_box() {
     }
     AABB here = measure_reach(place);
     if (s.clock >= s.reach_until) {
-        // After a pause of a lifetime, none of the earlier particles are left.
+        // After a pause as long as a particle's lifetime, none of the earlier particles are left.
         s.old_reach = s.clock < s.reach_until + lifetime ? s.reach : here;
         s.reach = here;
         s.reach_until = s.clock + lifetime;

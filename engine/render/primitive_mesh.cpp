@@ -24,7 +24,7 @@ class Builder {
     int vertex_count = 0, index_count = 0;
 
 public:
-    // Takes upper limits for what will be added.
+    // `vertices` and `triangles` are upper limits for what will be added.
     Builder(int vertices, int triangles) {
         places.resize(vertices);
         normals.resize(vertices);
@@ -106,7 +106,8 @@ struct Circle {
         ways[size_t(segments)] = ways[0];
     }
 
-    // One row of a round body. `slope` is the normal's component along y, `outward` the one away from the axis.
+    // Adds one row of vertices of a round body. `slope` is the normal's component along y, `outward` the one away from
+    // the axis.
     void add_row(Builder &builder, float radius, float y, float outward, float slope, float v) const {
         float last = float(ways.size() - 1);
         for (size_t i = 0; i < ways.size(); i++) {
@@ -156,7 +157,7 @@ Array BoxMesh::_create_arrays() const {
     int w = subdivide_width + 1, h = subdivide_height + 1, d = subdivide_depth + 1;
     Builder builder(2 * ((w + 1) * (h + 1) + (d + 1) * (h + 1) + (w + 1) * (d + 1)), 4 * (w * h + d * h + w * d));
     Vector3 x(size.x, 0, 0), y(0, size.y, 0), z(0, 0, size.z), half = size * 0.5f;
-    Vector2 part(1 / 3.0f, 0.5f); // each side's share of the picture
+    Vector2 part(1 / 3.0f, 0.5f); // each side's share of the texture
     builder.add_face({-half.x, half.y, half.z}, x, -y, w, h, {0, 0}, part);
     builder.add_face({half.x, half.y, -half.z}, -x, -y, w, h, {part.x, 0}, part);
     builder.add_face({half.x, half.y, half.z}, -z, -y, d, h, {part.x * 2, 0}, part);
@@ -285,7 +286,7 @@ void CapsuleMesh::set_height(float metres) {
 }
 
 Array CapsuleMesh::_create_arrays() const {
-    int rows = rings + 1; // of each dome and of the side
+    int rows = rings + 1; // in each dome, and in the side
     Circle circle(radial_segments);
     Builder builder((radial_segments + 1) * (rows * 3 + 1), radial_segments * rows * 6);
     float side = height / 2 - radius, length = float(Math::PI) * radius + side * 2;

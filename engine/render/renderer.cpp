@@ -1,4 +1,4 @@
-// Draws a picture step by step, after selecting what is visible in it.
+// The steps of drawing a 3D scene: selecting what is visible, then drawing it.
 
 #include <engine/render/renderer.h>
 

@@ -12,7 +12,7 @@ class Environment;
 
 namespace engine {
 
-// One view of a world.
+// One view of a world, and the framebuffer to draw it into.
 struct SceneView {
     const godot::Camera3D *camera = nullptr;
     godot::Environment *environment = nullptr;
@@ -53,7 +53,7 @@ private:
         uint32_t item;
         bool operator<(const Order &other) const { return key < other.key; }
     };
-    // One call: many instances of the same surface.
+    // One draw call: many instances of the same surface.
     struct Command {
         Geometry::Surface *surface;
         MaterialState *material;
@@ -77,12 +77,12 @@ private:
     struct Light {
         uint32_t cull_mask;
         godot::Vector3 place;
-        float range; // of a sun: infinite
+        float range; // metres; infinite for a sun
     };
     struct Shadow {
         bool is_cast = false; // at most one sun casts shadows
         godot::Vector3 toward_sun;
-        float range = 0; // distance from the camera
+        float range = 0; // how far from the camera shadows are drawn, in metres
     };
     // The box that the shadow map covers.
     struct SunView {

@@ -18,7 +18,7 @@ namespace engine {
 void upload_surface(Geometry::Surface &surface); // mesh_buffers.cpp
 
 // Multimeshes of up to this many instances are drawn together with single instances, so that people in the same clothes
-// take one call.
+// take one draw call.
 static constexpr int FEW = 4;
 
 // A software driver doesn't start to fill triangles until a flush: its threads would idle until the frame is complete.

@@ -99,7 +99,7 @@ void Renderer::collect_casters(World3D &world, const SceneView &view, const SunV
     }
 }
 
-// Tells the shaders where the map lies, and returns the scene as the sun sees it.
+// Tells the shaders where the shadow map lies, and returns the scene block for drawing from the sun's point of view.
 SceneBlock Renderer::describe_shadow_map(const SunView &sun) {
     const Transform3D light(sun.axes, sun.center + shadow.toward_sun * sun.radius);
     const float radius = sun.radius;

@@ -16,7 +16,7 @@ struct SceneLight {
 };
 struct SceneBlock {
     float view[16], inv_view[16], projection[16], inv_projection[16];
-    float shadow[16];       // from view space into the shadow map, 0 to 1
+    float shadow[16];       // matrix from view space into the shadow map, whose coordinates run from 0 to 1
     float ambient[4];       // linear, times energy
     float fog[4];           // linear colour; density per metre
     float shadow_values[4]; // offset along the normal, start and end of the fading (metres); reach of a soft lookup
@@ -47,7 +47,7 @@ constexpr int FIRST_MATERIAL_UNIT = 1; // units of the materials' own textures
 struct SceneProgram {
     uint32_t program = 0;
     int node_location = -1, lights_location = -1;
-    // What the program holds now, so that nothing is sent twice
+    // The values last sent to the program, so that nothing is sent twice
     bool node_is_identity = false;
     uint32_t lights = ~0u;
     bool tried = false;
@@ -55,7 +55,7 @@ struct SceneProgram {
     void bind(const float *node, uint32_t light_mask); // column-major; null: identity
 };
 
-// Each has a program of its own: a software renderer pays for a shadow lookup even where it branches around it.
+// Each pass has a program of its own: a software renderer pays for a shadow lookup even where it branches around it.
 enum class ScenePass { DEPTH, WITH_SHADOWS, WITHOUT_SHADOWS };
 // The usual cases, one sun and no fog, also have their own programs, with the sun's light outside the loop.
 enum class SceneLighting { SUN_ALONE, SUN_AND_LAMPS, ANY };
@@ -70,9 +70,9 @@ public:
     explicit SceneShader(const TranslatedShader &text);
     ~SceneShader();
 
-    uint32_t id; // for sorting
+    uint32_t id; // for sorting draw calls
     bool transparent, unshaded, add, depth_test, depth_write;
-    bool moves_vertices; // if not, opaque surfaces share a plain shader in the shadow map
+    bool moves_vertices; // false: in the shadow map, opaque surfaces use a plain shader that they share
     Cull cull;
 
     // Compiled on first use. Null: the shader is faulty, which is reported once.

@@ -9,12 +9,13 @@
 #include <unordered_map>
 #include <vector>
 
-// From the engine's shading language to GLSL 3.30.
+// Translates the engine's shading language to GLSL 3.30.
 //
 // The language is GLSL with other built-ins, so functions stay as they are written. The translator resolves includes,
 // parses the head (type, render modes, uniforms, varyings) and gives each stage only the functions it calls. The
 // renderer then puts the text together: its own inputs and built-ins first, then these parts, then a main() that calls
-// vertex() or fragment(). See scene_shader.cpp for the 3D one; the 2D one does the same with canvas_item shaders.
+// vertex() or fragment(). For 3D, scene_shader.cpp does that; for 2D, canvas_shader.cpp does the same with canvas_item
+// shaders.
 
 namespace engine {
 
@@ -64,18 +65,18 @@ struct TranslatedShader {
 // `path` names the text in messages and may be empty.
 std::shared_ptr<const TranslatedShader> translate_shader(const godot::String &code, const godot::String &path);
 
-// Compiles and links `vertex` and `fragment`, which are complete except for the #version line. 0: failed, and `error`
-// names file and line of the shader as written. Binds the uniform blocks ("Scene" 0, "Material" 1, "Canvas" 2,
-// "Globals" 3), and the material's samplers to the units from `first_unit` on.
+// Compiles and links `vertex` and `fragment`, which are complete except for the #version line. Returns 0 on failure;
+// `error` then names the file and line of the shader as written. Binds the uniform blocks ("Scene" 0, "Material" 1,
+// "Canvas" 2, "Globals" 3), and the material's samplers to the units from `first_unit` on.
 uint32_t link_program(const TranslatedShader &shader, const std::string &vertex, const std::string &fragment,
                       std::string &error, int first_unit = 0);
 
-// Values that all materials share (global uniform). They are in the block "Globals" (binding 3), which `head` declares
-// if the shader uses one.
+// The values of "global uniform" variables, which all materials share. They are in the block "Globals" (binding 3),
+// which `head` declares if the shader uses one.
 void set_global_parameter(const godot::StringName &name, const godot::Variant &value);
 godot::Variant get_global_parameter(const godot::StringName &name); // nil: unknown
-void reset_global_parameters();                                     // to what the project declares (shader_globals/…)
-// Uploads what has changed and binds the block. `neutral`: in default light, for pictures that are kept for good.
+void reset_global_parameters();                                     // back to the values that the project declares
+// Uploads what has changed and binds the block. `neutral`: uses the default light, for pictures that are kept for good.
 void bind_global_parameters(bool neutral);
 
 // The uniform values of one material: packed as the shader wants them, sent when they have changed.

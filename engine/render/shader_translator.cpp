@@ -18,7 +18,7 @@ namespace {
 
 struct Token {
     enum Kind : uint8_t { NAME, NUMBER, SYMBOL, END } kind = END;
-    uint16_t file = 0; // from 1
+    uint16_t file = 0; // index in `result.files`, plus 1
     int line = 0;
     std::string_view text;
 
@@ -51,7 +51,7 @@ const std::unordered_set<std::string_view> RENDER_MODES = {"blend_mix",
 struct TypeInfo {
     std::string_view name;
     ShaderUniform::Type type;
-    int components, size, alignment; // in the block
+    int components, size, alignment; // size and alignment in bytes, in a uniform block
 };
 constexpr TypeInfo TYPES[] = {
     {"bool", ShaderUniform::BOOL, 1, 4, 4},    {"int", ShaderUniform::INT, 1, 4, 4},
@@ -102,7 +102,7 @@ class Translator {
     struct Item {
         enum Kind : uint8_t { FUNCTION, CONSTANT, VARYING } kind;
         std::string_view name;
-        size_t begin, end; // tokens
+        size_t begin, end; // indices in `tokens`
         bool wanted = false;
     };
 

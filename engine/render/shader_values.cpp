@@ -32,7 +32,8 @@ static uint32_t compile(GLenum stage, const std::string &text, std::string &log)
     return 0;
 }
 
-// The first message with a line, as "file:line: message". Drivers write "0:14(9): error: …" or "0(14) : error …".
+// Returns the driver's first message that has a line number, as "file:line: message". Drivers write "0:14(9): error: …"
+// or "0(14) : error …".
 static std::string readable(const TranslatedShader &shader, const std::string &log) {
     size_t place = log.find_first_of("0123456789");
     if (place == std::string::npos) return log.substr(0, log.find('\n'));
@@ -289,7 +290,7 @@ constexpr const char *NEUTRAL = "neutral_light";
 
 struct Globals {
     std::vector<std::pair<StringName, Variant>> parameters; // by slot
-    uint32_t buffers[2] = {};                               // current values; default light for kept pictures
+    uint32_t buffers[2] = {}; // 0: current values; 1: default light, for pictures that are kept
     bool unsent[2] = {true, true};
 
     int find(const StringName &name) const {

@@ -15,7 +15,8 @@ public:
     SilentDriver(const SilentDriver &) = delete;
     SilentDriver &operator=(const SilentDriver &) = delete;
 
-    // Also silences those that create objects or return values, for the whole run: see make_context_without_driver().
+    // Also silences the entry points that create objects or return values, for the whole run: see
+    // make_context_without_driver().
     void stand_in_for_all();
 
 private:

@@ -7,7 +7,7 @@
 
 namespace godot {
 
-static constexpr uint32_t FLAT = 0xFFFFFFFF; // smooth group of faces that keep their edges
+static constexpr uint32_t FLAT = 0xFFFFFFFF; // the smooth group of faces with hard edges
 
 void SurfaceTool::begin(Mesh::PrimitiveType primitive) {
     clear();

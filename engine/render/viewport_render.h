@@ -24,7 +24,8 @@ struct ViewportRender {
     int width = 0, height = 0, samples = 0;
     int scene_width = 0, scene_height = 0;
     uint32_t scene = 0, scene_color = 0, scene_depth = 0;
-    uint32_t single = 0, single_texture = 0; // one sample a pixel; no texture: it draws into the picture's
+    // With one sample a pixel. Without a texture of its own, it draws into `picture_texture`.
+    uint32_t single = 0, single_texture = 0;
     uint32_t picture = 0, picture_texture = 0;
     bool is_drawn = false;
     bool is_owed = false;        // the last frame was skipped; it is drawn when the picture is read
@@ -32,12 +33,12 @@ struct ViewportRender {
 
     bool measures = false;
     double cpu_ms = 0, gpu_ms = 0;
-    uint32_t queries[4] = {}; // of the last frames, as the graphics card's results come late
+    uint32_t queries[4] = {}; // timer queries of the last frames, as their results come late
     uint32_t query_count = 0;
 
     explicit ViewportRender(godot::Viewport *viewport);
     ~ViewportRender();
-    void release(); // the picture and all that belongs to it
+    void release(); // frees the picture and all buffers that belong to it
 
     static ViewportRender &of(godot::Viewport *viewport);
     static std::vector<ViewportRender *> &all(); // in order of creation

@@ -27,7 +27,7 @@ public:
     // Reads the transforms of all instances that have moved. Call it once a frame, before the first cull().
     void update();
     static constexpr int MOST_PLANES = 11;
-    // Adds the instances that touch the inner side of all planes (their normals point outward).
+    // Adds to `found` all instances that lie at least partly inside all planes, whose normals point outward.
     void cull(const godot::Plane *planes, int count, std::vector<Instance *> &found);
 
     int get_count() const { return int(members.size()); }
@@ -41,7 +41,7 @@ private:
     struct alignas(16) Block {
         float center[3][BLOCK];
         float half[3][BLOCK];
-        float low[3], high[3]; // around all boxes of the block
+        float low[3], high[3]; // corners of a box around all boxes of the block
         bool measured = false;
     };
     std::vector<std::unique_ptr<Block>> blocks;

@@ -14,7 +14,7 @@ namespace engine {
 
 struct FrameHooks {
     void (*poll_network)() = nullptr;  // before "process_frame"
-    void (*settle_layout)() = nullptr; // sorts waiting containers until their sizes settle; after events and each pass
+    void (*settle_layout)() = nullptr; // runs pending layout until all sizes settle; after events and each pass
     bool (*gui_input)(godot::Viewport *viewport,
                       const godot::Ref<godot::InputEvent> &event) = nullptr; // true: accepted
     void (*update_audio)(double delta) = nullptr; // after the process pass, before drawing; also while paused

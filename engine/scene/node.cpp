@@ -143,7 +143,7 @@ void Node::remove_child(Node *node) {
     ERR_FAIL_COND_MSG(node->parent != this, String("Can't remove \"") + node->get_name() + "\" from \"" + get_name() +
                                                 "\": it isn't its child.");
     if (node->tree) node->exit_tree();
-    if (node->parent != this) return; // its exit handler removed it
+    if (node->parent != this) return; // already removed by its exit handler
     unlist_child(node);
     node->parent = nullptr;
     node->_on_parent_changed();

@@ -89,7 +89,7 @@ void Node3D::_copy_state(const Node *original) {
 // ---- transforms
 
 void Node3D::mark_moved() {
-    if (global_stale) return; // then all below are stale already
+    if (global_stale) return; // then all nodes below are stale already
     global_stale = true;
     if (watches_transform && in_world) _on_moved();
     for (Node *child : children) {
@@ -208,7 +208,7 @@ void Node3D::set_global_basis(const Basis &to) {
 
 Vector3 Node3D::to_local(const Vector3 &global_point) const {
     const Transform3D &here = global_ref();
-    // Most parents are only moved, not turned or scaled: then nothing is lost to rounding.
+    // Most parents are only moved, not turned or scaled. Then a subtraction is enough, which avoids rounding errors.
     const Vector3 way = global_point - here.origin;
     return is_identity(here.basis) ? way : here.basis.inverse().xform(way);
 }

@@ -36,7 +36,7 @@ void Node::enter_tree(SceneTree *new_tree) {
     update_processing();
 
     notification(NOTIFICATION_ENTER_TREE);
-    if (!tree) return; // a handler took it out again
+    if (!tree) return; // a handler has removed the node again
     _enter_tree();
     if (!tree) return;
     if (tree->has_connections(ENGINE_NAME("node_added"))) {

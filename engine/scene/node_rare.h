@@ -19,7 +19,7 @@ struct Node::Rare {
     std::vector<Membership> groups;
     ObjectID owner;
     Dictionary remote_calls;
-    std::unique_ptr<NameIndex> names; // of the children; made at the first search among many
+    std::unique_ptr<NameIndex> names; // the children by name; made when many children are first searched
 };
 
 } // namespace godot

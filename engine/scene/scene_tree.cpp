@@ -96,7 +96,7 @@ bool SceneTree::_run_frame(double seconds) {
     monitors.process_frames++;
     measure(seconds);
 
-    engine::settle(); // calls and layout caused by the events
+    engine::settle(); // runs the calls and the layout that input events have caused
 
     if (frame_hooks.poll_network) frame_hooks.poll_network();
     emit_signal(ENGINE_NAME("process_frame"));

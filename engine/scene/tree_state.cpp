@@ -144,7 +144,7 @@ void TreeState::run_pass(double step) {
         if (!node->can_process()) continue;
         if (node->processing_internal) {
             node->_process_internal(step);
-            if (cells[id].node != node) continue; // the node left
+            if (cells[id].node != node) continue; // the node has left the tree
         }
         if (node->processing) node->_process(step);
     }

@@ -24,7 +24,7 @@ struct TreeState {
     // Switching a node on or off only changes its cell. New cells wait for the next pass. Cells that are off keep their
     // place until there are too many of them, since many nodes are soon switched on again.
     struct Cell {
-        Node *node = nullptr; // null: the node left
+        Node *node = nullptr; // null: the node has left the tree
         uint32_t since = 0;   // the pass during which it was switched on; its turns begin with the next one
         uint32_t until = 0;   // the pass during which it was switched off; see switch_node()
         bool on = false;
@@ -61,9 +61,9 @@ struct TreeState {
     std::vector<godot::Ref<godot::SceneTreeTimer>> timers;
     std::vector<godot::Ref<godot::Tween>> tweens;
     double delta = 0;      // of this frame, in the game's time
-    double real_delta = 0; // the same in real time; both are limited
+    double real_delta = 0; // the same in real time; both are capped after a hang
 
-    double measured_seconds = 0; // for the frames per second
+    double measured_seconds = 0; // time over which the frames per second are counted
     int measured_frames = 0;
 
     // ---- the end of nodes

@@ -81,7 +81,7 @@ Variant sum(const Variant &a, const Variant &b) {
     }
 }
 
-// An int is accepted for a float, a Vector2i for a Vector2.
+// Converts a value to the property's type: an int is accepted for a float, a Vector2i for a Vector2.
 Variant converted(const Variant &value, Variant::Type type) {
     if (value.get_type() == type) return value;
     switch (type) {

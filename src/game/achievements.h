@@ -18,8 +18,8 @@ public:
 
     World *world = nullptr;
     Dictionary counts; // counter: its value; never goes down
-    Dictionary tiers;  // key: goals reached
-    int bonus = 0;     // stars from the calendar, the album and the areas
+    Dictionary tiers;  // key: how many of its goals are reached
+    int bonus = 0;     // extra stars from the calendar, the album and the areas' checklists
 
     static const Array &LIST();           // of [key, text, [three goals]]
     static Array info(const String &key); // the key's row in LIST(); empty if there is none

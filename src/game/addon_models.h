@@ -15,7 +15,7 @@ public:
     // models/addon/kit.cpp
     static Node3D *_node(Node3D *parent, const Vector3 &pos, float yaw);
     static MeshInstance3D *_tri(const Vector3 &a, const Vector3 &b, const Vector3 &c, const Color &color,
-                                Node3D *parent); // seen from both sides
+                                Node3D *parent); // a triangle, visible from both sides
     static void _fence(Node3D *parent, float back_z, float back_length, float side_x);
 
     // models/addon/fruit.cpp
@@ -49,7 +49,7 @@ public:
     static const Array &HIVES();
     static const Array &HIVE_COLORS();
     static Node3D *apiary();
-    static Array apiary_spots(); // in front of the hives
+    static Array apiary_spots(); // where the beekeeper works, in front of the hives
     static void _hive(Node3D *parent, const Vector3 &pos, const Color &color, int supers, float yaw);
     static void _lavender(Node3D *parent, const Vector3 &pos, float size);
     static void _wildflowers(Node3D *parent, const Vector3 &pos, int seed);
@@ -58,7 +58,7 @@ public:
     // models/addon/bees.cpp
     static Node3D *bee(); // with the wings "WingL" and "WingR"
     static void _bee_parts(Node3D *parent);
-    static Node3D *honey_frame(); // lies on the back at (0, 0.95, 0.27), like everything that farm hands carry
+    static Node3D *honey_frame(); // lies on the farm hand's back at (0, 0.95, 0.27), like all that they carry
     static Node3D *smoker();
     static Node3D *veil_hat();
     static Dictionary beekeeper_look();
@@ -66,7 +66,7 @@ public:
     // models/addon/orchard.cpp
     static const Array &TREES();
     static Node3D *orchard(const String &kind);
-    static Array orchard_spots(); // in front of the trees
+    static Array orchard_spots(); // where the picker works, in front of the trees
     static Node3D *fruit_basket(const String &kind);
     static Dictionary picker_look();
     static void _fruit_tree(Node3D *parent, const Vector3 &pos, const String &kind, int seed, float height);
@@ -99,7 +99,7 @@ public:
     static void _menu_board(Node3D *parent, const Vector3 &pos);
 
     // models/addon/pharmacy.cpp
-    static Node3D *pharmacy(); // its first child is the hidden "NightGlow"
+    static Node3D *pharmacy(); // its first child, "NightGlow", is hidden by day
     // Without "NightGlow", which would be lit all day once baked into a mesh: use this builder for the key "pharmacy",
     // with Models::flatten(). Models::baked() would lose the label with the name on its sign.
     static Node3D *pharmacy_unlit();

@@ -34,8 +34,8 @@ public:
 
     static String goods_name(const String &kind);
     Array needs() const;                // up to four kinds of goods that friends could bring
-    Dictionary levels_for_land() const; // the cheapest yard to build to reach the next land's level; may be empty
-    int64_t price_of(const Dictionary &fix) const; // its current price
+    Dictionary levels_for_land() const; // the cheapest yard to build towards the level that unlocks new land, or empty
+    int64_t price_of(const Dictionary &fix) const; // what the fix costs now
     String buy(const Dictionary &fix);             // "", or the refusal
 
     // scan.cpp: from problems to alerts.
@@ -50,18 +50,18 @@ public:
     // causes.cpp: why goods are short at a site. {"why", "fixes"}
     Dictionary _analyze(const String &kind, const String &site);
 
-    // fixes.cpp: one remedy each; empty when it does not apply.
+    // fixes.cpp: each returns one fix, or an empty Dictionary if that fix doesn't apply.
     Dictionary _buy_fix(const String &kind, const String &site) const;
     Dictionary _fix_by_hand(const String &kind, const String &site) const;
     Dictionary _fix_haul(const String &kind, const String &site) const;
     Dictionary _hire_fix(const String &kind, const String &site) const;
     Dictionary _fix_make(const String &kind) const;
     Dictionary _fix_more(const String &kind);
-    Dictionary _next_cause(const String &kind, const String &site) const; // for when more carriers did not help
+    Dictionary _next_cause(const String &kind, const String &site) const; // what to fix if more carriers did not help
     enum class Hands { MAY_HELP, ARE_NEW, DID_NOT_HELP };
     Hands _try_hands(const String &kind, const String &site); // whether more carriers may help or were tried already
 
-    // facts.cpp: what the rules ask about the farm.
+    // facts.cpp: facts about the farm, for the rules above.
     Vector3 _pad_of(const String &id) const;
     const ZoneCore *_tray_with(int least, const String &kind) const; // the fullest tray; null: none has `least` goods
     double _per_min(const String &stat) const;                       // -1: not measured for long enough
@@ -78,7 +78,7 @@ private:
     using Found = std::vector<Problem>;
     std::deque<Problem> due; // problems whose alerts are still to be built
 
-    // scan.cpp. Tables by key, times in seconds.
+    // scan.cpp. Dictionaries by alert key; times in seconds.
     float scan_timer = 1;
     Dictionary ages, absences, shown, made_at;
     int seen_purchases = 0;
@@ -89,7 +89,7 @@ private:
     void _build_due();
     void _forget(const Found &found, double since_last_s);
 
-    // problems.cpp: what is looked for, in this order.
+    // problems.cpp: the checks, in the order in which they run.
     Found _find_problems();
     void _scan_stations(Found &found);
     void _scan_services(Found &found);
@@ -128,10 +128,10 @@ private:
     void _rate_sample();
     Dictionary _node(const String &id) const;
     String _title_of(const String &id) const;
-    std::vector<Vector3> _troughs(const String &kind) const; // those that take this kind
+    std::vector<Vector3> _troughs(const String &kind) const; // places of the troughs that take this feed
     bool _is_worked(const Dictionary &field) const;
-    bool _makes(const Dictionary &node, const String &kind) const; // on land that is open and not frozen
-    int _makers_of(const String &kind) const;                      // those that work without the player
+    bool _makes(const Dictionary &node, const String &kind) const; // only on land that is open and not frozen
+    int _makers_of(const String &kind) const;                      // counts only those that work without the player
     String _maker(const String &kind) const;
     String _upgrade_of(const Dictionary &node) const;
     bool _plant_is_full(const Array &extra) const;

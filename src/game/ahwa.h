@@ -28,10 +28,10 @@ public:
     World *world = nullptr; // set by the builder before `add_child`
     Array waiters;          // the builder appends them
     int level = 1;
-    int cups = 0; // left in the open pack; saved
+    int cups = 0; // cups left in the open coffee pack; saved
     Ref<Zone> stock;
-    Dictionary broken;  // trade: true
-    Seats<Place> seats; // left and right of table 0, of table 1 …
+    Dictionary broken;  // trade that has something to repair here: true
+    Seats<Place> seats; // the left and the right one of table 0, then of table 1 …
 
     void _ready() override;
     void _process(double delta) override;
@@ -67,7 +67,7 @@ protected:
 
 private:
     std::vector<CPUParticles3D *> smoke; // of the water pipes on tables 0, 2, 4 …
-    float refresh = 0;                   // seconds
+    float refresh = 0;                   // seconds until the smoke is updated
 
     void _add_stock();
     void _add_table(int table);

@@ -10,17 +10,17 @@ class Viewport;
 using namespace godot;
 
 // Applies the saved quality level, 0 (best) to 3, and on phones lowers the quality by one level whenever the frame rate
-// stays too low. It never raises it by itself. A window without a graphics card gets the lowest level from the start;
+// stays too low. It never raises the level. A window without a graphics card gets the lowest level from the start;
 // the saved one is kept for a better machine. Source: quality/auto_quality.cpp.
 class AutoQuality : public Node {
     GDCLASS(AutoQuality, Node)
 
 public:
-    static bool force; // measure on every device, not only on phones
+    static bool force; // measure the frame rate on every device, not only on phones
     static bool fixed; // keep the saved level, on every device
 
     DirectionalLight3D *sun = nullptr;
-    float warm = 12; // real seconds until frames are counted
+    float warm = 12; // real seconds until the frame rate is measured
 
     static int level();
     static void fit(Viewport *view, DirectionalLight3D *sun); // for a scene with a light of its own

@@ -5,7 +5,7 @@
 
 using namespace godot;
 
-// Busts for the players' pictures. Other farms rely on the order of the presets: only append.
+// Busts for the players' pictures. Other players' games rely on the order of the presets: only append.
 // Source: models/avatars.cpp.
 class AvatarModels : public RefCounted {
     GDCLASS(AvatarModels, RefCounted)

@@ -13,7 +13,7 @@ class AvatarView : public Control {
 public:
     static const Color &GLOW();
 
-    float ring_width = -1; // negative: chosen by the view's size
+    float ring_width = -1; // negative: depends on the view's size
 
     // Call it before the view enters the tree. `peer`: the player whose voice makes it glow, 0 for nobody.
     void setup(const String &avatar, const String &name, const Color &ring, int peer);
@@ -36,6 +36,6 @@ private:
     Ref<Texture2D> texture;
     Color background;
     bool speaking = false;
-    float clock = 0;    // s
-    float settle_s = 0; // seconds for which it is still redrawn every frame
+    float clock = 0;    // seconds, for the glow
+    float settle_s = 0; // seconds for which the view is still redrawn every frame
 };

@@ -28,14 +28,15 @@ public:
         int64_t paid_n = 0, missed_n = 0, fees = 0, fees_paid = 0;
         double rate = 0;                  // per day
         double start = 0, missed_at = -1; // unix time; -1: nothing is late
-        double grace = 0, take_play = 0;  // seconds of play
+        // Seconds of play: what is left of the grace, and what has passed since the last-chance warning.
+        double grace = 0, take_play = 0;
         bool frozen = false;
     } loan;
     double there_until = 0; // unix time when the player was last at the farm
 
     // What the bank offers.
-    int64_t region_value(const String &area) const; // what the owned levels on it have cost
-    int64_t farm_value() const;                     // at least 1
+    int64_t region_value(const String &area) const; // what its owned levels have cost
+    int64_t farm_value() const;                     // at least 1, as loans are divided by it
     Array options() const;                          // of {"region", "title", "amount", "rate"}
     float rate_for(int64_t amount) const;
     static int64_t total_for(int64_t amount, float rate);
@@ -43,14 +44,14 @@ public:
 
     // The player's actions. They return false, without a message, if there is nothing to do or too little money.
     bool take(const String &area);
-    bool pay_one(); // one late day with its share of the fees
+    bool pay_one(); // one missed installment, with its share of the fees
     bool pay_overdue();
     bool pay_all();
 
-    // The state of the loan; 0 or false without one.
+    // The state of the loan; 0 or false without a loan.
     bool active() const { return !loan.region.is_empty(); }
     bool in_grace() const;
-    int day() const;               // from 1
+    int day() const;               // day of the loan, from 1
     double next_due_in() const;    // seconds
     double last_chance_in() const; // seconds
     int64_t overdue() const;
@@ -58,8 +59,8 @@ public:
     int64_t remaining() const;
     int64_t one_due() const;
     static double now();         // unix time
-    static float return_grace(); // seconds of play
-    static float take_after();   // seconds of play
+    static float return_grace(); // seconds of play in which to pay after a return
+    static float take_after();   // seconds of play from the last-chance warning until the bank takes the area
 
     Dictionary to_save() const;
     void load_from(const Dictionary &saved);

@@ -12,7 +12,7 @@ class Buildings : public RefCounted {
 public:
     // buildings/factory.cpp
     static const Dictionary &LOOK(); // product: [material, wall colour, trim colour]
-    static const Vector3 &LEFT();    // work spots in front
+    static const Vector3 &LEFT();    // this and RIGHT(): the two work spots in front
     static const Vector3 &RIGHT();
     static const Vector3 &BLOCK_AT(); // chopping block
     static const Vector3 &PTABLE();   // plucking table

@@ -61,7 +61,7 @@ private:
     void _skin();
     void _cut_part(int i);
     void _calf_legs(float dt, float moving, const Vector2 &pose);          // x: front legs, y: hind legs
-    bool _calf_to(float dt, const Vector3 &target, float pace, float yaw); // true: arrived; infinite yaw: any
+    bool _calf_to(float dt, const Vector3 &target, float pace, float yaw); // true: arrived; infinite yaw: any direction
 
     // props.cpp: hook, chain, rope, pelt and blood
     enum Hook { AT_REST, IN_HAND, IN_CALF };

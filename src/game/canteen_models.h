@@ -12,7 +12,7 @@ class CanteenModels : public RefCounted {
 
 public:
     static const Array &TABLES(); // centres: x and z
-    static const Array &SEAT_X(); // along a bench
+    static const Array &SEAT_X(); // x of the seats along a bench
     static const Vector3 &COOK_AT();
     static const Array &POTS();
     static const Color &WOOD();

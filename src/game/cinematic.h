@@ -26,7 +26,7 @@ public:
 
     static bool off();             // no flights in fast-forward, for bots and on visits
     void intro(bool long_form);    // the long one is for a new farm, and hides the HUD
-    void land(const String &area); // call before building the area; ends with the world's "land_cinematic_done"
+    void land(const String &area); // call before building the area; ends with the world's signal "land_cinematic_done"
 
     void _process(double delta) override;
     void _input(const Ref<InputEvent> &event) override;
@@ -52,12 +52,12 @@ private:
 
     String area;
     Transform3D land_pose;
-    bool chained = false; // it cut off another flight, and starts from `prev_pose`
+    bool chained = false; // this flight cut off another, and starts from `prev_pose`
     Transform3D prev_pose;
     std::unordered_set<uint64_t> known; // the world's children before the land was bought
-    std::vector<Pop> pops;              // still hidden
+    std::vector<Pop> pops;              // new things that are still hidden
     float pop_gap_s = 0;
-    bool popped = false; // `pops` is complete
+    bool popped = false; // all new things have been added to `pops`
 
     void _begin(const String &new_kind, float seconds);
     void _finish();

@@ -18,7 +18,7 @@ public:
     static const Color &KRAFT();
     static const Color &BRASS();
     static Node3D *coffee_farm();
-    static Array shrub_spots(); // in front of the shrubs
+    static Array shrub_spots(); // where the picker works, in front of the shrubs
     static Node3D *cherry_basket();
     static Dictionary picker_look();
     static void _bean(Node3D *parent, const Vector3 &pos, float size, float yaw, const Color &color);

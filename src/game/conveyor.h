@@ -4,7 +4,7 @@
 
 using namespace godot;
 
-// The look of a belt from a pile to a zone; the core does the carrying. Source: goods/conveyor.cpp.
+// The look of a belt from a pile to a zone; ConveyorCore does the carrying. Source: goods/conveyor.cpp.
 class Conveyor : public ConveyorCore, public Carrier {
     GDCLASS(Conveyor, ConveyorCore)
 

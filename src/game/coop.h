@@ -11,9 +11,9 @@ class World;
 
 using namespace godot;
 
-// The rewards for farming together, a child of the session. Each machine works out its own player's rewards from what
-// it sees of the room. They belong to the player, not to a farm, and reach the player's own farm even during a visit.
-// Sources: team/coop/, a block each below.
+// The rewards for farming together, a child of the session. Each player's game works out that player's rewards from
+// what it sees of the room. They belong to the player, not to a farm, and reach the player's own farm even during a
+// visit. Sources: team/coop/, a block each below.
 class FarmCoop : public Node {
     GDCLASS(FarmCoop, Node)
 
@@ -21,9 +21,9 @@ public:
     static constexpr int BOXES_DAY = 3, TRADE_DAY = 10, GIFTS_DAY = 5; // the most in a day
 
     // --- record.cpp: what is saved, and the calendar.
-    // The record itself. For today: "boxes", "trades", "gifts". For longer: "streak", "best", "n_trades", "n_host",
-    // "full_map"; the dictionaries "ms" (milestones), "un" (unlocks), "met" (teammates), "hs" (hosted rooms), "wk"
-    // (week). For the room: "follow" (FarmSecurity's).
+    // The saved record itself, not a copy. For today: "boxes", "trades", "gifts". For longer: "streak", "best",
+    // "n_trades", "n_host", "full_map"; the dictionaries "ms" (milestones), "un" (unlocks), "met" (teammates), "hs"
+    // (hosted rooms), "wk" (week). For the current room: "follow" (see FarmSecurity).
     static Dictionary s();
     static int num(const String &key);
     static int today();   // local days since 1970; a flight westwards doesn't turn it back
@@ -61,7 +61,7 @@ private:
     float last_act = -1000; // Net::now()
     Vector3 last_pos = V3_INF;
     float tick_acc = 0;      // real seconds towards the next step
-    float test_trade_t = 20; // countdown
+    float test_trade_t = 20; // seconds until the test makes its one trade
 
     static World *_played();   // the running farm that the player is on, their own or a friend's; else null
     static World *_home();     // the same, but only the player's own
@@ -78,7 +78,7 @@ public:
     struct Milestone {
         const char *key, *text;
         int target;
-        const char *counter; // the record's key that counts towards it
+        const char *counter; // key of the record's count that has to reach `target`
         const char *unlock = "", *unlock_name = "", *outfit = "";
     };
     static std::span<const Milestone> MILESTONES();
@@ -109,8 +109,8 @@ public:
     static int my_sold(const String &kind);
     static int quota(int sold, float minutes);
     void on_sold(const String &kind, int n);
-    void got_contrib(int peer, const Dictionary &message); // the message "co"
-    void got_week(const Dictionary &message);              // the message "cw"
+    void got_contrib(int peer, const Dictionary &message); // the message "co": what a member has sold
+    void got_week(const Dictionary &message);              // the message "cw": the host's goal for the team
     void forget_team();                                    // the room or the week has ended
 
 private:
@@ -121,7 +121,7 @@ private:
     static Dictionary _mine();
     void _week_tick();
     void _lead_week();
-    bool _is_due(Dictionary &message); // adds the week to the message; false: the same one was sent a moment ago
+    bool _is_due(Dictionary &message); // adds the week to the message; false: the same message was sent a moment ago
     void _week_claim(World *farm);
 
 protected:

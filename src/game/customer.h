@@ -11,13 +11,13 @@ class Label3D;
 } // namespace godot
 class Item;
 
-// A shopper at a stall or a guest of the diner, with the order in a bubble and a face that shows the mood. The brain
-// keeps the order and the waiting time. Source: selling/customer.cpp.
+// A shopper at a stall or a guest of the diner, with the order in a bubble and a face that shows the mood. The
+// CustomerBrain keeps the order and the waiting time. Source: selling/customer.cpp.
 class Customer : public Walker {
     GDCLASS(Customer, Walker)
 
 public:
-    Ref<CustomerBrain> order; // the walker's brain
+    Ref<CustomerBrain> order; // the brain, which also keeps the order
     Label3D *face = nullptr;  // also shows the text of pop_text()
     Node3D *bubble = nullptr;
     Label3D *amount_label = nullptr; // goods still missing
@@ -28,13 +28,13 @@ public:
 
     Customer();
     void setup(const String &product, int amount, bool is_vip); // a VIP orders two more goods
-    void reuse(int amount, bool as_vip); // takes them back from the pool, for the same kind of goods
+    void reuse(int amount, bool as_vip); // readies a customer from the pool for a new order of the same product
     void receive(Item *item);
     void show_bubble(bool on);
     void pop_text(const String &text); // rises over the customer's head and shrinks away
     float mood_mult() const { return order->mood_mult(); }
 
-    // The counter's core and the brain call these.
+    // CounterCore and CustomerBrain call these.
     void change_order(const String &kind);
     void mood_changed(float mood);
     void lift_face(bool up);

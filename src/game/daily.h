@@ -15,7 +15,7 @@ class FarmDaily : public Node {
 
 public:
     World *world = nullptr;
-    int i = 0;          // the calendar's next day, 0 to 6; a missed date only pauses it
+    int i = 0;          // the calendar's next day, 0 to 6; a day without a claim doesn't change it
     String last;        // date of the last claim
     int streak = 0;     // claims on consecutive days
     int weeks = 0;      // completed rounds of the calendar
@@ -29,7 +29,7 @@ public:
     static String day_text(int index);
     static String task_text(const Dictionary &task);
 
-    bool active() const; // the player's own farm, and it has grown a bit
+    bool active() const; // on the player's own farm, once it has a few levels
     bool can_claim() const;
     String claim(); // returns what was paid; a gift box announces itself
     int done_count() const;

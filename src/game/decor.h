@@ -22,13 +22,15 @@ public:
     static constexpr int MOST_CHARM = 50;
 
     // economy/decor.cpp
-    static const Dictionary &TYPES(); // id: {name, charm, price, r, coop}
-    static const Array &ROWS();       // z of the lawn's rows
+    // id: {name, charm, price, r: radius of the ground it needs, coop: the team reward that unlocks it}
+    static const Dictionary &TYPES();
+    static const Array &ROWS(); // z of the lawn's rows
     static int price(const String &id, int owned);
     static int charm_of(const Array &placed);
     static String charm_text(const String &id, int charm); // what one more adds to a lawn with that charm
     static Vector3 free_spot(const Lawn &lawn, float x, const String &id); // infinite when there is none
-    static bool _clear(const Lawn &lawn, const Vector3 &at, const Array &blocked, float radius); // `blocked`: x values
+    // `blocked`: the x of each building that is in the way.
+    static bool _clear(const Lawn &lawn, const Vector3 &at, const Array &blocked, float radius);
 
     // decor/build.cpp
     static Node3D *build(const String &id, const Ref<Material> &glow);

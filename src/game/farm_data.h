@@ -23,7 +23,7 @@ public:
     // --- nodes.cpp: the nodes. Every record has "id", "kind", "title", "region" (its area), "pos" (x and z on the
     // ground), "costs" (the price of each level), "req" (what must be owned: an id, or "id@level"), "base"
     // (the levels that count as progress) and what its kind needs (see rows.h).
-    static Array nodes();                                              // the list itself
+    static Array nodes();                                              // the list itself, not a copy
     static Dictionary node(const String &id);                          // empty when there is none
     static bool on_region(const Dictionary &node, const String &area); // a land plot belongs to the area it opens
 
@@ -33,11 +33,11 @@ public:
     static const Dictionary &LATE_SCALE(); // area -> factor on what its nodes cost
     static const Array &GROW_KINDS();      // kinds of node that have 20 levels
     static const Dictionary &FIELD_BED();  // crop -> colour of its soil
-    static const Array &SERVICE_TRADES();  // [id, x, title, costs]; optional: the first slot, needs of the first level
-    static const Array &TRADED();          // the goods traders deal in; truck loaders carry every one of them
-    static const Vector3 &HOUSE_AT();      // the farmhouse
+    static const Array &SERVICE_TRADES(); // [id, x, title, costs]; optional: the first shop's row, and what it requires
+    static const Array &TRADED();         // the goods traders deal in; truck loaders carry every one of them
+    static const Vector3 &HOUSE_AT();     // the farmhouse
     static Dictionary region(const String &id); // empty when there is none
-    static int land_level(const String &id);    // the farmer level that a land plot waits for; 0 for anything else
+    static int land_level(const String &id);    // the farmer level that a land plot requires; 0 for anything else
     static int farmer_level(int points);        // points are owned levels
     static int points_for(int level);
 

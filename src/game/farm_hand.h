@@ -12,9 +12,9 @@ struct HandJob;
 
 using namespace godot;
 
-// The worker who lives in a yard: milks, gathers eggs, shears, keeps bees, picks or fishes. Not one of the staff. Milk
-// and eggs reach the tray by themselves; the worker carries everything else there. Places are relative to the yard.
-// Sources: people/farm_hand/.
+// The worker who lives in a yard: milks, gathers eggs, shears, keeps bees, picks or fishes. Not one of the staff, and
+// takes no breaks. Milk and eggs reach the tray by themselves; the worker carries everything else there. Places are
+// relative to the yard. Sources: people/farm_hand/.
 class FarmHand : public Walker {
     GDCLASS(FarmHand, Walker)
 
@@ -45,7 +45,7 @@ private:
     void _crouch(float bow, float height, const Vector2 &legs, float share); // legs: left and right
     Vector3 _work_spot() const;
 
-    // cycle.cpp: the working cycle of everybody but the angler
+    // cycle.cpp: the working cycle of all but the angler
     Held<Node3D> target; // the animal being worked on
     int spots_done = 0;
 

@@ -17,8 +17,8 @@ class World;
 using namespace godot;
 
 // Turns what goes on near the player into sound: trucks, the horse, machines, pond and bees, animals and pets. A child
-// of the sound manager, which does the playing. It runs from the slow list, so only while a farm is running. Its timers
-// are real seconds. Source: sound/farm_sounds.cpp.
+// of the sound manager, which does the playing. It is updated from Mowstead's slow list, so only while a farm runs. Its
+// timers are real seconds. Source: sound/farm_sounds.cpp.
 class FarmSounds : public Node {
     GDCLASS(FarmSounds, Node)
 
@@ -28,7 +28,7 @@ public:
         Vector3 at;
     };
 
-    std::array<Loop, 2> slots; // the machines that are heard; one that stays among them keeps its slot
+    std::array<Loop, 2> slots; // the nearest machines, whose loops play; one that stays near keeps its slot
     Loop nature;               // the nearest pond or bee yard
 
     void _ready() override;
@@ -45,7 +45,7 @@ private:
     uint64_t last_world = 0; // instance id of the farm that the machines and trucks belong to
     Vector3 ear;
     float call_timer = 4, scan_timer = 0, refresh_timer = 0, creak_timer = 8, snip_timer = 0;
-    std::array<float, 4> pet_cd = {30, 40, 35, 60}; // dog, cat, pig, horse
+    std::array<float, 4> pet_cd = {30, 40, 35, 60}; // until the next sound of dog, cat, pig and horse
     std::vector<Held<Machine>> machines;
     std::unordered_map<uint64_t, TruckSeen> trucks_seen; // by depot
     std::optional<Vector3> idle_spot;                    // of the nearest waiting truck

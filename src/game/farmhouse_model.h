@@ -35,7 +35,7 @@ public:
 
     // models/farmhouse/porch.cpp
     static Node3D *build();      // the whole house
-    static Node3D *open_porch(); // without the porch's roof
+    static Node3D *open_porch(); // the whole house without the porch's roof
     static Node3D *porch_roof();
     static Node3D *chair();
     static void _porch(Node3D *root);

@@ -13,14 +13,14 @@ class FxLod : public Node {
 
 public:
     void _ready() override;
-    void _process(double delta) override; // called from the slow list
+    void _process(double delta) override; // called from Mowstead's slow list, not in every frame
 
 protected:
     static void _bind_methods();
 
 private:
     std::unordered_set<uint64_t> particles; // instance ids
-    float timer = 0;                        // seconds until they are checked again
+    float timer = 0;                        // seconds until the particle effects are checked again
 
     void _on_added(Node *node);
     void _late(int64_t id);

@@ -14,7 +14,7 @@ class GameLog : public Node {
     String dir;
     Ref<FileAccess> file; // null: no log
     double stats_timer = 0;
-    int64_t engine_log_len = -1; // bytes copied so far; -1: start anew
+    int64_t engine_log_len = -1; // bytes copied so far; -1: copy from the beginning
 
     static String _pick_dir();
     static String _engine_log_path();

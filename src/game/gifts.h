@@ -25,7 +25,7 @@ public:
     double play_t = 0;             // real seconds towards the next timed box
     double clock = 0;              // real seconds of play in all
     double last_at = -LEAST_GAP_S; // the clock at the last award
-    int farm_dec = -1;             // the most tenths of the farm ever built; -1: no report yet
+    int farm_dec = -1;             // tenths of the farm built so far; each further one gives a box; -1: not known
     int mood_best = MOOD_FLOOR;
 
     static const Array &TIERS();        // names, from tier 1

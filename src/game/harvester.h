@@ -17,14 +17,14 @@ public:
     CropField *field = nullptr; // null: the harvester stands still
     Pile *pile = nullptr;
     String kind = "egg";
-    int per_load = 3; // cut units that make one item
+    int per_load = 3; // cut plants that make one item
     Color body_color = Color::html("e53935");
 
     int level = 1;
     float speed = 2.8f; // metres a second
     std::vector<Vector3> path;
-    int carry = 0; // cut units left over, too few for a load
-    int loads = 0; // loads waiting to be thrown
+    int carry = 0; // cut plants left over, too few for an item
+    int loads = 0; // items waiting to be thrown onto the pallet
 
     void set_level(int l); // also makes the field grow faster and the pallet hold more
     void _ready() override;

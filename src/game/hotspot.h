@@ -6,8 +6,8 @@
 using namespace godot;
 
 // Two phones without a common network: one makes a hotspot and shows its key as a QR code, the other scans that and
-// joins. The phone's plugin does the work; without one this stays idle. A singleton of the project.
-// Source: net/hotspot.cpp. Signal "changed": the state or a text.
+// joins. The phone's plugin does the work; without one this stays idle. An autoload of the project.
+// Source: net/hotspot.cpp. Signal "changed": the state or a text has changed.
 class Hotspot : public Node {
     GDCLASS(Hotspot, Node)
 

@@ -56,7 +56,7 @@ struct ButtonSpec {
 struct PromptOptions {
     Variant icon = Variant();                     // a texture or a control
     String sub = String();                        // a second line
-    Control *body = nullptr;                      // under the texts
+    Control *body = nullptr;                      // a control under the texts
     std::optional<ButtonSpec> alt = std::nullopt; // a third answer, between yes and no
     bool answers_itself = true;                   // picks no when the time is up
     bool front = false;                           // ahead of all other questions
@@ -100,7 +100,7 @@ public:
     // stands for the parts that panels cover.
     bool can_be_read(const Control *part = nullptr) const;
 
-    // Written by several sources. _clear_overlay() resets all but `world` and `panel_fill`.
+    // These are written by several source files. _clear_overlay() resets all but `world` and `panel_fill`.
     World *world = nullptr;
     VBoxContainer *panel_body = nullptr; // of the open panel or sheet
     Callable panel_fill;                 // appends to panel_body
@@ -112,7 +112,7 @@ public:
 
     // hud/frame.cpp: builds what is always on the screen, and calls the updates of every frame.
     static constexpr float MAP_HEIGHT = 196;
-    Control *root = nullptr;      // holds every control; left to right in both languages
+    Control *root = nullptr;      // holds every control; laid out left to right in both languages
     Control *overlay = nullptr;   // holds the one panel, sheet or card
     Joystick *joystick = nullptr; // controls that take touches over the farm belong in its `blockers`
     Button *menu_button = nullptr;
@@ -121,7 +121,7 @@ public:
     VBoxContainer *right_column = nullptr; // under the chips, a line for each running boost
     Control *hint = nullptr;               // DRAG TO MOVE
     Label *hint_dot = nullptr;
-    float inset_top = 0, inset_bottom = 0; // a phone's notch and home bar
+    float inset_top = 0, inset_bottom = 0; // space for a phone's notch and home bar
     float bar_bottom = 128;                // where the columns under the top bar begin
     float clock = 0;                       // seconds
 
@@ -134,7 +134,7 @@ public:
 
 private:
     void _safe_insets();
-    void _move_to_insets(); // after the window's size has changed
+    void _move_to_insets(); // called when the window's size has changed
     void _build_root();
     void _build_top_buttons();
     void _build_zoom_button();
@@ -149,7 +149,7 @@ public:
     PanelContainer *money_chip = nullptr, *gold_chip = nullptr;
     Label *money_label = nullptr, *gold_label = nullptr;
     VBoxContainer *info_column = nullptr; // on the left
-    HFlowContainer *info_flow = nullptr;  // season and event; always hidden
+    HFlowContainer *info_flow = nullptr;  // season and event; never shown
     Label *season_label = nullptr, *event_label = nullptr;
     Label *progress_label = nullptr, *mood_label = nullptr;
     Panel *bar_back = nullptr, *bar_fill = nullptr;
@@ -159,7 +159,7 @@ public:
     bool rtl = false; // the column is laid out for Arabic
 
     void _show_tasks(bool on); // the list hides itself after a while
-    void _info_dir();          // after the language has changed
+    void _info_dir();          // called when the language has changed
 
 private:
     int64_t shown_money = -1;
@@ -225,7 +225,7 @@ public:
     static Ref<Texture2D> gift_pic(const String &kind, const String &what); // large; null when there is none
     void _helper_legend(); // the four role buttons, appended to market_box
 
-    // hud/input.cpp: refills from the background wait while a finger is down or the player types in the panel.
+    // hud/input.cpp: background updates of a panel wait while a finger is down or the player types in it.
     bool finger_down = false, refresh_pending = false;
 
     static bool is_finger(const InputEvent *event); // a touch, or the left mouse button
@@ -244,7 +244,7 @@ public:
     // ---- What panels are made of
 
     // hud/kit/overlay.cpp: only one panel, sheet or card is open at a time.
-    ColorRect *_cover();   // closes what is open, dims the farm and disables its controls
+    ColorRect *_cover();   // closes what is open, dims the farm and disables steering
     VBoxContainer *_dim(); // _cover() and a cream card, shrunk to fit the screen; returns the card's column
 
     // hud/kit/panel.cpp: title, tabs, a body that scrolls, CLOSE. Rows and notes go to panel_body.
@@ -311,14 +311,14 @@ public:
     void _input_row(LineEdit *edit, const String &label, const Color &color, const Callable &on_press);
     bool _typing() const; // a text field has the focus
 
-    // hud/kit/side_menu.cpp: the buttons behind MENU, and the place of everything on the right.
+    // hud/kit/side_menu.cpp: the buttons behind MENU, and the layout of everything on the right.
     Button *market_button = nullptr, *bank_button = nullptr;
     Array perk_buttons, pulse_tweens;
     bool menu_open = false;
     bool side_shown = true; // false while something covers the farm
     float info_tick_t = 0;  // seconds to the next update
 
-    void show_perks(World *farm); // once, when the farm is built
+    void show_perks(World *farm); // call it once, when the farm is built
     void pulse_side_buttons(bool on);
     Button *_side_button(const String &text, const Color &color, const Callable &action);
     Array _side_items() const;
@@ -411,7 +411,7 @@ public:
     void _net_ui(); // makes the dock; show_perks() calls it
     void ask(const String &key, const String &text, const String &yes, const Callable &on_yes,
              const Callable &on_no = Callable());
-    // Closes an open question with the same key, unanswered.
+    // Replaces an open question with the same key, which stays unanswered.
     void _prompt(const String &key, const String &text, const String &yes, const String &no, const Callable &on_yes,
                  const Callable &on_no, const PromptOptions &options = PromptOptions());
     void _close_prompt(const String &key);
@@ -423,7 +423,8 @@ public:
     Label *tutorial_head = nullptr, *tutorial_text = nullptr;
 
     void show_offline(int64_t seconds, int64_t amount, const Callable &on_collect);
-    // Step `n` (from 0) of `m`; m = 0: a tip, m < 0: a warning. No text: no card. Its button only calls on_next.
+    // Step `n` (from 0) of `m`; m = 0: a tip, m < 0: a warning. An empty text removes the card. The card's button calls
+    // on_next but doesn't close the card.
     void tutorial(const String &text, int n = 0, int m = 0, const Callable &on_next = Callable());
 
 private:
@@ -489,7 +490,7 @@ public:
     void _show_decor();
     void _fill_decor();
 
-    // hud/panels/goals.cpp: the frame of GOALS and its stars. MetaUI and CoopUI fill the other tabs.
+    // hud/panels/goals.cpp: the GOALS panel and its STARS tab. MetaUI and CoopUI fill the other tabs.
     String goals_tab = "STARS";
 
     void show_goals_tab(const String &tab);
@@ -535,9 +536,9 @@ public:
     // hud/panels/victory.cpp
     void show_victory();
 
-    // hud/panels/inbox.cpp, manager.cpp: what the web service has sent. While something else is open, only a toast.
+    // hud/panels/inbox.cpp, manager.cpp: what the web service has sent; only a toast while something else is open.
     void show_inbox(const String &title, const String &text, const String &note);
-    void show_manager(const Dictionary &card); // "kind": "gift", "offline", "back..." or a reward's
+    void show_manager(const Dictionary &card); // "kind": "gift", "offline" or a reward's, such as "back..."
 
     // hud/panels/leaderboard.cpp
     String board_tab = "TODAY";
@@ -592,7 +593,7 @@ public:
     void _room_card();
     void _fill_players();
 
-    // hud/friends/lobby.cpp: the ways into a game.
+    // hud/friends/lobby.cpp: the ways to host or join a game.
     String lobby_text;                   // the address, as typed
     VBoxContainer *games_list = nullptr; // null: the page isn't open
 
@@ -625,7 +626,7 @@ public:
 
     // hud/friends/trading.cpp: trade with one member, and gifts to them.
     int trade_peer = 0;        // 0: the page is closed
-    String trade_mode = "BUY"; // "SELL", "GIFT"
+    String trade_mode = "BUY"; // or "SELL" or "GIFT"
     String trade_kind;         // "": none is chosen
     int64_t trade_amount = 1;
     String trade_amount_text; // the price, as typed
@@ -691,7 +692,7 @@ public:
     void _fill_room();
     void _ask_remove(int peer);
 
-    // dev/ui_test.cpp: shows the players' screens one after the other, without a room.
+    // dev/ui_test.cpp: shows the multiplayer screens one after the other, without a room.
     void _ui_test();
 
     // hud/friends/banners.cpp: banners for a visit, for following a friend and for a lost connection.
@@ -699,7 +700,7 @@ public:
     Control *visit_banner = nullptr;
     Held<Button> follow_button, stop_follow_button;
     ObjectID link_banner;   // the banner's card in the lane
-    bool link_lost = false; // for a test: keeps the banner up while connected
+    bool link_lost = false; // for a test: keeps the lost-connection banner up while connected
 
     // `on_follow` gets true to follow the friend, false to stop.
     void show_visit(const String &name, const Callable &on_home, const Callable &on_follow, const Callable &on_trade);

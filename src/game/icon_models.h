@@ -10,7 +10,7 @@ class Label3D;
 
 using namespace godot;
 
-// Things that are seen on buttons and cards, and the player's gear. Their faces look to -z, where the icon camera is.
+// Things shown on buttons and cards, and the player's gear. They face -z, where the icon camera is.
 class IconModels : public RefCounted {
     GDCLASS(IconModels, RefCounted)
 

@@ -34,7 +34,7 @@ public:
     Camera3D *camera = nullptr;
     Array queue; // of [builder, texture, size, view]
     bool busy = false;
-    bool just_asked = false; // a picture has been queued since the last turn
+    bool just_asked = false; // a picture has been queued since the last frame
 
     ~Icons() override;
     void _ready() override;

@@ -11,7 +11,7 @@ namespace identity {
 PackedByteArray digest(const PackedByteArray &bytes); // SHA-256
 String secret(); // 64 hex digits that nobody can guess: a key, or a challenge to be signed
 String token_of(const String &key);
-bool has_key(const String &token); // false: the token is older than keys, so its owner can prove nothing
+bool has_key(const String &token); // false: an old token, made before there were keys, so its owner can prove nothing
 String sign(const String &key, const String &text); // in hex digits, with the public key behind the token
 String token_in(const String &signature);           // the token that it claims to be from; "": not a signature
 bool is_signed(const String &token, const String &text, const String &signature);

@@ -23,13 +23,13 @@ public:
     bool board_busy = false; // waiting for the reply
     String url;
     double poll_wait = 8;  // seconds
-    double board_wait = 3; // seconds until the board is first fetched by itself; 0: done
+    double board_wait = 3; // seconds until the leaderboard is first fetched automatically; 0: done
     int fails = 0;         // failed polls in a row
 
     void _ready() override;
     void _process(double delta) override;
     void ask_board();
-    static String service(); // its address; "": neither the build nor a switch names one
+    static String service(); // the service's address; "" if neither the build nor a switch sets one
 
 protected:
     static void _bind_methods() {}

@@ -24,7 +24,7 @@ public:
     static void apply(const String &language); // all controls translate again, at once
     static bool arabic();
     static String t(const String &text);
-    static Ref<Lang> make(); // not registered anywhere
+    static Ref<Lang> make(); // a new instance, not registered anywhere
 
     static const Dictionary &WORDS(); // whole texts
     static const Array &PATTERNS();   // [English, Arabic] with placeholders for numbers and texts
@@ -35,7 +35,7 @@ public:
     // "SOLD {#} {}": the literals "SOLD ", " " and "", between them a number and a text.
     struct Pattern {
         std::vector<String> literals;
-        std::vector<char32_t> places; // '#': a number, '}': a text, '@': a house or a herd
+        std::vector<char32_t> places; // '#': a number, '}': a text, '@': the name of a house or a herd
         String translation;
         int64_t literal_length = 0;
     };

@@ -33,12 +33,12 @@ public:
     float shown = 0; // filled part of the bar, 0 to 1
     int state = 0;
     int frames = 0;
-    float base = 0; // filled part when the farm's building begins
+    float base = 0; // filled part of the bar when the farm begins to be built
     Panel *bar_fill = nullptr;
     Label *label = nullptr;
     TextureRect *star = nullptr;
     Control *root = nullptr;
-    Held<World> built;   // the farm to rehearse next
+    Held<World> built;   // the new farm, which is passed to rehearse()
     Held<Node3D> specks; // what rehearse() has returned
     int specks_shown = 0;
 

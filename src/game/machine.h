@@ -11,7 +11,7 @@ class Walker;
 
 using namespace godot;
 
-// A building that turns goods into other goods: they come in on its left and go out on its right. The core keeps the
+// A building that turns goods into other goods: they come in on its left and go out on its right. MachineCore keeps the
 // recipe, the piles, the smoke and the time. Source: production/machine.cpp.
 class Machine : public MachineCore, public Carrier {
     GDCLASS(Machine, MachineCore)
@@ -19,7 +19,7 @@ class Machine : public MachineCore, public Carrier {
 public:
     static constexpr float OUTPUT_X = 2.05f; // the output's distance from the middle; the input is as far to the left
 
-    // Set before it enters the tree, as are the core's `recipe` and `flavors`.
+    // Set before it enters the tree, as are MachineCore's `recipe` and `flavors`.
     String id;
     String alias;
     String product = "bread";
@@ -36,7 +36,7 @@ public:
     Label3D *need_label = nullptr;
     Label3D *lv_label = nullptr;
 
-    // Even levels make it faster, odd ones make it hold more.
+    // Even levels make the machine faster, odd ones make it hold more.
     static int speed_steps(int l) { return l / 2; }
     static int cap_steps(int l) { return (l - 1) / 2; }
     static String next_perk(int l); // what the upgrade from level l improves: "SPEED" or "INPUT"
@@ -50,10 +50,10 @@ public:
     void deliver_meat(const Vector3 &from); // everything pending flies to the output pile
     std::vector<UnderWay> under_way() const override { return {{output, product, meat_pending}}; }
 
-    void clear_need(); // hides the board for missing goods until the machine runs again
+    void clear_need(); // after a breakdown: hides the sign for missing goods, as goods wouldn't restart the machine
 
     void _ready() override;
-    // The core calls these by name.
+    // MachineCore calls these by name.
     void make();
     void show_need();
 

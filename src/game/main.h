@@ -29,14 +29,14 @@ public:
     void _unhandled_input(const Ref<InputEvent> &event) override;
 
     void _start();       // opens the current farm
-    void _start_world(); // the loading screen asks for it
+    void _start_world(); // for the loading screen's signal "build_world"
     void _show_menu();
     void _visit(int peer, const Dictionary &farm);
     void _end_visit();
     void _swap(Node *next);
     void _fit_ui();
     void _maximize();
-    static Vector2i ui_base(const Vector2i &win); // how many viewport units always fit into a window of this shape
+    static Vector2i ui_base(const Vector2i &win); // size in viewport units that always fits into a window of this shape
 
     // dev/switches.cpp: switches that act at the start
     static bool autoplay;                   // nobody is at the controls: the farm plays itself
@@ -57,7 +57,7 @@ public:
     bool switched_farm = false; // the check has run; it must not run again on the farm that it opens
     void _pick_switch_test();
 
-    // dev/diagnostics.cpp: they examine whatever screen is there and print what they find
+    // dev/diagnostics.cpp: functions that examine the current screen and print what they find
     void _census();                                 // nodes that process, and what is in view
     void _tris();                                   // triangles in view
     void _labelscan();                              // labels that keep changing

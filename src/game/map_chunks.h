@@ -27,7 +27,7 @@ struct MapPart {
 };
 using MapParts = std::vector<MapPart>;
 
-// Turned about y, then scaled along the map's axes.
+// The place of a model: turned about y, then scaled along the map's axes.
 Transform3D map_place(const Vector3 &pos, float yaw = 0, const Vector3 &scale = Vector3(1, 1, 1));
 // The same place, squeezed from one stretch of x (west, east) into another.
 Transform3D squeezed(const Transform3D &place, const Vector2 &from, const Vector2 &into);

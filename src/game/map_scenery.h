@@ -33,7 +33,7 @@ public:
     // Baked once for the whole run.
     static Ref<Mesh> mesh(const String &key, std::function<Node3D *()> build, Shading shading = SMOOTH);
     static const Rect2 &INSIDE();       // the farms with their ring road; a theme only fills the land outside
-    void theme(const String &theme_id); // once; nothing shows before keep_clear()
+    void theme(const String &theme_id); // call it once; nothing shows before keep_clear()
     void keep_clear(const Rect2 &land); // shows everything except what reaches onto this land
     void tint(float dark);              // 0 by day, 1 at night
 

@@ -68,7 +68,7 @@ private:
     void save_name();
 };
 
-// Moving a glass card doesn't change its height.
 inline constexpr float CARD_GAP = 44; // below the card
+// These two move a glass card without changing its height.
 void raise_card(PanelContainer *card, float by, float gap = CARD_GAP);
 void slide_up(PanelContainer *card, float from, double seconds, double delay = 0); // starts `from` units lower

@@ -27,7 +27,7 @@ class Models : public RefCounted {
 public:
     // Caches for the whole run, made by statics2_models() and filled on first use.
     struct Store {
-        std::unordered_map<uint64_t, Ref<StandardMaterial3D>> mats; // colour, roughness, unshaded
+        std::unordered_map<uint64_t, Ref<StandardMaterial3D>> mats; // by colour, roughness and unshaded
         Dictionary prims;                                           // shape of a primitive: its arrays
         bool prims_loaded = false;
         Dictionary baked;  // key: ArrayMesh
@@ -53,7 +53,7 @@ public:
                                Node3D *parent = nullptr, int segments = 12);
     static MeshInstance3D *capsule(float radius, float height, const Color &color, const Vector3 &pos,
                                    Node3D *parent = nullptr);
-    // Lies flat unless it is a billboard, which faces the camera and is drawn over everything.
+    // The text lies flat unless it is a billboard, which faces the camera and is drawn over everything.
     static Label3D *label(const String &text, int size, const Color &color, const Vector3 &pos, Node3D *parent,
                           bool billboard, int outline);
     static Ref<FontFile> font();
@@ -73,7 +73,7 @@ public:
     static MeshInstance3D *baked(const String &key, const Callable &builder, bool shadows = true, bool plain = false);
     static Node3D *flatten(Node3D *node, const String &key, bool shadows = true, bool plain = false);
     static MeshInstance3D *bake_node(Node3D *node); // frees the node
-    static Ref<ArrayMesh> bake_mesh(Node3D *node);  // leaves it as it was
+    static Ref<ArrayMesh> bake_mesh(Node3D *node);  // leaves the node as it was
     static Ref<ArrayMesh> bake_list(Node3D *root, const Array &parts, float ao, int cells);
     static Ref<ShaderMaterial> vc_mat(bool snowy);
     static Ref<StandardMaterial3D> vc_plain();
@@ -123,7 +123,7 @@ public:
     static Node3D *pond();
 
     // models/goods.cpp
-    static const Dictionary &ITEM_HEIGHT(); // good: room that it takes in a carried stack
+    static const Dictionary &ITEM_HEIGHT(); // good: its height in a stack, in metres
     static Node3D *item(const String &kind);
     static Node3D *_item(const String &kind); // with all segments
     static void _crate(Node3D *parent, const Color &color, float height);
@@ -204,7 +204,7 @@ protected:
     static void _bind_methods();
 };
 
-// Set the turn about one axis and keep the other two: in radians, then in degrees.
+// These set the rotation about one axis and keep the other two: `mu` in radians, `mdl` in degrees.
 namespace mu {
 void rot_x(Node3D *node, float radians);
 void rot_y(Node3D *node, float radians);

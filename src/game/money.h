@@ -18,14 +18,15 @@ class CashTile : public CashCore {
 public:
     int max_bills = 6; // further money goes into the last bill
     Pile *pile = nullptr;
-    int64_t quiet_unit = 0; // not 0: money was added out of sight and waits for settle()
+    // Not 0: money was added out of sight, and settle() has yet to show it as bills of this value.
+    int64_t quiet_unit = 0;
     Label3D *sign = nullptr;
 
     void _ready() override;
     int64_t total() const;
     void add_money(int64_t amount, const Vector3 &from, int64_t unit); // flies in as bills of up to `unit` each
-    void add_quiet(int64_t amount, int64_t unit);                      // out of sight: no new bills
-    void settle();                                                     // back in sight: shows one bill of that money
+    void add_quiet(int64_t amount, int64_t unit);                      // out of sight: adds to the last bill
+    void settle();                                                     // back in sight: each call splits off one bill
     Item *take_bill();                                                 // the newest, or null; the caller owns it
 
 protected:

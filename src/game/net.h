@@ -28,16 +28,18 @@ using namespace godot;
 // now(). A singleton of the project, so `Net::inst` exists whenever a farm does. Sources: net/, one block each below.
 // Everything a peer sends is checked before it is kept: the roster's values have the types and sizes in status.cpp.
 //
-// A player who is let in belongs to the room until a host removes them: they can return without asking, and the others
-// follow if they host it. Their proof is the room's key, which every member gets and each removal changes, or their
-// place on the room's list; a host on the list must also have opened the room or got it from somebody on the list. The
-// host player is asked about all other guests, and other hosts are joined only by hand. If a room has two hosts, the
-// one who has missed a removal leads their players to the other, or else the one with fewer players.
+// A player who is let in belongs to the room until a host removes them: they can return without asking, and if they
+// host the room, the others follow. A guest proves that they belong with the room's newest key, which every member gets
+// and each removal changes, or by being on the room's list. A host on the list must also have opened the room or got it
+// from somebody on the list. The host player is asked about all other guests, and other hosts are joined only by hand.
+//
+// If a room has two hosts, one of them leads their players to the other: the one who has missed a removal, or else the
+// one with fewer players.
 //
 // Signals:
 //   changed                         state, roster, found games or join requests
 //   note (msg), urgent (msg)        news for the player
-//   join_requested (peer, who)      somebody waits for the host player's answer
+//   join_requested (peer, who)      a guest waits for the host player to let them in
 //   rekeyed (map)                   old peer id -> new one, when the host changes or a member returns
 //   offer_received (offer), offer_closed (id)
 //   ship_started (ship), ship_ended (id)
@@ -56,11 +58,12 @@ public:
     // --- What everybody uses.
     static Net *inst;
     static constexpr int HOST = 1; // the host's peer id
-    static constexpr int NAME_LENGTH = 16, TOKEN_LENGTH = 32, ADDRESS_LENGTH = 15, ROOM_ID_LENGTH = 16; // at most
+    // Maximum lengths, in characters.
+    static constexpr int NAME_LENGTH = 16, TOKEN_LENGTH = 32, ADDRESS_LENGTH = 15, ROOM_ID_LENGTH = 16;
     State state = OFF;
-    // Peer -> member, including this player: "n" name, "tok", "col" colour index, "ip", "away" (link lost), "slot",
-    // "mu" muted by the host, "rev" (counts the statuses received), "act" latest news, and the status. A former host
-    // who has not come back has a negative id.
+    // Peer -> member, including this player: "n" name, "tok" token, "col" colour index, "ip", "away" (connection lost),
+    // "slot", "mu" muted by the host, "rev" (counts the statuses received), "act" latest news, and the values of the
+    // member's status (see status.cpp). A former host who has not come back has a negative id.
     Dictionary roster;
     Array feed;   // the room's last eight news lines, newest first
     String error; // the last failure, as a text for the player
@@ -69,26 +72,26 @@ public:
 
     Net();
     ~Net() override;
-    static float now(); // seconds that the game has run
+    static float now(); // seconds since the game started, without hangs and sleep
     bool online() const { return state == HOSTING || state == JOINED; }
     bool in_game() const { return online() || state == RECONNECTING; }
     bool is_host() const { return state == HOSTING; }
     int my_id() const;
-    String name_of(int peer) const; // "?" for a stranger
-    String tok_of(int peer) const;  // "" for a stranger
+    String name_of(int peer) const; // "?" for an unknown peer
+    String tok_of(int peer) const;  // "" for an unknown peer
 
-    Dictionary member(int peer) const; // the roster's entry itself, no copy; empty for a stranger
+    Dictionary member(int peer) const; // the roster's entry itself, not a copy; empty for an unknown peer
 
-    // --- session.cpp: the node's life, its frame, and the farm that it is bound to.
+    // --- session.cpp: starting, updating and ending the session, and the farm that it uses.
     String sess; // the room's id, eight hex digits; while OFF, that of the lost room being looked for
     String host_ip, host_name;
-    bool auto_accept = false, auto_trade = false, voice_test = false, test_waits = false; // switches
+    bool auto_accept = false, auto_trade = false, voice_test = false, test_waits = false; // command-line switches
     String net_arg, test_arg;
 
     void _ready() override;
     void _process(double delta) override;
     void world_ready(World *farm); // the player's own farm or a visited one
-    World *_live_world() const;    // null: none is running
+    World *_live_world() const;    // null if no farm is running
     void leave();
 
 private:
@@ -101,38 +104,39 @@ private:
     void _read_switches();
     void _autostart();
     void _online_tick(float dt);
-    static bool _is_due(float &countdown_s, float dt, float every_s); // true: it ran out, and starts again
+    static bool _is_due(float &countdown_s, float dt, float every_s); // true if it ran out; it then restarts
     void _changed() { emit_signal("changed"); }
     void _note(const String &text) { emit_signal("note", text); }
     void _feed(const String &line);
-    std::array<Dictionary *, 13> _peer_tables(); // the members' tables, by peer id
-    void _ask_again();                           // when a farm is ready: repeats the open questions
-    void _end(const String &why);                // without a goodbye; `why` becomes the error
+    std::array<Dictionary *, 13> _peer_tables(); // all tables whose keys are peer ids
+    void _ask_again();                           // once a farm is ready: shows unanswered questions again
+    void _end(const String &why);                // ends the session without telling the others; `why` becomes the error
     void _reset();
 
-    // --- transport.cpp: the links, and how messages travel over them. A message that can't be sent is dropped.
+    // --- transport.cpp: the connections to the other players, and sending over them. Messages that can't be sent are
+    // dropped.
 public:
-    // Opens links and sockets; null: that failed. Tests put a wire of their own here.
+    // Opens connections and sockets; each function returns null on failure. Tests substitute a fake transport.
     struct Transport {
         std::function<Ref<MultiplayerPeer>()> server;
         std::function<Ref<MultiplayerPeer>(const String &address)> client;
         std::function<Ref<PacketPeerUDP>(int first_port, int last_port)> socket;
-        std::function<String(int peer)> address_of = [](int) { return String(); }; // at the link's far end; "": unknown
+        std::function<String(int peer)> address_of = [](int) { return String(); }; // the peer's IP address; "": unknown
     };
     Transport transport = _real_transport();
 
-    void _send(int peer, const String &type, const Dictionary &fields = Dictionary()); // through the host if need be
-    void _to_all(const String &type, const Dictionary &fields = Dictionary());         // to the others who are not away
+    void _send(int peer, const String &type, const Dictionary &fields = Dictionary()); // a guest's go through the host
+    void _to_all(const String &type, const Dictionary &fields = Dictionary()); // to all other members who aren't away
 
 private:
     Transport _real_transport();
     void _set_up_calls();
-    void _m(const String &type, const Dictionary &fields); // remote call: every message
-    bool _is_trusted(int peer) const;                      // on the host: a guest who is let in; on a guest: the host
-    int _caller(); // who sent the current remote call, noted as heard; 0: not trusted
+    void _m(const String &type, const Dictionary &fields); // remote call that carries all messages
+    bool _is_trusted(int peer) const; // on the host: true for guests who are let in; on a guest: for the host
+    int _caller();                    // the sender of the current remote call, who counts as heard; 0: not trusted
     bool _is_linked(int peer) const;
     void _unlink(int peer);
-    void _unlink_soon(int peer); // once the last messages should have arrived
+    void _unlink_soon(int peer); // after a moment, so that the last messages still arrive
     void _flush();
     void _close_peer(bool flush);
     void _on_peer_connected(int peer);
@@ -141,19 +145,20 @@ private:
 
     // --- discovery.cpp: finding games on the local network by broadcast.
 public:
-    // Address -> "n" name, "c" players, "s" room id, "t" last heard, "mode", "theme". If he has proved that he belongs
-    // to this player's room also "tok", and "ahead": 1 if he knows of a removal missed here, -1 the other way round.
+    // Address -> "n" host's name, "c" number of players, "s" room id, "t" when last heard, "mode", "theme". Hosts who
+    // have proved that they belong to this player's room also have "tok" (their token) and "ahead": 1 if they know of a
+    // removal that this player has missed, -1 if they have missed one.
     Dictionary found;
     bool searching = false;
 
     void search(bool on);
-    static Array local_ips();                                 // the default route's first
-    static String local_ip(const String &towards = String()); // the one closest to that address
+    static Array local_ips();                                 // the address on the default route comes first
+    static String local_ip(const String &towards = String()); // this machine's address in the network of `towards`
     static bool is_own_address(const String &address);
-    String own_address() const; // where the others reach this player
+    String own_address() const; // the address at which the others reach this player
 
 private:
-    Ref<PacketPeerUDP> disc_sock, find_sock; // the host's, the searcher's
+    Ref<PacketPeerUDP> disc_sock, find_sock; // for announcing a room, for finding rooms
     float find_t = 0, bcast_t = 0;           // countdowns, seconds
 
     void _start_announcing();
@@ -165,34 +170,35 @@ private:
     void _got_proof(const PackedStringArray &words, const String &address);
     String _hello() const;
 
-    // --- joining.cpp: opening a room, entering one, and who is let in. Returned texts are refusals, "" is success.
+    // --- joining.cpp: opening a room, joining one, and who is let in. Returned texts are reasons for a refusal; ""
+    // means success.
 public:
-    Dictionary pending; // peer -> request that waits for the host player
+    Dictionary pending; // peer -> join request that the host player has yet to answer
 
     String host(const String &room_id, const String &room_mode, const String &room_theme);
     String join(const String &address);
     void accept_join(int peer);
     void decline_join(int peer, const String &why);
-    int _key_of_tok(const String &token) const; // 0: nobody
-    // The text that a host or a guest signs to prove who they are, with the address that was called.
+    int _key_of_tok(const String &token) const; // the peer id of the member with this token; 0: nobody
+    // The text that a host or a guest signs to prove who they are. It contains the address that the guest has called.
     static String claim(bool of_host, const String &address, const String &question);
 
 private:
     static constexpr int PROTOCOL = 6;
-    // Both go to every member with the roster, and its next host goes on with them.
-    String keys;         // the room's, the newest first; each removal makes one
-    Dictionary let_in;   // token -> true: by a host player; false: removed since
-    Dictionary unwanted; // addresses that this player has declined -> until when
+    // The room's keys and its list of players. Every member gets both with the roster, so the next host has them, too.
+    String keys;         // comma-separated, newest first; each removal adds one
+    Dictionary let_in;   // token -> true: let in by a host player; false: removed since
+    Dictionary unwanted; // address of a declined guest -> until when further requests are declined, too
     String given_by;     // token of the host whose room this player joined, "?" if unproved; "": this player opened it
-    Dictionary accepted; // on the host: peers that are let in, and so may send and get messages
+    Dictionary accepted; // on the host: peer -> true for guests who are let in, and so may send and get messages
     // On the host: somebody who is connected but not let in yet.
     struct Caller {
         enum { SILENT, CHALLENGED, HEARD } state = SILENT;
-        String question; // the caller's proof must cover it
-        String twin;     // signature of the member who has the same token
+        String question; // random text that the caller must sign
+        String twin;     // signature by the member who has the same token as the caller
     };
-    std::map<int, Caller> callers; // by peer
-    String host_tok;               // of the host who was called, once proved
+    std::map<int, Caller> callers; // by peer id
+    String host_tok;               // token of the host that was called, once the host has proved it
 
     bool _open_server();
     bool _open_client(const String &address);
@@ -200,13 +206,13 @@ private:
     void _on_failed();
     Dictionary _hello_msg() const;
     void _got_join_request(int peer, const Dictionary &message);
-    void _let_in_or_ask(int peer, const Dictionary &message); // after the check of the caller's token
+    void _let_in_or_ask(int peer, const Dictionary &message); // called once the caller's token has been checked
     void _challenge(int peer, const Dictionary &message);     // asks a caller for a proof
     void _got_challenge(const Dictionary &message);
     void _got_twin(int from, const Dictionary &message);
-    String _dialled() const; // the address at which the host was called
+    String _dialled() const; // the host's address, as called by this guest
     static bool _renew_token();
-    void _meet(int caller); // when their link opens
+    void _meet(int caller); // when their connection opens
     void _turn_away(int caller);
     String _refusal(int peer, const String &token) const;
     void _accept(int peer, const Dictionary &request);
@@ -230,7 +236,7 @@ public:
     bool shared_map() const;
     int slot_of(int peer) const;                     // -1: none
     Dictionary map_slots() const;                    // slot -> peer
-    Array room() const;                              // the others, sorted by colour
+    Array room() const;                              // the other members' peer ids, sorted by colour
     void play_farm(int index, const Callable &done); // switches to another of the player's farms, then calls `done`
     void open_room(const String &how, const String &address, const String &room_mode, const String &room_theme);
 
@@ -240,7 +246,7 @@ private:
 
     static Dictionary _base_entry(const String &token, int colour);
     bool _is_away(int peer) const;
-    Dictionary _merge_mine(); // updates this player's entry; returns the status
+    Dictionary _merge_mine(); // updates this player's roster entry; returns the new status
     int _free_col() const;
     int _free_slot() const;
     int _live_count() const;
@@ -256,12 +262,13 @@ private:
 
     // --- dispatch.cpp: the table of messages, with who may send each and who handles it.
     struct Message;
-    static const Message *_message(const String &type);                   // null: unknown type
-    static bool _is_urgent(const String &type);                           // flushed at once
-    void _handle(int from, const String &type, const Dictionary &fields); // from the other end of a link
+    static const Message *_message(const String &type); // null: unknown type
+    static bool _is_urgent(const String &type);         // sent at once, not at the next poll
+    // Handles a message from the other end of a connection.
+    void _handle(int from, const String &type, const Dictionary &fields);
     bool _may_send(int from, const Message &message) const;
     static const Message *_enclosed(const Dictionary &envelope);
-    void _relay(int from, const Dictionary &envelope); // on the host, from one client to another
+    void _relay(int from, const Dictionary &envelope); // on the host: passes a message from one client to another
     void _got_relayed(const Dictionary &envelope);
 
     // --- migration.cpp: losing the host, reconnecting, and taking over as host.
@@ -270,9 +277,10 @@ public:
     String hand_over(int peer, bool stay);
 
 private:
-    int succ = 0; // who takes over next; HOST: the former host, after a handover; 0: nobody
-    String sip;   // the successor's address
-    float rc_wait = 0, rc_deadline = 0, rc_limit = 120; // seconds
+    int succ = 0; // the peer who takes over if the host is lost; HOST: the former host, after a handover; 0: nobody
+    String sip;   // that peer's address
+    // Seconds until the next try; when the current try times out, by now(); seconds of searching before giving up.
+    float rc_wait = 0, rc_deadline = 0, rc_limit = 120;
     int rc_tries = 0;
     String rc_addr; // address being tried; "": none
 
@@ -290,12 +298,12 @@ private:
     void _got_bye(int from);
     void _member_dropped(int peer);
     void _tend_members();
-    void _remove_member(int peer); // on the host
+    void _remove_member(int peer); // only called on the host
     void _forget(int peer);
 
-    // --- rejoin.cpp: back to the room of the last run, to a lost one, or to one that went on without its host.
+    // --- rejoin.cpp: returning to the last run's room, to a lost one, or to one that went on without its host.
 public:
-    void rejoin_last(); // as its host, if this player was
+    void rejoin_last(); // as its host, if this player was hosting it
 
 private:
     float sought_since = 0; // when the search for the room began
@@ -306,21 +314,23 @@ private:
     void _launch_rejoin();
     void _offer_rejoin();
     void _rejoin(const String &address, const String &name);
-    bool _seeks_own_room() const { return !sess.is_empty() && state != JOINED; } // even a host: it may go on elsewhere
+    // Also while hosting: the room may have a second host.
+    bool _seeks_own_room() const { return !sess.is_empty() && state != JOINED; }
     void _seek_own_room();
     void _listen_for_last();
-    Array _own_rooms() const; // addresses of hosts who have proved that they belong to it
+    Array _own_rooms() const; // addresses of hosts who have proved that they belong to this player's room
     void _look_for_own_room();
-    bool _gives_way_to(const String &address) const; // the other host of the room
+    // The room has two hosts, and this one should lead its players to the one at `address`.
+    bool _gives_way_to(const String &address) const;
 
-    // --- positions.cpp: where everybody walks.
+    // --- positions.cpp: the players' positions.
 public:
     Dictionary samples; // peer -> the last ten [time, x, z, yaw, vx, vz], oldest first
 
 private:
     float pos_t = 0, pos_keep = 0; // countdowns, seconds
     Vector3 pos_last = Vector3(INFINITY, INFINITY, INFINITY);
-    Dictionary pos_dirty; // on the host: peer -> latest record, not passed on yet
+    Dictionary pos_dirty; // on the host: peer -> latest position record, not passed on yet
 
     void _pos(const PackedByteArray &packet);                  // remote call
     bool _read_pos(const PackedByteArray &packet, int offset); // false: rejected
@@ -328,34 +338,34 @@ private:
     void _send_own_pos(const Player *player);
     void _relay_pos();
 
-    // --- ping.cpp: latency and silence.
+    // --- ping.cpp: latency, and members who have gone silent.
 public:
     int latency(int peer) const; // milliseconds; -1: unknown
-    bool lost(int peer) const;   // gone, away or silent
-    bool live(int peer) const;   // here, with a farm
-    void loading();              // tells the others not to mind the silence
+    bool lost(int peer) const;   // true if the peer is gone, away or silent
+    bool live(int peer) const;   // connected, with a farm running
+    void loading();              // tells the others that this player will be silent while loading
 
 private:
-    Dictionary heard, hold_until, rtt, lat; // by peer
+    Dictionary heard, hold_until, rtt, lat; // by peer id
 
     void _pi(int64_t ms);                   // remote call: a ping
     void _po(int64_t ms);                   // remote call: the reply
-    void _lat(const PackedInt32Array &all); // remote call: the host's table
+    void _lat(const PackedInt32Array &all); // remote call: the host's table of all members' latencies
     void _ping_all();
     void _got_hold(int peer, const Dictionary &message);
     void _forgive_stall();
-    float _silent(int peer) const; // seconds
+    float _silent(int peer) const; // seconds since the peer was last heard
 
     // --- status.cpp: what the members tell each other about themselves.
 public:
-    bool away() const; // not on this player's own, running farm
+    bool away() const; // true unless this player is on their own farm, and it is running
     void activity(const String &text, int level = 1, const String &who = String());
     void sold(const String &kind, int n);
 
 private:
-    Dictionary sales;            // kind -> sold since the last summary
+    Dictionary sales;            // kind -> number sold since the last news about sales
     float st_t = 0, st_keep = 0; // countdowns, seconds
-    Dictionary st_last;          // the last one sent
+    Dictionary st_last;          // the last status that was sent
     int pct_cache = 0;
 
     Dictionary _status();
@@ -366,11 +376,12 @@ private:
     void _tell_sales();
     void _misc();
 
-    // --- chat.cpp: lines and the friends' news. A conversation is "" for the team, else a player's token.
+    // --- chat.cpp: chat lines, and news about the friends. A conversation is named by the other player's token; "" is
+    // the team's.
 public:
     Array chat_log; // the last hundred lines, oldest first
     int unread = 0;
-    Dictionary unread_dm;      // token -> lines
+    Dictionary unread_dm;      // token -> unread private lines
     Dictionary events, unseen; // by peer: news, newest first, and how many are unseen
 
     static const Dictionary &CHAT_PRESETS();
@@ -385,7 +396,7 @@ public:
 private:
     Dictionary chat_ids, chat_bucket;
     int chat_seq = 0;
-    int chat_hist_lines = 0; // taken from the host's history, for the self-test
+    int chat_hist_lines = 0; // length of the history that the host sent; only for the self-test
 
     bool _bucket_take(int peer);
     void _chat_out(const Dictionary &line, int except);
@@ -394,14 +405,14 @@ private:
     void _got_chat_hist(const Dictionary &message);
     void _got_event(int peer, const String &text, int level, const String &who);
     void _send_chat_hist(int peer); // to a newcomer
-    void _reset_chat();             // `events`, `unseen` and `chat_bucket` are among the _peer_tables()
+    void _reset_chat();             // `events`, `unseen` and `chat_bucket` are cleared by _reset()
 
     // --- pictures.cpp: the players' photos, in chunks through the host.
 public:
     String avatar_of(int peer) const;
 
 private:
-    Dictionary av_asked, av_parts; // by hash
+    Dictionary av_asked, av_parts; // when a photo may next be requested or sent; chunks received so far
 
     int _av_owner(const String &hash) const;
     void _av_check();
@@ -411,33 +422,35 @@ private:
     void _got_av_data(const Dictionary &chunk);
     void _reset_pictures();
 
-    // --- dealing.cpp: what trades, gifts and trucks share. `open` is the record of a deal that isn't settled yet; it
-    // names the partner's token.
+    // --- dealing.cpp: what trades, gifts and trucks share. `open` is the record of a deal that isn't settled yet, with
+    // the partner's token.
 private:
     int trade_seq = 0;
-    Dictionary noted;  // id -> when its result was announced
+    Dictionary noted;  // id of a trade or gift -> when its result was announced
     Dictionary chores; // peer -> number of requests since `chores_since`
     float chores_since = 0;
 
     String _new_id();
-    int _present(const Dictionary &open) const; // the partner's peer id; 0: not here
+    int _present(const Dictionary &open) const; // the partner's peer id; 0: not connected
     void _ask_about_doubts();
     void _trade_note(const String &id, const String &text);
-    bool _take_chore(int peer); // false: too many requests in a second, each of which may write the save file
+    // False: the peer has sent too many requests in this second. Each of them may write the save file.
+    bool _take_chore(int peer);
 
-    // --- trades.cpp: offers, whose stakes are held back until they are settled. Animals are "a:" and their product.
+    // --- trades.cpp: trade offers. What each side gives is held back until the trade is settled. Kinds of animals are
+    // "a:" and their product.
 public:
     static bool is_animal(const String &kind) { return kind.begins_with("a:"); }
     static int max_count(const String &kind);
-    String trade_block(int peer) const; // the reason against a trade; "": none
+    String trade_block(int peer) const; // why this player can't trade with the peer; "": they can
     bool can_trade_with(int peer) const;
-    String offer(int peer, const String &side, const String &kind, int n, int64_t price); // "buy" or "sell"
+    String offer(int peer, const String &side, const String &kind, int n, int64_t price); // `side`: "buy" or "sell"
     String answer(const String &id, bool yes);
     bool has_pending(const String &id) const { return offers_out.has(id); }
     Array pending_offers() const; // of {id, side, kind, n, price, peer, tok, t: seconds left}
 
 private:
-    Dictionary offers_out, offers_in; // by id
+    Dictionary offers_out, offers_in; // open offers by id: those that this player has sent, and received
 
     float _fetch(const String &id, int peer, const dealing::Cargo &cargo, float truck_s);
     void _tell_trade(const Dictionary &trade, int peer, bool bought, float truck_s);
@@ -451,7 +464,7 @@ private:
     void _close_offer(const String &id);
     bool _put_at_stake(const Dictionary &offer);
     void _got_go(int peer, const String &id, float truck_s);
-    void _got_closed(int peer, const String &id, const String &type); // "cancel" or "gone"
+    void _got_closed(int peer, const String &id, const String &type); // `type`: "cancel" or "gone"
     void _await_refund(const String &id);
     void _resend_awaits();
     void _expire_trades();
@@ -460,15 +473,15 @@ private:
     void _rekey_trades(const Dictionary &new_ids);
     void _drop_trades_with(int peer);
 
-    // --- gifts.cpp: sent again until they are answered, and booked once.
+    // --- gifts.cpp: a gift is sent again until the recipient answers, but booked only once.
 public:
-    static const String &GIFT_CASH(); // the kind that stands for money
+    static const String &GIFT_CASH(); // the `kind` of a gift of money
     static String gift_what(const String &kind, int64_t n);
     String gift(int peer, const String &kind, int64_t n);
     Array gifts_out(const String &token) const; // of {id, kind, n, tok, who, at}
 
 private:
-    Dictionary gift_sent_at; // by id
+    Dictionary gift_sent_at; // gift's id -> when it was last sent
     Array gifts_in;          // received in this frame, each with the giver's token
 
     void _send_gift(int peer, const String &id);
@@ -482,26 +495,27 @@ private:
 
     // --- trucks.cpp: on a shared map, trades and gifts travel by road.
 public:
-    Dictionary trucks; // id -> "id", "from" and "to" (slots), "t0", "dur"
+    Dictionary trucks; // id -> "id", "from" and "to" (slots), "t0" (departure), "dur" (seconds)
 
 private:
     bool _has_road(int peer) const;
     float _start_truck(const String &id, int from, int to, float seconds, bool is_ours = true);
-    // Call it within a TradeHome::Deal. Returns the travel time; below 0, no truck runs and the caller books the cargo.
+    // Call it while a TradeHome::Deal is open. Returns the travel time in seconds. If that is below 0, there is no
+    // truck, and the caller books the cargo.
     float _ship(const String &id, int peer, bool outgoing, const dealing::Cargo &cargo, float seconds);
     float _ship_left(const String &id) const;
     void _tell_ship(const String &id);
-    void _tell_ships(); // all of them again, when the slots have changed
+    void _tell_ships(); // announces all trucks again, after the slots have changed
     void _got_ship_seen(const Dictionary &message);
     void _ship_tick();
     void _deliver(const String &id);
     void _deliver_all();
-    void _deliver_stranded(); // cargo without a truck on the road
+    void _deliver_stranded(); // delivers cargo that has no truck on the road
     void _settle_ships(const String &token);
 
     // --- plots.cpp: the farms' summaries for the shared map.
 public:
-    Dictionary plots; // peer -> "rev", "b" levels, and the texts "r" areas, "x" extras, "m" moves
+    Dictionary plots; // peer -> "rev" revision, "b" levels, and the texts "r" areas, "x" extras, "m" moves
 
 private:
     float plot_t = 0; // countdown, seconds
@@ -522,17 +536,17 @@ public:
 
 private:
     String visit_asked;                          // token of the friend whose farm was asked for
-    float visit_asked_at = 0, visit_sent_at = 0; // of the first request, and of the last
+    float visit_asked_at = 0, visit_sent_at = 0; // time of the first request, and of the latest
 
-    Dictionary follow_asked_by; // peer -> true: waits for this player's answer
+    Dictionary follow_asked_by; // peer -> true: they have asked to follow this player
 
     void _reset_visits();
-    void _forget_visits_of(int peer); // when they have left
+    void _forget_visits_of(int peer); // called when the peer has left
     void _send_farm_req(int peer);
     void _resend_farm_req();
     void _got_follow_request(int peer);
     void _got_follow_answer(int peer, bool ok, const String &why);
-    bool _answers_visit(int peer); // true once, for the friend who was asked
+    bool _answers_visit(int peer); // true only once, and only for the friend who was asked
     void _got_farm(int peer, const Dictionary &message);
     void _got_farm_req(int peer);
 
@@ -548,12 +562,13 @@ private:
     void _host_muted(bool on);
     void _vo(const PackedByteArray &packet); // remote call
     void _got_kicked();
-    PackedByteArray _pass_voice_on(const PackedByteArray &packet, int speaker); // returns it with the speaker's id
+    // Returns the packet with the speaker's id in it.
+    PackedByteArray _pass_voice_on(const PackedByteArray &packet, int speaker);
 
     // --- web/presence.cpp: a guest without internet reports through the host.
     void _got_presence(int peer, const Dictionary &message);
 
-    // --- dev/net_test.cpp: two copies play a script against each other.
+    // --- dev/net_test.cpp: the self-test, in which two running games play a script with each other.
     float test_t = 0, voice_t = 0; // seconds
     int test_step = 0, voice_step = 0;
     Vector3 walk_from;

@@ -7,7 +7,7 @@
 
 class World;
 
-// A dog, cat, pig or horse that goes with a player, each with its job. The core moves it; this class says where to.
+// A dog, cat, pig or horse that goes with a player, each with its job. PetCore moves it; this class says where to.
 // Sources: people/pet/.
 class Pet : public PetCore {
     GDCLASS(Pet, PetCore)
@@ -16,7 +16,7 @@ public:
     // Set by the creator before `add_child`; call `place` afterwards.
     World *world = nullptr;
     String kind = "dog";
-    Held<Walker> lead;             // the world's player, unless set
+    Held<Walker> lead;             // whom the pet follows: the world's player, unless set
     bool remote = false;           // a friend's pet only follows
     int horse_lv = 0, cart_lv = 0; // of a friend's horse
 

@@ -11,7 +11,7 @@ class PetModels : public RefCounted {
 
 public:
     // models/pet/pets.cpp
-    // A copy of the key's template, in which the parts of each joint are merged only once.
+    // A copy of the template kept for `key`. The builder runs only once, and the parts of each joint are merged then.
     static Node3D *skeleton(const String &key, const Callable &builder);
     static Node3D *dog();
     static Node3D *horse();

@@ -28,16 +28,16 @@ public:
 
     void _ready() override;
     void _process(double delta) override;
-    void sit_on(Node3D *chair, float seat_y); // until steered again
+    void sit_on(Node3D *chair, float seat_y); // until the player steers again
 
     // player/ground.cpp: where the farmer may go
     Rect2 home_rect = Rect2(-10.5f, -21, 21, 32); // the open land
     Rect2 service_rect;                           // the service land while it is cut off from the rest; otherwise empty
     Rect2 map_rect;                               // the shared map while it is shown; otherwise empty
-    Rect2 plot_rect;                              // the player's own plot on it
+    Rect2 plot_rect;                              // the player's own plot on the shared map
     Vector3 home_pos = V3_INF;                    // the last place at home
     Array solids;                                 // of Rect2: builders append their footprints
-    Array map_solids;                             // the same for the other farms
+    Array map_solids;                             // the same for the other farms on the shared map
     Array closed_plots;                           // Rect2 of plots on the map that guards keep closed
 
     bool at_home(const Vector3 &p = V3_INF) const; // whether p is at home; without p, whether the farmer is

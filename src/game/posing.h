@@ -23,7 +23,7 @@ using ::ease_share;
 inline float eased(float from, float to, float share) { return from + (to - from) * share; }
 inline float eased_angle(float from, float to, float share) { return from + shortest_turn(from, to) * share; }
 
-// Each changes one component and keeps the others. A missing joint (null) is skipped.
+// Each changes one component of the rotation or position and keeps the others. A missing joint (null) is skipped.
 void ease_pitch(Node3D *joint, float x, float share = 1); // about x: a limb swings forward
 void ease_roll(Node3D *joint, float z, float share = 1);  // about z
 void ease_yaw(Node3D *joint, float y, float share = 1);   // about y, by the shorter arc

@@ -37,7 +37,8 @@ protected:
 
 private:
     static Presses *inst;
-    double clock_s = 0;       // a long frame adds little: the player has seen nothing new in it
+    // Sum of frame times. The engine caps each one, so a hang hardly counts: the player saw nothing new during it.
+    double clock_s = 0;
     bool player_acts = false; // a press is being handled, so it causes whatever happens now
     struct {
         double at_s = -1;

@@ -24,7 +24,7 @@ public:
     // Set before the yard enters the tree.
     String node_id;
     String kind = "egg";
-    World *world = nullptr; // none in previews
+    World *world = nullptr; // null in previews
 
     // --- kinds.cpp: what differs from kind to kind
     static constexpr Vector3 TRAY_AT{0, 0, 2.6f};
@@ -37,12 +37,12 @@ public:
     static const Array &CARRIED();            // kinds that the farm hand brings to the tray
     static const Array &FEED_REGIONS();       // areas fed from the farm's fields; yards elsewhere buy their feed
     static const Rect2 &FEED_PAD();
-    static float DOCK_X() { return 0.924f; } // the pond's jetty
+    static float DOCK_X() { return 0.924f; } // x of the pond's jetty
     static int info_n(const String &kind);
     static bool info_big(const String &kind);
     static String info_title(const String &kind);
 
-    // --- work.cpp: timing, feed and level. The core calls the hooks by name.
+    // --- work.cpp: timing, feed and level. ProducerCore calls the hooks by name.
     int level = 1;
 
     int animal_count() const; // for production and upkeep; at most five levels' worth are shown
@@ -55,7 +55,7 @@ public:
     std::vector<UnderWay> under_way() const override { return {{tray, kind, catch_pending}}; }
 
     bool _eat();
-    bool _bought_feed(); // it is not fed from the farm's fields
+    bool _bought_feed(); // true: the yard isn't fed from the farm's fields
     bool _feed_late() const;
     void _buy_feed();
     bool services_ready() const;
@@ -78,13 +78,13 @@ public:
     // --- models.cpp: also for pictures, the map and people who carry an animal. An unknown kind counts as "egg".
     static Callable house_builder(const String &kind);
     static Callable animal_builder(const String &kind);
-    static float yard_k(const String &kind);            // the yard's width
+    static float yard_k(const String &kind);            // factor on the yard's width
     static Callable _house_builder(const String &kind); // at full width
     static Node3D *_narrow(const Callable &builder, float k);
     static MeshInstance3D *pond_fish(int index); // the colours take turns
 
     // --- life.cpp: what the animals do while they are in view. Production does not depend on it.
-    struct Animal { // one with legs
+    struct Animal { // an animal with legs
         enum State { WALKING, IDLE, EATING, HELD, LYING };
 
         Node3D *node = nullptr; // place and yaw in the yard

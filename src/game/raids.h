@@ -9,7 +9,7 @@ class Producer;
 
 using namespace godot;
 
-// What fox, wolves and thief have in common. They are children of the farm. Source: upkeep/raids.cpp.
+// What the fox, the wolves and the thief have in common. They are children of the farm. Source: upkeep/raids.cpp.
 namespace raids {
 
 bool caught(const Node3D *raider, const Node3D *player); // the player is near enough to chase the raider off

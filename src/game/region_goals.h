@@ -24,7 +24,7 @@ public:
 
     static const Array &BUILD_KINDS(); // of nodes that count as buildings
     static bool has_list(const String &area);
-    static Array buildings(const String &area);  // its nodes of these kinds, without what the player has added
+    static Array buildings(const String &area);  // its nodes of BUILD_KINDS(), without what the player has added
     static String sell_kind(const String &area); // the good of its first stall; "": none
     static int sell_goal(const String &kind);
     static String region_at(float x);

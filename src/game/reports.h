@@ -49,7 +49,7 @@ protected:
 
 private:
     HTTPRequest *ping_req = nullptr, *report_req = nullptr;
-    uint64_t ping_at = 0; // ms
+    uint64_t ping_at = 0; // when the last ping was sent, in ms
 
     void _read_switches();
     void _ping();

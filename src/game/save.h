@@ -22,7 +22,7 @@ public:
     bool music_on = true;
     bool moved = false; // the player has walked before, so needs no hint how
     bool notify_on = true;
-    bool notify_asked = false; // the phone has asked for the permission
+    bool notify_asked = false; // the phone has asked the player for the permission
     bool vibrate_on = true;
     double vol_music = 0.8, vol_ambience = 0.8, vol_effects = 0.8, vol_voice = 0.8; // 0 to 1
     String lang;                                                                    // "": not chosen yet
@@ -47,7 +47,7 @@ public:
     void _ready() override;
     void _exit_tree() override;
 
-    // The game's own switches, in debug builds also those of a file in the data folder.
+    // The game's own command-line switches; in debug builds also those from a file in the data folder.
     static Array all_args();
 
     void load_data();

@@ -13,7 +13,7 @@ class FarmSecurity;
 class Producer;
 class World;
 
-// Holds a post by day or by night and sleeps in its box in between; runs after thieves and wolves.
+// Guards a post by day or by night, sleeps in the post's box in between, and runs after thieves and wolves.
 // Source: upkeep/security/guard.cpp.
 class Guard : public Walker {
     GDCLASS(Guard, Walker)
@@ -44,8 +44,8 @@ private:
     void _go_to_bed(float dt);
 };
 
-// Walks where the security manager sends the thief. Moves in every frame, as the manager is called too rarely for
-// smooth steps. Source: upkeep/security/thief.cpp.
+// A thief, who walks where the security manager sends them. Moves in every frame, as the manager is called too rarely
+// for smooth steps. Source: upkeep/security/thief.cpp.
 class Thief : public Walker {
     GDCLASS(Thief, Walker)
 
@@ -73,7 +73,7 @@ public:
     static constexpr float BOX_Z = -32.2f, DOOR_Z = -31, FIRE_Z = -29.6f;
     struct Post {
         float x0, x1;                           // the stretch of the farm that it watches
-        Node3D *box = nullptr, *fire = nullptr; // none without an office
+        Node3D *box = nullptr, *fire = nullptr; // null without an office
         Label3D *zzz = nullptr;
 
         float x() const { return (x0 + x1) / 2; }
@@ -85,7 +85,7 @@ public:
     std::vector<Guard *> guards; // in the order of hiring; none is ever dismissed
 
     void _ready() override;
-    void _process(double delta) override; // from the slow list
+    void _process(double delta) override; // called from Mowstead's slow list, not in every frame
     void load_from(const Dictionary &saved);
     Dictionary to_save() const;
     void build_booth(const Dictionary &node);
@@ -119,7 +119,7 @@ public:
     Held<Walker> gate_guard; // at the edge of a plot that is closed to this player
 
     void ask_follow(int peer);
-    static bool barred(int peer); // this player has said no to them
+    static bool barred(int peer); // this player has refused to let them follow
 
     // --- models.cpp
     static Dictionary LOOK();

@@ -11,13 +11,13 @@ class CashTile;
 class Customer;
 class World;
 
-// A market stall: goods on a counter, a price above it and a line of shoppers in front. The core decides who comes, who
-// is served and who gives up; this class shows it and takes the money. Source: selling/sell_counter.cpp.
+// A market stall: goods on a counter, a price above it and a line of shoppers in front. CounterCore decides who
+// comes, who is served and who gives up; this class shows it and takes the money. Source: selling/sell_counter.cpp.
 class SellCounter : public CounterCore, public Carrier {
     GDCLASS(SellCounter, CounterCore)
 
 public:
-    // Set before it enters the tree, as are the core's `product` and `products`.
+    // Set before it enters the tree, as are CounterCore's `product` and `products`.
     World *world = nullptr; // null: sales are paid but not reported
     CashTile *cash = nullptr;
     int base_price = 4;
@@ -36,7 +36,7 @@ public:
     static void report_sale(World *world, const String &kind, int n, int paid, float mood, const String &where);
     std::vector<UnderWay> under_way() const override;
 
-    // The core calls these.
+    // CounterCore calls these.
     void give(Customer *front);                                                    // hands over one good
     void serve(Customer *front);                                                   // the customer pays and leaves
     int _pay(const String &kind, int n, bool vip, float mood, bool quiet = false); // quiet: nobody is looking
@@ -47,7 +47,7 @@ protected:
     static void _bind_methods();
 
 private:
-    std::deque<float> lost_times; // `clock` at the last lost sales
+    std::deque<float> lost_times; // `clock` at each sale lost lately
 
     void _build_stock();
     Customer *_shopper_for(const Ghost &record);

@@ -23,7 +23,7 @@ public:
                                 int sides);
     static Node3D *_pivot(Node3D *parent, const Vector3 &pos, const Vector3 &rotation);
     static Label3D *_sign(const String &text, float size, const Color &color, const Vector3 &pos, Node3D *parent);
-    static Node3D *_glow_root(Node3D *parent); // the hidden "NightGlow"
+    static Node3D *_glow_root(Node3D *parent); // the "NightGlow", which is hidden by day
     static MeshInstance3D *_lit(Node3D *glow, const Vector3 &size, const Vector3 &pos);
     static MeshInstance3D *_lit_ball(Node3D *glow, float radius, const Vector3 &pos);
     static void _tri(const Ref<SurfaceTool> &tool, const Vector3 &a, const Vector3 &b, const Vector3 &c,
@@ -41,7 +41,7 @@ public:
     static Array _pin_outline(float radius, float centre_y, float tip_y);
 
     // models/service/shops.cpp, and carpenter.cpp, electrician.cpp and vet.cpp beside it
-    static Node3D *building(const String &trade); // its first child is the hidden "NightGlow"
+    static Node3D *building(const String &trade); // its first child, "NightGlow", is hidden by day
     static Node3D *_carpenter();
     static Node3D *_electric();
     static Node3D *_vet();

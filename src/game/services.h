@@ -40,7 +40,7 @@ public:
     World *world = nullptr;
 
     // --- shops.cpp: the trades' shops, their tradesmen and what these have learned.
-    std::vector<Shop> shops;              // the pharmacy too
+    std::vector<Shop> shops;              // including the pharmacy
     std::vector<ServiceWorker *> workers; // they live as long as the world
     Dictionary xp;                        // shop id -> repairs done
 

@@ -31,7 +31,7 @@ public:
     static constexpr int MOST_VOICES = 16;
 
     // The farm writes these two in every frame.
-    Vector3 ear_pos = Vector3(UNPLACED, UNPLACED, UNPLACED); // the player's place; kept between two farms
+    Vector3 ear_pos = Vector3(UNPLACED, UNPLACED, UNPLACED); // the player's place; kept until the next farm sets it
     Variant world; // no plain pointer, as the farm may be freed before this class looks at it
 
     bool log = false; // prints a line each second about what was played and refused
@@ -46,7 +46,7 @@ public:
     static const Array &DOWN();        // the same, but falling
     static const Array &MUSIC();       // files, played in turn
     static const Array &AMBIENT();     // ids of the beds: background sounds that loop
-    static const Array &LOOP3D();      // slots for loops that have a place
+    static const Array &LOOP3D();      // slots for loops that have a position
 
     // sfx/manager.cpp
     double now = 0;     // seconds
@@ -80,14 +80,14 @@ public:
     // sfx/one_shots.cpp
     Dictionary pools;     // bus -> [voice]; a voice is {p: player, id: what it played last, t: when it was taken}
     Dictionary last_play; // id, "id#far" or "id#source" -> time
-    Array recent;         // times of the last second's plays on the busy buses
+    Array recent;         // times of the last second's plays on the Feedback, Animals and Ambience buses
     Dictionary streaks;   // id -> [step in UP() or DOWN(), count, time]
     Dictionary jingle;    // the last one: {id, tier, t0, end, p}
     String queued;        // the jingle that follows when the current one ends
     double last_alert = -99;
     int64_t thunder_n = 0;
 
-    // Plays once, without a place. Negative jitter and gap: the catalogue's.
+    // Plays once, without a position. If jitter or gap is negative, the catalogue's value is used.
     void play(const String &n, double pitch_jitter = -1, double min_gap = -1, double vol_db = 0);
     // Plays once, at a point of the farm. `src` tells callers apart, so that none of them repeats itself too soon.
     void play_at(const String &n, const Vector3 &pos, int64_t src = 0);
@@ -106,7 +106,7 @@ public:
     bool _steal_world();
 
     // sfx/places.cpp
-    Node3D *listener_world = nullptr; // the farm that the following belong to
+    Node3D *listener_world = nullptr; // the farm that the members below belong to
     AudioListener3D *listener = nullptr;
     int64_t listener_id = 0;
     Array world_voices;    // [voice]

@@ -6,8 +6,8 @@
 
 class World;
 
-// Finds the farm's geometry, measures each piece once and hands it to the core, which keeps meshes and shadows only
-// where the camera sees them. Source: quality/shadow_cull.cpp.
+// Finds the farm's geometry, measures each piece once and hands it to ShadowCullCore, which keeps meshes and
+// shadows only where the camera sees them. Source: quality/shadow_cull.cpp.
 class ShadowCull : public ShadowCullCore {
     GDCLASS(ShadowCull, ShadowCullCore)
 

@@ -23,7 +23,7 @@ public:
     // --- layout.cpp: slots, themes and who lives where. Rectangles are x and z.
     static constexpr int SLOTS = 4;
     static constexpr float ROAD_M = 14; // wide
-    static int fake;                    // made-up friends outside a room: "--fakemap="
+    static int fake;                    // how many made-up friends are on the map outside a room: "--fakemap="
     static int fake_slot;               // the player's slot among them
     static String fake_theme;
     static bool fake_trade; // a made-up truck is still to start
@@ -44,7 +44,7 @@ public:
     static Vector3 rel(int peer); // offset from the player's own farm to that peer's; zero without a slot
     static float far_mult();      // factor on the distances beyond which parts of the map aren't drawn
     static String theme_id();
-    static bool made_up(int peer); // a real member's id is negative too, after a change of host
+    static bool made_up(int peer); // not every negative id is: after a change of host, real members have them too
     static String peer_name(int peer);
     static Color peer_color(int peer);
     static PackedVector3Array route(int from, int to); // from gate to gate, by slots
@@ -64,7 +64,7 @@ public:
     };
     World *world = nullptr; // set before it enters the tree
     bool on = false;        // the scenery and the others' farms are built
-    Node3D *root = nullptr; // holds the whole map, in map coordinates. These three are null while it is off.
+    Node3D *root = nullptr; // holds the whole map, in map coordinates. Null while the map is off, like the next two.
     MapChunks *roads = nullptr;
     MapScenery *scenery = nullptr;
 
@@ -107,7 +107,7 @@ private:
     void _collect_solids();
 
     int64_t areas_open = 0;  // number of open areas when room was last made for the player's own land
-    Rect2 own_far_land;      // with its hedge, from the player's own farm's origin
+    Rect2 own_far_land;      // the player's land beyond the plot, with its hedge; relative to the farm's origin
     Node3D *hedge = nullptr; // where that land ends
 
     static float _east_edge(const Array &open_areas);

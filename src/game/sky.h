@@ -44,10 +44,11 @@ public:
     float flash = 0;              // 1 at a strike, 0 soon after
     std::array<float, 4> blend{}; // the seasons' weights; they cross-fade
 
-    static const Array &SEASONS();                                                   // their names
-    void setup(World *farm, const Ref<Environment> &air, DirectionalLight3D *light); // once, after joining the tree
+    static const Array &SEASONS(); // their names
+    // Call it once, after the sky has joined the tree.
+    void setup(World *farm, const Ref<Environment> &air, DirectionalLight3D *light);
     void _ready() override;
-    void _process(double delta) override; // called from the slow list
+    void _process(double delta) override; // called from Mowstead's slow list, not in every frame
 
     int season() const { return int(int64_t(season_t / SEASON_S) % 4); }
     bool winter() const { return season() == WINTER; }
@@ -95,7 +96,7 @@ private:
 
     float push_in = 0;               // until the seasons next go to the shaders
     float owl_in = 20, crow_in = 30; // real seconds
-    std::array<Vector3, 3> graded;   // key, shade and rim as last sent to the shaders
+    std::array<Vector3, 3> graded;   // key, shade and rim colours as last sent to the shaders
     void _apply();
     void _grade(const Color &background);
     void _ground_tick(float dt);

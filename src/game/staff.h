@@ -6,8 +6,8 @@
 
 class World;
 
-// The two simple kinds of staff; their brains decide. The builder sets the members and `staff_id` before `add_child`.
-// Source: people/staff.cpp.
+// The two simple kinds of staff; a brain decides what each one does. The builder sets the members and `staff_id` before
+// `add_child`. Source: people/staff.cpp.
 
 // Harvests a field and carries the crop to its pallet.
 class Worker : public Walker {

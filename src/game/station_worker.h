@@ -30,11 +30,11 @@ protected:
     };
 
     static constexpr Vector3 IN_AT{-1.35f, 0, 1.3f}, OUT_AT{1.35f, 0, 1.3f};
-    static constexpr float HANDED_OVER_S = 0.35f, AT_OUTPUT_S = 0.6f; // after arriving there
+    static constexpr float HANDED_OVER_S = 0.35f, AT_OUTPUT_S = 0.6f; // after arriving at the output
 
     bool ready = false;    // set by the subclass once its props are built
     bool carrying = false; // a tray, in both hands
-    float lean = 0;        // pitch while standing; negative is forward
+    float lean = 0;        // pitch of the body while standing; negative is forward
 
     static void _bind_methods() {}
 

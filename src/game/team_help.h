@@ -30,7 +30,7 @@ protected:
     static void _bind_methods() {}
 
 private:
-    float timer = 8;  // seconds to the next look
+    float timer = 8;  // seconds until the teammates' farms are checked again
     Dictionary asked; // token and kind -> Net::now() of the last suggestion
 
     bool _suggest_for(int peer);

@@ -101,7 +101,7 @@ private:
     void _keyboard_lift();
     bool _say(const String &text, const String &preset); // false: refused, and the player is told
 
-    // --- toasts.cpp: a line that arrives while the chat is closed.
+    // --- toasts.cpp: toasts for chat lines that arrive while the chat is closed.
     float toast_at = -100; // the HUD's clock at the last toast
 
     void _on_chat(const Dictionary &line);

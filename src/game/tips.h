@@ -9,7 +9,7 @@ class World;
 using namespace godot;
 
 // Explains each feature once on a farm, when the player first meets it: on the HUD's card, one at a time, never during
-// the tutorial, a visit or a pause. guidance/tips.cpp
+// the tutorial, a visit or a pause. Source: guidance/tips.cpp.
 class FarmTips : public Node {
     GDCLASS(FarmTips, Node)
 

@@ -38,11 +38,11 @@ public:
 
     static void take(const String &kind, int n); // at most as many as there are
     // These add to the player's farm with this id, or to the one being played if the id is empty or its farm is gone.
-    static void put(const String &kind, int n, const String &farm_id = ""); // goods that find no room wait for it
+    static void put(const String &kind, int n, const String &farm_id = ""); // goods that don't fit wait for room
     static void cash(int64_t amount, const String &farm_id = "");           // negative: takes
     static bool is_resting(const String &farm_id); // one of the player's farms, but not the one being played
 
-    static void escrow_add(const Dictionary &offer); // the next load refunds its stake unless it is done or still open
+    static void escrow_add(const Dictionary &offer); // the next load refunds the stake, unless it is done or still open
     static bool in_escrow(const String &id);         // false also when the player has changed to another farm
     static void escrow_done(const String &id);
     static bool save();     // true: the file is in place

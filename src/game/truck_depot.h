@@ -31,7 +31,7 @@ public:
     bool vip = false;      // the truck that is here is a VIP truck
     bool vip_next = false; // the next truck will be one
 
-    // Made when it enters the tree; the builder puts zone and cash into the world's lists. The core has the `bed`.
+    // Made when it enters the tree; the builder puts zone and cash into the world's lists. TruckCore has the `bed`.
     Ref<Zone> zone;
     CashTile *cash = nullptr;
     Node3D *body = nullptr; // the plain truck or the golden one
@@ -45,7 +45,7 @@ public:
     int reward() const; // of the order, if it were complete now
     std::vector<UnderWay> under_way() const override;
 
-    // The core calls these.
+    // TruckCore calls these.
     void arrive();
     void hurry();
     void on_full();

@@ -10,7 +10,7 @@ class World;
 using namespace godot;
 
 // Walks a new player through the first minutes, on the HUD's card; a step ends when the player has done it, or can't
-// do it. Frees itself after the last. guidance/tutorial.cpp
+// do it. Frees itself after the last step. Source: guidance/tutorial.cpp.
 class Tutorial : public Node {
     GDCLASS(Tutorial, Node)
 
@@ -40,7 +40,7 @@ private:
     Dictionary notes;
     Vector3 start_at;
     float wait_time = 0;    // seconds on this step
-    float nowhere_time = 0; // seconds for which it could not be done
+    float nowhere_time = 0; // seconds for which the step could not be done
 
     bool _waits() const;
     bool _step_done() const;

@@ -29,11 +29,11 @@ public:
 
     // ui/kit.cpp
     static Ref<Theme> theme();
-    // With content margins of 18 at the sides, 8 above and below.
+    // A style box with content margins of 18 at the sides, 8 above and below.
     static Ref<StyleBoxFlat> flat(const Color &bg, int radius, const Color &border = C_CLEAR, int border_width = 0,
                                   int shadow = 0);
     static Label *label(const String &text, int size, const Color &color, int outline = 0);
-    // Thick and rounded. It sounds when pressed and finds its icon by its label, see ICONS().
+    // A thick, rounded button. It makes a sound when pressed, and its label decides its icon, see ICONS().
     static Button *button(const String &text, const Color &color, int size, const Vector2 &min_size);
     static void show_focus(bool shown);             // a frame around the button that has the focus
     static Ref<Texture2D> icon(const String &name); // null when there is none
@@ -51,12 +51,12 @@ public:
     static const Dictionary &ICONS(); // label of a button, up to its colon: icon
 
     // ui/glyphs.cpp
-    // check, cross, info, bang, refresh, arrow, pin, wave
+    // `name`: check, cross, info, bang, refresh, arrow, pin or wave.
     static Control *glyph(const String &name, float size, const Color &color);
     static void _draw_glyph(Control *control, const String &name, const Color &color);
     static PanelContainer *disc_icon(const Color &color, const Ref<Texture2D> &texture, const String &glyph,
                                      float size);
-    static Control *bill_icon(float scale); // 78 x 52
+    static Control *bill_icon(float scale); // 78 x 52 at scale 1
 
     // ui/toast_card.cpp
     // `icon`: a control, a texture or nothing. `raw`: the text is shown as it is. The metadata "text" and "count" hold

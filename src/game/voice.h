@@ -36,7 +36,7 @@ public:
 
     void talk(bool on);
     void set_live(bool on);
-    void set_open_mic(bool on); // and saves the setting
+    void set_open_mic(bool on); // also saves the setting
     bool capturing() const;
     bool sending() const; // an open microphone sends while it is loud enough, and for a moment after
 

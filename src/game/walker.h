@@ -24,14 +24,14 @@ class Walker : public WalkerCore, public Carrier {
     GDCLASS(Walker, WalkerCore)
 
 public:
-    enum Joint { BODY, LEG_L, LEG_R, ARM_L, ARM_R }; // index into the core's `parts`; a missing joint is null
+    enum Joint { BODY, LEG_L, LEG_R, ARM_L, ARM_R }; // index into WalkerCore's `parts`; a missing joint is null
 
     Walker();
     ~Walker() override;
 
-    // ---- the body: `model` and `parts` are the core's
+    // ---- the body: `model` and `parts` are WalkerCore's
     StackCarrier *stack = nullptr; // a child of `model`
-    bool carry_pose_off = false;   // goods ride on the back and the arms swing: everybody but customers
+    bool carry_pose_off = false;   // goods ride on the back and the arms swing: all but customers and waiters
     Node3D *knees[2] = {};         // left, right; high-detail bodies only
     Node3D *elbows[2] = {};
 
@@ -39,7 +39,7 @@ public:
     void _grab_parts(Node3D *body); // makes `body` the model
     bool step_path(float dt);       // one step along the path; true: it was animated
     virtual void animate(float dt);
-    void mark_pose() const { Mowstead::pose_mark(body_id); } // after turning joints by hand
+    void mark_pose() const { Mowstead::pose_mark(body_id); } // call it after turning joints by hand
     void show_load(bool shown);                              // shows or hides the stack with the goods on it
     std::vector<UnderWay> under_way() const override { return taken(stack->items); }
 

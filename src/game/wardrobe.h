@@ -12,7 +12,7 @@ class Wardrobe : public RefCounted {
     GDCLASS(Wardrobe, RefCounted)
 
 public:
-    static const Dictionary &OUTFITS(); // id: {name, price, stars, coop, bonus: {speed, cap, cash}, look}
+    static const Dictionary &OUTFITS(); // id: {name, price, stars, coop: team reward, bonus: {speed, cap, cash}, look}
     static const Dictionary &PETS();    // id: {name, price, text}
     static const Array &CARTS();        // by level: {name, size, price}; level 0 is no cart
     static const Array &HORSE_PRICE();  // price of reaching each level

@@ -86,7 +86,7 @@ public:
     FarmWater *manager = nullptr;
     State state = IDLE;
     Dictionary target; // the tank to serve; empty: none
-    int promised = 0;  // this carrier's share of its "reserved"
+    int promised = 0;  // this carrier's share of the target's "reserved"
 
     void _ready() override;
     void _process(double delta) override;

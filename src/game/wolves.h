@@ -16,8 +16,9 @@ class World;
 
 using namespace godot;
 
-// Once the dairy land is open, a pack of wolves comes every few minutes and takes animals, each of which costs their
-// house a level, unless the player or the guards chase it off. Only the countdown is saved. Source: upkeep/wolves.cpp.
+// Once the dairy land is open, a pack of wolves comes every few minutes and takes animals, unless the player or the
+// guards chase it off. Each animal taken costs its yard a level. Only the countdown is saved.
+// Source: upkeep/wolves.cpp.
 class FarmWolves : public Node {
     GDCLASS(FarmWolves, Node)
 
@@ -26,8 +27,8 @@ public:
     struct Wolf {
         Node3D *node;
         Label3D *alert;
-        Held<Producer> target; // the house
-        Vector3 off;           // its own place there
+        Held<Producer> target; // the yard
+        Vector3 off;           // from the yard to this wolf's own place
         float phase;           // of circling and hopping
         State state = APPROACHING;
         float t = 0; // seconds of prowling
@@ -56,7 +57,7 @@ protected:
     static void _bind_methods() {}
 
 private:
-    float clock = 0;                                         // seconds of all raids
+    float clock = 0;                                         // seconds of all raids so far
     std::unordered_map<const Node3D *, const Node3D *> hunt; // guard: wolf
     float assign_in = 0;
 

@@ -13,8 +13,8 @@ using namespace godot;
 
 class World;
 
-// The staff's dormitory. The schedule hides people in it and sets their number; the home shows them in its bunks.
-// Source: staff_day/worker_homes.cpp.
+// The staff's dormitory. Staff who are inside are hidden. The schedule counts them, and the bunks show a figure for
+// each one who sleeps. Source: staff_day/worker_homes.cpp.
 class WorkerHomes : public Node3D {
     GDCLASS(WorkerHomes, Node3D)
 
@@ -28,8 +28,8 @@ public:
 
     int level = 1;
     int sleepers = 0;
-    int occupants = 0; // asleep or at lunch
-    Dictionary broken; // trade: true
+    int occupants = 0; // staff who are inside, asleep or awake
+    Dictionary broken; // trade that has something to repair here: true
 
     void _ready() override;
     void _process(double delta) override;
@@ -57,7 +57,7 @@ private:
     MeshInstance3D *bulb = nullptr, *screen = nullptr;
     Ref<Material> dark;
     Ref<StandardMaterial3D> glow;
-    float refresh = 0; // seconds
+    float refresh = 0; // seconds until the people and lights are updated
 
     void _show_sleepers();
     void _show_lights();

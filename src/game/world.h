@@ -73,7 +73,7 @@ public:
     Dictionary node_by_id; // the catalogue with this farm's extras
     Dictionary stations;   // node id -> its station: a node, a Dictionary (depot, field, pantry) or an Array (belts)
     Array zones, cash_tiles, counters, producers; // these only grow; a zone is switched off by `active`
-    int64_t window_money = 0;                     // paid by customers since the income was last measured
+    int64_t window_money = 0;                     // paid by customers and trucks since the income was last measured
     Vector3 cam_target;                           // the point that the camera looks at
 
     Player *player = nullptr;
@@ -105,7 +105,7 @@ public:
     void pay(int64_t amount, const Vector3 &to);    // the caller has checked that there is enough
     bool spend_quiet(int64_t amount);               // false: too little money, or a friend's farm
     void mission_event(const String &type, const String &kind, int64_t amount);
-    void news(const String &text, int toast_kind = 0, const char *sound = nullptr); // not on a friend's farm
+    void news(const String &text, int toast_kind = 0, const char *sound = nullptr); // a toast; none on a friend's farm
     void save_now();
     int level_of(const String &id) const { return levels.get(id, 0); }
     template <typename T> T *station(const String &id) const { // null: not built, freed, or of another type
@@ -127,7 +127,7 @@ public:
     static const Array &ANNEX_TYPES();
     static const Dictionary &ANNEX_OF(); // annex type -> node id of the first such building
     static const Array &MOVABLE_KINDS();
-    static const Dictionary &HOME_OF(); // node id -> its own area, for buildings first built in another
+    static const Dictionary &HOME_OF(); // node id -> home area, for buildings that the catalogue places in another
     static const Vector3 &HOUSE_AT();
     static const Vector3 &REST_PAD(); // offset from the house
 
@@ -248,7 +248,7 @@ public:
     void _build_restaurant(const Dictionary &node);
     void _starter_feed(Producer *yard);
     static bool speed_up(int level);
-    Node3D *_zone_plate(const Vector3 &pos, const Vector2 &size, const String &text); // returns the word on it
+    Node3D *_zone_plate(const Vector3 &pos, const Vector2 &size, const String &text); // returns the node of the word
     static Node3D *_zone_plate_model(const Vector2 &size);
 
     // depots.cpp: truck orders, stars and celebrations
@@ -281,7 +281,7 @@ public:
     ShadowCull *shadow_cull = nullptr;
     Node3D *guide_arrow = nullptr, *guide_pointer = nullptr;
     void _build_env();
-    void end_scenery_at(float east); // cuts it off there and at the plot's edges, for the shared map; infinite: uncut
+    void end_scenery_at(float east); // cuts the scenery off there and at the plot's edges; infinite: uncut
     void _build_guides();
     void _fit_cam();
     static Ref<ShaderMaterial> ground_mat(const Color &color, bool path); // path: trodden, without grass
@@ -313,7 +313,7 @@ public:
     bool is_frozen(const String &id) const;
     bool on_frozen_land(const Dictionary &node) const; // frozen or locked: nothing can be built there or moved away
     bool _region_frozen_at(float x) const;
-    bool keep_frozen(Node *station); // true: it is on mortgaged land, and starts again when the bank is paid
+    bool keep_frozen(Node *station); // true: it is on frozen land, and starts again once the bank is paid
     void foreclose(const String &id);
     void level_lost(Producer *yard); // call it after lose_level(): updates `levels` and the yard's pad
 
@@ -365,11 +365,12 @@ public:
     Vector3 _tut_target(const String &kind);
     UnlockTile *_best_tile();
     static String with_price(const String &text, int64_t price); // 0: the text alone
-    Dictionary next_step(); // {text, at, price if there is one, and hire | med | extra | saving}; empty: no advice
+    Dictionary next_step(); // {text, at; where they apply, price, hire, med, extra, saving}; empty: no advice
 
     // perks.cpp: outfit, boosts, charm and weather as the multipliers that the stations read
     float animal_mult = 1, cash_mult = 1;
-    float earn_rate = 0, earn_slow = 0; // what customers pay per second, smoothed; without the player's perks
+    // Income per second from customers and trucks, before `cash_mult`; smoothed, `earn_slow` more heavily.
+    float earn_rate = 0, earn_slow = 0;
     void _load_perks(const Dictionary &farm);
     void refresh_perks();
     void _perk_tick(float dt);
@@ -466,9 +467,9 @@ protected:
 private:
     // build.cpp
     int build_stage = 0, build_index = 0, build_level = 0, build_zone = 0;
-    bool stage_goes_on = false;          // it has used up its time in this frame, and goes on in the next
+    bool stage_goes_on = false;          // the stage has used up its time in this frame, and goes on in the next
     Array build_list;                    // the catalogue when the build began
-    Dictionary built_from, saved_levels; // a copy of the record, because trades may change the original; its levels
+    Dictionary built_from, saved_levels; // copies of the record, as trades may change the original, and of its levels
     Dictionary saved_piles;              // those that are not restored yet
     void _register_nodes(const Dictionary &farm);
     void _build_camera();
@@ -504,7 +505,7 @@ private:
 
     // arrival.cpp
     void _arrive_home();
-    void _end_absence(); // pays for it, if it was long enough
+    void _end_absence(); // pays for the time away, if it was long enough
     void _pay_for(int64_t away_s);
 
     // money.cpp

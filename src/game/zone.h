@@ -2,7 +2,7 @@
 
 #include "src/farm_items.h"
 
-// A place where goods are handed over; the core does all the work. The world holds every zone in its `zones`.
+// A place where goods are handed over; ZoneCore does all the work. The world holds every zone in its `zones`.
 class Zone : public ZoneCore {
     GDCLASS(Zone, ZoneCore)
 

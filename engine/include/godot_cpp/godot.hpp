@@ -36,7 +36,7 @@ public:
 };
 
 namespace internal {
-// Makes an engine class known to the library, so that its objects are wrapped as their own class.
+// Called by the binding for each engine class that the game uses. Here it only checks that the class exists.
 void register_engine_class(const StringName &name, const GDExtensionInstanceBindingCallbacks *callbacks);
 } // namespace internal
 

@@ -58,7 +58,7 @@ FontFace::~FontFace() {
 
 std::shared_ptr<FontFace> FontFace::from_bytes(const PackedByteArray &bytes) {
     std::shared_ptr<FontFace> made(new FontFace);
-    made->bytes = bytes; // the libraries read from it as long as the face lives
+    made->bytes = bytes; // FreeType and HarfBuzz read these bytes as long as the face exists
     return made->open(made->bytes.ptr(), size_t(bytes.size())) ? made : nullptr;
 }
 

@@ -24,12 +24,12 @@ class FontFace {
 public:
     const uint32_t id = next_id(); // never reused
     float units_per_em = 1000;
-    float ascent = 1, descent = 0.25f; // of a line, in em above and below the baseline; both positive
+    float ascent = 1, descent = 0.25f; // reach of a line above and below the baseline, in em; both positive
 
     FontFace(const FontFace &) = delete;
     ~FontFace();
 
-    // Null: not a font with outlines.
+    // Both return null if the data isn't an outline font.
     static std::shared_ptr<FontFace> from_bytes(const godot::PackedByteArray &bytes);
     static std::shared_ptr<FontFace> from_static(const uint8_t *data, size_t size); // data that is never freed
 
@@ -49,7 +49,7 @@ private:
 using FontChain = std::vector<std::shared_ptr<FontFace>>;
 // The faces to search for each character, in order: the font, its fallbacks, the built-in ones.
 void collect_faces(const godot::Font *font, FontChain &chain);
-// Goes up whenever a font changes; texts shaped before that are out of date.
+// Increases whenever a font changes; texts shaped before that are out of date.
 uint32_t get_font_revision();
 void note_font_change();
 void register_font_formats();

@@ -43,7 +43,7 @@ public:
     int get_width() const override { return side; }
     int get_height() const override { return side; }
 
-    // The shelf whose height fits best, or a new one below the others.
+    // Finds room on the shelf whose height fits best, or on a new one below the others.
     bool find_room(int width, int height, int &x, int &y) {
         Shelf *best = nullptr;
         for (Shelf &shelf : shelves)

@@ -10,12 +10,12 @@ namespace engine {
 
 // A drawn glyph in an atlas page, in pixels.
 struct GlyphSlot {
-    int16_t left, top;            // from the pen on the baseline to the top left corner, y down
+    int16_t left, top;            // offset from the pen on the baseline to the top left corner, y down
     uint16_t x, y, width, height; // width 0: nothing to see
     uint16_t page;
 };
 
-// Glyphs, each drawn once for every size, outline and position within a pixel.
+// Textures full of glyphs. Each glyph is drawn once for every size, outline and position within a pixel.
 class GlyphAtlas {
 public:
     static constexpr int PHASES = 4;  // a glyph may begin at each quarter of a pixel
@@ -29,7 +29,7 @@ public:
     int get_page_count() const { return int(pages.size()); }
     int get_side() const { return side; }
     void clear();                       // makes all slots invalid
-    int get_age() const { return age; } // rises with each clear()
+    int get_age() const { return age; } // increases with each clear()
 
 private:
     struct Key {

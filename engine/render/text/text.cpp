@@ -27,7 +27,7 @@ struct LineBreaker {
         return to;
     }
 
-    // The end of the line that begins at `start`.
+    // Finds the end of the line that begins at `start`.
     int find_end(int start, int paragraph_end) const {
         if (format.autowrap == TextServer::AUTOWRAP_OFF || format.width <= 0) return paragraph_end;
         bool inside_words = format.autowrap != TextServer::AUTOWRAP_WORD;

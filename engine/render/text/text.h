@@ -16,14 +16,14 @@ class FontFace;
 struct ShapedText;
 
 struct TextFormat {
-    godot::Ref<godot::Font> font; // null: the built-in one
+    godot::Ref<godot::Font> font; // null: the built-in font
     int size = 16;
-    float width = 0; // of the box in which lines are wrapped, trimmed and aligned; 0: as wide as the text
+    float width = 0; // width of the box in which lines are wrapped, trimmed and aligned; 0: as wide as the text
     godot::TextServer::AutowrapMode autowrap = godot::TextServer::AUTOWRAP_OFF;
     godot::TextServer::OverrunBehavior overrun = godot::TextServer::OVERRUN_NO_TRIMMING;
     godot::HorizontalAlignment alignment = godot::HORIZONTAL_ALIGNMENT_LEFT;
-    godot::TextServer::Direction direction = godot::TextServer::DIRECTION_AUTO; // base direction, not the alignment
-    float line_spacing = 0;                                                     // between two lines
+    godot::TextServer::Direction direction = godot::TextServer::DIRECTION_AUTO; // not the alignment
+    float line_spacing = 0;                                                     // additional space between two lines
 
     bool operator==(const TextFormat &other) const = default;
 };
@@ -34,16 +34,16 @@ struct TextGlyph {
     float x, y;     // position from the block's left edge and the line's baseline, y down
     float pen;      // like x, but without the offset that puts a mark over its letter
     float advance;  // 0 for marks and invisible characters
-    int start, end; // code points of its cluster
+    int start, end; // range of code points in the glyph's cluster
     bool right_to_left;
 };
 
 struct TextLine {
-    int first_glyph, glyph_count; // from left to right
+    int first_glyph, glyph_count; // the line's glyphs, from left to right
     int start, end;               // code points, without the line break
     float x, width;               // x depends on the alignment
-    float baseline;               // from the block's top
-    bool right_to_left;           // base direction
+    float baseline;               // distance from the block's top
+    bool right_to_left;           // reading direction of the line's paragraph
 };
 
 // A laid-out text. It never changes, so cached drawings may share it. In units, not pixels.
@@ -51,7 +51,7 @@ struct TextBlock {
     std::vector<TextLine> lines; // at least one
     std::vector<TextGlyph> glyphs;
     godot::Vector2 size; // width rounded up to whole units; trimmed and wrapped text is never wider than the box
-    float ascent = 0, descent = 0; // of a line
+    float ascent = 0, descent = 0; // reach of a line above and below its baseline
     int font_size = 16;
     bool trimmed = false;                     // something was cut off
     std::shared_ptr<const ShapedText> source; // keeps the faces alive
@@ -63,7 +63,7 @@ struct TextBlock {
     std::vector<godot::Rect2> selection(int from, int to) const; // one or more rectangles per line
 };
 
-// The text of one control. Shapes and breaks lines only when something differs from the last time.
+// The text of one control. Shapes it and breaks its lines again only if the text, its format or a font has changed.
 class TextLayout {
     godot::String text;
     TextFormat format;
@@ -77,7 +77,7 @@ public:
 // For callers without a TextLayout. The glyphs of recent texts are cached.
 std::shared_ptr<const TextBlock> lay_out_text(const godot::String &text, const TextFormat &format);
 
-godot::Ref<godot::Font> get_default_font(); // the built-in one
+godot::Ref<godot::Font> get_default_font(); // the built-in font
 
 // A glyph as a piece of a texture: white, with the shape in the alpha channel.
 struct GlyphQuad {

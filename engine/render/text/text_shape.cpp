@@ -21,7 +21,7 @@ bool is_invisible(char32_t c) {
            (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF;
 }
 
-bool is_ideograph(char32_t c) { // written without blanks: a line may end after any of them
+bool is_ideograph(char32_t c) { // written without spaces between words: a line may end after any ideograph
     return (c >= 0x2E80 && c <= 0x9FFF && !(c >= 0x3000 && c <= 0x3003) && !(c >= 0x3008 && c <= 0x3011)) ||
            (c >= 0xAC00 && c <= 0xD7A3) || (c >= 0xF900 && c <= 0xFAFF) || (c >= 0x20000 && c <= 0x3FFFF);
 }
@@ -80,7 +80,7 @@ struct Shaper {
             std::fill_n(levels.begin() + start, count, FRIBIDI_IS_RTL(base) ? 1 : 0);
         bool right_to_left = FRIBIDI_IS_RTL(base);
         for (int i = end; i-- > start && (is_blank(text[size_t(i)]) || is_invisible(text[size_t(i)]));)
-            levels[size_t(i)] = right_to_left; // blanks at the end take the paragraph's direction
+            levels[size_t(i)] = right_to_left; // spaces at the end take the paragraph's direction
         return right_to_left;
     }
 

@@ -9,7 +9,7 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float DROP_AFTER_S = 15; // until the bot drops goods that nobody wants
+static constexpr float DROP_AFTER_S = 15; // without a target for this long, the bot drops its load
 static constexpr float WANDER_EVERY_S = 2, WANDER_WITHIN_M = 4;
 static constexpr float STUCK_CHECK_EVERY_S = 2, STUCK_BELOW_M = .6f;
 static constexpr int DETOURS_BEFORE_JUMPING = 2;
@@ -27,7 +27,9 @@ Vector2 World::_bot_input() {
     const Vector3 way = _bot_avoid(target, dt) - player->get_position();
     const Vector2 flat(way.x, way.z);
     if (flat.length() < ARRIVED_M) return Vector2();
-    const float stride = MAX(player->speed * player->speed_mult * dt, .001f); // so that the player doesn't overshoot
+    // The distance the player would walk in this frame at full speed. Closer to the target, the bot slows down, so that
+    // the player doesn't overshoot.
+    const float stride = MAX(player->speed * player->speed_mult * dt, .001f);
     return flat.normalized() * CLAMP(flat.length() / stride, LEAST_INPUT, 1.0f);
 }
 
@@ -78,7 +80,8 @@ Vector3 World::_bot_wander(float dt) {
     return V3_INF;
 }
 
-// The next point to walk to: the target, or a corner of the way round an obstacle. If there is no way round, the road.
+// The next point to walk to: the target, or a corner of the way round an obstacle. If no way round is found, the bot
+// takes the road.
 Vector3 World::_bot_avoid(const Vector3 &target, float dt) {
     const Vector3 at = player->get_position(), on_the_road(at.x, 0, measures::MAIN_PATH.z);
     bot_stuck_time += dt;

@@ -19,7 +19,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float ACTION_EVERY_S = 60, REPORT_EVERY_S = 15, UPKEEP_EVERY_S = 10;
-static constexpr int THRIFT = 3; // the bot buys only what it could pay this many times over
+static constexpr int THRIFT = 3; // the bot buys only what it could pay for this many times over
 static constexpr int MOST_MOVES = 6, EGGS_TO_SELL = 30, GOODS_TO_SELL = 5;
 
 int BotActions::step = 0, BotActions::moves_done = 0;
@@ -35,7 +35,7 @@ static void in_real_seconds(World &world, double seconds, std::function<void()> 
     world.get_tree()->create_timer(seconds, true, false, true)->connect("timeout", fn(&world, std::move(then)));
 }
 
-// Closing the pause card also resumes the game.
+// Closes the open panel after so many real seconds. Closing the pause card also resumes the game.
 static void close_panel_in(World &world, double seconds) {
     in_real_seconds(world, seconds, [&world] { world.hud->_clear_overlay(); });
 }

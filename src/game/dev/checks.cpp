@@ -23,7 +23,7 @@ using UF = UtilityFunctions;
 static constexpr int64_t MARKET_MONEY = 50'000'000, PERK_MONEY = 5'000'000;
 static constexpr int PACKS_BOUGHT = 4, KINDS_SOLD = 3, ALL_THERE_IS = 9999;
 static constexpr float BANK_LINE_EVERY_S = 2;
-static constexpr int CHANGE_LEFT = 10; // what is left after paying for one day
+static constexpr int CHANGE_LEFT = 10; // money left after paying for one missed day of the loan
 
 // ---- The market
 
@@ -60,7 +60,7 @@ void Main::_market_test(World *world) {
 
 // ---- The bank
 
-// Twice gives the player the money for one missed day of the loan: when two are missed, and when only one is left.
+// Gives the player the money for one missed day of the loan twice: when two days are missed, and when one is left.
 static void watch_loan(World &world, int &helped, float seconds) {
     const FarmBank &bank = *world.bank;
     const int64_t missed = bank.loan.missed_n;

@@ -21,7 +21,8 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float COUNTS_OFF_SCREEN_M = 30; // a box with this diagonal counts even if its centre is out of view
+// A mesh whose box has at least this diagonal counts even if its centre is out of view.
+static constexpr float COUNTS_OFF_SCREEN_M = 30;
 static constexpr int SCANNED_FRAMES = 30;
 
 // ---- Whose node it is

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr float AT_ONCE = -1, AS_GIVEN = -2; // special values for a switch's delay
+constexpr float AT_ONCE = -1, AS_GIVEN = -2; // special delays: none, and the switch's own value in seconds
 constexpr float COLLECT_ALL_AT_S = 14;
 constexpr int MOST_STOPS = 12;
 
@@ -198,7 +198,7 @@ void open_panel(Hud &hud, const String &name) {
         if (name == key) (hud.*show)();
 }
 
-// With --perktest the panel waits for that check, which buys what the panel then shows.
+// With --perktest the panel opens later, because it shows what that check has bought.
 double panel_delay_s() { return switched_on("--perktest") ? 5 : 1.5; }
 
 void open_panel_later(World &farm, const Argument &given) {

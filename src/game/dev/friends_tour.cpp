@@ -1,4 +1,4 @@
-// The panel tour's stops in FRIENDS, and the multiplayer questions and banners.
+// The stops of the panel tour that need a multiplayer session: the FRIENDS panel, its questions and its banners.
 
 #include "src/game/coop.h"
 #include "src/game/dev/made_up_room.h"

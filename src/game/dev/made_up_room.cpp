@@ -20,7 +20,7 @@ static constexpr struct {
 
 static constexpr struct {
     int peer;
-    const char32_t *english, *arabic; // empty: the first chat preset
+    const char32_t *english, *arabic; // an empty text stands for the first chat preset
     bool in_private = false;
 } CHAT[] = {
     { MadeUpRoom::TRAVELLER, U"",                                                    U"" },
@@ -32,7 +32,7 @@ static constexpr struct {
 
 static String name_at(int place) { return Lang::arabic() ? PLAYERS[place].arabic : PLAYERS[place].english; }
 
-// The time of their last sign of life is infinite, so these games never expire from the list.
+// The "t" of these games, when they were last heard from, is infinite, so they never expire from the list.
 void MadeUpRoom::list_games() {
     for (int i = 0; i < 3; i++)
         Net::inst->found[vformat("192.168.1.%d", 20 + i)] =
@@ -59,7 +59,7 @@ void MadeUpRoom::_add_member(int peer, int place, bool own) {
                     {"away", peer == LOST}}),
                  true);
     net.roster[peer] = member;
-    net.hold_until[peer] = INFINITY; // never counts as silent
+    net.hold_until[peer] = INFINITY; // the member always counts as just heard from
     net.rtt[peer] = player.ping_ms;
 }
 

@@ -7,14 +7,14 @@
 class MadeUpRoom {
 public:
     static constexpr const char *OPEN_MAP_AT = "192.168.1.21"; // address of the second game in the list
-    static constexpr int FRIEND = 2, TRAVELLER = 3, LOST = 4;  // peers
+    static constexpr int FRIEND = 2, TRAVELLER = 3, LOST = 4;  // peers; TRAVELLER is on a visit, LOST is disconnected
 
-    static void list_games();                                            // separate farms, a shared map, and a full one
-    static void open(Net::State state, const String &mode, int players); // up to four, including the player
+    static void list_games();                                            // lists three games; the last one is full
+    static void open(Net::State state, const String &mode, int players); // up to four players, including this one
     static void add_request();
     static void add_offer();
-    static void add_news(); // about FRIEND
-    static void add_chat(); // for the team, and from FRIEND in private
+    static void add_news(); // news of what FRIEND has done
+    static void add_chat(); // messages to the team, and a private one from FRIEND
     static void close();
 
 private:

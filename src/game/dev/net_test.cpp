@@ -18,7 +18,8 @@
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float HAND_OVER_AFTER_S = 60, TALK_FROM_S = 58, TALK_UNTIL_S = 65; // since somebody joined
+// Seconds since another player joined.
+static constexpr float HAND_OVER_AFTER_S = 60, TALK_FROM_S = 58, TALK_UNTIL_S = 65;
 enum VoiceStep { BEFORE_TALKING, TALKING, AFTER_TALKING };
 
 template <typename... Values> static void tell(const Values &...values) {
@@ -168,7 +169,7 @@ void Net::_test_client(float dt) {
     (script.*run)();
 }
 
-// ---- The others
+// ---- The other copies
 
 // The first other player who is connected and has a farm; 0 if there is none.
 static int first_companion(const Net &net) {

@@ -50,7 +50,7 @@ struct Given {
     String word(int i) const { return i < words.size() ? words[i] : String(); }
     int64_t number(int i) const { return word(i).to_int(); }
     String rest(int i) const { return String(" ").join(words.slice(i)); }
-    // The member of that name, or the player who is waiting to be let in; 0: nobody.
+    // The member whose name is word `i`, or the player of that name who is waiting to be let in; 0: nobody.
     int peer(int i) const {
         for (const Dictionary &table : {net.pending, net.roster})
             for (const int id : table.keys())
@@ -96,7 +96,7 @@ void save_farm(Given &given) {
 
 String token_of(const Given &given, int word) { return given.net.tok_of(given.peer(word)); }
 
-// "NAME: text", the oldest first.
+// Reports the chat as lines like "NAME: text", the oldest first.
 void read_chat(Given &given) {
     Array lines;
     for (const Dictionary line : given.net.chat_lines(token_of(given, 1)))
@@ -213,7 +213,7 @@ void describe_scene(Given &given) {
     given.answer = D({{"player", flat(world->player)}, {"figures", figures}, {"following", world->following}});
 }
 
-// For orders that need a farm.
+// For orders that need a farm: without one, they report NO FARM.
 template <typename Act> void on_farm(Given &given, Act act) {
     World *world = given.net._live_world();
     if (world && !world->loading)

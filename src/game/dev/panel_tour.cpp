@@ -33,8 +33,8 @@
 
 namespace PanelTour {
 
-static constexpr double WORK_S = 15;      // then the farm is paused, so that no more news comes up
-static constexpr double QUIET_S = 15;     // after the pause, until the last notes are gone
+static constexpr double WORK_S = 15;      // how long the farm runs before it is paused, so that no more news comes up
+static constexpr double QUIET_S = 15;     // from that pause until the last notes have disappeared
 static constexpr double ENTRANCE_S = 1.1; // until a card has stopped moving and the HUD has updated the next step
 static constexpr double LOOK_AGAIN_S = 0.1;
 static constexpr double RUMMAGE_AFTER_S = 4, RUMMAGE_STEP_S = 0.1;
@@ -104,7 +104,7 @@ static void manager(Hud &hud, const char *kind) {
     after(&hud, 0, [&hud, card] { hud.show_manager(card); }); // by then the previous card is gone
 }
 
-// The game doesn't translate what the web service sends.
+// The web service's texts aren't translated by the game, so the sample is already in the player's language.
 static String letter() {
     return String::utf8(Lang::arabic() ? "شكراً إنك بتلعب معانا! الهدية دي مننا لمزرعتك، ومستنيينك بكرة."
                                        : "Thank you for playing! Here is a little something for your farm.");
@@ -195,7 +195,7 @@ void furnish(World &farm) {
 
 namespace {
 
-// Each step hands a copy of itself to a timer.
+// Takes the pictures one after another. Each step passes a copy of this object to the timer that starts the next step.
 struct Photographer {
     Hud *hud;
     String folder;

@@ -21,9 +21,9 @@ struct Stop {
 std::span<const Stop> stops();
 void furnish(World &farm); // gives boosts, boxes, stars and stickers, so that panels are full
 void tidy_up(Hud &hud);    // between two stops: closes whatever is open
-// Photographs every stop, long lists page by page, from the stop `first` on ("": all); then the program ends.
+// Photographs every stop from `first` on ("": all), long lists page by page, and then quits the game.
 void photograph(World &farm, const String &folder, const String &first);
-// Opens every stop for a moment while the farm runs, then takes the bot's actions; then the program ends.
+// Opens every stop for a moment while the farm runs, then lets the bot do its actions, and then quits the game.
 void rummage(World &farm);
 
 // friends_tour.cpp: the stops that need a made-up room. stops() includes them.

@@ -15,7 +15,7 @@ class World;
 
 // One command-line argument, split after its "=".
 struct Argument {
-    String name; // with the "="
+    String name; // with the "=", if the argument has one
     String value;
 
     explicit Argument(const String &text) {
@@ -28,9 +28,10 @@ struct Argument {
     PackedStringArray list() const { return value.split(",", false); }
 };
 
-// For sources that read a switch themselves. It is an error if no table lists the switch: --help would leave it out.
-bool switched_on(const char *name);                                    // "--calm"
-String switch_value(const char *name, const String &usual = String()); // "--wolves="; the last one counts
+// For sources that read a switch themselves. It is an error if no table lists the switch: --help would leave it out. If
+// a switch is given several times, switch_value() returns the last value.
+bool switched_on(const char *name);                                    // such as "--calm"
+String switch_value(const char *name, const String &usual = String()); // such as "--wolves="
 
 struct SwitchHelp {
     const char *name, *help;

@@ -219,7 +219,7 @@ String switch_value(const char *name, const String &usual) {
 
 bool Main::autoplay = false;
 
-// The last of several equal switches counts. Unknown ones are ignored: another table may have them.
+// If a switch is given several times, the last one counts. Unknown switches are ignored: another table may have them.
 bool Main::_read_switches(const Array &args) {
     if (!args.is_empty()) AudioServer::get_singleton()->set_bus_mute(0, true);
     bool plays = false;

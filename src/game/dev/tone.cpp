@@ -33,7 +33,7 @@ void sound_tone(Node *parent, double hz, double seconds) {
     Ref<AudioStreamGeneratorPlayback>(player->get_stream_playback())->push_buffer(tone);
 }
 
-// Once added, the effect stays on the bus, which has no other effects.
+// The effect that records the other players' voices. Once added, it stays on the bus, which has no other effects.
 static Ref<AudioEffectCapture> voices_capture() {
     AudioServer *audio = AudioServer::get_singleton();
     const int32_t bus = audio->get_bus_index("Voice");
@@ -47,7 +47,7 @@ static Ref<AudioEffectCapture> voices_capture() {
 
 ToneMeter::ToneMeter() { voices_capture()->clear_buffer(); }
 
-// From the median period, so that a gap in the sound doesn't matter.
+// The pitch in hertz. It is calculated from the median period, so that a gap in the sound doesn't matter.
 static double pitch_of(const std::vector<float> &sound) {
     std::vector<double> periods;
     double last_rise = -1;

@@ -16,7 +16,7 @@
 #include <cmath>
 #include <utility>
 
-static constexpr double LENT_SHARE = 0.6; // of what an area has cost
+static constexpr double LENT_SHARE = 0.6; // share of what the player has spent on the pledged area
 static constexpr int SMALLEST_LOAN = 500;
 // The daily interest: the lowest rate, and how much a loan worth the whole farm adds to it. Smaller loans add less.
 static constexpr double LOWEST_RATE = 0.04, RISK_RATE = 0.08;
@@ -24,7 +24,8 @@ static constexpr double FEE_SHARE = 0.1; // of an installment, for each day late
 static constexpr int MOST_FEES = 3;
 static constexpr float STEP_S = 0.5f;
 static constexpr double LEAST_AWAY_S = 120; // shorter breaks don't count as time away
-// Each of these lasts at most the given share of a bank day, which matters when the bank's day is set shorter.
+// Durations in seconds. Each is capped at a share of the bank's day, in case a command-line switch has shortened that
+// day.
 static constexpr float GRACE_S = 600, GRACE_DAYS = 0.25f;
 static constexpr float LONG_ABSENCE_S = 1800, LONG_ABSENCE_DAYS = 0.25f;
 static constexpr float LAST_CHANCE_S = 1800, LAST_CHANCE_DAYS = 0.5f;
@@ -244,7 +245,7 @@ void FarmBank::_process(double delta) {
 
 void FarmBank::_take_what_is_due() {
     while (pay_one()) {
-    } // late days first, as far as the money goes
+    } // pays missed installments first, as long as the money lasts
     while (active() && _fallen_due() > 0 && _book_installment()) {
     }
 }

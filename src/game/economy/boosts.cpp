@@ -14,7 +14,7 @@ static constexpr int BUZZ_MS = 60;
 // clang-format off
 static constexpr struct {
     const char *type, *name, *text;
-    double secs;   // added each time one is used
+    double secs;   // seconds that each use adds
     int base, per; // price: base + per * the farm's levels
 } ROWS[] = {
     { "turbo",    "TURBO SHOES",       "WALK 50% FASTER",          180, 150, 25 },

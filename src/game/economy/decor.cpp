@@ -3,7 +3,7 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 
-static constexpr double DEAREST = 2147483640;   // prices are 32-bit integers that end in 0
+static constexpr double DEAREST = 2147483640;   // the highest price: the largest 32-bit integer that ends in 0
 static constexpr double EACH_MORE_COSTS = 1.25; // times the price of the previous one of its kind
 
 // The search for a free place on the lawn.
@@ -67,7 +67,7 @@ String Decor::charm_text(const String &id, int charm) {
     return added > 0 ? vformat("+%d CHARM", added) : String("FOR THE LOOKS");
 }
 
-// People queue in front of a counter, and its goods lie beside it.
+// The x positions to keep clear: people queue in front of a counter, and its goods lie beside it.
 static Array blocked_by_buildings(const Lawn &lawn) {
     Array blocked;
     for (const Variant &entry : lawn.counters)

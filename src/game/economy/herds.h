@@ -11,7 +11,7 @@ using namespace godot;
 struct Herds {
     struct Yard {
         String id;
-        Array prices; // of its levels
+        Array prices; // the price of each level
         int level;
         int level_before = level;
 
@@ -19,11 +19,11 @@ struct Herds {
     };
     std::vector<Yard> yards;
 
-    // `houses`: of [node id, product, prices of its levels]. `kind`: "a:" and a product.
+    // `houses`: an array of [node id, product, level prices]. `kind`: "a:" followed by a product.
     Herds(const Array &houses, const Dictionary &levels, const String &kind);
 
     int animals() const;
     int room() const;
-    void take(int n); // each from the fullest yard
-    int put(int n);   // each into the emptiest; returns how many found no room
+    void take(int n); // takes each animal from the fullest yard
+    int put(int n);   // puts each animal into the emptiest yard; returns how many didn't fit
 };

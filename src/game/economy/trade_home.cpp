@@ -75,8 +75,8 @@ static Herds saved_herds(const String &kind) {
     return Herds(record::array(TradeHome::caps_d(), "houses"), record::dictionary(farm(), "levels"), kind);
 }
 
-// Adds the money directly. cash() would also queue it for a farm that is being built, but that farm returns the money
-// from the old pad by itself.
+// Saves the yards' new levels, and refunds what the player had already paid towards the next ones. The refund doesn't
+// go through cash(), which would also queue it for a farm that is being built: that farm makes the refund by itself.
 static void store(const Herds &herds) {
     Dictionary paid = part_of(farm(), "paid");
     for (const Herds::Yard &yard : herds.yards) {

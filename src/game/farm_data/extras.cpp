@@ -139,7 +139,7 @@ Array FarmData::add_extra(const Dictionary &record) {
     return append_all(nodes(), {field, workers});
 }
 
-// Another workers' home or canteen. Each one already built makes it dearer.
+// Another workers' home or canteen. Each one already built raises the price.
 Array FarmData::add_annex(const Dictionary &record) {
     String type = record["type"], region = record["region"];
     int slot = record["slot"], n = record["n"], count = record.get("k", 1);

@@ -90,7 +90,7 @@ static void scale_costs(Dictionary node) {
     node["costs"] = scaled;
 }
 
-// At machines and market trucks up to three helpers can be hired.
+// Allows a third helper at machines and market trucks.
 static void add_third_helper(Dictionary node) {
     if (node["kind"] != "hauler") return;
     String to = node.get("dst", "");

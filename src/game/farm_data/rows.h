@@ -19,8 +19,8 @@
 //   z 1.2     the road: helpers are hired and stalls are improved here
 //   z 4.6     stalls and trucks; a stall takes 1.6 m to its left and, with its cash, 3.6 m to its right
 //
-// A pad that sells a first level is 3.32 m wide, a land plot and all further levels 2.6 m. tools/pace draws the plan,
-// and a test keeps the pads apart.
+// A pad that sells a first level is 3.32 m wide, a land plot and all further levels 2.6 m. tools/pace draws a map of
+// the pads, and a test checks that they don't overlap.
 // clang-format on
 namespace rows {
 
@@ -68,6 +68,6 @@ void one(const char *id, const char *kind, const char *title, double x, double z
 
 Array names(Names list);
 Dictionary counts(Recipe recipe);
-Vector2 at(double x, double z); // on the ground of the current area
+Vector2 at(double x, double z); // x is relative to the middle of the current area
 
 } // namespace rows

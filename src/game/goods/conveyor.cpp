@@ -5,9 +5,9 @@
 
 using namespace parts;
 
-static constexpr float OVERLAP = 0.5f; // metres; closes the corners
+static constexpr float OVERLAP = 0.5f; // metres by which segments overlap, to close the corners
 
-// Runs along x or z: the axis along which its ends are further apart.
+// A segment runs along x or z: the axis along which its ends are further apart.
 static void add_segment(Node3D *belt, const Vector3 &from, const Vector3 &to, float height) {
     const float length = from.distance_to(to) + OVERLAP;
     const bool along_x = std::abs(to.x - from.x) > std::abs(to.z - from.z);

@@ -14,13 +14,13 @@
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
-static constexpr double FASTEST_GAME = 2; // times real time; faster games show no cinematics
+static constexpr double FASTEST_GAME = 2; // times the normal speed; faster games skip the cinematics
 static constexpr float SKIPPABLE_AFTER_S = .15f, SKIP_GLIDE_S = .4f;
 
 struct Intro {
     float takes_s;
     Vector3 eye, looks_at; // relative to the player
-    float yaw_deg;         // around the player; returns to 0 on the way down
+    float yaw_deg;         // angle around the player; returns to 0 on the way down
 };
 static constexpr Intro SHORT_INTRO{2, {0, 19, 19}, {0, .5f, -5}, 14}, LONG_INTRO{4.6f, {0, 24, 30}, {0, 1.5f, -12}, 38};
 static constexpr float INTRO_HOLD_S = .4f;

@@ -9,8 +9,8 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 constexpr float WALKED_M = 2;
-constexpr float READING_S = 5;           // for a step that asks for nothing
-constexpr float PASSED_OVER_AFTER_S = 4; // for a step that can't be done anywhere
+constexpr float READING_S = 5;           // a step that asks for nothing lasts this long
+constexpr float PASSED_OVER_AFTER_S = 4; // a step that can't be done anywhere is skipped after this long
 
 const Array &Tutorial::STEPS() {
     // clang-format off

@@ -191,7 +191,7 @@ void Hud::_build_hint() {
 
 void Hud::show_hint(bool on) { hint->set_visible(on); }
 
-// Once the player has walked, be it with the hint or in the tutorial, the hint is never shown again.
+// Once the player has walked, whether because of this hint or the tutorial, the hint is never shown again.
 void Hud::_hint_tick() {
     const bool by_keys = !Main::autoplay && world && world->player->move_dir != Vector2();
     if (joystick->moved || by_keys) Save::inst->moved = true;

@@ -17,7 +17,7 @@ void Hud::_input(const Ref<InputEvent> &event) {
     if (!is_finger(event.ptr())) return;
     finger_down = event->is_pressed();
     if (finger_down || !refresh_pending) return;
-    // Deferred until the button under the finger has received this event.
+    // The refresh waits until the button under the finger has received this event.
     refresh_pending = false;
     callable_mp(this, &Hud::_soft_refresh).call_deferred();
 }

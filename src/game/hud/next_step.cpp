@@ -84,7 +84,7 @@ void Hud::_take_next_step() {
         next_t = 0; // the player must see the new price first
         return;
     }
-    next_taken = true; // until the next update
+    next_taken = true; // further presses are ignored until the next update
     next_t = AFTER_A_PRESS_S;
     next_button->set_modulate(Color(1, 1, 1, SAVING_ALPHA));
 

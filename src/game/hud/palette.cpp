@@ -52,7 +52,7 @@ HUD_COLOR(ROOM_DM,        "8e24aa")
 HUD_COLOR(VISIT_FILL,     0.102f, 0.137f, 0.494f, 0.92f)
 HUD_CONSTANT(Array, ROOM_COLORS, // one for each player
              colors({"ef5350", "ab47bc", "42a5f5", "26a69a", "ffa726", "8d6e63", "ec407a", "9ccc65"}))
-HUD_CONSTANT(Array, ROOM_NEWS_DOT, colors({"90a4ae", "42a5f5", "ffb300"}))              // by importance
+HUD_CONSTANT(Array, ROOM_NEWS_DOT, colors({"90a4ae", "42a5f5", "ffb300"}))              // by the importance of the news
 HUD_CONSTANT(Array, ROOM_PING_COLORS, colors({"43a047", "fdd835", "e53935", "9e9e9e"})) // good, fair, poor, unknown
 HUD_CONSTANT(Dictionary, THEME_SWATCH, D({{"mountains", Color("81a86b")}, {"desert", Color("e9c46a")},
                                           {"city", Color("90a4ae")}, {"volcano", Color("e57373")}}))

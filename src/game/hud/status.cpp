@@ -16,7 +16,7 @@
 #include <godot_cpp/classes/panel.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
-constexpr float BUTTONS_WIDTH = 286; // the buttons at the right end of the top bar
+constexpr float BUTTONS_WIDTH = 286; // width of the buttons at the right end of the top bar
 constexpr float BAR_INSET = 4, BAR_FULL = 242, BAR_MOVE_S = 0.4f;
 constexpr float HAPPY_FROM = 0.85f, CONTENT_FROM = 0.6f;
 constexpr int MISSIONS_SHOWN = 3;

@@ -7,7 +7,7 @@ using namespace parts;
 
 // The street and the door are at +z. Workers sit, eat and cook at the places listed here.
 
-static constexpr float BENCH_Z = .48f; // from a table's middle
+static constexpr float BENCH_Z = .48f; // from the middle of a table to its benches
 
 // clang-format off
 

@@ -27,8 +27,8 @@ void Models::_fish_shape(Node3D *parent, const Vector3 &base, const Color &color
         {BALL, .04, times(color, .92f), {.19, 0, 0}, 6, {1.6, .9, .5}},
         {BOX, {.13, .045, .012}, fin, {.27, -.035, 0}, {0, 0, -.55}}, // tail
         {BOX, {.13, .045, .012}, fin, {.27, .035, 0}, {0, 0, .55}},
-        {BOX, {.12, .055, .012}, fin, {0, .085, 0}, {0, 0, -.3}}, // back
-        {BOX, {.07, .035, .01}, fin, {.1, -.07, 0}, {0, 0, .35}}, // belly
+        {BOX, {.12, .055, .012}, fin, {0, .085, 0}, {0, 0, -.3}}, // fin on the back
+        {BOX, {.07, .035, .01}, fin, {.1, -.07, 0}, {0, 0, .35}}, // fin under the belly
     });
     for (float s : SIDES)
         add_sized(parent, base, size, {

@@ -63,7 +63,7 @@ void Models::_slat_crate(Node3D *parent, const Color &color, float height) {
 
 void Models::_plate(Node3D *parent) { add(parent, CYL, Vector3(.28, .24, .05), "fafafa", Vector3(0, .025, 0), 14); }
 
-// Every good covers about 0.6 × 0.5 m.
+// Each kind of goods covers about 0.6 × 0.5 m.
 
 static void egg(Node3D *root) {
     Models::_crate(root, "d9c39a", .24f);

@@ -6,7 +6,7 @@ using namespace parts;
 
 // clang-format off
 
-// Everything lies on y = 0.
+// All food lies on the plane y = 0.
 
 static constexpr Paint HERBS = "7cb342", BONE = "f7efe2", CHEESE = "ffc928";
 

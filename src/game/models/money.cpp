@@ -54,7 +54,7 @@ Node3D *Models::crown() {
     ring(5, [&](int, float angle) {
         add(crown, CYL, Vector3(0, .06, .16), GOLD, around(.17f, angle, .2f), 5, Vector3(0, angle, 0));
     });
-    add(crown, BALL, .04f, "e53935", Vector3(0, .08, -.2), 6); // on the front
+    add(crown, BALL, .04f, "e53935", Vector3(0, .08, -.2), 6); // a jewel on the front
     return crown;
 }
 

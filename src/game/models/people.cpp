@@ -214,7 +214,7 @@ void Models::_accessory(const String &name, Node3D *head) {
         add(head, {{BALL, .05, "e53935", {0, .31, -.27}, 6}});
     } else if (name == "helmet") {
         add(head, {
-            {BALL, .31, "ffca28", {0, .17, .02}, 14, {1, .85, 1}}, // above the eyes
+            {BALL, .31, "ffca28", {0, .17, .02}, 14, {1, .85, 1}}, // a dome that ends above the eyes
             {BOX, {.5, .04, .2}, "ffb300", {0, .15, -.3}},
             {BOX, {.06, .1, .34}, "ffb300", {0, .41, .02}},
         });

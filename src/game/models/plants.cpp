@@ -236,7 +236,7 @@ Ref<Mesh> Models::_crop_plant(const String &crop) {
     else if (crop == "lettuce") _lettuce_head(root, 1, 1);
     else if (crop == "potato") _potato_plant(root);
     else if (!AddonModels::crop_plant(crop, root)) add_sunflower(root);
-    _field_detail(root); // thousands of them are drawn
+    _field_detail(root); // less detail, because a field shows thousands of plants
     const Ref<Mesh> mesh = bake_plant(root);
     memdelete(root);
     store->plants[crop] = mesh;

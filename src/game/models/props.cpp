@@ -20,7 +20,7 @@ Node3D *Models::counter(const Color &accent) {
         {BOX, {3.1, .12, .08}, darker(WOOD, .3f), {0, .06, .48}},
         {BOX, {3.2, .1, 1.2}, lighter(WOOD, .15f), {0, .95, 0}}, // worktop
         {BOX, {3.24, .05, 1.24}, darker(WOOD, .25f), {0, .89, 0}},
-        {BOX, {3.2, .45, .1}, accent, {0, 1.2, .55}}, // boards round it
+        {BOX, {3.2, .45, .1}, accent, {0, 1.2, .55}}, // boards round the worktop
         {BOX, {3.22, .07, .13}, WHITE, {0, 1.43, .55}},
         {BOX, {.1, .45, 1.2}, accent, {1.55, 1.2, 0}},
         {BOX, {.13, .07, 1.22}, WHITE, {1.55, 1.43, 0}},

@@ -39,7 +39,7 @@ const Dictionary &Net::CHAT_PRESETS() {
 static bool is_private(const Dictionary &line) { return !record::text(line, "to").is_empty(); }
 static int64_t time_of(const Dictionary &line) { return record::whole(line, "at"); }
 
-// Control characters, and those that would also change the direction of the text around the line.
+// Control characters, and those that would also change the writing direction of the text around the line.
 static bool is_unprintable(char32_t c) {
     return c < 0x20 || c == 0x7f || (c >= 0x202a && c <= 0x202e) || (c >= 0x2066 && c <= 0x2069);
 }
@@ -56,7 +56,7 @@ String Net::clean_chat(const String &text) {
     return clean.strip_edges().left(TEXT_LENGTH);
 }
 
-// Makes a complete line of whatever has arrived.
+// Returns a complete chat line with valid values, whatever the message contains.
 static Dictionary checked_line(const Dictionary &from) {
     const String preset = record::text(from, "p");
     return D({{"id", record::text(from, "id").left(ID_LENGTH)},
@@ -85,7 +85,7 @@ static bool is_news(const Dictionary &line, const Dictionary &seen_ids) {
     return says_something && !id.is_empty() && !seen_ids.has(id);
 }
 
-// A bucket is [lines left, when it was last filled].
+// Limits how fast a member can send lines. A bucket is [lines that they may send now, when it was last updated].
 bool Net::_bucket_take(int peer) {
     const Array bucket = chat_bucket.get(peer, Array::make(BURST_LINES, now()));
     const double left = std::min(BURST_LINES, double(bucket[0]) + (now() - double(bucket[1])) / LINE_EVERY_S);
@@ -170,10 +170,10 @@ void Net::_add_chat(const Dictionary &line, bool incoming) {
 
 static Array last_of(const Array &all, int64_t count) { return all.slice(std::max<int64_t>(0, all.size() - count)); }
 
-// The host's order counts, since clocks differ. A line that the host's history lacks, such as a private one, stays
-// behind the line that it followed.
+// Sorts the log in the order of the host's history, since the players' clocks differ. A line that the history lacks,
+// such as a private one, stays behind the line that it followed.
 static Array in_hosts_order(const Array &log, const Array &history_ids) {
-    Dictionary groups; // id in the history -> that line and those behind it; "": those before the first
+    Dictionary groups; // id of a line in the history -> that line and those that follow it; "": those before the first
     Variant leader = "";
     for (const Dictionary line : log) {
         if (history_ids.has(line["id"])) leader = line["id"];
@@ -193,7 +193,8 @@ void Net::_send_chat_hist(int peer) {
     _send(peer, "chat_hist", D({{"l", last_of(chat_lines(""), LINES_FOR_NEWCOMER)}}));
 }
 
-// A returning member has missed the new lines after the first known one. To a newcomer, all lines are old.
+// For a returning member, the new lines after the first one that they already know are unread. For a newcomer, none
+// are.
 void Net::_got_chat_hist(const Dictionary &message) {
     if (message.get("l", Variant()).get_type() != Variant::ARRAY) return;
     const Array entries = last_of(message["l"], LINES_FOR_NEWCOMER);
@@ -249,7 +250,7 @@ void Net::_reset_chat() {
 
 // ---- What the friends do
 
-// The player with the token `who` took part in it, and already knows.
+// `who` is the token of a player who took part in the event. They already know about it, so it isn't news to them.
 void Net::_got_event(int peer, const String &text, int level, const String &who) {
     if (!roster.has(peer) || text.is_empty()) return;
     member(peer)["act"] = text;

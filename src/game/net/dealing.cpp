@@ -93,7 +93,8 @@ void reopen(Dictionary table, const String &id, const String &token, const char 
 
 } // namespace dealing
 
-// The question about a gift has no amount, so it can't book one: a gift booked before is confirmed, any other refused.
+// Asks the partners about deals in doubt. The question about a gift has no amount, so the recipient can't book the gift
+// now: they confirm one that they have booked before, and refuse any other.
 void Net::_ask_about_doubts() {
     for (const String id : Save::inst->net_doubt.keys()) {
         const Dictionary doubt = record::dictionary(Save::inst->net_doubt, id);
@@ -105,7 +106,7 @@ void Net::_ask_about_doubts() {
     }
 }
 
-// Uses the date, since answers are kept over many runs, and the program's own clock starts anew with each.
+// Contains the date and not the uptime: answers are kept over many runs, and the uptime starts again with each.
 String Net::_new_id() {
     const auto unix_ms = int64_t(Time::get_singleton()->get_unix_time_from_system() * 1000);
     return vformat("%s_%d_%d", Save::inst->token().left(TOKEN_IN_ID), unix_ms, ++trade_seq);

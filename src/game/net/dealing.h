@@ -7,18 +7,18 @@
 namespace dealing {
 
 constexpr int LONGEST_ID = 64, LONGEST_REASON = 80;
-constexpr float NO_TRUCK = -1, ROUTES_TIME = 0; // special travel times; 0: as long as the route takes
+constexpr float NO_TRUCK = -1, ROUTES_TIME = 0; // special travel times; ROUTES_TIME: as long as the route takes
 constexpr const char *NO_DEAL = "TRADE FAILED", *NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
-constexpr int64_t DAY_S = 86400, DOUBT_LASTS_S = 30 * DAY_S; // after the stake came back
-constexpr int64_t ANSWER_KEPT_S = DOUBT_LASTS_S + 4 * DAY_S; // longer than anybody asks
-constexpr int KEPT_AT_ANY_AGE = 500; // up to this many doubts or answers, none expires: their dates may be wrong
+constexpr int64_t DAY_S = 86400, DOUBT_LASTS_S = 30 * DAY_S; // counted from the return of the stake
+constexpr int64_t ANSWER_KEPT_S = DOUBT_LASTS_S + 4 * DAY_S; // longer than any partner keeps asking
+constexpr int KEPT_AT_ANY_AGE = 500; // doubts and answers expire only beyond this many: their dates may be wrong
 
-// What one side puts at stake, and the other gets.
+// What one side of a deal gives (its stake) and the other side gets.
 struct Cargo {
-    String kind; // "": money
+    String kind; // "" for money only
     int n = 0;
     int64_t money = 0;
-    String farm; // the player's farm that gave it, or gets it; "": the current one
+    String farm; // id of the player's farm that gives or gets the cargo; "": the current one
 
     static Cargo in(const Dictionary &fields);
     Dictionary fields() const;
@@ -29,26 +29,31 @@ struct Cargo {
 
 int64_t unix_now(); // whole seconds
 String home_id();   // the current farm's id
-// Since the record's "at". If that is in the future, because the clock was set back, it becomes now: no endless waits.
+// Seconds since the record's "at". If that is in the future, because the clock was set back, it is set to now, so that
+// the wait can't become endless.
 int64_t waited_s(Dictionary open);
-// Call it before asking the partner again: the wait starts anew, since the next answer may take just as long. False:
-// the file doesn't say so yet, and after a restart the stake might come back although the partner has it.
+// Call it before asking the partner again. It restarts the wait, since the next answer may take just as long. False:
+// the save file can't be written. Then don't ask: after a restart, the stake might come back although the partner has
+// it.
 bool may_ask_again(Dictionary open);
 String with_truck(const String &news, float truck_s);
-String with_farm(const String &news, const String &farm); // adds where the cargo waits, unless on the current farm
+// Adds the name of the farm where the cargo waits, unless it is the current one.
+String with_farm(const String &news, const String &farm);
 
 // The record with this id in a table of the session or the save file, if its partner has this token; else empty.
 Dictionary open_with(const Dictionary &table, const String &id, const String &token);
 
-// Call it before repeating an answer. False: the file lacks it and still can't be written; the partner will ask again.
+// Call it before repeating an answer. False: the save file lacks the answer and still can't be written. Then don't send
+// it; the partner will ask again.
 bool may_repeat_answer();
 
-// If no answer comes for long, the stake returns, but the partner may have settled, and then it exists twice. So the
-// deal stays in doubt (Save::net_doubt), and the partner is asked about it when both meet again. `question` is the
-// message that does so: "accept" or "gift".
+// If the partner doesn't answer for a long time, the stake returns to its owner. But the partner may have settled the
+// deal, and then the stake exists twice. So the deal stays in doubt (Save::net_doubt), and the partner is asked about
+// it when both are in a room again. `question` is the type of message that asks: "accept" or "gift".
 void keep_in_doubt(const Dictionary &open, const Cargo &stake, const char *question);
-void end_doubt(const String &id, const String &token); // the partner has not settled
-// The partner has settled: if the stake is there, it leaves the farm once more, and the deal is open in `table` again.
+void end_doubt(const String &id, const String &token); // call it if the partner has not settled the deal
+// Call it if the partner has settled the deal. If the farm still has the stake, it is taken again, and the deal is open
+// in `table` once more.
 void reopen(Dictionary table, const String &id, const String &token, const char *question);
 
 } // namespace dealing

@@ -20,12 +20,12 @@ enum Way {
     RELAYED,   // any member to any other; between clients the host passes it on
 };
 
-constexpr bool URGENT = true; // the player waits for it
+constexpr bool URGENT = true; // a player is waiting for the message, so it is sent at once
 
-// A message whose sender was allowed to send it.
+// A received message, after the check that its sender may send it.
 struct Letter {
     Net &net;
-    int peer; // who wrote it
+    int peer; // the sender
     const String &type;
     const Dictionary &fields;
 

@@ -17,7 +17,7 @@ using namespace dealing;
 static constexpr int64_t MOST_MONEY = 100'000'000;
 static constexpr int64_t COMES_BACK_AFTER_S = 3 * DAY_S;
 static constexpr float RESEND_AFTER_S = 5, NEVER_SENT = -100;
-static const char *const GIFT_BOOKED = "r:", *const GIFT_REFUSED = "x:"; // before the gift's id in Save::net_done
+static const char *const GIFT_BOOKED = "r:", *const GIFT_REFUSED = "x:"; // prefixes of the gift's id in Save::net_done
 static const char *const WRONG_AMOUNT = "WRONG AMOUNT", *const NO_PLACE = "NO PLACE FOR IT ON THE FARM";
 
 const String &Net::GIFT_CASH() {
@@ -25,7 +25,7 @@ const String &Net::GIFT_CASH() {
     return kind;
 }
 
-// "1 CHICKEN" would be a drumstick.
+// The singular of a product's name. "1 CHICKEN" would sound like meat, so it is "1 LIVE CHICKEN".
 static String one_of(const String &name) {
     static const Dictionary odd =
         D({{"CALVES", "CALF"}, {"TOMATOES", "TOMATO"}, {"POTATOES", "POTATO"}, {"CHICKENS", "LIVE CHICKEN"}});
@@ -116,7 +116,8 @@ void Net::_got_gift_ok(int peer, const String &id, float truck_s) {
     Save::inst->save_data();
 
     const bool by_truck = truck_s > 0 && _has_road(peer);
-    if (by_truck) _start_truck(id, slot_of(my_id()), slot_of(peer), truck_s); // for show only
+    // Only to be seen: the recipient's game books the gift.
+    if (by_truck) _start_truck(id, slot_of(my_id()), slot_of(peer), truck_s);
     _trade_note(id, vformat(by_truck ? "A TRUCK TAKES YOUR GIFT TO %s" : "%s GOT YOUR GIFT!", name_of(peer)));
     activity(vformat("SENT %s A GIFT: %s", name_of(peer), what_of(open)), 1, tok_of(peer));
     _test_log(vformat("gift delivered %s %s truck=%s", id, what_of(open), by_truck));
@@ -163,23 +164,25 @@ void Net::_got_gift(int peer, const Dictionary &message) {
         if (may_repeat_answer()) _send(peer, "gift_ok", D({{"id", id}, {"sh", NO_TRUCK}}));
         return;
     }
-    if (answered.has(GIFT_REFUSED + id)) return refuse(NO_PLACE); // there may be room now, but the giver has it back
+    // There may be room now, but the giver has the gift back.
+    if (answered.has(GIFT_REFUSED + id)) return refuse(NO_PLACE);
     if (!is_sound(kind, n)) return refuse(WRONG_AMOUNT);
-    if (!_take_chore(peer)) return; // the giver sends it again
+    if (!_take_chore(peer)) return; // the giver will send it again
     gifts_in.push_back(D({{"id", id}, {"kind", kind}, {"n", n}, {"tok", tok_of(peer)}}));
     if (gifts_in.size() == 1) fn(this, [this] { _book_gifts(); }).call_deferred();
 }
 
-// Books all gifts of a frame with one write of the file, and then tells the givers.
+// Books all gifts of a frame, saves once, and only then answers the givers.
 void Net::_book_gifts() {
-    Dictionary answered = Save::inst->net_done, trips; // id -> seconds
+    Dictionary answered = Save::inst->net_done, trips; // `trips`: gift's id -> the truck's travel time in seconds
     const Array gifts = std::exchange(gifts_in, Array());
     {
         const TradeHome::Deal deal;
         for (const Dictionary gift : gifts) {
             const String id = gift["id"], kind = gift["kind"];
             const int peer = _key_of_tok(gift["tok"]);
-            if (!peer || answered.has(GIFT_BOOKED + id) || answered.has(GIFT_REFUSED + id)) continue; // will be resent
+            // A gift that is skipped here is answered when the giver sends it again.
+            if (!peer || answered.has(GIFT_BOOKED + id) || answered.has(GIFT_REFUSED + id)) continue;
             const bool has_room = kind == GIFT_CASH() || TradeHome::room(kind) >= int(gift["n"]);
             answered[(has_room ? GIFT_BOOKED : GIFT_REFUSED) + id] = unix_now();
             if (!has_room) continue;

@@ -31,7 +31,7 @@ static String text_of_reason(const String &reason) {
     return "SOMETHING WENT WRONG. TRY AGAIN";
 }
 
-// Never with a password or a code: players send their logs in.
+// Writes to the log. Never pass a password or a code: players send us their logs.
 static void tell(const String &event) { UtilityFunctions::print("HOTSPOT ", event); }
 
 // ---- Its life
@@ -111,7 +111,7 @@ void Hotspot::stop() {
     if (!plugin || !busy()) return;
     const bool made_network = makes_network();
     _leave_network();
-    _enter(IDLE); // first, since an end that the player asked for is no news
+    _enter(IDLE); // before the call, or _on_stopped() would report the end as a fault
     if (made_network) plugin->call("stopHotspot");
 }
 
@@ -168,7 +168,8 @@ void Hotspot::_on_joined(const String &address) {
     }
     gateway = address;
     tell("joined gateway=" + gateway);
-    if (Net::inst && Net::inst->state == Net::OFF) { // a socket stays on the network that it was opened on
+    // Reopen the search's socket: it stays on the network where it was opened.
+    if (Net::inst && Net::inst->state == Net::OFF) {
         Net::inst->search(false);
         Net::inst->search(true);
     }
@@ -201,7 +202,7 @@ static String escaped(String text) {
 
 String Hotspot::code() const { return vformat("%sT:%s;S:%s;P:%s;;", CODE_PREFIX, type, escaped(ssid), escaped(pass)); }
 
-// KEY:value;KEY:value, where a backslash escapes the next character.
+// Reads texts like KEY:value;KEY:value; where a backslash escapes the next character.
 static Dictionary fields_of(const String &text) {
     Dictionary fields;
     String key, value;

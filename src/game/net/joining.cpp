@@ -9,7 +9,7 @@
 
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
-// From the call to the roster:
+// How a guest joins, from the first message to the roster:
 //
 //   guest: join_req   name and token, the address that was called ("at"), and a question ("q")
 //   host:  who        the host's proof and question
@@ -18,22 +18,24 @@
 //
 // A proof is signed with the player's own key ("by") and sealed with the room's keys ("seals"). It covers the address
 // that was called and the other side's question, so nobody else can use it. A host also sends one by datagram.
-// Older copies have no room keys, and still older ones have no key of their own.
+// Older versions have no room keys, and in still older ones players have no key of their own.
 //
 // A copied save contains the player's key, too. So if a member with the guest's token is still connected, the host asks
 // that member ("twin") to sign the guest's question. If they can, the guest is told, and joins with a new token.
 
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
-static constexpr float ADMITTED_WITHIN_S = 12; // the host player may be asked about a returning guest
-static constexpr float SPEAKS_WITHIN_S = 5;    // an honest copy asks to join as soon as it is connected
+static constexpr float ADMITTED_WITHIN_S = 12; // longer than usual: the host player may have to be asked
+static constexpr float SPEAKS_WITHIN_S = 5;    // the game itself asks to join as soon as it is connected
 static constexpr float TWIN_ANSWERS_WITHIN_S = 3, ASKS_AGAIN_AFTER_S = 10;
-static constexpr int CALLS_AN_ADDRESS = 4; // links of players who are not let in yet
+// At most this many connections from one address by players who are not let in yet.
+static constexpr int CALLS_AN_ADDRESS = 4;
 static constexpr int REASON_LENGTH = 80;
 static constexpr int KEY_DIGITS = 64, MOST_KEYS = 9, MOST_LISTED = 64;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
-static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS"; // a guest relayed by somebody else must not get in
+// Sent to a guest who called another address: somebody may be relaying the guest's messages to this host.
+static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS";
 static const char *const REMOVED = "THE HOST REMOVED YOU FROM THIS GAME";
-static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // the copy then makes a new token
+static const char *const SAME_TOKEN = "YOUR GAME IS A COPY OF ANOTHER PLAYER'S"; // the copy then gets a new token
 
 // ---- Who belongs to the room
 
@@ -48,8 +50,8 @@ Dictionary Net::_proof(const String &claim) const {
         {{"by", identity::sign(Save::inst->net_key, claim)}, {"seals", String(",").join(seals)}, {"from", given_by}});
 }
 
-// Only the newest key counts: removed players have the older ones, too. And a friend on the list may host a stranger's
-// room that has the same id, so it matters who a host has the room from.
+// Only the newest key counts: removed players have the older ones, too. A player on the list may host a stranger's room
+// that has the same id, so a listed host must also have opened the room or got it from somebody on the list.
 bool Net::_belongs(bool as_host, const String &claim, const Dictionary &proof) const {
     const String by = record::text(proof, "by"), token = identity::token_in(by), from = record::text(proof, "from");
     const String seals = record::text(proof, "seals"), newest = keys.left(KEY_DIGITS);
@@ -73,7 +75,7 @@ void Net::_read_lists(const Dictionary &room) {
     let_in = list_in(room);
 }
 
-// A player who returns brings their list: another host may have let in or removed players meanwhile.
+// Merges in the list that a returning player brings: another host may have let in or removed players meanwhile.
 void Net::_join_lists(const Dictionary &his) {
     Array out;
     for (const String token : his.keys()) {
@@ -82,7 +84,7 @@ void Net::_join_lists(const Dictionary &his) {
         if (!belongs && let_in.get(token, true) && token != Save::inst->token()) out.push_back(token);
     }
     if (!out.is_empty()) _remove(out);
-    for (const int peer : pending.keys()) // a player on that list may be waiting already
+    for (const int peer : pending.keys()) // a player whom the list lets in may be waiting already
         if (let_in.get(Dictionary(pending[peer])["tok"], false)) accept_join(peer);
 }
 
@@ -111,7 +113,8 @@ String Net::host(const String &room_id, const String &room_mode, const String &r
     const String id = room_id, wanted_mode = room_mode, wanted_theme = room_theme; // leave() may clear the originals
     const Dictionary last = Save::inst->net_last;
     leave();
-    if (id.is_empty() && Save::inst->net_key.is_empty()) _renew_token(); // members of an old room know the old token
+    // The old token has no key, and members of earlier rooms know it.
+    if (id.is_empty() && Save::inst->net_key.is_empty()) _renew_token();
     if (!id.is_empty() && record::text(last, "sess") == id) {
         _read_lists(last);
         given_by = record::text(last, "from");
@@ -185,8 +188,9 @@ void Net::_on_failed() {
         _end(NO_CONNECTION);
 }
 
-// For a copied save, which shares its token, and an old one, which has no key to it. This player's open deals go on by
-// their ids; a friend's gift to the old token goes back after three days.
+// Gives this player a new token. Needed for a copied save, which has the same token as the original, and for an old
+// save, whose token has no key. This player's open deals go on, since they are known by their ids; a friend's gift to
+// the old token goes back to the friend after three days.
 bool Net::_renew_token() {
     Save *save = Save::inst;
     if (save->avatar.is_empty()) save->avatar = Avatars::default_for(save->net_tok); // keeps the default picture
@@ -194,7 +198,7 @@ bool Net::_renew_token() {
     return save->save_data();
 }
 
-// Only another copy with the same key can sign this player's latest question.
+// The text that a member signs to prove that they have the same key as the guest who sent `question`.
 static String twin_claim(const String &question) { return "twin|" + question; }
 
 void Net::_refused(const Dictionary &message) {
@@ -240,10 +244,11 @@ void Net::_joined(const Dictionary &roster_message) {
 
 // ---- Who is who
 
-// As an IP address, whatever the player has typed: a host doesn't know its own host name.
+// The host's IP address, even if the player has typed a host name: a host doesn't know its own name.
 String Net::_dialled() const { return transport.address_of(HOST); }
 
-// Everybody who has met a player knows their token, but only the player can sign with its key.
+// Asks a guest for a proof: everybody who has met a player knows their token, but only the player can sign with its
+// key.
 void Net::_challenge(int peer, const Dictionary &message) {
     callers[peer] = {Caller::CHALLENGED, identity::secret(), ""};
     Dictionary answer = _proof(claim(true, record::text(message, "at"), record::text(message, "q")));
@@ -280,7 +285,7 @@ int Net::_key_of_tok(const String &token) const {
     return 0;
 }
 
-// A caller who stays silent takes up a link that a friend may need.
+// Starts the time limit for a new caller: one who stays silent takes up a connection that a friend may need.
 void Net::_meet(int caller) {
     callers[caller] = {};
     const String address = transport.address_of(caller);
@@ -298,22 +303,25 @@ void Net::_turn_away(int caller) {
     get_multiplayer()->get_multiplayer_peer()->disconnect_peer(caller, true);
 }
 
-// Clients choose their own peer ids, so an id must not push anybody out.
+// Why a guest can't be let in; "" if they can. Clients choose their own peer ids, so a guest with a member's id must
+// not push that member out.
 String Net::_refusal(int peer, const String &token) const {
     if (!let_in.get(token, true)) return REMOVED;
     const int holder = _key_of_tok(token);
     if (token.is_empty() || token.length() > TOKEN_LENGTH) return DECLINED;
-    if (holder && !lost(holder)) return DECLINED; // a returning member tries again until the old link is lost
+    // A returning member tries again until the old connection counts as lost.
+    if (holder && !lost(holder)) return DECLINED;
     if (roster.has(peer) && holder != peer) return DECLINED;
     return _full() && !holder ? _full_why() : String();
 }
 
 void Net::_got_join_request(int peer, const Dictionary &message) {
-    if (!callers.contains(peer) || callers[peer].state == Caller::HEARD) return; // answered, or still being decided
+    // The request has been answered, or is still being decided.
+    if (!callers.contains(peer) || callers[peer].state == Caller::HEARD) return;
     Caller &caller = callers[peer];
     if (record::count(message, "proto") != PROTOCOL) return decline_join(peer, "DIFFERENT GAME VERSION");
     const String token = record::text(message, "tok"), at = record::text(message, "at");
-    if (!at.is_empty()) { // older copies don't send it, and have no keys
+    if (!at.is_empty()) { // older versions don't send it, and have no keys
         if (!is_own_address(at)) return decline_join(peer, NOT_HERE);
         if (caller.state == Caller::SILENT) return _challenge(peer, message);
     }
@@ -322,7 +330,8 @@ void Net::_got_join_request(int peer, const Dictionary &message) {
         return decline_join(peer, SAME_TOKEN);
     caller.state = Caller::HEARD;
 
-    // A guest who returns quickly leaves a dead link behind. With a copied save, both links are alive.
+    // A member with this token may still seem connected. If the guest has returned quickly, that is a dead connection;
+    // with a copied save, both connections are alive.
     const int holder = _key_of_tok(token);
     if (!holder || lost(holder)) return _let_in_or_ask(peer, message);
     const String question = record::text(message, "q");
@@ -365,7 +374,7 @@ void Net::decline_join(int peer, const String &why) {
     if (!callers.contains(peer)) return; // the guest left while the question was open
     callers[peer].state = Caller::HEARD;
     if (pending.has(peer)) unwanted[transport.address_of(peer)] = now() + ASKS_AGAIN_AFTER_S;
-    const bool is_out = pending.erase(peer) || why == REMOVED; // then the guest stops trying
+    const bool is_out = pending.erase(peer) || why == REMOVED; // true makes the guest stop trying
     _send(peer, "join_no", D({{"why", why}, {"by", callers[peer].twin}, {"out", is_out}}));
     _unlink_soon(peer);
     _changed();

@@ -6,11 +6,12 @@
 #include "src/game/save.h"
 
 static constexpr float RC_STEPS[] = {0.5f, 1, 2, 4, 5}; // seconds to the next try, by the number of tries
-static constexpr float FIRST_TRY_S = 0.3f, FIRST_PLANNED_TRY_S = 1.2f; // the new host needs a moment
+// Delay of the first try. After a handover it is longer, since the new host needs a moment.
+static constexpr float FIRST_TRY_S = 0.3f, FIRST_PLANNED_TRY_S = 1.2f;
 static constexpr float ANSWERS_WITHIN_S = 3.5f, NO_ADDRESS_WAIT_S = 1, GIVE_UP_AFTER_S = 120;
 static constexpr float SUCCESSOR_AFTER_S = 10; // until then the host may still come back
-static constexpr float LEAVE_AFTER_S = 0.6f;   // the others must get the news first
-static constexpr float KEEP_PLACE_S = 60;      // for a member whose link is lost
+static constexpr float LEAVE_AFTER_S = 0.6f;   // after a handover: the others must get the message first
+static constexpr float KEEP_PLACE_S = 60;      // for a member whose connection is lost
 static constexpr int FORMER_HOST_IDS = 100000;
 static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 
@@ -29,14 +30,14 @@ void Net::_start_reconnecting(float wait_s, float limit_s) {
     _seek_own_room(); // the room may turn up at another address
 }
 
-// After a handover, the former host is the new host's successor.
+// `next_ip` is the new host's address after a handover; the former host is then the successor.
 void Net::_lost_host(const String &next_ip) {
     const bool planned = !next_ip.is_empty();
     if (planned) {
         sip = std::exchange(host_ip, next_ip);
         succ = HOST;
     }
-    if (!is_host()) _close_peer(false); // a host's links stay open at first, so that the news gets out
+    if (!is_host()) _close_peer(false); // a host's connections stay open for a moment, so that its last messages arrive
     _start_reconnecting(planned ? FIRST_PLANNED_TRY_S : FIRST_TRY_S, GIVE_UP_AFTER_S);
     UtilityFunctions::print("NET lost the host, reconnecting (planned=", planned, ")");
     _test_log(vformat("lost host planned=%s", planned));
@@ -61,7 +62,8 @@ void Net::_rc_tick(float dt) {
     }
 }
 
-// Tries in turn the host, who may be back, all who host the room now, and later the successor, found or not.
+// Each try goes to the next address: that of the lost host, who may be back, those of all who host the room now, and
+// after SUCCESSOR_AFTER_S also the successor's.
 void Net::_rc_try() {
     Array targets = Array::make(host_ip);
     targets.append_array(_own_rooms());
@@ -84,7 +86,7 @@ void Net::_rc_fail() {
 void Net::_pick_successor() {
     succ = 0;
     sip = "";
-    for (const int peer : room()) { // by colour: mostly, the longest-standing member comes first
+    for (const int peer : room()) { // sorted by colour, so this is mostly the longest-standing member
         if (_is_away(peer) || record::text(member(peer), "ip").is_empty()) continue;
         succ = peer;
         sip = member(peer)["ip"];
@@ -95,7 +97,7 @@ void Net::_pick_successor() {
 // The room keeps its id, mode and theme. The others are away until they have found the new address.
 void Net::_take_over() {
     _close_peer(false);
-    if (!_open_server()) return; // a former host on this computer may still have the port
+    if (!_open_server()) return; // another game on this computer, the former host, may still have the port
     UtilityFunctions::print("NET taking over as host");
     _test_log("became host");
     rc_addr = "";
@@ -142,7 +144,7 @@ String Net::hand_over(int peer, bool stay) {
     return "";
 }
 
-// The old host goes there with the others, as an ordinary member.
+// Sends everybody to the new host at `address`. This host follows, as an ordinary member.
 void Net::_lead_to(const String &address, const String &name, int peer) {
     _to_all("migrate", D({{"peer", peer}, {"ip", address}, {"n", name}, {"sess", sess}}));
     _flush();
@@ -159,7 +161,7 @@ void Net::_got_migrate(const Dictionary &message) {
     if (!is_me) return _lost_host(address);
     succ = self_id;
     _start_reconnecting(0, GIVE_UP_AFTER_S);
-    sought_since -= SUCCESSOR_AFTER_S; // takes over at once
+    sought_since -= SUCCESSOR_AFTER_S; // so that this player takes over at once
 }
 
 // ---- Members go

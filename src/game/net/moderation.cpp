@@ -19,9 +19,9 @@ void Net::kick(int peer) {
     _remove(Array::make(tok_of(peer)));
 }
 
-// Some may not be here, because another host has removed them already.
+// Some of these players may not be in the room: a returning member can report that another host has removed them.
 void Net::_remove(const Array &tokens) {
-    found.clear(); // one of them may host the room, with a proof that no longer counts
+    found.clear(); // one of the players may be hosting the room, too: their proof no longer counts
     for (const String token : tokens) {
         let_in[token] = false;
         const int peer = _key_of_tok(token);
@@ -34,7 +34,7 @@ void Net::_remove(const Array &tokens) {
     }
     _renew_key();
     _roster_all();
-    _remember(); // or a crash would let them in again
+    _remember(); // saved at once, or a crash would let the players in again
 }
 
 // ---- What the member sees

@@ -1,4 +1,4 @@
-// Members announce only the hash of their photo. Those who lack the photo ask the host, and the host asks its owner.
+// Members announce only the hash of their photo. Those who lack the photo ask the host, and the host asks the owner.
 
 #include "src/game/avatars.h"
 #include "src/game/farm_data.h"
@@ -8,13 +8,14 @@
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
 static constexpr int CHUNK_BYTES = 8192, MOST_CHUNKS = 8;
-static constexpr int MOST_IN_TRANSIT = 8; // pictures
+static constexpr int MOST_IN_TRANSIT = 8; // photos that are being received
 static constexpr float ASK_EVERY_S = 8;
-static constexpr float SEND_EVERY_S = 4; // one picture to one member: a small request must not cost 64 KB each time
+// How often the same photo is sent to the same member: a small request must not cost 64 KB each time.
+static constexpr float SEND_EVERY_S = 4;
 
 static bool is_hash(const String &hash) { return Avatars::is_valid("u:" + hash); }
 
-// True at most once in `every_s` seconds.
+// Returns true at most once in `every_s` seconds for each key.
 static bool take_turn(Dictionary &free_at, const String &key, float every_s) {
     if (Net::now() < record::number(free_at, key)) return false;
     free_at[key] = Net::now() + every_s;
@@ -40,7 +41,7 @@ void Net::_av_check() {
     }
 }
 
-// The host asks every member who uses the photo, since any of them may be able to send it.
+// The host asks every member who uses the photo, since any of them may have it. Everybody else asks the host.
 void Net::_ask_av(const String &hash) {
     Array sources;
     for (const int peer : room())
@@ -51,7 +52,7 @@ void Net::_ask_av(const String &hash) {
 
 // ---- Answering
 
-// If the host has to fetch the photo first, a later request gets it.
+// If the host lacks the photo, it asks for it, and the member's next request is answered.
 void Net::_got_av_req(int peer, const String &hash) {
     if (!is_hash(hash)) return;
     if (!Avatars::has(hash)) {
@@ -74,7 +75,7 @@ void Net::_send_av(int peer, const String &hash) {
 
 // ---- Receiving
 
-// Empty if a part is missing.
+// The whole photo; empty if a chunk is missing.
 static PackedByteArray joined(const Dictionary &parts, int count) {
     PackedByteArray bytes;
     for (int i = 0; i < count; i++) {
@@ -95,7 +96,7 @@ void Net::_got_av_data(const Dictionary &chunk) {
     if (!is_hash(hash) || !_av_owner(hash) || Avatars::has(hash)) return;
     if (is_host() && avatar_of(sender) != "u:" + hash) return;
 
-    // The oldest transfer gives way: one that never ends must not keep others out.
+    // If there are too many transfers, the oldest is dropped: one that never ends must not keep out others.
     const String key = vformat("%s<%d", hash, sender);
     if (!av_parts.has(key) && av_parts.size() >= MOST_IN_TRANSIT) av_parts.erase(av_parts.keys().front());
     Dictionary parts = record::dictionary(av_parts, key);

@@ -6,14 +6,15 @@
 
 #include <godot_cpp/classes/time.hpp>
 
-static constexpr float LOST_AFTER_S = 4; // of silence
+static constexpr float LOST_AFTER_S = 4; // a member who has been silent for this long counts as lost
 static constexpr float NEVER_HEARD_AT = -100, LONGEST_SILENCE_S = 3600;
 static constexpr double LOADING_S = 20, USUAL_HOLD_S = 10, LONGEST_HOLD_S = 40;
-static constexpr double STALL_S = 0.6; // frame time beyond that doesn't count
+static constexpr double STALL_S = 0.6; // a longer frame counts as this long
 static constexpr int64_t SLOWEST_ANSWER_MS = 9999;
-static constexpr double SMOOTHING = 0.3; // share of a new measurement
+static constexpr double SMOOTHING = 0.3; // weight of a new measurement in the average
 
-// The host's report on a member, as `lat` keeps it. A row of the host's table has the peer id in front, and no arrival.
+// The fields of the host's report on a member, as stored in `lat`. In the table that the host sends, each row has the
+// peer id in front and no ARRIVED_AT.
 enum Report { TRIP_MS, SILENCE_MS, ARRIVED_AT };
 static constexpr int TABLE_ROW = 3;
 
@@ -21,13 +22,14 @@ static int64_t clock_ms() { return int64_t(Time::get_singleton()->get_ticks_msec
 
 // ---- The clock
 
-static double frame_at = 0, frame_began = 0; // start of the frame, by now() and by the uptime
+static double frame_at = 0, frame_began = 0; // when the frame began, by now() and by the uptime
 
 static double clock_s() { return frame_at + std::min(clocks::uptime_s() - frame_began, STALL_S); }
 
 float Net::now() { return float(clock_s()); }
 
-// While this game sleeps or freezes, it can neither receive nor do anything, so no time limit runs out.
+// Called at the start of each frame. While this game sleeps or freezes, it can neither receive nor do anything, so
+// now() leaves that time out and no time limit runs out.
 void Net::_forgive_stall() {
     frame_at = clock_s();
     frame_began = clocks::uptime_s();

@@ -1,5 +1,6 @@
-// The data that the others need to draw this farm on the shared map. It is sent whole when the layout changes, else as
-// the levels that differ from the last revision. A member who has missed a revision asks for the whole.
+// The data that the others need to draw this farm on the shared map. When the layout changes, all of it is sent;
+// otherwise only the levels that have changed since the last revision. A member who has missed a revision asks for
+// everything.
 
 #include "src/game/net.h"
 
@@ -9,9 +10,9 @@
 #include "src/game/trade_home.h"
 
 static constexpr int LONGEST_LEVELS = 30000, TOP_LEVEL = 99;
-static constexpr int MOST_NODES = 4000; // in one farm: changes must not pile up without end
+static constexpr int MOST_NODES = 4000; // in one farm: a peer's endless changes must not fill the memory
 static constexpr float WHOLE_WITHIN_S = .2f;
-// The texts of the layout: areas, extras and moves.
+// The texts that describe the layout: areas, extras and moves.
 static constexpr struct {
     const char *key;
     int longest;

@@ -7,7 +7,7 @@
 static constexpr float SEND_EVERY_S = 0.05f, STILL_SEND_EVERY_S = 0.5f;
 static constexpr float STILL_WITHIN_M = 0.02f, FARTHEST_M = 100000;
 static constexpr float FASTEST_M_S = 40;                      // anything faster is a jump, not a walk
-static constexpr double YAW_STEPS = 10000, SPEED_STEPS = 100; // per radian, per metre a second
+static constexpr double YAW_STEPS = 10000, SPEED_STEPS = 100; // steps per radian, and per m/s
 static constexpr int SAMPLES_KEPT = 10;
 
 // The byte at which each value starts in a record. A packet is one record after another.
@@ -38,10 +38,11 @@ void Net::_pos_tick(float dt) {
     if (pos_t > 0) return;
     if (world && world->player) _send_own_pos(world->player);
     pos_t = SEND_EVERY_S;
-    if (is_host() && !pos_dirty.is_empty()) _relay_pos(); // also from the menu, so that the others still see each other
+    // Also while the host is in the menu, so that the others still see each other.
+    if (is_host() && !pos_dirty.is_empty()) _relay_pos();
 }
 
-// Between packets, the others see the player run on at the speed sent here. It is measured, not taken from the
+// Between packets, the others' games move the player on at the speed sent here. It is measured, not taken from the
 // joystick: a fence may stop the player. A stop is sent at once.
 void Net::_send_own_pos(const Player *player) {
     const float since_s = SEND_EVERY_S - pos_t; // since the last tick
@@ -80,7 +81,7 @@ void Net::_pos(const PackedByteArray &packet) {
     if (!from || packet.size() < RECORD_SIZE) return;
     if (is_host()) {
         PackedByteArray his = packet.slice(0, RECORD_SIZE);
-        his.encode_s32(PEER, from); // whatever id the packet claims
+        his.encode_s32(PEER, from); // the real sender, whatever id the packet contains
         if (_read_pos(his, 0)) pos_dirty[from] = his;
         return;
     }

@@ -10,13 +10,15 @@
 #include "src/game/save.h"
 #include "src/game/world.h"
 
-// Seconds since the record was written.
+// Ages of the record of the last room (Save::net_last) up to which the game rejoins without asking, goes on listening
+// for a lost room, and offers to rejoin.
 static constexpr int64_t UNASKED_WITHIN_S = 300, LISTENS_FOR_S = 3600, FORGOTTEN_AFTER_S = 7200;
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60, ALL_ARRIVE_WITHIN_S = 12;
 
 // ---- The record
 
-// The farm's regular saves write the record to the file. Only a new room, host or guest can't wait for the next one.
+// Usually the farm's next regular save writes this record to the file. A new room, a new host or a change of who is let
+// in is saved at once.
 void Net::_remember() {
     if (!online()) return;
     Save *save = Save::inst;
@@ -46,18 +48,18 @@ void Net::_forget_last() {
 
 // ---- The next start
 
-// The farm that the player had in the room; negative: it has been deleted.
+// Index of the farm that the player had in the room; negative: it has been deleted.
 static int farm_of(const Dictionary &room) {
     const String id = record::text(room, "farm");
     return id.is_empty() ? Save::inst->active : Save::inst->farm_index(id);
 }
 
-// Runs for every farm that is built, so the question comes back after a look at the menu.
+// Called whenever a farm is ready, so the question comes back after a visit to the menu.
 void Net::_launch_rejoin() {
     const Dictionary last = Save::inst->net_last;
     if (last.is_empty() || state != OFF || _seeks_own_room() || !net_arg.is_empty()) return;
     const int64_t age = clocks::whole_date_s() - record::whole(last, "at");
-    // The phone's network has ended with the last run.
+    // A network that this phone made has ended with the last run.
     if (age < 0 || age > FORGOTTEN_AFTER_S || record::flag(last, "phone") || farm_of(last) < 0) return _forget_last();
 
     if (age >= UNASKED_WITHIN_S || farm_of(last) != Save::inst->active) return _offer_rejoin();
@@ -65,12 +67,13 @@ void Net::_launch_rejoin() {
     if (is_host()) _note("HOSTING YOUR GAME AGAIN");
 }
 
-// The player has chosen the current farm, so the question names the farm if the room needs another one.
+// The player has chosen the current farm, so if they had another one in the room, the question names it.
 void Net::_offer_rejoin() {
     const Dictionary last = Save::inst->net_last;
     const int farm = farm_of(last);
     if (farm < 0 || !world || !world->hud) return;
-    if (_seeks_own_room()) leave(); // or it would ask again and again; FRIENDS still lists the room
+    // End the search, or the question would come again and again; FRIENDS still lists the room.
+    if (_seeks_own_room()) leave();
     const bool as_host = record::flag(last, "host");
     const String question =
         as_host ? String("HOST YOUR GAME AGAIN") : vformat("REJOIN %s'S GAME", record::text(last, "n", "?"));
@@ -114,7 +117,7 @@ void Net::_seek_own_room() {
     search(true);
 }
 
-// A player who has lost the room returns when it turns up again.
+// Searches for the room that this player has lost, to return when it turns up again.
 void Net::_listen_for_last() {
     sess = record::text(Save::inst->net_last, "sess");
     _read_lists(Save::inst->net_last);
@@ -146,8 +149,9 @@ void Net::_look_for_own_room() {
     }
 }
 
-// At a tie the host with the lower token gives way. A laptop on cable and Wi-Fi has two addresses, so those decide only
-// between copies of one save, which share a token. Players need time to arrive before they are counted.
+// The host with fewer players gives way, but not at once, since players need time to arrive. With equal numbers, the
+// host with the lower token does. Addresses decide only between copies of one save, which share a token: a laptop on
+// cable and Wi-Fi has two addresses.
 bool Net::_gives_way_to(const String &address) const {
     const Dictionary other = found[address];
     const int here = _live_count(), there = other["c"], ahead = other["ahead"];

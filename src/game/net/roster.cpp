@@ -9,7 +9,7 @@
 
 #include <bitset>
 
-static constexpr int COLOURS = 64; // also the most members: those who are away keep theirs
+static constexpr int COLOURS = 64; // also the largest number of members: those who are away keep their colours
 static constexpr float PLOT_AFTER_NEW_SLOTS_S = 0.5f;
 
 // ---- The room
@@ -66,7 +66,7 @@ void Net::play_farm(int index, const Callable &done) {
     if (index != save->active) {
         if (world) {
             world->save_now();
-            world->loading = true; // or it would save itself over the other farm
+            world->loading = true; // or the world would save itself over the other farm
         }
         save->select_farm(index);
         UtilityFunctions::print("NET playing farm ", save->farm_id(index), " (",
@@ -168,7 +168,8 @@ void Net::_slots_check() {
 
 // ---- The host's word on who is there
 
-// The part of an entry that is sent. If `told` lacks a value or has an invalid one, that of `known` stays.
+// The values of a roster entry that the host sends. If `told` lacks one or has an invalid one, the value in `known`
+// stays.
 static Dictionary listing(const Dictionary &told, const Dictionary &known) {
     const auto text = [&](const char *key, int length) {
         return record::text(told, key, known.get(key, "")).left(length);
@@ -203,7 +204,7 @@ void Net::_roster_all() {
     _to_all("roster", _roster_msg());
 }
 
-// Token -> peer id of the valid entries in a roster message. Nobody else may have our id or our token.
+// Token -> peer id of the valid entries in a roster message. No other entry may have this player's id or token.
 Dictionary Net::_listed_ids(const Dictionary &members) const {
     Dictionary ids = D({{Save::inst->token(), self_id}});
     for (const Variant &key : members.keys()) {
@@ -219,7 +220,7 @@ void Net::_apply_roster(const Dictionary &message) {
     const Dictionary members = record::dictionary(message, "roster"), ids = _listed_ids(members);
     const bool was_muted = host_muted(self_id);
 
-    // Members who have left go first: after a change of host, somebody else may have their id.
+    // Members who have left are removed first: after a change of host, somebody else may have their id.
     Dictionary new_ids;
     for (const int peer : roster.keys()) {
         const int listed = ids.get(tok_of(peer), 0);
@@ -227,7 +228,7 @@ void Net::_apply_roster(const Dictionary &message) {
         if (listed && listed != peer) new_ids[peer] = listed;
     }
     _rekey(new_ids);
-    heard[HOST] = now(); // the old entry has moved with the former host
+    heard[HOST] = now(); // the old value has moved to the former host's new id
 
     for (const String token : ids.keys()) {
         const int peer = ids[token];

@@ -13,8 +13,8 @@
 
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
-static constexpr float HOST_GONE_AFTER_S = 9; // of silence
-static constexpr float ASLEEP_TOO_LONG_S = 3; // a phone's links don't last longer in the background
+static constexpr float HOST_GONE_AFTER_S = 9; // after this much silence, the connection to the host counts as lost
+static constexpr float ASLEEP_TOO_LONG_S = 3; // a phone's connections don't last longer in the background
 static constexpr float PLOT_EVERY_S = 2, PING_EVERY_S = 1, MISC_EVERY_S = 2, SALES_EVERY_S = 5;
 static constexpr int FEED_LINES = 8;
 
@@ -83,7 +83,7 @@ void Net::_notification(int what) {
 namespace {
 
 struct Switch {
-    const char *name; // with "=" when it takes a value
+    const char *name; // ends with "=" if the switch takes a value
     const char *help;
     void (*act)(Net &net, const String &value);
 };
@@ -180,7 +180,7 @@ void Net::_process(double delta) {
     if (state == CONNECTING && (connect_t -= dt) <= 0) _end("NO GAME FOUND AT THAT ADDRESS");
     if (state == RECONNECTING) _rc_tick(dt);
     if (!test_arg.is_empty() || voice_test) _test_tick(dt);
-    _ship_tick(); // trucks drive on without a room
+    _ship_tick(); // trucks drive on even without a room
     if (state == JOINED && _silent(HOST) > HOST_GONE_AFTER_S) _lost_host();
     if (online())
         _online_tick(dt);
@@ -229,7 +229,7 @@ std::array<Dictionary *, 13> Net::_peer_tables() {
 }
 
 void Net::_reset() {
-    _refund_all(); // while the partners can still be told
+    _refund_all(); // first, while the partners can still be told
     _deliver_all();
     _reset_visits();
     _close_offers_in();
@@ -239,7 +239,7 @@ void Net::_reset() {
     state = OFF;
     self_id = succ = 0;
     sess = keys = given_by = sip = rc_addr = "";
-    if (sought) search(false); // it was the session's search, not the player's
+    if (sought) search(false); // end the search for the own room; the player didn't start it
     for (Dictionary *table : _peer_tables()) table->clear();
     for (Dictionary *table : {&pending, &let_in, &sales}) table->clear();
     callers.clear();

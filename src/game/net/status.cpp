@@ -25,19 +25,19 @@ struct StatusKey {
 // clang-format off
 constexpr StatusKey STATUS_KEYS[] = {
     {"n",    Variant::STRING, Net::NAME_LENGTH},
-    {"m",    Variant::INT,    record::MOST, -record::MOST}, // money; missing until there is a farm
-    {"p",    Variant::INT,    100},                         // per cent built
-    {"v",    Variant::BOOL},                                // not on their own farm
+    {"m",    Variant::INT,    record::MOST, -record::MOST}, // money; missing until the member has a farm
+    {"p",    Variant::INT,    100},                         // how much of the farm is built, in per cent
+    {"v",    Variant::BOOL},                                // true while they are not on their own farm
     {"vp",   Variant::INT,    INT32_MAX, INT32_MIN},        // peer whose farm they are on; 0: their own
     {"o",    Variant::STRING, WORD_LENGTH},                 // outfit
     {"c",    Variant::STRING, 600},                         // goods carried: "egg:3,milk:2"
-    {"cap",  Variant::INT,    1000},                        // carrying capacity
+    {"cap",  Variant::INT,    1000},                        // how many goods they can carry
     {"pets", Variant::ARRAY,  16},                          // pets that are out
-    {"hl",   Variant::INT,    World::TOP_HORSE_LV},         // horse
-    {"cl",   Variant::INT,    World::TOP_HORSE_LV},         // cart
+    {"hl",   Variant::INT,    World::TOP_HORSE_LV},         // horse's level
+    {"cl",   Variant::INT,    World::TOP_HORSE_LV},         // cart's level
     {"ip",   Variant::STRING, Net::ADDRESS_LENGTH},
     {"av",   Variant::STRING, 24},                          // avatar id
-    {"ac",   Variant::BOOL},                                // has done something lately
+    {"ac",   Variant::BOOL},                                // true if they have done something lately
     {"bd",   Variant::INT,    1},                           // wears the team's badge
     {"nd",   Variant::STRING, 4 * WORD_LENGTH},             // goods that the farm needs: "egg,corn"
 };
@@ -50,7 +50,7 @@ Array words_of(const Array &list, int64_t most) {
     return words;
 }
 
-// `value` is of the row's type.
+// `value` already has the type that the row asks for.
 Variant bounded(const Variant &value, const StatusKey &row) {
     switch (row.type) {
     case Variant::STRING: return String(value).left(row.most);
@@ -150,13 +150,13 @@ void Net::_pass_status_on(int peer) {
         if (other != peer) _send(other, "st", status);
 }
 
-// Only the host may send the status of others.
+// A guest's status is always the sender's own. Only the host may send the status of others.
 void Net::_got_status(int from, const Dictionary &status) {
     const int peer = is_host() ? from : record::count(status, "id", HOST, INT32_MIN, INT32_MAX);
     if (peer == self_id || !roster.has(peer)) return;
     Dictionary entry = member(peer);
     entry.merge(checked(status), true);
-    if (is_host()) entry["ip"] = transport.address_of(peer); // the link's real address
+    if (is_host()) entry["ip"] = transport.address_of(peer); // the address that the connection really has
     entry["rev"] = record::whole(entry, "rev") + 1;
     if (is_host()) _pass_status_on(peer);
 }
@@ -164,7 +164,8 @@ void Net::_got_status(int from, const Dictionary &status) {
 // ---- News
 
 void Net::activity(const String &text, int level, const String &who) {
-    if (!text.begins_with("SOLD ")) coop->poke(); // stalls sell without the player
+    // Sales don't show that the player is active: stalls sell on their own.
+    if (!text.begins_with("SOLD ")) coop->poke();
     if (!online()) return;
     if (level > 0) _feed("YOU: " + text);
     _to_all("act", D({{"t", text}, {"l", level}, {"w", who}}));
@@ -185,7 +186,7 @@ void Net::_tell_sales() {
 void Net::_misc() {
     if (is_host()) _tend_members();
     _remember();
-    if (away()) Save::inst->save_data(); // at home the farm saves regularly
+    if (away()) Save::inst->save_data(); // on their own farm, the farm's regular saves do it
     _resend_awaits();
     _resend_gifts();
     _resend_farm_req();

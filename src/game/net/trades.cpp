@@ -1,6 +1,6 @@
 // A trade takes three messages: "offer", "accept", "go". Each side's stake has left its farm, and is in the save file,
-// before its message goes out. Only the offerer decides, and gives the same answer to a repeated "accept". So either
-// machine may vanish at any moment.
+// before that side's message goes out. Only the offerer decides, and gives the same answer to a repeated "accept". So
+// either game may stop at any moment.
 
 #include "src/game/net.h"
 
@@ -15,18 +15,18 @@
 using namespace dealing;
 
 static constexpr int MOST_GOODS = 50, MOST_ANIMALS = 10;
-static constexpr int MOST_OFFERS_OF_ONE = 16; // open at once, from one player; each is a prompt
+static constexpr int MOST_OFFERS_OF_ONE = 16; // open at once, from one player; each shows a prompt
 static constexpr float OFFER_LASTS_S = 60;
 static constexpr int64_t AWAIT_LASTS_S = 1800;
-static constexpr int MOST_ANSWERS = 5000; // friends need hundreds a month, not thousands
+static constexpr int MOST_ANSWERS = 5000; // in the save file; friends need hundreds a month, not thousands
 static constexpr float AUTO_ANSWER_S = 1, AUTO_ANSWER_IN_TEST_S = 2.5f;
 static const char *const EXPIRED = "THE OFFER EXPIRED";
 
 namespace {
 
-// Read from a record or a message. "side" is the offerer's, on both machines.
+// The terms of a trade, read from a record or a message. "side" is the offerer's, on both machines.
 struct Terms {
-    String id, side, kind, farm; // `farm` only in this player's records
+    String id, side, kind, farm; // `farm` is set only in this player's own records
     int n;
     int64_t price;
 
@@ -59,7 +59,7 @@ bool Net::can_trade_with(int peer) const { return trade_block(peer).is_empty(); 
 
 Array Net::pending_offers() const { return offers_out.values(); }
 
-// Books the other side's stake, at once or by a truck from the seller to the buyer; returns the truck's travel time.
+// Books what the other side gives, at once or when a truck arrives; returns the truck's travel time.
 float Net::_fetch(const String &id, int peer, const Cargo &cargo, float truck_s) {
     const float travel_s = truck_s < 0 ? NO_TRUCK : _ship(id, peer, cargo.kind.is_empty(), cargo, truck_s);
     if (travel_s < 0) cargo.come_home();
@@ -228,7 +228,8 @@ String Net::answer(const String &id, bool yes) {
     return refusal;
 }
 
-// False: the file could not be written, and the stake is back.
+// Takes this player's stake from the farm. False: the save file could not be written, and the stake is back on the
+// farm.
 bool Net::_put_at_stake(const Dictionary &offer) {
     const Terms terms(offer);
     Dictionary accepted_trade = terms.fields();
@@ -288,7 +289,7 @@ void Net::_resend_awaits() {
 
 // ---- Endings
 
-// A player who sends endless gifts must not fill the file.
+// A player who sends endless gifts must not fill the save file with answers.
 static void forget_older_half(Dictionary answers) {
     std::vector<int64_t> dates;
     for (const Variant &key : answers.keys()) dates.push_back(record::whole(answers, key));
@@ -299,7 +300,7 @@ static void forget_older_half(Dictionary answers) {
 }
 
 void Net::_expire_trades() {
-    if (!world || world->loading) return; // the player would miss the news
+    if (!world || world->loading) return; // wait until a farm is running, or the player would miss the news
     for (const String id : Save::inst->net_await.keys()) {
         const Dictionary open = record::dictionary(Save::inst->net_await, id);
         if (waited_s(open) <= AWAIT_LASTS_S) continue;

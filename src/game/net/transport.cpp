@@ -7,12 +7,12 @@
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
 static constexpr int PORT = 47820, CHANNELS = 4;
-static constexpr int MOST_LINKS = 128; // mostly for callers not let in yet: a few machines must not take them all
-// A game that freezes while it builds a farm keeps its link.
+static constexpr int MOST_LINKS = 128; // mostly for callers not let in yet: a few machines must not use up all
+// Long enough for a game that freezes while it builds a farm.
 static constexpr int TIMEOUT_LIMIT = 32, TIMEOUT_LEAST_MS = 12000, TIMEOUT_MOST_MS = 30000;
 static constexpr float UNLINK_AFTER_S = 0.5f;
 
-// A channel for each kind, so that a lost position or voice packet never holds up a message.
+// Each kind of packet has its own channel, so that a lost position or voice packet never holds up a message.
 // clang-format off
 static constexpr struct {
     const char *method;
@@ -45,7 +45,7 @@ static Ref<MultiplayerPeer> open_client(const String &address) {
     return client;
 }
 
-// Bound to the first free port, if there is one.
+// The socket is bound to the first free port in the range, if there is one.
 static Ref<PacketPeerUDP> open_socket(int first_port, int last_port) {
     Ref<PacketPeerUDP> socket;
     socket.instantiate();
@@ -56,7 +56,8 @@ static Ref<PacketPeerUDP> open_socket(int first_port, int last_port) {
 
 static Ref<ENetMultiplayerPeer> enet_of(const Node *net) { return net->get_multiplayer()->get_multiplayer_peer(); }
 
-// A copy on this machine may call by loopback or by the network address: both count as the latter.
+// The address of a peer. Another game on this machine may call by loopback or by the network address: both count as the
+// network address.
 static String far_address(const Node *net, int peer) {
     const Ref<ENetPacketPeer> link = enet_of(net)->get_peer(peer);
     const String address = link.is_valid() ? link->get_remote_address() : String();
@@ -85,7 +86,7 @@ void Net::_flush() {
     if (enet.is_valid() && enet->get_host().is_valid()) enet->get_host()->flush();
 }
 
-// No signal follows, so our own close is never taken for a lost connection.
+// Closes all connections. No signal follows, so this is never taken for a lost connection.
 void Net::_close_peer(bool flush) {
     if (flush) _flush();
     const Ref<MultiplayerAPI> links = get_multiplayer();

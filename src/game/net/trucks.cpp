@@ -1,5 +1,6 @@
-// A truck is only a picture and a clock. Its cargo for this player is in the save file from the start, and is booked
-// when the truck arrives, when the partner leaves or the session ends, or at the next load, whichever comes first.
+// A truck is only for show, with a time of arrival. Its cargo for this player is in the save file from the start, and
+// is booked when the truck arrives, when the partner leaves or the session ends, or at the next load, whichever comes
+// first.
 
 #include "src/game/net.h"
 
@@ -12,7 +13,7 @@
 using namespace dealing;
 
 static constexpr float SHORTEST_TRIP_S = 1, LONGEST_TRIP_S = 40;
-static constexpr int MOST_TRUCKS = 32; // on the road; further cargo arrives at once
+static constexpr int MOST_TRUCKS = 32; // on the road; beyond that, cargo arrives at once
 
 static float arrival_of(const Dictionary &truck) { return float(truck["t0"]) + float(truck["dur"]); }
 
@@ -32,7 +33,7 @@ float Net::_start_truck(const String &id, int from, int to, float seconds, bool 
 }
 
 float Net::_ship(const String &id, int peer, bool outgoing, const Cargo &cargo, float seconds) {
-    // The sender chooses the id: one that is already in use must not replace the cargo under it.
+    // The sender chooses the id: if it is already in use, the new cargo must not replace the cargo stored under it.
     if (!_has_road(peer) || lost(peer) || Save::inst->net_ship.has(id) || trucks.size() >= MOST_TRUCKS) return NO_TRUCK;
     const int from = slot_of(outgoing ? my_id() : peer), to = slot_of(outgoing ? peer : my_id());
     Dictionary load = cargo.fields();

@@ -14,9 +14,10 @@
 
 static constexpr float ASK_AGAIN_AFTER_S = 5, GIVE_UP_AFTER_S = 30;
 static constexpr int NOBODY = INT32_MIN;   // an id that no member has
-static const char *const AT_HOME = "home"; // why a visit is refused
+static const char *const AT_HOME = "home"; // the "why" of a refused visit
 
-// At least twice what a full farm has. The world checks a record's values, but builds everything in its lists.
+// Limits for the record of a friend's farm, at least twice what a full farm has. The world checks the values in a
+// record, but builds everything that its lists contain.
 static constexpr int LONGEST_RECORD = 2'000'000, LONGEST_TEXT = 200;
 static constexpr int MOST_ELEMENTS = 400, MOST_KEYS = 2000, DEEPEST = 8;
 
@@ -25,7 +26,8 @@ void Net::_reset_visits() {
     _reset_plots();
 }
 
-// After a change of host, somebody else may get the id before the visitor has noticed that the friend has left.
+// After a change of host, somebody else may get the friend's id before the visitor's game has noticed that the friend
+// has left.
 void Net::_forget_visits_of(int peer) {
     if (World::visit_peer == peer) World::visit_peer = NOBODY;
 }
@@ -44,7 +46,7 @@ void Net::answer_follow(int peer, bool ok, const String &why) {
     _send(peer, ok ? "fol_ok" : "fol_no", D({{"why", why}}));
 }
 
-// FarmSecurity checks whether a follow was asked for.
+// FarmSecurity checks whether this player has asked to follow the friend at all.
 void Net::_got_follow_answer(int peer, bool ok, const String &why) {
     if (!ok && why == AT_HOME && !_answers_visit(peer)) return;
     emit_signal("follow_answer", peer, ok, why);

@@ -25,10 +25,11 @@
 
 using namespace posing;
 
-static constexpr float BEHIND_S = .1f;   // shown this late, so that there usually is a newer sample to walk toward
+// The figure is shown this far in the past, so that there usually is a newer sample to walk toward.
+static constexpr float BEHIND_S = .1f;
 static constexpr float RUNS_ON_S = .25f; // how long the figure walks on without a newer sample
 static constexpr float SPEED_M_S = 6, JUMP_FROM_M = 6, ANIMATED_WITHIN_M = 6;
-static constexpr float PLACE_RATE = 22, VELOCITY_RATE = 12, TURN_RATE = 14, SIT_RATE = 10; // per second
+static constexpr float PLACE_RATE = 22, VELOCITY_RATE = 12, TURN_RATE = 14, SIT_RATE = 10; // for ease_share(), 1/s
 static constexpr float SEAT_REACH_M = .5f;
 static constexpr int USUAL_CAPACITY = 14, MOST_CAPACITY = 200, MOST_CARRIED = 60;
 static constexpr Vector3 NAME_AT(0, 2.75f, 0), BADGE_AT(0, 3.45f, 0), GOODS_APPEAR_AT(0, 1.2f, 0);

@@ -82,7 +82,8 @@ Dictionary Hauler::look(const String &dst_group) {
                         {"hair", "3e2723"}});
 }
 
-// Two rows of five places. The ids of a team's members end in 1, 2, 3..., so their hashes give them different places.
+// An offset that keeps haulers from standing in the same spot: two rows of five places. The ids of a team's members end
+// in 1, 2, 3..., so their hashes give them different places.
 static Vector3 place_aside(const String &staff_id) {
     const int place = int(staff_id.hash() % 10);
     return Vector3(.3f * float(place % 5 - 2), 0, place % 2 == 0 ? 0 : .3f);

@@ -6,7 +6,7 @@
 
 using namespace parts;
 
-static constexpr float ROW_PITCH = 0.42f; // metres, as in the core
+static constexpr float ROW_PITCH = 0.42f; // metres from row to row; the same as CELL in field_core.cpp
 
 void CropField::_bind_methods() { ClassDB::bind_method(D_METHOD("setup", "k", "r"), &CropField::setup); }
 

@@ -14,13 +14,13 @@
 
 using namespace parts;
 
-// In the machine's frame.
+// Relative to the machine.
 constexpr Vector3 WORK(0, 0, 1.62f), REST_AT(0.8f, 0, 1.62f);
 constexpr float SPOT_X[] = {-0.27f, 0.27f}, GRATE_Y = 0.92f; // relative to the grill
 constexpr Vector3 TO_INPUT(-1, 0, 0), TO_THE_GRILL(0, 0, 1), TO_OUTPUT(1, 0, 0), TO_THE_STREET(-0.4f, 0, 1);
 
 constexpr float WALK_SPEED = 1.8f; // m/s
-// How many seconds each step takes, and when in it the cook acts.
+// How many seconds each step takes, and after how many of them the cook acts.
 constexpr float REST_S = 0.8f;
 constexpr float GRAB_AT_S = 0.4f, FETCH_S = 0.7f;
 constexpr float LAY_S = 0.3f, A_SIDE_S = 1.5f, FLIP_S = 0.45f;
@@ -205,7 +205,7 @@ void GrillCook::_lay() {
     hopped = false;
     for (int i = 0; i < 2; i++) {
         pieces[i].slot->set_visible(i < count);
-        pieces[i].slot->set_transform(Transform3D(Basis(), rest_place(i))); // the last batch has hopped off
+        pieces[i].slot->set_transform(Transform3D(Basis(), rest_place(i))); // back onto the grate after the last hop
         pieces[i].raw->show();
         pieces[i].done->hide();
     }

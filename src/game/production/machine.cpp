@@ -30,7 +30,7 @@ static constexpr Puffs SMOKE{.amount = 14,
                              .color = {.95f, .95f, .95f, .75f}};
 static constexpr float ZONE_Z = 2.3f;
 static constexpr float SWALLOW_S = 0.25f, SAILS_TURN_S = 6;
-static constexpr float WATCHED_MARGIN = 8; // metres around the view, as in the core
+static constexpr float WATCHED_MARGIN = 8; // metres outside the view; the same as NEAR_VIEW_M in mowstead.h
 static constexpr const char *GRILLED[] = {"grilled_fish", "grilled_chicken", "steak", "burger"};
 
 void Machine::_bind_methods() {
@@ -122,7 +122,7 @@ static Ref<Zone> zone_before(PileCore *pile, const char *mode, const String &gro
 }
 
 void Machine::_add_zones() {
-    in_zone = zone_before(input, "give", id); // set_level() sets how much it takes
+    in_zone = zone_before(input, "give", id); // set_level() sets how much the zone accepts
     in_zone->alias = alias;
     for (const String kind : flavors.is_empty() ? Array::make(product) : flavors.keys()) {
         const Ref<Zone> zone = zone_before(output, "take", id + "_out");

@@ -36,7 +36,7 @@ void FxLod::_on_added(Node *node) {
     if (Object::cast_to<CPUParticles3D>(node))
         particles.insert(node->get_instance_id());
     else
-        call_deferred("_late", int64_t(node->get_instance_id())); // its builder may set the mesh only after adding it
+        call_deferred("_late", int64_t(node->get_instance_id())); // the mesh may be set only after the node is added
 }
 
 void FxLod::_late(int64_t id) { coarsen(ObjectDB::get_instance(uint64_t(id))); }

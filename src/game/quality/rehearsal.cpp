@@ -18,7 +18,8 @@
 #include <map>
 
 static constexpr Color GLASS(1, 1, 1, .5f);
-static constexpr float SPECK_M = .002f, LAMP_REACHES_M = .5f, BY_DAY_M = 2; // specks at BY_DAY_M are beyond the lamp
+// Specks at BY_DAY_M are out of the lamp's reach.
+static constexpr float SPECK_M = .002f, LAMP_REACHES_M = .5f, BY_DAY_M = 2;
 
 namespace {
 
@@ -26,7 +27,7 @@ struct Look {
     Ref<Material> material;
     bool casts_shadow;
 };
-using Looks = std::map<uint64_t, Look>; // one of each kind
+using Looks = std::map<uint64_t, Look>; // one look for each kind of material
 
 // Materials of the same kind share a shader.
 uint64_t kind_of(const Ref<Material> &material) {
@@ -78,7 +79,7 @@ void note_what_comes_later(Looks &looks, World *world) {
     note_all_below(looks, shopper);
     memdelete(shopper);
     note(looks, {Models::mat(GLASS, 1, false), false});
-    for (const char *name : {"ground", "ground_wet", "water"}) { // the weather changes the first two
+    for (const char *name : {"ground", "ground_wet", "water"}) { // the weather switches between the first two
         const Ref<ShaderMaterial> surface = World::ground_mat(World::_path_color(), true)->duplicate();
         surface->set_shader(ResourceLoader::get_singleton()->load(vformat("res://shaders/%s.gdshader", name)));
         note(looks, {surface, true});
@@ -95,7 +96,7 @@ MeshInstance3D *add_speck(Node3D *parent, const Ref<Material> &material, float a
     return speck;
 }
 
-// The panels draw their pictures of models on a separate stage, so some materials are rehearsed there as well.
+// The panels' pictures of models are drawn in a separate viewport, so some materials are rehearsed there as well.
 void rehearse_pictures() {
     const auto model = [] {
         Node3D *specks = memnew(Node3D);

@@ -13,7 +13,7 @@
 
 static constexpr float ALWAYS_SHOWN_M = 40; // anything wider is always shown: ground, paths, road
 static constexpr float SPARE_M = 3;
-static constexpr size_t MOST_LISTED = 1500; // per frame; a farm that has just loaded brings many times that
+static constexpr size_t MOST_LISTED = 1500; // nodes added per frame; a farm that has just loaded has many times that
 
 void ShadowCull::_ready() {
     get_tree()->connect("node_added", callable_mp(this, &ShadowCull::_on_added));
@@ -40,7 +40,8 @@ void ShadowCull::_list(GeometryInstance3D *node) {
                node->get_cast_shadows_setting() != GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
 }
 
-// A shopper from the pool, or a hen laid on the board, enters the tree again and again, and is listed anew each time.
+// A shopper from the pool, or a hen laid on the board, enters the tree again and again. Each time, the old entry is
+// removed and a new one is added.
 void ShadowCull::_unlist(uint64_t id) {
     const auto old = std::ranges::find(casters, id, &Caster::id);
     if (old == casters.end()) return;

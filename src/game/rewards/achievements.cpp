@@ -86,7 +86,7 @@ void Achievements::set_state(const String &key, int64_t value) {
     const Array row = info(key);
     if (row.is_empty()) return;
     if (value > count(key)) counts[key] = value;
-    // One jump may pass several goals: each is paid, the lowest first.
+    // One increase may reach several goals: each is paid, the lowest first.
     for (int t = tier(key); t < TIERS && count(key) >= goal(row, t); t = tier(key)) {
         tiers[key] = t + 1;
         _pay(row, t);

@@ -23,7 +23,8 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float CHECK_EVERY_S = 2;
-static constexpr int FIRST_LEVELS = 4; // with fewer levels the player still has enough to learn
+// Daily rewards start at this many levels; before that, the player has enough to learn.
+static constexpr int FIRST_LEVELS = 4;
 static constexpr int TASKS_A_DAY = 3;
 static constexpr int DAY_BASE = 100, DAY_BASE_PER_LEVEL = 60;
 static constexpr int TASK_BASE = 60, TASK_BASE_PER_LEVEL = 30;
@@ -78,7 +79,7 @@ int FarmDaily::days_between(const String &a, const String &b) {
     return from && to ? int(std::lround(double(*to - *from) / DAY_S)) : NO_DATE;
 }
 
-// A missing date counts as over, even if the clock is wrong.
+// Whether that day is over. A missing date counts as over, even if the clock is wrong.
 static bool is_over(const String &date) {
     return date.is_empty() || clocks::is_day_over(FarmDaily::days_between(date, FarmDaily::today()));
 }
@@ -227,7 +228,7 @@ int FarmDaily::done_count() const {
 
 void FarmDaily::event(const String &type, const String &kind, int64_t n) {
     for (Dictionary task : tasks) {
-        // The date is checked only for matching tasks, because every sale comes through here.
+        // The date is checked only for matching tasks, because this runs on every sale.
         if (!Rewards::is_open_for(task, type, kind) || is_over(tday) || !active()) continue;
         if (Rewards::advance(task, n)) _pay_task(task);
         world->hud->refresh_goals();

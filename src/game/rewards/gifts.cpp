@@ -24,12 +24,14 @@ enum Tier { WOODEN_CRATE = 1, GIFT_BOX, SILVER_CHEST, GOLDEN_CHEST, ROYAL_CHEST 
 
 static constexpr int BASE = 300, BASE_PER_LEVEL = 45; // of a wooden crate's value
 static constexpr double MORE_PER_TIER = 0.45;
-static constexpr double CRATE_CHANCE = 0.6, BOX_CHANCE = 0.3; // of a timed gift; otherwise it is a silver chest
+static constexpr double CRATE_CHANCE = 0.6, BOX_CHANCE = 0.3; // for a timed gift; otherwise it is a silver chest
 static constexpr int LAST_CALENDAR_DAY = 7;
-static constexpr int MOOD_FORGOTTEN_BELOW = 90; // per cent; after a mood below this, its records can be won again
+// Every new high of the customers' mood earns a gift. Once the mood falls below this percentage, the highs start again.
+static constexpr int MOOD_FORGOTTEN_BELOW = 90;
 static constexpr int MOST_SENT = 100;
 static constexpr double MOST_TEAM_FACTOR = 2;
-static constexpr int MOST_KINDS = 4, LEAST_OF_A_KIND = 2, MOST_OF_A_KIND = 40; // the rest is paid in cash
+// Limits for the goods in a box. Any goods beyond MOST_OF_A_KIND are paid in cash.
+static constexpr int MOST_KINDS = 4, LEAST_OF_A_KIND = 2, MOST_OF_A_KIND = 40;
 static constexpr int EGGS_IN_EGG_BOX = 3, EGGS_IN_EGG_CHEST = 5, EGGS_IN_BOX = 1, EGGS_IN_CHEST = 2;
 static constexpr float GOODS_FROM_HEIGHT = 2, GOODS_FLY_S = 0.6f;
 

@@ -11,7 +11,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr int AT_ONCE = 3;
-static constexpr double LEVELS_PER_SIZE = 18; // a mission's size starts at 1 and grows by 1 for every so many levels
+static constexpr double LEVELS_PER_SIZE = 18; // a mission's size starts at 1 and grows by 1 every this many levels
 static constexpr int BASE = 40, BASE_PER_LEVEL = 30;
 static constexpr double REWARD_MINUTES = 1.5; // of income
 static constexpr double SELL_MINUTES = 2, EARN_MINUTES = 3;

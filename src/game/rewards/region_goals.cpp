@@ -18,7 +18,7 @@
 
 static constexpr float CHECK_EVERY_S = 2;
 static constexpr int MOST_BUILDINGS = 5, ORDERS = 3, LEVEL = 5;
-static constexpr double SELL_WORTH = 1200; // at base prices
+static constexpr double SELL_WORTH = 1200; // value of the goods to sell, at base prices
 static constexpr int LEAST_TO_SELL = 10, MOST_TO_SELL = 60;
 static constexpr int LIST_BASE = 300, LIST_BASE_PER_LEVEL = 50;
 static constexpr int OPENING_BASE = 200, OPENING_BASE_PER_LEVEL = 40;

@@ -85,7 +85,7 @@ Array Rewards::saved_tasks(const Variant &saved) {
                                    {"have", record::whole(entry, "have")},
                                    {"reward", record::whole(entry, "reward")},
                                    {"done", record::flag(entry, "done")}});
-        // A task that can't be finished would keep its place for ever.
+        // A task that can't be finished would stay in the list for ever.
         const bool can_be_done =
             task["type"] == "sell" ? FarmData::PRICE().has(task["kind"]) : !Missions::text(task).is_empty();
         if (can_be_done && entry.has_all(Array::make("goal", "have", "reward"))) tasks.append(task);

@@ -15,7 +15,7 @@ inline constexpr int MOST_LEVELS = 250; // beyond this, missions and tasks grow 
 
 void pay(World *world, int64_t amount, float from_height);
 bool counts_now(World *world);       // true on the player's own farm while it is running
-double real_seconds(double elapsed); // whatever the speed of the game
+double real_seconds(double elapsed); // converts game time to real time
 int64_t to_tens(double amount);
 
 // Missions and daily tasks are both {type, kind, goal, have, done}.
@@ -23,6 +23,6 @@ Dictionary new_task(const char *type, int64_t goal, const String &kind = String(
 bool can_be_done(const World *world, const Dictionary &task); // in the present state of the farm
 bool is_open_for(const Dictionary &task, const String &type, const String &kind);
 bool advance(Dictionary &task, int64_t n); // true: the task has just been finished
-Array saved_tasks(const Variant &saved);   // copies of the valid ones
+Array saved_tasks(const Variant &saved);   // copies of the valid tasks
 
 } // namespace Rewards

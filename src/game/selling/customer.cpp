@@ -14,8 +14,8 @@ using parts::deg;
 using parts::Paint;
 
 constexpr float WALK_SPEED = 3.3f; // m/s
-constexpr int MOST_POOLED = 8;     // at one stall
-// While the bubble shows, the face sits on its corner.
+constexpr int MOST_POOLED = 8;     // idle customers that a stall keeps for reuse
+// Where the mood face is shown: over the head, or on the bubble's corner while the order's bubble is shown.
 constexpr Vector3 FACE_OVERHEAD(0, 2.25f, 0), FACE_ON_BUBBLE(0.55f, 2.92f, -0.2f);
 constexpr int FACE_SIZE = 34;
 constexpr float TEXT_RISES_TO_M = 3.4f;

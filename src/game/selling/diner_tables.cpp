@@ -33,7 +33,7 @@ constexpr Vector2 SPOTS[] = {{1, -4.6f}, {4.5f, -4.6f}, {8, -4.6f}, {1, -1.8f}, 
 constexpr int TABLES_A_LEVEL = 2, SEATS_A_TABLE = 2;
 constexpr float GUEST_EVERY_MIN_S = 2.5f, GUEST_EVERY_MAX_S = 5;
 constexpr double BUSIER_A_LEVEL = 0.2;
-constexpr int RUSH_PLATES = 20, RUSH_MOST_PLATES = 40; // each RUSH_PLATES in the kitchen bring 100 % more guests
+constexpr int RUSH_PLATES = 20, RUSH_MOST_PLATES = 40; // every RUSH_PLATES plates in the kitchen add 100 % more guests
 constexpr double TIP_HAPPY = 0.25, TIP_CONTENT = 0.1;  // of the price
 constexpr float MEAL_S = 5, TIP_LIES_S = 3;
 constexpr float PLAYER_REACH_M = 1.8f;
@@ -42,7 +42,7 @@ static const char *const DISH = "breakfast";
 
 static Vector3 in_area(const Vector3 &at) { return at + Vector3(FarmData::region("diner")["x"], 0, 0); }
 
-// A point on the table, `out` from its centre toward a seat.
+// A point on the table, `out` metres from its centre toward a seat.
 static Vector3 on_table(const DinerTables::Seat &seat, float out) {
     return seat.table + Vector3(std::copysign(out, seat.pos.x - seat.table.x), TABLE_TOP_Y, 0);
 }

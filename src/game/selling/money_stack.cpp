@@ -7,7 +7,7 @@
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
-// A tier's column grows with the square root of the amount: `pieces` items stand for `worth`.
+// A tier's column grows with the square root of the amount: `pieces` items stand for `worth` dollars.
 static constexpr struct Tier {
     const char *kind;
     int64_t from;
@@ -99,7 +99,7 @@ void MoneyStack::fly_and_free(ItemCore *item, const Vector3 &to, float flight_s)
 }
 
 void MoneyStack::_poof(ItemCore *item) {
-    // The item drifts up as it shrinks, because an item at rest keeps being drawn at one size.
+    // The item drifts up as it shrinks, because an item at rest is always drawn at a fixed size.
     item->follow_speed = 8;
     item->set_target(item->get_global_position() + Vector3(0, 0.2f, 0));
     Ref<Tween> shrink = item->create_tween();

@@ -17,7 +17,7 @@ constexpr float LOST_BELOW_MOOD = 0.5f;
 constexpr size_t LOSING_SALES = 3; // this many lost within LOSING_WITHIN_S play a warning sound
 constexpr float LOSING_WITHIN_S = 20;
 constexpr int NEW_SHOPPERS_A_FRAME = 2; // on the whole farm
-constexpr Vector3 TILL(-0.9f, 1.3f, 0); // where the bills come from
+constexpr Vector3 TILL(-0.9f, 1.3f, 0); // where the bills appear when a shopper pays
 
 float SellCounter::price_mult = 1;
 
@@ -65,7 +65,7 @@ void SellCounter::_build_stock() {
     stock->layer_h = Models::ITEM_HEIGHT().get(product, 0.3);
     stock->show_max = stock->cols * stock->rows;
     stock->set_position(Vector3(0.35f, 1.02f, -0.05f));
-    // The count lies right on the goods, beside the price: any higher, it would slide onto the money.
+    // The label with the number of goods lies right on them, beside the price. Any higher, it would overlap the money.
     pile->sign = Models::label("", 44, Color(1, 1, 1), Vector3(0.75f, stock->sign_y, 0), stock, true, 10);
     add_child(stock);
 }

@@ -35,7 +35,7 @@ constexpr float LINE_M = 0.72f;
 constexpr Paint PATIENCE_COLORS[] = {"c5f542", "ffca28", "ff5252"};
 
 // The order.
-constexpr float STALLS_WITHIN_M = 30; // along the farm
+constexpr float STALLS_WITHIN_M = 30; // trucks order what stalls within this distance along the farm sell
 constexpr double VIP_ORDER = 1.4;     // a VIP orders this many times as much
 // The size of a dock's order. It grows by one good for each order delivered, up to DOCK_GROWS_FOR_ORDERS.
 constexpr int DOCK_LEAST = 5, DOCK_MOST = 7, DOCK_MORE_A_LEVEL = 3, DOCK_GROWS_FOR_ORDERS = 8;
@@ -193,7 +193,7 @@ void TruckDepot::_parked() {
     world->tips->show(vip ? "vip" : "truck");
 }
 
-// Along the camera's up axis, so that the labels never cover each other, whatever the view.
+// Stacks the labels along the camera's up axis, so that they never cover each other, whatever the view.
 void TruckDepot::_stack_labels() {
     const Vector3 line_up = world->camera->get_basis().get_column(1) * LINE_M;
     timer_label->set_position(BOARD_AT + line_up * (float(need_list.size()) / 2 + 0.4f));

@@ -42,7 +42,7 @@ void GameLog::line(const String &msg) {
     file->flush();
 }
 
-// The folder next to the game, where players find it, unless nothing can be written there.
+// The folder for the logs: next to the game, where players find it, unless nothing can be written there.
 String GameLog::_pick_dir() {
     if (OS::get_singleton()->has_feature("template")) {
         const String beside = OS::get_singleton()->get_executable_path().get_base_dir().path_join("logs");

@@ -29,9 +29,9 @@
 
 enum State { BAKING, ASKING, FINISHING, FADING, BUILDING };
 
-static constexpr uint64_t BUDGET_US = 11'999; // per frame
+static constexpr uint64_t BUDGET_US = 11'999; // for loading work in each frame
 static constexpr int SPECKS_A_FRAME = 10;
-static constexpr double FADE_S = .25, BAR_SPEED = 4; // bars per second
+static constexpr double FADE_S = .25, BAR_SPEED = 4; // the bar takes at least a quarter of a second to fill
 
 const Loading *Loading::open = nullptr;
 
@@ -177,7 +177,8 @@ float Loading::_target() const {
     return state == BAKING || state == ASKING ? done * .4f : done;
 }
 
-// Shows a few more of the specks from rehearse(), so that the driver compiles their shaders now. False: none are left.
+// Shows a few more of the tiny models that rehearse() has made, so that the driver compiles their shaders now. Returns
+// false if none are left.
 bool Loading::_rehearse() {
     if (!specks) return false;
     const int before = specks_shown;
@@ -186,7 +187,7 @@ bool Loading::_rehearse() {
     return specks_shown > before;
 }
 
-// Does the next bit of work. False: draw a frame before the next bit.
+// Does the next bit of work. Returns false if a frame should be drawn before the next bit.
 bool Loading::_step() {
     switch (state) {
     case BAKING:

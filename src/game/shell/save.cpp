@@ -59,10 +59,10 @@ void Save::_ready() {
     Lang::setup();
 }
 
-// False: another copy of the game is using the save. The system releases the lock however that copy ends; one that is
-// just closing is given a moment. Where no lock file can be created, nothing can be overwritten either. The file is
-// opened for writing if possible, since some network folders require that for a lock, but another user's lock file can
-// only be read.
+// Locks the save for this copy of the game. Returns false if another copy is using it; one that is just closing is
+// given a moment. The system releases the lock however that copy ends. If no lock file can be created, the save can't
+// be overwritten either, so the result is true. The lock file is opened for writing if possible, since some network
+// folders require that for a lock, but another user's lock file can only be read.
 bool Save::take_file() {
     constexpr int TRIES = 20, PAUSE_MS = 100;
     const String name = ProjectSettings::get_singleton()->globalize_path(file_behind(path) + ".lock");
@@ -93,7 +93,8 @@ String Save::token() {
 
 // ---- The file
 
-// The entries that are named like their member. Texts and records that are missing from the file are empty.
+// The entries of the file that have the same name as their member of Save. Texts and records that the file lacks are
+// empty.
 
 // clang-format off
 static constexpr struct { const char *key; bool Save::*member; bool usual; } SWITCHES[] = {
@@ -156,7 +157,7 @@ static Variant read_file(const String &path) {
 
 void Save::load_data() {
     const String path = file_behind(this->path);
-    // The game was killed after writing the new file, but before renaming it.
+    // If only the temporary file exists, the game was killed after writing it, but before renaming it.
     if (!FileAccess::file_exists(path) && !read_file(path + ".tmp").is_null())
         DirAccess::rename_absolute(path + ".tmp", path);
 
@@ -212,7 +213,7 @@ void Save::name_farms() {
         if (String(slot["id"]).is_empty()) slot["id"] = new_id();
 }
 
-// A slider counts in single precision: write 0.8, not 0.800000011920929.
+// Sliders use single precision: write 0.8, not 0.800000011920929.
 static double without_tail(double volume) {
     return double(float(volume)) == volume ? String::num(volume, 7).to_float() : volume;
 }
@@ -224,7 +225,7 @@ Dictionary Save::to_file() {
     for (const auto &[key, member, usual] : SWITCHES) file[key] = this->*member;
     for (const auto &[key, member] : VOLUMES) file[key] = without_tail(this->*member);
     for (const auto &[key, member] : TEXTS) file[key] = this->*member;
-    if (!net_key.is_empty()) file["net_tok"] = ""; // an older version drops the key, and must make a new token
+    if (!net_key.is_empty()) file["net_tok"] = ""; // older versions drop the key, and must make a new token
     for (const auto &[key, member] : RECORDS) file[key] = this->*member;
     file["zoom"] = zoom;
     file["quality"] = quality;

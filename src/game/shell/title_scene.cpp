@@ -100,7 +100,8 @@ void TitleScene::_ready() {
     root = memnew(Node3D);
     add_child(root);
     meadow = World::ground_mat(GRASS, false)->duplicate();
-    meadow->set_shader(ResourceLoader::get_singleton()->load("res://shaders/ground.gdshader")); // dry in any weather
+    // The plain ground shader looks dry in any weather.
+    meadow->set_shader(ResourceLoader::get_singleton()->load("res://shaders/ground.gdshader"));
     _env();
     cam = memnew(Camera3D);
     cam->set_keep_aspect_mode(Camera3D::KEEP_WIDTH);
@@ -196,7 +197,7 @@ void TitleScene::_walk_hens(float delta) {
         Vector3 turned = hen->get_rotation();
         const float aside = std::remainder(std::atan2(-way.x, -way.y) - turned.y, TAU);
         turned.y += aside * MIN(1.0f, 20 * speed * delta);    // a hen that stands still doesn't turn
-        turned.x = -.4f * MAX(0.0f, std::sin(3 * clocks[i])); // pecks
+        turned.x = -.4f * MAX(0.0f, std::sin(3 * clocks[i])); // the hen pecks
         const float hop = .03f * std::abs(std::sin(6 * clocks[i])) * MIN(1.0f, 5 * speed);
         hen->set_rotation(turned);
         hen->set_position(Vector3(places[i].x, hop, places[i].y));
@@ -261,8 +262,8 @@ void TitleScene::_path() {
         const Vector3 size(to_x - from_x, .03f, to_z - from_z), middle(from_x + to_x, .032f, from_z + to_z);
         Models::box(size, DIRT, middle * .5f, root, false)->set_material_override(World::ground_mat(DIRT, true));
     };
-    strip(-.4f, 1.6f, -7, 19);   // toward the camera
-    strip(-7, -.4f, -.3f, 1.5f); // across, in two strips that meet the first without a seam
+    strip(-.4f, 1.6f, -7, 19);   // path toward the camera
+    strip(-7, -.4f, -.3f, 1.5f); // path across, in two strips that meet the first without a seam
     strip(1.6f, 5, -.3f, 1.5f);
 }
 

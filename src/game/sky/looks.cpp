@@ -18,7 +18,7 @@ static constexpr Paint DAY_BG = "9fd8f5", NIGHT_BG = "101a3a", RAIN_BG = "8496ab
 static constexpr float SOAKS_IN_S = 8, DRIES_IN_S = 50;
 static constexpr float PUSH_EVERY_S = .15f;
 
-// How the shaders tint what lies in the sun and in the shade.
+// How the shaders tint what lies in the sun (`key`) and in the shade.
 struct Tints {
     Vector3 key, shade;
 };
@@ -27,7 +27,7 @@ static constexpr Vector3 AFTERGLOW(1.25f, .88f, 1.3f);
 
 struct SeasonLook {
     Tints tints;
-    const char *weight; // name of its shader parameter
+    const char *weight; // name of the season's shader parameter
     const char *bed;    // ambient sound by day
 };
 static constexpr SeasonLook LOOKS[] = {

@@ -13,9 +13,9 @@
 static constexpr int STARS = 230, FLIES = 30;
 static constexpr float DOME_M = 110, BIG_STAR_SHARE = .12f;
 static constexpr Vector2 FLY_TILE_M(26, 24);   // the same as in the flies' shader
-static constexpr Vector2 FLY_ZONE_Z(-30, .2f); // fields and ponds, not the road
+static constexpr Vector2 FLY_ZONE_Z(-30, .2f); // z of the fireflies' zone: fields and ponds, not the road
 
-// Quads that face the camera and add their light.
+// For quads that face the camera and brighten what is behind them.
 static constexpr const char *SPRITE_SHADER = R"(shader_type spatial;
 render_mode unshaded, blend_add, depth_draw_never, cull_disabled, skip_vertex_transform, fog_disabled, shadows_disabled;
 uniform float amount = 0.0;
@@ -111,7 +111,7 @@ void NightFx::_ready() {
     flies->hide();
 }
 
-// Returns the value that the shader's `amount` now has.
+// Fades the stars or the fireflies in or out. Returns the value that the shader's `amount` now has.
 static float fade(MultiMeshInstance3D *swarm, const Ref<ShaderMaterial> &mat, float target, float last) {
     swarm->set_visible(target > .01f);
     if (std::abs(target - last) < .01f) return last;

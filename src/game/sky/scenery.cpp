@@ -13,7 +13,7 @@
 
 static constexpr float LAMP_EVERY_M = 7, LAMP_Z = 19.4f;
 
-// Something that falls from a flat box above the player.
+// Particles that fall from a flat box above the player.
 struct Fall {
     int amount;
     float life_s, head_start_s;

@@ -141,7 +141,7 @@ void FarmSounds::_cart_tick(const World *world) {
 
 // ---- At work
 
-// Null for butchers, who make their own noise.
+// The loop that a machine at work plays. Null for butchers, who make their own noise.
 static const char *loop_of(const Machine *machine) {
     if (machine->worker) return Object::cast_to<GrillCook>(machine->worker) ? "grill_sizzle_loop" : nullptr;
     return sound_of(MACHINE_LOOPS, machine->title, "oven_hum_loop");

@@ -10,7 +10,7 @@
 #include "src/game/staff_day/furnishing.h"
 #include "src/game/water.h"
 
-// In the house's own space; tables in the order in which the levels add them.
+// Relative to the coffee house. The tables are in the order in which the levels add them.
 // clang-format off
 static constexpr Vector3 TABLES[] = {
     {-1.4f, 0, 1.2f},  {1.4f, 0, 1.2f},  {-1.4f, 0, 2.9f}, {1.4f, 0, 2.9f}, {-4.2f, 0, 1.2f},  {4.2f, 0, 1.2f},
@@ -22,7 +22,7 @@ static constexpr Vector3 BEHIND_ITS_PAD(0, 0, -7.5f);
 static constexpr float CHAIR_ASIDE_M = 0.58f, CUP_ASIDE_M = 0.13f;
 
 static constexpr int CUPS_A_PACK = 4;
-static constexpr float CANS_A_CUP = 0.1f; // of water
+static constexpr float CANS_A_CUP = 0.1f; // cans of water per cup
 static constexpr float SELF_SERVICE_AFTER_S = 8;
 static constexpr float FIRST_DRINK_S = 8, DRINK_S_PER_LEVEL = 0.6f, QUICKEST_DRINK_S = 3, TEA_SLOWER = 1.4f;
 // How much faster a guest is after the break, as a share of their speed.

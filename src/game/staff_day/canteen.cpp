@@ -83,7 +83,7 @@ void Canteen::set_level(int to) {
     while (seats.count() < SEATS_A_TABLE * CanteenModels::tables_for(level)) _add_seat();
 }
 
-// ---- seats, in the hall's own space
+// ---- seats, relative to the canteen
 
 static Vector3 bench_spot(int seat) { return CanteenModels::seat_pos(seat / SEATS_A_TABLE, seat % SEATS_A_TABLE); }
 static float table_z(int seat) { return Vector2(CanteenModels::TABLES()[seat / SEATS_A_TABLE]).y; }

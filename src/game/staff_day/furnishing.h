@@ -19,7 +19,7 @@ inline Node3D *furnish(Node3D *building, const String &key, std::function<Node3D
     return piece;
 }
 
-// Paints the name upright on a board. It is the same in every language.
+// Paints the building's name upright on a board. The name isn't translated.
 inline void paint_name(Node3D *building, const char *utf8, const char *color, const Vector3 &at, int outline,
                        float pixel_m) {
     Label3D *name = Models::label(String::utf8(utf8), 96, Color(color), at, building, false, outline);

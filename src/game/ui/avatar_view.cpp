@@ -61,7 +61,7 @@ void AvatarView::_process(double delta) {
     queue_redraw();
 }
 
-// The corners of the picture, on a circle of radius 1.
+// The picture is drawn as a polygon. These are its corners, on a circle of radius 1.
 static const std::array<Vector2, CORNERS> &circle() {
     static const std::array<Vector2, CORNERS> corners = [] {
         std::array<Vector2, CORNERS> made;

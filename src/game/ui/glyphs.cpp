@@ -54,7 +54,7 @@ void draw_refresh(const Pen &pen) {
                  end + Vector2(0.08f, 0.08f) * pen.side);
 }
 
-// Points in the reading direction.
+// The arrow points in the reading direction.
 void draw_arrow(const Pen &pen) {
     const float d = Lang::arabic() ? -1 : 1;
     pen.line(pen.at(0.5f - 0.3f * d, 0.5f), pen.at(0.5f + 0.3f * d, 0.5f));

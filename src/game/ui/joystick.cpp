@@ -15,7 +15,7 @@
 static constexpr int TAP_MS = 300;
 static constexpr float DEAD_ZONE = 6;
 static constexpr float KNOB_RADIUS = 46;
-static constexpr double FULL_AT = 0.6; // full speed from here on, as a share of the radius
+static constexpr double FULL_AT = 0.6; // share of the radius at which the joystick gives full speed
 static constexpr float SPREAD_STEP = 1.35f, PINCH_STEP = 0.74f;
 
 void Joystick::_bind_methods() {

@@ -13,8 +13,8 @@
 #include <godot_cpp/classes/viewport.hpp>
 
 static constexpr double DOUBLE_CLICK_S = 0.4, UNSEEN_S = 0.5;
-static constexpr float BESIDE = 2 * Presses::TAP_TRAVEL; // a second tap isn't in quite the same place
-static constexpr int ROW_DEPTH = 3;                      // levels of boxes searched, inside a row and around its button
+static constexpr float BESIDE = 2 * Presses::TAP_TRAVEL; // a second tap this near may belong to a double tap
+static constexpr int ROW_DEPTH = 3;                      // how many levels of boxes are searched for a row's title
 static const char *const TOLD_APART = "told_apart_by", *const CAME = "came_s";
 
 Presses *Presses::inst = nullptr;
@@ -50,8 +50,8 @@ static String without_digits(const String &text) {
     return rest;
 }
 
-// The first text longer than an initial or a number, without its digits. Later texts may change as the farm works;
-// other buttons and lists have titles of their own.
+// A row's title: its first text that is longer than an initial or a number, without the digits. Later texts may change
+// as the farm works; other buttons and lists have titles of their own.
 static String title_in(const Node *box, int depth = ROW_DEPTH) {
     String title;
     for (int i = 0; i < box->get_child_count() && title.length() < 2; i++) {

@@ -8,8 +8,8 @@
 // The resources that all screens share, created by statics_ui() and filled on first use.
 struct UIShared {
     godot::Ref<godot::Theme> theme;
-    godot::Ref<godot::StyleBoxFlat> focus; // of all buttons
-    godot::Dictionary icons;               // name: texture, or nil if there is none
-    godot::Ref<godot::Texture2D> knob;     // of all sliders
+    godot::Ref<godot::StyleBoxFlat> focus; // the frame round the focused button
+    godot::Dictionary icons;               // textures by name; nil: there is no such icon
+    godot::Ref<godot::Texture2D> knob;     // the knob of all sliders
 };
 extern UIShared *ui_shared;

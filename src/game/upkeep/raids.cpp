@@ -14,7 +14,7 @@
 
 static constexpr float CAUGHT_WITHIN_M = 1.7f;
 static constexpr float SNATCH_S = .25f, GIVE_BACK_S = .4f;
-static constexpr float TURN_RATE = 10; // per second
+static constexpr float TURN_RATE = 10; // easing rate per second, for ease_share()
 
 bool raids::caught(const Node3D *raider, const Node3D *player) {
     return ground_distance(raider->get_position(), player->get_position()) < CAUGHT_WITHIN_M;

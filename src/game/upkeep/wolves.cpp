@@ -196,7 +196,7 @@ void FarmWolves::_take_animal(Producer *house) {
     Sfx::inst->play("fox_steal");
 }
 
-// ---- Chasing them away
+// ---- Chasing the wolves away
 
 void FarmWolves::hit(Wolf &wolf, const String &by) {
     if (!wolf.attacks()) return;
@@ -224,7 +224,7 @@ FarmWolves::Wolf *FarmWolves::hunting(const Node3D *guard) {
     return wolf != pack.end() ? &*wolf : nullptr;
 }
 
-// Every attacker gets its nearest free guard before any gets a second one.
+// Every attacking wolf is assigned its nearest free guard before any wolf gets a second one.
 void FarmWolves::_assign() {
     assign_in = ASSIGN_EVERY_S;
     hunt.clear();

@@ -98,7 +98,7 @@ void FarmInbox::_on_poll(const ServiceReply &reply) {
 }
 
 bool FarmInbox::_give_once(const String &key, const Dictionary &item) {
-    // Noted first: giving the item saves the farm, and the game may be killed right after that.
+    // Recorded first: giving the item saves the farm, and the game may be killed right after that.
     Save::inst->net_done[key] = clocks::whole_date_s();
     const std::optional<String> what = _take(item);
     if (!what) {

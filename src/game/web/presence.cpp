@@ -164,7 +164,7 @@ static Dictionary sound_presence(const Dictionary &sent) {
 void Reports::guest_ping(int peer, const Dictionary &sent) {
     const String id = record::text(sent, "device");
     if (id.length() < SHORTEST_ID || id.length() > LONGEST_TEXT || id == device) return;
-    for (const Variant &sender : guests.keys()) // the same guest, who has returned with a new id
+    for (const Variant &sender : guests.keys()) // the same guest may have returned with a new peer id
         if (String(Dictionary(guests[sender])["device"]) == id) guests.erase(sender);
     Dictionary guest = sound_presence(sent);
     guest["seen"] = clocks::date_s();

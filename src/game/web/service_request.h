@@ -11,7 +11,7 @@ using namespace godot;
 inline constexpr int LONGEST_REPLY_BYTES = 256 << 10; // more would make a noticeably long frame
 
 struct ServiceReply {
-    int result = 0, status = 0; // of the transport, and of HTTP
+    int result = 0, status = 0; // result of the transfer, and HTTP status
     String text;
 
     bool ok() const { return result == HTTPRequest::RESULT_SUCCESS && status == 200; }

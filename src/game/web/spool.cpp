@@ -105,7 +105,8 @@ int64_t Reports::scan(const String &log, int64_t offset) {
     file->seek(uint64_t(start));
     const PackedByteArray bytes = file->get_buffer(length - start);
 
-    int64_t whole = bytes.size(); // in bytes: as text, invalid characters would be longer
+    // The length of all complete lines, in bytes: as text, invalid characters would be longer.
+    int64_t whole = bytes.size();
     while (whole > 0 && bytes[whole - 1] != '\n') whole--;
     if (whole == 0) return start;
     const String text = String::utf8(reinterpret_cast<const char *>(bytes.ptr()), whole - 1);
@@ -149,7 +150,8 @@ void Reports::_scan_live() {
 
 // ---- From the day's file to the service
 
-// The file that an earlier attempt has left, or else the oldest day's, renamed so that later errors begin a new file.
+// The file that an earlier attempt has left, or else the oldest day's file. That one is renamed, so that later errors
+// begin a new file.
 static String next_to_send() {
     PackedStringArray names = DirAccess::get_files_at(Reports::DIR());
     names.sort();

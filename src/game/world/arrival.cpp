@@ -38,7 +38,8 @@ static void ring_the_till() {
     Sfx::inst->buzz(COLLECT_BUZZ_MS);
 }
 
-// A farm stands still while the game is closed, and also while the computer sleeps or the game is paused.
+// The player is paid for the time in which the farm stood still: while the game was closed or paused, or the computer
+// slept.
 void World::_end_absence() {
     const double now = clocks::date_s(), away_s = now - std::exchange(played_until, now);
     if (away_s < LEAST_AWAY_S) return;
@@ -91,7 +92,7 @@ void World::_after_cine(float delay_s, const Callable &then) {
 }
 
 void World::start_tutorial() {
-    if (player->is_apart(player->get_position())) travel_to("eggs"); // the lessons are there
+    if (player->is_apart(player->get_position())) travel_to("eggs"); // the tutorial takes place there
     if (tutorial) tutorial->queue_free();                            // the new one starts from the beginning
     tutorial = memnew(Tutorial);
     tutorial->world = this;

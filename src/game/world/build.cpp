@@ -276,7 +276,7 @@ void World::_finish_ready(const Dictionary &) {
     Net::inst->world_ready(this);
 }
 
-// Prepares the first picture, with everything already in its place.
+// Prepares the first frame, with everything already in its place.
 void World::_show_farm() {
     player->money_stack->sync(money);
     hud->set_money(money);

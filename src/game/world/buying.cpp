@@ -123,7 +123,7 @@ static int carry_bonus_for(const World &world, const String &served) {
     return level > 0 && world.stations.has(served) ? BONUS_A_STEP * Machine::cap_steps(level) : 0;
 }
 
-// Good -> factor on its price. The best station that makes it counts.
+// Good -> factor on its price: the highest that a station making the good gives.
 static Dictionary price_bonuses(const World &world) {
     Dictionary bonuses;
     for (const Dictionary node : FarmData::nodes()) {

@@ -1,4 +1,4 @@
-// The camera follows the player at a fixed angle. What it sees runs at the full rate, and the rest less often.
+// The camera follows the player at a fixed angle. Nodes in view are updated in every frame, the others less often.
 
 #include "src/game/world.h"
 
@@ -15,12 +15,12 @@
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-static constexpr float FOLLOW_RATE = 6, FOCUS_RATE = 3, ZOOM_RATE = 8; // per second
-// How far beyond the player the camera looks. On an upright screen the player is shown below the middle; on a wide one
-// above it, or the minimap would cover the stall that they serve and its queue.
+static constexpr float FOLLOW_RATE = 6, FOCUS_RATE = 3, ZOOM_RATE = 8; // easing rates per second, for ease_share()
+// How far beyond the player the camera looks. In portrait the player is shown below the middle of the screen. In
+// landscape they are above it, or the minimap would cover the stall that they serve and its queue.
 static constexpr float BEYOND_HIM_UPRIGHT_M = 1.5f, BEYOND_HIM_WIDE_M = -1.3f;
 static constexpr float LONGEST_RAY_M = 80, LEVEL_RAY = 0.05f;
-static constexpr float TALL_THINGS_M = 4; // what stands this far beyond the far edge still reaches into the picture
+static constexpr float TALL_THINGS_M = 4; // things this far beyond the view's far edge may be tall enough to show
 
 Rect2 World::view;
 

@@ -13,7 +13,7 @@
 #include <godot_cpp/classes/tween.hpp>
 
 static constexpr float ADMIRE_S = 2, POP_S = .5f;
-static constexpr float LAWN_REACH_M = 50; // in z; a saved place beyond it is damaged
+static constexpr float LAWN_REACH_M = 50; // in z; a saved place further out means a damaged file
 
 int World::decor_count(const String &type) const {
     int count = 0;

@@ -51,7 +51,7 @@ void World::news(const String &text, int toast_kind, const char *sound) {
 void World::_pay_mission(const Dictionary &mission) {
     const int64_t reward = mission["reward"];
     gain(reward, player->get_global_position() + Vector3(0, 2.5f, 0));
-    flow_other -= reward; // gain() has counted it there
+    flow_other -= reward; // gain() has already counted the reward as other income
     flow_missions += reward;
     hud->toast("MISSION DONE! +$" + Hud::fmt(reward), Hud::TOAST_SUCCESS);
     UtilityFunctions::print("SOWBROOK mission ", Missions::text(mission), " +", reward);
@@ -65,7 +65,8 @@ int World::unopened_gifts() const { return gifts ? int(gifts->waiting.size()) : 
 
 float World::income_per_min() const { return earn_rate * 60; }
 
-// `mult` minutes of income. A poor farm gets the base instead, but at most twice that income; a lucky minute is capped.
+// What the farm earns in `mult` minutes. A poor farm gets the base instead, but at most twice those earnings. The
+// reward is capped, in case the farm has just had a lucky minute.
 int64_t World::scaled_reward(int64_t base, float mult) const {
     const double income = double(income_per_min()) * mult;
     const double least = income > 0 ? MIN(double(base), 2 * income) : double(base);

@@ -70,7 +70,7 @@ Vector2 World::_move_input() {
     return following ? _follow_friend() : own;
 }
 
-// The first change after a quiet spell shows at once.
+// Shows changed missions at most every MISSIONS_EVERY_S. The first change after a pause is shown at once.
 void World::_refresh_missions(float dt) {
     missions_timer -= dt;
     if (!missions_dirty || missions_timer > 0) return;

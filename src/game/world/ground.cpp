@@ -28,13 +28,13 @@ static constexpr float VERGE_M = 2;     // of scenery beyond the outermost areas
 static constexpr float HORIZON_M = 120; // of bare meadow round the scenery, so that the intro doesn't show its edge
 static constexpr float BALES_Z = 17.9f;
 static constexpr float PROP_REACH_M = 1.5f; // of a tree or a bale, from its middle
-static constexpr float TUFTS_A_METRE = 40;  // attempts per metre of the strip
-static constexpr float TUFT_BAND_M = 24;    // drawn in one piece, and only while it is in view
-static constexpr float BARE_M = 4.3f;       // round everything that can be built
+static constexpr float TUFTS_A_METRE = 40;  // attempts to place a tuft, per metre of the strip
+static constexpr float TUFT_BAND_M = 24;    // width of a band of tufts, drawn in one piece and only while in view
+static constexpr float BARE_M = 4.3f;       // no tufts grow this close to anything that can be built
 static constexpr float FOV_WIDE_DEG = 64, FOV_UPRIGHT_DEG = 46;
 
 struct Ground {
-    Dictionary mats; // colour and kind: material
+    Dictionary mats; // colour and kind -> material
     Ref<ShaderMaterial> tuft_mat;
     Ref<Texture2D> noise, low, fine;
     bool wet = false;
@@ -53,7 +53,7 @@ static Ref<Shader> ground_shader() {
                                                              : "res://shaders/ground.gdshader");
 }
 
-// The same in every run and on every machine.
+// The noise is the same in every run and on every machine.
 Ref<Texture2D> World::_noise_tex() {
     if (ground->noise.is_valid()) return ground->noise;
     constexpr int SIDE = 128;
@@ -84,7 +84,7 @@ Ref<ShaderMaterial> World::ground_mat(const Color &color, bool path) {
         mat->set_shader_parameter("grain", .09);
         mat->set_shader_parameter("grassy", 0.0);
     }
-    mat->set_shader_parameter("noise_tex", _noise_tex()); // also creates the other two
+    mat->set_shader_parameter("noise_tex", _noise_tex()); // also creates the other two textures
     mat->set_shader_parameter("low_tex", ground->low);
     mat->set_shader_parameter("fine_tex", ground->fine);
     ground->mats[key] = mat;
@@ -270,7 +270,7 @@ static void dress_meadow(Node3D *farm, const Strip &strip) {
     put(farm, Models::baked("barrel", Models::fn_node(Models::barrel), true, true), -11, -13.5f);
 }
 
-// Starts with a clear noon; the sky changes the light from there.
+// Lights the farm as at noon on a clear day. Later the sky changes this light.
 void World::_build_light() {
     env.instantiate();
     env->set_background(Environment::BG_COLOR);

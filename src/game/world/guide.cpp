@@ -28,20 +28,22 @@
 
 constexpr float CHOOSE_EVERY_S = 0.2f;
 constexpr float FOX_WITHIN_M = 24, WOLF_WITHIN_M = 24, THIEF_WITHIN_M = 40, GOLD_EGG_WITHIN_M = 16;
-constexpr float CASH_A_METRE = 3;           // extra cash that each metre of distance must bring
-constexpr int64_t CASH_WORTH_A_DETOUR = 80; // while the player carries goods
-constexpr float LOAD_UP_TO = 0.7f;          // the player fills this share of their capacity before delivering
-constexpr float RIPE_SHARE = 0.08f;         // of a field's plants
+constexpr float CASH_A_METRE = 3; // extra cash that each metre of distance must bring
+// A player who carries goods is sent to collect cash only if there is this much.
+constexpr int64_t CASH_WORTH_A_DETOUR = 80;
+constexpr float LOAD_UP_TO = 0.7f;  // the player fills this share of their capacity before delivering
+constexpr float RIPE_SHARE = 0.08f; // a field is worth harvesting if more than this share of its plants stand
 constexpr float PLANT_WITHIN_M = 6, SAME_PLANT_M = 0.1f;
 constexpr double NEARLY_AFFORDABLE = 0.6;                         // of a pad's price
 constexpr double SAVING_FOR_LAND = 0.5, SMALL_BESIDE_LAND = 0.15; // of the cheapest land's price
 constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3;
 constexpr Vector3 STEP_ASIDE(2, 0, 0); // far enough to show the arrow; along the view it would be over the player
-constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; // with a margin
-constexpr float HEAD_M = 1.8f, LOAD_HALF_M = 1.1f;                              // of the player: height, half the width
+constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; // the sizes include a margin
+// The player's height, and half the width of what they carry.
+constexpr float HEAD_M = 1.8f, LOAD_HALF_M = 1.1f;
 
-// While the service land is separate, the player gets there only by the farm's own map, as the bot does, or round the
-// farm on the shared one.
+// While the service land is separate, the player can't walk there, but has to travel by map, as the bot does. Only on
+// the shared map can they walk there, round the farm.
 static bool can_walk_to(const World &world, const Vector3 &at) {
     const Player &player = *world.player;
     if (Main::autoplay || player.map_rect.has_area()) return true;
@@ -258,9 +260,9 @@ Vector3 World::_guide_target() {
     return guide_at;
 }
 
-// ---- showing it
+// ---- showing the way
 
-// At the upper edge of the picture, the arrow is moved down on the screen until all of it is visible.
+// At the upper edge of the screen, the arrow is moved down until all of it is visible.
 static Vector3 lowered_into_view(const Camera3D *camera, const Vector3 &hover) {
     const Plane upper_edge = Array(camera->get_frustum())[3];
     const Vector3 screen_up = camera->get_basis().get_column(1);
@@ -269,8 +271,9 @@ static Vector3 lowered_into_view(const Camera3D *camera, const Vector3 &hover) {
     return hover - screen_up * std::min(cut_m / screen_up.dot(upper_edge.normal), hover.y / screen_up.y);
 }
 
-// How far from the player the pointer lies. On the side away from the camera the player and their load would hide it,
-// so there it lies further away. An upright view looks down more steeply, and shows it beside a usual load.
+// How far from the player the pointer lies. On the side away from the camera the player and their load would hide the
+// pointer, so there it lies further away. In portrait the camera looks down more steeply, so a usual load doesn't hide
+// it.
 static float pointer_way(const World &world, const Vector3 &toward) {
     const Player &player = *world.player;
     const Vector3 camera = world.camera->get_position() - player.get_position();
@@ -300,7 +303,7 @@ void World::_update_guide(float dt) {
 
 // ---- the line of advice
 
-// The marks keep the price readable inside Arabic text.
+// The Unicode marks around the price keep it in the right order inside Arabic text.
 String World::with_price(const String &text, int64_t price) {
     if (price == 0) return text;
     return text + "   " + String::chr(0x2066) + "$" + Hud::fmt(price) + String::chr(0x2069);

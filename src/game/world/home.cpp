@@ -27,7 +27,7 @@ void World::_build_house() {
     Node3D *house = Models::flatten(FarmhouseModel::open_porch(), "house_farmer");
     house->set_position(HOUSE_AT());
     add_child(house);
-    porch_roof = parts::frame(house, {}); // a node of its own, because the culling shows and hides the mesh
+    porch_roof = parts::frame(house, {}); // a separate node to hide, because culling shows and hides the mesh itself
     porch_roof->add_child(Models::flatten(FarmhouseModel::porch_roof(), "house_farmer_porch_roof"));
 
     rest_chair = memnew(Node3D);
@@ -73,7 +73,7 @@ Vector3 World::house_spot(int pet_index) {
     return HOUSE_AT() + Vector3(spots[pet_index % spots.size()]);
 }
 
-// "COOP NO. 2": several nodes have that title, and this isn't the first.
+// For example "COOP NO. 2", if several nodes share the title and this isn't the first.
 static String numbered_title(const Dictionary &node) {
     int number = 1;
     for (const Dictionary other : FarmData::nodes()) {

@@ -30,13 +30,13 @@
 using namespace measures;
 
 static constexpr float WALK_BACK_Z = -31, WALK_DEPTH_M = 36.2f, WALK_INSET_M = .6f;
-static constexpr float PATH_Z = MAIN_PATH.z; // where a traveller arrives
+static constexpr float PATH_Z = MAIN_PATH.z; // where a player who travels by map arrives
 static constexpr float JUST_ARRIVED_M = 3;   // this close to the place of arrival, the camera stays with the player
 static constexpr float HOUSE_HALF_WIDTH_M = 3, HOUSE_BACK_M = 1.7f, HOUSE_FRONT_M = 3.9f; // with porch and flower beds
 
 // How a cover or a fence sinks away.
 struct Sinking {
-    float wait_s; // while the camera flies over
+    float wait_s; // the camera flies there first
     float to_y, takes_s;
     Tween::TransitionType curve;
 };
@@ -92,7 +92,7 @@ void World::_build_regions() {
     _update_fences(true);
 }
 
-// Covers end at `east`: one that lies across it is made narrower.
+// Hides the covers beyond `east`, and narrows the one that reaches across it.
 void World::_end_covers_at(float east) {
     for (const auto &entry : region_covers) {
         Node3D *cover = vcast<Node3D>(entry.value());
@@ -103,7 +103,7 @@ void World::_end_covers_at(float east) {
     }
 }
 
-// Takes the node out of the table and off the farm.
+// Removes the node from the table, and from the farm: at once, or by letting it sink into the ground.
 static void clear_away(World *world, Dictionary &table, const Variant &key, const Sinking &way, bool instant) {
     Node3D *node = vcast<Node3D>(table.get(key, Variant()));
     table.erase(key);
@@ -212,7 +212,7 @@ template <typename... Kinds> static bool is_one_of(Node *node) { return (Object:
 // Infinite for nodes that keep running when the bank freezes their area.
 static float station_x(Node *node) {
     if (const auto *field = Object::cast_to<CropField>(node)) return field->rect.get_center().x;
-    // A belt's own node stands at the farm's origin, wherever it runs.
+    // A belt's own node is at the farm's origin, wherever the belt runs.
     if (const auto *belt = Object::cast_to<Conveyor>(node)) return belt->pos_at(belt->length / 2).x;
     if (!is_one_of<Producer, Machine, SellCounter, TruckDepot, SupplyVan, Harvester, CashTile>(node)) return INFINITY;
     return Object::cast_to<Node3D>(node)->get_global_position().x;
@@ -260,7 +260,7 @@ void World::freeze_region(const String &id, bool on) {
 bool World::is_frozen(const String &id) const { return frozen_regions.has(id); }
 
 // Also true for locked land. If the bank has taken an area, a barn that was moved away earlier would otherwise ask for
-// its stall there. A plot can be bought from frozen land: the player only has to be able to walk there.
+// its stall there. New land isn't affected by the freeze: its pad can be used even on frozen land.
 bool World::on_frozen_land(const Dictionary &node) const {
     const Variant area = node["region"];
     return !open_regions.has(area) || (node["kind"] != Variant("land") && is_frozen(area));
@@ -282,7 +282,7 @@ bool World::keep_frozen(Node *station) {
     return false;
 }
 
-// A helper is lost with the area of the job that they were hired for.
+// The extras that remain when `area` is lost. A helper is lost with the area of the job that they were hired for.
 static Array extras_outside(const Array &extras, const String &area) {
     Array kept;
     for (const Dictionary extra : extras) {
@@ -311,7 +311,7 @@ static int64_t cash_lying_in(const World *world, const String &area) {
     return sum;
 }
 
-// Changes only the record: the farm that is built from it has the area locked and empty.
+// Changes only the saved record. The farm is then rebuilt from it, with the area locked and empty.
 void World::foreclose(const String &id) {
     const int64_t cash = cash_lying_in(this, id);
     for (const Dictionary node : FarmData::nodes())

@@ -31,7 +31,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float FOCUS_S = 1.8f;
-static constexpr int COUNTER_LEVELS = 5; // a restaurant's counter stops there, its kitchen goes on
+static constexpr int COUNTER_LEVELS = 5; // the highest level of a restaurant's counter; the kitchen has more
 static constexpr int PLANTS_A_GOOD = 3;
 static constexpr int SECOND_QAHWAGI_LEVEL = 3;
 static constexpr int STACK_STEP = 6; // goods
@@ -234,7 +234,8 @@ void apply_hauler(Level &level) {
     level.announce("HELPER HIRED!");
 }
 
-// One helper feeds the factory and one loads its truck. A restaurant has a belt for that, so both feed it.
+// One helper feeds the factory and one loads its truck. A restaurant's dishes leave on a belt, so there both helpers
+// feed the kitchen.
 void apply_crew(Level &level) {
     const Dictionary &node = level.node;
     const String factory = node["factory"];
@@ -395,7 +396,7 @@ void apply_land(Level &level) {
 
 void apply_final(Level &level) {
     if (!level.quiet) level.world._victory();
-    level.sound = nullptr; // the victory has its own
+    level.sound = nullptr; // the victory has its own sound
 }
 
 // clang-format off

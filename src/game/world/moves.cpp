@@ -16,7 +16,7 @@
 static constexpr float PAD_BEFORE_SLOT_M = 5.8f;
 static constexpr float TAP_REACH_M = 3.6f; // from a building's middle
 static constexpr float PICK_LASTS_S = 6;
-static constexpr float WALKING = 0.3f; // share of the stick's full range
+static constexpr float WALKING = 0.3f; // a stick pushed further than this share of its range cancels the pick
 
 // --- Slots
 
@@ -175,7 +175,7 @@ void World::move_building(const String &id, const String &region, int slot) {
     }
     UtilityFunctions::print(vformat("SOWBROOK moved %s to %s:%d", id, region, slot));
     _save();
-    loading = true; // from here on the record is ahead of this world, which must not save over it
+    loading = true; // from here on the record is newer than this world, which must not overwrite it
 
     const Vector2 from = node["pos"], to = home ? Vector2(node.get("home_pos", from)) : slot_middle(region, slot);
     if (to != from) {
@@ -191,7 +191,8 @@ void World::_apply_moves() {
         const Array move = moves.get(node["id"], Array());
         if (move.is_empty() && !node.has("home_pos")) continue;
         const Variant pad = node.get("pad", node["pos"]);
-        node.merge(D({{"home_pos", node["pos"]}, {"home_pad", pad}, {"home_region", node["region"]}})); // only once
+        // Takes effect only the first time, because merge() doesn't overwrite.
+        node.merge(D({{"home_pos", node["pos"]}, {"home_pad", pad}, {"home_region", node["region"]}}));
 
         if (move.is_empty() || FarmData::region(move[0]).is_empty()) {
             node.merge(D({{"pos", node["home_pos"]}, {"pad", node["home_pad"]}, {"region", node["home_region"]}}),

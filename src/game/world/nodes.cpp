@@ -186,7 +186,7 @@ struct Upgrade {
     bool is_faster() const { return Machine::next_perk(owned) == "SPEED"; }
 };
 
-// A bigger input is no use while its helpers can't fill the old one.
+// Whether the machine can get more helpers. A bigger input is no use while its helpers can't fill the old one.
 bool lacks_feeder(const World &world, const String &machine) {
     for (const Dictionary node : FarmData::nodes()) {
         if (node["kind"] == "hauler" && String(node["dst"]) == machine && world.next_cost(node) > 0) return true;

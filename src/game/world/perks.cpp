@@ -19,7 +19,7 @@
 
 static constexpr float NIGHT_PRICES = 1.5f, NIGHT_SHOPPER_GAP = 2, RAIN_GROWTH = 2;
 static constexpr float INCOME_WINDOW_S = 60;
-static constexpr float RATE_FOLLOWS = .2f, SLOW_RATE_FOLLOWS = .05f; // share of the way to the last window's income
+static constexpr float RATE_FOLLOWS = .2f, SLOW_RATE_FOLLOWS = .05f; // weight of the latest window in the averages
 static constexpr float STATES_EVERY_S = 3;
 static constexpr int BAG_PLACES = 12;
 static constexpr float TURBO_BOOST = 1.5f, CASH_BOOST = 2, ANIMALS_BOOST = 2, MACHINES_BOOST = 2, STAFF_BOOST = 1.5f,
@@ -27,7 +27,7 @@ static constexpr float TURBO_BOOST = 1.5f, CASH_BOOST = 2, ANIMALS_BOOST = 2, MA
 
 // ---- Loading
 
-// The saved names that are known, each once.
+// The saved names that are known, without duplicates.
 template <typename Known> static Array known_names(const Array &saved, const Known &known) {
     Array names;
     for (const Variant &name : saved)

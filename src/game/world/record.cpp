@@ -36,7 +36,7 @@ static constexpr int MOST_TOOL_LEVELS = 50; // far more than the market sells: b
 
 struct World::Kept {
     enum Part { MAY_BE_SHARED, MADE_ANEW }; // what to_save() returns; MADE_ANEW needs no copy
-    enum Owner { FARM, PLAYER };            // on a visit it is loaded from the friend's farm, or from the guest's own
+    enum Owner { FARM, PLAYER };            // on a visit: loaded from the friend's farm, or from the guest's own
     const char *key;
     LoadTime when;
     Owner owner;
@@ -130,7 +130,7 @@ Dictionary World::_to_record() {
         {"escrow", escrow},
     });
     if (!trade_in.is_empty()) farm["trade_in"] = trade_in;
-    // The file is also written for a changed setting. Without this copy it would mix new levels with old money.
+    // The file is also written when a setting changes. Without this copy it would then mix new levels with old money.
     farm = farm.duplicate(true);
     farm["state"] = _snapshot();
     for (const Kept &row : Kept::all())

@@ -18,7 +18,7 @@
 #include <unordered_map>
 
 static constexpr float SETTLE_S = .05f;      // a restored good's flight to its slot
-static constexpr int BILLS_A_TILE = 30;      // restored cash is split into about this many bills
+static constexpr int BILLS_A_TILE = 30;      // a tile's restored cash is split into about this many bills
 static constexpr int MOST_IN_THE_BOX = 5000; // no farm has so many; a damaged count must not use up the memory
 static constexpr int MOST_HEAPED_UP = 500;   // over a pile's limit; a damaged count may be far higher
 
@@ -28,7 +28,7 @@ String World::_pkey(const Vector3 &pos) {
 
 String World::_zkey(const Ref<Zone> &zone) { return zone->group + "@" + _pkey(zone->pos); }
 
-// At the last save the farm's nodes have already left the tree, and have no global position any more.
+// When a farm is saved as it closes, its nodes have already left the tree and no longer have a global position.
 static Vector3 place_on_farm(const Node3D *node) {
     Vector3 place;
     for (; node && !Object::cast_to<World>(node); node = Object::cast_to<Node3D>(node->get_parent())) {
@@ -127,7 +127,7 @@ Dictionary World::_snapshot() {
 
 // ---- Reading. Goods for which there is no room go to the trade box.
 
-// Returns "" for an unknown good.
+// The current name of a saved good; "" if the good is unknown.
 static String todays_kind(const Variant &saved) {
     const Variant kind = World::OLD_KINDS().get(saved, saved);
     return FarmData::PRICE().has(kind) ? String(kind) : String();

@@ -33,7 +33,7 @@ void World::_build_producer(const Dictionary &node) {
     yard->kind = node["product"];
     yard->world = this;
     yard->set_position(on_ground(node["pos"]));
-    add_child(yard); // first: the yard makes its zones here
+    add_child(yard); // first: this makes the yard create its zones
 
     producers.push_back(yard);
     zones.push_back(yard->take_zone);
@@ -120,7 +120,7 @@ void World::_lay_path(float x, float width, float shade) {
 
 bool World::speed_up(int level) { return Machine::speed_steps(level) > Machine::speed_steps(level - 1); }
 
-// A pantry that was bought before this machine starts to supply it now.
+// If a pantry was bought before this machine was built, it starts to supply the machine now.
 static void call_pantries(World &world, const String &machine) {
     for (const Dictionary pantry : FarmData::nodes()) {
         if (pantry["kind"] != "pantry" || !Dictionary(pantry["machines"]).has(machine)) continue;
@@ -202,7 +202,7 @@ void World::_build_restaurant(const Dictionary &node) {
 
 Node3D *World::_zone_plate_model(const Vector2 &size) {
     constexpr int LONG_DASHES = 8, SHORT_DASHES = 4;
-    constexpr float FILLED = .55f; // of an edge
+    constexpr float FILLED = .55f; // share of an edge that the dashes cover
     const auto along = [](int i, int count, float length) { return ((float(i) + .5f) / float(count) - .5f) * length; };
     const float w = size.x, d = size.y;
     Node3D *plate = model({{BOX, {w, .05f, d}, Color(1, .92f, .8f), {0, .03f, 0}}});

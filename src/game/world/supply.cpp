@@ -19,9 +19,9 @@ static constexpr int DEPOT_HOLDS = 120, DEPOT_HOLDS_EACH = 24; // in all, and of
 static constexpr double DEPOT_ROOF_DEG = 12;                   // the roof rises toward the front
 static constexpr int PALLET_HOLDS = 45;
 static constexpr float FAST_BELT_M_S = 3.6f;
-static constexpr float FENCE_AWAY_M = 0.6f; // from the crop
+static constexpr float FENCE_AWAY_M = 0.6f; // distance between the fence and the crop
 
-// One layer shows; a sign counts the rest.
+// Only one layer of goods is shown. If there are more, a sign shows the total.
 static Pile *add_pile(World *world, const Vector3 &at, const Vector2i &grid, const Vector2 &spacing, float layer_h,
                       int most) {
     Pile *pile = memnew(Pile);
@@ -98,7 +98,7 @@ void World::_build_supplier(const Dictionary &node, int level) {
     raise_van(vcast<SupplyVan>(depot["van"]), level);
 }
 
-// A machine that isn't built yet gets its van when it is.
+// A machine that isn't built yet gets its van later, when it is built.
 void World::_build_pantry(const Dictionary &node, int level) {
     Dictionary vans = stations.get(node["id"], Dictionary()); // by machine
     stations[node["id"]] = vans;

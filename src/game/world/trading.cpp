@@ -22,8 +22,8 @@ using namespace parts;
 
 static const Vector3 BOX_AT(2.4f, 0, 4.3f); // in the gap between the egg stalls, clear of every zone and pad
 static constexpr float LOOK_EVERY_S = .5f;
-static constexpr int GOODS_SHOWN = 27;      // three layers; a sign counts the rest
-static constexpr int MOST_IN_THE_BOX = 999; // the rest waits unseen
+static constexpr int GOODS_SHOWN = 27;      // three layers; if there are more, a sign shows the total
+static constexpr int MOST_IN_THE_BOX = 999; // any more wait unseen in `trade_in`
 static constexpr float FALLS_FROM_M = 2, EACH_HIGHER_M = .05f, REFUND_NEWS_AFTER_S = 1;
 static const char *const ANIMAL_PREFIX = "a:";
 
@@ -118,7 +118,7 @@ void World::receive(const String &kind, int n) {
     _take_in();
 }
 
-// Returns how many found no room.
+// Returns how many didn't fit into the box.
 static int drop_into(Pile *box, const String &kind, int n) {
     const int fitting = CLAMP(MOST_IN_THE_BOX - box->count(), 0, n);
     for (int i = 0; i < fitting; i++)
@@ -127,7 +127,8 @@ static int drop_into(Pile *box, const String &kind, int n) {
     return n - fitting;
 }
 
-// If the yards have filled up while animals were on their way, the animals move in when there is room again.
+// Moves what has arrived into the yards and the trade box. If the yards have filled up while animals were on their way,
+// these move in when there is room again.
 void World::_take_in() {
     const int in_the_box = trade_pile->count();
     for (const String kind : trade_in.keys()) {
@@ -146,7 +147,8 @@ void World::trade_money(int64_t amount) {
     player->money_stack->sync(money);
 }
 
-// Ends the build of the player's own farm: takes in what has arrived, and returns the stakes of offers that are gone.
+// Called once the player's own farm is built: takes in what has arrived, and returns the stakes of offers that are
+// gone.
 void World::_settle_trades() {
     TradeHome::catch_up(this);
     const Array stakes = std::exchange(escrow, Array());

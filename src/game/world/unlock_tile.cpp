@@ -21,7 +21,7 @@ static constexpr float FIRST_SIZE = 1.3f; // of a pad that builds something new
 // On the ground at the pad's back edge: any higher, the title would cover the price of the pad behind.
 static constexpr Vector3 TITLE_AT(0, .1f, -1.18f);
 static constexpr float SECOND_LINE_SHRINKS = .75f, ICON_SIZE = .88f;
-static constexpr float BILL_X = -.84f, PRICE_ENDS_X = 1.1f, PRICE_ROOM_M = 1.6f; // beside the banknote
+static constexpr float BILL_X = -.84f, PRICE_ENDS_X = 1.1f, PRICE_ROOM_M = 1.6f; // the price's room beside the banknote
 
 static Vector3 uniform(float scale) { return Vector3(scale, scale, scale); }
 

@@ -14,9 +14,10 @@ static constexpr float GHOSTS_EVERY_S = .25f, HOME_AFTER_S = 1.5f;
 static constexpr float APART_M = 1.3f; // between friends who stand together
 static constexpr int IN_A_ROW = 2;
 static constexpr float LEFT_BEHIND_M = 12, NEAR_ENOUGH_M = .25f, LOOKS_AHEAD_M = 1;
-// Chance per frame. Without it, two players who follow each other would change places for ever.
+// The chance per frame that a player who was left behind catches up at once. If it were certain, two players who follow
+// each other would swap places for ever.
 static constexpr float CATCHES_UP_NOW = .05f;
-static constexpr float PACE_A_METRE = .8f, SLOWEST_PACE = .2f; // shares of the full input
+static constexpr float PACE_A_METRE = .8f, SLOWEST_PACE = .2f; // shares of the full walking speed
 static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 
 // ---- The friends' figures
@@ -27,7 +28,7 @@ static bool shows_the_map(const World &world) {
     return world.shared_map && world.shared_map->on && Net::inst->shared_map();
 }
 
-// Whether a friend from another farm has walked over the map to the visited one.
+// Whether a friend from another farm has walked over the map to the visited farm.
 static bool has_come_over_the_map(int peer, int farm) {
     const int here = Net::inst->slot_of(World::visit_peer);
     if (here < 0 || Net::inst->slot_of(farm) < 0) return false;
@@ -73,7 +74,7 @@ void World::_ghost_tick(float dt) {
 }
 
 void World::_on_rekeyed(const Dictionary &new_ids) {
-    Dictionary renamed; // ids may swap
+    Dictionary renamed; // members may swap ids
     for (const int peer : ghosts.keys()) {
         Ghost *ghost = ghost_of(peer);
         if (!ghost) continue;
@@ -125,8 +126,8 @@ void World::start_follow(int peer) {
     hud->toast(vformat(String::utf8("FOLLOWING %s · MOVE TO WALK"), Net::inst->name_of(peer)));
 }
 
-// Checks the friend's own position. The place beside it may be in a wall or behind a fence; then the player stops in
-// front.
+// Checks the friend's own position. If the place beside the friend is in a wall or behind a fence, the player stops in
+// front of it.
 static bool may_join(const Player *player, const Vector3 &his_place) {
     return ground_distance(player->ground_near(his_place), his_place) < APART_M;
 }

@@ -13,7 +13,7 @@ protected:
     static void _bind_methods();
 
 public:
-    // Only triangles; blend shapes, levels of detail and flags are accepted and change nothing.
+    // Adds a surface of triangles. Blend shapes, levels of detail and flags are accepted, but have no effect.
     void add_surface_from_arrays(PrimitiveType primitive, const Array &arrays,
                                  const TypedArray<Array> &blend_shapes = TypedArray<Array>(),
                                  const Dictionary &lods = Dictionary(), uint64_t flags = 0);

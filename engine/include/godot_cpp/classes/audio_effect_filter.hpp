@@ -12,7 +12,7 @@ class AudioEffectFilter : public AudioEffect {
     GDCLASS(AudioEffectFilter, AudioEffect)
 
 public:
-    enum FilterDB { FILTER_6DB, FILTER_12DB, FILTER_18DB, FILTER_24DB }; // per octave
+    enum FilterDB { FILTER_6DB, FILTER_12DB, FILTER_18DB, FILTER_24DB }; // slope of the cutoff, per octave
 
 private:
     double cutoff = 2000;

@@ -40,11 +40,11 @@ public:
     // Effects run in slot order, before the bus's volume and mute.
     void add_bus_effect(int64_t bus, const Ref<AudioEffect> &effect, int64_t at_position = -1);
     int64_t get_bus_effect_count(int64_t bus) const;
-    Ref<AudioEffect> get_bus_effect(int64_t bus, int64_t slot) const; // the very object that was added
+    Ref<AudioEffect> get_bus_effect(int64_t bus, int64_t slot) const; // the same object that was added, not a copy
     void set_bus_effect_enabled(int64_t bus, int64_t slot, bool on);
     bool is_bus_effect_enabled(int64_t bus, int64_t slot) const;
 
-    double get_mix_rate() const; // frames a second
+    double get_mix_rate() const; // frames per second
 
     engine::AudioState &_state() { return *state; }
 };

@@ -15,7 +15,8 @@ protected:
 public:
     virtual double get_length() const { return 0; } // seconds at pitch 1; 0: endless
 
-    // A new playback that starts `from` seconds in, not yet handed to the mixer. Null when there is nothing to hear.
+    // Creates a playback that starts `from` seconds in and isn't handed to the mixer yet. Null if there is nothing to
+    // hear.
     virtual Ref<AudioStreamPlayback> _begin(double from) const = 0;
 };
 

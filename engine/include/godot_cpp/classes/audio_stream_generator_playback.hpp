@@ -22,10 +22,10 @@ public:
     AudioStreamGeneratorPlayback(std::unique_ptr<engine::Source> source, std::shared_ptr<engine::FrameRing> ring);
     ~AudioStreamGeneratorPlayback() override;
 
-    // Always false once the player has stopped.
+    // Both return false once the audio player has stopped.
     bool can_push_buffer(int64_t frames) const;
     bool push_buffer(const PackedVector2Array &frames); // all or nothing; x left, y right
-    int64_t get_frames_available() const;               // how many fit
+    int64_t get_frames_available() const;               // free space in the buffer
 };
 
 } // namespace godot

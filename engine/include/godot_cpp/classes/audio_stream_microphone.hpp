@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// The system's default input, open only while it is played. Silence when there is none.
+// The system's default microphone, open only while the stream is played. Silence if there is none.
 class AudioStreamMicrophone : public AudioStream {
     GDCLASS(AudioStreamMicrophone, AudioStream)
 

@@ -10,7 +10,7 @@ struct OggSound;
 
 namespace godot {
 
-// Stays compressed; each player decodes it for itself, ahead of time and on another thread.
+// The sound stays compressed in memory; each player decodes it for itself, ahead of time and on another thread.
 class AudioStreamOggVorbis : public AudioStream {
     GDCLASS(AudioStreamOggVorbis, AudioStream)
 

@@ -11,7 +11,7 @@ class Voice;
 
 namespace godot {
 
-// A stream that is played once, from play() to its end.
+// One playback of a stream, from play() to its end.
 class AudioStreamPlayback : public RefCounted {
     GDCLASS(AudioStreamPlayback, RefCounted)
 
@@ -22,7 +22,7 @@ public:
     std::shared_ptr<engine::Voice> _voice;
 
     AudioStreamPlayback();
-    AudioStreamPlayback(std::unique_ptr<engine::Source> source, bool cut_in); // `cut_in`: not from the start
+    AudioStreamPlayback(std::unique_ptr<engine::Source> source, bool cut_in); // `cut_in`: starts inside the sound
     ~AudioStreamPlayback() override;
 
     bool _is_sounding() const; // neither stopped nor finished

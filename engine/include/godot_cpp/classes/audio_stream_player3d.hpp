@@ -53,7 +53,7 @@ public:
 
     void set_stream(const Ref<AudioStream> &stream); // stops the current sound
     Ref<AudioStream> get_stream() const;
-    void set_bus(const StringName &bus); // an unknown one plays on "Master"
+    void set_bus(const StringName &bus); // an unknown bus: plays on "Master"
     StringName get_bus() const;
     void set_volume_db(double volume_db);
     double get_volume_db() const;
@@ -62,7 +62,7 @@ public:
 
     void play(double from_position = 0); // seconds in the stream, whatever the pitch
     void stop();
-    bool is_playing() const; // also while a paused game freezes the sound
+    bool is_playing() const; // also true while a paused game freezes the sound
 
     void set_attenuation_model(AttenuationModel model) { attenuation_model = model; }
     AttenuationModel get_attenuation_model() const { return attenuation_model; }

@@ -20,7 +20,7 @@ public:
 private:
     std::shared_ptr<engine::WavFile> file; // shared with duplicates
     LoopMode loop_mode = LOOP_DISABLED;
-    int64_t loop_begin = 0, loop_end = 0; // frames, the end exclusive
+    int64_t loop_begin = 0, loop_end = 0; // in frames; the end is exclusive
     int64_t mix_rate = 44100;
 
 protected:

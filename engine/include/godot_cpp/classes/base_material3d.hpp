@@ -33,8 +33,8 @@ private:
     CullMode cull_mode = CULL_BACK;
     BillboardMode billboard_mode = BILLBOARD_DISABLED;
     bool flags[FLAG_MAX] = {};
-    bool kind_changed = true;   // needs another shader
-    bool values_changed = true; // the same shader with other values
+    bool kind_changed = true;   // the material needs another shader
+    bool values_changed = true; // the shader stays, but its values have changed
 
     template <typename T> void change_kind(T &setting, T value) {
         if (setting == value) return;

@@ -15,7 +15,7 @@ protected:
     Array _create_arrays() const override;
 
 public:
-    void set_size(const Vector3 &extents) { _change(size, extents); } // full extents
+    void set_size(const Vector3 &extents) { _change(size, extents); } // full edge lengths, not half
     Vector3 get_size() const { return size; }
     void set_subdivide_width(int cuts) { _change(subdivide_width, MAX(cuts, 0)); }
     int get_subdivide_width() const { return subdivide_width; }

@@ -34,7 +34,7 @@ public:
     ~Button() override;
     void set_text(const String &new_text);
     String get_text() const { return text; }
-    void set_button_icon(const Ref<Texture2D> &texture); // null removes it
+    void set_button_icon(const Ref<Texture2D> &texture); // null removes the icon
     Ref<Texture2D> get_button_icon() const;
     void set_text_alignment(HorizontalAlignment new_alignment);
     HorizontalAlignment get_text_alignment() const { return alignment; }

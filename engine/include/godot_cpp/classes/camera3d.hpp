@@ -23,7 +23,7 @@ private:
     float near = 0.05f, far = 4000;
     bool wants_current = false; // becomes current on entering the tree
 
-    Vector2 view_size() const; // of the viewport's visible rectangle
+    Vector2 view_size() const; // size of the viewport's visible rectangle
 
 protected:
     static void _bind_methods();
@@ -50,7 +50,7 @@ public:
     void set_current(bool on);
     bool is_current() const;
 
-    // Screen points, given and returned, are in units of the viewport's visible rectangle.
+    // Screen points, both given and returned, are in units of the viewport's visible rectangle.
     Vector3 project_ray_origin(const Vector2 &screen_point) const;
     Vector3 project_ray_normal(const Vector2 &screen_point) const;
     Vector3 project_local_ray_normal(const Vector2 &screen_point) const;
@@ -61,7 +61,7 @@ public:
     TypedArray<Plane> get_frustum() const;
     bool is_position_in_frustum(const Vector3 &world_point) const;
 
-    Transform3D get_camera_transform() const; // without scale
+    Transform3D get_camera_transform() const; // the global transform without its scale
     // Half the width and height of the visible area, in perspective one metre in front of the camera.
     Vector2 _get_half_extents(float aspect) const;
     void _get_frustum_planes(Plane (&planes)[6], float aspect) const;

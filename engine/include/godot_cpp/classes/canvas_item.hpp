@@ -44,9 +44,9 @@ private:
     Color modulate{1, 1, 1, 1};
     Color self_modulate{1, 1, 1, 1};
     Ref<Material> material;
-    CanvasItem *parent_item = nullptr;              // null at the top of a canvas and outside the tree
-    engine::CanvasRoots *canvas = nullptr;          // of the viewport; null outside the tree
-    std::unique_ptr<engine::CanvasPicture> picture; // the cached drawing; null: nothing
+    CanvasItem *parent_item = nullptr;              // null for topmost items and outside the tree
+    engine::CanvasRoots *canvas = nullptr;          // the viewport's; null outside the tree
+    std::unique_ptr<engine::CanvasPicture> picture; // the cached drawing; null: nothing is drawn
 
     void _enter_canvas();
     void _exit_canvas();
@@ -64,15 +64,16 @@ public:
     ~CanvasItem() override;
 
     void set_visible(bool on);
-    bool is_visible() const { return visible; } // its own flag
-    bool is_visible_in_tree() const;            // with all ancestors and the canvas layer; false outside the tree
+    bool is_visible() const { return visible; } // the item's own flag only
+    // True if all ancestors and the canvas layer are visible, too; false outside the tree.
+    bool is_visible_in_tree() const;
     void show() { set_visible(true); }
     void hide() { set_visible(false); }
-    void set_modulate(const Color &color); // for the whole subtree
+    void set_modulate(const Color &color); // applies to the item and everything below it
     Color get_modulate() const { return modulate; }
-    void set_self_modulate(const Color &color); // for this item only
+    void set_self_modulate(const Color &color); // applies to this item only
     Color get_self_modulate() const { return self_modulate; }
-    void set_z_index(int index); // added to the parent's
+    void set_z_index(int index); // relative to the parent's z index
     int get_z_index() const { return z_index; }
     void set_material(const Ref<Material> &new_material);
     Ref<Material> get_material() const;
@@ -83,7 +84,7 @@ public:
 
     virtual void _draw() {}
 
-    // Call these only inside _draw, "draw" handlers and NOTIFICATION_DRAW. In local coordinates; width -1 is a
+    // Call these only inside _draw, "draw" handlers and NOTIFICATION_DRAW. Coordinates are local; width -1 is a
     // hairline.
     void draw_line(const Vector2 &from, const Vector2 &to, const Color &color, float width = -1,
                    bool antialiased = false);
@@ -110,17 +111,17 @@ public:
                              HorizontalAlignment alignment = HORIZONTAL_ALIGNMENT_LEFT, float width = -1,
                              int font_size = 16, int size = 1, const Color &modulate = Color(1, 1, 1, 1));
 
-    // From the item's coordinates to its parent item's. Only controls and 2D emitters have a position; other items are
-    // at the origin.
+    // Converts from the item's coordinates to its parent item's. Only controls and 2D emitters have a position; other
+    // items are at the origin.
     virtual Transform2D get_transform() const { return Transform2D(); }
-    Transform2D get_global_transform() const; // to the units of the viewport's visible rectangle
+    Transform2D get_global_transform() const; // converts to the units of the viewport's visible rectangle
 
-    // For the engine's own classes.
+    // --- for the engine's own classes
     CanvasItem *_get_parent_item() const { return parent_item; }
-    CanvasLayer *_get_canvas_layer() const;             // null: directly in the viewport
+    CanvasLayer *_get_canvas_layer() const;             // null: the item is directly in the viewport
     virtual Rect2 _get_rect() const { return Rect2(); } // own rectangle in local coordinates; `_set_clip` clips to it
     virtual void _on_visible_changed() {} // called when set_visible() changes its own flag, also outside the tree
-    void _set_clip(bool on);              // clips its own drawing and that of all descendants
+    void _set_clip(bool on);              // clips the drawing of the item and all its descendants
     void _place_changed();                // call it when get_transform() or _get_rect() changes
     engine::CanvasPicture *_get_pen();    // records what draw code draws; outside draw code: null and an error line
     // Laid-out text with its top left corner at `position`; outline_size 0 draws the glyphs, a larger one only their

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Its controls are anchored to the viewport's visible rectangle.
+// A layer of 2D drawing. Its controls are anchored to the viewport's visible rectangle.
 class CanvasLayer : public Node {
     GDCLASS(CanvasLayer, Node)
 

@@ -22,7 +22,7 @@ public:
     float get_height() const { return height; }
     void set_radial_segments(int count) { _change(radial_segments, MAX(count, 3)); }
     int get_radial_segments() const { return radial_segments; }
-    void set_rings(int count) { _change(rings, MAX(count, 0)); } // loops on each dome and on the side
+    void set_rings(int count) { _change(rings, MAX(count, 0)); } // edge loops on each dome and on the side
     int get_rings() const { return rings; }
 };
 

@@ -4,7 +4,8 @@
 
 namespace godot {
 
-// Places its children. Sorting is deferred, happens only after a change and sets nothing but positions and sizes.
+// Lays out its children. This "sorting" is deferred, happens only after a change and sets nothing but positions and
+// sizes.
 class Container : public Control {
     GDCLASS(Container, Control)
 
@@ -31,7 +32,7 @@ public:
 
     Container();
     void queue_sort();
-    // The child fills the rectangle or gets its minimum size inside it, as its size flags say. `rect` is always
+    // Depending on its size flags, the child fills the rectangle or gets its minimum size inside it. `rect` is always
     // measured from the left; in a right-to-left container it is mirrored here.
     void fit_child_in_rect(Control *child, const Rect2 &rect);
 };

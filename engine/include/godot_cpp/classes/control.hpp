@@ -92,7 +92,7 @@ private:
     MouseFilter mouse_filter = MOUSE_FILTER_STOP;
     FocusMode focus_mode = FOCUS_NONE;
     LayoutDirection layout_direction = LAYOUT_DIRECTION_INHERITED;
-    bool rtl = false; // resolved: own direction or that of the nearest control above
+    bool rtl = false; // the resolved direction: the control's own or that of the nearest control above
     bool clip_contents = false;
 
     String tooltip_text;
@@ -106,13 +106,13 @@ private:
     template <Side SIDE> void _set_named_offset(real_t offset) { set_offset(SIDE, offset); }
     template <Side SIDE> real_t _get_named_offset() const { return offsets[SIDE]; }
 
-    Vector2 _parent_size() const;                // 0 outside the tree
-    void _store_rect(const Rect2 &rect);         // converts it to offsets; the anchors stay
+    Vector2 _parent_size() const;                // zero outside the tree
+    void _store_rect(const Rect2 &rect);         // converts `rect` to offsets; the anchors stay
     void _apply_rect();                          // computes the real rectangle from anchors, offsets and minimum size
     void _place_in_container(const Rect2 &rect); // called by containers; moves all anchors to the top left corner
     void _was_resized();
     void _minimum_may_differ();
-    void _apply_minimum(); // announces a new minimum size and makes room for it
+    void _apply_minimum(); // announces a new minimum size and grows the control if needed
     void _entered_tree();
     void _left_tree();
     void _visibility_changed();
@@ -166,7 +166,7 @@ public:
     void reset_size(); // to the minimum size
     void set_global_position(const Vector2 &new_position);
     Vector2 get_global_position() const;
-    Rect2 get_global_rect() const; // position and scaled size
+    Rect2 get_global_rect() const; // global position and scaled size
     void set_scale(const Vector2 &new_scale);
     Vector2 get_scale() const { return scale; }
     void set_rotation(real_t radians);
@@ -179,8 +179,8 @@ public:
 
     void set_custom_minimum_size(const Vector2 &new_size);
     Vector2 get_custom_minimum_size() const { return custom_minimum_size; }
-    Vector2 get_minimum_size() const;          // what the content needs
-    Vector2 get_combined_minimum_size() const; // at least the custom one
+    Vector2 get_minimum_size() const;          // the size that the content needs
+    Vector2 get_combined_minimum_size() const; // that size, but at least the custom minimum size
     void update_minimum_size();                // call it when the content has changed
 
     void set_h_size_flags(int flags);
@@ -195,7 +195,7 @@ public:
     void grab_focus();
     void release_focus();
     bool has_focus() const;
-    void accept_event(); // the event being delivered goes no further
+    void accept_event(); // the event that is being delivered goes no further
     virtual void _gui_input(const Ref<InputEvent> & /* event */) {}
     void set_tooltip_text(const String &text);
     String get_tooltip_text() const { return tooltip_text; }

@@ -6,7 +6,7 @@
 
 namespace godot {
 
-// Particles that fly over the interface. Those already in the air don't move with the emitter.
+// Particles that fly over the interface. Particles that already exist don't move with the emitter.
 class CPUParticles2D : public CanvasItem {
     GDCLASS(CPUParticles2D, CanvasItem)
 
@@ -34,7 +34,7 @@ private:
     float emission_sphere_radius = 1;
     float explosiveness = 0;
     double lifetime = 1;
-    double clock = 0; // seconds into the cycle
+    double clock = 0; // seconds since the emission cycle began
     EmissionShape emission_shape = EMISSION_SHAPE_POINT;
     int amount = 8;
     bool one_shot = false;
@@ -53,7 +53,7 @@ public:
 
     void set_position(const Vector2 &place);
     Vector2 get_position() const { return position; }
-    void set_emitting(bool on); // true restarts a one-shot, which ends by itself
+    void set_emitting(bool on); // true restarts a one-shot emitter, which stops by itself
     bool is_emitting() const { return emitting; }
     void restart();
     void set_amount(int count);
@@ -62,7 +62,7 @@ public:
     double get_lifetime() const { return lifetime; }
     void set_one_shot(bool on) { one_shot = on; }
     bool get_one_shot() const { return one_shot; }
-    void set_explosiveness_ratio(float ratio) { explosiveness = ratio; } // 1: all at once
+    void set_explosiveness_ratio(float ratio) { explosiveness = ratio; } // 1: all particles start at once
     float get_explosiveness_ratio() const { return explosiveness; }
     void set_direction(const Vector2 &way) { direction = way; }
     Vector2 get_direction() const { return direction; }

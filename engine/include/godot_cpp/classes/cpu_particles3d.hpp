@@ -73,9 +73,10 @@ public:
     double get_lifetime() const { return lifetime; }
     void set_one_shot(bool on);
     bool get_one_shot() const { return one_shot; }
-    void set_pre_process_time(double seconds) { preprocess = seconds; } // it begins as if it had already run that long
+    // Starts as if the emitter had already run that long.
+    void set_pre_process_time(double seconds) { preprocess = seconds; }
     double get_pre_process_time() const { return preprocess; }
-    void set_explosiveness_ratio(float ratio); // 1: all at once
+    void set_explosiveness_ratio(float ratio); // 1: all particles start at once
     float get_explosiveness_ratio() const { return explosiveness; }
     void set_use_local_coordinates(bool on); // off: living particles don't move with the emitter
     bool get_use_local_coordinates() const { return local_coords; }
@@ -84,7 +85,7 @@ public:
 
     void set_direction(const Vector3 &way); // turns with the emitter
     Vector3 get_direction() const { return direction; }
-    void set_spread(float degrees); // to all sides of the direction
+    void set_spread(float degrees); // largest angle between a particle's way and `direction`
     float get_spread() const { return spread; }
     void set_gravity(const Vector3 &m_s2); // in world axes
     Vector3 get_gravity() const { return gravity; }

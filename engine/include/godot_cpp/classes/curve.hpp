@@ -6,7 +6,7 @@
 
 namespace godot {
 
-// A smooth line through points; flat where a point has no slope of its own.
+// A smooth curve through points. It is flat at points that were added without a slope.
 class Curve : public Resource {
     GDCLASS(Curve, Resource)
 
@@ -22,7 +22,7 @@ protected:
 public:
     int add_point(const Vector2 &position, float left_tangent = 0, float right_tangent = 0);
     int get_point_count() const { return int(points.size()); }
-    float sample(float offset) const; // outside the points: the value of the nearest one
+    float sample(float offset) const; // before the first and after the last point: the value of that point
 
     Array _get_data() const; // position and slopes of each point
     void _set_data(const Array &data);

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Along the y axis. A radius of 0 makes a cone, which has no cap there.
+// Along the y axis. A radius of 0 makes a cone, which has no cap at that end.
 class CylinderMesh : public PrimitiveMesh {
     GDCLASS(CylinderMesh, PrimitiveMesh)
 
@@ -25,7 +25,7 @@ public:
     float get_height() const { return height; }
     void set_radial_segments(int count) { _change(radial_segments, MAX(count, 3)); }
     int get_radial_segments() const { return radial_segments; }
-    void set_rings(int count) { _change(rings, MAX(count, 0)); } // loops between the ends
+    void set_rings(int count) { _change(rings, MAX(count, 0)); } // edge loops between the ends
     int get_rings() const { return rings; }
     void set_cap_top(bool on) { _change(cap_top, on); }
     bool is_cap_top() const { return cap_top; }

@@ -56,10 +56,10 @@ public:
     void virtual_keyboard_hide();
     int virtual_keyboard_get_height() const; // window pixels, 0 when closed
 
-    // For text fields. The position is the caret's, in window pixels.
+    // Text fields use these for input methods. The position is the caret's, in window pixels.
     void window_set_ime_active(bool active, int window = MAIN_WINDOW_ID);
     void window_set_ime_position(const Vector2i &position, int window = MAIN_WINDOW_ID);
-    String ime_get_text() const; // the unfinished text of the input method
+    String ime_get_text() const; // the text that is still being composed in the input method
     void clipboard_set(const String &text);
     String clipboard_get() const;
     void cursor_set_shape(CursorShape shape);

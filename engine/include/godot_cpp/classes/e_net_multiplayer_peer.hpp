@@ -17,9 +17,9 @@ class ENetMultiplayerPeer : public MultiplayerPeer {
     struct Link {
         int64_t id;
         Ref<ENetPacketPeer> peer;
-        int told = 0; // messages sent to it
+        int told = 0; // number of messages sent to the peer
     };
-    struct Leaving { // asked to disconnect, still connected
+    struct Leaving { // a peer who was asked to disconnect, but is still connected
         _ENetPeer *peer;
         uint32_t since_ms;
     };
@@ -28,11 +28,11 @@ class ENetMultiplayerPeer : public MultiplayerPeer {
     std::vector<Link> links;        // the open ones; on a client, only the link to the host
     std::vector<Leaving> leaving;
     std::vector<int64_t> dropped;  // ids dropped by disconnect_peer(); a later poll reports them
-    size_t dropped_due = 0;        // how many of them this poll still has to report
-    _ENetPacket *packet = nullptr; // holds the last message taken
+    size_t dropped_due = 0;        // how many of `dropped` this poll still has to report
+    _ENetPacket *packet = nullptr; // holds the last message returned by _take_event()
     int64_t unique_id = 1;
     uint32_t opening = 0;
-    int datagrams_left = 0; // in this poll
+    int datagrams_left = 0; // how many may still be read in this poll
     int failures_left = 0;
     uint32_t poll_began_ms = 0;
     bool is_server = false;

@@ -22,7 +22,7 @@ public:
     MainLoop *get_main_loop() const;
     Dictionary get_version_info() const; // "major", "minor", "patch", "string"
 
-    // Named services from outside, such as a phone's plugin. They are called by name.
+    // Objects that are registered under a name, such as a phone's plugin. Their methods are called by name.
     bool has_singleton(const StringName &name) const;
     Object *get_singleton(const StringName &name) const; // null when missing
     void register_singleton(const StringName &name, Object *instance);

@@ -29,7 +29,7 @@ public:
     static Ref<FileAccess> open(const String &path, ModeFlags flags); // WRITE truncates; null on failure
     static Error get_open_error();                                    // of the last open()
     static bool file_exists(const String &path);
-    static PackedByteArray get_file_as_bytes(const String &path); // empty when absent
+    static PackedByteArray get_file_as_bytes(const String &path); // empty if the file is missing
     static String get_file_as_string(const String &path);
     static uint64_t get_modified_time(const String &path);
 

@@ -17,7 +17,7 @@ public:
 
 private:
     struct Browser;
-    std::unique_ptr<Browser> browser; // our own dialog, while it is shown
+    std::unique_ptr<Browser> browser; // the engine's own dialog, while it is shown
     FileMode file_mode = FILE_MODE_OPEN_FILE;
     Access access = ACCESS_FILESYSTEM;
     PackedStringArray filters;
@@ -30,7 +30,7 @@ private:
     void _open_pressed();
     void _show_folder(const String &folder);
     void _choose(const String &path);
-    void _answer(const String &path); // "": none was picked
+    void _answer(const String &path); // "": no file was picked
 
 protected:
     static void _bind_methods();

@@ -13,8 +13,8 @@ protected:
 public:
     static Geometry2D *get_singleton();
 
-    // Triples of indexes, each triangle of positive area whatever the outline's winding. Repeated points and spikes
-    // without width do no harm; crossing edges or fewer than 3 points give an empty list.
+    // Returns three indexes for each triangle. The triangles have a positive area, whatever the outline's winding.
+    // Repeated points and spikes without width do no harm; crossing edges or fewer than 3 points give an empty list.
     PackedInt32Array triangulate_polygon(const PackedVector2Array &outline) const;
 };
 

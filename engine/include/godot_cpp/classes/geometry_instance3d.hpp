@@ -25,15 +25,15 @@ public:
     void set_cast_shadows_setting(ShadowCastingSetting setting);
     ShadowCastingSetting get_cast_shadows_setting() const;
 
-    // For culling only: a margin in metres around the box, and a box in local coordinates that replaces the computed
-    // one (size 0: none).
+    // Both are for culling only: a margin in metres around the bounding box, and a box in local coordinates that
+    // replaces the computed one (size 0: none).
     void set_extra_cull_margin(float metres);
     float get_extra_cull_margin() const;
     void set_custom_aabb(const AABB &box);
     AABB get_custom_aabb() const { return custom_aabb; }
 
-    // Distance from the camera to the middle of the box, 0: no limit. The node disappears beyond end + margin and comes
-    // back within end - margin.
+    // Measured from the camera to the middle of the bounding box; 0: no limit. The node disappears beyond end + margin
+    // and comes back within end - margin.
     void set_visibility_range_end(float metres);
     float get_visibility_range_end() const { return range_end; }
     void set_visibility_range_end_margin(float metres);

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Draws nothing: it exists only for code that tests for the class.
+// Draws nothing. Exists only for code that checks whether a node is of this class.
 class GPUParticles3D : public GeometryInstance3D {
     GDCLASS(GPUParticles3D, GeometryInstance3D)
 

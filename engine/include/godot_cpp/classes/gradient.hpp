@@ -34,7 +34,7 @@ public:
     PackedColorArray get_colors() const { return colors; }
     Color sample(float offset) const;
 
-    uint32_t _get_revision() const { return revision; } // a new number after each change
+    uint32_t _get_revision() const { return revision; } // changes whenever the gradient does
 };
 
 } // namespace godot

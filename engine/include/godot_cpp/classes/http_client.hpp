@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Only the constants that go with HTTPRequest.
+// Holds only the constants that HTTPRequest needs.
 class HTTPClient : public RefCounted {
     GDCLASS(HTTPClient, RefCounted)
 

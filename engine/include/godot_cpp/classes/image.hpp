@@ -41,7 +41,7 @@ public:
         return sizes[format];
     }
 
-    // Mipmaps are made when a texture needs them; the flag has no effect.
+    // Mipmaps are made when a texture needs them, so `use_mipmaps` has no effect.
     static Ref<Image> create(int width, int height, bool use_mipmaps, Format format);
     static Ref<Image> create_empty(int width, int height, bool use_mipmaps, Format format) {
         return create(width, height, use_mipmaps, format);

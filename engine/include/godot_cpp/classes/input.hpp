@@ -23,7 +23,8 @@ public:
     bool is_mouse_button_pressed(MouseButton button) const;
     void vibrate_handheld(int duration_ms = 500, float amplitude = -1); // does nothing without the hardware
 
-    // Sends an event as if it came from the system, with its emulated touch or mouse event. Positions in window pixels.
+    // Handles an event as if it came from the system, including the touch or mouse event that is emulated from it.
+    // Positions are in window pixels.
     void parse_input_event(const Ref<InputEvent> &event);
     // Treats all keys and gamepad inputs as released, without sending release events.
     void release_pressed_events();

@@ -5,7 +5,7 @@
 
 namespace godot {
 
-// Positions are in the units of the viewport; in _gui_input, of the control.
+// Positions are in the viewport's units; in _gui_input, in the control's coordinates.
 class InputEvent : public RefCounted {
     GDCLASS(InputEvent, RefCounted)
 
@@ -13,7 +13,7 @@ class InputEvent : public RefCounted {
 
 protected:
     static void _bind_methods();
-    // A copy with transformed positions; null when the event has none.
+    // A copy with transformed positions; null if the event has none.
     virtual Ref<InputEvent> _transformed(const Transform2D & /* transform */) const { return {}; }
 
 public:

@@ -5,7 +5,7 @@
 
 namespace godot {
 
-// One for each press, repeat and release. Text from an input method comes as presses with a `unicode` and no key.
+// One event for each press, repeat and release. Text from an input method comes as presses with a `unicode` and no key.
 class InputEventKey : public InputEventWithModifiers {
     GDCLASS(InputEventKey, InputEventWithModifiers)
 
@@ -22,7 +22,8 @@ public:
     void set_keycode(Key key) { keycode = key; }
     Key get_keycode() const { return keycode; } // depends on the keyboard layout
     void set_physical_keycode(Key key) { physical_keycode = key; }
-    Key get_physical_keycode() const { return physical_keycode; } // by position on the keyboard
+    // The key's position on the keyboard, whatever the layout.
+    Key get_physical_keycode() const { return physical_keycode; }
     void set_unicode(int64_t code) { unicode = code; }
     int64_t get_unicode() const { return unicode; } // the character typed, 0 for none
     void set_pressed(bool on) { pressed = on; }

@@ -28,7 +28,7 @@ public:
     void set_double_click(bool on) { double_click = on; }
     bool is_double_click() const { return double_click; }
     void set_factor(float notches) { factor = notches; }
-    float get_factor() const { return factor; } // of the wheel, in notches
+    float get_factor() const { return factor; } // how far the wheel was turned, in notches
 };
 
 } // namespace godot

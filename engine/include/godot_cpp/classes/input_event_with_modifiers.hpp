@@ -21,7 +21,7 @@ public:
     bool is_alt_pressed() const { return alt; }
     void set_meta_pressed(bool pressed) { meta = pressed; }
     bool is_meta_pressed() const { return meta; }
-    // The key of the system's shortcuts: Command on a Mac, else Ctrl.
+    // The modifier key for the system's shortcuts: Command on a Mac, otherwise Ctrl.
     bool is_command_or_control_pressed() const;
 };
 

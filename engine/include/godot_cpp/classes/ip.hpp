@@ -13,8 +13,8 @@ protected:
 public:
     static IP *get_singleton();
 
-    // The addresses of all interfaces that are up, read anew on each call. The one that leads to other networks comes
-    // first.
+    // The addresses of all network interfaces that are up, read anew on each call. The address of the default route
+    // comes first.
     PackedStringArray get_local_addresses() const;
 };
 

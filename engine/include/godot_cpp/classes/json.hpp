@@ -4,8 +4,8 @@
 
 namespace godot {
 
-// Numbers come back as float and keys as String. parse() prints no errors: invalid text from outside isn't the game's
-// fault.
+// Parsed numbers are floats, and parsed keys are Strings. parse() prints no errors: invalid text from outside isn't the
+// game's fault.
 class JSON : public Resource {
     GDCLASS(JSON, Resource)
 

@@ -6,8 +6,8 @@
 
 namespace godot {
 
-// An unlit text in the world, readable from +z. One unit of the font is `pixel_size` metres. Laid out when it is about
-// to be seen or measured, so that many settings in a row cost one layout.
+// Unlit text in the world, readable from +z. One unit of the font size is `pixel_size` metres. The text is laid out
+// only when it is about to be drawn or measured, so that many settings in a row cost one layout.
 class Label3D : public GeometryInstance3D {
     GDCLASS(Label3D, GeometryInstance3D)
 
@@ -51,7 +51,7 @@ public:
     Label3D();
     ~Label3D() override;
 
-    void set_text(const String &new_text); // shown translated
+    void set_text(const String &new_text); // the text is translated when it is shown
     String get_text() const { return text; }
     void set_font(const Ref<Font> &new_font); // null: the built-in font
     Ref<Font> get_font() const { return font; }
@@ -61,13 +61,13 @@ public:
     int get_outline_size() const { return outline_size; }
     void set_pixel_size(float metres) { change_layout(pixel_size, metres); }
     float get_pixel_size() const { return pixel_size; }
-    // Where the origin lies in the text. RIGHT: at its right edge; BOTTOM: below its last line.
+    // The position of the node's origin in the text. RIGHT: at the text's right edge; BOTTOM: below its last line.
     void set_horizontal_alignment(HorizontalAlignment side) { change_layout(horizontal_alignment, side); }
     HorizontalAlignment get_horizontal_alignment() const { return horizontal_alignment; }
     void set_vertical_alignment(VerticalAlignment side) { change_layout(vertical_alignment, side); }
     VerticalAlignment get_vertical_alignment() const { return vertical_alignment; }
 
-    void set_modulate(const Color &color) { change_look(modulate, color); } // without the outline
+    void set_modulate(const Color &color) { change_look(modulate, color); } // doesn't colour the outline
     Color get_modulate() const { return modulate; }
     void set_outline_modulate(const Color &color) { change_look(outline_modulate, color); }
     Color get_outline_modulate() const { return outline_modulate; }

@@ -39,7 +39,7 @@ public:
     float get_param(Param param) const;
     void set_shadow(bool on) { shadow = on; }
     bool has_shadow() const { return shadow; }
-    void set_cull_mask(uint32_t mask) { cull_mask = mask; } // visual layers that it lights
+    void set_cull_mask(uint32_t mask) { cull_mask = mask; } // the visual layers that the light reaches
     uint32_t get_cull_mask() const { return cull_mask; }
 };
 

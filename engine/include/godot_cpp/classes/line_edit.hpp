@@ -19,8 +19,8 @@ private:
     struct Line;
     std::unique_ptr<Line> line; // the shaped text
     String text, placeholder;
-    String composed;           // text in an input method, not yet part of `text`
-    int caret = 0, anchor = 0; // code points; what lies between them is selected
+    String composed;           // text being composed in an input method, not yet part of `text`
+    int caret = 0, anchor = 0; // indexes of code points; the text between them is selected
     int max_length = 0;
     HorizontalAlignment alignment = HORIZONTAL_ALIGNMENT_LEFT;
     VirtualKeyboardType keyboard_type = KEYBOARD_TYPE_DEFAULT;

@@ -16,7 +16,7 @@ class Material : public Resource {
     int render_priority = 0;
 
 protected:
-    std::unique_ptr<engine::MaterialState> state; // made when first drawn
+    std::unique_ptr<engine::MaterialState> state; // created when the material is first drawn
 
     static void _bind_methods();
 
@@ -30,7 +30,7 @@ public:
     void set_render_priority(int priority);
     int get_render_priority() const { return render_priority; }
 
-    // For the renderer: shader and values, up to date. Null: draws nothing.
+    // For the renderer: the shader and its values, up to date. Null: surfaces with this material aren't drawn.
     virtual engine::MaterialState *_get_state() { return nullptr; }
 };
 

@@ -10,13 +10,15 @@ class Geometry;
 
 namespace godot {
 
-// Triangles, clockwise as seen from the front. Shared: a change reaches all its users in the next frame.
+// A mesh of triangles, clockwise as seen from the front. Meshes are shared: a change reaches all their users in the
+// next frame.
 class Mesh : public Resource {
     GDCLASS(Mesh, Resource)
 
 public:
     enum PrimitiveType { PRIMITIVE_TRIANGLES = 3 };
-    // The slots of a surface's arrays; absent ones are nil. Without indices: consecutive triangles.
+    // Where each kind of data is in a surface's arrays; missing kinds are nil. Without indices, every three vertices in
+    // a row make a triangle.
     enum ArrayType {
         ARRAY_VERTEX = 0,  // PackedVector3Array
         ARRAY_NORMAL = 1,  // PackedVector3Array

@@ -16,7 +16,7 @@ protected:
 public:
     void set_mesh(const Ref<Mesh> &new_mesh);
     Ref<Mesh> get_mesh() const { return mesh; }
-    Ref<Material> get_active_material(int surface) const; // the override, else the surface's own
+    Ref<Material> get_active_material(int surface) const; // the override if there is one, otherwise the surface's own
 };
 
 } // namespace godot

@@ -31,19 +31,20 @@ public:
     MultiMesh();
     ~MultiMesh() override;
 
-    // Refused while there are instances.
+    // Can't be changed while there are instances.
     void set_transform_format(TransformFormat format);
     TransformFormat get_transform_format() const { return transform_format; }
-    void set_use_colors(bool on); // off: white
+    void set_use_colors(bool on); // off: all instances are white
     bool is_using_colors() const { return colors; }
     void set_use_custom_data(bool on);
     bool is_using_custom_data() const { return custom_data; }
 
     void set_mesh(const Ref<Mesh> &new_mesh); // keeps the instances
     Ref<Mesh> get_mesh() const { return mesh; }
-    void set_instance_count(int count); // a different count zeroes all instances; zeroed ones aren't drawn
+    // A different count clears all instances; cleared ones aren't drawn until they get a transform.
+    void set_instance_count(int count);
     int get_instance_count() const;
-    void set_visible_instance_count(int count); // draws only the first ones; -1: all
+    void set_visible_instance_count(int count); // draws only the first `count`; -1: all
     int get_visible_instance_count() const { return visible_count; }
 
     void set_instance_transform(int instance, const Transform3D &transform);
@@ -52,7 +53,7 @@ public:
     Color get_instance_color(int instance) const;
     void set_instance_custom_data(int instance, const Color &data); // four full floats for the shader
     Color get_instance_custom_data(int instance) const;
-    AABB get_aabb() const; // round all visible instances; always up to date
+    AABB get_aabb() const; // around all visible instances; always up to date
 
     engine::InstanceBuffer *_get_instances() const { return instances.get(); }
 };

@@ -6,12 +6,13 @@ namespace godot {
 
 class Node;
 
-// Remote calls and the list of peers. One object for the whole run, Node::get_multiplayer(); it outlives every peer.
+// Remote calls and the list of peers. There is one object for the whole run, Node::get_multiplayer(); it outlives every
+// MultiplayerPeer.
 class MultiplayerAPI : public RefCounted {
     GDCLASS(MultiplayerAPI, RefCounted)
 
     Ref<MultiplayerPeer> peer;
-    ObjectID root; // node paths in remote calls are relative to it; 0: the tree's root
+    ObjectID root; // node paths in remote calls start here; 0: at the tree's root
     int64_t sender = 0;
 
     Node *get_root() const;
@@ -23,12 +24,12 @@ protected:
 public:
     enum RPCMode { RPC_MODE_DISABLED, RPC_MODE_ANY_PEER, RPC_MODE_AUTHORITY };
 
-    void set_multiplayer_peer(const Ref<MultiplayerPeer> &new_peer); // null: none
+    void set_multiplayer_peer(const Ref<MultiplayerPeer> &new_peer); // null: offline
     Ref<MultiplayerPeer> get_multiplayer_peer() const { return peer; }
     bool has_multiplayer_peer() const { return peer.is_valid(); }
-    int64_t get_unique_id() const; // 1 without a peer and on a host
+    int64_t get_unique_id() const; // 1 when offline and on a host
     PackedInt32Array get_peers() const;
-    int64_t get_remote_sender_id() const { return sender; } // inside a remote call, else 0
+    int64_t get_remote_sender_id() const { return sender; } // the caller during a remote call, otherwise 0
     Error poll();                                           // once a frame; all remote calls and signals happen in here
 
     // Returns an Error and sends nothing when the peer can't be reached or an argument can't be sent.

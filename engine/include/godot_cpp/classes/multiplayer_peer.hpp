@@ -31,12 +31,12 @@ public:
         size_t size;
     };
     virtual bool _is_open() const = 0;
-    // A new number after each opening and each close(); it stays the same when the other side closes the link.
+    // A number that changes with each opening and each close(), but not when a link ends by itself.
     virtual uint32_t _get_opening() const = 0;
     virtual void _begin_poll() = 0;
     virtual bool _take_event(_Event &event) = 0; // false: nothing more has arrived
     virtual Error _send(int64_t id, int64_t channel, TransferMode mode, const void *data, size_t size) = 0;
-    virtual PackedInt32Array _get_peers() const = 0; // only those with a direct link
+    virtual PackedInt32Array _get_peers() const = 0; // only peers with a direct link
 };
 
 } // namespace godot

@@ -27,7 +27,7 @@ public:
     enum {
         NOTIFICATION_ENTER_TREE = 10,
         NOTIFICATION_EXIT_TREE = 11,
-        NOTIFICATION_READY = 13, // only once, even if the node re-enters the tree; just before _ready()
+        NOTIFICATION_READY = 13, // sent just before _ready(), and only once, even if the node re-enters the tree
         NOTIFICATION_WM_WINDOW_FOCUS_IN = 1004,
         NOTIFICATION_WM_WINDOW_FOCUS_OUT = 1005,
         NOTIFICATION_WM_CLOSE_REQUEST = 1006,
@@ -61,8 +61,8 @@ public:
     };
     enum InternalMode {
         INTERNAL_MODE_DISABLED,
-        INTERNAL_MODE_FRONT, // in front of the ordinary children, and not listed among them
-        INTERNAL_MODE_BACK,  // behind the ordinary children and not listed either, such as scroll bars
+        INTERNAL_MODE_FRONT, // listed before the ordinary children, and hidden from get_children() by default
+        INTERNAL_MODE_BACK,  // the same, but after the ordinary children; scroll bars, for example
     };
 
 private:
@@ -71,26 +71,26 @@ private:
     friend class SceneTree;
     friend class Viewport;
     friend struct engine::TreeState;
-    struct Rare; // groups, owner, remote calls: made when first used
+    struct Rare; // groups, owner and remote calls; created when first needed
 
     Node *parent = nullptr;
     SceneTree *tree = nullptr;    // null outside the tree
-    Viewport *viewport = nullptr; // the nearest one, itself if it is one
-    // The front internal children, then the ordinary ones, then the back internal ones. A removed child leaves a null
-    // until the next tidy(), so that removing many costs little more than removing one.
+    Viewport *viewport = nullptr; // the nearest viewport above, or the node itself if it is one
+    // The front internal children, then the ordinary ones, then the back internal ones. Removing a child leaves a null
+    // here until the next tidy(), so that removing many costs little more than removing one.
     mutable std::vector<Node *> children;
     mutable StringName name;
     Rare *rare = nullptr;
-    mutable int32_t slot = -1; // in the parent's children
-    mutable int32_t gaps = 0;  // nulls among the children
-    int32_t process_slot = -1; // in the tree's process list
+    mutable int32_t slot = -1; // index in the parent's `children`
+    mutable int32_t gaps = 0;  // number of nulls in `children`
+    int32_t process_slot = -1; // index in the tree's process list
     int32_t process_priority = 0;
-    uint16_t front_count = 0; // internal children in front
+    uint16_t front_count = 0; // number of front internal children
     uint16_t back_count = 0;
-    uint16_t depth = 0; // below the root, inside the tree
+    uint16_t depth = 0; // levels below the root; valid inside the tree
     uint16_t walks = 0; // loops over the children that are currently running
     ProcessMode process_mode = PROCESS_MODE_INHERIT;
-    ProcessMode effective_mode = PROCESS_MODE_PAUSABLE; // inside the tree
+    ProcessMode effective_mode = PROCESS_MODE_PAUSABLE; // the resolved mode; valid inside the tree
     AutoTranslateMode auto_translate_mode = AUTO_TRANSLATE_MODE_INHERIT;
     bool processing : 1 = false;
     bool processing_internal : 1 = false;
@@ -99,7 +99,7 @@ private:
     bool setting_up : 1 = false; // its children are entering, leaving or getting ready
     bool exiting : 1 = false;    // it or its children are being notified that they leave the tree
     bool queued : 1 = false;
-    bool listens : 1 = false;          // its viewport sends it input events
+    bool listens : 1 = false;          // the viewport sends input events to this node
     mutable bool name_due : 1 = false; // the name is generated when it is first read
     bool is_3d : 1 = false;
     bool is_viewport : 1 = false;
@@ -128,14 +128,14 @@ protected:
     void _notification(int /* what */) {}
     void _free() override;
 
-    // For the engine's own nodes, in place of notifications:
-    // its parent changed; called before entry and after exit, also outside the tree
+    // --- overridden by the engine's own nodes, in place of notifications
+    // The parent has changed. Called before the node enters the tree or after it has left, and also outside the tree.
     virtual void _on_parent_changed() {}
-    // a child was added, removed or moved, or changed its place by one of these
+    // A child was added, removed or moved to another index.
     virtual void _on_children_changed() {}
-    // a CanvasLayer above was shown or hidden
+    // A CanvasLayer above was shown or hidden.
     virtual void _on_layer_visibility() {}
-    // duplicate() copies here what the stored properties leave out
+    // Called on the copy by duplicate(), to copy what the stored properties leave out.
     virtual void _copy_state(const Node * /* original */) {}
     // Called in the node's turn, before _process(). It has its own switch: set_process(false) doesn't stop it.
     virtual void _process_internal(double /* delta */) {}
@@ -146,9 +146,9 @@ public:
     ~Node() override;
 
     // --- callbacks
-    virtual void _enter_tree() {} // parents first
+    virtual void _enter_tree() {} // called for parents before their children
     virtual void _ready() {}      // children first; only once, even if the node re-enters the tree
-    virtual void _exit_tree() {}  // still inside the tree
+    virtual void _exit_tree() {}  // called while the node is still inside the tree
     virtual void _process(double /* delta */) {}
     virtual void _input(const Ref<InputEvent> & /* event */) {}
     virtual void _unhandled_input(const Ref<InputEvent> & /* event */) {}
@@ -205,7 +205,7 @@ public:
     bool is_processing() const { return processing; }
     void set_process_priority(int priority);
     int get_process_priority() const { return process_priority; }
-    double get_process_delta_time() const; // of this frame, whatever step the caller of _process() passes
+    double get_process_delta_time() const; // the length of this frame, even if _process() was called with another delta
     void set_physics_process(bool on) { physics_processing = on; } // stored but unused: there is no physics step
     bool is_physics_processing() const { return physics_processing; }
     void set_process_mode(ProcessMode mode);
@@ -216,8 +216,8 @@ public:
     Ref<Tween> create_tween(); // bound to this node
     void set_auto_translate_mode(AutoTranslateMode mode);
     AutoTranslateMode get_auto_translate_mode() const { return auto_translate_mode; }
-    bool can_auto_translate() const;                                                   // with INHERIT resolved
-    String atr(const String &message, const StringName &context = StringName()) const; // the text as controls show it
+    bool can_auto_translate() const; // like the mode, but with INHERIT resolved
+    String atr(const String &message, const StringName &context = StringName()) const; // translated as controls show it
 
     void rpc_config(const StringName &method, const Variant &config);
     Variant _get_rpc_config(const StringName &method) const; // nil when not configured
@@ -225,7 +225,7 @@ public:
         PackedArguments<A...> packed(arguments...);
         return _rpc_idp(peer_id, method, packed.pointers, sizeof...(A));
     }
-    // engine/net:
+    // --- engine/net
     Error _rpc_idp(int64_t peer_id, const StringName &method, const Variant *const *arguments, int count);
     Ref<MultiplayerAPI> get_multiplayer() const;
 };

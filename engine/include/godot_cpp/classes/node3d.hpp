@@ -4,27 +4,28 @@
 
 namespace godot {
 
-// Metres and radians; bodies face -z. A parent of any other class interrupts the chain of transforms and visibility.
+// Lengths are in metres and angles in radians; models face -z. A parent that isn't a Node3D interrupts the chain of
+// transforms and visibility.
 //
-// Angles and scale are kept as written. A matrix set as a whole is kept too; angles and scale are then computed from
-// it.
+// Angles and scale are kept as written. A matrix that is set as a whole is kept, too; angles and scale are then
+// computed from it.
 class Node3D : public Node {
     GDCLASS(Node3D, Node)
 
 public:
     enum {
-        NOTIFICATION_VISIBILITY_CHANGED = 43, // sent to the node and its visible descendants, inside the tree
+        NOTIFICATION_VISIBILITY_CHANGED = 43, // inside the tree, sent to the node and its visible descendants
     };
 
 private:
     Node3D *parent_3d = nullptr;
     Vector3 position;
-    mutable Vector3 rotation; // YXZ
+    mutable Vector3 rotation; // Euler angles in the order YXZ
     mutable Vector3 scale = Vector3(1, 1, 1);
     mutable Basis basis;
     mutable Transform3D global;
-    mutable bool basis_stale : 1 = false;  // angles and scale are newer
-    mutable bool angles_stale : 1 = false; // the matrix is newer
+    mutable bool basis_stale : 1 = false;  // `rotation` or `scale` is newer than `basis`
+    mutable bool angles_stale : 1 = false; // `basis` is newer than `rotation` and `scale`
     bool basis_written : 1 = false;        // `basis` was set as a whole: it may hold more than angles and scale
     mutable bool global_stale : 1 = true;  // if true, all nodes below are stale, too
     bool top_level : 1 = false;
@@ -32,7 +33,8 @@ private:
     bool watches_transform : 1 = false;
     bool in_world : 1 = false;
 
-    const Node3D *frame() const { return top_level ? nullptr : parent_3d; } // what local values are relative to
+    // The node that the local values are relative to; null: they are relative to the world.
+    const Node3D *frame() const { return top_level ? nullptr : parent_3d; }
     Vector3 to_frame(const Vector3 &point) const;
     void read_angles() const;
     const Basis &local_basis() const;
@@ -47,13 +49,13 @@ protected:
     void _on_parent_changed() override;
     void _copy_state(const Node *original) override;
 
-    // For nodes that are drawn, in place of notifications. Nodes that don't move cost nothing.
-    // Called when the global transform goes stale, but only once until it is read again, and on every entry into a
-    // world. Only remember the node here and read the transform later.
+    // Drawn nodes override this instead of handling notifications, so that nodes that don't move cost nothing. Called
+    // when the global transform goes stale, but only once until it is read again, and on every entry into a world. Only
+    // remember the node here and read the transform later.
     virtual void _on_moved() {}
     void _watch_transform(bool on) { watches_transform = on; } // off: _on_moved() isn't called
-    // The 3D world it belongs to: that of get_viewport()->_get_world_viewport(). Called on entering and leaving the
-    // tree, and when a viewport above gets or loses a world of its own.
+    // Called when the node enters or leaves a 3D world, that of get_viewport()->_get_world_viewport(): on entering and
+    // leaving the tree, and when a viewport above gets or loses a world of its own.
     virtual void _enter_world() {}
     virtual void _exit_world() {}
 
@@ -77,7 +79,7 @@ public:
     void set_global_position(const Vector3 &to); // changes the position only
     Vector3 get_global_position() const { return global_ref().origin; }
     void set_global_rotation(const Vector3 &angles); // keeps position and scale
-    Vector3 get_global_rotation() const;             // of the normalised axes
+    Vector3 get_global_rotation() const;             // computed from the normalised axes
     void set_global_transform(const Transform3D &to);
     Transform3D get_global_transform() const { return global_ref(); }
     void set_global_basis(const Basis &to);
@@ -85,7 +87,7 @@ public:
     Vector3 to_global(const Vector3 &local_point) const { return global_ref().xform(local_point); }
     Vector3 to_local(const Vector3 &global_point) const;
 
-    // -z toward the target, which is given in world coordinates; the scale stays.
+    // Turns -z toward the target, which is given in world coordinates; the scale stays.
     void look_at(const Vector3 &target, const Vector3 &up = Vector3(0, 1, 0));
     void look_at_from_position(const Vector3 &from, const Vector3 &target, const Vector3 &up = Vector3(0, 1, 0));
 
@@ -93,10 +95,10 @@ public:
     bool is_set_as_top_level() const { return top_level; }
 
     void set_visible(bool on);
-    bool is_visible() const { return visible; } // its own flag only
+    bool is_visible() const { return visible; } // the node's own flag only
     void show() { set_visible(true); }
     void hide() { set_visible(false); }
-    bool is_visible_in_tree() const; // the node and all Node3Ds above
+    bool is_visible_in_tree() const; // true if the node and all Node3Ds above are visible
 
     Node3D *get_parent_node_3d() const { return parent_3d; }
     void reparent(Node *new_parent, bool keep_global_transform = true) override;

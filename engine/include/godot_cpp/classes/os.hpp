@@ -24,8 +24,8 @@ public:
 
     static OS *get_singleton();
 
-    PackedStringArray get_cmdline_args() const;      // before "--"
-    PackedStringArray get_cmdline_user_args() const; // after "--"
+    PackedStringArray get_cmdline_args() const;      // the arguments before "--"
+    PackedStringArray get_cmdline_user_args() const; // the arguments after "--"
     bool has_feature(const String &feature) const;   // "pc", "mobile", "template" …
     bool is_debug_build() const;
     String get_name() const; // "Windows", "macOS", "Linux", "Android"
@@ -44,7 +44,7 @@ public:
     String get_environment(const String &variable) const;
     Error shell_open(const String &uri);
     PackedStringArray get_granted_permissions() const;
-    bool request_permission(const String &name); // true: already granted
+    bool request_permission(const String &name); // true: the permission is already granted
     void delay_msec(int64_t msec) const;
 };
 

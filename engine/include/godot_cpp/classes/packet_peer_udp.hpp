@@ -33,7 +33,8 @@ protected:
 public:
     ~PacketPeerUDP() override;
 
-    Error bind(int64_t port, const String &address = "*", int64_t recv_buffer_size = 65536); // ERR_UNAVAILABLE: taken
+    // Returns ERR_UNAVAILABLE if the port is taken.
+    Error bind(int64_t port, const String &address = "*", int64_t recv_buffer_size = 65536);
     void close(); // the port is free when it returns
     bool is_bound() const { return socket >= 0; }
     void set_broadcast_enabled(bool on);
@@ -41,8 +42,8 @@ public:
     Error put_packet(const PackedByteArray &data);
 
     int64_t get_available_packet_count();
-    PackedByteArray get_packet(); // empty when there is none
-    String get_packet_ip() const; // of the last packet taken; "" and port 0 before the first
+    PackedByteArray get_packet(); // empty if there is no packet
+    String get_packet_ip() const; // sender of the last packet taken; "" and port 0 before the first
     int64_t get_packet_port() const;
 };
 

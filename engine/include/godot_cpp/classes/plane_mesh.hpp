@@ -8,7 +8,7 @@ class PlaneMesh : public PrimitiveMesh {
     GDCLASS(PlaneMesh, PrimitiveMesh)
 
 public:
-    enum Orientation { FACE_X, FACE_Y, FACE_Z }; // toward the positive end of the axis
+    enum Orientation { FACE_X, FACE_Y, FACE_Z }; // faces the positive end of the axis
 
 private:
     Vector2 size{2, 2};

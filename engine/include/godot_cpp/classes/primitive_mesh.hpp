@@ -4,7 +4,8 @@
 
 namespace godot {
 
-// One surface computed from a few dimensions, centred on the origin. Rebuilt when it is first needed after a change.
+// A mesh with one surface that is computed from a few dimensions and centred on the origin. After a change, it is
+// rebuilt when it is next needed.
 class PrimitiveMesh : public Mesh {
     GDCLASS(PrimitiveMesh, Mesh)
 

@@ -9,7 +9,7 @@ class PrismMesh : public PrimitiveMesh {
     GDCLASS(PrismMesh, PrimitiveMesh)
 
     Vector3 size{1, 1, 1};
-    float left_to_right = 0.5f; // position of the ridge above the base, 0 to 1
+    float left_to_right = 0.5f; // position of the ridge above the base: 0 left, 1 right
 
 protected:
     static void _bind_methods();

@@ -25,7 +25,7 @@ public:
     Color get_ground_horizon_color() const { return ground_horizon_color; }
     void set_ground_bottom_color(const Color &color) { ground_bottom_color = color; }
     Color get_ground_bottom_color() const { return ground_bottom_color; }
-    void set_sun_angle_max(float degrees) { sun_angle_max = degrees; } // how far the glow round the sun reaches
+    void set_sun_angle_max(float degrees) { sun_angle_max = degrees; } // angle from the sun at which its glow ends
     float get_sun_angle_max() const { return sun_angle_max; }
 };
 

@@ -11,10 +11,10 @@ class PropertyTweener : public Tweener {
     ObjectID target;
     StringName property;
     int component = -1;       // -1: the whole property
-    bool is_rotation = false; // full turns may be dropped from the angle
+    bool is_rotation = false; // the property is an angle, so full turns may be dropped
     Variant first;            // the value passed to from()
-    Variant final;            // the final value as given
-    Variant start, goal;      // of this loop
+    Variant final;            // the final value as passed to tween_property()
+    Variant start, goal;      // start and final value of the current loop
     double duration = 0;
     double delay = 0;
     Tween::TransitionType transition = Tween::TRANS_LINEAR;

@@ -4,8 +4,8 @@
 
 namespace godot {
 
-// A value between two limits. Writing the value or a limit snaps it to whole steps from the minimum; writing the step
-// does not.
+// A value between two limits. Setting the value or a limit rounds the value to whole steps from the minimum; setting
+// the step does not.
 class Range : public Control {
     GDCLASS(Range, Control)
 
@@ -14,16 +14,16 @@ class Range : public Control {
     double _allowed(double wanted) const;
 
 protected:
-    double step = 0.01; // 0 never snaps
+    double step = 0.01; // 0: values aren't snapped
 
     static void _bind_methods();
-    // For lists whose layout is still changing: the value is clamped by the next `set_value`.
+    // For scroll bars of lists whose layout is still changing: the value is only clamped by the next `set_value`.
     void _set_limits(double maximum, double new_page);
     void _set_unclamped(double new_value);
     void _copy_state(const Node *original) override;
 
 public:
-    void set_value(double new_value); // emits "value_changed" if it differs
+    void set_value(double new_value); // emits "value_changed" if the value changes
     double get_value() const { return value; }
     void set_min(double minimum);
     double get_min() const { return min_value; }

@@ -40,7 +40,7 @@ public:
         T *old = object;
         object = other.object;
         other.object = nullptr;
-        if (old && old->unreference()) memdelete(old); // freed now, not when `other` is destroyed
+        if (old && old->unreference()) memdelete(old); // the old object is freed now, not when `other` is destroyed
         return *this;
     }
     template <typename O> Ref &operator=(const Ref<O> &other) { return *this = Ref(other); }

@@ -23,8 +23,9 @@ public:
     Error compile(const String &pattern, bool show_error = true);
     void clear();
     bool is_valid() const { return code; }
-    Ref<RegExMatch> search(const String &text, int64_t from = 0) const;            // null: none
-    TypedArray<RegExMatch> search_all(const String &text, int64_t from = 0) const; // left to right, no overlap
+    Ref<RegExMatch> search(const String &text, int64_t from = 0) const; // null: no match
+    // From left to right; matches don't overlap.
+    TypedArray<RegExMatch> search_all(const String &text, int64_t from = 0) const;
 };
 
 } // namespace godot

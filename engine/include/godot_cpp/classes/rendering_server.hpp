@@ -24,11 +24,11 @@ protected:
 public:
     static RenderingServer *get_singleton();
 
-    // The node writes the same flag when it is shown, hidden or enters the tree: the last write wins.
+    // The node itself sets the same flag when it is shown, hidden or enters the tree: the last call wins.
     void instance_set_visible(const RID &instance, bool visible);
 
     void global_shader_parameter_set(const StringName &name, const Variant &value);
-    Variant global_shader_parameter_get(const StringName &name) const; // nil: not declared
+    Variant global_shader_parameter_get(const StringName &name) const; // nil: there is no such parameter
 
     void directional_shadow_atlas_set_size(int size, bool is_16bits);
     void directional_soft_shadow_filter_set_quality(ShadowQuality quality);
@@ -37,13 +37,13 @@ public:
     void viewport_set_measure_render_time(const RID &viewport, bool enable);
     double viewport_get_measured_render_time_cpu(const RID &viewport) const;
     double viewport_get_measured_render_time_gpu(const RID &viewport) const;
-    double get_frame_setup_time_cpu() const; // work that all viewports share: movements, uploads
+    double get_frame_setup_time_cpu() const; // time for work that all viewports share: movements, uploads
 
-    // "" without a context.
+    // These return "" without an OpenGL context.
     String get_video_adapter_name() const;
     String get_video_adapter_vendor() const;
     String get_video_adapter_api_version() const;
-    RenderingDevice::DeviceType get_video_adapter_type() const; // only distinguishes software drivers from all others
+    RenderingDevice::DeviceType get_video_adapter_type() const; // only tells software drivers from all others
 };
 
 } // namespace godot

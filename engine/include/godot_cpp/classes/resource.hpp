@@ -17,9 +17,9 @@ public:
     void set_name(const String &new_name) { name = new_name; }
     String get_name() const { return name; }
     void set_path(const String &new_path) { path = new_path; } // called by the resource loader
-    String get_path() const { return path; }                   // "" when made in code
+    String get_path() const { return path; }                   // "" for resources that were created in code
 
-    // A new object of the same class with the same stored properties; sub-resources are shared unless `deep`.
+    // Copies the object with its stored properties; sub-resources are shared unless `deep`.
     virtual Ref<Resource> duplicate(bool deep = false) const;
     void emit_changed();
 };

@@ -15,7 +15,8 @@ public:
 
     static ResourceLoader *get_singleton();
 
-    // Returns the same object for a path during the whole run. A missing or damaged file gives null and an error line.
+    // Returns the same object for the same path during the whole run. A missing or damaged file gives null and an error
+    // line.
     Ref<Resource> load(const String &path, const String &type_hint = "", CacheMode cache_mode = CACHE_MODE_REUSE);
     bool exists(const String &path, const String &type_hint = "");
     bool has_cached(const String &path);

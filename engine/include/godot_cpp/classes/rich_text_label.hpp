@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Draws nothing: only the class itself exists.
+// Draws nothing: the class exists only as a type.
 class RichTextLabel : public Control {
     GDCLASS(RichTextLabel, Control)
 

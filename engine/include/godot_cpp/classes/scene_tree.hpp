@@ -51,19 +51,19 @@ public:
     bool is_auto_accept_quit() const { return auto_accept_quit; }
     void set_quit_on_go_back(bool on) { quit_on_go_back = on; }
     bool is_quit_on_go_back() const { return quit_on_go_back; }
-    void quit(int exit_code = 0); // only sets a flag
+    void quit(int exit_code = 0); // only sets a flag; the program ends after the current frame
 
     Ref<SceneTreeTimer> create_timer(double time_sec, bool process_always = true, bool process_in_physics = false,
                                      bool ignore_time_scale = false);
-    Ref<Tween> create_tween(); // bound to no node; pauses with the tree
+    Ref<Tween> create_tween(); // not bound to a node; pauses with the tree
     TypedArray<Tween> get_processed_tweens() const;
     TypedArray<Node> get_nodes_in_group(const StringName &group) const; // in tree order
     int64_t get_node_count() const;
 
     // --- for the program and for tests
     void _start(); // the root enters the tree; nodes added to it before become ready in child order
-    // One frame in the fixed order, after the system's events were delivered. `seconds` is the real time since the last
-    // one. Returns false when the program should end.
+    // Runs one frame. Call it after the system's events were delivered; `seconds` is the real time since the last
+    // frame. Returns false when the program should end.
     bool _run_frame(double seconds);
     void _finish();          // the root leaves the tree, then all nodes are destroyed
     void _request_close();   // the window's close button

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Kept alive by the tree until it has sent "timeout".
+// The tree keeps the timer alive until it has emitted "timeout".
 class SceneTreeTimer : public RefCounted {
     GDCLASS(SceneTreeTimer, RefCounted)
     friend class SceneTree;

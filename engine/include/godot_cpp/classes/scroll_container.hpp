@@ -8,7 +8,7 @@ class HScrollBar;
 class ScrollBar;
 class VScrollBar;
 
-// Shows a part of its one child; moved by finger, wheel and bars.
+// Shows a part of its only child; scrolled by finger, mouse wheel and scroll bars.
 class ScrollContainer : public Container {
     GDCLASS(ScrollContainer, Container)
 
@@ -22,12 +22,12 @@ private:
     HScrollBar *h_bar;
     VScrollBar *v_bar;
     ScrollMode h_mode = SCROLL_MODE_AUTO, v_mode = SCROLL_MODE_AUTO;
-    uint64_t control_to_show = 0; // instance id; scrolled to once the layout has settled
-    uint64_t show_until = 0;      // the last frame in which `control_to_show` counts
+    uint64_t control_to_show = 0; // instance id; the container scrolls to it once the layout has settled
+    uint64_t show_until = 0;      // after this frame, the container no longer scrolls to `control_to_show`
 
     Drag drag = RESTING;
     Vector2 drag_start;   // scroll offset at the press
-    Vector2 drag_from;    // where the finger was then, local
+    Vector2 drag_from;    // finger position at the press, in local coordinates
     Vector2 last_place;   // scroll offset in the last frame
     Vector2 speed;        // px/s
     double still_for = 0; // seconds without movement

@@ -27,7 +27,7 @@ public:
     String get_code() const { return code; }
     Mode get_mode() const;
 
-    // Null when the code is empty or faulty; faults are reported once. Each change of the code gives a new object.
+    // Null if the code is empty or has errors, which are reported once. Each change of the code gives a new object.
     const std::shared_ptr<const engine::TranslatedShader> &_get_translated() const;
 };
 

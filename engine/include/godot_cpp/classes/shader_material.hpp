@@ -17,7 +17,7 @@ class ShaderMaterial : public Material {
 
     Ref<Shader> shader;
     std::unordered_map<StringName, Variant> parameters;
-    std::unique_ptr<engine::MaterialBlock> canvas_block; // of a canvas_item shader
+    std::unique_ptr<engine::MaterialBlock> canvas_block; // the parameters' values for a canvas_item shader
 
 protected:
     static void _bind_methods();
@@ -33,7 +33,7 @@ public:
     Ref<Resource> duplicate(bool deep = false) const override;
 
     engine::MaterialState *_get_state() override;
-    // For the 2D part: the values for the shader's program, bound. Null: not a canvas_item shader, draw without it.
+    // For 2D drawing: the parameters' values, ready to be bound. Null: the shader isn't a canvas_item shader.
     engine::MaterialBlock *_get_canvas_block();
 };
 

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// While pressed, its knob follows the pointer.
+// A horizontal slider. While it is pressed, its knob follows the pointer.
 class Slider : public Range {
     GDCLASS(Slider, Range)
 

@@ -23,7 +23,7 @@ public:
     float get_height() const { return height; }
     void set_radial_segments(int count) { _change(radial_segments, MAX(count, 3)); }
     int get_radial_segments() const { return radial_segments; }
-    void set_rings(int count) { _change(rings, MAX(count, 1)); } // loops between the poles
+    void set_rings(int count) { _change(rings, MAX(count, 1)); } // edge loops between the poles
     int get_rings() const { return rings; }
     void set_is_hemisphere(bool on) { _change(hemisphere, on); } // the upper half, as high as `height`, closed below
     bool get_is_hemisphere() const { return hemisphere; }

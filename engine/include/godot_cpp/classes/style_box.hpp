@@ -7,7 +7,7 @@ namespace godot {
 
 class CanvasItem;
 
-// The look of a box: background, border and the room that it keeps round its content.
+// The look of a box: background, border and the margins around its content.
 class StyleBox : public Resource {
     GDCLASS(StyleBox, Resource)
 

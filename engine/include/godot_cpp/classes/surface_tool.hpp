@@ -13,8 +13,8 @@ class SurfaceTool : public RefCounted {
     PackedColorArray colors;
     PackedVector2Array uvs, uv2s;
     PackedInt32Array indices;
-    std::vector<uint32_t> smooth_groups; // of the vertices; empty: all 0
-    // For the next vertices
+    std::vector<uint32_t> smooth_groups; // one for each vertex; empty: all 0
+    // Used for the vertices that are added next
     Vector3 normal;
     Color color{1, 1, 1, 1};
     uint32_t smooth_group = 0;
@@ -32,17 +32,18 @@ public:
 
     void set_normal(const Vector3 &value);
     void set_color(const Color &value);
-    void set_smooth_group(uint32_t group) { smooth_group = group; } // -1: flat
+    void set_smooth_group(uint32_t group) { smooth_group = group; } // -1: flat shading
     void add_vertex(const Vector3 &place);
 
-    // Computed from the clockwise winding. Vertices of one smooth group at the same position share a normal. Removes
-    // the indices.
+    // Computes the normals from the clockwise winding. Vertices of one smooth group at the same position share a
+    // normal. Removes the indices.
     void generate_normals(bool flip = false);
-    // Keeps colours and indices. Uneven scale leaves the normals correct and of unit length; mirroring doesn't turn the
-    // faces inside out.
+    // Adds a surface of `mesh` with its colours and indices. Uneven scale leaves the normals correct and of unit
+    // length; mirroring doesn't turn the faces inside out.
     void append_from(const Ref<Mesh> &mesh, int surface, const Transform3D &transform);
 
-    // Adds a surface, indexed only if an indexed or mirrored part was appended; none if nothing was built.
+    // Adds the surface to the mesh, with indices only if an indexed or mirrored part was appended. Adds nothing if
+    // there are no vertices.
     Ref<ArrayMesh> commit(const Ref<ArrayMesh> &existing = Ref<ArrayMesh>(), uint64_t flags = 0);
     Array commit_to_arrays() const;
 };

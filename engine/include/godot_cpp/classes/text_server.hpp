@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Only the constants that text controls use.
+// Holds only the constants that text controls use.
 class TextServer : public Object {
     GDCLASS(TextServer, Object)
 

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// The font of a whole subtree of controls.
+// The default font for a control and everything below it.
 class Theme : public Resource {
     GDCLASS(Theme, Resource)
 

@@ -13,7 +13,7 @@ protected:
 public:
     static Time *get_singleton();
 
-    // Real time since the start: runs through pauses, ignores the time scale.
+    // Real time since the start of the program: goes on during pauses and ignores the time scale.
     uint64_t get_ticks_msec() const;
     uint64_t get_ticks_usec() const;
 

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Emits "timeout" every `wait_time` seconds, or once. Counts down whenever the node is processed.
+// Emits "timeout" every `wait_time` seconds, or only once. Counts down only while the node is processed.
 class Timer : public Node {
     GDCLASS(Timer, Node)
 
@@ -24,7 +24,7 @@ public:
     double get_wait_time() const { return wait_time; }
     void set_one_shot(bool on) { one_shot = on; }
     bool is_one_shot() const { return one_shot; }
-    void set_autostart(bool on) { autostart = on; } // starts when ready
+    void set_autostart(bool on) { autostart = on; } // starts when the node is ready
     bool has_autostart() const { return autostart; }
     void start(double seconds = -1); // above 0: also sets the wait time
     void stop();

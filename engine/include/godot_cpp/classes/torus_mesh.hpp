@@ -21,7 +21,7 @@ public:
     float get_inner_radius() const { return inner_radius; }
     void set_outer_radius(float metres) { _change(outer_radius, metres); }
     float get_outer_radius() const { return outer_radius; }
-    void set_rings(int count) { _change(rings, MAX(count, 3)); } // steps round the ring
+    void set_rings(int count) { _change(rings, MAX(count, 3)); } // number of segments around the ring
     int get_rings() const { return rings; }
     void set_ring_segments(int count) { _change(ring_segments, MAX(count, 3)); } // sides of the tube's cross-section
     int get_ring_segments() const { return ring_segments; }

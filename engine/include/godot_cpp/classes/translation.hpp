@@ -15,7 +15,7 @@ protected:
 public:
     void set_locale(const String &new_locale) { locale = new_locale; }
     String get_locale() const { return locale; }
-    // Empty: this text has no translation.
+    // Returns an empty name if the text has no translation.
     virtual StringName _get_message(const StringName & /* source */, const StringName & /* context */) const {
         return StringName();
     }

@@ -13,7 +13,7 @@ class Node;
 class PropertyTweener;
 class SceneTree;
 
-// One part of a tween's step.
+// One animation in a step of a tween. All tweeners of a step run at the same time.
 class Tweener : public RefCounted {
     GDCLASS(Tweener, RefCounted)
     friend class Tween;
@@ -27,12 +27,12 @@ protected:
         elapsed = 0;
         done = false;
     }
-    // Takes the time that it needs from `delta` and leaves the rest. True while it isn't done.
+    // Subtracts the time that the tweener needs from `delta`. Returns true until the tweener is done.
     virtual bool _advance(double &delta) = 0;
 };
 
-// The tree keeps it alive until it ends. It first advances in the frame in which it was made, by that frame's whole
-// delta.
+// The tree keeps a tween alive until it ends. In the frame in which it is created, it already advances by that frame's
+// whole delta.
 class Tween : public RefCounted {
     GDCLASS(Tween, RefCounted)
     friend class SceneTree;
@@ -65,8 +65,8 @@ protected:
     static void _bind_methods();
 
 public:
-    // Works on any object, and on a whole property or one component ("position:y"); the others keep their current
-    // values.
+    // Works on any object, and on a whole property or only one component ("position:y"); the other components keep
+    // their current values.
     Ref<PropertyTweener> tween_property(Object *object, const NodePath &property, const Variant &final_value,
                                         double duration);
     Ref<IntervalTweener> tween_interval(double seconds);

@@ -35,7 +35,7 @@ private:
     bool input_handled = false;
     mutable bool layers_unsorted = false;
     mutable std::vector<CanvasLayer *> canvas_layers;
-    std::vector<Window *> embedded_windows; // shown ones, the topmost last
+    std::vector<Window *> embedded_windows; // the windows that are shown, the topmost last
     std::vector<Node *> input_nodes;        // those that override _input() or _unhandled_input()
     Vector2 pointer;
 
@@ -49,19 +49,19 @@ public:
     Viewport();
     ~Viewport() override;
 
-    // From (0, 0), in the units in which controls are laid out.
+    // Starts at (0, 0); in the units in which controls are laid out.
     virtual Rect2 get_visible_rect() const;
     virtual Vector2i _get_picture_size() const { return Vector2i(); } // pixels
 
     void set_msaa_3d(MSAA samples) { msaa_3d = samples; }
     MSAA get_msaa_3d() const { return msaa_3d; }
-    void set_scaling_3d_scale(float scale) { scaling_3d_scale = scale; } // 3D only, 2D stays sharp
+    void set_scaling_3d_scale(float scale) { scaling_3d_scale = scale; } // affects only 3D; 2D stays sharp
     float get_scaling_3d_scale() const { return scaling_3d_scale; }
     void set_use_own_world_3d(bool on);
     bool is_using_own_world_3d() const { return own_world_3d; }
     void set_transparent_background(bool on) { transparent_bg = on; } // alpha 0 where nothing is drawn
     bool has_transparent_background() const { return transparent_bg; }
-    Viewport *_get_world_viewport(); // owner of the 3D world shown: itself or one above
+    Viewport *_get_world_viewport(); // the viewport that owns the 3D world shown here: this one or one above
 
     // Delivers an event: _input() of all nodes, the interface, _unhandled_input(). Positions are in this viewport's
     // pixels or, with `in_local_coords`, in the visible rect's units.
@@ -76,12 +76,12 @@ public:
     const std::vector<Window *> &_get_embedded_windows() const { return embedded_windows; }
 
     // --- engine/render
-    std::shared_ptr<engine::ViewportRender> _render; // used only there
+    std::shared_ptr<engine::ViewportRender> _render; // used only in engine/render
     RID get_viewport_rid() const;
     Ref<ViewportTexture> get_texture() const;
     Camera3D *get_camera_3d() const;
     // --- engine/gui
-    std::shared_ptr<engine::GuiState> _gui; // used only there
+    std::shared_ptr<engine::GuiState> _gui; // used only in engine/gui
     Control *gui_get_focus_owner() const;
     void gui_release_focus();
     Control *gui_get_hovered_control() const;

@@ -10,8 +10,7 @@ class Instance;
 
 namespace godot {
 
-// Adds what it draws to the 3D world that the node enters, and removes it when the node leaves. See
-// engine/render/instances.h.
+// A node that is drawn in the 3D world that it has entered. See engine/render/instances.h.
 class VisualInstance3D : public Node3D {
     GDCLASS(VisualInstance3D, Node3D)
 
@@ -28,7 +27,7 @@ public:
     VisualInstance3D();
     ~VisualInstance3D() override;
 
-    virtual AABB get_aabb() const; // of what is drawn, in the node's frame; always up to date
+    virtual AABB get_aabb() const; // bounds of what is drawn, in local coordinates; always up to date
     RID get_instance() const { return RID(get_instance_id()); }
     void set_layer_mask(uint32_t mask);
     uint32_t get_layer_mask() const;

@@ -5,7 +5,7 @@
 
 namespace godot {
 
-// Applies to the 3D world of its viewport. Only the first one in each world counts.
+// Sets the environment of its viewport's 3D world. If a world has several of these nodes, the first one counts.
 class WorldEnvironment : public Node {
     GDCLASS(WorldEnvironment, Node)
 

@@ -17,7 +17,7 @@ namespace internal {
 template <typename T> struct IsRef : std::false_type {};
 template <typename T> struct IsRef<Ref<T>> : std::true_type { using Pointee = T; };
 
-// The value of an argument as the parameter's plain type.
+// Converts an argument to the parameter's type, without const and reference.
 template <typename T> struct FromVariant {
     static T get(const Variant &value) {
         if constexpr (std::is_enum_v<T>)
@@ -113,7 +113,7 @@ template <typename T> constexpr Variant::Type variant_type_of() {
         return Variant::NIL;
 }
 
-// `result` is nil before the call: the value is made in its place.
+// `result` must be nil before the call: the returned value is constructed in its place.
 template <typename R, typename... P, typename F, size_t... I>
 void invoke_unpacked(const F &function, const Variant *const *arguments, Variant &result, std::index_sequence<I...>) {
     (void)arguments;
@@ -124,8 +124,8 @@ void invoke_unpacked(const F &function, const Variant *const *arguments, Variant
             function(FromVariant<std::remove_cv_t<std::remove_reference_t<P>>>::get(*arguments[I])...)));
 }
 
-// One bound method, type-erased to a function pointer and the bytes of the method pointer. Without a class for each
-// binding, a thousand of them stay cheap to compile.
+// One bound method, type-erased: a function that calls it, and the bytes of the method pointer. Since bindings need no
+// class of their own, a thousand of them stay cheap to compile.
 struct MethodPointer {
     void (*invoke)(const MethodPointer &method, Object *object, const Variant *const *arguments,
                    Variant &result) = nullptr;

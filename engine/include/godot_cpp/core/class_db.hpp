@@ -26,7 +26,7 @@ class MethodBind {
     StringName name;
     StringName class_name;
     internal::MethodPointer method;
-    std::vector<Variant> defaults; // of the last arguments
+    std::vector<Variant> defaults; // default values of the last arguments
 
 public:
     static constexpr int MAX_ARGUMENTS = 24;
@@ -39,7 +39,8 @@ public:
     bool accepts(int count) const {
         return count <= method.argument_count && count >= method.argument_count - int(defaults.size());
     }
-    // Missing arguments come from the defaults, the others are converted. Too many or too few: error line, no call.
+    // Missing arguments get their default values, the others are converted. With too many or too few, there is an error
+    // line and no call.
     Variant call(Object *object, const Variant *const *arguments, int count, GDExtensionCallError &error) const;
 };
 
@@ -87,9 +88,10 @@ public:
     static Variant call_static(const StringName &class_name, const StringName &method,
                                const Array &arguments = Array());
 
-    static const MethodBind *get_method(const ClassInfo *info, const StringName &name); // of the most derived class
+    // Finds a method by name. If several classes in the chain have one, that of the most derived class is returned.
+    static const MethodBind *get_method(const ClassInfo *info, const StringName &name);
 
-    // On while the game library registers its classes: they count as extension classes.
+    // Switched on while the game library registers its classes, so that they count as extension classes.
     static void set_registering_extension(bool on);
 
 private:

@@ -16,7 +16,7 @@ inline constexpr bool is_literal_like =
 
 template <size_t... I>
 [[gnu::always_inline]] constexpr uint32_t hash_literal(const char *text, std::index_sequence<I...>) {
-    uint32_t hash = 5381; // as String::hash
+    uint32_t hash = 5381; // the same algorithm as String::hash
     ((hash = hash * 33 + uint8_t(text[I])), ...);
     return hash;
 }

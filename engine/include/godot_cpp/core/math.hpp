@@ -32,7 +32,7 @@ inline double fposmod(double x, double y) {
 }
 inline double floor(double x) { return std::floor(x); }
 inline double ceil(double x) { return std::ceil(x); }
-inline double round(double x) { return std::round(x); } // half away from zero
+inline double round(double x) { return std::round(x); } // halves are rounded away from zero
 inline double abs(double x) { return std::fabs(x); }
 inline float abs(float x) { return std::fabs(x); }
 inline int abs(int x) { return x < 0 ? -x : x; }
@@ -41,7 +41,7 @@ inline bool is_nan(double x) { return std::isnan(x); }
 inline bool is_finite(double x) { return std::isfinite(x); }
 
 inline bool is_equal_approx(double a, double b) {
-    if (a == b) return true; // also equal infinities
+    if (a == b) return true; // needed for equal infinities
     double tolerance = CMP_EPSILON * std::fabs(a);
     return std::fabs(a - b) < (tolerance < CMP_EPSILON ? CMP_EPSILON : tolerance);
 }

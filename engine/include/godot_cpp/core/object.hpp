@@ -12,8 +12,8 @@ namespace godot {
 
 template <typename T> class TypedArray;
 
-// Declares a class of the engine's class database: its name and parent. Its `_bind_methods` and `_notification` run in
-// addition to those of its base.
+// Declares a class for the class database, with its name and parent. The class's `_bind_methods` and `_notification`
+// run in addition to those of its parent.
 #define GDCLASS(m_class, m_inherits)                                                                                   \
 public:                                                                                                                \
     using self_type = m_class;                                                                                         \
@@ -56,7 +56,7 @@ private:
     friend class ClassDB;
     friend class ObjectDB;
     friend void internal::free_object(Object *object);
-    struct Extras; // signals, metadata: made when first used
+    struct Extras; // signals and metadata; created when first needed
 
     uint64_t instance_id;
     mutable Extras *extras = nullptr;
@@ -71,8 +71,8 @@ protected:
     void _notification(int /* what */) {}
     static void (Object::*_get_notification())(int) { return &Object::_notification; }
     virtual void _notificationv(int /* what */, bool /* reversed */) {}
-    // Called by memdelete. Nodes first leave the tree and destroy their subtree; the base sends PREDELETE and deletes
-    // the object.
+    // Called by memdelete. Nodes first leave the tree and destroy their subtree; Object's version sends PREDELETE and
+    // deletes the object.
     virtual void _free();
 
 public:
@@ -133,7 +133,7 @@ public:
     Error emit_signalp(const StringName &signal, const Variant *const *arguments, int count);
     bool has_connections(const StringName &signal) const;
 
-    // For the duplicate() of subclasses.
+    // Used by the duplicate() of subclasses.
     void _copy_meta_from(const Object *other);
     void _copy_connections_from(const Object *other);
 
@@ -141,8 +141,8 @@ public:
 };
 
 class ObjectDB {
-    // Ids count up by one, with a page for every 512 ids. Pages without a living object are replaced by one shared
-    // empty page.
+    // Ids count up by one; a page holds the objects of 512 ids. Pages without a living object are replaced by one
+    // shared empty page.
     static constexpr int PAGE_BITS = 9, PAGE_SIZE = 1 << PAGE_BITS;
     static Object ***pages;
     static uint64_t limit; // ids below it have a page
@@ -151,7 +151,7 @@ public:
     static Object *get_instance(uint64_t id) { // null once the object is gone
         return likely(id < limit) ? pages[id >> PAGE_BITS][id & (PAGE_SIZE - 1)] : nullptr;
     }
-    static bool is_alive(const Object *address); // looks the address up, never reads through it
+    static bool is_alive(const Object *address); // only looks for the address in the table, never reads through it
     static int64_t get_object_count();
 
 private:

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// The id of an object, never reused. 0: no object.
+// The id of an object. Ids are never reused; 0 means no object.
 class ObjectID {
     uint64_t id = 0;
 

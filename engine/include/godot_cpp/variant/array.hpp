@@ -18,12 +18,13 @@ struct ArrayData {
     int64_t room = 0; // capacity, counted from `values`
 };
 
-// A shared handle: assignment, arguments and Variants all reach the same content; only duplicate() copies.
+// A handle to shared content: assigning it, or passing it as an argument or in a Variant, never copies the content.
+// Only duplicate() does.
 class Array {
     friend class Variant;
-    mutable ArrayData *data = nullptr; // made when first written to or shared
+    mutable ArrayData *data = nullptr; // created when first written to or shared
 
-    ArrayData *share() const { // the content, created if missing, with one more reference
+    ArrayData *share() const { // returns the content, created if missing, with one more reference
         if (!data) data = make_data();
         data->refs++;
         return data;
@@ -74,7 +75,7 @@ public:
     Variant pop_back(); // nil when empty
     Variant pop_front();
     void remove_at(int64_t i);
-    void erase(const Variant &value); // the first equal one
+    void erase(const Variant &value); // removes only the first equal entry
     int64_t resize(int64_t count);    // new entries are nil
     void fill(const Variant &value);
 
@@ -86,14 +87,14 @@ public:
     Array duplicate(bool deep = false) const;
     void reverse();
     void sort();                              // stable; numbers by value, texts by code point
-    void sort_custom(const Callable &before); // stable; survives a contradictory comparison
+    void sort_custom(const Callable &before); // stable; a contradictory comparison does no harm
     void shuffle();
     Variant pick_random() const;
     Variant max() const;
     Variant min() const;
     int64_t hash() const;
 
-    bool operator==(const Array &other) const; // by content
+    bool operator==(const Array &other) const; // compares the contents
     bool operator!=(const Array &other) const { return !(*this == other); }
     bool is_same_instance(const Array &other) const;
 

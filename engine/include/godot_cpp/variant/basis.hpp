@@ -15,7 +15,7 @@ struct Basis {
     constexpr Basis(real_t xx, real_t xy, real_t xz, real_t yx, real_t yy, real_t yz, real_t zx, real_t zy, real_t zz)
         : rows{{xx, xy, xz}, {yx, yy, yz}, {zx, zy, zz}} {}
     Basis(const Vector3 &axis, real_t angle);
-    Basis(const Quaternion &quaternion); // normalised first; zero gives identity
+    Basis(const Quaternion &quaternion); // the quaternion is normalised first; zero gives identity
     explicit Basis(const Variant &v);
 
     static Basis from_euler(const Vector3 &angles); // order YXZ: Ry * Rx * Rz
@@ -33,7 +33,7 @@ struct Basis {
     void set_columns(const Vector3 &x, const Vector3 &y, const Vector3 &z) { *this = Basis(x, y, z); }
 
     constexpr Vector3 xform(const Vector3 &v) const { return {rows[0].dot(v), rows[1].dot(v), rows[2].dot(v)}; }
-    constexpr Vector3 xform_inv(const Vector3 &v) const { // by the transposed matrix
+    constexpr Vector3 xform_inv(const Vector3 &v) const { // multiplies by the transposed matrix
         return {get_column(0).dot(v), get_column(1).dot(v), get_column(2).dot(v)};
     }
     constexpr Basis operator*(const Basis &b) const {
@@ -58,7 +58,7 @@ struct Basis {
     Vector3 get_scale() const; // lengths of the axes, all negative when mirrored
     Vector3 get_scale_abs() const { return {get_column(0).length(), get_column(1).length(), get_column(2).length()}; }
     Vector3 get_euler() const;                  // order YXZ; the matrix isn't normalised first
-    Quaternion get_rotation_quaternion() const; // scale removed first
+    Quaternion get_rotation_quaternion() const; // the scale is removed first
     Basis slerp(const Basis &to, real_t weight) const;
 
     constexpr bool operator==(const Basis &b) const {

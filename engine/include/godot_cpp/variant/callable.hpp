@@ -10,7 +10,7 @@ class CallableCustom;
 class Object;
 class Variant;
 
-// A method of an object by name, or a custom callable. Never keeps its object alive.
+// A method of an object by name, or a custom callable. A callable never keeps its object alive.
 class Callable {
     CallableCustom *custom = nullptr; // shared, with a reference count
     ObjectID object;
@@ -28,7 +28,7 @@ public:
 
     bool is_null() const { return !custom && !object.is_valid(); }
     bool is_custom() const { return custom != nullptr; }
-    bool is_valid() const; // false when empty or the object is gone
+    bool is_valid() const; // false if the callable is empty or its object is gone
     Object *get_object() const;
     ObjectID get_object_id() const;
     StringName get_method() const { return method; }
@@ -45,7 +45,7 @@ public:
     Variant callp(const Variant *const *arguments, int count) const;
     void callp_deferred(const Variant *const *arguments, int count) const;
     Callable bindp(const Variant *const *arguments, int count) const;
-    // For dispatchers: whether the callee can take this many arguments.
+    // Whether the called method can take this many arguments.
     bool accepts(int count) const;
 
     bool operator==(const Callable &other) const;

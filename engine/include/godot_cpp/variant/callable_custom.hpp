@@ -22,8 +22,8 @@ public:
     virtual CompareEqualFunc get_compare_equal_func() const = 0;
     virtual CompareLessFunc get_compare_less_func() const = 0;
     virtual bool is_valid() const;           // by default, true while its object exists or if it has none
-    virtual ObjectID get_object() const = 0; // 0: has no object, always valid
-    // By default the number is unknown, and calls with any number of arguments are accepted.
+    virtual ObjectID get_object() const = 0; // 0: the callable has no object
+    // By default, the number of arguments is unknown, and calls with any number are accepted.
     virtual int get_argument_count(bool &is_valid) const {
         is_valid = false;
         return 0;

@@ -28,7 +28,7 @@ struct Color {
     constexpr Color operator-(const Color &c) const { return {r - c.r, g - c.g, b - c.b, a - c.a}; }
     constexpr Color operator*(const Color &c) const { return {r * c.r, g * c.g, b * c.b, a * c.a}; }
     constexpr Color operator/(const Color &c) const { return {r / c.r, g / c.g, b / c.b, a / c.a}; }
-    constexpr Color operator*(float k) const { return {r * k, g * k, b * k, a * k}; } // alpha too
+    constexpr Color operator*(float k) const { return {r * k, g * k, b * k, a * k}; } // alpha is multiplied, too
     constexpr Color operator/(float k) const { return {r / k, g / k, b / k, a / k}; }
     Color &operator*=(const Color &c) { return *this = *this * c; }
     Color &operator*=(float k) { return *this = *this * k; }

@@ -21,16 +21,16 @@ struct DictionaryData {
     DictionaryEntry *few[FEW] = {}; // buckets of a small dictionary
 };
 
-// Literals, Strings and integers are looked up as they are, without making a Variant.
+// The types of keys that are looked up directly, without making a Variant: literals, Strings and integers.
 template <typename K>
 concept DirectKey = internal::is_literal_like<K> || std::is_same_v<K, String> ||
     (std::is_integral_v<K> && !std::is_same_v<K, bool>);
 
-// A shared handle like Array. Keeps the order in which keys were added. References to values stay valid until their key
-// is erased, so `d["a"] = d["b"]` is safe. The compiler hashes literal keys (`d["pos"]`).
+// A handle to shared content, like Array. Keeps the order in which keys were added. References to values stay valid
+// until their key is erased, so `d["a"] = d["b"]` is safe. The compiler hashes literal keys (`d["pos"]`).
 class Dictionary {
     friend class Variant;
-    mutable DictionaryData *data = nullptr; // made when first written to or shared
+    mutable DictionaryData *data = nullptr; // created when first written to or shared
 
     DictionaryData *share() const {
         if (!data) data = make_data();
@@ -65,7 +65,7 @@ public:
     bool is_empty() const { return size() == 0; }
     void clear();
 
-    Variant &operator[](const Variant &key);                                          // creates the entry
+    Variant &operator[](const Variant &key);                                          // creates a missing entry
     const Variant &operator[](const Variant &key) const { return or_nil(find(key)); } // nil when missing
     template <DirectKey K> Variant &operator[](const K &key) { return at_direct(key); }
     template <DirectKey K> const Variant &operator[](const K &key) const { return or_nil(find_direct(key)); }
@@ -84,18 +84,18 @@ public:
 
     bool erase(const Variant &key);
     bool has_all(const Array &keys) const;
-    Array keys() const; // snapshots
+    Array keys() const; // a snapshot; so is values()
     Array values() const;
     void merge(const Dictionary &other, bool overwrite = false);
     Dictionary duplicate(bool deep = false) const;
     Variant find_key(const Variant &value) const;
     int64_t hash() const;
 
-    bool operator==(const Dictionary &other) const; // by content, in any order
+    bool operator==(const Dictionary &other) const; // compares the contents; the order doesn't matter
     bool operator!=(const Dictionary &other) const { return !(*this == other); }
     bool is_same_instance(const Dictionary &other) const;
 
-    // Walks the entries in order without a snapshot. The entry just visited may be erased, but no other.
+    // Goes through the entries in order, without a snapshot. The entry just visited may be erased, but no other.
     class Iterator {
         DictionaryEntry *entry = nullptr;
         DictionaryEntry *next = nullptr;

@@ -14,7 +14,7 @@ namespace godot {
 class Array;
 class Variant;
 
-// The common half of all packed arrays: a value with copy on write.
+// The common base of all packed arrays. Copies share their memory until one of them is written to.
 template <typename T> class PackedArray {
     struct Header {
         uint32_t refs;
@@ -51,7 +51,7 @@ template <typename T> class PackedArray {
         _err_print_index_error("operator[]", "packed array", 0, i, size);
         return *nothing;
     }
-    // Makes the memory this handle's own, with room for `capacity` entries.
+    // Gives this array memory that it shares with no other, with room for at least `capacity` entries.
     void own(int64_t capacity) {
         Header *h = data ? header(data) : nullptr;
         if (h && h->refs == 1 && h->capacity >= capacity) return;
@@ -80,7 +80,7 @@ public:
     }
     PackedArray(PackedArray &&other) noexcept : data(other.data) { other.data = nullptr; }
     PackedArray &operator=(const PackedArray &other) {
-        T *theirs = other.data; // which may be this array's own
+        T *theirs = other.data; // this may be the array's own memory
         if (theirs) header(theirs)->refs++;
         release();
         data = theirs;
@@ -139,7 +139,7 @@ public:
         if (capacity > size()) own(capacity);
     }
     bool push_back(const T &value) {
-        T copy = value; // the value may live in this very array
+        T copy = value; // `value` may be an entry of this array
         int64_t count = size();
         own(count + 1);
         new (data + count) T(std::move(copy));
@@ -198,7 +198,7 @@ public:
     bool operator!=(const PackedArray &other) const { return !(*this == other); }
 
 protected:
-    // begin and end as in Array::slice: negative ones count from the end.
+    // `from` and `to` as in Array::slice: negative ones count from the end.
     template <typename A> A sliced(int64_t from, int64_t to) const {
         int64_t count = size();
         if (from < 0) from += count;
@@ -213,7 +213,7 @@ protected:
     }
 };
 
-// Declares a packed array class under the name that signatures use.
+// Declares a packed array class under its public name.
 #define PACKED_ARRAY_CLASS(Name, T)                                                                                    \
     class Name : public PackedArray<T> {                                                                               \
     public:                                                                                                            \

@@ -18,7 +18,8 @@ public:
     String hex_encode() const;           // lower case
     String get_string_from_utf8() const; // bad bytes become U+FFFD; ends at a zero byte
 
-    // Little-endian, unaligned. Outside the array: an error line, nothing written, 0 read.
+    // Little-endian; any offset is allowed. Outside the array, there is an error line, nothing is written, and 0 is
+    // read.
     void encode_u8(int64_t offset, int64_t value);
     void encode_u16(int64_t offset, int64_t value);
     void encode_s16(int64_t offset, int64_t value) { encode_u16(offset, value); }

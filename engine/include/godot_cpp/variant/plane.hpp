@@ -5,7 +5,7 @@
 namespace godot {
 
 struct Plane {
-    Vector3 normal; // outward
+    Vector3 normal; // points to the side where distance_to() is positive
     real_t d = 0;
 
     constexpr Plane() = default;

@@ -22,7 +22,7 @@ struct Rect2 {
     constexpr bool has_point(const Vector2 &p) const { // left and top edges included, right and bottom ones excluded
         return p.x >= position.x && p.y >= position.y && p.x < position.x + size.x && p.y < position.y + size.y;
     }
-    constexpr bool intersects(const Rect2 &r) const { // touching is not overlapping
+    constexpr bool intersects(const Rect2 &r) const { // rectangles that only touch don't intersect
         return position.x < r.position.x + r.size.x && position.x + size.x > r.position.x &&
                position.y < r.position.y + r.size.y && position.y + size.y > r.position.y;
     }

@@ -5,7 +5,7 @@
 namespace godot {
 
 class Variant;
-// The handle of something that a server owns.
+// A handle to an object that a server owns, such as a viewport in the RenderingServer.
 class RID {
     uint64_t id = 0;
 

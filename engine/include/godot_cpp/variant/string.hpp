@@ -23,7 +23,7 @@ class String {
         int64_t capacity;
         char32_t text[1]; // `length` code points and a zero
     };
-    Buffer *buffer = nullptr; // null is the empty text
+    Buffer *buffer = nullptr; // null for the empty text
 
     static Buffer *allocate(int64_t capacity);
     void release();
@@ -73,7 +73,7 @@ public:
     int64_t unicode_at(int64_t i) const { return (*this)[i]; }
 
     String substr(int64_t from, int64_t length = -1) const;
-    String left(int64_t length) const; // negative: all but that many at the end
+    String left(int64_t length) const; // negative: all but that many characters at the end
     String right(int64_t length) const;
     int64_t find(const String &what, int64_t from = 0) const;
     int64_t rfind(const String &what, int64_t from = -1) const;
@@ -115,7 +115,7 @@ public:
     String &operator+=(const String &other);
     String &operator+=(const char *other) { return *this += String(other); }
     String &operator+=(char32_t code);
-    String operator%(const Variant &values) const; // an Array is the argument list
+    String operator%(const Variant &values) const; // an Array gives several arguments
 
     bool operator==(const String &other) const {
         return buffer == other.buffer || (length() == other.length() &&

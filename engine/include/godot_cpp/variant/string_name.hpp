@@ -12,17 +12,17 @@ class StringName {
 public:
     struct Entry {
         String text;
-        uint32_t hash; // of the text, as String::hash
+        uint32_t hash; // the same as String::hash() of the text
         uint32_t refs;
-        Entry *next; // in its bucket of the table
+        Entry *next; // next entry in the same bucket of the table
     };
 
 private:
-    Entry *entry = nullptr; // null is the empty name
+    Entry *entry = nullptr; // null for the empty name
 
     static Entry *intern(const String &text);
     static Entry *intern(const char *utf8);
-    static Entry *intern(const char *utf8, uint64_t tag); // of a literal
+    static Entry *intern(const char *utf8, uint64_t tag); // for literals; `tag` is the text's hash
     static void forget(Entry *entry);
 
 public:

@@ -27,7 +27,7 @@ struct Transform3D {
         Basis inverse = basis.inverse();
         return {inverse, inverse.xform(-origin)};
     }
-    Transform3D inverse() const { return {basis.transposed(), basis.xform_inv(-origin)}; } // rotations only
+    Transform3D inverse() const { return {basis.transposed(), basis.xform_inv(-origin)}; } // correct only without scale
     Transform3D looking_at(const Vector3 &target, const Vector3 &up = Vector3(0, 1, 0)) const {
         return {Basis::looking_at(target - origin, up), origin};
     }

@@ -16,7 +16,7 @@ public:
         PackedArguments<A...> packed(values...);
         print_values(packed.pointers, sizeof...(A));
     }
-    // Inline, so that the message names the calling function.
+    // Inlined, so that the message names the calling function.
     template <typename... A> [[gnu::always_inline]] static void push_error(const A &...values) {
         PackedArguments<A...> packed(values...);
         push_error_values(packed.pointers, sizeof...(A));
@@ -50,9 +50,9 @@ public:
     static double rad_to_deg(double radians) { return Math::rad_to_deg(radians); }
     static double linear_to_db(double linear) { return 20.0 * std::log10(linear); }
 
-    static int64_t hash(const Variant &value); // of a text: String::hash
+    static int64_t hash(const Variant &value); // for a text, the same as String::hash()
 
-    // One shared random generator, seeded by the system at startup.
+    // These use one shared random generator, seeded by the system at startup.
     static void randomize();
     static void seed(int64_t seed);
     static int64_t randi();

@@ -32,9 +32,9 @@ namespace godot {
 
 class Object;
 
-// Any value. Reading it as another type never fails: an incompatible type reads as the empty value, a float as an int
-// loses its fraction. An object is held by its id (a RefCounted one is also kept alive) and reads as null once it is
-// gone.
+// A value of any type. Reading it as another type never fails: an incompatible type gives the empty value, and a float
+// read as an int loses its fraction. An object is held by its id and reads as null once it is gone; a RefCounted one is
+// also kept alive.
 class Variant {
 public:
     enum Type {
@@ -81,11 +81,11 @@ public:
 
 private:
     struct ObjectData {
-        Object *counted; // a RefCounted that this value keeps alive, else null
+        Object *counted; // the RefCounted object that this value keeps alive, otherwise null
         uint64_t id;     // 0: a null pointer
     };
-    // Small values and handles are stored in place; AABB, Basis, the transforms, Callable and Signal behind a shared
-    // pointer.
+    // Small values and handles are stored in place. AABB, Basis, the transforms, Callable and Signal are behind a
+    // shared pointer.
     Type type = NIL;
     union {
         bool boolean;
@@ -159,7 +159,8 @@ public:
     Variant(const PackedVector3Array &value);
     Variant(const PackedColorArray &value);
     Variant(const Object *value);
-    // Other pointers to objects; their class must be complete, or they would silently convert to bool.
+    // For pointers to subclasses of Object. The class must be complete here, or the pointer would silently convert to
+    // bool.
     template <typename T>
     requires(!std::is_same_v<std::remove_cv_t<T>, char> && !std::is_same_v<std::remove_cv_t<T>, char32_t> &&
              !std::is_function_v<T>) Variant(T *value)
@@ -189,7 +190,7 @@ public:
     }
     Variant &operator=(Variant &&other) noexcept {
         if (this != &other) {
-            Variant old(static_cast<Variant &&>(*this)); // destroyed last
+            Variant old(static_cast<Variant &&>(*this)); // the old value is destroyed last
             __builtin_memcpy(static_cast<void *>(this), &other, sizeof(Variant));
             other.type = NIL;
             other.integer = 0;
@@ -255,7 +256,7 @@ public:
 
     int64_t to_int() const { return type == INT ? integer : int_of_other(); }
     double to_float() const { return type == FLOAT ? number : type == INT ? double(integer) : float_of_other(); }
-    // For keys and comparisons of objects that may be gone: the id, 0 for anything else.
+    // The object's id, even if the object is gone; 0 for anything but objects. For keys and comparisons.
     uint64_t get_object_id() const { return type == OBJECT ? object.id : 0; }
 
     String stringify() const; // nil gives "<null>"
@@ -266,7 +267,7 @@ public:
     bool operator!=(const Variant &other) const { return !(*this == other); }
     bool operator<(const Variant &other) const; // numbers by value, texts by code point, else by type
 
-    // Calls a method of the object inside by name; nil when there is none.
+    // Calls a method of the object that this value holds; returns nil if there is none.
     template <typename... A> Variant call(const StringName &method, const A &...arguments) const;
     Variant callp(const StringName &method, const Variant *const *arguments, int count) const;
 
@@ -281,7 +282,7 @@ static_assert(sizeof(Variant) == 24);
 
 inline bool operator==(const Variant &a, const char *b) { return a == Variant(b); }
 
-// For `Vector2(variant)` and the like, which would be ambiguous without these.
+// Without these, `Vector2(variant)` and the like would be ambiguous.
 inline Vector2::Vector2(const Variant &value) : Vector2(value.operator godot::Vector2()) {}
 inline Vector2i::Vector2i(const Variant &value) : Vector2i(value.operator godot::Vector2i()) {}
 inline Rect2::Rect2(const Variant &value) : Rect2(value.operator godot::Rect2()) {}
@@ -314,7 +315,7 @@ inline PackedVector3Array::PackedVector3Array(const Variant &value)
 inline PackedColorArray::PackedColorArray(const Variant &value)
     : PackedColorArray(value.operator godot::PackedColorArray()) {}
 
-// Arguments of a call by name, as the array of pointers that all dispatchers take.
+// The arguments of a call by name, as the array of pointers that callp() and similar functions take.
 template <typename... A> struct PackedArguments {
     Variant values[sizeof...(A) + 1];
     const Variant *pointers[sizeof...(A) + 1];

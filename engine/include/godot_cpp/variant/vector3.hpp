@@ -54,7 +54,7 @@ struct Vector3 {
         real_t angle = std::atan2(turn.length(), dot(to));
         return turn.dot(axis) < 0 ? -angle : angle;
     }
-    Vector3 rotated(const Vector3 &axis, real_t angle) const; // axis of unit length
+    Vector3 rotated(const Vector3 &axis, real_t angle) const; // `axis` must have unit length
     Vector3 limit_length(real_t maximum = 1) const {
         real_t l = length();
         return l > 0 && l > maximum ? *this / l * maximum : *this;

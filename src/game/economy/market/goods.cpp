@@ -9,10 +9,10 @@
 
 #include <cmath>
 
-static constexpr double PACK_WORTH = 250; // the value to aim for at base prices, within the sizes below
+static constexpr double PACK_WORTH = 250; // a pack's target value at base prices, within the sizes below
 static constexpr int SMALLEST_PACK = 4, LARGEST_PACK = 20;
 static constexpr double PACK_MARKUP = 1.5;
-static constexpr double QUICK_SALE_SHARE = 0.75; // of the best price that the farm's own counters ask
+static constexpr double QUICK_SALE_SHARE = 0.75; // share of the highest price at the farm's own stalls
 
 const Array &TraderMarket::KINDS() { return FarmData::TRADED(); }
 

@@ -23,8 +23,8 @@ void FarmAdvisor::_carry_fixes(const String &kind, const String &site, Array &ou
     out.push_back(_fix_by_hand(kind, site));
 }
 
-// Follows the shortage from a good to its maker, to what the maker lacks, and so on. Returns the good at the root;
-// `site` becomes the place that lacks it.
+// Follows a shortage back from a good to its maker, to what that maker lacks, and so on. Returns the good at the root
+// of the shortage; `site` becomes the place that lacks this good.
 String FarmAdvisor::_climb(String &site, Array &why, Array &fixes) {
     for (int step = 0; step < CHAIN_STEPS && !_tray_with(WORTH_A_HELPER, why.back()); step++) {
         const String maker = _maker(why.back());

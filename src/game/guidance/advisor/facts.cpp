@@ -77,7 +77,7 @@ bool FarmAdvisor::_makes(const Dictionary &node, const String &kind) const {
 }
 
 bool FarmAdvisor::_is_worked(const Dictionary &field) const {
-    for (const Dictionary node : FarmData::nodes()) // workers or a harvester
+    for (const Dictionary node : FarmData::nodes()) // looks for workers or a harvester
         if (node.get("field", "") == field["id"] && world->level_of(node["id"]) > 0) return true;
     return false;
 }
@@ -91,7 +91,7 @@ int FarmAdvisor::_makers_of(const String &kind) const {
     return makers;
 }
 
-// A maker that is short of something, or else the first one.
+// A station that makes the good: one that is short of something, or else the first.
 String FarmAdvisor::_maker(const String &kind) const {
     String first;
     for (const Dictionary node : FarmData::nodes()) {
@@ -142,7 +142,7 @@ const ZoneCore *FarmAdvisor::_entrance(const String &kind, const String &site) c
     return best;
 }
 
-// Of several troughs the farthest one counts.
+// Whether the good has a long way to the site. If the site is the troughs, the farthest trough counts.
 bool FarmAdvisor::_road_is_long(const String &kind, const String &site) const {
     const Node3D *maker = world->station<Node3D>(_maker(kind)), *station = world->station<Node3D>(site);
     if (!maker) return false;

@@ -13,7 +13,7 @@
 
 constexpr double WATCH_LAPSES_S = 60;  // a trial of new carriers is forgotten after this long without an alert
 constexpr double HANDS_TRIAL_S = 180;  // new carriers get this long to catch up
-constexpr double MAKERS_TRIAL_S = 300; // makers get this long to catch up; a pause this long ends the shortage
+constexpr double MAKERS_TRIAL_S = 300; // makers get this long to catch up; a shortage not seen for this long is over
 
 // ---- Carrying
 

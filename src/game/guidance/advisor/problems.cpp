@@ -18,9 +18,9 @@
 #include "src/game/zone.h"
 
 constexpr int OUTPUT_LOW = 2;           // a machine with this many products ready raises no alert yet
-constexpr int CROWD = 3;                // customers at an empty stall
-constexpr float HUNGRY_S = 12;          // without feed
-constexpr int PHARMACY_TIP_FROM = 1500; // money
+constexpr int CROWD = 3;                // an alert is raised for this many customers at an empty stall
+constexpr float HUNGRY_S = 12;          // an alert is raised for animals that have had no feed for this long
+constexpr int PHARMACY_TIP_FROM = 1500; // with this much money, the pharmacy is suggested
 constexpr double NEARLY_AFFORDED = 0.7; // share of a price: with this much money the building is suggested
 constexpr float UNHAPPY_BELOW = 0.7f;
 // A water shortage takes at least this many low tanks, and at least one low tank in SHORTAGE_ONE_IN.
@@ -84,7 +84,7 @@ void FarmAdvisor::_scan_stations(Found &found) {
         } else if (const SellCounter *stall = Object::cast_to<SellCounter>(station)) {
             if (!disappoints(world, stall)) continue;
             const String title = vformat("CUSTOMERS WAITING: NO %s ON THE STALL", goods_name(stall->product));
-            const Ref<Zone> zone = stall->get_meta("zone", Variant()); // all stalls of one good share a group
+            const Ref<Zone> zone = stall->get_meta("zone", Variant()); // stalls of the same good share a group
             found.push_back({"s:" + id, shortage(this, title, stall->product, zone.is_valid() ? zone->group : id)});
         } else if (Producer *yard = Object::cast_to<Producer>(station);
                    yard && yard->trough && yard->hunger > HUNGRY_S) {

@@ -3,16 +3,16 @@
 #include "src/game/farm_data.h"
 #include "src/game/places.h"
 
-// What the adviser's sources share: how a fix is written, and how a node of the catalogue is read.
+// Shared by the adviser's source files: how a fix is written, and how a node of the catalogue is read.
 
 constexpr int WORTH_A_WALK = 4;          // the player is sent for at least this many goods on one tray
-constexpr int WORTH_A_HELPER = 12;       // half a yard's tray: with this many, goods wait for carriers
-constexpr float PECKISH_S = 3;           // a yard without feed for longer than this explains a shortage
+constexpr int WORTH_A_HELPER = 12;       // half a yard's tray; if this many goods pile up, there are too few carriers
+constexpr float PECKISH_S = 3;           // a yard without feed for longer than this counts as the cause of a shortage
 constexpr const char *TROUGHS = "@feed"; // the site id of the troughs
 
 inline Dictionary fix_at(const String &text, const Vector3 &at = V3_INF) { return D({{"text", text}, {"at", at}}); }
 
-// Whether the node is a hauler who brings goods of that kind to that site.
+// Whether the node is a hauler who brings `kind` to `site`.
 inline bool serves(const Dictionary &node, const String &kind, const String &site) {
     return String(node.get("kind", "")) == "hauler" && Array(node.get("kinds", Array())).has(kind) &&
            String(node.get("dst", "")).split("|").has(site);

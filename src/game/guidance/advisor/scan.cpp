@@ -7,8 +7,8 @@
 #include <godot_cpp/classes/time.hpp>
 
 constexpr double REBUILD_AFTER_S = 10;    // age at which a shown alert is refreshed
-constexpr double LINGER_S = 20;           // an alert stays this long, so that it doesn't flicker with its problem
-constexpr uint64_t BUILD_BUDGET_US = 500; // per update: fifty alerts are ready in half a second
+constexpr double LINGER_S = 20;           // an alert outlasts its problem by this much, so that it doesn't flicker
+constexpr uint64_t BUILD_BUDGET_US = 500; // time limit per update; enough for fifty alerts in half a second
 constexpr int MOST_NEEDS = 4;
 
 static String sort_of(const String &key) { return key.get_slice(":", 0); }

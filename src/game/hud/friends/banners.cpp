@@ -18,7 +18,7 @@ static constexpr float CONNECTED_AGAIN_S = 1.5f;
 
 // ---- On a friend's farm
 
-// By id, not by name: two friends may share a name.
+// The friend's picture, found by peer id and not by name: two friends may share a name.
 static AvatarView *visited_face() {
     if (Net::inst->roster.has(World::visit_peer)) return Hud::_room_avatar(World::visit_peer, 40);
     AvatarView *stranger = at_least(memnew(AvatarView), 40, 40);
@@ -37,7 +37,7 @@ static HBoxContainer *visit_title(const String &name) {
 
 // A button's icon gets only the space that the text leaves. `widest` is the longest text that the button will show.
 static float width_with_icon(const String &widest, int font) {
-    constexpr float MARGINS = 40, ICON_AND_GAP = 1.6f; // of the font's size
+    constexpr float MARGINS = 40, ICON_AND_GAP = 1.6f; // in font sizes
     return UI::text_width(Lang::t(widest), font) + ICON_AND_GAP * float(font) + MARGINS;
 }
 
@@ -100,7 +100,7 @@ void Hud::set_follow(bool on) {
 
 // ---- While the line is lost
 
-// The lane may have dropped the banner by itself.
+// Whether the banner is still on the screen: the toast lane may have removed it.
 bool Hud::_link_shown() const {
     const LaneCard *banner = Object::cast_to<LaneCard>(ObjectDB::get_instance(link_banner));
     return banner && !banner->leaving;
@@ -108,7 +108,7 @@ bool Hud::_link_shown() const {
 
 void Hud::_link_tick() {
     const bool lost = Net::inst->reconnecting();
-    const bool wanted = lost && !friends_open; // the sheet says so itself, where the banner would be
+    const bool wanted = lost && !friends_open; // the FRIENDS sheet shows the state itself, where the banner would be
     if (wanted && !_link_shown())
         _link_show();
     else if (!wanted && !link_lost && _link_shown())
@@ -123,7 +123,7 @@ void Hud::_link_show() {
     disc->create_tween()->set_loops()->tween_property(disc, "rotation", 2 * std::numbers::pi, TURN_S)->from(0.0);
 }
 
-// The session's own notes report any other end.
+// Ends the banner. If the connection is not back, the session's own notes say why.
 void Hud::_link_done(bool connected) {
     const ObjectID banner = std::exchange(link_banner, ObjectID());
     if (connected)

@@ -10,8 +10,8 @@
 #include <godot_cpp/classes/style_box_empty.hpp>
 
 static constexpr double FADE_S = 0.18;
-static constexpr float AIR_ABOVE = 40; // at least; a tap there closes the sheet
-static constexpr int LONG_LABEL = 9;   // characters
+static constexpr float AIR_ABOVE = 40; // free space above the sheet, at least; a tap there closes the sheet
+static constexpr int LONG_LABEL = 9;   // from this many characters on, a label gets smaller letters
 static constexpr int64_t MINUTE_S = 60, HOUR_S = 3600;
 
 void Hud::show_room(int peer) {
@@ -35,7 +35,7 @@ static void close_on_tap(Hud *hud, Control *backdrop) {
     put(backdrop, button)->connect("pressed", callable_mp(hud, &Hud::_clear_overlay));
 }
 
-// The sheet can't scroll, so it shrinks on a low screen.
+// The sheet can't scroll, so it shrinks if the screen is not high enough.
 static void keep_on_screen(Control *sheet) {
     const Callable fit = fn(sheet, [sheet] {
         const Vector2 size = sheet->get_size();
@@ -80,7 +80,7 @@ Button *Hud::_card_tile(const String &label, const String &icon, const Color &co
                         const Callable &on_press) {
     Button *tile = wide(wired(_sbtn("", color, 22, 132), {"", color, on_press, disabled}));
     VBoxContainer *content = spread_over(tile, vbox(4, BoxContainer::ALIGNMENT_CENTER));
-    content->set_offset(SIDE_BOTTOM, -8); // the button's thick edge
+    content->set_offset(SIDE_BOTTOM, -8); // leaves out the button's thick lower edge
     put(content, picture_box(UI::icon(icon), Vector2(0, 44)))->set_modulate(Color(C_WHITE, disabled ? 0.5f : 1));
     put(content, wrapped(UI::label(label, label.length() < LONG_LABEL ? 23 : 20, C_WHITE, 6)));
     return tile;

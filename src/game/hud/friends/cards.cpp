@@ -87,7 +87,7 @@ static std::vector<Hud::PlotCell> room_plots(const Net &net) {
 void Hud::_room_card() {
     HBoxContainer *row = put(white_card(*this), hbox(20));
     GridContainer *plots = put(row, middle(_plots(2, room_plots(*Net::inst), 104, 48)));
-    plots->set_layout_direction(Control::LAYOUT_DIRECTION_LTR); // as they lie on the map
+    plots->set_layout_direction(Control::LAYOUT_DIRECTION_LTR); // the plots must lie as on the map, even in Arabic
     VBoxContainer *lines = put(row, wide(middle(vbox(2))));
     for (const String &text : _room_line().split("\n")) {
         const bool first = lines->get_child_count() == 0;

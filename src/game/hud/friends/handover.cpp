@@ -23,7 +23,7 @@ void Hud::ask_leave() {
             Callable(), {.front = true});
 }
 
-// The others must be able to reach the new host.
+// The members who can become the host: the others must be able to reach them.
 Array Hud::_handover_list() {
     const Net &net = *Net::inst;
     Array peers;

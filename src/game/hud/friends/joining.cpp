@@ -7,7 +7,7 @@
 
 using namespace friends;
 
-// If this phone's network carries somebody else's game, it stays: all the others may be on it.
+// If this phone's network carries somebody else's game, it stays on: all the others may be using it.
 void friends::leave_room() {
     const bool carries_others = Hotspot::inst->makes_network() && !Net::inst->is_host();
     Net::inst->leave();

@@ -118,7 +118,7 @@ static void add_scanning(Hud &hud) {
     centred_line(scanning, "POINT THE CAMERA AT THE CODE ON YOUR FRIEND'S SCREEN", 22, Hud::SH_SOFT());
 }
 
-// The network's name is a Latin word with digits, which Arabic would take apart.
+// The network's name is a Latin word with digits, which right-to-left text would put in the wrong order.
 static VBoxContainer *add_network(Hud &hud, const char *pattern, const Color &ink) {
     VBoxContainer *network = card(hud, PHONE, 26);
     untranslated(line(network, "", 30, ink))->set_text(UI::ltr(Lang::t(vformat(pattern, Hotspot::inst->ssid))));

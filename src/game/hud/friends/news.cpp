@@ -10,11 +10,11 @@
 static constexpr const char *GOOD_WORDS[] = {"JOINED", "IS BACK", "HOST NOW", "NEW HOST", "AGAIN"};
 static constexpr const char *BAD_WORDS[] = {"LOST",   "LEFT",      "ENDED", "EXPIRED",   "SAID NO", "CANCELLED",
                                             "FAILED", "COULD NOT", "FULL",  "DIFFERENT", "DECLINED"};
-static constexpr int TOAST_FROM_LEVEL = 2;     // lesser news only marks the friend's chip
-static constexpr float FRIEND_TOAST_GAP_S = 8; // for all friends together
+static constexpr int TOAST_FROM_LEVEL = 2;     // news below this level only marks the friend's chip
+static constexpr float FRIEND_TOAST_GAP_S = 8; // between two toasts, from all friends together
 static constexpr char32_t RIGHT_TO_LEFT_MARK = 0x200f;
 
-// Other players choose the ids, which must not close any other question.
+// The key of an offer's prompt. Other players choose the offer ids, which must not match the key of any other prompt.
 static String question_of(const String &offer_id) { return "offer_" + offer_id; }
 
 void Hud::_listen_to_session() {
@@ -48,7 +48,7 @@ void Hud::_ask_join(int peer, const String &name) {
             {.icon = UI::icon("friends"), .answers_itself = false});
 }
 
-// $10,049, not $10.0K: it is the price to pay.
+// In full, as in $10,049 and not $10.0K: it is the price to pay.
 static String exact(int64_t price) {
     String digits = itos(price);
     for (int64_t at = digits.length() - 3; at > 0; at -= 3) digits = digits.insert(at, ",");
@@ -70,14 +70,14 @@ void Hud::_ask_offer(const Dictionary &offer) {
 
 // ---- Toasts
 
-// The session knows nothing of toasts: the words in its notes decide the kind.
+// The session knows nothing of toasts, so the words in its notes decide the kind of toast.
 static int kind_of(const String &note) {
     const auto says = [&](const char *word) { return note.contains(word); };
     if (std::ranges::any_of(BAD_WORDS, says)) return Hud::TOAST_WARNING;
     return std::ranges::any_of(GOOD_WORDS, says) ? Hud::TOAST_SUCCESS : Hud::TOAST_INFO;
 }
 
-// The banner reports a lost and a restored connection.
+// A lost and a restored connection are reported by the banner.
 void Hud::_net_note(const String &text) {
     if (text == "RECONNECTING...") return;
     if (text != "RECONNECTED!")
@@ -97,12 +97,12 @@ void Hud::_on_friend_event(int peer, const String &text, int level) {
     _friend_toast(peer, text);
 }
 
-// The news is translated without the name: with a name in front, the sentence would not be found.
+// The news is translated without the name: with a name in front, the translation would not be found.
 void Hud::_friend_toast(int peer, const String &text) {
     const String from_right = Lang::arabic() ? String::chr(RIGHT_TO_LEFT_MARK) : String();
     const String said = from_right + UI::ltr(vformat("%s: %s", Net::inst->name_of(peer), Lang::t(text)));
     if (_lane_bump(said)) return;
-    _place_lane(); // the card's width depends on it
+    _place_lane(); // sets `lane_width`, the card's width
     PanelContainer *card = UI::toast_card(TOAST_INFO, _room_avatar(peer, 55), said, lane_width, true);
     const Ref<StyleBoxFlat> in_his_color = card->get_theme_stylebox("panel")->duplicate();
     in_his_color->set_border_color(room_color(peer));

@@ -25,14 +25,14 @@ void Hud::_go_pick() {
     friends_sig = String(); // so that the sheet is refreshed even if the host declines at once
     if (chosen.phone) Hotspot::inst->host();
     if (chosen.farm != Save::inst->active) _clear_overlay();
-    // With another farm this HUD is gone by then.
+    // If another farm has to be loaded, this HUD is gone by then, so the callback uses only `net`.
     net->play_farm(chosen.farm,
                    fn(net, [net, chosen] { net->open_room(chosen.act, chosen.ip, chosen.mode, chosen.theme); }));
 }
 
 // ---- The page
 
-// A tile that sets one member of the choice.
+// A tile that sets `what` in the player's choice to `value`.
 template <typename T> static VBoxContainer *add_choice(Hud &hud, GridContainer *tiles, T Pick::*what, const T &value) {
     const Callable choose = hud._then_refresh([&hud, what, value] {
         if (hud.pick) *hud.pick.*what = value;
@@ -98,7 +98,7 @@ static VBoxContainer *add_title(Hud &hud, const String &title) {
     return lines;
 }
 
-// Shows the choices above the button. Each part is translated by itself.
+// Shows the player's choices above the button. Each part is translated by itself.
 static void add_foot(Hud &hud, const std::vector<String> &chosen, const String &label, const Color &color) {
     PackedStringArray parts;
     for (const String &part : chosen)

@@ -158,7 +158,8 @@ void Hud::_ask_remove(int peer) {
 
 // ---- The sheet
 
-// All that the sheet shows. The minute is for the ages of the news.
+// Everything that the sheet shows: when this text changes, the sheet is filled again. The minute stands for the ages of
+// the news.
 static String signature(const World *world, int peer) {
     const Net &net = *Net::inst;
     const int64_t minute = clocks::whole_date_s() / 60;
@@ -176,7 +177,7 @@ void Hud::_fill_room() {
     if (!Net::inst->in_game() || !Net::inst->roster.has(peer)) return _clear_overlay();
     const String now_shown = signature(world, peer);
     if (now_shown == room_seen || (finger_down && room_sheet->get_child_count() > 0)) return;
-    room_seen = now_shown; // first: seen_events() leads back here
+    room_seen = now_shown; // seen_events() triggers another call, which then has nothing to do
     room_news += record::count(Net::inst->unseen, peer);
     Net::inst->seen_events(peer);
 

@@ -60,7 +60,7 @@ static std::vector<int> members_in_order() {
     return peers;
 }
 
-// All that the chips show.
+// Everything that the chips show: when this text changes, the bar is filled again.
 static String signature(const World *world) {
     const Net &net = *Net::inst;
     Array shown;
@@ -80,7 +80,7 @@ void Hud::_room_tick(float dt) {
     if (room_peer) _fill_room();
 
     const Control *touched = finger_down ? get_viewport()->gui_get_hovered_control() : nullptr;
-    if (touched && room_bar->is_ancestor_of(touched)) return; // a new chip would miss the press
+    if (touched && room_bar->is_ancestor_of(touched)) return; // new chips would not get the press that has begun
     if (const String now_shown = signature(world); now_shown != room_sig) {
         room_sig = now_shown;
         _fill_room_bar();
@@ -98,7 +98,7 @@ void Hud::_fill_room_bar() {
     _layout_side();
 }
 
-// A full room's chips may need more height than the screen has left, but LEAVE must stay within reach.
+// Shrinks the bar if needed: a full room's chips may be higher than the space left, but LEAVE must stay within reach.
 void Hud::_fit_room_bar() {
     if (!room_bar->is_visible()) return;
     const Vector2 needed = room_bar->get_combined_minimum_size();

@@ -16,7 +16,7 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 
 static constexpr float CHIP_WIDTH = 96, CHIP_HEIGHT = 128, PICTURE = 62, TOOL = 38;
-static constexpr int WHOLE_NAME = 7; // characters
+static constexpr int WHOLE_NAME = 7; // characters; longer names are cut
 static constexpr int HIGHEST_COUNT = 9;
 
 // ---- Buttons
@@ -32,7 +32,7 @@ static Button *plain_button(const Vector2 &size, const Ref<StyleBox> &look, cons
     return button;
 }
 
-// Returns the column inside.
+// Adds a column for the chip's content and returns it.
 static VBoxContainer *dress_chip(Button *chip) {
     VBoxContainer *column = put(chip, vbox(-9));
     fill_parent(column, 0, 6, 0);
@@ -44,7 +44,7 @@ static Button *chip_button(float height, const Callable &action) {
     return plain_button(Vector2(CHIP_WIDTH, height), UI::flat(back, 22), UI::flat(back.lightened(0.08f), 22), action);
 }
 
-// The button may stick out of the bar, so the joystick has to know it separately.
+// The button may stick out of the bar, so the joystick gets it as a blocker of its own.
 static Button *small_button(Hud &hud, const Vector2 &size, const Color &fill, int edge, const String &tooltip,
                             const Callable &action) {
     const auto look = [&](const Color &color) {
@@ -130,7 +130,7 @@ static void put_bell(Button *chip, int peer) {
     put_at(chip, at_least(plate(look, row), 26, 26), 57, -2);
 }
 
-// The disc shows and the picture breathes while the member speaks.
+// While the member speaks, a disc is shown and the picture pulses.
 static void put_talk_disc(Hud &hud, Button *chip, Control *picture, int peer) {
     Control *wave = centred(UI::glyph("wave", 15.84f, Hud::ROOM_BADGE_INK()));
     Control *disc = put_at(chip, at_least(plate(padded(UI::flat(Hud::ROOM_TALK(), 11), 0, 0, 0), wave), 22, 22), 11, 2);
@@ -164,7 +164,7 @@ static void bounce(Control *picture) {
     if (picture->is_inside_tree()) pulse(picture, 1.18f, 0.2)->set_loops(3);
 }
 
-// A wide name gets smaller letters: the chip can't grow.
+// A long name gets smaller letters, since the chip can't grow.
 static Label *name_label(const String &name) {
     const String shown = name.length() > WHOLE_NAME ? name.left(WHOLE_NAME - 1) + String(U"…") : name;
     Label *label = verbatim_label(shown, UI::fitting_size(shown, CHIP_WIDTH - 6, 20, 13), C_WHITE);

@@ -15,8 +15,8 @@ Button *member(Hud &hud, int peer); // with badges, and the tools that this play
 Button *more(Hud &hud, int hidden);
 void put_leave(Hud &hud, Control *bar);
 
-// These hang on a member's chip.
-void put_chat_badge(Hud &hud, Button *chip, int peer); // if there are unread private lines
+// These add buttons to a member's chip.
+void put_chat_badge(Hud &hud, Button *chip, int peer); // only if there are unread private lines
 void put_go_to(Hud &hud, Button *chip, int peer);
 void put_host_tools(Hud &hud, Button *chip, int peer, bool with_go_to);
 

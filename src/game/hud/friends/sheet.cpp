@@ -21,7 +21,7 @@ void Hud::_show_friends() {
     handover_open = false;
     pick.reset();
     name_needed = false;
-    after_name = Callable(); // closing the sheet has cancelled it
+    after_name = Callable(); // forget what waited for a name before the sheet was closed
     friends_tab = "players";
     if (Hotspot::inst->busy()) link_tab = "phone";
     _open_sheet("FRIENDS", ROOM_ACCENT(), callable_mp(this, &Hud::_fill_friends));
@@ -154,7 +154,8 @@ void Hud::_save_name() {
 
 // ---- Keeping it up to date
 
-// The room is gone, or the player who waited for the answer. The session closes offers itself.
+// Whether a question is out of date: the guest who asked to join has gone, or the session has ended or, for "rejoin",
+// begun. The session closes offers itself.
 static bool is_moot(const String &question) {
     const Net &net = *Net::inst;
     if (question.begins_with(Hud::JOIN_PROMPT))
@@ -173,7 +174,7 @@ void Hud::_net_changed() {
 void Hud::_friends_tick(float dt) {
     if (!friends_open || finger_down || (friends_tick_t += dt) < LOOK_EVERY_S) return;
     friends_tick_t = 0;
-    // After a refused join or a game's end, the lobby is back and shows SEARCHING...
+    // After a refused join or the end of a game, the lobby is shown again with SEARCHING..., so the search must run.
     if (Net::inst->state == Net::OFF && !Net::inst->searching) Net::inst->search(true);
     if (!_friends_moved()) return;
     _soft_refresh();
@@ -182,7 +183,7 @@ void Hud::_friends_tick(float dt) {
     _kb_show(get_viewport()->gui_get_focus_owner());
 }
 
-// Everything that the pages show of the session and the hotspot.
+// Everything that the pages show about the session and the hotspot.
 static Array what_is_shown(const World *world) {
     const Net &net = *Net::inst;
     const Hotspot &hotspot = *Hotspot::inst;
@@ -204,12 +205,13 @@ static Array what_is_shown(const World *world) {
 
 bool Hud::_friends_moved() {
     const bool in_rewards = Net::inst->in_game() && friends_tab == "rewards";
-    if (trade_peer != 0 || handover_open || in_rewards) return true; // stock, pings and clocks always change
+    // These pages show stock, pings or clocks, which always change.
+    if (trade_peer != 0 || handover_open || in_rewards) return true;
     const String shown = UtilityFunctions::str(what_is_shown(world));
     return std::exchange(friends_sig, shown) != shown;
 }
 
-// A phone that has joined a friend's network goes on to join the friend's game, once.
+// After joining a friend's network, the phone goes on to join the friend's game, but only once.
 void Hud::_hotspot_changed() {
     const Hotspot &hotspot = *Hotspot::inst;
     const bool arrived =

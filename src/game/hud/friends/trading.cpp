@@ -34,7 +34,7 @@ void Hud::_set_trade_amount(int64_t wanted, int64_t most) {
 
 static bool is_selling(const Hud &hud) { return hud.trade_mode == "SELL"; }
 
-// How many the player can sell, or has room for.
+// How many of this kind the player has to sell or, when buying, has room for.
 static int stock(const Hud &hud, const String &kind) {
     return is_selling(hud) ? TradeHome::have(kind) : TradeHome::room(kind);
 }
@@ -74,7 +74,7 @@ static String stock_line(const Hud &hud, const String &kind, int count) {
     const String text = is_selling(hud) ? vformat("YOU HAVE %d", count)
                         : animal        ? vformat("ROOM FOR %d", count)
                                         : String("YOUR FARM USES IT");
-    // Animals are traded by yard level, and a level may hold several.
+    // Animals are traded by levels of their yard, and one level may stand for several animals.
     const int a_level = animal ? int(Array(Producer::INFO()[kind.trim_prefix("a:")])[2]) : 1;
     return a_level > 1 ? text + vformat(String(U" · 1 = %d %s"), a_level, World::trade_name(kind)) : text;
 }
@@ -82,12 +82,13 @@ static String stock_line(const Hud &hud, const String &kind, int count) {
 static void add_kind(Hud &hud, GridContainer *tiles, const String &kind, int count) {
     const Callable pick = hud._then_refresh([&hud, kind] {
         choose(hud, kind, 1);
-        hud._scroll_sheet(1); // the amount and the price come below the list
+        hud._scroll_sheet(1); // down to the amount and the price
     });
     VBoxContainer *tile = Hud::_tile(tiles, kind == hud.trade_kind, pick, TRADE, WAITING.fill);
     put(tile, picture_box(Hud::_trade_icon(kind), Vector2(0, 70)));
     const String name = World::trade_name(kind);
-    const int size = unbroken_size(Lang::t(name).replace(" ", "\n"), 150, 23, 17); // its longest word stays whole
+    // The largest size at which the longest word stays whole.
+    const int size = unbroken_size(Lang::t(name).replace(" ", "\n"), 150, 23, 17);
     centred_line(tile, name, size, Hud::SH_INK());
     centred_line(tile, stock_line(hud, kind, count), 17, NOTE_INK());
     centred_line(tile, vformat("$%s EACH", Hud::fmt(Hud::_fair_price(kind, 1))), 17, DONE_INK());
@@ -136,14 +137,14 @@ static void send_offer(Hud &hud, int peer) {
     if (refusal.is_empty()) {
         hud.toast(vformat("WAITING FOR %s...", Net::inst->name_of(peer)));
         hud.trade_kind = String();
-        hud._scroll_sheet(0); // where the new offer is listed
+        hud._scroll_sheet(0); // up to the list with the new offer
     } else {
         hud.toast(refusal, Hud::TOAST_WARNING);
     }
     hud.refresh_panel();
 }
 
-// The stock may have changed meanwhile. A price that the player has not touched follows the amount.
+// Called on each refresh, since the stock may have changed. A price that the player has not edited follows the amount.
 static void follow_stock(Hud &hud) {
     const bool was_fair = hud.trade_amount_text == fair_text(hud);
     limit_amount(hud, hud.trade_amount);
@@ -166,7 +167,7 @@ static void add_composer(Hud &hud, const String &name) {
 
 // ---- The page
 
-// Goods to sell can also be given, and the other way round.
+// Keeps the chosen goods when switching between SELL and GIFT, which both take from the player's stock.
 static void change_mode(Hud &hud, const String &mode) {
     const bool from_own_stock = mode != "BUY" && hud.trade_mode != "BUY";
     hud.trade_mode = mode;

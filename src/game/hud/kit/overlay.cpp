@@ -22,7 +22,7 @@ void Hud::_clear_overlay() {
     market_timer_label = sheet_title = nullptr;
     sheet_buttons = nullptr;
     _side_buttons(true);
-    // Not freed at once: a button in one of them may be the caller.
+    // The cards aren't freed at once: a button in one of them may be the caller.
     for (const Variant &child : overlay->get_children()) vcast<Node>(child)->queue_free();
     overlay->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
     joystick->enable(true);
@@ -41,7 +41,7 @@ ColorRect *Hud::_cover() {
     return put(overlay, dusk);
 }
 
-// Scales the stage, not the card: the card's own scale is animated when it opens.
+// Scales the stage around the card, not the card itself: the card's own scale is animated when it opens.
 static void fit_stage(Control *stage, const Control *card) {
     const Vector2 room = stage->get_parent_control()->get_size(), needed = card->get_combined_minimum_size();
     const float scale = std::min({1.f, (room.x - CARD_AIR) / needed.x, (room.y - CARD_AIR) / needed.y});

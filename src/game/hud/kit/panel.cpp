@@ -12,8 +12,8 @@
 
 static constexpr float BODY_WIDTH = 600, NOTE_WIDTH = 570;
 static constexpr float BODY_HEIGHT = 760, BODY_HEIGHT_UNDER_TABS = 690;
-static constexpr int BESIDE_BAR = 8;      // between the rows and the scroll bar
-static constexpr int NOTE_SHRINKS_BY = 3; // at most, in points of font size
+static constexpr int BESIDE_BAR = 8;      // gap between the rows and the scroll bar
+static constexpr int NOTE_SHRINKS_BY = 3; // a note's font may be reduced by this many points to avoid wrapping
 static constexpr uint64_t SLOW_MS = 40;
 
 HBoxContainer *tab_row(const Array &tabs, const String &current, const Callable &on_tab) {

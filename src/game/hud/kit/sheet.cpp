@@ -14,9 +14,9 @@
 
 static constexpr float PHONE_WIDTH = 720;
 static constexpr float SIDE_GAP = 18, TOP_GAP = 136, BOTTOM_GAP = 26;
-static constexpr int MARGIN = 26; // inside, left and right
+static constexpr int MARGIN = 26; // between the sheet's sides and its contents
 static constexpr double FADE_S = 0.18;
-static constexpr double LAYOUT_S = 0.05; // new rows have their size by then
+static constexpr double LAYOUT_S = 0.05; // after this time, new rows have their final size
 
 VBoxContainer *Hud::sheet_card() {
     _cover();

@@ -16,7 +16,7 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
-static constexpr float LEFT = -200, RIGHT = -16; // of the column, from the screen's right edge
+static constexpr float LEFT = -200, RIGHT = -16; // the column's sides, measured from the screen's right edge
 static constexpr float BUTTON_HEIGHT = 66, BUTTON_STEP = 74;
 static constexpr float CHIP_HEIGHT = 76, CALM_CHIP_HEIGHT = 64, CHIP_GAP = 10;
 static constexpr float SLIDE = 80;

@@ -5,15 +5,15 @@
 #include "src/game/presses.h"
 #include "src/game/world.h"
 
-constexpr float TUTORIAL_ABOVE_BOTTOM = 600; // the card's upper edge
+constexpr float TUTORIAL_ABOVE_BOTTOM = 600; // distance from the card's upper edge to the bottom of the screen
 constexpr float BELOW_PLAYER_AT = 0.6f;      // minimum for the card's upper edge; share of the screen's height
 constexpr float TUTORIAL_TEXT_WIDTH = 624, TUTORIAL_LEAST_WIDTH = 400;
 constexpr int TUTORIAL_FONT = 32, TUTORIAL_LEAST_FONT = 24;
 constexpr float MED_BOTTOM_AT = 0.86f; // the lower edge of the vet's card; share of the screen's height
 constexpr float CARD_GAP = 12;
-constexpr float LEAST_MARGIN = 8, WIDE_MARGIN = 16; // at a wide screen's left edge
-constexpr float TUTORIAL_FRAME = 36;                // left and right of the text together
-constexpr float CHIP_TOOLS_WIDTH = 56;              // the tools to the left of the room bar
+constexpr float LEAST_MARGIN = 8, WIDE_MARGIN = 16; // between the screen's left edge and a card, on a wide screen
+constexpr float TUTORIAL_FRAME = 36;                // the card's left and right margins together
+constexpr float CHIP_TOOLS_WIDTH = 56;              // width of the tools to the left of the room bar
 
 // ---- Welcome back
 

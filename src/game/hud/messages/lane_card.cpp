@@ -8,7 +8,7 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 
 constexpr float ENTER_S = 0.22f, FADE_S = 0.2f, CLOSE_GAP_S = 0.12f;
-constexpr float HURRIED_S = 1.2f; // time left at most, while other toasts are waiting
+constexpr float HURRIED_S = 1.2f; // while other toasts are waiting, a toast stays this long at most
 
 void LaneCard::hold(Control *content, float for_s) {
     if (held) {

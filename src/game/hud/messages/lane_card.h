@@ -16,7 +16,7 @@ class LaneCard : public Control {
 
 public:
     String key;           // another toast with this text only counts as a repeat
-    bool leaving = false; // no longer counts as shown
+    bool leaving = false; // the card is moving out and no longer counts as shown
 
     Control *content() const { return held; }
     bool is_timed() const { return seconds > 0; }

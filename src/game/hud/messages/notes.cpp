@@ -22,7 +22,7 @@ struct NoteLook {
     float picture;
     int font;
     float text_width;
-    float hurried_s; // how long it stays while another waits
+    float hurried_s; // how long the note stays if another one is waiting
 };
 } // namespace
 constexpr NoteLook WIDE_NOTE{26, 5, 14, 20, 10, 104, 30, 440, NOTE_STAY_S};

@@ -13,8 +13,8 @@
 constexpr double ANSWER_WITHIN_S = 20;
 constexpr float PROMPT_WIDTH = 640, BUTTON_HEIGHT = 76, DOCK_GAP = 10;
 
-// The dock's distance from the screen's lower edge: beside the minimap if there is room, otherwise above it and the
-// next step's button.
+// The distance from the bottom of the screen to the dock, which holds the banner of a visit and the questions. The dock
+// is beside the minimap if there is room, otherwise above the minimap and the next step's button.
 float Hud::_dock_y(float width) const {
     const bool beside = _card_left(width) + width <= _map_place().position.x;
     return _map_bottom() + (beside ? 0 : MAP_HEIGHT + 14 + 76 + 12);
@@ -50,7 +50,7 @@ void Hud::_net_ui() {
     team_ui = memnew(TeamUI);
     team_ui->hud = this;
     add_child(team_ui);
-    _layout_side(); // places the dock
+    _layout_side(); // this also places the dock
 }
 
 static Control *prompt_icon(const Variant &icon) {

@@ -8,9 +8,10 @@
 #include "src/game/team_ui.h"
 
 constexpr float TOAST_LEAST_S = 2, TOAST_PER_LETTER_S = 0.04f, TOAST_MOST_S = 4, REFUSAL_EXTRA_S = 1;
-constexpr size_t WAITING_WIDE = 6, WAITING_UPRIGHT = 4; // beyond that, texts are dropped
+// How many toasts may wait, on a wide and on an upright screen. If there are more, one is dropped.
+constexpr size_t WAITING_WIDE = 6, WAITING_UPRIGHT = 4;
 constexpr int WAITING_CARDS = 8;
-constexpr float UPRIGHT_FROM = 1.15f; // height divided by width
+constexpr float UPRIGHT_FROM = 1.15f; // a screen whose height is more than this many times its width counts as upright
 constexpr float PLACE_EVERY_S = 0.25f;
 constexpr float LANE_MARGIN = 16, LANE_GAP = 10, LANE_WIDEST = 560, LANE_NARROWEST = 420;
 
@@ -165,7 +166,7 @@ void Hud::_build_lane() {
     _place_lane();
 }
 
-// What toasts must not cover. Nothing while a panel is open: it dims them all.
+// The parts of the HUD that toasts must not cover. There are none while a panel is open, because it dims them all.
 std::vector<Rect2> Hud::_lane_obstacles() const {
     std::vector<Rect2> taken;
     if (!overlay_free()) return taken;

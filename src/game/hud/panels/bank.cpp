@@ -74,7 +74,8 @@ static void add_debt(Hud *hud, const String &area) {
     const FarmBank::Loan &loan = bank->loan;
     Control *list = hud->bank_list;
     add_line(list, vformat("OVERDUE $%s (LATE FEES $%s)", Hud::fmt(bank->overdue()), Hud::fmt(loan.fees)), 26, LATE);
-    if (loan.frozen) add_line(list, vformat("%s IS FROZEN!", area), 26, LATE); // after an absence, that happens later
+    // After an absence, the bank waits a while before it freezes the area.
+    if (loan.frozen) add_line(list, vformat("%s IS FROZEN!", area), 26, LATE);
     add_countdown(list, bank, "left", 24, LATE);
     if (loan.missed_n > 1) add_payment(hud, "PAY ONE DAY", bank->one_due(), "fb8c00", &FarmBank::pay_one);
     if (bank->overdue() < bank->remaining())

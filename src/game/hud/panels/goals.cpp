@@ -5,9 +5,9 @@
 #include "src/game/meta_ui.h"
 #include "src/game/world.h"
 
-static constexpr int STAR_CORNERS = 10;    // tips and notches
-static constexpr float STAR_NOTCH = 0.46f; // of the radius
-static constexpr float STAR_SHINE = 0.55f; // of the radius
+static constexpr int STAR_CORNERS = 10;    // five tips and five notches
+static constexpr float STAR_NOTCH = 0.46f; // radius of the notches, as a share of the tips' radius
+static constexpr float STAR_SHINE = 0.55f; // radius of the bright inner star, as a share of the whole star's
 
 // ---- A star
 

@@ -12,7 +12,7 @@
 #include "src/game/world.h"
 
 static constexpr int NOTE_SIZE = 23;
-static constexpr int SMALLEST_ARABIC = 20; // Arabic letters need more room
+static constexpr int SMALLEST_ARABIC = 20; // font size; Arabic letters need more room than Latin ones
 
 int MetaUI::album_page = 0;
 

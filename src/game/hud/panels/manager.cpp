@@ -23,7 +23,7 @@ static constexpr double RAYS_ROUND_S = 26;
 
 // ---- The stage
 
-// White only, at half the memory of a coloured image. One eighth is computed and mirrored to the rest.
+// White with varying opacity, at half the memory of a coloured image. One eighth is computed and mirrored to the rest.
 static Ref<Image> rays_image() {
     constexpr int RADIUS = 192, PIXELS = 2 * RADIUS, COUNT = 12;
     std::vector<std::array<uint8_t, RADIUS + 1>> quarter(RADIUS + 1);

@@ -198,7 +198,8 @@ void Hud::show_market(TraderMarket *traders) {
     _layout_side();
     market->connect("changed", fn(this, [this] {
                         if (hires_list && _typing())
-                            _fill_hires(); // new offers must not replace the field in which the player types
+                            // Only the list: new offers must not replace the field in which the player types.
+                            _fill_hires();
                         else
                             _fill_market();
                     }));

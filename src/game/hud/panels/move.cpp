@@ -7,7 +7,7 @@
 
 static constexpr const char *PURPLE = "8e24aa";
 static constexpr float ABOVE_MAP = 20;
-static constexpr int BACK_HOME = -1; // passed in place of a slot
+static constexpr int BACK_HOME = -1; // passed instead of a slot to move a building back to its first place
 
 static String move_title(const String &id) {
     return Lang::t("MOVE") + " " + Lang::t(FarmData::node(id).get("title", ""));

@@ -18,7 +18,7 @@ using namespace measures;
 namespace {
 
 constexpr int64_t TREE_SEED = 11;                           // every plot on every screen has the same trees
-constexpr float FENCE_ASIDE_M = 11.99f, HANDS_ASIDE_M = 11; // from an area's middle
+constexpr float FENCE_ASIDE_M = 11.99f, HANDS_ASIDE_M = 11; // distances from an area's middle
 constexpr float FENCE_Z = (FENCE_BACK_Z + FENCE_FRONT_Z) / 2, DOCK_Z = 6.25f;
 constexpr int TOP_LEVEL = 20, HIGHEST_LEVEL = 99, LEVELS_A_STAR = 4, MOST_STARS = 5;
 constexpr float STARS_APART_M = .62f, STARS_ABOVE_M = .95f, LABEL_ABOVE_M = 1.9f;

@@ -25,14 +25,14 @@ struct PlotLayout {
 
     bool farmed = false; // false: only trees grow here
     MapParts parts, trees;
-    std::vector<Vector2> paths; // x of the west and the east end
+    std::vector<Vector2> paths; // x of each path's west and east end
     std::vector<Works> machines;
     Array solids; // of Rect2
     std::vector<Lamp> lamps;
     std::vector<Label> labels;
     std::vector<Herd> herds;       // nearest to the gate first
     Ref<Mesh> hand;                // null if no farm hands walk here
-    Vector2 hands_walk;            // x of the west and the east end
+    Vector2 hands_walk;            // x of the west and the east end of their path
     std::vector<Callable> to_bake; // each bakes a model that is still missing here
 
     // The summary comes from a peer: entries that make no sense are left out. So are models that reach beyond `land`.

@@ -8,9 +8,9 @@
 #include <godot_cpp/classes/viewport.hpp>
 
 static constexpr int HANDS = 3;
-static constexpr float DRAWN_WITHIN_M = 48, HANDS_MOVE_WITHIN_M = 88, ANIMALS_MOVE_WITHIN_M = 68; // of the camera
+static constexpr float DRAWN_WITHIN_M = 48, HANDS_MOVE_WITHIN_M = 88, ANIMALS_MOVE_WITHIN_M = 68; // from the camera
 static constexpr float SLOWEST_HAND = 1.4f, NEXT_HAND_FASTER = .25f;                              // m/s
-static constexpr float HANDS_APART_M = 37;    // along their path, when the clock starts
+static constexpr float HANDS_APART_M = 37;    // distance between farm hands on their path at the start
 static constexpr float ANIMALS_CIRCLE = .35f; // radians a second
 
 static Node3D *add_token(Node3D *parent, const Ref<Mesh> &mesh, const Vector3 &at) {
@@ -39,7 +39,7 @@ void MapPlot::_build_tokens(const PlotLayout &layout) {
     if (layout.hand.is_valid())
         for (int i = 0; i < HANDS; i++)
             hands.push_back(add_token(extras, layout.hand, Vector3(hands_walk.x, 0, 1.6f - .5f * float(i))));
-    _move_tokens(); // puts them where the last layout's tokens were
+    _move_tokens(); // puts the new tokens where those of the last layout were
 }
 
 // For farm hands, what counts is the distance to their path, not to where they are now: they stop while out of sight,

@@ -10,9 +10,9 @@ static constexpr float SIDEWALK_OUT_M = 6, BLOCKS_OUT_M = 10, CITY_OUT_M = 120; 
 static constexpr float VERGE_M = 3, SIDEWALK_M = 6;                             // widths
 static constexpr float LAMP_EVERY_M = 24, POOL_FROM_POST_M = 1.6f;
 static constexpr float BLOCK_M = 30, STREET_M = 4;
-static constexpr float EMPTY_SITES = .18f;           // share of all sites
+static constexpr float EMPTY_SITES = .18f;           // share of the sites that have no building
 static constexpr float PANES = 4, LIT_PANES = .6f;   // panes in a band of windows, and the share that is lit
-static constexpr float POOL_M = 4.5f, POOL_Y = .16f; // the pool's radius, and its height just above the sidewalk
+static constexpr float POOL_M = 4.5f, POOL_Y = .16f; // radius of a pool of light, and its height above the sidewalk
 static constexpr Color LAMPLIGHT(1, .86f, .5f);
 static constexpr int CARS = 40;
 static constexpr Paint LAWN = "78b04f";
@@ -55,7 +55,7 @@ static Node3D *park() {
     return lawn;
 }
 
-// Reaches to the middle of the crossing at each end.
+// A street reaches to the middle of the crossing at each of its ends.
 static Node3D *street() {
     Node3D *road = model({{BOX, {BLOCK_M + STREET_M, .03f, STREET_M}, MapScenery::ASPHALT, {0, .015, 0}}});
     for (const float x : {-11.f, -3.6f, 3.8f, 11.2f}) add(road, {{BOX, {2.4, .035, .18}, MapScenery::PAINT, {x, .02f, 0}}});
@@ -162,7 +162,7 @@ void MapScenery::_street_lamps() {
         for (const float x : {start.x + 1, end.x - 1}) put_up(x, z);
 }
 
-// Four sites, with a street in front and one to the east. A park takes one random draw, a building four.
+// Four sites, each with a building or a park, a street in front of them and another one to the east.
 void MapScenery::_city_block(const Vector2 &corner) {
     const Ref<Mesh> road = mesh("map_street", street);
     const float middle = BLOCK_M / 2, beyond = BLOCK_M + STREET_M / 2;
@@ -184,7 +184,7 @@ void MapScenery::_city_block(const Vector2 &corner) {
         }
 }
 
-// Cars stand at right angles to the kerb. One whose place is taken is left out, but still takes its two random draws.
+// Cars stand at right angles to the kerb. A car is left out if another one already stands in its place.
 void MapScenery::_park_cars() {
     MapParts parked;
     for (int i = 0; i < CARS; i++) {

@@ -10,7 +10,7 @@ static constexpr int CARAVANS = 16, CAMELS_A_CARAVAN = 3;
 static constexpr float CAMELS_APART_M = 3.4f;
 static constexpr float OASIS_EAST_M = 40; // east of the ring road
 static constexpr int CAMP_SITES = 170;
-static constexpr int64_t CAMP_SEED = 5; // the camps take none of the theme's random draws
+static constexpr int64_t CAMP_SEED = 5; // camps have their own random numbers and don't change the rest of the theme
 static constexpr float FIRELIGHT_M = 6.5f, LIGHT_Y = .02f;
 static constexpr Color FIRELIGHT(1, .62f, .14f, 1);
 

@@ -15,7 +15,7 @@ static constexpr float GROUND_Y = -.05f;   // below the ground of the farms
 static constexpr float LIGHTS_ALPHA = .7f; // opacity of the lights when it is darkest
 static constexpr Color GLOW_DAY(.85f, .85f, .85f), MOONLIGHT(.42f, .52f, .72f);
 static constexpr Color MOUND_TINT(1, .85f, .68f); // multiplies the ground's colour
-// The sand's brightness at night, as a fraction of that by day, so that the fires stand out. Dunes don't dim.
+// The sand's brightness at night, as a fraction of that by day. Fires stand out on dark sand. Dunes don't dim.
 static constexpr float SAND_BY_NIGHT = .78f;
 static constexpr int64_t ROADSIDE_SEED = 3;
 
@@ -99,7 +99,7 @@ void MapScenery::_lay_ground(const Theme &look) {
     ground->set_layer_mask(World::GROUND_LAYER);
 }
 
-// The light fades toward the pool's edge.
+// A flat disc of light that fades toward its edge.
 Ref<Mesh> MapScenery::_pool_of_light(float radius_m, float y, const Color &color) {
     constexpr int SLICES = 14;
     Ref<SurfaceTool> tool;

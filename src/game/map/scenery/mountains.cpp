@@ -12,7 +12,7 @@ using namespace parts;
 
 static constexpr Paint GRANITE = "a3a7aa", TURF = "74b04e", WATER = "4fb4e0", SHORE = "d8c9a0";
 static constexpr Color MIST(1, 1, 1, .35f);
-static constexpr Vector3 FALL_AT(-120, 0, -34); // from the middle of the map's back edge
+static constexpr Vector3 FALL_AT(-120, 0, -34); // relative to the middle of the map's back edge
 
 // clang-format off
 static Node3D *cliff() {

@@ -9,15 +9,15 @@ using namespace parts;
 
 static constexpr Paint BASALT = "47424a", LAVA = "f0440c", HOT_LAVA = "ff7a1e";
 static constexpr Color LAVA_LIGHT(1, .36f, .1f, .8f), SMOKE_GREY(.5f, .47f, .47f, .55f);
-static constexpr float LIGHT_M = 5.5f, LIGHT_Y = .015f;          // the light's radius, and its height under the crust
-static constexpr Vector3 VOLCANO_AT(-200, 0, -62);               // from the middle of the map's back edge
+static constexpr float LIGHT_M = 5.5f, LIGHT_Y = .015f;          // a pool's light: radius, and height below the crust
+static constexpr Vector3 VOLCANO_AT(-200, 0, -62);               // relative to the middle of the map's back edge
 static constexpr float HEIGHT_M = 40, CRATER_M = 9, FOOT_M = 46; // the cone's height, then its radii
 static constexpr int FLANKS = 10;
 static constexpr int LAVA_POOLS = 260, RIVERS = 4, MOST_STEPS = 30;
 static constexpr float STEP_M = 5, RIVERS_END_M = 6; // rivers end this far from the ring road
 static constexpr float RIVER_POOL_SIZE = 1.3f;
-static constexpr float BEND = .35f;          // radians a step, at most
-static constexpr float LEAST_DOWNHILL = .2f; // minimum, as a fraction of a step, so that a river never turns back
+static constexpr float BEND = .35f;          // largest turn of a river at each step, in radians
+static constexpr float LEAST_DOWNHILL = .2f; // least part of a step that leads toward the road, so no river turns back
 
 // clang-format off
 static Node3D *dead_tree() {
@@ -66,7 +66,7 @@ static Node3D *basalt_columns() {
     return columns;
 }
 
-// The first green on the ash.
+// The first plant that grows on the ash.
 static Node3D *fireweed() {
     Node3D *plant = memnew(Node3D);
     ring(6, [&](int i, float angle) {
@@ -76,7 +76,7 @@ static Node3D *fireweed() {
     return plant;
 }
 
-// Longer than a step, so that bends leave no gaps.
+// A piece of a lava river. It is longer than a river's step, so that bends leave no gaps.
 static Node3D *lava_stretch() {
     return model({
         {BOX, {2, .06, 5.6},  LAVA,     {0, .035, 0}},
@@ -147,8 +147,7 @@ void MapScenery::_lava_pool(const Vector3 &at, float yaw, float size) {
     lights.push_back({pool_light, place});
 }
 
-// Runs from under the cone to a pool in front of the ring road. Takes two random draws, and one for each step,
-// even for the one that is dropped because it would end too near to the road.
+// A lava river from under the cone to a pool in front of the ring road.
 void MapScenery::_lava_river(const Vector3 &volcano) {
     const Ref<Mesh> stretch = mesh("map_lava_seg", lava_stretch);
     Vector2 at(volcano.x + rng->randf_range(-20, 20), volcano.z + 20);

@@ -1,5 +1,6 @@
 // A farm with all its land is longer than its plot. On the player's own screen their open land covers the map, and the
-// map covers their locked land. The others see only the plot; to them, players beyond it seem to stand at its edge.
+// map covers their locked land. Other players see only the plot; for them, a player who is beyond the plot seems to
+// stand at its edge.
 
 #include "src/game/shared_map.h"
 
@@ -54,7 +55,7 @@ Vector3 SharedMap::seen_from(int slot, int farm, const Vector3 &at) {
 
 Vector3 SharedMap::seen_at(int farm, const Vector3 &at) const {
     const Vector3 seen = seen_from(my_slot(), farm, at);
-    if (seen == at || !holds(own_far_land, seen)) return seen; // unchanged: they are on the player's own farm
+    if (seen == at || !holds(own_far_land, seen)) return seen; // unchanged: the other player is on this player's farm
     return Vector3(own_far_land.get_end().x + INSIDE_EDGE_M, seen.y, seen.z);
 }
 

@@ -83,7 +83,8 @@ void SharedMap::_switch_on() {
     on = true;
     root = parts::frame(this, -offset(my_slot()));
     root->set_name("SharedMap");
-    roads = MapChunks::add_to(root, {.material = Models::vc_mat(false), .far_m = MapScenery::FAR_M}); // free of snow
+    // The roads get a material that never shows snow.
+    roads = MapChunks::add_to(root, {.material = Models::vc_mat(false), .far_m = MapScenery::FAR_M});
     UtilityFunctions::print("MAP on: theme ", theme_id(), " slots ", slots());
 }
 

@@ -8,7 +8,7 @@
 using namespace parts;
 
 static constexpr const char *FAKE_ID = "fake";
-static constexpr float TURN_A_FRAME = .25f; // fraction of the remaining turn
+static constexpr float TURN_A_FRAME = .25f; // in each frame, a truck turns by this fraction of the angle that is left
 
 static Node3D *trade_truck() {
     Node3D *truck = Models::truck(Color("ef6c00"));

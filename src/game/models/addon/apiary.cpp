@@ -149,7 +149,7 @@ Node3D *AddonModels::apiary() {
     return root;
 }
 
-// A brood box with its entrance, and supers of honey on it.
+// A brood box with its entrance, and `supers` smaller boxes for honey on top of it.
 void AddonModels::_hive(Node3D *parent, const Vector3 &pos, const Color &color, int supers, float yaw) {
     constexpr Paint WOOD = "8d6e4a";
     const Color grip = darker(color, .4f);

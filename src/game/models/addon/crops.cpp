@@ -23,7 +23,7 @@ static Node3D *corn_trough() {
         {BOX, {1.52, .02, .28}, FEED, {0, .105, 0}},
         {BOX, {.05, .3, .05}, DARK, {-.78, .3, 0}},
         {BOX, {.05, .3, .05}, DARK, {.78, .3, 0}},
-        {CYL, {.03, .03, 1.58}, "c8955f", {0, .43, 0}, 6, ALONG_X}, // bar that keeps hens from roosting in it
+        {CYL, {.03, .03, 1.58}, "c8955f", {0, .43, 0}, 6, ALONG_X}, // bar that keeps the hens out of the trough
     });
     for (float x : {-.6f, -.3f, 0.0f, .3f, .6f})
         add(root, CYL, Vector3(.034, .034, .02), DARK, Vector3(x, .43, 0), 6, ALONG_X);
@@ -69,7 +69,7 @@ bool AddonModels::crop_plant(const String &kind, Node3D *parent) {
     return true;
 }
 
-// Plants in a field keep only the parts that are larger than a hand: stalk, leaves, spikes and ears.
+// Plants in a field lose the parts that are smaller than a hand. Stalk, leaves, spikes and ears stay.
 void AddonModels::_corn_plant(Node3D *parent) {
     constexpr Paint GREENS[] = {"3f7f2a", "4f9434", "5ea83c"}, ROOT = "7a8f3a", NODE = "587f2c", TASSEL = "d9b45a";
     add(parent, {
@@ -94,7 +94,8 @@ void AddonModels::_corn_plant(Node3D *parent) {
              darker(green, .05f)}, // tip that hangs from the leaf's end
         });
     }
-    ring(6, [&](int k, float a) { // tassel; in fields its three short spikes vanish; if thinner, the long ones would, too
+    // Tassel; fields leave out its three short spikes, and would leave out the long ones, too, if they were thinner.
+    ring(6, [&](int k, float a) {
         add(parent, ROD, Vector3(0, .66, 0), around(.06f, a, k % 2 ? .73f : .76f), .0075, k % 2 ? TASSEL : "c9a046", 3);
     });
     add(parent, ROD, Vector3(0, .64, 0), Vector3(0, .79, 0), .008, TASSEL, 3);

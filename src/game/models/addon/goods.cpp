@@ -20,7 +20,7 @@ static void add_water(Node3D *root, const String &) {
 
 static void add_honey(Node3D *root, const String &) {
     Models::_crate(root, "b9864f", .12f);
-    for (int i = 0; i < 6; i++) { // packing
+    for (int i = 0; i < 6; i++) { // packing straw
         const float a = 1.05f * float(i);
         add(root, BALL, .07, "e3c27a", Vector3(.2f * std::cos(a), .1, .16f * std::sin(a)), 5, Vector3(1.4, .5, 1));
     }

@@ -85,7 +85,7 @@ void AddonModels::_grain_sack(Node3D *parent) {
     constexpr Paint SACK = "c8a36a", CORN = "f2b21c", KERNELS[] = {"f7c531", "e8a91a", "fbd75b"};
     add(parent, {
         {BALL, .2, SACK, {0, .15, 0}, 10, {1.3, .78, 1.05}},
-        {CYL, {.2, .25, .12}, SACK, {0, .2, 0}, 10, {}, {1, 1, .84}}, // behind the label
+        {CYL, {.2, .25, .12}, SACK, {0, .2, 0}, 10, {}, {1, 1, .84}}, // upright side of the sack, behind the label
         {TORUS, {.17, .235}, lighter(SACK, .1f), {0, .27, 0}, {12, 5}}, // rolled rim
         {BOX, {.006, .12, .004}, darker(SACK, .25f), {-.12, .13, .19}}, // seams
         {BOX, {.006, .12, .004}, darker(SACK, .25f), {0, .13, .21}},
@@ -117,7 +117,7 @@ void AddonModels::_mini_bale(Node3D *parent) {
 
     Ref<RandomNumberGenerator> rng = mdl::make_rng(4);
     for (int i = 0; i < 18; i++) {
-        const bool on_top = i < 11; // the others hang at the front
+        const bool on_top = i < 11; // the other straws hang at the front
         const float length = rng->randf_range(.08, .18);
         const float x = rng->randf_range(-.24, .24);
         const float across = on_top ? rng->randf_range(-.18, .18) : rng->randf_range(.04, .29);

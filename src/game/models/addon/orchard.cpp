@@ -22,7 +22,7 @@ Array AddonModels::orchard_spots() {
 namespace {
 struct Scheme {
     Paint ground, wall, trim, roof, tub;
-    int seed; // of the first tree
+    int seed; // random seed of the first tree
 };
 constexpr Scheme APPLES{"9fca62", "b8452f", "f5f1e8", "56636b", "2e7d6d", 17};
 constexpr Scheme ORANGE_GROVE{"b4cf6a", "f5e3bf", "2f7d6d", "c8643c", "1e6aa8", 24};

@@ -27,7 +27,7 @@ static void add_stubble(Node3D *root, const Color (&skin)[3]) {
 
 static void add_legs(Node3D *root, const Color (&coat)[3], bool shorn) {
     constexpr Paint LEG = "2f2925", HOOF = "1a1613";
-    const float thigh = shorn ? .1f : .15f, longer = shorn ? .11f : 0; // without wool the belly is higher
+    const float thigh = shorn ? .1f : .15f, longer = shorn ? .11f : 0; // the belly of a shorn sheep is higher
     int n = 0;
     for (float z : {-.42f, .48f})
         for (float x : {-.22f, .22f}) {

@@ -1,4 +1,5 @@
-// Where butchers and grill cooks work, in front of their factory. The workers take their places from the same anchors.
+// Where butchers and grill cooks work, in front of their factory. The workers are placed with the same functions, such
+// as BLOCK_AT().
 
 #include "src/game/buildings.h"
 #include "src/game/grill_food.h"

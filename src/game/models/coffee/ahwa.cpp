@@ -100,7 +100,7 @@ void CoffeeModels::tawla(Node3D *parent, const Vector3 &pos, float yaw) {
                 {BOX, {.014, .004, .085}, point, {x, .031, z}},
             });
         }
-    for (int k = 0; k < 6; k++) { // two stacks of three each
+    for (int k = 0; k < 6; k++) { // for each player, two stacks of three pieces
         const float aside = k % 2 ? .028f : 0, y = .035f + .008f * float(k / 2);
         add(board, {
             {CYL, {.013, .013, .008}, "fafafa", {-.12f + aside, y, -.08}, 8},
@@ -121,7 +121,7 @@ static void add_bench(Node3D *root, float side) { // its back faces outward
             add(root, BOX, Vector3(.035, .42, .035), darker(WOOD, .15), Vector3(x + dx, .21, z));
     add(root, {
         {BOX, {.36, .04, .36}, WOOD, {x, .43, 0}},
-        {BOX, {.3, .025, .3}, "d9b45a", {x, .455, 0}}, // woven
+        {BOX, {.3, .025, .3}, "d9b45a", {x, .455, 0}}, // woven seat
         {BOX, {.3, .028, .02}, "c49a3e", {x, .457, -.11}},
         {BOX, {.3, .028, .02}, "c49a3e", {x, .457, -.037}},
         {BOX, {.3, .028, .02}, "c49a3e", {x, .457, .036}},

@@ -6,7 +6,7 @@ using namespace parts;
 // clang-format off
 
 static constexpr Paint WHITE = "fbfaf6", STONE = "e6e3da", ROOF = "5e917d", FLOOR = "c9a079";
-static constexpr int FRONT = 7; // side k lies between corners k and k + 1
+static constexpr int FRONT = 7; // the side with the steps; side k lies between corners k and k + 1
 
 static Vector3 corner(int k, float y) { return Decor::_ov(1.12f, k, y); }
 
@@ -14,7 +14,7 @@ static void add_floor(Node3D *root) {
     Decor::_oct(1.36f, 1.38f, .14f, "a9a39a", Vector3(0, .07, 0), root);
     Decor::_oct(1.28f, 1.28f, .2f, STONE, Vector3(0, .22, 0), root);
     Decor::_oct(1.25f, 1.25f, .02f, FLOOR, Vector3(0, .325, 0), root);
-    for (int i = 0; i < 11; i++) { // seams, as long as the floor is wide there
+    for (int i = 0; i < 11; i++) { // seams between the boards, each as long as the floor is wide there
         const float z = -1 + .2f * float(i), half = MIN(1.1548494f, 1.6332037f - std::fabs(z));
         add(root, BOX, Vector3(2 * half - .08f, .004, .012), times(FLOOR, .82f), Vector3(0, .337, z));
     }

@@ -66,7 +66,7 @@ Node3D *FarmhouseModel::_pivot(Node3D *parent, const Vector3 &pos, float yaw) {
 
 // clang-format off
 
-static constexpr float GROUND_FLOOR = .4f, UPPER_FLOOR = 2.2f, EAVES = 4; // y
+static constexpr float GROUND_FLOOR = .4f, UPPER_FLOOR = 2.2f, EAVES = 4; // heights (y)
 
 void FarmhouseModel::_body(Node3D *root) {
     const Color groove = darker(SIDING(), .16f);

@@ -60,7 +60,7 @@ static void add_plumber_yard(Node3D *root) {
         add(root, CYL, Vector3(.07, .07, 1.3), count++ % 2 ? COPPER : "e0e0e0", Vector3(at.x, at.y, -.05), 10,
             Vector3(QUARTER, 0, 0));
     add(root, {
-        {BOX, {.12, .28, .9}, "6d4c41", {1.83, .14, -.25}}, // keeps the pile from rolling
+        {BOX, {.12, .28, .9}, "6d4c41", {1.83, .14, -.25}}, // block that keeps the pile from rolling
         {CYL, {.24, .24, 1}, "fafafa", {1.6, .5, 1.2}, 14}, // water heater
         {CYL, {.25, .25, .05}, "1e88e5", {1.6, .95, 1.2}, 14},
         {BALL, .05, RED, {1.6, .75, 1.44}, 8, {1, 1, .4}},
@@ -277,7 +277,7 @@ static Node3D *burst_pipe() {
         {ROD, {-.5, .6, -.3}, {0, .6, -.3}, .04, COPPER, 8},
         {ROD, {.08, .6, -.3}, {.5, .62, -.32}, .04, COPPER, 8},
     });
-    for (int i = 0; i < 6; i++) { // sprays in an arc
+    for (int i = 0; i < 6; i++) { // water that sprays in an arc
         const float a = -.6f + .24f * float(i);
         add(root, BALL, .045f, lighter(water, .3), Vector3(.04f + .25f * std::sin(a), .75f + .18f * std::cos(a), -.25),
             6, Vector3(.8, 1.3, .8));

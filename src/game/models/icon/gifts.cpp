@@ -84,7 +84,8 @@ float IconModels::_chest(Node3D *parent, int tier, const Color &color) {
     const Color metal = tier == 3 ? Color("cfd8dc") : GOLD();
     add(parent, {
         {BOX, {.9, .46, .62}, body, {0, .23, 0}},
-        {CYL, {.31, .31, .89}, lighter(body, .08f), {0, .46, 0}, 18, LYING}, // its ends lie just inside the body's
+        // Lid; its ends lie just inside those of the chest.
+        {CYL, {.31, .31, .89}, lighter(body, .08f), {0, .46, 0}, 18, LYING},
     });
     for (float x : {-.3f, .3f})
         add(parent, {

@@ -33,7 +33,7 @@ MeshInstance3D *IconModels::_star_mesh(float outer, float inner, float depth, co
     Ref<SurfaceTool> tool;
     tool.instantiate();
     tool->begin(Mesh::PRIMITIVE_TRIANGLES);
-    tool->set_smooth_group(uint32_t(-1)); // flat
+    tool->set_smooth_group(uint32_t(-1)); // flat shading
     for (int i = 0; i < POINTS; i++) {
         const int next = (i + 1) % POINTS;
         const Vector3 corners[] = {

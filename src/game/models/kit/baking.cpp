@@ -22,7 +22,8 @@ float Models::_ao(const String &key) {
 }
 
 static constexpr int GOODS_CELLS = 8, HOUSE_CELLS = 48;
-static constexpr float THINNEST_GOODS_M = 0.01f, THINNEST_PLANTS_M = 0.0125f; // 0.01 still keeps the straws of hay
+// Triangles thinner than this are dropped. For plants, 0.01 would be too little: the straws of hay would stay.
+static constexpr float THINNEST_GOODS_M = 0.01f, THINNEST_PLANTS_M = 0.0125f;
 
 int Models::_cells(const String &key) {
     return key.begins_with("item_") ? GOODS_CELLS : key.begins_with("house_") ? HOUSE_CELLS : 0;
@@ -154,7 +155,7 @@ Node3D *Models::flatten(Node3D *node, const String &key, bool shadows, bool plai
     Ref<ArrayMesh> mesh = store->baked.get(key, Variant());
     if (mesh.is_null()) store->baked[key] = mesh = bake(node, parts, ao, 0);
     for (MeshInstance3D *part : parts) {
-        while (part->get_child_count()) part->get_child(0)->reparent(node, true); // labels, joints, smoke stay
+        while (part->get_child_count()) part->get_child(0)->reparent(node, true); // labels, joints and smoke are kept
         memdelete(part);
     }
     node->add_child(show_baked(mesh, ao > 0, shadows, plain));

@@ -50,7 +50,7 @@ static std::vector<FlatFace> flat_faces(const std::vector<MergedPart> &parts) {
             const float area = across.length();
             if (area < 1e-6f) return;
             const Vector3 normal = across / (across.dot(out) < 0 ? -area : area);
-            if (normal.y < -0.7f) return; // nobody sees it from below
+            if (normal.y < -0.7f) return; // the camera never sees faces that look down
             faces.push_back({centre,
                              {half_a, half_b},
                              out,

@@ -11,7 +11,7 @@ class MultiMeshInstance3D;
 // A part of a model, to be merged with others into one mesh.
 struct MergedPart {
     Ref<Mesh> mesh;
-    Transform3D transform; // to the root's space
+    Transform3D transform; // from the part's space to the root's
     Color color = Color(1, 1, 1);
     int joint = 0; // number of the joint that turns the part in the shader; 0: none
     Vector2 pivot; // the pivot of that joint

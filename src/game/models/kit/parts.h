@@ -156,7 +156,7 @@ constexpr float deg(float degrees) { return degrees * (PI / 180.0f); }
 template <typename Each> void ring(int count, Each &&each) {
     for (int i = 0; i < count; i++) each(i, float(i) * TAU / float(count));
 }
-// The point at an angle: from +x toward +z, or from the front (+z) toward +x.
+// The point at an angle. around() measures the angle from +x toward +z, around_front() from the front (+z) toward +x.
 inline Vector3 around(float radius, float angle, float y = 0) {
     return Vector3(radius * std::cos(angle), y, radius * std::sin(angle));
 }

@@ -8,7 +8,7 @@
 
 // The legs are ordinary nodes that the game turns; their angles are copied to the shader when they change.
 struct PosedAnimal {
-    uint64_t id; // of the root
+    uint64_t id; // instance id of the animal's root node
     Node3D *joints[4];
     int joint_count;
     Color last; // the angles last copied to the shader
@@ -63,7 +63,7 @@ Node3D *Models::rig(const String &key, const Callable &builder) {
     return root;
 }
 
-// Joints: [node, number, pivot]; 1 to 4 turn about x, 5 about z.
+// Each joint is an array [node, number, pivot]. Joints 1 to 4 turn about x, joint 5 about z.
 Ref<ArrayMesh> Models::_bake_animal(MeshInstance3D *body, const Array &joints) {
     std::vector<MergedPart> parts;
     if (body) parts.push_back({body->get_mesh(), Transform3D()});

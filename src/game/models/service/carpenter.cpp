@@ -73,7 +73,7 @@ static void add_workbench(Node3D *root, Node3D *glow) {
             Vector3(-.85f + .09f * float(i), .72, -.95f + .05f * float(i)), Vector3(0, 0, .16));
 }
 
-// A blade that widens to its heel, nine teeth below.
+// The outline of a saw blade that widens toward the handle, with eight teeth below.
 static Array saw_outline() {
     Array outline = Array::make(Vector2(.18, .07), Vector2(-.3, .035));
     for (int k = 0; k <= 8; k++) {

@@ -63,7 +63,7 @@ static void add_warning(Node3D *root, const Vector3 &at, float size, float bolt)
 }
 
 static void add_depot_front(Node3D *root, Node3D *glow) {
-    add(root, BOX, Vector3(1.15, .5, .02), "2b2b2b", Vector3(.25, .25, .69)); // under the raised door
+    add(root, BOX, Vector3(1.15, .5, .02), "2b2b2b", Vector3(.25, .25, .69)); // dark opening under the raised door
     ServiceModels::_lit(glow, Vector3(1.11, .46, .004), Vector3(.25, .25, .703));
     add(root, {
         {DISC, {.14, .1}, "e64a19", {0, .14, .6}, 10}, // cable
@@ -95,7 +95,7 @@ static void add_depot_front(Node3D *root, Node3D *glow) {
     ServiceModels::_window(root, glow, "cfd3d6", Vector3(-1.62, 1.12, .65), .48f, .48f);
     for (float x : {-1.74f, -1.62f, -1.5f}) add(root, BOX, Vector3(.02, .5, .02), "37474f", Vector3(x, 1.12, .75));
     add(root, BOX, Vector3(2.7, .3, .04), BLACK, Vector3(-.45, 1.82, .69));
-    ServiceModels::_sign("ELECTRICIAN", .2f, HAZARD, Vector3(-.45, 1.78, .715), root); // clear of the fascia
+    ServiceModels::_sign("ELECTRICIAN", .2f, HAZARD, Vector3(-.45, 1.78, .715), root); // in front of the fascia
 }
 
 static void add_mains(Node3D *root) {

@@ -150,7 +150,7 @@ void ServiceModels::_window(Node3D *parent, Node3D *glow, const Color &frame, co
 
 Node3D *ServiceModels::_roof_board(Node3D *parent, const Vector3 &pos, float width, const Color &board,
                                    const Color &posts, const String &text, const Color &text_color, float text_size) {
-    const Vector3 leaning(-PI / 6, 0, 0), face(0, .5, .8660254); // back by 30 degrees
+    const Vector3 leaning(-PI / 6, 0, 0), face(0, .5, .8660254); // leaning back by 30 degrees
     const float w = width;
     add(parent, {
         {BOX, {.06, .42, .06}, posts, pos + Vector3(-.38f * w, -.16, -.12)},

@@ -17,7 +17,7 @@ Node3D *ServiceModels::building(const String &trade) {
     return HomeModels::building(trade);
 }
 
-// One mesh, except for what is lit at night.
+// The shop as one mesh, except for what is lit at night.
 static Node3D *shop_in_game(const char *trade, bool lit) {
     Node3D *shop = ServiceModels::building(trade), *glow = shop->get_node<Node3D>("NightGlow");
     glow->set_visible(lit);

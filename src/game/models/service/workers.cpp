@@ -224,7 +224,7 @@ Node3D *ServiceModels::alert(const String &trade) {
 
 static void add_torn_boards(Node3D *root) {
     constexpr Paint PLANK = "c8945a", GAP = "3e2a1a";
-    add(frame(root, Vector3(1.05, 1.58, .98), Vector3(0, 0, .55)), { // hangs from one nail
+    add(frame(root, Vector3(1.05, 1.58, .98), Vector3(0, 0, .55)), { // board that hangs from one nail
         {BOX, {.16, .95, .04}, times(PLANK, .92), {0, -.45, 0}},
         {BOX, {.02, .12, .045}, GAP, {.03, -.88, 0}, {0, 0, .5}},
         {BALL, .03, "78909c", {0, 0, .03}, 6},

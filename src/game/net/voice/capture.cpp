@@ -16,9 +16,9 @@
 
 static const char *const BUS = "Mic", *const PERMISSION = "RECORD_AUDIO";
 static const char *const NOT_ALLOWED = "THE MICROPHONE IS NOT ALLOWED";
-static constexpr float CUTOFF_HZ = 7000;    // below half the packets' rate
-static constexpr double BUFFER_S = 0.5;     // a longer frame of the game leaves a gap
-static constexpr float GATE_LEVEL = 0.012f; // an open microphone sends from this level on
+static constexpr float CUTOFF_HZ = 7000;    // below half the packets' sample rate
+static constexpr double BUFFER_S = 0.5;     // a longer frame of the game leaves a gap in the sound
+static constexpr float GATE_LEVEL = 0.012f; // an open microphone sends at this level or louder
 static constexpr float GATE_S = 0.5f, LOUD_S = 0.3f;
 
 static void tell_player(const String &text) { Net::inst->emit_signal("note", text); }
@@ -121,7 +121,8 @@ void VoiceChat::_on_permission(const String &permission, bool granted) {
 
 // ---- The microphone
 
-// Muted, or the player would hear their own voice; effects run before the mute.
+// The microphone's bus. It is muted, or the player would hear their own voice; its effects still run, since they come
+// before the mute.
 static int32_t muted_bus() {
     AudioServer *audio = AudioServer::get_singleton();
     int32_t bus = audio->get_bus_index(BUS);
@@ -181,7 +182,7 @@ void VoiceChat::_stop_mic() {
 
 void VoiceChat::_capture_tick() {
     if (!Net::inst->online() || !(talking || live)) return _stop_mic();
-    if (live) _start_mic(); // again, after a lost connection
+    if (live) _start_mic(); // restarts it after a lost connection
     if (!capturing()) return;
 
     const uint64_t began = Time::get_singleton()->get_ticks_usec();

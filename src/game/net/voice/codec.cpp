@@ -7,12 +7,12 @@
 
 using voice_packet::SAMPLES;
 
-static constexpr int SEQUENCE_AT = 4, LEVEL_AT = 6, SOUND_AT = 8; // bytes
+static constexpr int SEQUENCE_AT = 4, LEVEL_AT = 6, SOUND_AT = 8; // offsets in the packet, in bytes
 static_assert(SOUND_AT + SAMPLES == VoiceChat::PACKET_BYTES);
 
-static constexpr int FULL_SCALE = 8192; // mu-law has a range of 14 bits
+static constexpr int FULL_SCALE = 8192; // half the range of mu-law, which is 14 bits
 static constexpr float LEVEL_SCALE = 1020;
-static constexpr int LOUD_FROM = 8; // in the packet's level byte
+static constexpr int LOUD_FROM = 8; // a packet is loud if its level byte is at least this
 
 // ---- G.711, on samples of 16 bits
 

@@ -11,9 +11,9 @@
 #include <godot_cpp/classes/time.hpp>
 
 static constexpr double BUFFER_S = 0.1;
-static constexpr float SPEAKING_S = 0.3f; // after a loud packet
-static constexpr float IDLE_S = 3;        // then the speaker's audio player is freed
-static constexpr float ECHO_DB = -10;     // while an open microphone sends, or it would pick up the other voices
+static constexpr float SPEAKING_S = 0.3f; // how long after a loud packet somebody counts as speaking
+static constexpr float IDLE_S = 3;        // without packets; then the speaker's audio player is freed
+static constexpr float ECHO_DB = -10; // volume of the voices while an open microphone sends, or it would pick them up
 static constexpr double MUSIC_DB = -7, MUSIC_DOWN_S = 0.4;
 
 struct VoiceChat::Speaker {
@@ -45,7 +45,7 @@ void VoiceChat::_forget_speakers() {
     speakers.clear();
 }
 
-// Only members get an audio player: the speaker's id is whatever the host has written.
+// Only members get an audio player: the host could write any speaker's id into the packet.
 void VoiceChat::receive(int peer, const PackedByteArray &packet) {
     if (packet.size() != PACKET_BYTES || peer == Net::inst->my_id() || !Net::inst->roster.has(peer)) return;
     counts.received++;

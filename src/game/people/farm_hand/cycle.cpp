@@ -13,7 +13,8 @@ using namespace posing;
 static constexpr float WALK_SPEED = 1.5f;                     // m/s
 static constexpr float HOLD_S = 9;                            // the animal stands still for the approach and the work
 static constexpr float BESIDE_COW = .55f, BESIDE_SHEEP = .7f; // metres from the animal's middle
-static constexpr float AISLE = .7f;                           // half its width: no hives or trees stand there
+// Half the width of the aisle, which is free of hives and trees.
+static constexpr float AISLE = .7f;
 static constexpr float GATE_Z = 1.7f, BY_TRAY_X = 1.75f;
 static constexpr float HAND_OVER_S = 0.7f, LET_GO_S = 0.3f; // goods are let go when this much of the time is left
 

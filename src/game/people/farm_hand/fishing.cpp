@@ -18,7 +18,7 @@ static constexpr float CAST_S = 0.8f, FLIGHT_S = 0.45f, BITE_S = 0.9f, REEL_S = 
 // Fish that the pond has ready. Above MANY_FISH the next one bites at once; up to FEW_FISH the angler makes a second
 // catch before going to the tray.
 static constexpr int MANY_FISH = 9, FEW_FISH = 3;
-static constexpr float ARM_RATE = 12; // 1/s
+static constexpr float ARM_RATE = 12; // easing rate per second, for ease_share()
 
 static Vector3 on_dock(float z) { return Vector3(Producer::DOCK_X(), 0, z); }
 static Vector3 arc(const Vector3 &from, const Vector3 &to, float height, float done) {

@@ -90,7 +90,8 @@ static constexpr HandJob JOBS[] = {
     {"orange", AddonModels::picker_look,    oranges,                     nullptr,             AddonModels::orchard_spots, 2, 2,    REACHING, true},
     {"bean",   CoffeeModels::picker_look,   CoffeeModels::cherry_basket, nullptr,             CoffeeModels::shrub_spots,  2, 2.2f, STRIPPING, true},
     {"fish",   angler_look,                 fish_bucket}, // has its own round, in fishing.cpp
-    {"egg",    gatherer_look,               egg_basket,                  nullptr,             nullptr,                    3, 1.4f, STOOPING}, // also for all other kinds
+    // Also for kinds that aren't listed.
+    {"egg",    gatherer_look,               egg_basket,                  nullptr,             nullptr,                    3, 1.4f, STOOPING},
 };
 // clang-format on
 
@@ -138,7 +139,7 @@ void FarmHand::_work_pose(float dt) {
     const float share = ease_share(10, dt);
     _crouch(pose.bow, pose.height, {pose.left_leg, pose.right_leg}, share);
 
-    // Easing would swallow the quick strokes of milking and shearing.
+    // Easing would smooth away the quick strokes of milking and shearing.
     const float arm_share = pose.left.rate > 8 ? 1 : share;
     const double now = clock_s();
     const auto swing = [&](Node3D *joint, const HandJob::Arm &arm) {
@@ -148,8 +149,8 @@ void FarmHand::_work_pose(float dt) {
     swing(parts[ARM_R], pose.right);
 }
 
-// The body's joint lies between the feet. To bow at the hips, and not tip over like a plank, the legs turn back by as
-// much and the body moves so that the hips stay over the feet.
+// The body's joint lies between the feet, so turning it alone would tip the figure over like a plank. To bow at the
+// hips, the legs turn back by the same angle, and the body moves so that the hips stay over the feet.
 void FarmHand::_crouch(float bow, float height, const Vector2 &legs, float share) {
     const float hip = parts[LEG_L]->get_position().y;
     ease_pitch(parts[BODY], bow, share);

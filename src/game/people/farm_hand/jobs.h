@@ -11,8 +11,8 @@ struct HandJob {
     };
     struct Pose {
         Arm left, right;
-        float bow = 0, height = 0;         // of the body
-        float left_leg = 0, right_leg = 0; // pitch
+        float bow = 0, height = 0;         // of the body: pitch in rad, offset in metres
+        float left_leg = 0, right_leg = 0; // pitch in rad
     };
 
     const char *kind;
@@ -21,7 +21,7 @@ struct HandJob {
     Node3D *(*tool)(); // in the right hand; null: none
     Array (*spots)();  // in front of hives, trees or shrubs; null: works among the animals
     int spots_a_round;
-    float work_s; // at each spot
+    float work_s; // time spent at each spot
     Pose pose;
     bool from_aisle = false; // works from the aisle, because the plants line both sides of the yard
 };

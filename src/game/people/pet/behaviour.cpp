@@ -14,8 +14,9 @@
 #include "src/game/world.h"
 
 static constexpr float RUN_M_S = 7.5f, GO_HOME_M_S = 3.52f, STROLL_M_S = 2.2f;
-static constexpr float CATCH_UP_M_S = 1.5f;                  // faster than its owner
-static constexpr float CASH_FROM_M = 1.6f, CASH_UP_TO_M = 9; // from the player, who takes nearer cash without help
+static constexpr float CATCH_UP_M_S = 1.5f; // faster than its owner
+// The cat fetches cash that is this far from the player, who picks up nearer cash anyway.
+static constexpr float CASH_FROM_M = 1.6f, CASH_UP_TO_M = 9;
 static constexpr float CAT_BILLS_PER_S = 30, PIG_SMELLS_M = 70;
 static constexpr float SAME_SPOT_M = 0.2f;
 // A stroll keeps to the main path.
@@ -62,8 +63,8 @@ void Pet::place() {
     stroll_to = V3_INF;
     if (_home()) return set_position(_house_spot());
     if (_follows()) {
-        // A horse needs its exact place: if it had to step back to it, it would turn round and swing its cart into its
-        // owner.
+        // A horse has to start exactly in its place beside the owner. If it had to step back, it would turn round and
+        // swing its cart into the owner.
         const Heel &at = heel_of(kind);
         const Vector2 offset = horse ? at.offset : Vector2(1, 1.5f);
         const float yaw = lead->model->get_rotation().y;

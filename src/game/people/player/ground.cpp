@@ -1,6 +1,6 @@
 #include "src/game/player.h"
 
-static constexpr float ELBOW_ROOM_M = 0.35f; // between the player and every solid
+static constexpr float ELBOW_ROOM_M = 0.35f; // distance kept between the player and every solid
 static constexpr float JUST_BEYOND_M = 0.01f;
 static constexpr float MAP_SOLIDS_REACH_M = 40; // other farms' solids beyond this distance are ignored
 

@@ -9,7 +9,7 @@
 using namespace slaughter_yard;
 
 constexpr float WALK_SPEED = 1.7f; // m/s
-constexpr float HONES_S = 1.5f;    // the least time between two calves
+constexpr float HONES_S = 1.5f;    // the butcher hones the knife at least this long before the next calf
 
 // Seconds from the butcher's arrival at each place: when he acts, and when he moves on.
 constexpr float HOOK_TAKEN_S = 0.6f, AT_RACK_S = 0.9f;

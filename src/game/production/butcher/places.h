@@ -2,7 +2,7 @@
 
 #include <godot_cpp/variant/vector3.hpp>
 
-// Where the butcher works, in the machine's frame.
+// Where the butcher works, relative to the machine.
 namespace slaughter_yard {
 
 using godot::Vector3;

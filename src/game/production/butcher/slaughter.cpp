@@ -165,7 +165,7 @@ void Butcher::_kill(float dt) {
     }
     if (struck) ease_pitch(calf_head, -.5f, ease_share(4, dt));
 
-    // The calf rolls onto its side about its middle, which sinks.
+    // The calf rolls onto its side, turning about its middle, which sinks at the same time.
     const float fall = progress(t, FALLS_FROM_S, FALLEN_S);
     const Vector3 middle = STAND + Vector3(0, eased(CALF_SCALE * MID.y, .2f, fall), 0);
     calf->set_transform(calf_pose(Basis::from_euler({0, -QUARTER, -QUARTER * fall}), MID, middle));

@@ -17,7 +17,7 @@ using namespace parts;
 
 static constexpr float FLEECE_GROWS_S = 30, GRAIN_LIES_S = 9, RING_S = 0.9f;
 static constexpr int BEES_A_HIVE = 4;
-static constexpr float WATCHED_MARGIN = 9; // metres around the view, as for the animals
+static constexpr float WATCHED_MARGIN = 9; // metres outside the view; the same as ANIMALS_SEEN_M in producer_core.cpp
 
 void Producer::_lay() {
     Node3D *animal = animals.is_empty() ? nullptr : Object::cast_to<Node3D>(animals[chance::index(animals.size())]);

@@ -8,7 +8,7 @@ struct YardKind {
     const char *feed;
     int per_feed;
     bool carried;
-    double seasons[4]; // zeros: the same all year
+    double seasons[4]; // factors on the speed in each season; zeros: the same all year
 };
 
 // clang-format off

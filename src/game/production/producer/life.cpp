@@ -19,7 +19,7 @@ using Animal = Producer::Animal;
 
 static constexpr float RUSH_SPEED = 2.2f, GRAZE_SPEED = 0.16f, FISH_SPEED = 0.6f, BEE_SPEED = 1.3f; // m/s
 static constexpr float CALF_LIES_DOWN = 0.3f;                                                       // probability
-static constexpr float LIE_SPEED = 0.9f; // share of the way down, per second
+static constexpr float LIE_SPEED = 0.9f; // how much of the way down an animal gets in a second
 static constexpr float JUMP_S = 0.64f, JUMP_HEIGHT = 0.55f, JUMP_LENGTH = 0.45f;
 
 // How long the animals do each thing.
@@ -27,15 +27,16 @@ static constexpr chance::Range FEEDS_S{4, 8}, LINGERS_S{2, 4.5f}, LIES_S{7, 14},
 static constexpr chance::Range GRAIN_EVERY_S{18, 32}, JUMP_EVERY_S{4, 9};
 static constexpr float PECKS_THERE = 0.55f, WALKS_SHORT = 0.6f, GRAZES_ON_THE_WAY = 0.55f; // probabilities
 static constexpr float ARRIVED_M = 0.06f, WANDERER_ARRIVED_M = 0.1f;
-static constexpr float STEPS_WITHIN_RAD = 0.6f, RUSHES_WITHIN_RAD = 1.2f; // largest angle off its course while moving
-static constexpr float STANDS_BELOW = 0.05f; // an animal that is lying down further than this doesn't walk
+// An animal that faces further away from its goal than this only turns, and doesn't walk yet.
+static constexpr float STEPS_WITHIN_RAD = 0.6f, RUSHES_WITHIN_RAD = 1.2f;
+static constexpr float STANDS_BELOW = 0.05f; // 0: standing, 1: lying down; an animal walks only below this
 
 struct Gait {
     float speed;      // m/s
-    float turn_rate;  // 1/s
-    float cadence;    // rad/s of the phase
+    float turn_rate;  // for ease_share(), 1/s
+    float cadence;    // rad/s by which the phase of the steps advances
     float swing;      // of a leg, rad
-    float head_rate;  // 1/s
+    float head_rate;  // for ease_share(), 1/s
     float to_feed;    // probability that a walk leads to a feed spot
     float short_walk; // m
 };
@@ -43,7 +44,7 @@ static constexpr Gait POULTRY{0.75f, 7, 15, 0.7f, 16, 0.45f, 1.2f}, CATTLE{0.42f
 static constexpr float RUSH_CADENCE = 26;
 
 struct FeedSpot {
-    float x, z, yaw; // in a yard of full width
+    float x, z, yaw; // x is for a yard of full width, and is scaled for narrower ones
 };
 static constexpr int WATER_SPOT = 2;
 static constexpr FeedSpot CALF_SPOTS[] = {
@@ -77,7 +78,7 @@ static void pose_legs(const Animal &animal, float swing, float lying, float dt) 
     }
 }
 
-// Pitch and yaw.
+// The pitch and yaw of the animal's head.
 static Vector2 head_pose(const Animal &animal, bool big, double now) {
     const double own = animal.phase; // so that they don't nod in step
     const float chewing = 0.06f * wave(3 * now + own);
@@ -210,7 +211,7 @@ void Producer::_next_goal(Animal &animal) const {
 }
 
 Node3D *Producer::hold_animal(const Vector3 &near, float sec) {
-    constexpr float SHORN_DETOUR = 50; // metres: any woolly sheep comes first
+    constexpr float SHORN_DETOUR = 50; // metres added for a shorn sheep, so that any woolly one is preferred
     Animal *nearest = nullptr;
     float best = INFINITY;
     for (Animal &animal : herd) {

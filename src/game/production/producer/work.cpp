@@ -1,4 +1,4 @@
-// How fast a yard makes its goods, what it eats for them, and its level.
+// How fast a yard makes its goods, what its animals eat, and its level.
 
 #include "src/game/producer.h"
 
@@ -14,10 +14,10 @@
 
 static constexpr int LEVELS_SHOWN = 5;
 static constexpr int TRAY_ROOM = 24;                  // up to level 5; then one more per level
-static constexpr float FEED_LEVEL_SPEED = 0.35f;      // added by each level of better feed
+static constexpr float FEED_LEVEL_SPEED = 0.35f;      // each level of better feed adds this share of the speed
 static constexpr int TROUGH_LOW = 8, FEED_BATCH = 12; // items
 static constexpr float OVERWORK_RISK_A_LEVEL = 0.006f, OVERWORK_RISK_MAX = 0.12f;
-static constexpr float OVERWORK_MIN_S = 300, OVERWORK_MAX_S = 480; // between two checks
+static constexpr float OVERWORK_MIN_S = 300, OVERWORK_MAX_S = 480; // between two checks for overwork
 
 void Producer::_bind_methods() {
     ClassDB::bind_method(D_METHOD("animal_count"), &Producer::animal_count);

@@ -13,8 +13,8 @@
 namespace {
 
 constexpr std::u32string_view SIGNS = U"-+$";
-constexpr std::u32string_view IN_NUMBERS = U"0123456789.,:/KMBH";       // after the first digit
-constexpr std::u32string_view IN_NAMES = U"'._&-";                      // between two letters or digits
+constexpr std::u32string_view IN_NUMBERS = U"0123456789.,:/KMBH";       // may follow the first digit of an amount
+constexpr std::u32string_view IN_NAMES = U"'._&-";                      // may stand between letters or digits of a name
 constexpr std::u32string_view NUMBER_PLACE = U"-+$0123456789.,:%/KMBH"; // what {#} matches
 constexpr std::u32string_view PLAIN = U"-+$0123456789.,:%/KMBH ";
 
@@ -30,8 +30,8 @@ bool is_digit(char32_t c) { return c >= '0' && c <= '9'; }
 bool in_word(char32_t c) { return is_latin(c) || is_digit(c); }
 bool holds_latin(const String &text) { return std::ranges::any_of(text.view(), is_latin); }
 
-// Matches the text from `at` on with the pattern's placeholders from `place` on. Numbers take as many characters as
-// possible, texts as few.
+// Matches the text from position `at` on with the rest of the pattern, from placeholder number `place` on. Placeholders
+// for numbers take as many characters as possible, those for texts as few as possible.
 bool fill_places(const Lang::Pattern &pattern, std::u32string_view text, size_t place, size_t at,
                  std::vector<std::u32string_view> &values) {
     if (place == pattern.places.size()) return at == text.size();

@@ -1,9 +1,9 @@
 #include "src/game/shell/lang/tables.h"
 
-// "{#}" matches a number, "{}" a text that is translated too. In the Arabic, "{0}", "{1}" … stand for the matches.
+// "{#}" matches a number, "{}" a text that is translated too. The Arabic refers to the matches as "{0}", "{1}" …
 // "{@}" matches a house or a herd. If its bare name would sound odd, words.cpp has another for it ("@COOKIES").
 // "{0 egg/two eggs/eggs}" depends on the number: one and two are words, 3 to 10 take the plural, others the singular.
-// A row that begins with a name, a number or a sign starts with U+200F, so that the whole line runs from the right.
+// A row that begins with a name, a number or a sign starts with U+200F, so that the whole line runs from right to left.
 
 // clang-format off
 const TextPair PATTERNS_DATA[] = {

@@ -35,7 +35,8 @@ void Main::_bind_methods() {
     ClassDB::bind_static_method("Main", D_METHOD("ui_base", "win"), &Main::ui_base);
 }
 
-// Also shown on the screen, for players who start the game with a click. Quits by itself: perhaps nobody is looking.
+// Reports that the game is already open, also on the screen for players who started it with a click. Quits by itself,
+// since nobody may be looking.
 static void say_it_is_open(Main *main) {
     constexpr double TIME_TO_READ_S = 6;
     UtilityFunctions::print("SOWBROOK is already open on ", Save::inst->path);
@@ -102,13 +103,13 @@ static void come_home() {
 void Main::_show_menu() {
     come_home();
     Menu *menu = memnew(Menu);
-    const uint32_t once = CONNECT_DEFERRED | CONNECT_ONE_SHOT; // however often the player taps
+    const uint32_t once = CONNECT_DEFERRED | CONNECT_ONE_SHOT; // only the player's first tap counts
     menu->connect("play_pressed", Callable(this, "_start"), once);
     _swap(menu);
 }
 
 void Main::_start() {
-    if (Object::cast_to<Menu>(screen)) screen->set_process_mode(PROCESS_MODE_DISABLED); // nobody sees it any more
+    if (Object::cast_to<Menu>(screen)) screen->set_process_mode(PROCESS_MODE_DISABLED); // the loading screen covers it
     if (const World *world = Object::cast_to<World>(screen); world && world->tutorial && world->tutorial->replay)
         World::debug_tut = true; // a replay that was cut short starts again on the player's own farm
     Loading *loading = memnew(Loading);

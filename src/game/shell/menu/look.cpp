@@ -143,7 +143,7 @@ Control *Menu::logo(float s) {
     return both;
 }
 
-// Each sway takes 1.8 s.
+// Makes the control sway for ever. Each swing to one side takes 1.8 s.
 void Menu::swing(Control *c) {
     constexpr float ANGLE = 1.4f * 3.1415927f / 180;
     Ref<Tween> tween = c->create_tween();
@@ -169,7 +169,7 @@ PanelContainer *Menu::glass_card(Control *parent) {
     };
     follow_size(parent, card, fit);
     card->set_offset(SIDE_BOTTOM, -CARD_GAP);
-    card->set_v_grow_direction(Control::GROW_DIRECTION_BEGIN); // as high as its content
+    card->set_v_grow_direction(Control::GROW_DIRECTION_BEGIN); // the card grows upward with its content
     parent->add_child(card);
     return card;
 }

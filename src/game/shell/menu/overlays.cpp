@@ -83,7 +83,7 @@ void Menu::_show_farms() {
     const auto begin = [this] {
         if (Save::inst->new_farm()) emit_signal("play_pressed");
     };
-    add->connect("pressed", fn(this, begin), CONNECT_ONE_SHOT); // however often the player taps
+    add->connect("pressed", fn(this, begin), CONNECT_ONE_SHOT); // only the player's first tap counts
     Button *close = UI::button("CLOSE", Color("546e7a"), 30, Vector2(0, 96));
     close->connect("pressed", fn(this, [this] { close_overlay(); }));
     for (Button *button : {add, close}) {

@@ -42,7 +42,7 @@ void Menu::_ready() {
     ui = memnew(Control);
     ui->set_anchors_preset(Control::PRESET_FULL_RECT);
     ui->set_theme(UI::theme());
-    ui->set_layout_direction(Control::LAYOUT_DIRECTION_LTR); // the same picture in every language
+    ui->set_layout_direction(Control::LAYOUT_DIRECTION_LTR); // the menu looks the same in every language
     add_child(ui);
     ui->add_child(TitleScene::backdrop(get_parent()));
     shades(ui);

@@ -9,11 +9,11 @@ namespace {
 struct Row {
     const char *id, *bus;
     int n;                      // files NAME_1 to NAME_n; 0: one file NAME
-    std::optional<double> db;   // {}: the default, here and below
+    std::optional<double> db;   // level in decibels; {}: the default, as for the following members
     std::optional<double> cd;   // cooldown: minimum seconds between two plays
-    std::optional<int> voices;  // how many copies at once
+    std::optional<int> voices;  // how many copies may play at once
     std::optional<double> rand; // largest random change of pitch, up or down
-    std::optional<int> prio;    // 0 to 2: the highest wins in a crowd
+    std::optional<int> prio;    // priority, 0 to 2; in a crowd, sounds of low priority are left out first
     std::vector<std::pair<const char *, Variant>> others;
 };
 
@@ -140,7 +140,7 @@ const Dictionary &Sfx::DEF() {
         {"truck_air_brake",   FEEDBACK, 0, -13.0, 1.0,  1,  0.04, 0,  {{"src_cd", 6.0}, {"near", 5.0}, {"maxd", 25.0}}},
         {"truck_leave",       FEEDBACK, 0, -11.0, 1.0,  1,  {},   0,  {{"src_cd", 6.0}, {"near", 5.0}, {"maxd", 25.0}}},
 
-        // For the slots of LOOP3D.
+        // Loops that have a position on the farm. They are played in the slots of LOOP3D.
         {"truck_idle",        FEEDBACK, 0, -17.0, {},   {}, {},   {}, {{"maxd", 16.0}}},
         {"cart_roll",         ANIMALS,  0, -11.0, {},   {}, {},   {}, {{"maxd", 14.0}}},
         {"horse_steps",       ANIMALS,  0, -11.0, {},   {}, {},   {}, {{"maxd", 14.0}}},
@@ -202,7 +202,7 @@ const Dictionary &Sfx::POOL() {
     return table;
 }
 
-// In semitones: 0 2 5 7 12, and the same downwards; always in tune with the music.
+// Pitches in tune with the music: 0, 2, 5, 7 and 12 semitones up; 0, 2, 5 and 7 down.
 const Array &Sfx::UP() {
     static const Array pitches = Array::make(1.0, 1.1225, 1.3348, 1.4983, 2.0);
     return pitches;

@@ -10,7 +10,7 @@
 
 #include <array>
 
-constexpr double SNOW_MUFFLES_FROM = 0.3; // level of the snow's ambient sound
+constexpr double SNOW_MUFFLES_FROM = 0.3; // if the snow's ambient sound is louder than this, the animals are muffled
 constexpr double TRACK_S = 140;
 constexpr double MUSIC_STARTS_DB = -40, MUSIC_DB = -17, MUSIC_SILENT_DB = -60;
 constexpr double FADE_IN_DB_S = 9.2, FADE_OUT_DB_S = 17.2;
@@ -76,7 +76,7 @@ void Sfx::_ambient_tick(double dt) {
 // Beds are ambient loops. Only the three strongest are heard, and one that is fading out keeps its place among them
 // until it is silent. All beds belong to the farm, so they fade out when it is gone.
 void Sfx::_beds_tick(double dt) {
-    std::array<double, 16> strength{}; // before any level changes
+    std::array<double, 16> strength{}; // the beds' levels before this frame changes any
     size_t count = 0;
     for (const auto &entry : beds) {
         const Array bed = entry.value();

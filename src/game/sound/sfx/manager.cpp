@@ -106,7 +106,7 @@ void Sfx::_make_players() {
         for (int i = 0; i < int(entry.value()); i++) pool.push_back(new_voice(_new_player(String(entry.key()))));
         pools[entry.key()] = pool;
     }
-    // The following players all fade in from silence.
+    // The audio players created below start silent and are faded in later.
     for (int i = 0; i < 2; i++) {
         AudioStreamPlayer *player = _new_player("Music");
         player->set_volume_db(-80);

@@ -10,7 +10,8 @@ static constexpr Vector3 NOWHERE = Vector3(Sfx::UNPLACED, Sfx::UNPLACED, Sfx::UN
 
 // How far a sound carries, unless its row says otherwise.
 constexpr double NEAR_M = 10, FARTHEST_M = 18;
-constexpr double NEAR_STRETCH = 1.5; // with `far_db` and `maxd`, a sound keeps its position up to `near` times this
+// A sound with `far_db` and `maxd` keeps its position up to this many times its `near` distance.
+constexpr double NEAR_STRETCH = 1.5;
 constexpr double FARTHEST_DB = -14;
 constexpr double QUIETEST_PEAK_DB = -24, LOUDEST_PEAK_DB = 3;
 constexpr float FADE_BEYOND_M = 2;
@@ -56,7 +57,7 @@ template <typename P> static P *start(P *player, const Ref<AudioStream> &stream,
     return player;
 }
 
-// Null if the sound has no position, or if no positional voice is free.
+// A positional voice for the sound. Null if the sound has no position or no such voice is free.
 static AudioStreamPlayer3D *placed_voice(Sfx &sfx, const String &id, const Dictionary &record, const Vector3 &pos,
                                          double level_db) {
     AudioStreamPlayer3D *voice = pos.x < Sfx::UNPLACED ? sfx._voice3d(id, int(rd_(record, "voices", 1))) : nullptr;
@@ -97,8 +98,8 @@ static void sound(Sfx &sfx, const String &id, const Dictionary &record, double p
 }
 
 // All one-shots pass through here. First come the reasons not to play, and the cheap checks before those that change
-// something. `dist_db` is the loss of level over the distance. Only players without a position need it: the others fade
-// with distance by themselves.
+// something. `dist_db` is the loss of level over the distance. Only audio players without a position need it, because
+// the others fade with distance by themselves.
 void Sfx::_play(const String &id, double pitch_jitter, double min_gap, double vol_db, int64_t src, bool far,
                 const Vector3 &pos, double dist_db) {
     if (!Save::inst->sound_on) return;
@@ -181,7 +182,8 @@ double Sfx::_climb(const String &id, const Array &ladder, double &level) {
     return ladder[step];
 }
 
-// A sound at its limit takes over its own oldest copy. The jingle that is playing is left alone.
+// If a sound already plays as often as it may, its oldest copy gives up its voice. The jingle that is playing is left
+// alone.
 AudioStreamPlayer *Sfx::_voice(const String &bus, const String &id, int voices) {
     const Array pool = pools[bus];
     const Variant jingle_player = jingle["p"];

@@ -16,7 +16,8 @@ static constexpr float COUNT_EVERY_S = 0.5f, ANNEX_EVERY_S = 6, LOG_EVERY_S = 30
 static constexpr float NEW_DAY_DROP = 100; // if the day clock falls by more, a new day has begun
 static constexpr float MORNING_H = 6, EVENING_H = 19, EVENING = 330;
 static constexpr double MOST_BOOST = 1, LONGEST_BOOST_S = 260; // the most that a saved record may hold
-static constexpr int PLACES_FOR_ONE_MORE = 10;                 // beds or seats that tolerate one person too many
+// For each PLACES_FOR_ONE_MORE beds or seats, one person too many is tolerated before another building is offered.
+static constexpr int PLACES_FOR_ONE_MORE = 10;
 
 FarmSchedule::FarmSchedule() { inst = this; }
 

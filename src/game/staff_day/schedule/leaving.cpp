@@ -10,7 +10,7 @@
 // Walkers finish what they are doing, but not for longer than this.
 static constexpr float LUNCH_PATIENCE_S = 5, PATIENCE_S = 15;
 static constexpr float DROP_TOOLS_WITHIN_S = 3;     // staff stop work one after another, all within this time
-static constexpr float LONE_COFFEE_PATIENCE_S = 40; // with nobody to cover, a walker waits for a quiet moment
+static constexpr float LONE_COFFEE_PATIENCE_S = 40; // with nobody to cover, a walker waits this long for a quiet moment
 static constexpr float DOOR_WIDTH_M = 0.5f;
 static constexpr float FULL_CANTEEN_M = 1000; // a full canteen counts as further away than any with a free seat
 
@@ -129,7 +129,7 @@ int FarmSchedule::_load(const Node3D *building) const {
     }));
 }
 
-// The first of several equally cheap ones; null if there is none.
+// The building with the lowest cost, or the first of several equal ones; null if there are no buildings.
 template <typename T, typename Cost> static T *cheapest(const Array &buildings, Cost cost) {
     T *best = nullptr;
     float least = INFINITY;

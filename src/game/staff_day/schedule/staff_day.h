@@ -1,10 +1,10 @@
 #pragma once
 
-// Shared by the sources of FarmSchedule: the day's windows, and one walker's state during the day.
+// Shared by FarmSchedule's source files: the times of the breaks, and one walker's state during the day.
 
 #include "src/game/schedule.h"
 
-// A stretch of the day clock.
+// A period on the day clock.
 struct DayWindow {
     float from = 0, until = 0;
 
@@ -33,8 +33,8 @@ public:
     void plan(Walker *walker, const Vector3 &to, const Array &out, const Array &in, End indoors = NONE);
     bool follow(Walker *walker, float dt); // true: the walker has arrived
 
-    static void put(Walker *walker, const Vector3 &at); // with the load, and standing still
-    static void show(Walker *walker, bool shown);       // with the load
+    static void put(Walker *walker, const Vector3 &at); // moves the walker there with their load, and stops them
+    static void show(Walker *walker, bool shown);       // shows or hides the walker and their load
 
 private:
     Vector3 goal;
@@ -55,14 +55,14 @@ struct StaffDay {
     String job;       // the team's key in `teams`
     bool night_shift = false;
     DayWindow windows[BREAKS];               // all but lunch are empty until the teams are rebuilt
-    int taken_on[BREAKS] = {-1, -1, -1, -1}; // the day on which each was last taken in its window
+    int taken_on[BREAKS] = {-1, -1, -1, -1}; // the day on which each break was last taken in its window
 
     // Before leaving.
     Break wanted = Break::NONE; // the break that is due, or during a trip the one being taken
-    bool late = false;          // `wanted` is the owed break
+    bool late = false;          // `wanted` is the break that was owed, taken late
     Break owed = Break::NONE;   // a break that was refused in its window
-    float waited_s = 0;         // s of waiting until the work can stop
-    float thirsty_s = 0;        // s of wanting coffee while no mate can cover
+    float waited_s = 0;         // seconds spent waiting until the work can stop
+    float thirsty_s = 0;        // seconds of wanting coffee while no teammate can cover
 
     // The trip.
     Trip trip = AT_POST;
@@ -81,7 +81,7 @@ struct StaffDay {
 
     template <typename T> T *building_as() const { return Object::cast_to<T>(building.get()); }
     bool is_inside() const { return trip == STAYING && seat < 0; } // indoors, and so not visible
-    void grant(float share, float seconds);                        // unless a better one is still running
+    void grant(float share, float seconds);                        // does nothing if a bigger boost is still running
 };
 
 // teams.cpp

@@ -14,7 +14,7 @@ static constexpr int TEAMS_SPREAD_OVER = 40, LONERS_SPREAD_OVER = 7;
 
 using Team = std::vector<Held<Walker>>;
 
-// A dock's two kinds of hauler, whose ids end in "l" and "c", are teams of their own.
+// A dock's two kinds of hauler, whose ids end in "l" and "c", form separate teams.
 String FarmSchedule::job_of(const String &staff_id) {
     const int64_t mark = staff_id.find("#");
     if (mark < 0) return staff_id;
@@ -92,7 +92,7 @@ bool FarmSchedule::_has_mates(const StaffDay &state) const {
     return team != teams.end() && team->second.size() > 1;
 }
 
-// Prefers the night shift, which never needs cover for a sleep of its own.
+// A teammate who can cover for the walker, or null. Prefers the night shift, whose workers never need cover to sleep.
 Walker *FarmSchedule::_free_mate(const Walker *walker) const {
     Walker *first = nullptr;
     for (Walker *mate : teams.at(walker->sched_state->job)) {

@@ -53,7 +53,7 @@ void FarmCoop::_second(float seconds) {
     _day_check();
     if (week_t <= 0) {
         week_t = WEEK_EVERY_S;
-        _week_tick(); // on any farm, and while paused: if this player hosts, the others' goal depends on it
+        _week_tick(); // on any farm and even while paused, because a host keeps the weekly goal for all members
     }
     World *farm = _played();
     if (!farm || get_tree()->is_paused()) return;
@@ -160,7 +160,7 @@ int64_t FarmCoop::_cash_of(const World *farm, const Reward &reward) {
 void FarmCoop::_pay(World *farm, int64_t cash, int eggs) {
     if (farm->visiting) TradeHome::cash(cash); // on a visit gain() only shows the money
     farm->gain(cash, farm->player->get_global_position() + Vector3(0, CASH_FROM_M, 0));
-    farm->add_gold_eggs(eggs); // saves
+    farm->add_gold_eggs(eggs); // also saves the farm
 }
 
 // ---- Team boxes

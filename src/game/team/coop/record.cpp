@@ -23,7 +23,8 @@ int FarmCoop::_count_up(const String &key) {
     return count;
 }
 
-// Keeps the saved day until the date is sure: a clock that is wrong for seconds would cost a week's progress.
+// Keeps the saved day until the date is sure. Otherwise a clock that is wrong for only a few seconds could cost a
+// week's progress.
 int FarmCoop::today() {
     const int date = int(clocks::local_date_s() / DAY_S), noted = num("day");
     return noted == 0 || (clocks::is_date_sure() && clocks::is_day_over(date - noted)) ? date : noted;

@@ -30,12 +30,12 @@ static constexpr int LEAST_PART_ONE_IN = 5; // a member has to sell at least an 
 static constexpr float SEND_AGAIN_S = 20;
 static constexpr int MOST_MEMBERS = 16, MOST_SOLD = 1'000'000, MOST_PRODUCTS = 60, MOST_MINUTES = 7 * 24 * 60;
 static constexpr int MOST_TEAMS = 4, ID_LENGTH = 16;
-static constexpr double TEST_FRIEND_SELLS = 0.8; // of the player's sales
+static constexpr double TEST_FRIEND_SELLS = 0.8; // share of the player's sales
 static constexpr int DONE_BUZZ_MS = 200;
 
 static Dictionary week() { return FarmCoop::s()["wk"]; }
 
-// Created if it is missing.
+// Creates the part if it is missing.
 static Dictionary part_of_week(const char *key) {
     const Dictionary part = record::dictionary(week(), key);
     week()[key] = part;
@@ -200,7 +200,7 @@ static String good_of_week(const Array &team) {
     return common.is_empty() ? String(WEEK_KINDS[0]) : String(common[FarmCoop::week_id() % common.size()]);
 }
 
-// The goal is set once, from the members who have finished their trial. Empty: it is too early for that.
+// Sets the week's goal, from the members who have finished their trial. Returns an empty goal while it is too early.
 static Dictionary new_goal(const Dictionary &members) {
     Array team;
     Dictionary counted;

@@ -73,7 +73,7 @@ void TeamUI::_build_bar() {
     badge = verbatim_label("", 20, C_WHITE);
     set_styles(badge, {"normal"}, padded(UI::flat(team::BADGE(), 16, C_WHITE, 3), 0, 0, 0));
     put(chat_button, badge);
-    _refresh_badge(); // lines may have come while the farm was loading
+    _refresh_badge(); // messages may have arrived while the farm was loading
 
     mic_button = put(bar, side_button("mic"));
     _make_talk_button(mic_button);
@@ -91,7 +91,7 @@ void TeamUI::_refresh_badge() {
     if (unread > std::exchange(unread_seen, unread)) UI::pop(badge, 1.3f);
 }
 
-// ---- Push-to-talk. A hold begins on a microphone's button or with V, and its release anywhere ends it.
+// ---- Push-to-talk. A hold begins on a microphone button or with the V key, and ends wherever it is released.
 
 static std::optional<int> holder_of(InputEvent *event) {
     if (const auto *finger = Object::cast_to<InputEventScreenTouch>(event)) return finger->get_index();

@@ -11,7 +11,7 @@ class AvatarView;
 
 using namespace godot;
 
-// Pieces that several of TeamUI's sources share.
+// Parts of the interface that several of TeamUI's source files share.
 namespace team {
 
 constexpr float SIDE_BUTTON = 74; // diameter
@@ -39,7 +39,7 @@ struct Words {
 
     explicit Words(const Dictionary &line);
 };
-String icon_of(const String &preset); // "": shown as text
+String icon_of(const String &preset); // "" if the preset is shown as text
 Control *chat_line(const Dictionary &line);
 String clock_text(int64_t unix_time, int64_t zone_minutes);
 

@@ -78,7 +78,7 @@ void FarmSecurity::_on_follow_answer(int peer, bool ok, const String &why) {
     world->hud->toast(vformat(news, Net::inst->name_of(peer)), Hud::TOAST_WARNING);
 }
 
-// Ids may be swapped. An id that wasn't renamed is dropped if another member has it now.
+// Members may swap ids. An id that wasn't renamed is dropped if another member has it now.
 static Dictionary renamed(const Dictionary &peers, const Dictionary &new_ids) {
     Dictionary result;
     for (const Variant &peer : peers.keys())

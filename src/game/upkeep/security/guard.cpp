@@ -10,7 +10,7 @@ using namespace parts;
 
 static constexpr float WALKS_M_S = 4, AFTER_WOLF_M_S = 7.5f, AFTER_THIEF_M_S = 8;
 static constexpr float STAFF_REACH_M = 1.6f, THERE_M = .3f;
-static constexpr float BEAT_M = 7; // to either side of the sentry box
+static constexpr float BEAT_M = 7; // how far a guard patrols to either side of the sentry box
 
 static Node3D *make_staff_pole() {
     Node3D *pole = model({

@@ -77,7 +77,7 @@ void FarmSecurity::_thief_tick(float dt) {
     }
 }
 
-// The yard on this stretch of the farm with the most goods in its tray.
+// The yard with the most goods in its tray, on the post's stretch of the farm.
 static Producer *richest_yard(const World *world, const FarmSecurity::Post &post) {
     Producer *richest = nullptr;
     for (const Variant &entry : world->producers) {

@@ -18,11 +18,13 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-constexpr float RETRY_S = 60; // when nothing could break
+constexpr float RETRY_S = 60; // time until the next try if nothing could break
 constexpr float WINTER_WEAR = 1.6f;
 constexpr double MENDS_ITSELF_S = 180;
-constexpr double SPARED_AT_FIRST_S = 1200; // of play; before that, a trade without a shop causes no breakdowns
-constexpr int SPARED_BELOW_AREAS = 2;      // bought areas; with fewer, a trade without a shop causes no breakdowns
+// Until the player has played this long and bought this many areas, nothing breaks unless they have the shop that
+// repairs it.
+constexpr double SPARED_AT_FIRST_S = 1200;
+constexpr int SPARED_BELOW_AREAS = 2;
 constexpr float MED_CARD_EVERY_S = 0.2f, LIGHTS_EVERY_S = 0.25f, LAMPS_EVERY_S = 2;
 
 // clang-format off
@@ -90,7 +92,7 @@ static Site site_of(Node3D *node) {
 Vector3 FarmServices::_anchor(Node3D *node) { return site_of(node).marker; }
 Vector3 FarmServices::work_spot(Node3D *node) { return site_of(node).tradesman; }
 
-// In the node's frame. Belts and lamps show no damage.
+// Relative to the node. Belts and lamps show no damage.
 static Vector3 damage_place(Node3D *node, const String &trade) {
     if (node->has_method("svc_damage_pos")) return node->call("svc_damage_pos", trade);
     if (Object::cast_to<Producer>(node)) return Vector3(0, 0, -1.3f);
@@ -99,7 +101,8 @@ static Vector3 damage_place(Node3D *node, const String &trade) {
 
 // ---- what breaks
 
-// A trade without a shop causes no breakdowns until the player could buy the shop.
+// Things that this trade repairs don't break until the player has its shop, or is far enough into the game and could
+// afford it.
 bool FarmServices::can_break(const String &trade) const {
     if (trade == "vet" && !has_pharmacy()) return false;
     if ((trade == "plumber" || trade == "appliance") && !world->stations.has("worker_homes")) return false;
@@ -162,7 +165,8 @@ void FarmServices::_break(Node3D *node, const String &trade, const String &cause
         node->call("set_broken", trade, true);
     else
         node->set_process_mode(PROCESS_MODE_DISABLED);
-    if (Machine *machine = Object::cast_to<Machine>(node)) machine->clear_need(); // goods won't restart it
+    // New goods wouldn't restart a broken machine.
+    if (Machine *machine = Object::cast_to<Machine>(node)) machine->clear_need();
     if (trade == "electric") _lamp_power(node, false);
     UtilityFunctions::print("SOWBROOK svc break ", trade, " ", node->get_name(), " t=", uptime_s());
 
@@ -229,7 +233,7 @@ void FarmServices::_tend_jobs(float dt, float real_dt) {
     }
 }
 
-// Takes the job out of the list and its models off the farm.
+// Removes the job from the list, and its models from the farm.
 Dictionary FarmServices::_close_job(const Variant &node) {
     const Dictionary job = jobs[node];
     jobs.erase(node);

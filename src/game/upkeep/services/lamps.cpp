@@ -21,10 +21,11 @@ using namespace parts;
 
 static constexpr Paint IRON = "37474f", SHADE = "263238";
 static constexpr float LAMPS_FULL_DARK = .75f, WINDOWS_ON_DARK = .5f;
-static constexpr size_t SPOTS = 16;         // as many as the shaders take
+static constexpr size_t SPOTS = 16;         // the most light spots that the shaders support
 static constexpr float SPOTS_WITHIN_M = 30; // of the player
 static constexpr float REAL_LIGHT_WITHIN_M = 16;
-static constexpr uint32_t ALL_BUT_GROUND = 0xFFFFD; // the shaders paint spots on the ground instead
+// The real light leaves out the ground, where the shaders paint light spots instead.
+static constexpr uint32_t ALL_BUT_GROUND = 0xFFFFD;
 static constexpr float BELT_LAMP_EVERY_M = 4, BESIDE_BELT_M = .42f;
 static constexpr float OFF_BELT_M = 1; // a post's distance from a factory's truck belt
 static constexpr Vector3 HEATER_AT(-1.25f, 0, -1.08f), HEATER_OVER_RACK(-1.35f, 1.05f, -1.15f);
@@ -127,7 +128,7 @@ void FarmServices::_add_lamp(Node3D *station, const Vector3 &at) {
 
 // The lamps keep their spacing around corners.
 void FarmServices::_belt_lamps(Conveyor *belt) {
-    lamps.try_emplace(belt->get_instance_id()); // even if the belt is too short for lamps: it isn't checked again
+    lamps.try_emplace(belt->get_instance_id()); // marks the belt as done, even if it is too short for lamps
     float next = BELT_LAMP_EVERY_M / 2;
     for (int i = 1; i < belt->points.size(); i++) {
         const Vector3 from = belt->points[i - 1], run = Vector3(belt->points[i]) - from;
@@ -141,7 +142,8 @@ void FarmServices::_belt_lamps(Conveyor *belt) {
     }
 }
 
-// If a factory's truck belt runs there, now or in future, the post stands closer to the middle of the area.
+// If a factory's truck belt runs through the post's usual place, now or in future, the post stands closer to the middle
+// of the area.
 static float road_post_x(float area_x, float side) {
     const float x = area_x + ROAD_POST_X * side;
     for (const Dictionary node : FarmData::nodes()) {
@@ -195,9 +197,9 @@ void FarmServices::_scan_lamps() {
     }
 }
 
-// ---- Switching them
+// ---- Switching the lamps
 
-// Also true for a node that is gone.
+// Also true for a node that no longer exists.
 bool FarmServices::_power_cut(uint64_t id) const {
     Object *node = ObjectDB::get_instance(id);
     return !node || (jobs.has(node) && Dictionary(jobs[node])["trade"] == Variant("electric"));
@@ -212,7 +214,7 @@ void FarmServices::_lamp_power(Node3D *node, bool on) {
 
 namespace {
 struct NearLight {
-    float away_m; // from the edge of its spot: a street lamp lights more than the small ones of a belt
+    float away_m; // to the edge of the light's spot: a street lamp's spot is larger than a belt lamp's
     Vector3 at;
     float range, radius;
 };
@@ -273,7 +275,7 @@ void FarmServices::_place_lights() {
     real_light->set_param(Light3D::PARAM_ENERGY, 1.3f * glow);
 }
 
-// The materials outlive the farm: the menu and the next farm use them too.
+// Clears the light spots, because the materials outlive the farm: the menu and the next farm use them too.
 void FarmServices::_exit_tree() { tell_shaders({}, 0); }
 
 // ---- Windows and heaters

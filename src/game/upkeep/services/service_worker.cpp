@@ -18,7 +18,7 @@ constexpr int WAITS = 0; // shown in place of the seconds while waiting for medi
 struct ServiceWorker::Pose {
     float right_arm = 0, left_arm = 0;
     float left_leg = 0, lean = 0, crouch = 0;
-    float right_arm_rate = 12; // 1/s
+    float right_arm_rate = 12; // easing rate per second, for ease_share()
     bool burst = false;        // of chips or drops
 };
 

@@ -11,9 +11,11 @@
 #include <algorithm>
 
 constexpr double FIRST_REPAIR_S = 60, FASTEST_REPAIR_S = 20;
-constexpr double NEXT_REPAIR_TAKES = 0.92; // of the time that the previous one took
-constexpr float A_LEVEL_SAVES_M = 2; // each level of a tradesman makes up for this much distance when one is chosen
-constexpr float HEALTHY_AT_FIRST_S = 900;                                    // after a pharmacy opens
+constexpr double NEXT_REPAIR_TAKES = 0.92; // each level of a shop cuts its repair time to this share
+// When a tradesman is chosen for a job, each level counts like being this much closer.
+constexpr float A_LEVEL_SAVES_M = 2;
+// No animals fall sick for this long after a pharmacy opens.
+constexpr float HEALTHY_AT_FIRST_S = 900;
 constexpr Vector3 TRADESMAN_AT(1.6f, 0, 2.4f), PHARMACIST_AT(1.5f, 0, 2.2f); // relative to the shop
 constexpr Rect2 WALLS(-2.1f, -1.6f, 3.4f, 2.4f);
 

@@ -98,7 +98,8 @@ Dictionary FarmServices::_open_prescription(Node3D *node) const {
 
 bool FarmServices::waiting_med(Node3D *node) const { return !_open_prescription(node).is_empty(); }
 
-// Starts the prescription's clock. Returns false if there is none, or if the player already knows of it.
+// Starts the prescription's time limit. Returns false if there is no prescription, or if the player already knows of
+// it.
 static bool reveal(Dictionary med) {
     if (med.get("shown", true)) return false;
     med["shown"] = true;

@@ -47,7 +47,7 @@ Vector3 FarmWater::barrel_at(const Dictionary &tank) { return Vector3(tank["at"]
 
 void FarmWater::_make_barrels() {
     MultiMeshInstance3D *view = add_copies(this, barrel_model(), {});
-    view->set_custom_aabb(ANYWHERE); // more barrels come as the farm grows
+    view->set_custom_aabb(ANYWHERE); // never culled, because barrels are added as the farm grows
     barrels = view->get_multimesh();
 }
 
@@ -161,7 +161,7 @@ Vector3 FarmWater::shore(float x) const {
     return Vector3((nearest == jetties.end() ? 0 : *nearest) + 0.3f, 0, FILLING_Z);
 }
 
-// Carriers spread over the jetties first; at each they stand in rows.
+// Waiting carriers spread over the jetties first; at each jetty they stand in rows.
 Vector3 FarmWater::idle_spot(int i) const {
     if (jetties.empty()) return Vector3(0, 0, -32);
     const auto [place, jetty] = std::div(std::max(i, 0), int(jetties.size()));

@@ -17,10 +17,12 @@
 constexpr float SCAN_EVERY_S = 3, USE_EVERY_S = 0.5f, LOG_EVERY_S = 30;
 constexpr double WARN_AFTER_DRY_S = 20;
 constexpr float WARN_EVERY_S = 120;
-constexpr float WANT_CARRIER_S = 180;                                      // after the last tank was below SHORT
-constexpr double LOW = 0.3, SHORT = 0.5, FULL_ENOUGH = 0.8;                // shares of a tank
-constexpr double EMPTY_FIRST_M = 1000, LOW_FIRST_M = 250, DRAINED_M = 100; // how much farther carriers go for a tank
-constexpr double ANIMAL_DRINKS = 0.002;                                    // cans a second
+// Another carrier stays on offer for this long after a tank was last below SHORT.
+constexpr float WANT_CARRIER_S = 180;
+constexpr double LOW = 0.3, SHORT = 0.5, FULL_ENOUGH = 0.8; // shares of a tank
+// How many metres further carriers go for an empty tank, for a low one, and for each share that is missing.
+constexpr double EMPTY_FIRST_M = 1000, LOW_FIRST_M = 250, DRAINED_M = 100;
+constexpr double ANIMAL_DRINKS = 0.002; // cans a second
 constexpr int MOST_DRINKERS = 12;
 
 // The label on a barrel. Nearly every station has one, so it stays small until there is something to worry about.
@@ -35,7 +37,7 @@ constexpr int SNOW_OUTLINE = 12; // with less, small letters can't be read again
 // clang-format off
 static const struct Consumer {
     const char *kind;
-    double cap, rate; // cans; cans a second while it works
+    double cap, rate; // cap: cans; rate: cans per second while the station works
     std::initializer_list<const char *> products;
 } FIELD   {"field",   6, 0.022, {}},
   TREES   {"trees",   6, 0.016, {"apple", "orange", "bean"}},
@@ -188,9 +190,9 @@ void FarmWater::_update_demand() {
     if (wants_more() != wanted) world->_refresh_tiles();
 }
 
-// ---- what drains them
+// ---- what drains the tanks
 
-// Cans per second at the moment.
+// Cans per second that the station uses at the moment.
 static double thirst(const Node3D *station, const Consumer &drinks) {
     if (const FieldCore *field = Object::cast_to<FieldCore>(station)) return field->regrowing() ? drinks.rate : 0;
     if (const Machine *machine = Object::cast_to<Machine>(station))
@@ -253,7 +255,7 @@ Dictionary FarmWater::shortage() const {
     return D({{"low", low}, {"dry", stopped}, {"total", tanks.size()}});
 }
 
-// ---- who fills them
+// ---- who fills the tanks
 
 Dictionary FarmWater::pick(const Vector3 &from, float cans) const {
     Dictionary best;
