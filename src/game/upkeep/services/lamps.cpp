@@ -214,7 +214,7 @@ void FarmServices::_lamp_power(Node3D *node, bool on) {
 
 namespace {
 struct NearLight {
-    float away_m; // to the edge of the light's spot: a street lamp's spot is larger than a belt lamp's
+    float away_m;
     Vector3 at;
     float range, radius;
 };
@@ -224,7 +224,7 @@ static void add_if_near(std::vector<NearLight> &near, const FarmServices::LightS
     if (!spot.owner || !spot.owner->is_inside_tree()) return;
     const Vector3 at = spot.owner->to_global(spot.at);
     const float away = ground_distance(at, player);
-    if (away < SPOTS_WITHIN_M) near.push_back({away - spot.radius, at, spot.range, spot.radius});
+    if (away < SPOTS_WITHIN_M) near.push_back({away, at, spot.range, spot.radius});
 }
 
 static void tell_shaders(const std::vector<NearLight> &near, float glow) {
@@ -263,7 +263,8 @@ void FarmServices::_place_lights() {
             if (!_power_cut(id))
                 for (const Bulb &bulb : bulbs) add_if_near(near, bulb.spot, player);
         for (const LightSpot &spot : light_spots) add_if_near(near, spot, player);
-        std::ranges::sort(near, {}, &NearLight::away_m);
+        // A street lamp is seen from farther away than the many small ones of a belt.
+        std::ranges::sort(near, {}, [](const NearLight &lamp) { return lamp.away_m - 3 * lamp.radius; });
     }
     tell_shaders(near, glow);
 

@@ -85,7 +85,7 @@ TEST_F(Lamps, come_with_new_land_and_keep_their_spacing_round_a_belts_corner) {
 
 TEST_F(Lamps, of_the_street_shine_on_beside_a_factorys_many_small_ones) {
     build(farm_with(), {"--night"});
-    put_player({6, 0, -1});
+    put_player({-1, 0, -1});
     for (float z = -5; z < 3; z++) add_belt(Array::make(Vector3(2, 0, z), Vector3(10, 0, z)));
     play(SCANNED_S);
     const Node *lights = vcast<Node>(world->services->roads["eggs"]);
