@@ -155,6 +155,12 @@ TEST_F(Bank, takes_a_farm_left_open_for_a_closed_one) {
     is_attended = true;
     play(.6);
     EXPECT_EQ(of_loan("fees"), std::llround(double(installment) / 10));
+
+    is_attended = false;
+    pass(121);
+    world->money = bank().overdue();
+    play(.6);
+    EXPECT_TRUE(mill_works()) << "late days can be paid while nobody is there";
 }
 
 TEST_F(Bank, takes_what_is_due_from_a_farm_left_open_as_soon_as_the_money_is_there) {
