@@ -7,6 +7,8 @@
 #include "src/game/staff.h"
 #include "src/game/zone.h"
 
+#include <godot_cpp/classes/label3d.hpp>
+
 #include <set>
 
 using Schedule = StaffTest;
@@ -35,6 +37,10 @@ TEST_F(Schedule, work_raises_the_level_and_the_level_outlives_the_walker) {
     first->set_carry_bonus(2);
     first->set_cover(true);
     EXPECT_EQ(first->stack->capacity, 18);
+    first->model->set_rotation(Vector3(0, 1, 0));
+    EXPECT_GT(ground_distance(first->cover_badge->get_global_position(), first->stack->to_global(first->stack->base)),
+              .9)
+        << "it would cover the count above the load";
     first->work_done(5000);
     reload();
     EXPECT_EQ(hire("mill#1")->level, 10);
