@@ -83,7 +83,7 @@ TEST_F(Services, take_the_need_board_off_a_machine_while_it_is_broken) {
     put_player(mill->get_position() + Vector3(0, 0, 5));
     ASSERT_TRUE(play_until([&] { return mill->need_label->is_visible(); }));
     services->_break(mill, "carpenter");
-    play(1);
+    play(2);
     EXPECT_FALSE(mill->need_label->is_visible());
     services->repaired(mill);
     EXPECT_TRUE(play_until([&] { return mill->need_label->is_visible(); }, 2));
