@@ -188,7 +188,7 @@ public:
     CPUParticles3D *smoke = nullptr;
     float idle_t = 0;
     int64_t shown_mask = -1;
-    float outdated_s = 0; // how long the board has been out of date
+    float outdated_s = 0; // how long the board has been wrong, less how long it was right since
     std::vector<Need> need_list;
     std::vector<Flavor> flavor_list;
 

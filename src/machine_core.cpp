@@ -101,7 +101,7 @@ void MachineCore::tick(float dt) {
     const int64_t mask = missing_mask();
     const bool runs = mask == 0 && !output_full() && (flavor_list.empty() || !flavor(true).is_empty()) && !dry();
     if (smoke->is_emitting() != runs) smoke->set_emitting(runs);
-    outdated_s = mask == shown_mask ? 0 : outdated_s + dt;
+    outdated_s = MAX(0.0f, outdated_s + (mask == shown_mask ? -dt : dt));
     if (near && outdated_s >= BOARD_LAGS_S) {
         shown_mask = mask;
         outdated_s = 0;

@@ -67,16 +67,17 @@ TEST_F(Machines, the_board_says_what_is_missing) {
     }
 }
 
-TEST_F(Machines, the_board_changes_only_once_it_has_been_wrong_for_a_second) {
+TEST_F(Machines, the_board_does_not_flicker_and_names_what_is_mostly_missing) {
     Machine *bakery = machine("bread", D({{"flour", 1}, {"egg", 1}}));
     const auto board = [&] {
         return bakery->need_label->is_visible() ? text_of(bakery->need_label->get_text()) : std::string();
     };
-    const auto changes_while_flour_comes_and_goes = [&] {
+    const auto changes_with_flour_there = [&](int frames_of_ten) {
         int changes = 0;
         for (int i = 0; i < 150; i++) {
             const std::string before = board();
-            i % 2 ? bakery->input->take("flour")->queue_free() : stock(bakery->input, "flour", 1);
+            if (i % 10 == 0) stock(bakery->input, "flour", 1);
+            if (i % 10 == frames_of_ten) bakery->input->take("flour")->queue_free();
             step();
             changes += board() != before;
         }
@@ -84,13 +85,16 @@ TEST_F(Machines, the_board_changes_only_once_it_has_been_wrong_for_a_second) {
     };
     play(1.1);
     EXPECT_EQ(board(), "NEED FLOUR + EGGS");
-    EXPECT_EQ(changes_while_flour_comes_and_goes(), 0);
+    EXPECT_EQ(changes_with_flour_there(5), 0);
     stock(bakery->input, "egg", 9);
-    EXPECT_EQ(changes_while_flour_comes_and_goes(), 1);
+    EXPECT_EQ(changes_with_flour_there(5), 1);
     EXPECT_EQ(board().find("EGGS"), std::string::npos) << "there are plenty";
-    stock(bakery->input, "flour", 9);
+    stock(bakery->input, "flour", 1);
     play(1.1);
     EXPECT_EQ(board(), "");
+    bakery->input->take("flour")->queue_free();
+    EXPECT_EQ(changes_with_flour_there(2), 1);
+    EXPECT_EQ(board(), "NEED FLOUR");
 }
 
 TEST_F(Machines, the_name_over_the_door_shows_from_the_pad) {
