@@ -15,7 +15,7 @@ constexpr int LEAST_ORDER = 2, MOST_ORDER = 4, BOOM_ORDERS_MORE = 4; // goods
 
 // How customers are served.
 constexpr float HAND_OVER_S = 0.16f, HAND_OVER_PER_LEVEL = 0.85f; // per good at level 1; factor per further level
-constexpr float STEP_UP_S = 0.45f;                                // an unseen customer's walk to the counter
+constexpr float STEP_UP_S = 0.45f;                                // how long an unseen customer walks to the counter
 constexpr float CHANGE_MIND_S = 3;      // until a customer whose product is missing asks for another one
 constexpr float CHANGE_MIND_COST_S = 6; // added to the customer's waiting time
 constexpr float GIVE_UP_S = 90;
@@ -23,7 +23,7 @@ constexpr float GIVE_UP_S = 90;
 // Where customers stand and go: the queue runs along +z.
 constexpr float QUEUE_HEAD_M = 1.6f, QUEUE_GAP_M = 1.15f;
 constexpr float EXIT_ASIDE_M = 2.3f, EXIT_BACK_M = 0.6f, EXIT_BEYOND_M = 2;
-constexpr float ARRIVAL_SEEN_M = 4; // distance outside the view at which arriving customers count as visible
+constexpr float ARRIVAL_SEEN_M = 4; // customers who arrive up to this far outside the view count as visible
 constexpr float STALL_AWAY_TURN_S = 0.3f;
 
 void CounterCore::_bind_methods() {
@@ -77,7 +77,7 @@ bool CounterCore::is_seen(const Vector3 &pos) const {
 
 void CounterCore::tick(float dt) {
     const bool seen = is_seen(get_global_position());
-    const bool serves = seen || !queue.is_empty(); // customers with nodes get one good a turn, so no turn is skipped
+    const bool serves = seen || !queue.is_empty(); // customers with nodes get one good a turn: no frame may be skipped
     if (!turn_is_due(dt, idle_t, serves, STALL_AWAY_TURN_S)) return;
     clock += dt;
     calm_queue(dt);

@@ -23,7 +23,7 @@ public:
     std::vector<Transform3D> cell_xf; // full grown
     std::vector<uint8_t> alive;
     std::vector<float> regrow_t; // seconds of growth left
-    std::vector<float> grow_k;   // 0..1 while growing in
+    std::vector<float> grow_k;   // how far a new plant has popped up, 0 to 1
     std::vector<int> growing;
     int alive_n = 0;
     int quarter = 0;

@@ -141,7 +141,7 @@ public:
     int max_items = 999;
     bool flat = false;
     // Without setters: the stations write these members directly.
-    int show_max = 0; // 0: every item has a slot of its own
+    int show_max = 0; // how many items are visible at most; 0: all
     float sign_y = 0.75f;
     bool sign_off = false;
     std::vector<KindCount> counts; // a pile has few kinds, so a scan beats a map
@@ -183,7 +183,7 @@ public:
         const void *owner;
         String kind;
         int32_t n;
-        uint64_t expiry; // ms of the tick clock
+        uint64_t expiry; // in ms, by Time::get_ticks_msec()
     };
 
     Vector3 pos;
@@ -258,7 +258,7 @@ class StackCore : public Node3D {
 public:
     TypedArray<ItemCore> items; // the last one is on top
     int capacity = 20;
-    uint64_t helper = 0; // instance ids: a freed helper or cart is simply absent
+    uint64_t helper = 0; // instance ids, so that a freed helper or cart is simply not found
     uint64_t cart = 0;
     int cart_cap = 0;
     Vector2i cart_grid = Vector2i(2, 2);
@@ -273,7 +273,7 @@ public:
     Vector3 smooth_vel;
     Transform3D layout_xf;
     int layout_count = -1;
-    Rect2 load_area; // the ground under the load: out of view a load stays where it was picked up
+    Rect2 load_area; // where the load lies: while its carrier is out of view, goods stay where they were picked up
 
     int count() const { return int(items.size()); }
     int total_cap() const;

@@ -24,7 +24,7 @@ public:
     bool face_lifted = false;
     Node3D *bubble = nullptr;
 
-    static constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // moods, as the share of the price that they pay
+    static constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // moods: the share of the price that is paid
     static constexpr float VIP_SHARE = 0.07f;                         // share of VIPs among all customers
     static constexpr int VIP_WANTS_MORE = 2, VIP_PAYS = 3;            // additional goods; factor on the price
     static float patience;
@@ -97,7 +97,7 @@ public:
         int need() const { return CustomerBrain::wanted(n, vip); }
     };
 
-    static constexpr int HOLDS = 96; // goods, shared evenly by the stall's products
+    static constexpr int HOLDS = 96; // goods; the room is split evenly among the stall's products
     String product = "egg";
     Array products;
     int level = 1;

@@ -17,7 +17,7 @@ constexpr int FEED_RESERVE = 20;                  // goods that stay at their so
 constexpr float ON_ROAD_M = 0.5f, STRAIGHT_ACROSS_M = 1;
 constexpr float HEARD_M = 20; // a hauler can be heard up to this far outside the view
 
-constexpr int MOST_HENS_AHEAD = 20;        // the plant's count is capped at this many above the stall's
+constexpr int MOST_HENS_AHEAD = 20;        // how far the plant's count of hens may be ahead of the stall's
 constexpr uint64_t STALL_WAITS_MS = 90000; // the stall keeps its turn this long after its hauler last asked for hens
 
 float g_road_z = 0;
@@ -192,7 +192,7 @@ Ref<ZoneCore> HaulerBrain::find_dst(bool carrying) {
 
 // Walks straight to the road, along it, then straight to the target.
 void HaulerBrain::go(Vector3 to) {
-    // `aside.z` counts toward the road, since the far side of a zone may have a counter.
+    // `aside.z` is an offset toward the road, since there may be a counter on the far side of the zone.
     to += Vector3(aside.x, 0, to.z > g_road_z ? -aside.z : aside.z);
     Vector3 p = owner->get_position();
     if (std::fabs(p.z - g_road_z) < ON_ROAD_M || std::fabs(p.x - to.x) < STRAIGHT_ACROSS_M)

@@ -1,7 +1,7 @@
 #include "src/farm_items.h"
 #include "src/mowstead.h"
 
-constexpr float WAY_SEEN_M = 3;               // up to this far outside the view, a good is shown on its way
+constexpr float WAY_SEEN_M = 3;               // up to this far outside the view, goods are shown flying
 constexpr float ARC_M = 1, ARC_PER_M = 0.12f; // height of a flight, and how much each metre of distance adds
 constexpr float TURN_EASE_PER_S = 12;
 constexpr float RESTS_WITHIN_M = 0.005f, RESTS_WITHIN_RAD = 0.01f;

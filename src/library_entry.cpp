@@ -112,7 +112,7 @@
 
 using namespace godot;
 
-// Engine objects reach the game as their own classes only if these are registered.
+// An engine object reaches the game as its own class only if that class is registered here.
 // clang-format off
 static const char *const ENGINE_CLASSES[] = {
     "ArrayMesh", "AudioEffectCapture", "AudioEffectFilter", "AudioEffectLowPassFilter", "AudioListener3D",

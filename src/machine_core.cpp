@@ -4,7 +4,7 @@
 float MachineCore::boost = 1.0f;
 
 constexpr int OUTPUT_ROOM = 40;        // goods on the tray
-constexpr int LEVELS_PER_TRAY = 4;     // every this many levels, one more trayful may wait for the station's worker
+constexpr int LEVELS_PER_TRAY = 4;     // levels for each further trayful that may wait for the station's worker
 constexpr int MOST_IN_A_TURN = 8;      // products
 constexpr float WORKER_OVERDUE_S = 45; // without the worker for this long, the machine hands out its products itself
 constexpr float BOARD_LAGS_S = 1;      // the board's delay; without it, the board would flicker with each delivery

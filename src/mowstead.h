@@ -23,7 +23,7 @@ class WalkerCore;
 using namespace godot;
 
 constexpr float NEAR_VIEW_M = 8;     // this far outside the view a station or a load still counts as watched
-constexpr float AWAY_TURN_S = 0.25f; // between the turns of an unwatched station
+constexpr float AWAY_TURN_S = 0.25f; // seconds between the turns of an unwatched station
 
 // An unwatched station saves up its frames and takes one turn for all of them. Adds the saved time to `dt` and returns
 // whether the turn is due; if not, saves all of it for later.

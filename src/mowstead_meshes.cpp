@@ -158,7 +158,7 @@ Clustering cluster_vertices(const PackedVector3Array &vertices, const PackedVect
     return found;
 }
 
-// Keeps the triangles whose corners still lie in three clusters.
+// Keeps the triangles whose corners still lie in three different clusters.
 PackedInt32Array surviving_triangles(const PackedInt32Array &indices, const std::vector<int32_t> &cluster_of) {
     PackedInt32Array kept;
     kept.resize(indices.size());

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Everything in which a horse moves differently from a dog.
+// The differences between how a dog and a horse move.
 struct Gait {
     float slows_within_m; // distance to the goal at which the pet starts to slow down
     float turn_per_s;
@@ -29,7 +29,7 @@ constexpr float HOPS_FROM = 3;     // m/s above which a pet without movable legs
 constexpr float INTO_A_RUN = 0.5f; // how much each m/s above `runs_from` adds to the running motion (0 to 1)
 constexpr float SPEED_EASE_PER_S = 8, JOINT_EASE_PER_S = 14, GLANCE_EASE_PER_S = 3;
 constexpr double GLANCE_LEAST_S = 1.5, GLANCE_MOST_S = 3.5, GLANCE_CHANCE = 0.7, GLANCE_REACH = 0.6;
-constexpr float PANTS_AFTER_S = 0.5f; // a dog that has been standing this long pants
+constexpr float PANTS_AFTER_S = 0.5f; // a dog starts to pant after standing for this long
 
 enum Axis { X, Y, Z };
 

@@ -8,7 +8,8 @@ std::vector<WalkerCore::FarRef> WalkerCore::far_list;
 uint32_t WalkerCore::far_i = 0;
 double WalkerCore::far_clock = 0;
 
-constexpr float FAR_M = 10, POSED_M = 6; // outside the view: beyond FAR_M a walker is far; limbs move up to POSED_M
+// Metres outside the view. Walkers beyond FAR_M count as far; beyond POSED_M, their limbs aren't animated.
+constexpr float FAR_M = 10, POSED_M = 6;
 constexpr float FAR_WALK_EVERY_S = 0.1f;
 constexpr float FAR_ROUND_S = 0.3f;      // time for one round through all far walkers
 constexpr uint64_t FAR_BUDGET_US = 2500; // most time that far walkers may take in a frame

@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// Turns the whole mix down before it would clip, and slowly up again. Looks one piece ahead.
+// Turns the whole mix down before it would clip, and slowly up again. Looks PIECE frames ahead.
 class Limiter {
     static constexpr int PIECE = 64;
     static_assert(BLOCK % PIECE == 0);

@@ -17,8 +17,8 @@ void choose_sound_output(SoundOutput output); // call it before the AudioServer 
 // The next frames of the mix as they would reach the sound card: left, right, left …
 std::vector<float> render_sound(int frames);
 
-// From now on, each frame of the game writes as much sound to this file as the frame lasts. To be called before the
-// AudioServer is first used; the file is complete once the server is gone. False when the file can't be written.
+// From now on, each frame of the game appends its own duration of sound to this file. Call it before the AudioServer is
+// first used; the file is complete once the server is gone. False when the file can't be written.
 bool record_sound(const std::string &wav_file);
 
 } // namespace engine

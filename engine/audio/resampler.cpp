@@ -14,7 +14,7 @@ constexpr int TAPS = 32, PHASES = 128, PER_OCTAVE = 6, KERNELS = 2 * PER_OCTAVE 
 
 struct Kernel {
     int taps = 0;
-    std::vector<float> rows; // one row more than PHASES, so that the last phase has a next row, too
+    std::vector<float> rows; // one row more than PHASES, since the filter is interpolated between two rows
 
     const float *row(int phase) const { return rows.data() + size_t(phase) * size_t(taps); }
 };

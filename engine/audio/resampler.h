@@ -12,7 +12,7 @@ class Resampler {
     float frames[2][ROOM] = {};
     int filled = HISTORY;
     int at = HISTORY;      // index of the next frame to be heard
-    uint32_t fraction = 0; // position between frame `at` and the next one, with 32 bits
+    uint32_t fraction = 0; // position between frame `at` and the next one, in units of 2^-32
     int end = -1;          // index after the last frame, once it is known
 
     void fill(Source &source, int until);

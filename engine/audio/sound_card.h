@@ -23,8 +23,8 @@ public:
 
 std::unique_ptr<Source> play_microphone(std::shared_ptr<Microphone> microphone, double mix_rate);
 
-// Drives the mixer: the sound card asks it for frames; without a card, or while the card is stuck, a clock does. Cards
-// are opened and closed on a separate thread, since that can be slow.
+// Drives the mixer: the sound card asks it for frames; without a card, or while the card is stuck, the `clock` thread
+// does. Cards are opened and closed on a separate thread, since that can be slow.
 class SoundCard {
     Mixer &mixer;
     const std::shared_ptr<Microphone> microphone;

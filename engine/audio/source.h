@@ -16,7 +16,7 @@ public:
     virtual int read(float *left, float *right, int count) = 0; // returns fewer than `count` at the end of the sound
 };
 
-// Where a stream breaks off or resumes, smooths the jump over a few milliseconds.
+// Smooths the jump where a stream breaks off or resumes, over a few milliseconds.
 class Seam {
     float last = 0, offset = 0;
 

@@ -9,7 +9,7 @@ class Voice {
 public:
     // Written by the main thread at any time; takes effect with the next block.
     std::atomic<float> left{1}, right{1}; // volume factors of the two channels
-    std::atomic<float> treble{1};         // level of what lies above `treble_hz`, relative to the rest
+    std::atomic<float> treble{1};         // level of the frequencies above `treble_hz`, relative to the rest
     std::atomic<float> treble_hz{5000};
     std::atomic<float> pitch{1};
     std::atomic<int> bus{0};

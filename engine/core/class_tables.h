@@ -37,7 +37,7 @@ inline const ClassTables::Flat &flat_tables(const ClassInfo *info) {
     return likely(info->tables->flat != nullptr) ? *info->tables->flat : make_flat(info);
 }
 
-// Runs a valid custom callable. The caller keeps it alive meanwhile.
+// Runs a valid custom callable. The caller must keep it alive during the call.
 Variant call_custom(const Callable &held, const Variant *const *arguments, int count);
 
 } // namespace internal

@@ -21,7 +21,7 @@ class Parser {
     int depth = 0;
     String keys[256]; // records repeat their keys, so equal keys share memory
 
-    // Every character up to 32 counts as whitespace.
+    // Every character up to the space (32) counts as whitespace.
     void skip_blanks() {
         while (at < text.size() && text[at] <= 32) at++;
     }

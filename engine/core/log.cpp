@@ -121,7 +121,7 @@ void catch_signal(int signal, void (*handler)(int)) {
 void handle_crash(int signal) {
     static std::atomic<int> crashes = 0;
     static std::atomic<int> cause = 0;
-    if (signal == SIGALRM && gettid() != getpid()) { // any thread may get the alarm, but the main one is stuck
+    if (signal == SIGALRM && gettid() != getpid()) { // any thread may get the alarm, but it is for the main one
         tgkill(getpid(), getpid(), SIGALRM);
         return;
     }

@@ -66,7 +66,7 @@ void flush_deferred() {
     std::vector<Variant> arguments;
     std::vector<const Variant *> pointers;
     for (size_t i = 0; i < q.jobs.size(); i++) {
-        Job job = std::move(q.jobs[i]); // the call may add to both lists
+        Job job = std::move(q.jobs[i]); // moved out, because the call may add jobs
         if (job.job) {
             job.job();
             continue;

@@ -52,7 +52,7 @@ void RandomNumberGenerator::_bind_methods() {
 namespace {
 
 // The game's session ids and device tokens are drawn here, so the numbers come straight from the system's generator: a
-// PCG's next numbers can be worked out from a few earlier ones. After seed() it is a PCG like any other.
+// PCG's next numbers can be worked out from a few earlier ones. After seed(), a PCG supplies the numbers instead.
 struct GlobalGenerator {
     engine::Pcg32 seeded;
     bool is_seeded = false;

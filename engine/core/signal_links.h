@@ -24,7 +24,7 @@ public:
 private:
     static constexpr size_t FEW = 16;
     List list;
-    std::vector<uint32_t> chains; // index + 1 of the newest link, by the object's hash; empty up to FEW links
+    std::vector<uint32_t> chains; // by the object's hash: index + 1 of the newest link; empty for up to FEW links
     size_t tidy_at = 8;
 
     uint32_t &chain_of(const godot::Callable &callable) {

@@ -363,7 +363,7 @@ engine::Text fixed_digits(double number, const Directive &how) {
     return digits;
 }
 
-// This and the next function return what is wrong, or null.
+// This and the next function return an error message, or null on success.
 const char *append_formatted(engine::Text &out, const Directive &how, char32_t kind, const Variant &value) {
     switch (kind) {
     case 's': {

@@ -62,8 +62,8 @@ inline void append_utf8(std::string &out, char32_t code) {
     out += char(0x80 | (code & 0x3F));
 }
 
-// hash = hash * 33 + code point, starting at 5381 and wrapping. Four at a time, since each step waits for the one
-// before.
+// hash = hash * 33 + code point, starting at 5381 and wrapping. Computed for four code points at a time, because single
+// steps would each have to wait for the one before.
 constexpr uint32_t EMPTY_HASH = 5381;
 template <typename C> uint32_t hash_text(const C *text, size_t length) {
     using U = std::make_unsigned_t<std::conditional_t<sizeof(C) == 1, char, uint32_t>>;

@@ -60,7 +60,7 @@ void BoxContainer::_notification(int what) {
     Rect2 place(Vector2(), get_size());
     size_t i = 0;
     _each_child([&](Control *child) {
-        if (i == tracks.size()) return; // a handler showed this child during the sort: the next sort places it
+        if (i == tracks.size()) return; // a handler has just shown this child: the next layout places it
         place.position[along] = at;
         place.size[along] = tracks[i].length;
         at += tracks[i++].length + separation;

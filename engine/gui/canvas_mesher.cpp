@@ -35,7 +35,7 @@ int arc_steps(float radius_in_pixels) {
     return radius_in_pixels < 0.25f ? 0 : int(CLAMP(std::ceil(std::sqrt(radius_in_pixels) * 1.8f), 2.0f, 32.0f));
 }
 
-// The direction outwards at a corner between two edges, long enough to reach a distance of 1 from both.
+// Points outwards from the corner between two edges, and is long enough to end at a distance of 1 from both.
 Vector2 miter(const Vector2 &edge_in, const Vector2 &edge_out) {
     Vector2 a(edge_in.y, -edge_in.x), b(edge_out.y, -edge_out.x), sum = a + b;
     float length = sum.length();
@@ -290,7 +290,7 @@ void CanvasMesher::shadow(const BoxLook &look, const float radius[4]) {
     auto first = uint32_t(picture.vertices.size());
     for (int i = 0; i <= RINGS; i++) {
         float away = float(i) / RINGS;
-        uint32_t faded = fade(color, 1 - away * away * (3 - 2 * away)); // without a visible rim at either end
+        uint32_t faded = fade(color, 1 - away * away * (3 - 2 * away)); // eased, so that neither end of the fade shows
         for (const Contour::Point &point : contour.points)
             add_plain(point.outer + point.normal * (look.shadow_size * away), faded);
     }
@@ -371,7 +371,7 @@ void CanvasMesher::text(const CanvasPicture::Text &text) {
     // Letters up to this size begin at quarters of a pixel, larger ones at whole pixels: nobody sees the difference.
     constexpr float FINE = 40;
     int phases = em <= FINE ? GlyphAtlas::PHASES : 1;
-    float margin = upright ? 0 : 1; // text between whole pixels has soft edges
+    float margin = upright ? 0 : 1; // text off the pixel grid needs room for its soft edges
     for (const TextLine &line : block.lines) {
         float baseline = std::round((text.position.y + line.baseline) * pixels);
         for (int i = 0; i < line.glyph_count; i++) {

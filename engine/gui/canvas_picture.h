@@ -71,8 +71,8 @@ struct CanvasPicture {
     // --- for the renderer
     static constexpr uint32_t NO_RECORD = UINT32_MAX;
     uint32_t record = NO_RECORD;
-    int first_vertex = 0, vertex_room = 0; // the picture's room in the vertex buffer that all pictures share
-    uint32_t buffer_age = 0;               // CanvasBuffers::get_age() when the picture got its room
+    int first_vertex = 0, vertex_room = 0; // the picture's range in the vertex buffer that all pictures share
+    uint32_t buffer_age = 0;               // CanvasBuffers::get_age() when the picture got its range
     float built_pixels = 0;                // pixels per unit; 0: not built since the last drawing
     float last_pixels = 0;                 // pixels per unit in the last frame that placed the picture
     bool built_upright = false, built_for_shader = false;

@@ -64,7 +64,7 @@ void shift_indices(const uint32_t *from, uint32_t *to, size_t count, uint32_t by
     for (; i < count; i++) to[i] = from[i] + by;
 }
 
-constexpr float SAME = 1e-5f; // scales that differ by a smaller share count as equal
+constexpr float SAME = 1e-5f; // scales that differ by less than this fraction count as equal
 bool is_same(float a, float b) { return std::fabs(a - b) <= SAME * a; }
 
 // Chooses the pixels per unit for which a picture is built. While its scale changes from frame to frame, as in a pop
@@ -108,12 +108,12 @@ void CanvasRoots::leave(CanvasItem *item) {
     if (--item_count == 0 && !running) canvases().erase(viewport);
 }
 
-// Sorts the top items by layer, the lowest first, then by tree order. Checked in each frame, because layers don't
+// Sorts the root items by layer, the lowest first, then by tree order. Done in every frame, because layers don't
 // report changes.
 void CanvasRoots::sort_roots() {
     const std::vector<CanvasLayer *> &layers = viewport->_get_canvas_layers();
     for (Root &root : roots) {
-        int64_t number = 0; // items outside of all layers are drawn below the layers numbered 0
+        int64_t number = 0; // index of the item's layer; items without a layer are drawn just below layer 0
         while (root.layer && number < int64_t(layers.size()) && layers[size_t(number)] != root.layer) number++;
         root.rank = root.layer ? int64_t(root.layer->get_layer()) * 65536 + number + 1 : 0;
         bool hidden = root.layer && !root.layer->is_visible();
@@ -204,7 +204,7 @@ bool CanvasRoots::place_items(float pixels) {
 
 void CanvasRoots::send_vertices() {
     CanvasBuffers &buffers = CanvasBuffers::get();
-    do { // growing the buffer moves all pictures
+    do { // growing the buffer moves all pictures, which must then be sent again
         buffer_age = buffers.get_age();
         for (const Entry &entry : entries) {
             CanvasPicture *picture = entry.item->picture.get();
@@ -342,7 +342,7 @@ void CanvasRoots::draw_at(const CanvasTarget &target, const Vector2 &scale, cons
     last_scale = scale;
     last_origin = origin;
     last_size = size;
-    bool no_glyphs = glyph_age != canvas_glyphs().get_age(); // all texts have lost their glyphs
+    bool no_glyphs = glyph_age != canvas_glyphs().get_age(); // the glyph pages were cleared
     if (no_glyphs)
         for (const Entry &entry : entries)
             if (entry.item->picture) entry.item->picture->built_pixels = 0;
@@ -365,8 +365,8 @@ void draw_viewport_at(Viewport *viewport, const CanvasTarget &target, const Vect
 
 void draw_canvas(Viewport *viewport, const CanvasTarget &target) {
     if (target.width <= 0 || target.height <= 0 || !(target.units.x > 0) || !(target.units.y > 0)) return;
-    // Units are square, but the visible rectangle is rounded down to whole ones, which makes the scale of one side
-    // slightly too large.
+    // Both axes should have the same scale, but the visible rectangle's size is rounded down to whole units, which
+    // makes the scale along one axis slightly too large.
     Vector2 scale(float(target.width) / target.units.x, float(target.height) / target.units.y);
     float smaller = std::min(scale.x, scale.y);
     if (std::fabs(scale.x - scale.y) * std::min(target.units.x, target.units.y) <= smaller * 1.01f)

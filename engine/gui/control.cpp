@@ -97,7 +97,7 @@ void Control::_notification(int what) {
     case NOTIFICATION_ENTER_TREE: _entered_tree(); break;
     case NOTIFICATION_EXIT_TREE: _left_tree(); break;
     case NOTIFICATION_VISIBILITY_CHANGED: _visibility_changed(); break;
-    case NOTIFICATION_WM_WINDOW_FOCUS_OUT: // another program now gets the releases of keys and buttons
+    case NOTIFICATION_WM_WINDOW_FOCUS_OUT: // another program will now get the key and button releases
         _cancel_press();
         if (is_inside_tree()) engine::GuiState::of(get_viewport()).let_go();
         break;

@@ -45,7 +45,7 @@ Vector2 FlowContainer::_get_minimum_size() const {
 }
 
 void FlowContainer::_notification(int what) {
-    if (what == NOTIFICATION_RESIZED) update_minimum_size(); // a new width may break the lines elsewhere
+    if (what == NOTIFICATION_RESIZED) update_minimum_size(); // a new width may change the line breaks
     if (what != NOTIFICATION_SORT_CHILDREN) return;
     Vector2 separation(real_t(get_theme_constant(ENGINE_NAME("h_separation"))),
                        real_t(get_theme_constant(ENGINE_NAME("v_separation"))));

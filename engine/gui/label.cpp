@@ -117,7 +117,7 @@ void Label::_draw_lines() {
     if (lines->shown.is_empty()) return;
 
     const std::shared_ptr<const engine::TextBlock> &block = _block();
-    constexpr real_t SHARE[] = {0, 0.5f, 1, 0}; // by alignment: how much of the free room lies before the text
+    constexpr real_t SHARE[] = {0, 0.5f, 1, 0}; // share of the free space in front of the text, by alignment
     Vector2 free = get_size() - box->get_minimum_size() - block->size;
     Vector2 place = box->get_offset();
     if (!_follows_width()) place.x += free.x * SHARE[_seen_alignment(horizontal_alignment)];

@@ -15,8 +15,8 @@ namespace engine {
 // Pending layout work: controls whose minimum size may have changed, containers to sort (they place their children),
 // and lists whose scroll position must be clamped. It is all done together, and costs nothing if nothing has changed.
 class Layout {
-    // Instance ids, grouped by depth in the tree, so that one sweep up handles all minimum sizes and one sweep down all
-    // sorts.
+    // Instance ids, grouped by depth in the tree, so that one pass from the deepest controls up updates all minimum
+    // sizes, and one pass from the root down sorts the containers.
     struct Queue {
         std::vector<std::vector<uint64_t>> levels;
         int count = 0;

@@ -259,7 +259,7 @@ bool LineEdit::_handle_key(const InputEventKey *key) {
             anchor = by_word ? _word_edge(caret, direction) : CLAMP(caret + direction, 0, int(text.length()));
         _replace_selection(String());
     };
-    auto go = [&](int direction) { // left and right as seen, which is the other way round in Arabic
+    auto go = [&](int direction) { // -1: to the left on the screen, which is forward in Arabic text
         if (_block()->lines[0].right_to_left) direction = -direction;
         if (has_selection() && !with_shift && !by_word)
             _place_caret(direction < 0 ? MIN(caret, anchor) : MAX(caret, anchor), false);

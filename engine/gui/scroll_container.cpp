@@ -17,7 +17,7 @@ constexpr real_t DEAD_ZONE = 8;     // px, so that a trembling finger still taps
 constexpr real_t FRICTION = 1000;   // px/s²
 constexpr double HOLDS_STILL = 0.1; // seconds; a finger that rested longer before it was lifted doesn't fling the list
 constexpr real_t SLOW = 130;        // px/s; a slower fling would move the list by less than the dead zone
-constexpr double STOPS_FOR = 0.25;  // seconds after the list has stopped during which a press isn't a tap yet
+constexpr double STOPS_FOR = 0.25;  // seconds; a press this soon after the list has stopped isn't a tap yet
 constexpr real_t NOTCH = 1.0f / 8;  // share of the view that one notch of the wheel scrolls
 
 bool has_dying(const Node *node) {
@@ -135,7 +135,7 @@ void ScrollContainer::_layout_settled() {
     if (!control) return;
     const Control *content = _content();
     _show_control(control);
-    // Rows about to be freed still take up room: the control is shown once more when they are gone.
+    // Rows about to be freed still take up room, so the control is scrolled into view once more when they are gone.
     if (!content || engine::monitors().process_frames > show_until || !has_dying(content)) control_to_show = 0;
 }
 

@@ -48,7 +48,7 @@ void StyleBoxFlat::_bind_methods() {
     ClassDB::bind_method(D_METHOD("set_corner_radius_all", "px"), &StyleBoxFlat::set_corner_radius_all);
 }
 
-// Controls redraw on "changed", so an equal value doesn't emit it.
+// Controls redraw on "changed", so setting the same value again doesn't emit it.
 #define SET_AND_TELL(m_member, m_value)                                                                                \
     if (m_member == m_value) return;                                                                                   \
     m_member = m_value;                                                                                                \

@@ -81,7 +81,7 @@ std::unique_ptr<SystemFileDialog> SystemFileDialog::open(const Request &request,
         for (ssize_t count; (count = read(output, part, sizeof part)) > 0;) path.append(part, size_t(count));
         close(output);
         int status = 0;
-        run->process = 0; // before waitpid() frees the number for another process
+        run->process = 0; // before waitpid(): after that, another process may get the same ID
         waitpid(process, &status, 0);
         if (!path.empty() && path.back() == '\n') path.pop_back();
         if (!WIFEXITED(status) || WEXITSTATUS(status) != 0) path.clear();

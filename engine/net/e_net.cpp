@@ -123,7 +123,7 @@ Error ENetMultiplayerPeer::create_client(const String &address, int64_t port, in
     if (!open_host(local_port ? &own : nullptr, 1, channel_count, in_bandwidth, out_bandwidth)) return ERR_CANT_CREATE;
     is_server = false;
     unique_id = engine::between(uint32_t(engine::seed_from_system()), 2, INT32_MAX);
-    // The setting is sent with the connection request, so the host uses it, too.
+    // ENet sends the throttle setting with the connection request, so the host uses it, too.
     stop_throttling(&connection->host->peers[0]);
     if (enet_host_connect(connection->host, &server, connection->host->channelLimit, uint32_t(unique_id))) return OK;
     destroy_host();

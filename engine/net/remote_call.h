@@ -15,7 +15,7 @@ constexpr size_t LARGEST_MESSAGE = 8 << 20; // bytes
 constexpr int DEEPEST_ARGUMENT = 32;
 
 struct RemoteCall {
-    std::string_view path, method; // UTF-8; valid as long as the bytes exist
+    std::string_view path, method; // UTF-8; they point into the bytes given to read()
     int argument_count = 0;
 
 private:

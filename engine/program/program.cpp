@@ -171,7 +171,7 @@ double busy_ms() {
 }
 
 void Program::play() {
-    double busy_before = 0; // 0: the first frame includes the whole start
+    double busy_before = 0; // 0, so the first frame's time includes the whole startup
     Clock::time_point last = Clock::now();
     for (int64_t frame = 1;; frame++) {
         const Clock::time_point now = Clock::now();

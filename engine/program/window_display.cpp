@@ -27,8 +27,8 @@ template <typename... Arguments> void set_x_handler(const char *setter, int (*ha
         reinterpret_cast<decltype(handler) (*)(decltype(handler))>(set)(handler);
 }
 
-// The display is gone, as after a log-out. The call that noticed it must not return, and no other may follow, so this
-// does what is done when the window is closed, and ends the program.
+// The display is gone, as after a log-out. The X library allows no further calls and expects this handler not to
+// return. So this closes the game as if the player had closed the window, and ends the program.
 [[noreturn]] void end_without_display() {
     auto *tree = Object::cast_to<SceneTree>(monitors().main_loop);
     if (tree && tree->get_root()) tree->_request_close();
@@ -36,9 +36,9 @@ template <typename... Arguments> void set_x_handler(const char *setter, int (*ha
     std::_Exit(0);
 }
 
-// By default the X library ends the program when the display is gone or when a request fails, as one does without a
-// graphics driver. The farm wouldn't be saved, and the player wouldn't be told why. A failed request is ignored here:
-// the code that made it reports the failure.
+// By default, the X library ends the program when the display is gone or when a request fails, which happens if there
+// is no graphics driver. The farm wouldn't be saved, and the player wouldn't be told why. A failed request is ignored
+// here: the code that made it reports the failure.
 void handle_x_errors() {
     set_x_handler(
         "XSetErrorHandler", +[](void *, void *) { return 0; });
@@ -73,7 +73,7 @@ std::unique_ptr<WindowDisplay> WindowDisplay::open(const String &title, const Ve
     }
     if (!make_context_for_window(display->window)) return nullptr; // the reason has been printed
     set_vertical_sync(true);
-    SDL_StopTextInput(); // or an input method may take the keys for walking
+    SDL_StopTextInput(); // otherwise an input method may swallow the keys for walking
 
     Ref<Image> picture(memnew(Image));
     if (!icon.is_empty() && picture->load(icon) == OK) {

@@ -11,8 +11,9 @@ class Viewport;
 namespace engine {
 
 // The picture into which a viewport's 2D part is drawn, after its 3D part. Its first row is the top one, as in every
-// texture: unit (0, 0) lies at (-1, -1) of OpenGL's clip space, y grows in the same direction in both, and a scissor
-// counts from the top. Colours are written as sRGB, and blended so that the picture holds premultiplied ones:
+// texture: unit (0, 0) lies at (-1, -1) of OpenGL's clip space, y grows in the same direction in both, and scissor
+// rectangles are measured from the top. Colours are written as sRGB, and blended so that the picture holds
+// premultiplied ones:
 // glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA).
 struct CanvasTarget {
     uint32_t framebuffer = 0;  // its first row is the top one: upside down for OpenGL

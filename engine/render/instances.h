@@ -14,7 +14,7 @@ class Viewport;
 //
 //   MeshInstance3D        instance.draw(&mesh->geometry)
 //   MultiMeshInstance3D   instance.draw(&multimesh->instances)
-//   Label3D               instance.draw(&geometry)      quads with the font's pictures, a material for text and outline
+//   Label3D               instance.draw(&geometry)      textured quads for the glyphs and their outlines
 //   CPUParticles3D        instance.draw(&instances), instance.set_in_world_space(!local_coords)
 //
 // Entering and leaving the tree, visibility and movement are VisualInstance3D's work, the same for all of them.
@@ -77,7 +77,7 @@ private:
     bool in_world_space = false;
     bool casts_shadow = true;
     bool mirrored = false;
-    bool is_guessed = false; // its world box is an estimate: the shape isn't built yet and only promises its reach
+    bool is_guessed = false; // its world box is an estimate: the shape isn't built yet, only its reach is known
     uint8_t in_range = 0xFF; // a bit for each viewport of the world: was the instance within its range there last time?
     uint32_t layers = 1;
     float range_end = 0, range_margin = 0;
@@ -92,8 +92,8 @@ private:
     void update_membership();
     bool faces_camera() const;
     godot::AABB world_box() const;
-    // Index of the first copy to draw and number of copies, without blocks at both ends that lie outside these planes
-    // (see World3D)
+    // Returns the index of the first copy to draw and the number of copies. Leaves out blocks of copies at either end
+    // that lie outside these planes (see World3D::cull()).
     std::pair<int, int> find_seen_copies(const std::vector<godot::Plane> &planes) const;
 };
 

@@ -80,7 +80,7 @@ public:
     // the origin, they aren't needed until that part of the world is in view.
     using Make = void (*)(void *owner);
     void make_later(Make new_make, void *new_owner, float new_reach = 0) {
-        bool known = make && new_reach <= reach; // users know already: the surfaces haven't been needed since
+        bool known = make && new_reach <= reach; // users were notified, and haven't needed the surfaces since
         reach = new_reach;
         make = new_make;
         owner = new_owner;

@@ -25,8 +25,8 @@ struct CPUParticles3D::Swarm {
     bool due = false; // a cycle begins in the next frame; until then settings may still change
     bool started = false, active = false;
 
-    // Boxes around all places that particles can reach. `reach` grows with the emitter's movement for one lifetime, and
-    // is then kept as `old_reach` for another.
+    // Boxes around all places that particles can reach. `reach` grows as the emitter moves. After one lifetime,
+    // it becomes `old_reach`, which is kept for another: by then, all the particles that it covers are dead.
     AABB reach, old_reach;
     double reach_until = 0;
     bool reach_stale = true;

@@ -129,7 +129,7 @@ void Renderer::draw_shadow_map(const SunView &sun) {
     glViewport(0, 0, shadow_size, shadow_size);
     glClear(GL_DEPTH_BUFFER_BIT);
     send_block(describe_shadow_map(sun));
-    // The offset keeps a surface from shading itself; the clamp keeps casters that lie in front of the map's box,
+    // The offset keeps a surface from shadowing itself; the clamp keeps casters that lie in front of the map's box,
     // toward the sun.
     const bool reversed = get_context_features().reversed_depth;
     glEnable(GL_POLYGON_OFFSET_FILL);

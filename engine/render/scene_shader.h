@@ -11,15 +11,15 @@ constexpr int MOST_LIGHTS = 16;
 // What all materials of one picture share, in the layout of the shaders' block "Scene".
 struct SceneLight {
     float place[4]; // in view space: direction to a sun (w 0) or position of a lamp (w 1)
-    float color[4]; // linear, times energy times pi; w: exponent of a lamp's fading
+    float color[4]; // linear colour × energy × pi; w: a lamp's falloff exponent
     float more[4];  // 1 / range; opacity of its shadows, 0: none
 };
 struct SceneBlock {
     float view[16], inv_view[16], projection[16], inv_projection[16];
     float shadow[16];       // matrix from view space into the shadow map, whose coordinates run from 0 to 1
-    float ambient[4];       // linear, times energy
+    float ambient[4];       // linear colour × energy
     float fog[4];           // linear colour; density per metre
-    float shadow_values[4]; // offset along the normal, start and end of the fading (metres); reach of a soft lookup
+    float shadow_values[4]; // normal offset, start and end of the fade-out (metres); blur radius (share of the map)
     float viewport_size[2];
     float time;
     int32_t orthogonal;

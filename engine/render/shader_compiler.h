@@ -36,7 +36,7 @@ struct ShaderUniform {
     std::vector<float> default_value; // empty: zeros
 };
 
-// In #line directives line 12 of the second file is 2 * FILE_STEP + 12.
+// In #line directives, line 12 of the second file is 2 * FILE_STEP + 12.
 constexpr int FILE_STEP = 100000;
 
 struct TranslatedShader {
@@ -71,12 +71,13 @@ std::shared_ptr<const TranslatedShader> translate_shader(const godot::String &co
 uint32_t link_program(const TranslatedShader &shader, const std::string &vertex, const std::string &fragment,
                       std::string &error, int first_unit = 0);
 
-// The values of "global uniform" variables, which all materials share. They are in the block "Globals" (binding 3),
-// which `head` declares if the shader uses one.
+// The values of "global uniform" variables, which all materials share. They are in the block "Globals" (binding 3);
+// `TranslatedShader::head` declares it if the shader uses any of them.
 void set_global_parameter(const godot::StringName &name, const godot::Variant &value);
 godot::Variant get_global_parameter(const godot::StringName &name); // nil: unknown
 void reset_global_parameters();                                     // back to the values that the project declares
-// Uploads what has changed and binds the block. `neutral`: uses the default light, for pictures that are kept for good.
+// Uploads what has changed and binds the block. `neutral`: binds the declared defaults instead of the current values,
+// for pictures that are kept and mustn't depend on the time of day.
 void bind_global_parameters(bool neutral);
 
 // The uniform values of one material: packed as the shader wants them, sent when they have changed.

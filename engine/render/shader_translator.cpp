@@ -433,8 +433,8 @@ private:
         uint16_t file = 0;
         for (size_t i = begin; i < end; i++) {
             const Token &token = tokens[i];
-            // Makes the driver's messages name the line as written. Not all drivers keep a file number, so the line
-            // number contains it.
+            // Makes the driver's error messages point to the line in the original source. Not all drivers keep a file
+            // number, so it is encoded in the line number.
             if (token.file != file || token.line < line || token.line > line + 8) {
                 file = token.file;
                 line = token.line;
@@ -478,7 +478,8 @@ private:
         if (!globals.empty()) head += "layout(std140) uniform Globals { vec4 engine_globals[64]; };\n";
         if (!block.empty()) head += "layout(std140) uniform Material {\n" + block + "};\n";
         head += samplers;
-        // Our smoothstep also takes falling edges, undefined in GLSL. Colour textures are converted to linear light.
+        // Our smoothstep also works if the first edge is the higher one, which is undefined in GLSL. Colour textures
+        // are converted to linear light.
         head += R"(
 const float PI = 3.14159265358979;
 const float TAU = 6.28318530717959;

@@ -284,8 +284,8 @@ void MaterialBlock::bind(int first_unit) {
 namespace {
 
 constexpr int MOST_GLOBALS = 64;
-// If a project declares this parameter, pictures that are kept for good are drawn in default light: this parameter is
-// 1 for them, and all others have their values from the project settings.
+// If a project declares this parameter, pictures that are kept for good are drawn in default light: for them, this
+// parameter is 1, and all other parameters have their values from the project settings.
 constexpr const char *NEUTRAL = "neutral_light";
 
 struct Globals {

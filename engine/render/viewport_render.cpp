@@ -289,7 +289,7 @@ static Due when_due(ViewportRender &r) {
         return Due::NOW;
     }
     if (on_demand) return Due::WHEN_READ;
-    const bool was_shown = r.shown_in_frame + 1 >= drawn_frames; // its texture was in the last frame's picture
+    const bool was_shown = r.shown_in_frame + 1 >= drawn_frames; // the last frame used its texture
     return mode == SubViewport::UPDATE_ALWAYS || was_shown ? Due::NOW : Due::NOT;
 }
 

@@ -19,17 +19,17 @@ struct ViewportRender {
     godot::Camera3D *camera = nullptr;
     godot::Ref<godot::ViewportTexture> texture;
 
-    // The 3D part is drawn into `scene`, in linear light and with several samples a pixel, and then brought into
-    // `picture`: sRGB, first row on top, colours premultiplied.
+    // The 3D part is drawn into `scene` if it has several samples per pixel, otherwise directly into `single`. It is
+    // then copied into `picture`: sRGB, first row on top, colours premultiplied.
     int width = 0, height = 0, samples = 0;
     int scene_width = 0, scene_height = 0;
     uint32_t scene = 0, scene_color = 0, scene_depth = 0;
-    // With one sample a pixel. Without a texture of its own, it draws into `picture_texture`.
+    // The framebuffer with one sample per pixel. If `single_texture` is 0, it draws into `picture_texture`.
     uint32_t single = 0, single_texture = 0;
     uint32_t picture = 0, picture_texture = 0;
     bool is_drawn = false;
     bool is_owed = false;        // the last frame was skipped; it is drawn when the picture is read
-    uint64_t shown_in_frame = 0; // the last frame that used its texture
+    uint64_t shown_in_frame = 0; // the last frame in which `texture` was used
 
     bool measures = false;
     double cpu_ms = 0, gpu_ms = 0;

@@ -48,7 +48,7 @@ public:
     virtual void vibrate(int /* ms */, float /* amplitude */) {}
 
     bool is_phone = false;
-    int notch = 0; // pixels at the top of a phone; the window then fills the phone's screen
+    int notch = 0; // height of a phone's notch in pixels; if above 0, the window fills the phone's screen
 
     String unfinished_text; // typed into the input method, not yet confirmed
 };

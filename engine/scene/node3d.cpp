@@ -177,7 +177,7 @@ void Node3D::set_transform(const Transform3D &to) {
 void Node3D::set_basis(const Basis &to) { write_matrix(to); }
 
 void Node3D::set_global_position(const Vector3 &to) {
-    if (!global_stale && global.origin == to) return; // the game sets even resting objects every frame
+    if (!global_stale && global.origin == to) return; // the game sets positions every frame, even unchanged ones
     set_position(to_frame(to));
 }
 

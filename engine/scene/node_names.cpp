@@ -82,7 +82,7 @@ Node *Node::find_child_by_name(const StringName &wanted) const {
     return found == kept.names->end() ? nullptr : found->second;
 }
 
-// Names are unique among siblings: the node that comes later is renamed.
+// Names are unique among siblings: `child` is renamed if another one already has its name.
 void Node::name_among_siblings(Node *child, bool readable) {
     if (child->name.is_empty()) {
         child->name_due = true;

@@ -158,7 +158,7 @@ Ref<SceneTreeTimer> SceneTree::create_timer(double time_sec, bool process_always
 }
 
 void SceneTree::step_timers() {
-    const size_t count = state->timers.size(); // timers made by these handlers wait for the next frame
+    const size_t count = state->timers.size(); // timers that a "timeout" handler creates wait for the next frame
     bool any_done = false;
     for (size_t i = 0; i < count; i++) {
         SceneTreeTimer *timer = state->timers[i].ptr();

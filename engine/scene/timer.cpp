@@ -40,7 +40,7 @@ void Timer::stop() {
 void Timer::_process_internal(double delta) {
     time_left -= delta;
     if (time_left > engine::NO_TIME) return;
-    // Fires once a frame at most; the time left over counts toward the next time.
+    // Fires at most once a frame. Any time beyond the end counts toward the next interval.
     if (one_shot)
         stop();
     else

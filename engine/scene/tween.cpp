@@ -257,7 +257,7 @@ Ref<Tween> Tween::bind_node(const Node *node) {
 bool Tween::rests(const SceneTree *tree) const {
     if (paused) return true;
     if (!bound.is_valid()) return tree->is_paused();
-    return !static_cast<Node *>(ObjectDB::get_instance(bound))->can_process(); // also while out of the tree
+    return !static_cast<Node *>(ObjectDB::get_instance(bound))->can_process(); // true outside the tree, too
 }
 
 void Tween::begin_step() {

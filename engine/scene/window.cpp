@@ -53,7 +53,7 @@ void Window::update_scale() {
     Vector2 units = size;
     if (content_scale_size.x > 0 && content_scale_size.y > 0) {
         scale = MIN(double(size.x) / content_scale_size.x, double(size.y) / content_scale_size.y);
-        constexpr double rounding = 1e-6; // keeps the side that fits exactly at its base size
+        constexpr double rounding = 1e-6; // or floor() could cut a unit off the side that fits exactly
         units = Vector2(real_t(std::floor(size.x / scale + rounding)), real_t(std::floor(size.y / scale + rounding)));
     }
     if (units == visible_size && scale == content_scale) return;

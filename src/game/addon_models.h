@@ -58,7 +58,7 @@ public:
     // models/addon/bees.cpp
     static Node3D *bee(); // with the wings "WingL" and "WingR"
     static void _bee_parts(Node3D *parent);
-    static Node3D *honey_frame(); // lies on the farm hand's back at (0, 0.95, 0.27), like all that they carry
+    static Node3D *honey_frame(); // goes on the farm hand's back at (0, 0.95, 0.27), like everything they carry
     static Node3D *smoker();
     static Node3D *veil_hat();
     static Dictionary beekeeper_look();

@@ -33,13 +33,14 @@ public:
     Array alerts; // the oldest first
 
     static String goods_name(const String &kind);
-    Array needs() const;                // up to four kinds of goods that friends could bring
-    Dictionary levels_for_land() const; // the cheapest yard to build towards the level that unlocks new land, or empty
+    Array needs() const; // up to four kinds of goods that friends could bring
+    // A fix: build the cheapest new yard, to get closer to the farmer level that unlocks the next land. May be empty.
+    Dictionary levels_for_land() const;
     int64_t price_of(const Dictionary &fix) const; // what the fix costs now
     String buy(const Dictionary &fix);             // "", or the refusal
 
     // scan.cpp: from problems to alerts.
-    static const Dictionary &AFTER(); // alert key up to its colon: seconds that the problem must last
+    static const Dictionary &AFTER(); // alert key up to its colon -> seconds that the problem must last first
 
     void _ready() override;
     void _process(double delta) override;
@@ -130,7 +131,7 @@ private:
     String _title_of(const String &id) const;
     std::vector<Vector3> _troughs(const String &kind) const; // places of the troughs that take this feed
     bool _is_worked(const Dictionary &field) const;
-    bool _makes(const Dictionary &node, const String &kind) const; // only on land that is open and not frozen
+    bool _makes(const Dictionary &node, const String &kind) const; // false for nodes on closed or frozen land
     int _makers_of(const String &kind) const;                      // counts only those that work without the player
     String _maker(const String &kind) const;
     String _upgrade_of(const Dictionary &node) const;

@@ -31,7 +31,7 @@ public:
     int cups = 0; // cups left in the open coffee pack; saved
     Ref<Zone> stock;
     Dictionary broken;  // trade that has something to repair here: true
-    Seats<Place> seats; // the left and the right one of table 0, then of table 1 …
+    Seats<Place> seats; // the left and the right seat of table 0, then those of table 1 …
 
     void _ready() override;
     void _process(double delta) override;
@@ -49,7 +49,7 @@ public:
     float bonus_for(int i) const;
 
     // For the waiters.
-    Array waiting() const; // seats that nobody attends to, the longest wait first
+    Array waiting() const; // seats whose guests no waiter is serving yet, the longest wait first
     bool has_coffee() const;
     String brew();
     void serve(int i, const String &drink);

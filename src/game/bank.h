@@ -9,16 +9,16 @@ using namespace godot;
 class World;
 
 // The bank lends money against one area of the farm, to be paid back in three daily installments (economy/bank.cpp).
-// Installments follow the wall clock, and a farm left open pays them as its money allows. No day is missed while the
-// player is away, whether he has closed his farm or left it open: that time costs no fees. The grace after a return and
-// the last chance count play time only. A missed installment freezes the area, and in the end the bank takes it. Signal
-// "changed": the loan record is another one.
+// Installments follow the wall clock, and a farm left open pays them as long as it has the money. But time away costs
+// no fees, whether the farm was closed or left open. The grace period after a return and the last chance count play
+// time only. A missed installment freezes the area, and in the end the bank takes it. Signal "changed": the loan record
+// has changed.
 class FarmBank : public Node {
     GDCLASS(FarmBank, Node)
 
 public:
     static constexpr int INSTALLMENTS = 3;
-    static constexpr int LATE_DAYS = 3; // from the last installment to the last chance
+    static constexpr int LATE_DAYS = 3; // bank days from the last installment to the last-chance warning
     static float DAY;                   // length of a bank day in seconds, above 0
 
     World *world = nullptr;
@@ -28,7 +28,7 @@ public:
         int64_t paid_n = 0, missed_n = 0, fees = 0, fees_paid = 0;
         double rate = 0;                  // per day
         double start = 0, missed_at = -1; // unix time; -1: nothing is late
-        // Seconds of play: what is left of the grace, and what has passed since the last-chance warning.
+        // Seconds of play: what is left of the grace period, and what has passed since the last-chance warning.
         double grace = 0, take_play = 0;
         bool frozen = false;
     } loan;
@@ -80,7 +80,7 @@ private:
     String _title() const;
     int _fallen_due() const;
 
-    void _end_absence(double away_s); // it costs no fees, and a long one ends in a grace
+    void _end_absence(double away_s); // no fees for an absence, and a grace period after a long one
     void _take_what_is_due();         // as far as the money goes
     void _step(float step_s);
     bool _book_installment();

@@ -21,7 +21,7 @@ private:
     struct Sums { // since the last report; times in microseconds
         int64_t frames = 0, slow = 0, worst = 0;
         int64_t frame = 0, process = 0;
-        // Counted from the end of processing until each of these.
+        // The time from the end of processing until each of these.
         int64_t deferred = 0, deferred2 = 0, timers = 0, tweens = 0, late = 0, before_draw = 0;
         int64_t draw = 0, between = 0;
     };
@@ -29,7 +29,8 @@ private:
     Bench *first = nullptr; // the bench that keeps the figures; null in that bench itself
     Sums sums;
     int64_t began = 0, processed = 0, draw_began = 0, drawn = 0; // when each last happened; 0: not yet
-    Dictionary added_kinds, period_kinds; // class: nodes that joined the tree in this frame, and since the last report
+    // Class -> number of nodes added to the tree in this frame, and since the last report.
+    Dictionary added_kinds, period_kinds;
     int added = 0;
     double report_t = 0; // real seconds
 

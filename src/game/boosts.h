@@ -24,7 +24,7 @@ public:
     int count(const String &type) const;
     bool is_on(const String &type) const;
     Array worn() const;      // the running ones; none on a friend's farm
-    Array hud_lines() const; // name and time of those in worn(), four lines at most
+    Array hud_lines() const; // name and time left of those in worn(); four lines at most
 
     String buy(const String &type); // "", or the refusal
     void give(const String &type, int n = 1);

@@ -21,10 +21,10 @@ void start_anew(); // as if the program had just started, for tests
 // Seconds since the program's start.
 inline double uptime_s() { return double(godot::Time::get_singleton()->get_ticks_msec()) / 1000; }
 
-// Whether a noted day is over, given the number of calendar days since it. A flight westwards can bring back the same
-// date or the one before: the day goes on. A date further back ends the day only when the date is sure. It may be
-// wrong, as a device without a clock battery starts years back; but if the day was noted while the clock was ahead, it
-// would otherwise last for months.
+// Whether a saved day is over, given the number of calendar days since then. After a flight westwards, the date may be
+// a day earlier: then the saved day isn't over. If the date is earlier still, the saved day is over once the date is
+// sure, as a device without a clock battery starts years in the past. If it never ended, a day that was saved while the
+// clock was ahead could last for months.
 constexpr int FLIGHT_DAYS = 1;
 inline bool is_day_over(int days_since) { return days_since > 0 || (days_since < -FLIGHT_DAYS && is_date_sure()); }
 

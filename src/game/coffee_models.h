@@ -34,7 +34,7 @@ public:
     static bool extras(Node3D *node, const String &product);
 
     // models/coffee/ahwa.cpp
-    static const Vector3 &SHISHA_TOP(); // where its smoke rises, in the table's frame
+    static const Vector3 &SHISHA_TOP(); // where the shisha's smoke rises, relative to the table
     static void tea_glass(Node3D *parent, const Vector3 &pos);
     static void coffee_cup(Node3D *parent, const Vector3 &pos);
     static void shisha(Node3D *parent, const Vector3 &pos, const Color &color);

@@ -13,7 +13,7 @@ using namespace godot;
 
 // The rewards for farming together, a child of the session. Each player's game works out that player's rewards from
 // what it sees of the room. They belong to the player, not to a farm, and reach the player's own farm even during a
-// visit. Sources: team/coop/, a block each below.
+// visit. Sources: team/coop/; each has its own block below.
 class FarmCoop : public Node {
     GDCLASS(FarmCoop, Node)
 
@@ -64,7 +64,7 @@ private:
     float test_trade_t = 20; // seconds until the test makes its one trade
 
     static World *_played();   // the running farm that the player is on, their own or a friend's; else null
-    static World *_home();     // the same, but only the player's own
+    static World *_home();     // like _played(), but null on a friend's farm
     static Array _teammates(); // peers in the room with a farm, each player once
     void _second(float seconds);
     void _count_room();

@@ -33,12 +33,13 @@ public:
     static const Dictionary &LATE_SCALE(); // area -> factor on what its nodes cost
     static const Array &GROW_KINDS();      // kinds of node that have 20 levels
     static const Dictionary &FIELD_BED();  // crop -> colour of its soil
-    static const Array &SERVICE_TRADES(); // [id, x, title, costs]; optional: the first shop's row, and what it requires
-    static const Array &TRADED();         // the goods traders deal in; truck loaders carry every one of them
-    static const Vector3 &HOUSE_AT();     // the farmhouse
+    // [id, x, title, costs]; optional: how many rows back the first shop stands, and what it requires
+    static const Array &SERVICE_TRADES();
+    static const Array &TRADED();               // the goods traders deal in; truck loaders carry every one of them
+    static const Vector3 &HOUSE_AT();           // the farmhouse
     static Dictionary region(const String &id); // empty when there is none
     static int land_level(const String &id);    // the farmer level that a land plot requires; 0 for anything else
-    static int farmer_level(int points);        // points are owned levels
+    static int farmer_level(int points);        // `points`: how many levels the farm has in all
     static int points_for(int level);
 
     // --- sites.cpp: building sites behind the areas, for what players add themselves. Slots 0 and 1 are the back row.

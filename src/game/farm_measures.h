@@ -17,7 +17,7 @@ struct Lane {
     float z, width;
 };
 inline constexpr Lane MAIN_PATH{1.2f, 2.2f}, FRONT_PATH{4.6f, 1.4f}, ROAD{21, 2.6f};
-inline constexpr float FRONT_Z = 5.85f; // everything that sells stands on this line, whatever z its node has
+inline constexpr float FRONT_Z = 5.85f; // all stalls and trucks stand on this line, whatever z their nodes have
 inline constexpr float FENCE_BACK_Z = -31.5f, FENCE_FRONT_Z = 5.7f;
 
 // ---- Where nobody can walk, relative to the building

@@ -5,8 +5,8 @@
 
 using namespace godot;
 
-// The log files that a player can send in after a problem: what machine it is, how the game ran, and a copy of the
-// engine's log. The previous run's files are kept beside them. Phones write none.
+// The log files that a player can send in after a problem: details of the device, how the game ran, and a copy
+// of the engine's log. The previous run's files are kept beside them. Phones write none.
 // Source: shell/game_log.cpp.
 class GameLog : public Node {
     GDCLASS(GameLog, Node)

@@ -58,13 +58,13 @@ struct PromptOptions {
     String sub = String();                        // a second line
     Control *body = nullptr;                      // a control under the texts
     std::optional<ButtonSpec> alt = std::nullopt; // a third answer, between yes and no
-    bool answers_itself = true;                   // picks no when the time is up
+    bool answers_itself = true;                   // when the time is up, that counts as "no"
     bool front = false;                           // ahead of all other questions
 };
 
 // Everything drawn over the farm: counters, messages, the side menu and every panel. Sources: hud/. The world makes it,
-// sets `world` and adds it. Texts are English keys that are translated when shown; lengths are viewport units.
-// Signal "save_pressed": save the game. Signal "home_pressed": save it and go back to the menu.
+// sets `world` and adds it to the tree. Texts are English keys that are translated when shown; lengths are viewport
+// units. Signal "save_pressed": save the game. Signal "home_pressed": save it and go back to the menu.
 class Hud : public CanvasLayer {
     GDCLASS(Hud, CanvasLayer)
 
@@ -129,7 +129,7 @@ public:
     ~Hud() override;
     void _ready() override;
     void _process(double delta) override;
-    float _map_bottom() const { return inset_bottom + 30; } // from the screen's lower edge to the minimap's
+    float _map_bottom() const { return inset_bottom + 30; } // distance from the screen's lower edge to the minimap's
     void _zoom_to(int step);                                // 0 to 2
 
 private:
@@ -176,7 +176,7 @@ private:
     void _refresh_tasks();
 
 public:
-    // hud/next_step.cpp: the minimap's place, and the button above it that shows the next step and takes it.
+    // hud/next_step.cpp: the minimap's place, and the button above it, which shows the next step and carries it out.
     Button *next_button = nullptr;
     float next_t = 0;     // seconds to the next update
     Dictionary next_step; // from World::next_step()
@@ -204,7 +204,7 @@ public:
     static const Array &ROOM_COLORS(), &ROOM_NEWS_DOT(), &ROOM_PING_COLORS(), &ALERT_ROW(), &DENY();
     static const Dictionary &THEME_SWATCH(), &ALERT_RANK();
     static const Vector2 &DECK_STEP();
-    static const Vector3 &PET_VIEW(); // towards the camera, in pictures of animals
+    static const Vector3 &PET_VIEW(); // direction to the camera in pictures of animals
 
     // hud/icons.cpp: pictures of things. A new one is transparent at first and fills in by itself.
     static PanelContainer *_icon(const Ref<Texture2D> &texture, float size); // framed
@@ -218,7 +218,7 @@ public:
     static Ref<Texture2D> _outfit_icon(const String &id);
     static Ref<Texture2D> _decor_icon(const String &id);
     static Ref<Texture2D> _trade_icon(const String &kind); // goods, or "a:" and an animal
-    static Ref<Texture2D> _helper_icon(const String &dst); // dressed for the place they carry to; "": any helper
+    static Ref<Texture2D> _helper_icon(const String &dst); // dressed for the place they carry goods to; "": any
     static Ref<Texture2D> _boost_icon(const String &type);
     static Ref<Texture2D> _gift_tex(const Dictionary &gift);
     static Ref<Texture2D> region_icon(const String &region);
@@ -415,7 +415,7 @@ public:
     void _prompt(const String &key, const String &text, const String &yes, const String &no, const Callable &on_yes,
                  const Callable &on_no, const PromptOptions &options = PromptOptions());
     void _close_prompt(const String &key);
-    float _dock_y(float width) const; // from the screen's lower edge to a dock of that width
+    float _dock_y(float width) const; // distance from the screen's lower edge to a dock of that width
     void _place_dock();
 
     // hud/messages/cards.cpp: welcome back, and the card of the tutorial and the tips.
@@ -432,7 +432,7 @@ private:
     Callable tutorial_next;
 
     void _build_tutorial_card();
-    float _card_left(float width) const; // on the screen
+    float _card_left(float width) const; // x of the left edge for a card of that width
     void _place_cards();                 // keeps the vet's and the tutorial's card clear of everything below them
     float _clear_top(const Control *card, float wanted) const;
 
@@ -440,7 +440,7 @@ public:
     // ---- Panels. They contain no rules: they ask the world or a manager, then tell it what to do.
 
     // hud/panels/pause.cpp: the settings, while the game is paused.
-    void show_pause(); // unless something else is open
+    void show_pause(); // does nothing while something else is open
     void _show_pause();
 
     // hud/panels/market.cpp: the traders' five tabs, on a card of their own.
@@ -538,7 +538,8 @@ public:
 
     // hud/panels/inbox.cpp, manager.cpp: what the web service has sent; only a toast while something else is open.
     void show_inbox(const String &title, const String &text, const String &note);
-    void show_manager(const Dictionary &card); // "kind": "gift", "offline" or a reward's, such as "back..."
+    // The card's "kind": "gift", "offline", "back..." after days away; any other: a reward for playing yesterday.
+    void show_manager(const Dictionary &card);
 
     // hud/panels/leaderboard.cpp
     String board_tab = "TODAY";
@@ -570,7 +571,7 @@ private:
     Page friends_page = nullptr; // the page shown last
     String friends_sig;          // what the sheet showed at the last update
     float friends_tick_t = 0;    // seconds since the last update
-    String hotspot_sig;          // the last gateway for which joining started by itself
+    String hotspot_sig;          // the last gateway for which joining started automatically
     String name_text;            // as typed
 
     void _friends_tick(float dt);
@@ -603,10 +604,10 @@ public:
 
     // hud/friends/pick.cpp: which farm to bring, and what kind of room to open.
     struct RoomPick {
-        String act, ip; // "host", or "join" and where
+        String act, ip; // "host", or "join" and the host's address
         int farm = 0;
         String mode, theme;
-        bool phone = false; // the phone makes the network
+        bool phone = false; // the host's phone provides the network
     };
     std::optional<RoomPick> pick;
 

@@ -12,9 +12,9 @@ PackedByteArray digest(const PackedByteArray &bytes); // SHA-256
 String secret(); // 64 hex digits that nobody can guess: a key, or a challenge to be signed
 String token_of(const String &key);
 bool has_key(const String &token); // false: an old token, made before there were keys, so its owner can prove nothing
-String sign(const String &key, const String &text); // in hex digits, with the public key behind the token
-String token_in(const String &signature);           // the token that it claims to be from; "": not a signature
+String sign(const String &key, const String &text); // the public key and the signature, in hex digits
+String token_in(const String &signature);           // the claimed signer's token; "": not a signature
 bool is_signed(const String &token, const String &text, const String &signature);
-String seal(const String &key, const String &text); // for a shared key: only its holders can make or check it
+String seal(const String &key, const String &text); // signs with a shared key; only its holders can check the seal
 
 } // namespace identity

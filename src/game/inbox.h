@@ -29,7 +29,7 @@ public:
     void _ready() override;
     void _process(double delta) override;
     void ask_board();
-    static String service(); // the service's address; "" if neither the build nor a switch sets one
+    static String service(); // the service's address; "" if neither the build nor a command-line switch sets one
 
 protected:
     static void _bind_methods() {}

@@ -63,7 +63,7 @@ static Node3D *add_rig(Item *animal) {
     Node3D *holder = memnew(Node3D);
     Node3D *body = Models::rig_single("rig_" + animal->kind, Producer::animal_builder(animal->kind));
     holder->add_child(body);
-    mdl::rdy(holder, 90); // the goods' model of an animal looks along -x
+    mdl::rdy(holder, 90); // face -x, like the model that shows this animal as an item
     holder->set_scale(Vector3(1, 1, 1) * gait_of(animal->kind)->rig_scale);
     animal->add_child(holder);
 

@@ -17,11 +17,11 @@ public:
     bool moved = false;     // has ever been pushed
     bool enabled = true;    // off while a panel is open, see enable()
     float top_margin = 230; // touches above this don't steer
-    Array blockers;         // controls where steering can't begin; on a button it begins once the finger travels
+    Array blockers; // controls where steering can't begin; on a button, it begins once the finger has moved far enough
 
     bool active = false; // a finger is steering
     int start_ms = 0;
-    float travel = 0; // farthest from the ring's centre in this touch
+    float travel = 0; // the finger's greatest distance from the ring's centre during this touch
     int touch_index = -1;
     Vector2 base, knob;
     float radius = 105;

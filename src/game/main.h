@@ -36,7 +36,7 @@ public:
     void _swap(Node *next);
     void _fit_ui();
     void _maximize();
-    static Vector2i ui_base(const Vector2i &win); // size in viewport units that always fits into a window of this shape
+    static Vector2i ui_base(const Vector2i &win); // size in UI units that a window of this shape always shows
 
     // dev/switches.cpp: switches that act at the start
     static bool autoplay;                   // nobody is at the controls: the farm plays itself

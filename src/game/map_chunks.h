@@ -35,7 +35,7 @@ Transform3D squeezed(const Transform3D &place, const Vector2 &from, const Vector
 MapParts parts_outside(const MapParts &parts, const Rect2 &clearing);
 
 // Shows many parts in few draw calls: those in one cell of a grid are merged into one mesh. At most one cell a frame is
-// merged, the nearest to the camera first; until then it looks as it did. Source: map/chunks.cpp.
+// merged, the nearest to the camera first; the others keep their old look until then. Source: map/chunks.cpp.
 class MapChunks : public Node3D {
     GDCLASS(MapChunks, Node3D)
 

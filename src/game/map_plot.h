@@ -39,7 +39,7 @@ public:
     // Models that this run has not baked yet are baked first, one per frame; the rest is shown meanwhile.
     void show_summary(const Dictionary &summary);
     void begin_at(float x);   // nothing shows west of x, where the viewer's own land is
-    Vector3 entrance() const; // on its road: the gate, unless the viewer's land covers that
+    Vector3 entrance() const; // on its road: at the gate, or further east if the viewer's land covers that
 
     // --- tokens.cpp: animals and farm hands, who move while the camera is near.
     struct Animal {

@@ -22,7 +22,7 @@ public:
     static constexpr float FAR_M = 170; // not drawn farther than this from the camera
     static constexpr Color ASPHALT{.294f, .314f, .337f}, PAINT{.949f, .949f, .933f};
 
-    // --- frame.cpp: the ground, and what all themes do alike.
+    // --- frame.cpp: the ground, and what all themes have in common.
     String id; // of the theme
     Ref<RandomNumberGenerator> rng;
     MapParts props, glowing, lights; // what the theme has placed: lit by the sun, glowing, and shown only at night
@@ -53,7 +53,7 @@ private:
         Node3D *(*build)();
         int count;
         Band band;
-        Vector2 size; // least and most
+        Vector2 size; // smallest and largest scale
         Shading shading = SMOOTH;
     };
     struct Theme;
@@ -63,7 +63,7 @@ private:
     Color mist_by_day;
     Ref<ShaderMaterial> sand_mat; // null: the ground isn't sand
     Color sand_by_day;
-    Ref<Mesh> pool_light; // of a street lamp, a fire, or of lava
+    Ref<Mesh> pool_light; // the light that a street lamp, a fire or lava casts on the ground
     MapChunks *prop_chunks = nullptr, *mound_chunks = nullptr, *glow_chunks = nullptr, *light_chunks = nullptr;
 
     static const Theme &_theme(const String &theme_id);
@@ -71,9 +71,10 @@ private:
     static Ref<Mesh> _pool_of_light(float radius_m, float y, const Color &color);
     void _lay_ground(const Theme &look);
     void _dim_at_night(CPUParticles3D *mist, const Color &by_day);
-    Vector3 _spot(const Band &band);                      // takes two random draws
-    void _scatter(std::initializer_list<Scattered> rows); // takes four random draws a piece
-    // Small things to look at along the ring road. They have a seed of their own and take no draws from the theme's.
+    Vector3 _spot(const Band &band);                      // uses two random draws
+    void _scatter(std::initializer_list<Scattered> rows); // uses four random draws for each object
+    // Small things to look at along the ring road. They have their own random numbers and don't change the rest of the
+    // theme.
     void _line_the_road(std::initializer_list<Scattered> rows);
 
     // --- mountains.cpp, desert.cpp, city.cpp, volcano.cpp

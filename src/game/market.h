@@ -35,7 +35,7 @@ public:
     static int pack_qty(const String &kind);
     static int pack_price(const String &kind);
 
-    Array _sources(const String &kind) const; // the active zones where the farm puts this good out
+    Array _sources(const String &kind) const; // the active zones from which this good can be taken
     bool is_made(const String &kind) const { return !_sources(kind).is_empty(); }
     // What the farm makes now and sells at stalls that aren't frozen: each good once, in the order of the stalls.
     Array on_sale(float x = 0, float within_m = INFINITY) const;
@@ -54,11 +54,11 @@ public:
     int tool_price(const String &kind) const;
     Array build_types() const; // keys of FarmData::EXTRAS()
     int extra_price(const String &type) const;
-    Array helper_options() const; // of [node id, title, price, how many have this job, node]
+    Array helper_options() const; // each: [node id, title, price, how many have this job, node]
     int helpers_locked() const;   // jobs whose first helper must still be bought on the job's pad
 
     // --- offers.cpp: goods first, then a boost, then a helper or a tool
-    // Of {"type": "goods", "boost", "helper" or "tool", "kind", "qty", "price", "mult": factor on the usual price,
+    // Each: {"type": "goods", "boost", "helper" or "tool", "kind", "qty", "price", "mult": factor on the usual price,
     // "sold"}; helpers and tools also have a "title".
     Array offers;
     float timer = 0; // seconds until the next offers
@@ -71,7 +71,7 @@ public:
     static String deal(const Dictionary &offer); // "GREAT DEAL!", "30% OFF" ...; "" for a fair price
 
     // --- trading.cpp. Buying returns "" or the refusal, for the caller to show; a refusal changes nothing.
-    String buy(int index); // of `offers`
+    String buy(int index); // `index` in `offers`
     String buy_pack(const String &kind);
     String buy_extra(const String &type);
     String hire(const String &id, int price); // `price`: from helper_options()

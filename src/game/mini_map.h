@@ -36,7 +36,7 @@ public:
     static const Dictionary &SHORT();             // area id: the name on its card
     static String short_name(const String &area); // not translated yet
     static const Vector2 &SIGN_SIZE();            // of the wooden signs at both ends
-    static int _area_at(float x);                 // the area with this x of the farm; -1: none
+    static int _area_at(float x);                 // the area at this x on the farm; -1: none
     Rect2 _card(int area) const;
     Rect2 _sign_rect(Edge edge) const;
     bool _more(Edge edge) const; // there are more cards beyond that edge
@@ -70,7 +70,8 @@ private:
     static int _per_row();
     int _here() const;
     float _scroll_for(int area) const;
-    // Where an x of the farm lies on the cards; margin and height are shares of a card.
+    // Where on the cards an x of the farm is shown. `margin` (to the sides of the card) and `height` are shares of the
+    // card's size.
     std::optional<Vector2> _spot(float x, float margin, float height) const;
 
     int _touch = -1; // the finger on the strip; -1: none

@@ -18,7 +18,7 @@ class CashTile : public CashCore {
 public:
     int max_bills = 6; // further money goes into the last bill
     Pile *pile = nullptr;
-    // Not 0: money was added out of sight, and settle() has yet to show it as bills of this value.
+    // If not 0, money was added out of sight, and settle() has yet to show it as bills of this value.
     int64_t quiet_unit = 0;
     Label3D *sign = nullptr;
 

@@ -29,9 +29,10 @@ using namespace godot;
 // Everything a peer sends is checked before it is kept: the roster's values have the types and sizes in status.cpp.
 //
 // A player who is let in belongs to the room until a host removes them: they can return without asking, and if they
-// host the room, the others follow. A guest proves that they belong with the room's newest key, which every member gets
-// and each removal changes, or by being on the room's list. A host on the list must also have opened the room or got it
-// from somebody on the list. The host player is asked about all other guests, and other hosts are joined only by hand.
+// host the room, the others follow. To prove that they belong, a guest needs the room's newest key, which every member
+// gets and each removal changes, or a place on the room's list of players. A host on the list must also have opened the
+// room, or have joined it from a host on the list. The host player is asked about all other guests, and other hosts are
+// joined only by hand.
 //
 // If a room has two hosts, one of them leads their players to the other: the one who has missed a removal, or else the
 // one with fewer players.
@@ -104,7 +105,8 @@ private:
     void _read_switches();
     void _autostart();
     void _online_tick(float dt);
-    static bool _is_due(float &countdown_s, float dt, float every_s); // true if it ran out; it then restarts
+    // Returns true when the countdown has run out, and restarts it.
+    static bool _is_due(float &countdown_s, float dt, float every_s);
     void _changed() { emit_signal("changed"); }
     void _note(const String &text) { emit_signal("note", text); }
     void _feed(const String &line);
@@ -125,7 +127,7 @@ public:
     };
     Transport transport = _real_transport();
 
-    void _send(int peer, const String &type, const Dictionary &fields = Dictionary()); // a guest's go through the host
+    void _send(int peer, const String &type, const Dictionary &fields = Dictionary()); // guests send through the host
     void _to_all(const String &type, const Dictionary &fields = Dictionary()); // to all other members who aren't away
 
 private:
@@ -133,7 +135,7 @@ private:
     void _set_up_calls();
     void _m(const String &type, const Dictionary &fields); // remote call that carries all messages
     bool _is_trusted(int peer) const; // on the host: true for guests who are let in; on a guest: for the host
-    int _caller();                    // the sender of the current remote call, who counts as heard; 0: not trusted
+    int _caller();                    // the sender of the current remote call; updates `heard`; 0: not trusted
     bool _is_linked(int peer) const;
     void _unlink(int peer);
     void _unlink_soon(int peer); // after a moment, so that the last messages still arrive
@@ -189,7 +191,9 @@ private:
     String keys;         // comma-separated, newest first; each removal adds one
     Dictionary let_in;   // token -> true: let in by a host player; false: removed since
     Dictionary unwanted; // address of a declined guest -> until when further requests are declined, too
-    String given_by;     // token of the host whose room this player joined, "?" if unproved; "": this player opened it
+    // Token of the host whose room this player joined; "?": that host never proved its token; "": this player opened
+    // the room.
+    String given_by;
     Dictionary accepted; // on the host: peer -> true for guests who are let in, and so may send and get messages
     // On the host: somebody who is connected but not let in yet.
     struct Caller {
@@ -212,7 +216,7 @@ private:
     void _got_twin(int from, const Dictionary &message);
     String _dialled() const; // the host's address, as called by this guest
     static bool _renew_token();
-    void _meet(int caller); // when their connection opens
+    void _meet(int caller); // called when their connection opens
     void _turn_away(int caller);
     String _refusal(int peer, const String &token) const;
     void _accept(int peer, const Dictionary &request);
@@ -279,7 +283,8 @@ public:
 private:
     int succ = 0; // the peer who takes over if the host is lost; HOST: the former host, after a handover; 0: nobody
     String sip;   // that peer's address
-    // Seconds until the next try; when the current try times out, by now(); seconds of searching before giving up.
+    // `rc_wait`: seconds until the next try. `rc_deadline`: when the current try times out, by now(). `rc_limit`:
+    // seconds of searching before giving up.
     float rc_wait = 0, rc_deadline = 0, rc_limit = 120;
     int rc_tries = 0;
     String rc_addr; // address being tried; "": none
@@ -437,8 +442,8 @@ private:
     // False: the peer has sent too many requests in this second. Each of them may write the save file.
     bool _take_chore(int peer);
 
-    // --- trades.cpp: trade offers. What each side gives is held back until the trade is settled. Kinds of animals are
-    // "a:" and their product.
+    // --- trades.cpp: trade offers. What each side gives is held back until the trade is settled. The kind of an animal
+    // is "a:" and its product, such as "a:milk" for cows.
 public:
     static bool is_animal(const String &kind) { return kind.begins_with("a:"); }
     static int max_count(const String &kind);

@@ -10,13 +10,13 @@ class FarmSky;
 
 using namespace godot;
 
-// The stars before the camera and the fireflies round the player; a child of the sky. It takes two draw calls, and all
-// movement happens in the shaders. Source: sky/night_fx.cpp.
+// The stars in front of the camera and the fireflies round the player; a child of the sky. It takes two draw calls, and
+// all movement happens in the shaders. Source: sky/night_fx.cpp.
 class NightFx : public Node3D {
     GDCLASS(NightFx, Node3D)
 
 public:
-    FarmSky *sky = nullptr; // null under any other parent; then nothing ever shows
+    FarmSky *sky = nullptr; // the parent; null if that isn't a sky, and then nothing is shown
     MultiMeshInstance3D *stars = nullptr, *flies = nullptr;
     Ref<ShaderMaterial> star_mat, fly_mat;
     float star_amount = -1, fly_amount = -1; // as last sent to the shaders

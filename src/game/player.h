@@ -48,7 +48,7 @@ public:
     // player/gear.cpp: the outfit, and what the running boosts add to it
     std::map<String, std::vector<Held<Node3D>>> boost_gear;
     Held<CPUParticles3D> streaks;
-    float gear_t = 0; // seconds
+    float gear_t = 0; // seconds; animates the gear that floats
 
     void set_look(const Dictionary &look);
     void wear_boosts(const Array &ids);

@@ -43,7 +43,7 @@ private:
     struct {
         double at_s = -1;
         Vector2 at;
-        Rect2 place;   // part of the button, where a second click may land
+        Rect2 place;   // part of the button around the press: a second click there makes a double click
         String words;  // of the button
     } last;            // the last press that counted
     uint64_t held = 0; // the button being pressed, while the finger is down

@@ -33,7 +33,7 @@ public:
     static const Dictionary &BASE_INTERVAL(); // kind -> seconds per product, for one animal
     static const Dictionary &FEED();          // kind -> what it eats; only kinds that eat
     static const Dictionary &PER_FEED();      // kind -> products of one feed item
-    static const Dictionary &SEASONAL();      // kind -> speed in spring, summer, autumn and winter
+    static const Dictionary &SEASONAL();      // kind -> factors on its speed in spring, summer, autumn and winter
     static const Array &CARRIED();            // kinds that the farm hand brings to the tray
     static const Array &FEED_REGIONS();       // areas fed from the farm's fields; yards elsewhere buy their feed
     static const Rect2 &FEED_PAD();
@@ -81,7 +81,7 @@ public:
     static float yard_k(const String &kind);            // factor on the yard's width
     static Callable _house_builder(const String &kind); // at full width
     static Node3D *_narrow(const Callable &builder, float k);
-    static MeshInstance3D *pond_fish(int index); // the colours take turns
+    static MeshInstance3D *pond_fish(int index); // the colour depends on `index`
 
     // --- life.cpp: what the animals do while they are in view. Production does not depend on it.
     struct Animal { // an animal with legs

@@ -9,9 +9,9 @@ struct Puffs {
     int amount = 8;
     float lifetime_s = 1;
     float spread_deg = 15;
-    Vector2 speed; // least and most, m/s upward
+    Vector2 speed; // minimum and maximum, m/s upward
     Vector3 gravity;
-    Vector2 scale = Vector2(1, 1); // least and most
+    Vector2 scale = Vector2(1, 1); // minimum and maximum
     float radius = 0.07f;
     Color color; // unshaded
 

@@ -13,7 +13,7 @@ using namespace godot;
 namespace raids {
 
 bool caught(const Node3D *raider, const Node3D *player); // the player is near enough to chase the raider off
-bool comes(float &in_s, float dt);                       // true: the countdown is over; it pauses while nobody is there
+bool comes(float &in_s, float dt);                       // true: the countdown is over. Pauses while nobody is playing
 bool may_rob(const Producer *yard);                      // false on land that the bank has frozen
 
 Label3D *make_warning(Node3D *farm); // a red "!"

@@ -22,9 +22,9 @@ public:
     World *world = nullptr;
     Dictionary lists; // area: {sold, orders, done, at}; the newest has the largest "at"
 
-    static const Array &BUILD_KINDS(); // of nodes that count as buildings
+    static const Array &BUILD_KINDS(); // the kinds of nodes that count as buildings
     static bool has_list(const String &area);
-    static Array buildings(const String &area);  // its nodes of BUILD_KINDS(), without what the player has added
+    static Array buildings(const String &area);  // its buildings, without those that the player has added
     static String sell_kind(const String &area); // the good of its first stall; "": none
     static int sell_goal(const String &kind);
     static String region_at(float x);
@@ -50,7 +50,7 @@ protected:
 
 private:
     float check_timer = 1; // seconds
-    String area_line;      // as last given to the HUD
+    String area_line;      // the text about the current list, as last given to the HUD
 
     void _on_opened(const String &area);
     void _fireworks(float x);

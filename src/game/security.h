@@ -97,7 +97,7 @@ public:
     // --- thief.cpp: one at a time
     enum ThiefState { APPROACHING, STEALING, ESCAPING, CHASED };
 
-    float t_next = 300; // seconds until the next one
+    float t_next = 300; // seconds until the next thief
     Thief *thief = nullptr;
     ThiefState thief_state = APPROACHING;
     int thief_post = -1;
@@ -111,7 +111,7 @@ public:
     std::vector<UnderWay> under_way() const override; // goods that the thief still has to give back
 
     // --- follow.cpp: a player who wants to follow a friend must ask the friend's guards.
-    // These two are keyed by token and hold for this room, even after a change of farm or a restart.
+    // These two are keyed by a friend's token and hold for this room, even after a change of farm or a restart.
     static Dictionary answers();  // whether that friend may follow this player
     static Dictionary refusals(); // true: that friend's guards have said no
 
@@ -119,7 +119,7 @@ public:
     Held<Walker> gate_guard; // at the edge of a plot that is closed to this player
 
     void ask_follow(int peer);
-    static bool barred(int peer); // this player has refused to let them follow
+    static bool barred(int peer); // whether this player has refused to let `peer` follow
 
     // --- models.cpp
     static Dictionary LOOK();
@@ -132,7 +132,7 @@ protected:
     static void _bind_methods() {}
 
 private:
-    int post_sig = -1; // the land and office that the posts were laid out for
+    int post_sig = -1; // encodes the open land and the office that the posts were laid out for; -1: none yet
     float check_t = 0; // seconds until the posts are checked again
     std::vector<Post> _layout() const;
     void _check_posts();

@@ -26,8 +26,8 @@ public:
     Label3D *price_label = nullptr;
     Array pool; // shoppers who have left, kept outside the tree for reuse; shared by all of this stall's shoppers
 
-    static float price_mult;          // factor on every sale of stalls and diner; the world writes it
-    static Dictionary &level_bonus(); // kind -> factor on its price, 1 when missing; the world writes it
+    static float price_mult;          // multiplies every price at the stalls and the diner; set by the world
+    static Dictionary &level_bonus(); // kind -> factor on its price, 1 when missing; set by the world
 
     void _ready() override;
     void _exit_tree() override;
@@ -39,7 +39,7 @@ public:
     // CounterCore calls these.
     void give(Customer *front);                                                    // hands over one good
     void serve(Customer *front);                                                   // the customer pays and leaves
-    int _pay(const String &kind, int n, bool vip, float mood, bool quiet = false); // quiet: nobody is looking
+    int _pay(const String &kind, int n, bool vip, float mood, bool quiet = false); // `quiet`: the stall is out of view
     void settle_cash() override;
     void show_ghosts() override;
 
@@ -47,7 +47,7 @@ protected:
     static void _bind_methods();
 
 private:
-    std::deque<float> lost_times; // `clock` at each sale lost lately
+    std::deque<float> lost_times; // when the latest lost sales happened, by `clock`
 
     void _build_stock();
     Customer *_shopper_for(const Ghost &record);

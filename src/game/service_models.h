@@ -35,7 +35,7 @@ public:
     static void _cross(Node3D *parent, const Vector3 &pos, float size, const Color &color, float thickness);
     static void _window(Node3D *parent, Node3D *glow, const Color &frame, const Vector3 &pos, float width,
                         float height);
-    // Returns the mount on the board's face.
+    // Returns a node on the board's face, for further decorations.
     static Node3D *_roof_board(Node3D *parent, const Vector3 &pos, float width, const Color &board, const Color &posts,
                                const String &text, const Color &text_color, float text_size);
     static Array _pin_outline(float radius, float centre_y, float tip_y);

@@ -39,7 +39,7 @@ public:
 
     World *world = nullptr;
 
-    // --- shops.cpp: the trades' shops, their tradesmen and what these have learned.
+    // --- shops.cpp: the trades' shops, their tradesmen, and how experienced they are.
     std::vector<Shop> shops;              // including the pharmacy
     std::vector<ServiceWorker *> workers; // they live as long as the world
     Dictionary xp;                        // shop id -> repairs done
@@ -64,7 +64,8 @@ public:
     static const Array &HEATED(); // products whose yards have a heater
     void _ready() override;
     void _process(double delta) override;
-    // Breaks the building nearest to `near`, or any if it is infinite. Trade "": any that can break. False: no target.
+    // Breaks the building nearest to `near`, or any if `near` is infinite. With trade "", any trade that can have a
+    // breakdown is chosen. Returns false if there is nothing to break.
     bool breakdown(const String &trade, const Vector3 &near);
     bool can_break(const String &trade) const;
     void _break(Node3D *node, const String &trade, const String &cause = "work");
@@ -89,8 +90,8 @@ public:
     // winter.
     struct LightSpot {
         Held<Node3D> owner;
-        Vector3 at;          // in the owner's frame
-        float range, radius; // m: as the real light, and as a spot on the ground
+        Vector3 at;          // relative to the owner
+        float range, radius; // metres: the real light's range, and the radius of the spot of light on the ground
     };
     struct Bulb {
         LightSpot spot;

@@ -43,7 +43,7 @@ public:
     static const Dictionary &GROUPS(); // group of the volume settings -> [bus]
     static const Dictionary &POOL();   // bus -> how many one-shots it plays at once
     static const Array &UP();          // rising pitches for a sound that repeats quickly
-    static const Array &DOWN();        // the same, but falling
+    static const Array &DOWN();        // falling pitches, for the same purpose
     static const Array &MUSIC();       // files, played in turn
     static const Array &AMBIENT();     // ids of the beds: background sounds that loop
     static const Array &LOOP3D();      // slots for loops that have a position
@@ -52,10 +52,10 @@ public:
     double now = 0;     // seconds
     Dictionary streams; // id -> [AudioStream], for ids that have at least one file
     Dictionary bus_idx;
-    Array players; // all 2D ones
+    Array players; // every non-positional AudioStreamPlayer
     double log_timer = 0;
     Dictionary plays;      // id -> how often in this second; only for the log
-    Dictionary drops;      // "id:reason" -> the same
+    Dictionary drops;      // "id:reason" -> how often in this second; only for the log
     int64_t last_buzz = 0; // ms
     FarmSounds *farm_sounds = nullptr;
 
@@ -99,7 +99,7 @@ public:
     bool _interrupt_jingle(int tier);
     void _queue_jingle(const String &id, int tier);
     void _play_queued();
-    double _climb(const String &id, const Array &ladder, double &level); // the pitch
+    double _climb(const String &id, const Array &ladder, double &level); // returns the pitch
     void _drop(const String &id, const char *reason);
     AudioStreamPlayer *_voice(const String &bus, const String &id, int voices);
     int _voice_count() const;

@@ -22,11 +22,11 @@ class SharedMap : public Node3D {
 public:
     // --- layout.cpp: slots, themes and who lives where. Rectangles are x and z.
     static constexpr int SLOTS = 4;
-    static constexpr float ROAD_M = 14; // wide
+    static constexpr float ROAD_M = 14; // width
     static int fake;                    // how many made-up friends are on the map outside a room: "--fakemap="
     static int fake_slot;               // the player's slot among them
     static String fake_theme;
-    static bool fake_trade; // a made-up truck is still to start
+    static bool fake_trade; // a made-up truck has yet to start
 
     static const Rect2 &MAP();    // the four plots, without the ring road
     static const Rect2 &PLOT();   // relative to its slot's origin; a farm that has all its land is longer
@@ -47,7 +47,7 @@ public:
     static bool made_up(int peer); // not every negative id is: after a change of host, real members have them too
     static String peer_name(int peer);
     static Color peer_color(int peer);
-    static PackedVector3Array route(int from, int to); // from gate to gate, by slots
+    static PackedVector3Array route(int from, int to); // from gate to gate; `from` and `to` are slots
     static float route_length(const PackedVector3Array &points);
     static float route_time(int from, int to); // seconds
 

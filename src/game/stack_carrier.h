@@ -6,13 +6,14 @@ namespace godot {
 class Label3D;
 }
 
-// What a walker carries or leads, with ropes to the calves and signs for what is too much to show (beyond `show_max`
-// goods, unless `sign_off` is set, and beyond `herd_max` animals). Source: goods/stack_carrier.cpp.
+// What a walker carries or leads, with ropes to the calves. A sign shows the number of goods if they are more than
+// `show_max` (unless `sign_off` is set), and another the number of animals if they are more than `herd_max`.
+// Source: goods/stack_carrier.cpp.
 class StackCarrier : public StackCore {
     GDCLASS(StackCarrier, StackCore)
 
 public:
-    std::vector<MeshInstance3D *> ropes; // only grows
+    std::vector<MeshInstance3D *> ropes; // unused ones are hidden and kept
     Label3D *sign = nullptr;
     Label3D *herd_sign = nullptr;
     int herd_shown = -1;
@@ -26,7 +27,7 @@ public:
     void _count_sign() override;
     void _herd_sign(int n) override;
     void _rope(int i, const Vector3 &a, const Vector3 &b);
-    void _ropes(int n); // hides all from the n-th on
+    void _ropes(int n); // hides all but the first `n`
 
 protected:
     static void _bind_methods();

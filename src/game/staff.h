@@ -18,7 +18,7 @@ public:
     PileCore *pallet = nullptr;
     Vector3 spot; // where the worker unloads
     String kind = "egg";
-    int count = 3; // plants for one good
+    int count = 3; // how many cut plants make one good
 
     Ref<WorkerBrain> brain;
     CPUParticles3D *puff = nullptr;

@@ -15,7 +15,7 @@ class StationWorker : public Walker {
 public:
     Machine *machine = nullptr; // set before the worker enters the tree
     int state = 0;
-    float t = 0;      // seconds in the state
+    float t = 0;      // seconds in the current state
     float t_arr = -1; // seconds at its spot; negative on the way
 
     void _process(double delta) override; // the clocks, then _work(); far from the view in steps of 0.3 s

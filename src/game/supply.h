@@ -17,7 +17,7 @@ public:
     Ref<Zone> zone;
     Array kinds;
     int level = 1;     // call grow() after raising it
-    float t = 3;       // seconds until the next trip; stands still during one
+    float t = 3;       // seconds until the next trip; paused during a trip
     bool busy = false; // on a trip
 
     static float ROAD_Z() { return 1.6f; }

@@ -43,7 +43,7 @@ public:
     bool want_bar() const; // there is somebody to talk to
 
 private:
-    std::set<int> holds; // fingers by their index, the mouse and the key; each ends with its own release
+    std::set<int> holds; // push-to-talk: the held fingers (by index), mouse and key, each until its release
     int unread_seen = 0;
 
     void _build_bar();
@@ -86,7 +86,7 @@ private:
     Held<Button> chat_mic, open_mic_button, trade_button;
     int shown_count = 0;
     String last_line_id;
-    float kb_lift = -1; // as last applied
+    float kb_lift = -1; // how far the screen keyboard last pushed the sheet up; -1: not yet
 
     Control *_chat_header(int peer);
     void _refresh_partner();

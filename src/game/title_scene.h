@@ -32,7 +32,7 @@ public:
     ~TitleScene() override;
     static TitleScene *ensure(Node *host);
     static TextureRect *backdrop(Node *host); // a new one each time, the caller adds it
-    static void freeze();                     // keeps its last picture, so that the shaders can take the farm's light
+    static void freeze();                     // keeps the last picture, since the shaders' light is now the farm's
     static bool is_drawn();
     static void release();
 

@@ -30,7 +30,7 @@ public:
 
     static World *live();                     // null when only the record can be used
     static void snapshot(const World *world); // notes what the player's own farm can take, for the time away
-    static Dictionary caps_d();               // that note: see World::trade_caps(); "sells": the goods of its stalls
+    static Dictionary caps_d();               // the noted World::trade_caps(), and "sells": the goods on sale
 
     static int64_t money();
     static int have(const String &kind);
@@ -42,7 +42,7 @@ public:
     static void cash(int64_t amount, const String &farm_id = "");           // negative: takes
     static bool is_resting(const String &farm_id); // one of the player's farms, but not the one being played
 
-    static void escrow_add(const Dictionary &offer); // the next load refunds the stake, unless it is done or still open
+    static void escrow_add(const Dictionary &offer); // the next load refunds the stake unless the trade is done or open
     static bool in_escrow(const String &id);         // false also when the player has changed to another farm
     static void escrow_done(const String &id);
     static bool save();     // true: the file is in place

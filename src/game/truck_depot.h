@@ -23,7 +23,7 @@ public:
     Color body_color = Color::html("1e88e5");
 
     // The world keeps and saves these.
-    int level = 1; // the factory's
+    int level = 1; // the factory's level
     int orders_done = 0;
     int fast_orders = 0;
     int stars = 0; // 0 to 3
@@ -38,11 +38,11 @@ public:
     Label3D *board_label = nullptr, *timer_label = nullptr, *vip_label = nullptr;
     Node3D *plate_word = nullptr; // TRUCK or DOCK, which the builder writes on the ground
 
-    static bool night;     // trucks are rarer and more patient; the world writes it
-    static float tip_mult; // factor on every reward; the world writes it
+    static bool night;     // set by the world; at night, trucks are rarer and more patient
+    static float tip_mult; // set by the world; multiplies every reward
 
     void _ready() override;
-    int reward() const; // of the order, if it were complete now
+    int reward() const; // what the order would pay if it were complete now
     std::vector<UnderWay> under_way() const override;
 
     // TruckCore calls these.

@@ -12,8 +12,9 @@ class World;
 
 using namespace godot;
 
-// A pad on the ground that buys the next level of one node with the money of a player who stands there to pay.
-// Paid in full, it emits "completed"(tile) and frees itself. Sources: world/unlock_tile.cpp and unlock_tile_icons.cpp.
+// A pad on the ground: while the player stands still on it, their money goes into the next level of one node.
+// Once that is paid in full, the pad emits "completed"(tile) and frees itself.
+// Sources: world/unlock_tile.cpp and unlock_tile_icons.cpp.
 class UnlockTile : public Node3D {
     GDCLASS(UnlockTile, Node3D)
 
@@ -22,7 +23,7 @@ public:
     int cost = 100;
     int paid = 0;
     bool done = false;
-    int lvl = 0; // owned before this purchase
+    int lvl = 0; // the node's level before this purchase
     String title;
     float size = 1; // its scale; first builds are bigger
     Label3D *price_label = nullptr;
@@ -30,14 +31,14 @@ public:
 
     static const Color &FRAME_C();
 
-    // Call it before the pad enters the tree. Money paid earlier never completes the pad.
+    // Call it before the pad enters the tree. `already_paid` alone never completes the pad.
     void setup(const Dictionary &d, int lvl, int c, const String &t, int already_paid = 0);
     void set_title(const String &t);
     void fit_title(float room_m); // shrinks the title to at most this width
     float half() const;           // half the side of the square that counts as on the pad
     int remaining() const { return cost - paid; }
 
-    void on_stand(World *world, float dt); // each frame that the player rests on the pad
+    void on_stand(World *world, float dt); // called in each frame in which the player stands still on the pad
     void on_leave();
     void _complete(); // to buy the pad outright, set `paid` first
     void _update();   // shows `paid`

@@ -61,7 +61,7 @@ private:
     // --- playback.cpp: from the session to the loudspeaker.
 public:
     void receive(int peer, const PackedByteArray &packet);
-    bool speaking(int peer) const; // now; works for muted players and this one, too
+    bool speaking(int peer) const; // at this moment; works for muted players and this player, too
     bool is_muted(int peer) const; // for this player only; remembered by token
     void set_muted(int peer, bool on);
 
@@ -76,7 +76,7 @@ private:
     void _feed(Speaker &speaker, float now);
     void _forget_speakers();
 
-    // --- dev/voice_test.cpp: what it costs and what gets lost.
+    // --- dev/voice_test.cpp: measures processor time and lost packets.
 public:
     struct Counts {
         int sent = 0, received = 0, played = 0, late = 0, lost = 0, encoded = 0; // packets

@@ -14,7 +14,7 @@ struct StaffDay;
 // Every person who walks the farm: a body, a load, and for staff a level and a part in the staff's day. The owner
 // calls `build` once, and `make_staff` after it for staff. A brain drives the walker, or else its own `_process`:
 //
-//   float dt = lod(float(delta));   // out of sight it is called from the far list, about every 0.3 s
+//   float dt = lod(float(delta));   // out of sight, this runs only about every 0.3 s, from the far list
 //   if (rest_tick(dt)) return;      // staff only
 //   ...decide, walk_to({a, b})...
 //   step_path(dt);
@@ -31,7 +31,7 @@ public:
 
     // ---- the body: `model` and `parts` are WalkerCore's
     StackCarrier *stack = nullptr; // a child of `model`
-    bool carry_pose_off = false;   // goods ride on the back and the arms swing: all but customers and waiters
+    bool carry_pose_off = false;   // goods ride on the back and the arms swing; false for customers and waiters
     Node3D *knees[2] = {};         // left, right; high-detail bodies only
     Node3D *elbows[2] = {};
 
@@ -60,7 +60,7 @@ public:
 
     // ---- the staff's day
     std::unique_ptr<StaffDay> sched_state; // used only by FarmSchedule; null before its first tick
-    bool cover = false;                    // stands in for a mate: faster, and twice the load
+    bool cover = false;                    // stands in for a colleague: walks faster and carries twice as much
     Label3D *cover_badge = nullptr;
 
     bool rest_tick(float dt) { return rest_step(dt); } // true: on a break, skip the work

@@ -10,7 +10,8 @@ class World;
 // The farm's water: a tank beside every station that drinks, the lake behind the farm, and the carriers between the
 // two. None of this is saved: a farm loads with full tanks. Sources: upkeep/water/.
 //
-// A tank is a Dictionary that `tanks`, the station's metadata "water" and its carrier share. Water is counted in cans.
+// A tank is a Dictionary, shared by `tanks`, the station's metadata "water" and the tank's carrier. Water is counted in
+// cans.
 //   "node"      the station                 "kind"   "field", "trees", "animals", "machine", "kitchen" or "ahwa"
 //   "cap", "level"                          "reserved"  what carriers have promised to bring
 //   "at"        where the carrier stands    "title"  the station's, "" when it has none

@@ -72,7 +72,7 @@ public:
     Dictionary pads;       // node id -> UnlockTile, in the order in which they appeared
     Dictionary node_by_id; // the catalogue with this farm's extras
     Dictionary stations;   // node id -> its station: a node, a Dictionary (depot, field, pantry) or an Array (belts)
-    Array zones, cash_tiles, counters, producers; // these only grow; a zone is switched off by `active`
+    Array zones, cash_tiles, counters, producers; // nothing is ever removed; zones are switched off by `active`
     int64_t window_money = 0;                     // paid by customers and trucks since the income was last measured
     Vector3 cam_target;                           // the point that the camera looks at
 
@@ -248,7 +248,7 @@ public:
     void _build_restaurant(const Dictionary &node);
     void _starter_feed(Producer *yard);
     static bool speed_up(int level);
-    Node3D *_zone_plate(const Vector3 &pos, const Vector2 &size, const String &text); // returns the node of the word
+    Node3D *_zone_plate(const Vector3 &pos, const Vector2 &size, const String &text); // returns the label with the text
     static Node3D *_zone_plate_model(const Vector2 &size);
 
     // depots.cpp: truck orders, stars and celebrations
@@ -285,7 +285,7 @@ public:
     void _build_guides();
     void _fit_cam();
     static Ref<ShaderMaterial> ground_mat(const Color &color, bool path); // path: trodden, without grass
-    static Array _ground_mats();       // all of them and the tufts'; the lamps light them up
+    static Array _ground_mats();       // the ground's materials and the grass tufts'; the lamps light them up
     static void _wet_ground(bool wet); // wet or snowy ground has a costlier shader
     static Ref<Texture2D> _noise_tex();
     static Ref<Mesh> _tuft_mesh(const Color &color);
@@ -354,18 +354,20 @@ public:
     void zoom_step(int by);
     void _apply_zoom_shadow();
     static bool in_view(const Vector3 &p, float margin);
-    static float lod_dt(Node3D *node, float dt, float margin, float step); // out of view: 0 until `step` s have passed
+    // The time for which the node should now be updated. Out of view, it is 0 until `step` seconds have added up.
+    static float lod_dt(Node3D *node, float dt, float margin, float step);
     Vector2 _manual_input() const;
 
     // guide.cpp: where the player should go next
     Vector3 guide_at = V3_INF;
     void _update_guide(float dt);
-    Vector3 _guide_target(); // `guide_at`, which it chooses anew when that is due
+    Vector3 _guide_target(); // returns `guide_at`, after choosing it anew if that is due
     Vector3 _compute_guide();
     Vector3 _tut_target(const String &kind);
     UnlockTile *_best_tile();
-    static String with_price(const String &text, int64_t price); // 0: the text alone
-    Dictionary next_step(); // {text, at; where they apply, price, hire, med, extra, saving}; empty: no advice
+    static String with_price(const String &text, int64_t price); // price 0: returns only the text
+    // "text" and "at", and if they apply, "price", "hire", "med", "extra" and "saving". Empty if there is no advice.
+    Dictionary next_step();
 
     // perks.cpp: outfit, boosts, charm and weather as the multipliers that the stations read
     float animal_mult = 1, cash_mult = 1;
@@ -439,7 +441,7 @@ public:
     bool has_ghost(int peer) const { return ghost_of(peer); }
     int follow_target() const { return visiting && follow_peer == 0 ? visit_peer : follow_peer; }
     void set_follow(bool on);
-    void follow_friend(int peer); // asks the friend's guards first
+    void follow_friend(int peer); // asks the friend for permission first
     void start_follow(int peer);
     void go_to_friend(int peer);
     float cam_to_ghost() const; // metres from `cam_target` to the followed friend; -1: none
@@ -449,9 +451,9 @@ public:
     // ------------------------------------------------------------------------------------------------- for developers
     // dev/test_farm.cpp: what the command line's switches set
     static bool max_all, hide_player, debug_coffee, debug_annex, debug_tut, debug_visit;
-    static int stage;              // this many of the cheapest levels are free, once
-    static int64_t debug_money;    // once; -1: as saved
-    static int debug_away;         // s that the player was away, once; -1: as saved
+    static int stage;              // the next farm gets this many of the cheapest levels for free
+    static int64_t debug_money;    // for the next farm; -1: as saved
+    static int debug_away;         // seconds that the player was away, for the next farm; -1: as saved
     static float debug_zoom;       // factor on the camera's distance
     static float start_x, start_z; // infinite: as saved
     static Vector2 debug_walk;     // replaces all input; infinite: not set
@@ -495,7 +497,7 @@ private:
 
     // record.cpp
     enum LoadTime { BEFORE_JOINING, WITH_THE_PERKS, WHEN_ALL_STANDS };
-    struct Kept; // a companion's part of the record
+    struct Kept; // a companion (the bank, the sky, ...) and its part of the record
     Dictionary _to_record();
     Dictionary _players(const Dictionary &farm) const; // the player's own record, also on a visit
     void _load_companions(const Dictionary &farm, LoadTime now);
@@ -522,7 +524,7 @@ private:
     void _spawn_tile(const Dictionary &node, int cost);
 
     // pads.cpp
-    PackedVector3Array tile_squares; // x, half a side and z of each of `tile_list`
+    PackedVector3Array tile_squares; // for each pad of `tile_list`: x, half its side, z
     bool will_rest = false;          // the player has walked since they last stopped
     uint64_t rests_on = 0;           // instance id of the pad on which the player has stopped; 0: none
     void _rest_on(const UnlockTile *pad);

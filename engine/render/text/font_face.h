@@ -24,7 +24,7 @@ class FontFace {
 public:
     const uint32_t id = next_id(); // never reused
     float units_per_em = 1000;
-    float ascent = 1, descent = 0.25f; // reach of a line above and below the baseline, in em; both positive
+    float ascent = 1, descent = 0.25f; // how far a line extends above and below the baseline, in em
 
     FontFace(const FontFace &) = delete;
     ~FontFace();
@@ -49,7 +49,7 @@ private:
 using FontChain = std::vector<std::shared_ptr<FontFace>>;
 // The faces to search for each character, in order: the font, its fallbacks, the built-in ones.
 void collect_faces(const godot::Font *font, FontChain &chain);
-// Increases whenever a font changes; texts shaped before that are out of date.
+// Increases whenever a font changes; texts shaped earlier are then out of date.
 uint32_t get_font_revision();
 void note_font_change();
 void register_font_formats();

@@ -152,7 +152,7 @@ struct LineBreaker {
     }
 };
 
-// The horizontal space of the cluster that holds a code point.
+// The horizontal extent of the cluster that contains a code point.
 struct Span {
     float left, right;
     int start, end;

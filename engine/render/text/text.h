@@ -22,7 +22,7 @@ struct TextFormat {
     godot::TextServer::AutowrapMode autowrap = godot::TextServer::AUTOWRAP_OFF;
     godot::TextServer::OverrunBehavior overrun = godot::TextServer::OVERRUN_NO_TRIMMING;
     godot::HorizontalAlignment alignment = godot::HORIZONTAL_ALIGNMENT_LEFT;
-    godot::TextServer::Direction direction = godot::TextServer::DIRECTION_AUTO; // not the alignment
+    godot::TextServer::Direction direction = godot::TextServer::DIRECTION_AUTO; // doesn't change the alignment
     float line_spacing = 0;                                                     // additional space between two lines
 
     bool operator==(const TextFormat &other) const = default;
@@ -46,7 +46,8 @@ struct TextLine {
     bool right_to_left;           // reading direction of the line's paragraph
 };
 
-// A laid-out text. It never changes, so cached drawings may share it. In units, not pixels.
+// A laid-out text. It never changes, so cached drawings may share it. Lengths are in the units of the font size, not
+// in pixels.
 struct TextBlock {
     std::vector<TextLine> lines; // at least one
     std::vector<TextGlyph> glyphs;
@@ -87,7 +88,7 @@ struct GlyphQuad {
 };
 
 // For text in the world: rasterised at `pixels` per em whatever the font size, with mipmaps. An outline of size n
-// reaches n / 4 units; 0 gives the glyphs themselves. Pages are never freed.
+// extends n / 4 units beyond the glyph; with size 0 you get the plain glyphs. Pages are never freed.
 void append_world_quads(const TextBlock &block, float pixels, int outline_size, std::vector<GlyphQuad> &quads);
 
 } // namespace engine

@@ -35,7 +35,7 @@ static void in_real_seconds(World &world, double seconds, std::function<void()> 
     world.get_tree()->create_timer(seconds, true, false, true)->connect("timeout", fn(&world, std::move(then)));
 }
 
-// Closes the open panel after so many real seconds. Closing the pause card also resumes the game.
+// Closes the open panel after this many real seconds. Closing the pause card also resumes the game.
 static void close_panel_in(World &world, double seconds) {
     in_real_seconds(world, seconds, [&world] { world.hud->_clear_overlay(); });
 }

@@ -32,7 +32,7 @@ static constexpr struct {
 
 static String name_at(int place) { return Lang::arabic() ? PLAYERS[place].arabic : PLAYERS[place].english; }
 
-// The "t" of these games, when they were last heard from, is infinite, so they never expire from the list.
+// "t" is the time when a game was last heard from: infinity keeps these games in the list for good.
 void MadeUpRoom::list_games() {
     for (int i = 0; i < 3; i++)
         Net::inst->found[vformat("192.168.1.%d", 20 + i)] =

@@ -1,6 +1,7 @@
 // The session's self-test. A copy of the game with --nettest=client goes through what friends do together and prints
-// what it sees. Its host needs --nettest=host --autoaccept --autotrade; with --nettest=handover it hands the game over
-// instead. The client's steps run by the clock; with --netwait each one waits until the host has done its part.
+// what it sees. Its host needs --nettest=host --autoaccept --autotrade. A host with --nettest=handover hands the game
+// over after a minute. The client's steps run by the clock; with --netwait each one waits until the host has done its
+// part.
 
 #include "src/game/net.h"
 

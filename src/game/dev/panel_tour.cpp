@@ -272,7 +272,7 @@ static void do_the_round(World &farm) {
     BotActions *bot = memnew(BotActions);
     bot->world = &farm;
     for (const String action : BotActions::ACTIONS())
-        if (action != "move") bot->_do(action); // that would rebuild the farm
+        if (action != "move") bot->_do(action); // moving a building would rebuild the farm
     memdelete(bot);
     farm.daily->claim();
     farm.collect_all();

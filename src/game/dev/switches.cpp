@@ -37,7 +37,7 @@ struct Given : Argument {
 struct Switch {
     const char *name; // with "=" when it takes a value
     const char *help;
-    void (*act)(const Given &) = nullptr; // null: another source reads the switch
+    void (*act)(const Given &) = nullptr; // null: another source file reads the switch
 };
 
 void set_shot_size(const Given &given) {

@@ -29,7 +29,7 @@ static constexpr Pause RUSH_PAUSE{100, 160}, GOLD_PAUSE{140, 240}, FOX_PAUSE{110
 static constexpr float WAITS_FOR_DAY_S = 30, WAITS_FOR_DOCK_S = 10;
 static constexpr float RUSH_S = 20, GOLD_LIES_S = 25, VIP_COMES_WITHIN_S = 4;
 
-static constexpr float FOX_M_S[] = {4.2f, 0, 5, 8}; // by state
+static constexpr float FOX_M_S[] = {4.2f, 0, 5, 8}; // the fox's speed, by FoxState
 static constexpr float EGG_EVERY_S = .8f;
 static constexpr int FOX_CARRIES = 8;
 static constexpr int FOX_REWARD = 30, REWARD_AN_EGG = 10;

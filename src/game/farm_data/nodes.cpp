@@ -17,8 +17,8 @@ Array FarmData::nodes() {
     return _nodes;
 }
 
-// Extras come and go, and the world may remove records from the list, so the index where a node was last found is only
-// a hint.
+// Extra buildings come and go, and the world may remove records from the list, so the index where a node was last found
+// is only a hint.
 Dictionary FarmData::node(const String &id) {
     static Dictionary last_seen_at;
     const Array all = nodes();

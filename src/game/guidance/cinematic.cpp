@@ -25,7 +25,7 @@ struct Intro {
 static constexpr Intro SHORT_INTRO{2, {0, 19, 19}, {0, .5f, -5}, 14}, LONG_INTRO{4.6f, {0, 24, 30}, {0, 1.5f, -12}, 38};
 static constexpr float INTRO_HOLD_S = .4f;
 
-// The whole shot of new land, and the flight each way. In between, the camera moves slowly nearer.
+// How long the whole shot of new land takes, and the flight each way. In between, the camera slowly moves closer.
 static constexpr float LAND_S = 3.2f, LAND_FLIGHT_S = .9f;
 static constexpr float CREEP_M = 1.6f;
 static constexpr float GATHER_AT_S = .55f, POPS_FROM_S = 1, POPS_WITHIN_S = 1.3f, POP_GAP_S = .15f, POP_S = .45f;
@@ -185,7 +185,7 @@ void Cinematic::_take_turns() {
     popped = true;
 }
 
-// Reads the node's size only now, when the tween of its builder is over. Plants only grow upward.
+// Reads the node's size only now, when its builder's own tween is over. Plants only grow upward.
 static void grow_in(Node3D *node) {
     const Vector3 size = node->get_scale();
     node->show();

@@ -13,8 +13,8 @@
 
 // Real seconds, whatever the game's speed.
 constexpr float TIP_STAY_S = 9, WARNING_STAY_S = 14, GAP_S = 1.5f, WATCH_EVERY_S = 3;
-// From about this level on, buying only from pads is a slow way to reach the level that unlocks the next land, and the
-// pads run out before the food court.
+// At about this level, the pads alone become a slow way to reach the level that unlocks the next land, and they run out
+// before the food court.
 constexpr int MARKET_NEEDED_FROM_LEVEL = 10;
 
 // When the tutorial is replayed, it also shows these tips, in this order.

@@ -6,7 +6,7 @@ using namespace parts;
 
 // clang-format off
 
-// A yard is 4.8 deep, from z -3.3 to its open front at 1.5. The house stands at the back, fences close the other sides.
+// A yard is 4.8 deep, from z -3.3 to its open front at 1.5. The house stands at the back; only the front has no fence.
 static constexpr float YARD_DEPTH = 4.8f;
 static constexpr Vector3 YARD_MIDDLE(0, 0, -.9f);
 

@@ -1,5 +1,5 @@
 // Every line goes through the host, who fills in the sender. A line is {"id", "k" the sender's token, "n" name, "t"
-// text, "p" preset, "at" Unix seconds, "av" the sender's picture, "to" a token or ""}.
+// text, "p" preset, "at" Unix seconds, "av" the sender's picture, "to" the recipient's token or, for the team, ""}.
 
 #include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"

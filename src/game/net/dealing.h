@@ -7,7 +7,7 @@
 namespace dealing {
 
 constexpr int LONGEST_ID = 64, LONGEST_REASON = 80;
-constexpr float NO_TRUCK = -1, ROUTES_TIME = 0; // special travel times; ROUTES_TIME: as long as the route takes
+constexpr float NO_TRUCK = -1, ROUTES_TIME = 0; // in place of a travel time: no truck; the time that the route takes
 constexpr const char *NO_DEAL = "TRADE FAILED", *NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 constexpr int64_t DAY_S = 86400, DOUBT_LASTS_S = 30 * DAY_S; // counted from the return of the stake
 constexpr int64_t ANSWER_KEPT_S = DOUBT_LASTS_S + 4 * DAY_S; // longer than any partner keeps asking
@@ -40,7 +40,7 @@ String with_truck(const String &news, float truck_s);
 // Adds the name of the farm where the cargo waits, unless it is the current one.
 String with_farm(const String &news, const String &farm);
 
-// The record with this id in a table of the session or the save file, if its partner has this token; else empty.
+// The record with this id in a table of the session or the save file, if its partner has this token; otherwise empty.
 Dictionary open_with(const Dictionary &table, const String &id, const String &token);
 
 // Call it before repeating an answer. False: the save file lacks the answer and still can't be written. Then don't send

@@ -12,7 +12,7 @@ static constexpr int HOST_PORT = 47821;
 static constexpr int FIRST_SEARCH_PORT = 47822, LAST_SEARCH_PORT = 47832; // several games may search on one machine
 static constexpr int LAST_ANNOUNCED_PORT = 47824;
 static constexpr float ASK_EVERY_S = 1, ANNOUNCE_EVERY_S = 2, FORGET_AFTER_S = 6;
-// Once the room has been found, a running try at another address only gets this many more seconds.
+// Once the lost room has been found, an attempt to reconnect at another address gets only this many more seconds.
 static constexpr float OTHERS_ANSWER_WITHIN_S = 1;
 static constexpr int DATAGRAMS_A_FRAME = 256; // a flood of packets must not hold up the game
 static constexpr int LONGEST_DATAGRAM = 1500; // bytes; a text of 60,000 separators would be split into 60,000 strings

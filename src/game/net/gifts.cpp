@@ -116,7 +116,7 @@ void Net::_got_gift_ok(int peer, const String &id, float truck_s) {
     Save::inst->save_data();
 
     const bool by_truck = truck_s > 0 && _has_road(peer);
-    // Only to be seen: the recipient's game books the gift.
+    // This truck is only for show: the recipient's game books the gift.
     if (by_truck) _start_truck(id, slot_of(my_id()), slot_of(peer), truck_s);
     _trade_note(id, vformat(by_truck ? "A TRUCK TAKES YOUR GIFT TO %s" : "%s GOT YOUR GIFT!", name_of(peer)));
     activity(vformat("SENT %s A GIFT: %s", name_of(peer), what_of(open)), 1, tok_of(peer));
@@ -164,7 +164,7 @@ void Net::_got_gift(int peer, const Dictionary &message) {
         if (may_repeat_answer()) _send(peer, "gift_ok", D({{"id", id}, {"sh", NO_TRUCK}}));
         return;
     }
-    // There may be room now, but the giver has the gift back.
+    // There may be room by now, but the giver may already have taken the refused gift back.
     if (answered.has(GIFT_REFUSED + id)) return refuse(NO_PLACE);
     if (!is_sound(kind, n)) return refuse(WRONG_AMOUNT);
     if (!_take_chore(peer)) return; // the giver will send it again
@@ -198,7 +198,7 @@ void Net::_book_gifts() {
         if (peer && answered.has(GIFT_REFUSED + id)) _send(peer, "gift_no", D({{"id", id}, {"why", NO_PLACE}}));
         if (!trips.has(id)) continue;
         const float truck_s = trips[id];
-        trips.erase(id); // the giver may have sent it twice
+        trips.erase(id); // the giver may have sent it twice, but gets one answer
         if (TradeHome::is_saved()) _send(peer, "gift_ok", D({{"id", id}, {"sh", truck_s}}));
         const String what = what_of(gift);
         _trade_note(id, with_truck(vformat("%s SENT YOU A GIFT: %s", name_of(peer), what), truck_s));

@@ -17,7 +17,7 @@
 //   host:  join_ok    the roster, with the room's keys; or join_no, and why
 //
 // A proof is signed with the player's own key ("by") and sealed with the room's keys ("seals"). It covers the address
-// that was called and the other side's question, so nobody else can use it. A host also sends one by datagram.
+// that was called and the other side's question, so nobody else can use it. A host also sends a proof by datagram.
 // Older versions have no room keys, and in still older ones players have no key of their own.
 //
 // A copied save contains the player's key, too. So if a member with the guest's token is still connected, the host asks
@@ -25,7 +25,7 @@
 
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
 static constexpr float ADMITTED_WITHIN_S = 12; // longer than usual: the host player may have to be asked
-static constexpr float SPEAKS_WITHIN_S = 5;    // the game itself asks to join as soon as it is connected
+static constexpr float SPEAKS_WITHIN_S = 5;    // a guest's game asks to join as soon as it is connected
 static constexpr float TWIN_ANSWERS_WITHIN_S = 3, ASKS_AGAIN_AFTER_S = 10;
 // At most this many connections from one address by players who are not let in yet.
 static constexpr int CALLS_AN_ADDRESS = 4;
@@ -316,7 +316,7 @@ String Net::_refusal(int peer, const String &token) const {
 }
 
 void Net::_got_join_request(int peer, const Dictionary &message) {
-    // The request has been answered, or is still being decided.
+    // Ignores a request that has already been answered or is still being decided.
     if (!callers.contains(peer) || callers[peer].state == Caller::HEARD) return;
     Caller &caller = callers[peer];
     if (record::count(message, "proto") != PROTOCOL) return decline_join(peer, "DIFFERENT GAME VERSION");

@@ -9,7 +9,7 @@ static constexpr float RC_STEPS[] = {0.5f, 1, 2, 4, 5}; // seconds to the next t
 // Delay of the first try. After a handover it is longer, since the new host needs a moment.
 static constexpr float FIRST_TRY_S = 0.3f, FIRST_PLANNED_TRY_S = 1.2f;
 static constexpr float ANSWERS_WITHIN_S = 3.5f, NO_ADDRESS_WAIT_S = 1, GIVE_UP_AFTER_S = 120;
-static constexpr float SUCCESSOR_AFTER_S = 10; // until then the host may still come back
+static constexpr float SUCCESSOR_AFTER_S = 10; // when to try the successor, too: until then the host may come back
 static constexpr float LEAVE_AFTER_S = 0.6f;   // after a handover: the others must get the message first
 static constexpr float KEEP_PLACE_S = 60;      // for a member whose connection is lost
 static constexpr int FORMER_HOST_IDS = 100000;
@@ -62,8 +62,8 @@ void Net::_rc_tick(float dt) {
     }
 }
 
-// Each try goes to the next address: that of the lost host, who may be back, those of all who host the room now, and
-// after SUCCESSOR_AFTER_S also the successor's.
+// The tries take turns between these addresses: the lost host's, who may be back; those of all who host the room now;
+// and, after SUCCESSOR_AFTER_S, the successor's.
 void Net::_rc_try() {
     Array targets = Array::make(host_ip);
     targets.append_array(_own_rooms());
@@ -86,7 +86,7 @@ void Net::_rc_fail() {
 void Net::_pick_successor() {
     succ = 0;
     sip = "";
-    for (const int peer : room()) { // sorted by colour, so this is mostly the longest-standing member
+    for (const int peer : room()) { // sorted by colour number: the first joined earliest, in most cases
         if (_is_away(peer) || record::text(member(peer), "ip").is_empty()) continue;
         succ = peer;
         sip = member(peer)["ip"];

@@ -10,7 +10,7 @@
 static constexpr int CHUNK_BYTES = 8192, MOST_CHUNKS = 8;
 static constexpr int MOST_IN_TRANSIT = 8; // photos that are being received
 static constexpr float ASK_EVERY_S = 8;
-// How often the same photo is sent to the same member: a small request must not cost 64 KB each time.
+// The same photo goes to the same member at most this often, or each small request would cost the sender 64 KB.
 static constexpr float SEND_EVERY_S = 4;
 
 static bool is_hash(const String &hash) { return Avatars::is_valid("u:" + hash); }
@@ -85,7 +85,7 @@ static PackedByteArray joined(const Dictionary &parts, int count) {
     return bytes;
 }
 
-// Accepts only photos that a member uses; the host accepts them only from such a member.
+// Accepts only photos that some member uses. The host accepts a photo only from a member who uses it.
 void Net::_got_av_data(const Dictionary &chunk) {
     const String hash = record::text(chunk, "h");
     const int index = record::count(chunk, "i", -1, -1), count = record::count(chunk, "n");

@@ -10,8 +10,8 @@
 #include "src/game/save.h"
 #include "src/game/world.h"
 
-// Ages of the record of the last room (Save::net_last) up to which the game rejoins without asking, goes on listening
-// for a lost room, and offers to rejoin.
+// How old the record of the last room (Save::net_last) may be for the game to rejoin without asking, to keep listening
+// for a lost room, and to offer to rejoin.
 static constexpr int64_t UNASKED_WITHIN_S = 300, LISTENS_FOR_S = 3600, FORGOTTEN_AFTER_S = 7200;
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60, ALL_ARRIVE_WITHIN_S = 12;
 
@@ -59,7 +59,7 @@ void Net::_launch_rejoin() {
     const Dictionary last = Save::inst->net_last;
     if (last.is_empty() || state != OFF || _seeks_own_room() || !net_arg.is_empty()) return;
     const int64_t age = clocks::whole_date_s() - record::whole(last, "at");
-    // A network that this phone made has ended with the last run.
+    // If this phone provided the room's network, that ended with the last run.
     if (age < 0 || age > FORGOTTEN_AFTER_S || record::flag(last, "phone") || farm_of(last) < 0) return _forget_last();
 
     if (age >= UNASKED_WITHIN_S || farm_of(last) != Save::inst->active) return _offer_rejoin();
@@ -67,7 +67,7 @@ void Net::_launch_rejoin() {
     if (is_host()) _note("HOSTING YOUR GAME AGAIN");
 }
 
-// The player has chosen the current farm, so if they had another one in the room, the question names it.
+// If the player had another farm in the room, the question names it, because rejoining switches to that farm.
 void Net::_offer_rejoin() {
     const Dictionary last = Save::inst->net_last;
     const int farm = farm_of(last);

@@ -166,7 +166,7 @@ void Net::_slots_check() {
     _tell_ships();
 }
 
-// ---- The host's word on who is there
+// ---- The roster that the host sends
 
 // The values of a roster entry that the host sends. If `told` lacks one or has an invalid one, the value in `known`
 // stays.

@@ -174,7 +174,7 @@ void Net::_ask_again() {
 
 void Net::_process(double delta) {
     const float dt = float(delta);
-    _forgive_stall(); // before anybody's silence is judged
+    _forgive_stall(); // first, so that a hang of this game doesn't count as the others' silence
     _poll_discovery(dt);
     _look_for_own_room();
     if (state == CONNECTING && (connect_t -= dt) <= 0) _end("NO GAME FOUND AT THAT ADDRESS");
@@ -239,7 +239,7 @@ void Net::_reset() {
     state = OFF;
     self_id = succ = 0;
     sess = keys = given_by = sip = rc_addr = "";
-    if (sought) search(false); // end the search for the own room; the player didn't start it
+    if (sought) search(false); // ends a search that the game itself had started, to find its room again
     for (Dictionary *table : _peer_tables()) table->clear();
     for (Dictionary *table : {&pending, &let_in, &sales}) table->clear();
     callers.clear();

@@ -1,6 +1,6 @@
-// A truck is only for show, with a time of arrival. Its cargo for this player is in the save file from the start, and
-// is booked when the truck arrives, when the partner leaves or the session ends, or at the next load, whichever comes
-// first.
+// A truck is only for show, with a time of arrival. Its cargo for this player is in the save file from the start. The
+// farm gets it when the truck arrives, when the partner leaves, when the session ends or when a farm is next loaded,
+// whichever comes first.
 
 #include "src/game/net.h"
 

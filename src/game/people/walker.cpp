@@ -14,7 +14,7 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr Vector3 COVER_BADGE_AT(0, 2.85f, -0.5f); // in front, clear of the count above the load
+static constexpr Vector3 COVER_BADGE_AT(0, 2.85f, -0.5f); // in front, so that it doesn't cover the count above the load
 static constexpr Vector3 ON_THE_BACK(0, 0.98f, 0.5f);
 static constexpr float STRIDE_M = 1.9f, SLOWEST_STRIDE_RAD_S = 5;                 // for a high-detail body
 static constexpr int LEVEL_FROM[] = {25, 75, 150, 250, 375, 525, 700, 900, 1125}; // experience for levels 2 to 10

@@ -20,7 +20,7 @@ constexpr float SPOT_X[] = {-0.27f, 0.27f}, GRATE_Y = 0.92f; // relative to the 
 constexpr Vector3 TO_INPUT(-1, 0, 0), TO_THE_GRILL(0, 0, 1), TO_OUTPUT(1, 0, 0), TO_THE_STREET(-0.4f, 0, 1);
 
 constexpr float WALK_SPEED = 1.8f; // m/s
-// How many seconds each step takes, and after how many of them the cook acts.
+// How long each step takes (FETCH_S), and how far into it the cook acts (GRAB_AT_S).
 constexpr float REST_S = 0.8f;
 constexpr float GRAB_AT_S = 0.4f, FETCH_S = 0.7f;
 constexpr float LAY_S = 0.3f, A_SIDE_S = 1.5f, FLIP_S = 0.45f;

@@ -18,7 +18,7 @@
 #include <map>
 
 static constexpr Color GLASS(1, 1, 1, .5f);
-// Specks at BY_DAY_M are out of the lamp's reach.
+// Every material is drawn on two specks: one in the lamp's light, and one BY_DAY_M further away, beyond its reach.
 static constexpr float SPECK_M = .002f, LAMP_REACHES_M = .5f, BY_DAY_M = 2;
 
 namespace {

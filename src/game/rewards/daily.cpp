@@ -23,7 +23,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 static constexpr float CHECK_EVERY_S = 2;
-// Daily rewards start at this many levels; before that, the player has enough to learn.
+// Daily rewards start when the farm's levels add up to this; before that, the player has enough to learn.
 static constexpr int FIRST_LEVELS = 4;
 static constexpr int TASKS_A_DAY = 3;
 static constexpr int DAY_BASE = 100, DAY_BASE_PER_LEVEL = 60;

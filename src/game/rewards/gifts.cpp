@@ -22,11 +22,11 @@
 
 enum Tier { WOODEN_CRATE = 1, GIFT_BOX, SILVER_CHEST, GOLDEN_CHEST, ROYAL_CHEST };
 
-static constexpr int BASE = 300, BASE_PER_LEVEL = 45; // of a wooden crate's value
+static constexpr int BASE = 300, BASE_PER_LEVEL = 45; // a wooden crate's value before scaled_reward()
 static constexpr double MORE_PER_TIER = 0.45;
 static constexpr double CRATE_CHANCE = 0.6, BOX_CHANCE = 0.3; // for a timed gift; otherwise it is a silver chest
 static constexpr int LAST_CALENDAR_DAY = 7;
-// Every new high of the customers' mood earns a gift. Once the mood falls below this percentage, the highs start again.
+// Each new record of the customers' mood earns a gift. When the mood falls below this percentage, the record is reset.
 static constexpr int MOOD_FORGOTTEN_BELOW = 90;
 static constexpr int MOST_SENT = 100;
 static constexpr double MOST_TEAM_FACTOR = 2;

@@ -19,7 +19,7 @@ static constexpr double SELL_MINUTES = 2, EARN_MINUTES = 3;
 // minutes of income.
 static constexpr int LAND_TIMES_MONEY = 3, LAND_MINUTES = 20;
 
-// The goals at size 1, their limits, and how much chance may add.
+// The goals of a mission of size 1, their limits, and the largest random additions.
 static constexpr double SELL_A_SIZE = 12, HAPPY_A_SIZE = 6, EARN_A_SIZE_SQUARED = 250;
 static constexpr double MOST_SOLD_BY_INCOME = 300;
 static constexpr int MOST_SOLD_BY_SIZE = 70, SELL_SPREAD = 8, MOST_HAPPY = 45, HAPPY_SPREAD = 4;

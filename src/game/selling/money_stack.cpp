@@ -62,7 +62,7 @@ void MoneyStack::_change_tier(int to) {
     tier_h = Models::MONEY_HEIGHT()[TIERS()[tier]];
 }
 
-// The piece starts where the money comes from, or else pops up in its place.
+// The new piece starts from `arriving`, the item that brings the money. Without one, it pops up in its place.
 Item *MoneyStack::_new_piece(const Item *arriving) {
     const String kind = TIERS()[tier];
     if (arriving) return Item::spawn(kind, arriving->get_global_position());

@@ -14,7 +14,7 @@
 
 constexpr double PRICE_RISE_A_LEVEL = 0.35; // of the base price
 constexpr float LOST_BELOW_MOOD = 0.5f;
-constexpr size_t LOSING_SALES = 3; // this many lost within LOSING_WITHIN_S play a warning sound
+constexpr size_t LOSING_SALES = 3; // this many sales lost within LOSING_WITHIN_S trigger a warning sound
 constexpr float LOSING_WITHIN_S = 20;
 constexpr int NEW_SHOPPERS_A_FRAME = 2; // on the whole farm
 constexpr Vector3 TILL(-0.9f, 1.3f, 0); // where the bills appear when a shopper pays

@@ -35,11 +35,11 @@ constexpr float LINE_M = 0.72f;
 constexpr Paint PATIENCE_COLORS[] = {"c5f542", "ffca28", "ff5252"};
 
 // The order.
-constexpr float STALLS_WITHIN_M = 30; // trucks order what stalls within this distance along the farm sell
+constexpr float STALLS_WITHIN_M = 30; // trucks order goods that stalls within this distance sell
 constexpr double VIP_ORDER = 1.4;     // a VIP orders this many times as much
 // The size of a dock's order. It grows by one good for each order delivered, up to DOCK_GROWS_FOR_ORDERS.
 constexpr int DOCK_LEAST = 5, DOCK_MOST = 7, DOCK_MORE_A_LEVEL = 3, DOCK_GROWS_FOR_ORDERS = 8;
-constexpr int SECOND_GOOD = 6, SECOND_MORE_A_LEVEL = 2; // of the other good that a VIP wants
+constexpr int SECOND_GOOD = 6, SECOND_MORE_A_LEVEL = 2; // amount of the second good that a VIP wants
 constexpr int FARM_MOST_LINES = 3, FARM_LEAST = 6, FARM_MOST = 10, FARM_MORE_AN_ORDER = 2, FARM_GROWS_FOR_ORDERS = 9;
 constexpr float ALLOWED_S = 25, ALLOWED_A_GOOD_S = 2.5f;
 constexpr float VIP_PATIENCE = 0.8f, NIGHT_PATIENCE = 1.4f;
@@ -269,7 +269,7 @@ void TruckDepot::_cheer() {
     rise->tween_callback(Callable(label, "queue_free"));
 }
 
-// No penalty if the bank has stopped the only yard for a good since the order was placed.
+// No penalty if, since the order was placed, the bank has frozen the only yard that makes one of the goods.
 void TruckDepot::on_late() {
     const bool in_vain = std::ranges::any_of(need_list, [this](const Need &need) {
         return bed->count_kind(need.kind) < need.n && !world->market->is_made(need.kind);

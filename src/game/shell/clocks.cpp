@@ -20,8 +20,8 @@ static double slept_s() {
 
 static double ticks_s() { return clocks::uptime_s() + slept_s(); }
 
-// `told`: the date at which ticks_s() was 0, according to the device's clock. `believed`: the same as the game assumes
-// it, see date_s(). `told_since`: ticks_s() when the device's clock was last set.
+// `told`: the date at which ticks_s() was 0, according to the device's clock. `believed`: the date that the game uses
+// instead, see date_s(). `told_since`: ticks_s() when the device's clock was last set.
 static struct {
     std::optional<double> believed;
     double told = 0, told_since = 0;

@@ -100,7 +100,7 @@ void TitleScene::_ready() {
     root = memnew(Node3D);
     add_child(root);
     meadow = World::ground_mat(GRASS, false)->duplicate();
-    // The plain ground shader looks dry in any weather.
+    // The title screen's ground is always dry, but ground_mat() may have chosen the wet shader.
     meadow->set_shader(ResourceLoader::get_singleton()->load("res://shaders/ground.gdshader"));
     _env();
     cam = memnew(Camera3D);
@@ -308,8 +308,8 @@ void TitleScene::_mill() {
     Node3D *mill = Models::flatten(Models::machine(Color("8d6e63"), "FLOUR MILL", "flour"), "machine_flour");
     for (const Variant &child : mill->get_children())
         if (Label3D *sign = Object::cast_to<Label3D>(child)) {
-            sign->set_visibility_range_end(0);                 // here the sign is read from afar
-            const float room = 2.2f / sign->get_aabb().size.x; // other languages are a little wider
+            sign->set_visibility_range_end(0);                 // no limit: here the sign is read from far away
+            const float room = 2.2f / sign->get_aabb().size.x; // the text is a little wider in other languages
             if (room < 1) sign->set_pixel_size(sign->get_pixel_size() * room);
         }
     Node3D *sails = Buildings::anim("flour");

@@ -9,7 +9,7 @@
 using namespace parts;
 
 static constexpr int SEATS_A_TABLE = 6, LAST_HALL_LEVEL = 6;
-static constexpr float FIRST_MEAL_S = 10, QUICKEST_MEAL_S = 5; // a second less each level
+static constexpr float FIRST_MEAL_S = 10, QUICKEST_MEAL_S = 5; // one second less per level
 static constexpr float FIRST_BONUS = 0.2f, BONUS_PER_LEVEL = 0.04f;
 static constexpr float REFRESH_S = 0.5f;
 static constexpr Vector3 DOOR(-2.5f, 0, 2.2f);
@@ -39,7 +39,7 @@ float Canteen::bonus() const { return FIRST_BONUS + BONUS_PER_LEVEL * float(leve
 Vector3 Canteen::door() const { return at + DOOR * scale; }
 
 Array Canteen::way_in() const {
-    // A further canteen has no lane: its guests leave the main path straight in front of its door.
+    // An additional canteen has no lane: its guests leave the main path straight in front of its door.
     Array points = lane.is_empty() ? Array::make(Vector3(door().x, 0, Vector3(LANE().front()).z)) : lane.duplicate();
     points.append(door());
     return points;

@@ -38,7 +38,7 @@ inline void mark_broken(Dictionary &broken, const String &trade, bool on) {
         broken.erase(trade);
 }
 
-// FarmServices breaks and mends a building through these.
+// FarmServices calls these by name to break and repair a building.
 template <typename Building> void bind_breakable() {
     ClassDB::bind_method(D_METHOD("svc_trades"), &Building::svc_trades);
     ClassDB::bind_method(D_METHOD("set_broken", "trade", "on"), &Building::set_broken);

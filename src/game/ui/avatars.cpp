@@ -18,7 +18,7 @@ static constexpr int HASH_DIGITS = 16;
 static constexpr int MOST_FILES = 100; // friends' photos on disk; a friend can change theirs as often as they like
 static constexpr int SMALLEST_FILE = 8, LARGEST_FILE = 40000, LARGEST_PNG = 24000; // bytes
 static constexpr int LARGEST_SIDE = 256, OWN_SIDE = 128;                           // pixels
-static constexpr int SMALLEST_PHOTO = 16, HALVED_FROM = 512; // pixels; halving is cheaper than the fine filter
+static constexpr int SMALLEST_PHOTO = 16, HALVED_FROM = 512; // pixels; large photos are halved first, which is cheap
 
 Avatars::State *Avatars::state = nullptr;
 

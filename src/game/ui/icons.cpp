@@ -148,7 +148,7 @@ void Icons::_corners(Node *node, Array points) {
     }
 }
 
-// Points the camera at the model from the side of `view`, with about 5 % of the picture free on each side.
+// Points the camera at the model from the direction `view`, with about 5 % of the picture free on each side.
 void Icons::_frame(Node3D *model, const Vector3 &view) {
     Array points;
     _corners(model, points);

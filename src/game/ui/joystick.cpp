@@ -103,7 +103,7 @@ void Joystick::press(int finger, const Vector2 &at) {
         if (!on_button) return;
     }
     touch_index = finger;
-    active = !on_button; // until the finger travels, it may be tapping the button
+    active = !on_button; // until the finger moves, it may be tapping the button
     start_ms = int(Time::get_singleton()->get_ticks_msec());
     travel = 0;
     base = knob = at;

@@ -41,7 +41,7 @@ ScrollContainer *Presses::list_around(Node *node) {
     return Object::cast_to<ScrollContainer>(node);
 }
 
-// ---- The words that identify a button: text, tooltip and row title. Digits count only in a price: others change.
+// ---- The words that identify a button: text, tooltip and row title. Digits count only in a price: others may change.
 
 static String without_digits(const String &text) {
     String rest;

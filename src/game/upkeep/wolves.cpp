@@ -20,11 +20,11 @@ using namespace parts;
 
 static constexpr float FIRST_RAID_S = 720, LEAST_PEACE_S = 360, MOST_PEACE_S = 600;
 static constexpr float PROWLS_S = 8;
-static constexpr float SPEEDS[] = {4.3f, 1.6f, 6.5f, 4.3f}; // m/s, by state
+static constexpr float SPEEDS[] = {4.3f, 1.6f, 6.5f, 4.3f}; // m/s, by State
 static constexpr float COMES_FROM_Z = -35.5f, GONE_AT_Z = -37;
 static constexpr float ASSIGN_EVERY_S = .5f;
 static constexpr int GUARDS_A_WOLF = 2, WOLVES_A_HOUSE = 2;
-static constexpr int LARGER_PACK_FROM[] = {4, 7, 11, 15}; // open areas
+static constexpr int LARGER_PACK_FROM[] = {4, 7, 11, 15}; // open areas; each of these numbers adds a wolf
 static constexpr const char *PREY[] = {"egg", "milk", "calf", "hen", "wool"};
 
 static Node3D *wolf_parts() {

@@ -7,8 +7,8 @@
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
-// A reply with more values would take too long to parse in one frame, whatever its number of bytes. A full leaderboard
-// has a fifth as many.
+// A reply with more values would take too long to parse in one frame, however few bytes it has. A full leaderboard has
+// a fifth as many.
 static constexpr int64_t MOST_VALUES = 4096;
 
 Dictionary ServiceReply::object() const {

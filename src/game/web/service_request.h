@@ -8,7 +8,7 @@ using namespace godot;
 
 // Shared by the clients of the web service: JSON out, JSON back, one request per node at a time.
 
-inline constexpr int LONGEST_REPLY_BYTES = 256 << 10; // more would make a noticeably long frame
+inline constexpr int LONGEST_REPLY_BYTES = 256 << 10; // parsing a longer one would cause a noticeable hitch
 
 struct ServiceReply {
     int result = 0, status = 0; // result of the transfer, and HTTP status

@@ -105,7 +105,8 @@ int64_t Reports::scan(const String &log, int64_t offset) {
     file->seek(uint64_t(start));
     const PackedByteArray bytes = file->get_buffer(length - start);
 
-    // The length of all complete lines, in bytes: as text, invalid characters would be longer.
+    // The length of all complete lines, in bytes. It is measured before decoding, which makes invalid characters
+    // longer.
     int64_t whole = bytes.size();
     while (whole > 0 && bytes[whole - 1] != '\n') whole--;
     if (whole == 0) return start;

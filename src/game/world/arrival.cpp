@@ -64,7 +64,7 @@ void World::_pay_for(int64_t away_s) {
     if (earned < LEAST_PAY) return;
 
     UtilityFunctions::print("SOWBROOK offline away=", away_s, " rate=", String::num(rate, 2), " paid=", earned);
-    gain(earned, player->get_global_position() + Vector3(0, 3, 0)); // whether or not the player presses the button
+    gain(earned, player->get_global_position() + Vector3(0, 3, 0)); // paid even if the player ignores the card
 
     static std::weak_ptr<Told> last;
     std::shared_ptr<Told> told = last.lock();

@@ -165,7 +165,7 @@ bool World::build_step() {
         &World::_load_perks,   // the companions, outfit, pets and decorations
         &World::_load_piles,   // the goods; in as many parts as it needs
         &World::_load_state,   // cash, and the player's place and load
-        &World::_load_lake,    // otherwise the farm's first frame would have to build it
+        &World::_load_lake,    // the lake, which the farm's first frame would otherwise have to build
         &World::_load_trade,   // market and bank, and the side buttons
         &World::_finish_ready, // pads, and the welcome
     };

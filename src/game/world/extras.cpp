@@ -11,7 +11,7 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr int STACK_TOOL_STEP = 6; // goods
+static constexpr int STACK_TOOL_STEP = 6; // how many more goods the player can carry for each tool level
 static constexpr double SHOES_TOOL_FACTOR = 1.08;
 
 static String type_of(const Dictionary &extra) { return extra["type"]; }

@@ -24,10 +24,10 @@
 using namespace parts;
 
 static constexpr Paint GRASS = measures::GRASS_PAINT, PATH = "dd9a5c";
-static constexpr float VERGE_M = 2;     // of scenery beyond the outermost areas
-static constexpr float HORIZON_M = 120; // of bare meadow round the scenery, so that the intro doesn't show its edge
+static constexpr float VERGE_M = 2;     // width of the scenery beyond the outermost areas
+static constexpr float HORIZON_M = 120; // bare meadow round the scenery, so wide that the intro shows no edge
 static constexpr float BALES_Z = 17.9f;
-static constexpr float PROP_REACH_M = 1.5f; // of a tree or a bale, from its middle
+static constexpr float PROP_REACH_M = 1.5f; // radius of a tree or a bale
 static constexpr float TUFTS_A_METRE = 40;  // attempts to place a tuft, per metre of the strip
 static constexpr float TUFT_BAND_M = 24;    // width of a band of tufts, drawn in one piece and only while in view
 static constexpr float BARE_M = 4.3f;       // no tufts grow this close to anything that can be built

@@ -207,7 +207,8 @@ static Vector3 feed_to_pick(const World &world) {
 }
 
 static Vector3 feed_stall(const World &world) {
-    if (!world.player->stack->has_kind("corn")) return feed_to_pick(world); // the corn went into a trough on the way
+    // The corn may have gone into a trough on the way.
+    if (!world.player->stack->has_kind("corn")) return feed_to_pick(world);
     for (const Ref<Zone> zone : world.zones)
         if (zone->group == "stall_corn" && zone->room("corn") > 0) return zone->pos;
     return V3_INF;

@@ -259,8 +259,8 @@ void World::freeze_region(const String &id, bool on) {
 
 bool World::is_frozen(const String &id) const { return frozen_regions.has(id); }
 
-// Also true for locked land. If the bank has taken an area, a barn that was moved away earlier would otherwise ask for
-// its stall there. New land isn't affected by the freeze: its pad can be used even on frozen land.
+// Also true for locked land: after the bank has taken an area, the stall of a barn that was moved away earlier would
+// otherwise be for sale there. New land isn't affected by the freeze: its pad can be used even on frozen land.
 bool World::on_frozen_land(const Dictionary &node) const {
     const Variant area = node["region"];
     return !open_regions.has(area) || (node["kind"] != Variant("land") && is_frozen(area));

@@ -387,7 +387,7 @@ void apply_magnet(Level &level) {
 void apply_land(Level &level) {
     const String area = level.node["target"];
     Cinematic *cinematic = level.world.cinematic;
-    if (!level.quiet) cinematic->land(area); // first: the cover waits for the camera before it sinks
+    if (!level.quiet) cinematic->land(area); // first: it makes the land's cover wait for the camera before sinking
     level.world._open_region(area, level.quiet);
     const Vector3 middle(FarmData::region(area)["x"], 0, -6);
     level.announce("NEW LAND: " + level.title + "!", cinematic->active ? V3_INF : middle);

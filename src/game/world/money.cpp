@@ -94,7 +94,7 @@ int World::collect_all() {
         const float way_m = top.distance_to(bill->get_global_position());
         const float flight_s = std::min(LONGEST_FLIGHT_S, SHORTEST_FLIGHT_S + FLIGHT_S_PER_M * way_m);
         bill->fly_to(top, flight_s);
-        after(bill, flight_s, [this, bill] { // the bill does not outlive its world
+        after(bill, flight_s, [this, bill] { // `this` still exists: the bill is freed with its world
             flying_bills.erase(bill);
             _collect(bill);
         });

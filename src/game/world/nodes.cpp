@@ -62,7 +62,8 @@ void World::_auto_free() {
     }
     if (!any || loading) return;
     _update_progress();
-    if (farmer_level() > farmer_before) _level_up(); // levels from the market count too, and some land needs them
+    // Extras bought at the market have a free first level, which also counts towards the farmer level.
+    if (farmer_level() > farmer_before) _level_up();
 }
 
 // --- Pads and lock signs

@@ -29,7 +29,7 @@
 #include <span>
 
 static constexpr int LOTS_LAYOUT = 2;       // version of the slots behind the areas; 1 if a record names none
-static constexpr int MOST_SLOTS = 4;        // of an area, in any layout
+static constexpr int MOST_SLOTS = 4;        // the most that any area has, in any layout
 static constexpr int MOST_TOOL_LEVELS = 50; // far more than the market sells: beyond that the file is damaged
 
 // ---- The companions keep their own part of the record

@@ -19,8 +19,8 @@
 
 static constexpr float SETTLE_S = .05f;      // a restored good's flight to its slot
 static constexpr int BILLS_A_TILE = 30;      // a tile's restored cash is split into about this many bills
-static constexpr int MOST_IN_THE_BOX = 5000; // no farm has so many; a damaged count must not use up the memory
-static constexpr int MOST_HEAPED_UP = 500;   // over a pile's limit; a damaged count may be far higher
+static constexpr int MOST_IN_THE_BOX = 5000; // no trade box is so full; a damaged count must not use up the memory
+static constexpr int MOST_HEAPED_UP = 500;   // goods over a pile's limit; a damaged count may be far higher
 
 String World::_pkey(const Vector3 &pos) {
     return vformat("%d,%d", int(std::round(10 * pos.x)), int(std::round(10 * pos.z)));

@@ -138,7 +138,7 @@ static Conveyor *truck_belt(const Machine *machine, const TruckDepot *dock) {
     return belt;
 }
 
-// Level 1 links the depot to the factory, level 2 the factory to its dock if it has one; the last speeds up all belts.
+// Level 1 links the depot to the factory, level 2 the factory to its dock, if any. The last level speeds up the belts.
 void World::_build_belt(const Dictionary &node, int level) {
     const String factory = node["factory"];
     const Machine *machine = station<Machine>(factory);

@@ -17,11 +17,11 @@ static constexpr float START_DELAY_S = 0.3f; // a player who only turns round on
 static constexpr float STEP_S = 0.03f;
 static constexpr int STEPS = 40;          // payments that add up to the full price
 static constexpr float SIDE = 2.4f;       // metres, at size 1
-static constexpr float FIRST_SIZE = 1.3f; // of a pad that builds something new
+static constexpr float FIRST_SIZE = 1.3f; // size of a pad that builds something new
 // On the ground at the pad's back edge: any higher, the title would cover the price of the pad behind.
 static constexpr Vector3 TITLE_AT(0, .1f, -1.18f);
 static constexpr float SECOND_LINE_SHRINKS = .75f, ICON_SIZE = .88f;
-static constexpr float BILL_X = -.84f, PRICE_ENDS_X = 1.1f, PRICE_ROOM_M = 1.6f; // the price's room beside the banknote
+static constexpr float BILL_X = -.84f, PRICE_ENDS_X = 1.1f, PRICE_ROOM_M = 1.6f; // the price's space beside the bill
 
 static Vector3 uniform(float scale) { return Vector3(scale, scale, scale); }
 
@@ -80,7 +80,7 @@ static Node3D *plate_model(Node3D *icon) {
 }
 
 void UnlockTile::_add_plate() {
-    // Flattened, because baking would thin out the icon's small parts; and only once, not for each level's pad.
+    // Flattened instead of baked, which would thin out the icon's small parts. All levels of a node share one plate.
     const String kind = node.get("kind", ""), key = vformat("tileplate_%s_%s", node.get("id", ""), kind);
     if (!Models::store->baked.has(key)) memdelete(Models::flatten(plate_model(_make_icon(kind)), key));
     add_child(Models::baked(key, Callable(), false));

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// All 3D players are heard from the current listener or, without one, from the current camera.
+// 3D sounds are heard from where the current listener is or, without one, from where the current camera is.
 class AudioListener3D : public Node3D {
     GDCLASS(AudioListener3D, Node3D)
 

@@ -22,7 +22,7 @@ public:
     std::shared_ptr<engine::Voice> _voice;
 
     AudioStreamPlayback();
-    AudioStreamPlayback(std::unique_ptr<engine::Source> source, bool cut_in); // `cut_in`: starts inside the sound
+    AudioStreamPlayback(std::unique_ptr<engine::Source> source, bool cut_in); // `cut_in`: starts partway through
     ~AudioStreamPlayback() override;
 
     bool _is_sounding() const; // neither stopped nor finished

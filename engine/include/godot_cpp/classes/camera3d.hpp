@@ -62,7 +62,7 @@ public:
     bool is_position_in_frustum(const Vector3 &world_point) const;
 
     Transform3D get_camera_transform() const; // the global transform without its scale
-    // Half the width and height of the visible area, in perspective one metre in front of the camera.
+    // Half the width and height of the visible area; for a perspective camera, measured one metre in front of it.
     Vector2 _get_half_extents(float aspect) const;
     void _get_frustum_planes(Plane (&planes)[6], float aspect) const;
 };

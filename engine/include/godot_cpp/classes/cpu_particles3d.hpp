@@ -85,7 +85,7 @@ public:
 
     void set_direction(const Vector3 &way); // turns with the emitter
     Vector3 get_direction() const { return direction; }
-    void set_spread(float degrees); // largest angle between a particle's way and `direction`
+    void set_spread(float degrees); // largest angle between a particle's initial velocity and `direction`
     float get_spread() const { return spread; }
     void set_gravity(const Vector3 &m_s2); // in world axes
     Vector3 get_gravity() const { return gravity; }

@@ -50,7 +50,7 @@ public:
     bool is_fog_enabled() const { return fog_enabled; }
     void set_fog_light_color(const Color &color) { fog_light_color = color; }
     Color get_fog_light_color() const { return fog_light_color; }
-    void set_fog_density(float density) { fog_density = density; } // share of the light lost in each metre
+    void set_fog_density(float density) { fog_density = density; } // fraction of the light lost per metre
     float get_fog_density() const { return fog_density; }
 };
 

@@ -43,9 +43,8 @@ public:
     FileMode get_file_mode() const { return file_mode; }
     void set_access(Access new_access) { access = new_access; }
     Access get_access() const { return access; }
-    void set_filters(const PackedStringArray &new_filters) {
-        filters = new_filters;
-    } // "*.png, *.jpg ; PICTURES": patterns, then the label
+    // Each filter lists its patterns, then its label: "*.png, *.jpg ; PICTURES".
+    void set_filters(const PackedStringArray &new_filters) { filters = new_filters; }
     PackedStringArray get_filters() const { return filters; }
     void set_current_dir(const String &folder);
     String get_current_dir() const { return current_dir; }

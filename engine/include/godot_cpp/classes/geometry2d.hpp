@@ -14,7 +14,7 @@ public:
     static Geometry2D *get_singleton();
 
     // Returns three indexes for each triangle. The triangles have a positive area, whatever the outline's winding.
-    // Repeated points and spikes without width do no harm; crossing edges or fewer than 3 points give an empty list.
+    // Repeated points and zero-width spikes do no harm; crossing edges or fewer than 3 points give an empty list.
     PackedInt32Array triangulate_polygon(const PackedVector2Array &outline) const;
 };
 

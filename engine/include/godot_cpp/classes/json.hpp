@@ -17,7 +17,7 @@ protected:
 public:
     static String stringify(const Variant &value, const String &indent = String(), bool sort_keys = true,
                             bool full_precision = false);
-    static Variant parse_string(const String &text); // invalid text gives nil and an error line
+    static Variant parse_string(const String &text); // invalid text returns nil and logs an error
 
     Error parse(const String &text, bool keep_text = false);
     Variant get_data() const { return data; }

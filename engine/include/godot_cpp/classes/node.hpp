@@ -88,7 +88,7 @@ private:
     uint16_t front_count = 0; // number of front internal children
     uint16_t back_count = 0;
     uint16_t depth = 0; // levels below the root; valid inside the tree
-    uint16_t walks = 0; // loops over the children that are currently running
+    uint16_t walks = 0; // number of loops over `children` that are running now
     ProcessMode process_mode = PROCESS_MODE_INHERIT;
     ProcessMode effective_mode = PROCESS_MODE_PAUSABLE; // the resolved mode; valid inside the tree
     AutoTranslateMode auto_translate_mode = AUTO_TRANSLATE_MODE_INHERIT;
@@ -129,7 +129,7 @@ protected:
     void _free() override;
 
     // --- overridden by the engine's own nodes, in place of notifications
-    // The parent has changed. Called before the node enters the tree or after it has left, and also outside the tree.
+    // The parent has changed. The node is always outside the tree then: it hasn't entered yet, or has already left.
     virtual void _on_parent_changed() {}
     // A child was added, removed or moved to another index.
     virtual void _on_children_changed() {}

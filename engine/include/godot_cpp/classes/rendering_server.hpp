@@ -33,7 +33,7 @@ public:
     void directional_shadow_atlas_set_size(int size, bool is_16bits);
     void directional_soft_shadow_filter_set_quality(ShadowQuality quality);
 
-    // Milliseconds of the viewport's last drawn frames; 0 until measured.
+    // How long the viewport's latest measured frame took to draw, in milliseconds; 0 until measured.
     void viewport_set_measure_render_time(const RID &viewport, bool enable);
     double viewport_get_measured_render_time_cpu(const RID &viewport) const;
     double viewport_get_measured_render_time_gpu(const RID &viewport) const;

@@ -63,16 +63,16 @@ public:
     bool has_transparent_background() const { return transparent_bg; }
     Viewport *_get_world_viewport(); // the viewport that owns the 3D world shown here: this one or one above
 
-    // Delivers an event: _input() of all nodes, the interface, _unhandled_input(). Positions are in this viewport's
-    // pixels or, with `in_local_coords`, in the visible rect's units.
+    // Delivers an event first to _input() of all nodes, then to the interface, then to _unhandled_input(). Positions
+    // are in this viewport's pixels or, with `in_local_coords`, in the visible rect's units.
     void push_input(const Ref<InputEvent> &event, bool in_local_coords = false);
     void set_input_as_handled() { input_handled = true; }
     Vector2 get_mouse_position() const { return pointer; } // from the last event that arrived here
 
     // Lower layers first, then tree order. Controls outside any CanvasLayer count as layer 0.
     const std::vector<CanvasLayer *> &_get_canvas_layers() const;
-    // Windows that are drawn inside this viewport, over all layers, the topmost last. Each is a viewport of its own
-    // with controls in units of this one, at Window::get_position().
+    // Windows that are drawn inside this viewport, over all layers, the topmost last. Each is a viewport of its own,
+    // placed at Window::get_position(), and lays out its controls in the same units as this one.
     const std::vector<Window *> &_get_embedded_windows() const { return embedded_windows; }
 
     // --- engine/render

@@ -39,7 +39,7 @@ public:
     void set_position(const Vector2i &to) { position = to; }
     Vector2i get_position() const { return position; }
 
-    // The interface always gets at least the base size; spare room makes the visible rectangle wider or higher. May
+    // The interface always gets at least the base size; spare room makes the visible rectangle wider or taller. May
     // send "size_changed" before it returns.
     void set_content_scale_size(const Vector2i &base);
     Vector2i get_content_scale_size() const { return content_scale_size; }

@@ -39,8 +39,8 @@ public:
     bool accepts(int count) const {
         return count <= method.argument_count && count >= method.argument_count - int(defaults.size());
     }
-    // Missing arguments get their default values, the others are converted. With too many or too few, there is an error
-    // line and no call.
+    // Missing arguments get their default values, the others are converted. With too many or too few arguments, the
+    // method isn't called and an error is logged.
     Variant call(Object *object, const Variant *const *arguments, int count, GDExtensionCallError &error) const;
 };
 
@@ -72,6 +72,7 @@ public:
                                           M function, const D &...defaults) {
         return add_method(definition, internal::method_pointer(function), {Variant(defaults)...});
     }
+    // With an empty class name, these three add to the class that is being registered.
     static void add_property(const StringName &class_name, const PropertyInfo &info, const StringName &setter,
                              const StringName &getter, int index = -1);
     static void add_signal(const StringName &class_name, const MethodInfo &signal);
@@ -105,7 +106,6 @@ private:
 #define GDREGISTER_VIRTUAL_CLASS(m_class) ::godot::ClassDB::register_class<m_class>(true)
 #define GDREGISTER_ABSTRACT_CLASS(m_class) ::godot::ClassDB::register_abstract_class<m_class>()
 
-// An empty class name stands for the class that is being registered.
 #define ADD_PROPERTY(m_property, m_setter, m_getter)                                                                   \
     ::godot::ClassDB::add_property(get_class_static(), m_property, m_setter, m_getter)
 #define ADD_SIGNAL(m_signal) ::godot::ClassDB::add_signal(get_class_static(), m_signal)

@@ -17,7 +17,7 @@ enum PropertyHint {
 
 enum PropertyUsageFlags {
     PROPERTY_USAGE_NONE = 0,
-    PROPERTY_USAGE_STORAGE = 2, // copied by duplicate(); the game also tells primitive meshes apart by these
+    PROPERTY_USAGE_STORAGE = 2, // copied by duplicate(); the game also compares primitive meshes by these properties
     PROPERTY_USAGE_EDITOR = 4,
     PROPERTY_USAGE_DEFAULT = PROPERTY_USAGE_STORAGE | PROPERTY_USAGE_EDITOR,
 };

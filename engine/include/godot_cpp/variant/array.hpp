@@ -59,7 +59,7 @@ public:
     int64_t size() const { return data ? data->size : 0; }
     bool is_empty() const { return size() == 0; }
     void clear();
-    // An index outside the array gives nil and an error line.
+    // An index outside the array returns nil and logs an error.
     inline Variant &operator[](int64_t i); // in variant.hpp
     inline const Variant &operator[](int64_t i) const;
     inline const Variant &get(int64_t i) const;
@@ -87,7 +87,7 @@ public:
     Array duplicate(bool deep = false) const;
     void reverse();
     void sort();                              // stable; numbers by value, texts by code point
-    void sort_custom(const Callable &before); // stable; a contradictory comparison does no harm
+    void sort_custom(const Callable &before); // stable; an inconsistent comparison does no harm
     void shuffle();
     Variant pick_random() const;
     Variant max() const;

@@ -18,8 +18,7 @@ public:
     String hex_encode() const;           // lower case
     String get_string_from_utf8() const; // bad bytes become U+FFFD; ends at a zero byte
 
-    // Little-endian; any offset is allowed. Outside the array, there is an error line, nothing is written, and 0 is
-    // read.
+    // Little-endian; offsets needn't be aligned. Access outside the array logs an error, writes nothing and reads 0.
     void encode_u8(int64_t offset, int64_t value);
     void encode_u16(int64_t offset, int64_t value);
     void encode_s16(int64_t offset, int64_t value) { encode_u16(offset, value); }

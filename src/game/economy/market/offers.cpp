@@ -13,8 +13,8 @@ static constexpr int GOODS_OFFERS = 4;
 static constexpr int LEAST_BOOSTS = 2, MOST_BOOSTS = 3; // in one offer
 static constexpr double GOODS_MARKUP = 1.6;
 static constexpr double CHEAPEST = 0.65, GREAT_DEAL = 0.85, PRICEY = 1.15, DEAREST = 1.3; // factors on a fair price
-// Offers grow with the levels that the farm owns. They have doubled at the first number, and stop growing at the
-// second.
+// The amounts on offer grow with the levels that the farm owns. They have doubled at the first number, and stop growing
+// at the second.
 static constexpr int DOUBLE_AT_LEVELS = 100, GROWN_AT_LEVELS = 200;
 static constexpr double DISCOUNTED = 0.7f; // a hair below 0.7, so that exact halves round down
 

@@ -20,12 +20,12 @@
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr float VAN_WAY_M = 24; // the distance driven to the stop, and again from there
+static constexpr float VAN_WAY_M = 24; // how far the van drives to its stop, and away again
 static constexpr float VAN_DRIVES_S = 1.8f, VAN_STANDS_S = 1.6f;
 static constexpr float FIRST_GOOD_LANDS_S = 2.2f, NEXT_GOOD_S = 0.03f;
 static constexpr float VANISH_S = 0.35f;
-// Selling goods to the trader lowers the customers' average mood: every GOODS_A_MOOD goods count as one customer with a
-// mood of SOLD_OFF_MOOD, but as at least one and at most MOST_MOODS.
+// Selling goods to the trader lowers the customers' average mood, as if there had been one customer with a mood of
+// SOLD_OFF_MOOD for every GOODS_A_MOOD goods: at least one customer, at most MOST_MOODS.
 static constexpr float SOLD_OFF_MOOD = 0.3f;
 static constexpr int GOODS_A_MOOD = 10, MOST_MOODS = 3;
 

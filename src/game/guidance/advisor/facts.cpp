@@ -91,7 +91,7 @@ int FarmAdvisor::_makers_of(const String &kind) const {
     return makers;
 }
 
-// A station that makes the good: one that is short of something, or else the first.
+// A station that makes the good: one that is short of something, otherwise the first.
 String FarmAdvisor::_maker(const String &kind) const {
     String first;
     for (const Dictionary node : FarmData::nodes()) {
@@ -142,7 +142,7 @@ const ZoneCore *FarmAdvisor::_entrance(const String &kind, const String &site) c
     return best;
 }
 
-// Whether the good has a long way to the site. If the site is the troughs, the farthest trough counts.
+// Whether the good is made far from the site. If the site is the troughs, the farthest trough counts.
 bool FarmAdvisor::_road_is_long(const String &kind, const String &site) const {
     const Node3D *maker = world->station<Node3D>(_maker(kind)), *station = world->station<Node3D>(site);
     if (!maker) return false;

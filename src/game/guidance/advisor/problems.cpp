@@ -250,7 +250,8 @@ static Dictionary next_land(const World *world) {
     return Dictionary();
 }
 
-// The cheapest way up to the next land's level: all levels count the same, and those of a new yard cost least.
+// The cheapest way to the farmer level that unlocks the next land is to build a new yard: every building's levels
+// count the same, and a new yard's cost least.
 Dictionary FarmAdvisor::levels_for_land() const {
     const Dictionary plot = next_land(world);
     const int opens_at = plot.is_empty() ? 0 : FarmData::land_level(plot["id"]);

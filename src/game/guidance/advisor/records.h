@@ -5,7 +5,7 @@
 
 // Shared by the adviser's source files: how a fix is written, and how a node of the catalogue is read.
 
-constexpr int WORTH_A_WALK = 4;          // the player is sent for at least this many goods on one tray
+constexpr int WORTH_A_WALK = 4;          // the player is sent to a tray only if it holds at least this many goods
 constexpr int WORTH_A_HELPER = 12;       // half a yard's tray; if this many goods pile up, there are too few carriers
 constexpr float PECKISH_S = 3;           // a yard without feed for longer than this counts as the cause of a shortage
 constexpr const char *TROUGHS = "@feed"; // the site id of the troughs

@@ -37,7 +37,7 @@ static HBoxContainer *visit_title(const String &name) {
 
 // A button's icon gets only the space that the text leaves. `widest` is the longest text that the button will show.
 static float width_with_icon(const String &widest, int font) {
-    constexpr float MARGINS = 40, ICON_AND_GAP = 1.6f; // in font sizes
+    constexpr float MARGINS = 40, ICON_AND_GAP = 1.6f; // ICON_AND_GAP in font sizes
     return UI::text_width(Lang::t(widest), font) + ICON_AND_GAP * float(font) + MARGINS;
 }
 

@@ -11,7 +11,7 @@
 
 static constexpr double FADE_S = 0.18;
 static constexpr float AIR_ABOVE = 40; // free space above the sheet, at least; a tap there closes the sheet
-static constexpr int LONG_LABEL = 9;   // from this many characters on, a label gets smaller letters
+static constexpr int LONG_LABEL = 9;   // labels with this many characters or more get smaller letters
 static constexpr int64_t MINUTE_S = 60, HOUR_S = 3600;
 
 void Hud::show_room(int peer) {

@@ -158,8 +158,8 @@ void Hud::_ask_remove(int peer) {
 
 // ---- The sheet
 
-// Everything that the sheet shows: when this text changes, the sheet is filled again. The minute stands for the ages of
-// the news.
+// Everything that the sheet shows: when this text changes, the sheet is filled again. It includes the current minute,
+// because the sheet shows how old each piece of news is.
 static String signature(const World *world, int peer) {
     const Net &net = *Net::inst;
     const int64_t minute = clocks::whole_date_s() / 60;

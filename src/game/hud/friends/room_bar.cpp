@@ -98,7 +98,7 @@ void Hud::_fill_room_bar() {
     _layout_side();
 }
 
-// Shrinks the bar if needed: a full room's chips may be higher than the space left, but LEAVE must stay within reach.
+// Shrinks the bar if needed: a full room's chips may be taller than the space left, but LEAVE must stay within reach.
 void Hud::_fit_room_bar() {
     if (!room_bar->is_visible()) return;
     const Vector2 needed = room_bar->get_combined_minimum_size();

@@ -12,7 +12,7 @@
 using namespace friends;
 
 static constexpr float LOOK_EVERY_S = 2, LOOK_AFTER_NEWS_S = 0.1f;
-static constexpr int PING_STEP_MS = 20; // a smaller change is no reason to fill the sheet again
+static constexpr int PING_STEP_MS = 20; // pings are rounded to this, so that small changes don't refresh the sheet
 
 // ---- Opening and closing
 

@@ -106,7 +106,7 @@ HBoxContainer *Hud::_row(const String &title, const String &sub, const Color &su
     put(texts, leading(wrapped(UI::label(title, 27, UI::INK()))));
     put(texts, leading(wrapped(UI::label(sub, 20, sub_color))))->set_visible(!sub.is_empty());
     Control *holder = row;
-    // Taller than its two buttons, which leaves a gap to those of the next row.
+    // Taller than the two buttons, to leave a gap between them and the next row's.
     if (stacked) holder = put(row, at_least(vbox(2, BoxContainer::ALIGNMENT_CENTER), 0, 146));
     for (const ButtonSpec &spec : buttons) {
         Button *button = put(holder, middle(wired(UI::button(spec.text, spec.color, 24, button_size), spec)));

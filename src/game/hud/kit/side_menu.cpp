@@ -199,5 +199,5 @@ void Hud::_info_tick(float dt) {
     if (world->sky) show_season(*this, world->sky->status());
     if (world->player) show_nearest_labels(get_tree(), world->player->get_global_position());
     if (world->boosts) show_boost_lines(right_column, world->boosts->hud_lines());
-    if (refresh_pending) _soft_refresh(); // the player may have stopped typing
+    if (refresh_pending) _soft_refresh(); // held back while the player was typing or pressing
 }

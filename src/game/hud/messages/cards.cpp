@@ -6,10 +6,10 @@
 #include "src/game/world.h"
 
 constexpr float TUTORIAL_ABOVE_BOTTOM = 600; // distance from the card's upper edge to the bottom of the screen
-constexpr float BELOW_PLAYER_AT = 0.6f;      // minimum for the card's upper edge; share of the screen's height
+constexpr float BELOW_PLAYER_AT = 0.6f;      // minimum y of the card's upper edge, as a fraction of the screen's height
 constexpr float TUTORIAL_TEXT_WIDTH = 624, TUTORIAL_LEAST_WIDTH = 400;
 constexpr int TUTORIAL_FONT = 32, TUTORIAL_LEAST_FONT = 24;
-constexpr float MED_BOTTOM_AT = 0.86f; // the lower edge of the vet's card; share of the screen's height
+constexpr float MED_BOTTOM_AT = 0.86f; // y of the vet card's lower edge, as a fraction of the screen's height
 constexpr float CARD_GAP = 12;
 constexpr float LEAST_MARGIN = 8, WIDE_MARGIN = 16; // between the screen's left edge and a card, on a wide screen
 constexpr float TUTORIAL_FRAME = 36;                // the card's left and right margins together

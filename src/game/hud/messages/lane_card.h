@@ -15,7 +15,7 @@ class LaneCard : public Control {
     GDCLASS(LaneCard, Control)
 
 public:
-    String key;           // another toast with this text only counts as a repeat
+    String key;           // another toast with this text gets no card, but raises this card's repeat count
     bool leaving = false; // the card is moving out and no longer counts as shown
 
     Control *content() const { return held; }

@@ -6,7 +6,7 @@
 #include "src/game/world.h"
 
 static constexpr const char *TITLE = "LEADERBOARD", *OWN_INK = "ef6c00";
-static constexpr const char *PLACE_INKS[] = {"e6a100", "78909c", "a1683a", "6d4c41"}; // the last: for all other places
+static constexpr const char *PLACE_INKS[] = {"e6a100", "78909c", "a1683a", "6d4c41"}; // places 1 to 3, then all others
 static constexpr int MOST_ROWS = 50, LONGEST_NAME = 24;
 
 static void put_entry(Hud *hud, const Dictionary &entry, int place, bool is_today) {

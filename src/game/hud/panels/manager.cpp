@@ -18,7 +18,7 @@
 static constexpr const char *ACCENT = "ffca28", *LIGHT = "e8e4f4";
 static constexpr Vector2 STAGE(620, 440), STAGE_MIDDLE(310, 220);
 static constexpr float TEXT_WIDTH = 590;
-static constexpr int LONGEST_LINE = 600; // characters; the texts of a reward's card come from the service uncut
+static constexpr int LONGEST_LINE = 600; // characters; the service may send longer texts for a reward's card
 static constexpr double RAYS_ROUND_S = 26;
 
 // ---- The stage
@@ -192,7 +192,7 @@ template <typename T> static T *put_in_front(Control *column, T *part) {
 void Hud::show_manager(const Dictionary &card) {
     const bool is_offline = record::text(card, "kind") == "offline";
     const String title = is_offline ? "MANAGER'S MESSAGE" : "MANAGER'S GIFT";
-    if (!overlay_free()) return toast(title, TOAST_SUCCESS); // instead of the card, whose ribbon would cover the toast
+    if (!overlay_free()) return toast(title, TOAST_SUCCESS); // another panel is open: no card, only a toast
     _cover();
     Object::cast_to<ColorRect>(overlay->get_child(0))->set_color(Color(.03f, .03f, .1f, .95f));
     Sfx::inst->play("jingle_mission");

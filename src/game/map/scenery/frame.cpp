@@ -15,7 +15,7 @@ static constexpr float GROUND_Y = -.05f;   // below the ground of the farms
 static constexpr float LIGHTS_ALPHA = .7f; // opacity of the lights when it is darkest
 static constexpr Color GLOW_DAY(.85f, .85f, .85f), MOONLIGHT(.42f, .52f, .72f);
 static constexpr Color MOUND_TINT(1, .85f, .68f); // multiplies the ground's colour
-// The sand's brightness at night, as a fraction of that by day. Fires stand out on dark sand. Dunes don't dim.
+// The sand's brightness at night, as a fraction of that by day. Fires stand out on darker ground. The dunes don't dim.
 static constexpr float SAND_BY_NIGHT = .78f;
 static constexpr int64_t ROADSIDE_SEED = 3;
 

@@ -30,7 +30,7 @@ static Node3D *crossing() {
     return slab;
 }
 
-// Closes a side of a crossing that has no road: the kerb and the edge line go on there.
+// Closes a side of a crossing where no road begins: the kerb and the edge line continue across it.
 static Node3D *dead_end() {
     return model({
         {BOX, {WIDTH - 2, .14f, 1},     KERB,             {0, .07f, HALF - .5f}},

@@ -69,7 +69,7 @@ bool AddonModels::crop_plant(const String &kind, Node3D *parent) {
     return true;
 }
 
-// Plants in a field lose the parts that are smaller than a hand. Stalk, leaves, spikes and ears stay.
+// In a field, plants are drawn without their smallest parts. Stalk, leaves, ears and long spikes stay.
 void AddonModels::_corn_plant(Node3D *parent) {
     constexpr Paint GREENS[] = {"3f7f2a", "4f9434", "5ea83c"}, ROOT = "7a8f3a", NODE = "587f2c", TASSEL = "d9b45a";
     add(parent, {

@@ -1,5 +1,5 @@
-// Where butchers and grill cooks work, in front of their factory. The workers are placed with the same functions, such
-// as BLOCK_AT().
+// Where butchers and grill cooks work, in front of their factory. The code that moves the workers uses the same
+// positions, such as BLOCK_AT().
 
 #include "src/game/buildings.h"
 #include "src/game/grill_food.h"

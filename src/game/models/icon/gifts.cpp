@@ -164,7 +164,7 @@ Node3D *IconModels::gift_box(int tier, const String &kind) {
     return root;
 }
 
-// The game draws these pictures from the unbaked parts.
+// The game renders these icons from the unbaked model.
 static constexpr ViewerRow pictured(const char *name, Node3D *(*build)()) { return {name, build, nullptr, build}; }
 
 static const ViewerRow rows[] = {

@@ -249,7 +249,7 @@ Node3D *IconModels::bank() {
     return root;
 }
 
-// The game draws these pictures from the unbaked parts.
+// The game renders these icons from the unbaked models.
 static constexpr ViewerRow pictured(const char *name, Node3D *(*build)()) { return {name, build, nullptr, build}; }
 
 static const ViewerRow rows[] = {

@@ -13,7 +13,7 @@
 static constexpr float GAP = 0.001f;           // enough for any depth buffer, too little to look like a step
 static constexpr float HIGHEST = 0.004f;       // faces on top of each other rise at most this far
 static constexpr float SAME_PLANE = 0.0001f;   // tolerance, because rotated parts don't meet exactly
-static constexpr float LEAST_OVERLAP = 0.004f; // narrower strips are lost in a pixel
+static constexpr float LEAST_OVERLAP = 0.004f; // narrower overlaps are too thin to be seen
 
 namespace {
 
@@ -24,7 +24,7 @@ struct FlatFace {
     uint64_t direction; // equal for faces that point the same way
     float distance;     // from the origin to the face's plane
     float area, lift;
-    int part, axis; // index of the part, and its axis across the face
+    int part, axis; // index of the part, and which of its axes is perpendicular to the face
     bool round;
 
     float reach(const Vector3 &way) const {

@@ -138,7 +138,7 @@ template <Shape S, typename... Columns> MeshInstance3D *add(Node3D *parent, Tag<
 Node3D *model(std::initializer_list<Part> rows); // a new root
 
 // For things that come in several sizes, made of boxes, cylinders, balls and capsules. Multiplies their sizes and
-// places by `size`, and moves them to `base`; `scale` stays.
+// places by `size`, and moves them to `base`; their `scale` column isn't changed.
 void add_sized(Node3D *parent, const Vector3 &base, float size, std::initializer_list<Part> rows);
 
 // How somebody looks, for Models::person(): {{"skin", "e8b48f"}, {"style", "cap"}, {"beard", true}}. Texts are colours,

@@ -56,7 +56,7 @@ void Models::dump_prims() {
     Error error = file.is_valid() ? OK : FileAccess::get_open_error();
     if (file.is_valid()) {
         file->store_buffer(UtilityFunctions::var_to_bytes(store->prims));
-        file->flush(); // a full disk shows only now
+        file->flush(); // a full disk is reported only now
         error = file->get_error();
     }
     UtilityFunctions::print("PRIMS ", store->prims.size(), " shapes: ", int(error));

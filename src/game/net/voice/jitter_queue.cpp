@@ -8,8 +8,8 @@ using voice_packet::sequence;
 
 static constexpr size_t START_PACKETS = 2, MOST_PACKETS = 8;
 static constexpr float START_AFTER_S = 0.12f; // a burst starts after this time even with a single packet
-static constexpr float WAIT_S = 0.045f;       // for a missing packet
-static constexpr float BURST_ENDS_S = 0.35f;  // after the last packet
+static constexpr float WAIT_S = 0.045f;       // how long to wait for a missing packet
+static constexpr float BURST_ENDS_S = 0.35f;  // a burst ends this long after its last packet
 
 // The sequence numbers wrap: 65535 comes before 0.
 static bool is_before(uint16_t a, uint16_t b) { return int16_t(a - b) < 0; }

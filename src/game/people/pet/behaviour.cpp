@@ -14,7 +14,7 @@
 #include "src/game/world.h"
 
 static constexpr float RUN_M_S = 7.5f, GO_HOME_M_S = 3.52f, STROLL_M_S = 2.2f;
-static constexpr float CATCH_UP_M_S = 1.5f; // faster than its owner
+static constexpr float CATCH_UP_M_S = 1.5f; // how much faster than its owner a pet runs to catch up
 // The cat fetches cash that is this far from the player, who picks up nearer cash anyway.
 static constexpr float CASH_FROM_M = 1.6f, CASH_UP_TO_M = 9;
 static constexpr float CAT_BILLS_PER_S = 30, PIG_SMELLS_M = 70;

@@ -26,7 +26,7 @@ void Producer::_lay() {
     _sound(kind == "milk" ? "lay_milk" : kind == "egg" || kind == "hen" ? "lay_egg" : "worker_pick", at);
     if (!animal || !Mowstead::seen(at, WATCHED_MARGIN)) return;
 
-    // From the ground, not from the animal's present height: the next hop may begin before this one has ended.
+    // Fixed heights, not relative to the animal's current one: the next hop may begin before this one has ended.
     const Ref<Tween> hop = animal->create_tween();
     hop->tween_property(animal, "position:y", 0.25, 0.1);
     hop->tween_property(animal, "position:y", 0.0, 0.12);
@@ -137,7 +137,7 @@ void Producer::_fleece(Animal &sheep, bool woolly) {
 
 void Producer::splash(const Vector3 &at, float big) {
     _sound("fish_splash", to_global(Vector3(at.x, .2f, at.z)));
-    if (!Mowstead::seen(get_global_position(), WATCHED_MARGIN)) return; // the angler also fishes out of view
+    if (!Mowstead::seen(get_global_position(), WATCHED_MARGIN)) return; // the angler keeps fishing while off-screen
 
     Ref<StandardMaterial3D> foam; // not shared, because it fades
     foam.instantiate();

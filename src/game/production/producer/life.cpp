@@ -19,7 +19,7 @@ using Animal = Producer::Animal;
 
 static constexpr float RUSH_SPEED = 2.2f, GRAZE_SPEED = 0.16f, FISH_SPEED = 0.6f, BEE_SPEED = 1.3f; // m/s
 static constexpr float CALF_LIES_DOWN = 0.3f;                                                       // probability
-static constexpr float LIE_SPEED = 0.9f; // how much of the way down an animal gets in a second
+static constexpr float LIE_SPEED = 0.9f; // fraction of lying down or getting up completed per second
 static constexpr float JUMP_S = 0.64f, JUMP_HEIGHT = 0.55f, JUMP_LENGTH = 0.45f;
 
 // How long the animals do each thing.

@@ -97,9 +97,9 @@ static void sound(Sfx &sfx, const String &id, const Dictionary &record, double p
     if (record.has("duck")) sfx.duck(record["duck"], length);
 }
 
-// All one-shots pass through here. First come the reasons not to play, and the cheap checks before those that change
-// something. `dist_db` is the loss of level over the distance. Only audio players without a position need it, because
-// the others fade with distance by themselves.
+// All one-shots pass through here. First come the checks that may drop the sound; those that change something are the
+// last of them. `dist_db` is how much quieter the distance makes the sound. Only audio players without a position need
+// it, because the others fade with distance by themselves.
 void Sfx::_play(const String &id, double pitch_jitter, double min_gap, double vol_db, int64_t src, bool far,
                 const Vector3 &pos, double dist_db) {
     if (!Save::inst->sound_on) return;

@@ -15,7 +15,7 @@ FarmSchedule *FarmSchedule::inst = nullptr;
 static constexpr float COUNT_EVERY_S = 0.5f, ANNEX_EVERY_S = 6, LOG_EVERY_S = 30;
 static constexpr float NEW_DAY_DROP = 100; // if the day clock falls by more, a new day has begun
 static constexpr float MORNING_H = 6, EVENING_H = 19, EVENING = 330;
-static constexpr double MOST_BOOST = 1, LONGEST_BOOST_S = 260; // the most that a saved record may hold
+static constexpr double MOST_BOOST = 1, LONGEST_BOOST_S = 260; // higher values in a saved record are ignored
 // For each PLACES_FOR_ONE_MORE beds or seats, one person too many is tolerated before another building is offered.
 static constexpr int PLACES_FOR_ONE_MORE = 10;
 
@@ -218,7 +218,8 @@ static bool is_within(const Variant &value, double most) {
 
 // The world restores "cups" later: the coffee house isn't built yet.
 void FarmSchedule::load_from(const Dictionary &saved) {
-    const Dictionary need = record::dictionary(saved, "need"); // or an annex on offer would vanish until the next night
+    // Without this, an annex on offer would vanish until the next night.
+    const Dictionary need = record::dictionary(saved, "need");
     sleep_peak = sleep_prev = record::count(need, "homes");
     lunch_peak = lunch_prev = record::count(need, "canteen");
     bonus = Dictionary();

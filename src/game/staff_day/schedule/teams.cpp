@@ -1,5 +1,5 @@
-// The staff of one station are a team: a third of it works nights, the rest sleep in turns, and coffees are staggered,
-// so that there is always somebody to cover.
+// The staff of one station are a team: a third of it works nights, the rest sleep in turns, and coffee breaks are
+// staggered, so that there is always somebody to cover.
 
 #include "src/game/staff_day/schedule/staff_day.h"
 

@@ -10,7 +10,7 @@ static constexpr float LONGEST_COFFEE_S = 25, LATE_COFFEE_S = 6, LATE_SLEEP_S = 
 static constexpr float SLEEP_BOOST = 0.45f, HOME_LUNCH_BOOST = 0.12f;
 static constexpr float POOR_REST = 0.6f; // share of the boost after a meal without a seat or a late sleep
 static constexpr float COFFEE_LASTS_S = 110, LUNCH_LASTS_S = 150, SLEEP_LASTS_S = 260;
-static constexpr float LAST_STEP_M = 1; // further than this from the post, the load has to jump there too
+static constexpr float LAST_STEP_M = 1; // if the walker is further than this from the post, the load jumps there, too
 
 bool FarmSchedule::_on_trip(Walker *walker, float dt) {
     StaffDay &state = *walker->sched_state;

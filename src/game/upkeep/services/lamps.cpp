@@ -22,7 +22,7 @@ using namespace parts;
 static constexpr Paint IRON = "37474f", SHADE = "263238";
 static constexpr float LAMPS_FULL_DARK = .75f, WINDOWS_ON_DARK = .5f;
 static constexpr size_t SPOTS = 16;         // the most light spots that the shaders support
-static constexpr float SPOTS_WITHIN_M = 30; // of the player
+static constexpr float SPOTS_WITHIN_M = 30; // distance from the player
 static constexpr float REAL_LIGHT_WITHIN_M = 16;
 // The real light leaves out the ground, where the shaders paint light spots instead.
 static constexpr uint32_t ALL_BUT_GROUND = 0xFFFFD;
@@ -293,7 +293,7 @@ const Array &FarmServices::HEATED() {
     return kinds;
 }
 
-// In big houses the hay rack is in the heater's place, so the heater hangs on the wall.
+// In big houses the hay rack is in the heater's usual place, so the heater hangs on the wall.
 static Node3D *make_heater(Producer *yard) {
     Node3D *heater =
         put_up(yard, Producer::info_big(yard->kind) ? HEATER_OVER_RACK : HEATER_AT, "heater", heater_body, false);

@@ -19,7 +19,7 @@ struct ServiceWorker::Pose {
     float right_arm = 0, left_arm = 0;
     float left_leg = 0, lean = 0, crouch = 0;
     float right_arm_rate = 12; // easing rate per second, for ease_share()
-    bool burst = false;        // of chips or drops
+    bool burst = false;        // chips or drops fly at this moment
 };
 
 namespace {

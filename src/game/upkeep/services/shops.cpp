@@ -11,7 +11,7 @@
 #include <algorithm>
 
 constexpr double FIRST_REPAIR_S = 60, FASTEST_REPAIR_S = 20;
-constexpr double NEXT_REPAIR_TAKES = 0.92; // each level of a shop cuts its repair time to this share
+constexpr double NEXT_REPAIR_TAKES = 0.92; // each further level of a shop multiplies its repair time by this
 // When a tradesman is chosen for a job, each level counts like being this much closer.
 constexpr float A_LEVEL_SAVES_M = 2;
 // No animals fall sick for this long after a pharmacy opens.

@@ -15,7 +15,7 @@ constexpr double TIME_TO_BUY_S = 240; // real time
 constexpr float TREATMENT_S = 60;
 
 // The price of medicine.
-constexpr double DEARER_A_LEVEL = 0.3; // of its base price
+constexpr double DEARER_A_LEVEL = 0.3; // added for each level of the yard, as a share of the base price
 constexpr double OF_A_MINUTES_YIELD = 0.15;
 constexpr double SMALL_FARM_PAYS = 0.1;                          // share of the full price
 constexpr double SMALL_UP_TO_PCT = 20, FULL_PRICE_FROM_PCT = 70; // percentage of the farm that is built

@@ -20,7 +20,8 @@ constexpr float WARN_EVERY_S = 120;
 // Another carrier stays on offer for this long after a tank was last below SHORT.
 constexpr float WANT_CARRIER_S = 180;
 constexpr double LOW = 0.3, SHORT = 0.5, FULL_ENOUGH = 0.8; // shares of a tank
-// How many metres further carriers go for an empty tank, for a low one, and for each share that is missing.
+// How many extra metres carriers go for an empty tank and for a low one. DRAINED_M is added in proportion to how
+// much water is missing.
 constexpr double EMPTY_FIRST_M = 1000, LOW_FIRST_M = 250, DRAINED_M = 100;
 constexpr double ANIMAL_DRINKS = 0.002; // cans a second
 constexpr int MOST_DRINKERS = 12;
