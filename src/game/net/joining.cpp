@@ -351,7 +351,7 @@ void Net::_let_in_or_ask(int peer, const Dictionary &message) {
     const String told = claim(false, record::text(message, "at"), callers[peer].question);
     if (_belongs(false, told, message)) {
         _accept(peer, request);
-        if (_belongs(true, told, message)) _join_lists(list_in(message));
+        if (record::text(message, "sess") == sess && _belongs(true, told, message)) _join_lists(list_in(message));
         return;
     }
     if (now() < float(unwanted.get(request["ip"], 0))) return decline_join(peer, DECLINED);
