@@ -62,7 +62,7 @@ void ConveyorCore::_process(double delta) {
     if (points.size() < 2 || dst.is_null()) return;
     float dt = float(delta);
     if (!turn_is_due(dt, idle_t, ends_seen(NEAR_VIEW_M))) return;
-    // A step puts at most one good on and takes one off. Long steps are split, or an unwatched belt would carry less.
+    // Each step loads and unloads at most one item. Long steps are split, or an unwatched belt would carry less.
     const int steps = distances.empty() ? 1 : int(std::ceil(dt / LONGEST_STEP_S));
     for (int i = 0; i < steps; i++) {
         advance(dt / float(steps));

@@ -8,10 +8,11 @@ float CounterCore::spawn_mult = 1.0f;
 // How customers arrive. A well-filled stall has a boom: more people come, and they buy more.
 constexpr int MOST_WAITING = 5;
 constexpr float SHOPPER_EVERY_S = 1.4f, SHOPPER_IN_RUSH_S = 0.45f;
-constexpr float EMPTY_STALL_FACTOR = 3;                              // multiplies the interval at an empty stall
-constexpr float BOOM_SHORTENS = 0.6f;                                // full stock shortens the interval by this share
-constexpr float BOOM_FROM = 0.25f;                                   // share of full stock at which a boom begins
-constexpr int LEAST_ORDER = 2, MOST_ORDER = 4, BOOM_ORDERS_MORE = 4; // goods
+constexpr float EMPTY_STALL_FACTOR = 3; // multiplies the interval at an empty stall
+constexpr float BOOM_SHORTENS = 0.6f;   // full stock shortens the interval by this share
+constexpr float BOOM_FROM = 0.25f;      // share of full stock at which a boom begins
+// Goods in an order. BOOM_ORDERS_MORE are added when the boom is strongest.
+constexpr int LEAST_ORDER = 2, MOST_ORDER = 4, BOOM_ORDERS_MORE = 4;
 
 // How customers are served.
 constexpr float HAND_OVER_S = 0.16f, HAND_OVER_PER_LEVEL = 0.85f; // per good at level 1; factor per further level
@@ -77,7 +78,9 @@ bool CounterCore::is_seen(const Vector3 &pos) const {
 
 void CounterCore::tick(float dt) {
     const bool seen = is_seen(get_global_position());
-    const bool serves = seen || !queue.is_empty(); // customers with nodes get one good a turn: no frame may be skipped
+    // A turn hands at most one good to a customer with a node. So while such customers queue, the stall needs a turn in
+    // every frame.
+    const bool serves = seen || !queue.is_empty();
     if (!turn_is_due(dt, idle_t, serves, STALL_AWAY_TURN_S)) return;
     clock += dt;
     calm_queue(dt);
@@ -114,7 +117,7 @@ String CounterCore::first_in_stock() const {
     return product;
 }
 
-// Used for customers with and without nodes.
+// `Customer` is a CustomerBrain for customers with nodes, a Ghost for those without.
 template <typename Customer> bool CounterCore::changes_mind(Customer &customer, float dt) {
     switch_t += dt;
     if (switch_t <= CHANGE_MIND_S) return false;

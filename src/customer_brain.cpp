@@ -2,7 +2,7 @@
 
 float CustomerBrain::patience = 1.0f;
 
-constexpr float HAPPY_FOR_S = 30, NEUTRAL_UNTIL_S = 60; // waiting time at a patience of 1
+constexpr float HAPPY_FOR_S = 30, NEUTRAL_UNTIL_S = 60; // waits after which the mood drops, at a patience of 1
 
 void CustomerBrain::_bind_methods() {
     ClassDB::bind_method(D_METHOD("reset"), &CustomerBrain::reset);

@@ -5,7 +5,7 @@
 #include "src/farm_items.h"
 #include "src/mowstead.h"
 
-// An animal yard or orchard: eats, makes products, falls sick of hunger or overwork.
+// An animal yard or orchard: eats, makes products, and falls ill from hunger or overwork.
 class ProducerCore : public Node3D {
     GDCLASS(ProducerCore, Node3D)
 
@@ -28,7 +28,7 @@ public:
     float anim_t = 0;
     float interval_t = 0;
     float interval_s = 1;
-    int buys_feed = -1; // result of _bought_feed(): 1 yes, 0 no; -1: not asked yet
+    int buys_feed = -1; // whether the yard buys its feed, from _bought_feed(): 1 yes, 0 no; -1: not asked yet
 
     void core_join(PileCore *tray, Node3D *full, bool carried, float work);
     void set_regrows(bool v) { regrows = v; }

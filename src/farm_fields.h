@@ -16,11 +16,11 @@ class FieldCore : public Node3D {
     GDCLASS(FieldCore, Node3D)
 
 public:
-    Rect2 rect; // x and z
+    Rect2 rect; // the ground that the field covers, in x and z
     int nx = 0, nz = 0;
     float grow_mult = 1;
     Ref<MultiMesh> multimesh;
-    std::vector<Transform3D> cell_xf; // full grown
+    std::vector<Transform3D> cell_xf; // each plant's transform when fully grown
     std::vector<uint8_t> alive;
     std::vector<float> regrow_t; // seconds of growth left
     std::vector<float> grow_k;   // how far a new plant has popped up, 0 to 1

@@ -13,7 +13,7 @@ public:
     enum State { CHOOSE, TO_SOURCE, LOAD, TO_TARGET, UNLOAD, REST, RETURN };
 
     Array zones;      // the world's own array of all zones
-    Array kinds;      // in the order in which they are tried
+    Array kinds;      // goods to carry, in the order in which the hauler tries them
     String dst_group; // "@feed" for the troughs, or station names joined by "|"
     Vector3 aside;    // the hauler's own offset from a zone's point; positive z is toward the road
     int state = CHOOSE;

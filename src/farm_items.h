@@ -174,7 +174,8 @@ private:
     Vector3 slot(int i) const; // in the pile's coordinates
 };
 
-// A place where goods are handed over: a rectangle on the ground, its pile, and the bookings of goods and room there.
+// A place where goods are handed over: a rectangle on the ground and its pile. Workers book the goods they will fetch
+// there, and the space for those they will bring.
 class ZoneCore : public RefCounted {
     GDCLASS(ZoneCore, RefCounted)
 
@@ -193,7 +194,7 @@ public:
     Dictionary accepts; // what a "give" zone takes: kind -> capacity
     String makes;       // the kind of goods that a "take" zone offers
     String group;
-    String alias; // second name of the station
+    String alias; // for an additional machine: the id of the original one, so that the same workers serve both
     bool active = true;
     mutable std::vector<Booking> bookings; // expired ones are removed at the next count
 
@@ -251,7 +252,8 @@ protected:
     static std::vector<UnderWay> taken(const TypedArray<ItemCore> &goods); // counts each good under its home pile
 };
 
-// Everything that a person carries: in columns of their own, on a helper's back, in a cart, and as a herd led on ropes.
+// Everything that a person has with them: goods in columns that they carry themselves, on a helper's back and in a
+// cart, and animals led on ropes.
 class StackCore : public Node3D {
     GDCLASS(StackCore, Node3D)
 
@@ -273,7 +275,7 @@ public:
     Vector3 smooth_vel;
     Transform3D layout_xf;
     int layout_count = -1;
-    Rect2 load_area; // where the load lies: while its carrier is out of view, goods stay where they were picked up
+    Rect2 load_area; // the area where the load's goods are: out of view, they stay where they were picked up
 
     int count() const { return int(items.size()); }
     int total_cap() const;
@@ -336,7 +338,7 @@ public:
     TypedArray<ItemCore> items;
     Vector3 base = Vector3(0, 0.98f, 0.4f);
     float tier_h = 0.1f;
-    int tier = 0; // bills, gold or cases; set by the subclass
+    int tier = 0; // what the money is shown as: 0 bills, 1 gold bars, 2 cases; set by the subclass
     Vector3 last;
     Vector3 vel;
     Vector3 sway;

@@ -24,7 +24,7 @@ public:
     bool face_lifted = false;
     Node3D *bubble = nullptr;
 
-    static constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // moods: the share of the price that is paid
+    static constexpr float HAPPY = 1, NEUTRAL = 0.7f, UNHAPPY = 0.4f; // moods, as the share of the price that is paid
     static constexpr float VIP_SHARE = 0.07f;                         // share of VIPs among all customers
     static constexpr int VIP_WANTS_MORE = 2, VIP_PAYS = 3;            // additional goods; factor on the price
     static float patience;
@@ -61,7 +61,7 @@ public:
     FieldCore *field = nullptr;
     PileCore *pallet = nullptr;
     Vector3 spot;
-    int cells = 3; // ripe cells for one good
+    int cells = 3; // how many ripe cells make one good
     CPUParticles3D *puff = nullptr;
     Object *sfx = nullptr;
     int state = TO_FIELD;
@@ -93,7 +93,7 @@ public:
         int n;
         bool vip;
         float wait;
-        bool walk; // arrived in view, so walks in from the arrival line
+        bool walk; // the customer came while the counter was in view, and walks up to it; others appear in the queue
         int need() const { return CustomerBrain::wanted(n, vip); }
     };
 
@@ -113,7 +113,8 @@ public:
     float idle_t = 0;
     std::vector<Ghost> ghosts;
 
-    // When a new farm is built, its events manager resets the last farm's rush.
+    // Whether it is rush hour, for all counters. Each new farm's events manager resets it, since the last farm may have
+    // been left during a rush.
     static bool rush;
     static float spawn_mult;
 
@@ -188,7 +189,7 @@ public:
     CPUParticles3D *smoke = nullptr;
     float idle_t = 0;
     int64_t shown_mask = -1;
-    float outdated_s = 0; // how long the board has been wrong, less how long it was right since
+    float outdated_s = 0; // seconds; counts up while the board is wrong, and down to 0 while it is right
     std::vector<Need> need_list;
     std::vector<Flavor> flavor_list;
 

@@ -12,7 +12,7 @@ constexpr double REGROW_LEAST_S = 9, REGROW_MOST_S = 15;
 constexpr float GROW_IN_PER_S = 3, GROW_IN_OVERSHOOT = 0.25f;
 constexpr float UNSEEN_SIZE = 0.001f; // scale of a harvested plant
 constexpr int SEARCH_TRIES = 24;
-constexpr double WANDER_M = 2; // how far to go if no try has found a plant
+constexpr double WANDER_M = 2; // if no try finds a plant, random_alive() picks a random point up to this far away
 
 void FieldCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("core_build", "mm", "r", "tilt", "y_off"), &FieldCore::core_build);
@@ -77,7 +77,7 @@ bool FieldCore::contains(const Vector3 &p, float margin) const {
 void FieldCore::tick(float dt) {
     if (tank_is_dry(this)) return;
     int n = nx * nz;
-    // Each call grows a quarter of the cells, by four times the time.
+    // Each call lets only a quarter of the cells grow, but for four times as long.
     quarter = (quarter + 1) % 4;
     int share = std::max(1, (n + 3) / 4);
     float growth = 4 * dt * grow_mult * weather_mult;

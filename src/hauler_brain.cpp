@@ -8,10 +8,10 @@ namespace {
 
 constexpr float HANDLE_S = 0.1f; // time to load or unload one good
 constexpr float DROP_FLIGHT_S = 0.25f;
-constexpr float REST_S = 1;                       // break when there is no job
-constexpr float TRY_ELSEWHERE_S = 2.5f;           // wait at a full target before trying another one
-constexpr float TAKE_BACK_S = 10;                 // wait at full targets before taking the goods back
-constexpr float GOODS_WORTH_A_METRE = 0.15f;      // a source may be a metre farther for this many more goods
+constexpr float REST_S = 1;                  // break when there is no job
+constexpr float TRY_ELSEWHERE_S = 2.5f;      // wait at a full target before trying another one
+constexpr float TAKE_BACK_S = 10;            // wait at full targets before taking the goods back
+constexpr float GOODS_WORTH_A_METRE = 0.15f; // each metre of the way counts like this many goods fewer at the source
 constexpr int PLENTY = 20, PLENTY_OF_ANIMALS = 6; // a source with this many goods has enough for everybody
 constexpr int FEED_RESERVE = 20;                  // goods that stay at their source while a trough is short
 constexpr float ON_ROAD_M = 0.5f, STRAIGHT_ACROSS_M = 1;
@@ -140,7 +140,7 @@ bool HaulerBrain::feed_short(const String &kind) {
     return trough_short(kind);
 }
 
-// How many goods stay at the source for the animals.
+// How many goods of this kind have to stay at their source, as feed for the animals.
 int HaulerBrain::keep_back(const String &kind) const {
     return dst_group != "@feed" && is_feed(kind) && trough_short(kind) ? FEED_RESERVE : 0;
 }
@@ -236,7 +236,8 @@ void HaulerBrain::pick() {
     rest();
 }
 
-// Books both ends and sets out, unless the goods are scarce and others have priority: the animals, or the processing.
+// Books the goods at the source and the room for them at the target, then sets out. Refuses if the goods are scarce and
+// others have priority: the animals, or the processing.
 bool HaulerBrain::take_job(ZoneCore *to, const String &good, int room) {
     const Ref<ZoneCore> from = find_src(good, to->pos);
     const int lying = from.is_valid() ? from->pile->count_kind(good) : 0;

@@ -8,7 +8,7 @@ float ItemBatchCore::z_max = 0;
 
 constexpr int BAND = 12;          // width of a band along x, in metres
 constexpr float FARTHEST = 2000;  // metres from the farm's origin: beyond every shared map
-constexpr int BANDS_A_ROW = 1000; // more than fit into that distance
+constexpr int BANDS_A_ROW = 1000; // more bands than fit between -FARTHEST and FARTHEST
 constexpr int FIRST_ROOM = 32;    // instances of a new batch; it doubles when full
 
 void ItemBatchCore::_bind_methods() {
@@ -22,7 +22,7 @@ void ItemBatchCore::_bind_methods() {
 }
 
 ItemBatchCore::~ItemBatchCore() {
-    Mowstead::release_poses(); // the posed people belong to the same world
+    Mowstead::release_poses(); // the posed people belong to this world, which is being freed
     for (auto &mesh : resting)
         for (auto &band : mesh.second) delete band.second;
     for (auto &mesh : moving) delete mesh.second;
@@ -69,7 +69,8 @@ static void draw_in_place(ItemBatchCore::Batch &batch, size_t index) {
 static void append(ItemBatchCore::Batch &batch, ItemCore *item) {
     const size_t count = batch.items.size();
     const bool full = int(count) >= batch.mm->get_instance_count();
-    if (full) batch.mm->set_instance_count(batch.mm->get_instance_count() * 2); // clears all its instances
+    // Changing the count clears all instances, so all items are then drawn again.
+    if (full) batch.mm->set_instance_count(batch.mm->get_instance_count() * 2);
     batch.items.push_back(item);
     for (size_t i = full ? 0 : count; i <= count; i++) draw_in_place(batch, i);
     batch.mm->set_visible_instance_count(int(count) + 1);
@@ -90,8 +91,8 @@ static ItemCore *drop(ItemBatchCore::Batch &batch, int index) {
     return moved;
 }
 
-// Generous boxes, so that no batch has to be measured again: for resting goods their band and a margin, for moving ones
-// the whole ground. A farm lies in one row of bands; only a shared map has others in front of and behind it.
+// Both boxes are generous, so that a batch never has to be measured again: resting goods get their band and a margin,
+// moving ones the whole ground. A farm lies in one row of bands; only a shared map has rows in front of and behind it.
 static AABB band_bounds(int32_t band, int32_t row) {
     return AABB(Vector3(float(BAND * band) - 3, -1, row_start() + float(row) * row_depth()),
                 Vector3(BAND + 6, 24, row_depth()));

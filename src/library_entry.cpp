@@ -142,7 +142,7 @@ static void register_win_classes() {
     for (const char *name : ENGINE_CLASSES) internal::register_engine_class(name, &callbacks);
 }
 
-// In the order given: a base must come before its subclasses.
+// Registers the classes in the order given: a base class must come before its subclasses.
 template <class... Classes> static void register_classes() { (ClassDB::register_class<Classes>(), ...); }
 
 static void register_core_classes() {

@@ -3,7 +3,7 @@
 #include <gdextension_interface.h>
 #include <godot_cpp/godot.hpp>
 
-// What the engine runs at each initialisation level; tests run the scene level by hand.
+// The engine calls these for each initialisation level. Tests call them themselves, for the scene level only.
 void init(godot::ModuleInitializationLevel level);
 void uninit(godot::ModuleInitializationLevel level);
 

@@ -5,15 +5,16 @@ float MachineCore::boost = 1.0f;
 
 constexpr int OUTPUT_ROOM = 40;        // goods on the tray
 constexpr int LEVELS_PER_TRAY = 4;     // levels for each further trayful that may wait for the station's worker
-constexpr int MOST_IN_A_TURN = 8;      // products
+constexpr int MOST_IN_A_TURN = 8;      // most products that one tick() makes
 constexpr float WORKER_OVERDUE_S = 45; // without the worker for this long, the machine hands out its products itself
 constexpr float BOARD_LAGS_S = 1;      // the board's delay; without it, the board would flicker with each delivery
 static const Vector3 HAND_OUT_AT(2.05f, 1.4f, 0.6f);
 
-// The time for a product shrinks by a factor with every second level; beyond the steep levels it flattens out.
+// With every second level, the time for a product shrinks by a factor. After STEEP_STEPS such steps, it shrinks more
+// slowly.
 constexpr float FIRST_INTERVAL_S = 1.6f, INTERVAL_FACTOR = 0.62f;
 constexpr int STEEP_STEPS = 4;
-constexpr float STEEP_END_S = 0.23642139f; // FIRST_INTERVAL_S after those steps
+constexpr float STEEP_END_S = 0.23642139f; // what FIRST_INTERVAL_S has shrunk to after the steep steps
 constexpr float LATER_SPEEDUP = 0.15f;     // each further step adds this share of the speed at STEEP_END_S
 
 void MachineCore::_bind_methods() {

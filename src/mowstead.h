@@ -37,7 +37,8 @@ inline bool turn_is_due(float &dt, float &saved_s, bool watched, float every_s =
 // Poses the body and the four limbs (left leg, right leg, left arm, right arm) of a walking person.
 void pose_limbs(Node3D *const parts[5], float phase, float moving, bool carrying);
 
-// Services for the whole farm, without instances: the slow list, the view test, posed rigs, mesh and ground helpers.
+// Services for the whole farm, without instances: the slow list (nodes that are processed only every few frames), the
+// view test, posed rigs, mesh and ground helpers.
 class Mowstead : public Object {
     GDCLASS(Mowstead, Object)
 
@@ -180,8 +181,8 @@ protected:
     void _notification(int what);
 };
 
-// Hides geometry outside the view, and switches off shadows too far away to be seen, a slice of its list each frame.
-// It undoes only its own changes.
+// Hides geometry outside the view, and switches off shadows that are too far away to be seen. Usually it checks only a
+// part of its list in each frame. It undoes only its own changes.
 class ShadowCullCore : public Node {
     GDCLASS(ShadowCullCore, Node)
 

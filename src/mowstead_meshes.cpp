@@ -80,7 +80,7 @@ namespace {
 
 constexpr uint64_t SCATTER = 0x9E3779B97F4A7C15ull; // spreads neighbouring keys over all bits
 
-// Gives every different key a number, in the order of first appearance.
+// A hash table that numbers the different keys 0, 1, 2, ... in the order in which they first appear.
 class KeyNumbers {
     std::vector<uint64_t> keys;
     std::vector<int32_t> numbers; // -1: free

@@ -1,8 +1,9 @@
-// Posed people: ordinary nodes move, and one instance of a MultiMesh carries their angles to the shader.
+// Posed people: each person's limbs are ordinary nodes, which are turned but not drawn. What is drawn is a MultiMesh
+// with one instance, whose custom data passes the limbs' angles to the shader.
 
 #include "src/mowstead.h"
 
-// A walk at full speed; angles in radians, easings as the share of the remaining angle that a frame covers.
+// The walk at full speed. Angles are in radians; an easing is the fraction of the remaining angle covered each frame.
 constexpr float LEG_SWING = 0.7f, ARM_TO_LEG = 0.8f;
 constexpr float ARMS_FORWARD = 1.35f, ARMS_EASE = 0.3f; // while carrying a load
 constexpr float BOB_M = 0.05f, BOB_SINKS = 0.35f, ROLL = 0.045f;

@@ -91,7 +91,8 @@ void PetCore::core_heel(Object *new_lead, const Vector2 &new_heel, float new_sid
     heel_on = true;
 }
 
-// Remembers the lead's last positions. Once the list is full, a horse walks in the lead's footsteps.
+// Remembers the lead's last positions. Once the list is full, the horse heads for the oldest one, so that it walks in
+// the lead's footsteps.
 void PetCore::follow_trail(const Vector3 &lead_pos) {
     float gap = trail_n ? lead_pos.distance_to(trail[trail_n - 1]) : INFINITY;
     if (gap > LEAD_JUMPED_M) trail_n = 0;

@@ -41,7 +41,7 @@ void PileCore::recount() {
 }
 
 Vector3 PileCore::slot(int i) const {
-    if (show_max > 0 && i >= show_max) i = show_max - 1; // the rest lies on the last shown slot
+    if (show_max > 0 && i >= show_max) i = show_max - 1; // goods beyond `show_max` share the last visible slot
     int per = cols * rows;
     int layer = flat ? 0 : i / per;
     int r = i % per;

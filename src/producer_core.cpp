@@ -1,9 +1,9 @@
 #include "src/farm_animals.h"
 #include "src/water_tank.h"
 
-// When the farm hand doesn't come for the catch, the yard hands it over itself. Out of view the hand stands still, so
-// the yard waits only as long as the hand's round would take. Otherwise it would be full, and therefore idle, more
-// often than a yard in view.
+// If the farm hand doesn't come for the catch, the yard delivers it by itself. Out of view the farm hand stands still,
+// so the yard waits only as long as the farm hand's round would take. Otherwise it would be full, and therefore idle,
+// more often than a yard in view.
 constexpr float HAND_OVERDUE_S = 25, HAND_ROUND_S = 12;
 constexpr float HAND_SEEN_M = 10; // up to this far outside the view, the hand does its rounds
 static const Vector3 HAND_OUT_AT(1.4f, 0.6f, 2.4f);
@@ -75,7 +75,7 @@ void ProducerCore::turn(float dt, const Vector3 &pos) {
         interval_s = call(interval);
     }
     make_t += dt;
-    // Turns are long out of view, so a big yard may make several products in one.
+    // Out of view, a turn covers more time, so a big yard may make several products in a single turn.
     while (make_t >= interval_s && tray->count() + catch_pending < tray->max_items && bool(call(eat))) {
         make_t -= interval_s;
         call(made);

@@ -3,9 +3,9 @@
 #include <godot_cpp/classes/geometry_instance3d.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 
-static constexpr size_t LEAST_VISITS = 64; // casters per frame
+static constexpr size_t LEAST_VISITS = 64; // at least this many casters are visited in each frame
 static constexpr size_t VISITS_AHEAD = 8;
-static constexpr float ROUNDS_A_SECOND = 2; // rounds through the whole list
+static constexpr float ROUNDS_A_SECOND = 2; // every caster is visited at least this often
 static constexpr float JUMP_M = 6;          // if the view moves this far in one frame, all casters are visited at once
 
 void ShadowCullCore::_bind_methods() {
@@ -29,7 +29,7 @@ static void cull_mesh(ShadowCullCore::Caster &caster, bool seen) {
 static void cull_shadow(ShadowCullCore::Caster &caster, bool near) {
     if (caster.shadow_off != near) return;
     if (!near && caster.g->get_cast_shadows_setting() == GeometryInstance3D::SHADOW_CASTING_SETTING_OFF) {
-        caster.casts = false; // switched off elsewhere, so leave it alone
+        caster.casts = false; // other code has switched this shadow off, so it stays off
         return;
     }
     caster.shadow_off = !near;
@@ -37,8 +37,8 @@ static void cull_shadow(ShadowCullCore::Caster &caster, bool near) {
                                             : GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
 }
 
-// Prefetches the node, since a visit spends most of its time waiting for memory. A node that has been freed does no
-// harm.
+// Prefetches the node, since a visit spends most of its time waiting for memory. Prefetching a node that has been
+// freed does no harm.
 static void ask_ahead_for(const Node3D *node) {
     constexpr size_t CACHE_LINE = 64;
     for (size_t at = 0; at < sizeof(Node3D); at += CACHE_LINE)

@@ -1,16 +1,17 @@
 #include "src/farm_items.h"
 #include "src/mowstead.h"
 
-constexpr int TWO_COLUMNS_FROM = 15, THREE_COLUMNS_FROM = 27; // capacities for two and three columns
+constexpr int TWO_COLUMNS_FROM = 15, THREE_COLUMNS_FROM = 27; // capacities from which a load has two or three columns
 constexpr float COLUMN_GAP_M = 0.62f;
 constexpr float FLIGHT_S = 0.25f;
 
 // A load trails behind its carrier and bends like a whip, with the square of the height.
 constexpr float SPEED_EASE_PER_S = 8, SWAY_EASE_PER_S = 6;
 constexpr float TRAIL_S = 0.035f;           // seconds by which a load trails its carrier
-constexpr float BEND = 0.6f, BEND_ROWS = 8; // at row BEND_ROWS, it bends by BEND times the sway
+constexpr float BEND = 0.6f, BEND_ROWS = 8; // at row BEND_ROWS, a load leans by BEND times the sway
 constexpr float STILL_BELOW = 0.0001f;      // the square of a sway of 1 cm
-constexpr float FOLLOW_PER_S = 30, LAG_PER_ROW = 0.8f, MOST_LAG = 18; // higher goods follow more slowly
+// Higher goods follow more slowly: the easing rate drops by LAG_PER_ROW for each row, by MOST_LAG at most.
+constexpr float FOLLOW_PER_S = 30, LAG_PER_ROW = 0.8f, MOST_LAG = 18;
 
 void StackCore::_bind_methods() {
     ClassDB::bind_method(D_METHOD("count"), &StackCore::count);
@@ -124,7 +125,7 @@ void StackCore::add(ItemCore *it) {
         place_overflow(it, n);
         return;
     }
-    it->hide_on_rest = show_max > 0 && n > show_max; // lands on the last shown slot
+    it->hide_on_rest = show_max > 0 && n > show_max; // if so, it lands on the last slot shown and is hidden there
     _count_sign();
     int slot = (show_max > 0 ? std::min(n, show_max) : n) - 1;
     int columns = cols(), column = slot % columns;
@@ -151,7 +152,8 @@ ItemCore *StackCore::take(const String &k) {
     return nullptr;
 }
 
-// Goods beyond the last shown place are hidden once they have landed. Returns whether this one has to be laid out.
+// Goods beyond the last shown place are hidden once they have landed. Returns whether `it` is shown, and so has to be
+// laid out.
 bool StackCore::show_if_within(ItemCore *it, int place, int shown) const {
     if (show_max <= 0) return true;
     if (place >= shown) {
@@ -165,7 +167,8 @@ bool StackCore::show_if_within(ItemCore *it, int place, int shown) const {
     return true;
 }
 
-// Out of view a load stays behind. It jumps to its carrier before it could be seen hanging in the air.
+// While its carrier is out of view, a load stays where it was. Before that place comes into view, the load jumps to the
+// carrier: otherwise it would be seen hanging in the air.
 void StackCore::fetch_load(const Vector3 &to) {
     for (int64_t i = 0; i < items.size(); i++) item_at(items, i)->place(to);
     call(ropes_name(), 0);

@@ -1,4 +1,4 @@
-// What a carrier has besides its own columns: a helper's back, a cart, animals on ropes.
+// What a carrier takes along outside its own columns: goods on a helper's back or a cart, and animals on ropes.
 
 #include "src/core_math.h"
 #include "src/farm_items.h"
@@ -13,7 +13,7 @@ struct HerdRows {
     float first_m, row_gap_m, column_gap_m;
 };
 constexpr HerdRows SMALL_ANIMALS = {4, 0.7f, 0.38f, 0.34f}, CALVES = {3, 0.95f, 0.78f, 0.62f};
-constexpr float ROW_SHIFT = 0.3f; // as a share of `column_gap_m`
+constexpr float ROW_SHIFT = 0.3f; // how far every second row is shifted, as a share of `column_gap_m`
 static const Vector3 ROPE_HAND(0.28f, 0.85f, 0.1f), ROPE_NECK(-0.3f, 0.36f, 0);
 
 Node3D *StackCore::helper_node() const {
@@ -50,7 +50,7 @@ void StackCore::layout_overflow() {
     const float yaw = carrier->get_global_rotation().y;
     const int cells = overflow_cells(bed), shown = extra_show();
     std::vector<float> heights(size_t(cells), 0);
-    int next = -capacity; // the carrier's own goods come first
+    int next = -capacity; // the first `capacity` goods are in the carrier's own columns
     for (int64_t i = 0; i < items.size(); i++) {
         ItemCore *it = item_at(items, i);
         if (it->animal) continue;

@@ -14,7 +14,7 @@ constexpr float FAR_WALK_EVERY_S = 0.1f;
 constexpr float FAR_ROUND_S = 0.3f;      // time for one round through all far walkers
 constexpr uint64_t FAR_BUDGET_US = 2500; // most time that far walkers may take in a frame
 constexpr float POINT_REACHED_M = 0.15f;
-constexpr float STANDS_BELOW = 0.0004f; // the square of 2 cm a second
+constexpr float STANDS_BELOW = 0.0004f; // square of the speed below which a walker counts as standing: 2 cm/s
 constexpr float SPEED_EASE_PER_S = 10, TURN_EASE_PER_S = 14;
 constexpr float SLOWEST_STRIDE = 4, FULL_SPEED_STRIDE_MORE = 7; // stride phase, in radians per second
 
@@ -105,7 +105,7 @@ bool WalkerCore::core_step(float dt) {
     idle_count = count;
 
     Vector3 step = velocity * dt;
-    if (!path.is_empty()) { // never past the next point
+    if (!path.is_empty()) { // a step never leads past the next point of the path
         Vector3 t = path[0];
         Vector3 rest(t.x - p.x, 0, t.z - p.z);
         if (step.length_squared() >= rest.length_squared()) step = rest;

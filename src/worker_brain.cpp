@@ -1,6 +1,7 @@
 #include "src/farm_shop.h"
 
-constexpr float REACH_AHEAD_M = 0.4f, REACH_RADIUS_M = 0.55f; // the ground that a worker's hands reach
+// The circle on the ground that a worker's hands reach: how far ahead its centre is, and its radius.
+constexpr float REACH_AHEAD_M = 0.4f, REACH_RADIUS_M = 0.55f;
 constexpr int MOST_CELLS_A_STEP = 3;
 constexpr float NEXT_PLANT_WITHIN_M = 2.5f;
 constexpr float BESIDE_FIELD_M = 0.6f;
@@ -79,7 +80,7 @@ void WorkerBrain::step(float dt) {
         set_puff(puff, true);
         break;
     case PICK:
-        set_puff(puff, true); // on again after a break
+        set_puff(puff, true); // a break may have switched it off
         pick();
         break;
     case TO_PALLET:

@@ -31,7 +31,7 @@ namespace {
 // neither.
 bool find_ear(const Node *node, Transform3D &ear) {
     Window *root = node->get_tree()->get_root();
-    if (node->get_viewport()->_get_world_viewport() != root) return false; // in a scene drawn only for a picture
+    if (node->get_viewport()->_get_world_viewport() != root) return false; // a scene that only serves to draw a picture
     if (const AudioListener3D *listener = AudioListener3D::_get_current()) {
         ear = listener->get_global_transform();
         return true;

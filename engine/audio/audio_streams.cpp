@@ -129,7 +129,9 @@ public:
 
 Ref<AudioStreamPlayback> AudioStreamGenerator::_begin(double) const {
     ERR_FAIL_COND_V(!(mix_rate >= 1000 && mix_rate <= 768000 && buffer_length > 0 && buffer_length <= 10), nullptr);
-    uint32_t room = 64; // frames, a power of two: 0.1 s at 16 kHz then holds three of the game's voice packets, not two
+    // In frames, rounded up to a power of two. So a buffer of 0.1 s at 16 kHz has room for three of the game's voice
+    // packets, not just for two.
+    uint32_t room = 64;
     while (room < mix_rate * buffer_length) room *= 2;
     auto ring = std::make_shared<engine::FrameRing>(room);
     return memnew(AudioStreamGeneratorPlayback(std::make_unique<GeneratorSource>(ring, mix_rate), ring));
@@ -164,7 +166,8 @@ bool AudioStreamGeneratorPlayback::push_buffer(const PackedVector2Array &frames)
 Ref<AudioStreamPlayback> AudioStreamMicrophone::_begin(double) const {
     const AudioState &state = AudioState::get();
     const bool allowed = ProjectSettings::get_singleton()->get_setting("audio/driver/enable_input", false);
-    const auto microphone = allowed ? state.microphone : std::make_shared<engine::Microphone>(); // else a silent one
+    // If the project doesn't enable input, the stream gets a microphone that stays silent.
+    const auto microphone = allowed ? state.microphone : std::make_shared<engine::Microphone>();
     return memnew(AudioStreamPlayback(engine::play_microphone(microphone, state.mixer.mix_rate), false));
 }
 

@@ -10,7 +10,7 @@ public:
     virtual ~BusEffect() = default;
     virtual bool keeps_sound() const { return false; } // true: the effect needs the sound even when the bus is muted
     virtual void reset() {}                            // called when the effect is switched on
-    // Works in place. `sounds` says whether the block holds more than silence, both on entry and on return.
+    // Changes the block of samples in place. `sounds`: false if the block is silent; the effect updates it.
     virtual void run(float *left, float *right, int count, double mix_rate, bool &sounds) = 0;
 };
 

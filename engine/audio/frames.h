@@ -7,7 +7,7 @@
 #include <memory>
 #include <vector>
 
-// The building blocks of mixing. Sound is passed on in blocks, each channel separately.
+// Helpers for mixing. Sound passes through the mixer in blocks of frames, with a separate array for each channel.
 
 namespace engine {
 
@@ -110,7 +110,7 @@ public:
         const uint32_t most = limit.load(std::memory_order_relaxed), used = waiting(s);
         count = used < most ? std::min(count, most - used) : 0;
         const uint32_t at = s->written.load(std::memory_order_relaxed);
-        count = std::min(count, s->mask + 1 - std::min(used, s->mask + 1)); // the limit may belong to a newer store
+        count = std::min(count, s->mask + 1 - std::min(used, s->mask + 1)); // `limit` may already be a newer store's
         for (uint32_t i = 0; i < count; i++) s->frames[(at + i) & s->mask] = frame(i);
         s->written.store(at + count, std::memory_order_release);
         return count;

@@ -83,12 +83,13 @@ void Mixer::start(std::shared_ptr<Voice> voice) {
 void Mixer::forget_released() {
     std::erase_if(living, [](const auto &voice) {
         const bool over = voice->released.load(std::memory_order_acquire);
-        if (over) voice->source.reset(); // a player may keep the voice, but must not keep the microphone open
+        if (over) voice->source.reset(); // an audio player may keep the voice, but not an open microphone
         return over;
     });
 }
 
-// Starts with bus 0, since every bus sends to one with a lower index. A bus that isn't heard needn't be computed.
+// Finds out which buses are heard; the others needn't be computed. Starts with bus 0, since every bus sends to one with
+// a lower index.
 void Mixer::find_listeners(int count, bool heard) {
     for (int i = 0; i < count; i++) {
         Bus &bus = *buses[i];

@@ -8,8 +8,8 @@
 
 namespace engine {
 
-// Adds up all voices. mix() runs on the sound card's thread, or on a clock's thread while there is no working card.
-// Everything else is called by the main thread and never makes it wait.
+// Adds up all voices. mix() runs on the sound card's thread, or on SoundCard's `clock` thread while no card works. All
+// other public functions are called on the main thread and never make it wait.
 class Mixer {
 public:
     static constexpr int MOST_BUSES = 64;

@@ -10,7 +10,7 @@ namespace engine {
 enum class SoundOutput {
     CARD,    // the system's sound card, or a clock if there is none; the default
     CLOCK,   // neither a sound card nor a microphone; the default with --headless
-    COMPUTE, // nothing is mixed until render_sound() asks for it, at any speed
+    COMPUTE, // no clock either: sound is mixed only when render_sound() asks for it
 };
 void choose_sound_output(SoundOutput output); // call it before the AudioServer is first used
 

@@ -118,7 +118,7 @@ public:
         const bool done = unpacker->done.load(std::memory_order_acquire);
         const int there = int(unpacker->ring.available());
         if (done) count = std::min(count, there);
-        feed.read(unpacker->ring, left, channels == 2 ? right : nullptr, count); // gaps if decoding can't keep up
+        feed.read(unpacker->ring, left, channels == 2 ? right : nullptr, count); // silence if decoding can't keep up
         return count;
     }
 };

@@ -9,9 +9,9 @@
 
 namespace engine {
 
-struct OggSound {               // still compressed
-    std::string path;           // the file that it is played from
-    std::vector<uint8_t> bytes; // without a path: the file's contents
+struct OggSound {               // a sound that stays compressed until it is played
+    std::string path;           // the file that is read during playback; empty: `bytes` is used
+    std::vector<uint8_t> bytes; // the whole compressed file, if there is no `path`
     int channels = 0;
     int rate = 0;
     int64_t frames = 0;
@@ -39,7 +39,7 @@ public:
     ~UnpackAhead();
 
     std::unique_ptr<Source> play(std::shared_ptr<const OggSound> sound, int64_t from, bool loops);
-    void catch_up(); // fills the buffers; without a thread, call it before each block
+    void catch_up(); // decodes ahead for all playing sounds; without a thread, call it before each block is mixed
 };
 
 } // namespace engine

@@ -5,6 +5,6 @@
 namespace engine {
 
 SoundOutput chosen_sound_output();
-void end_recording(double mix_rate); // completes the file
+void end_recording(double mix_rate); // writes the final header of record_sound()'s file and closes the file
 
 } // namespace engine

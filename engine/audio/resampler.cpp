@@ -14,7 +14,7 @@ constexpr int TAPS = 32, PHASES = 128, PER_OCTAVE = 6, KERNELS = 2 * PER_OCTAVE 
 
 struct Kernel {
     int taps = 0;
-    std::vector<float> rows; // one row more than PHASES, since the filter is interpolated between two rows
+    std::vector<float> rows; // one for each phase, and one more: the filter is interpolated between two rows
 
     const float *row(int phase) const { return rows.data() + size_t(phase) * size_t(taps); }
 };
@@ -103,7 +103,8 @@ int Resampler::read(Source &source, float *left, float *right, int count, double
     const double fastest = std::max(from, to);
     const Kernel &kernel = kernel_for(fastest);
     const int half = kernel.taps / 2, quads = kernel.taps / 4;
-    const int most = std::max(1, int((ROOM - 2 * HISTORY - 2) / fastest)); // frames to write from one full buffer
+    // How many mixed frames one full buffer lasts for.
+    const int most = std::max(1, int((ROOM - 2 * HISTORY - 2) / fastest));
     const bool stereo = source.channels == 2;
 
     uint64_t speed = uint64_t(from * ONE);

@@ -22,7 +22,7 @@ public:
     static void prepare(); // computes the tables
 
     // The speed glides from `from` to `to` (in source frames per written frame). Writes `count` frames, fewer at the
-    // end of the sound, and returns how many. If `heard` is false, it only advances.
+    // end of the sound, and returns how many. If `heard` is false, it only advances and writes nothing.
     int read(Source &source, float *left, float *right, int count, double from, double to, bool heard);
 };
 

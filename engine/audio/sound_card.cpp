@@ -64,7 +64,7 @@ namespace {
 // The microphone and the sound output run on separate clocks, so a few frames are kept in reserve. If the reserve grows
 // too large, it is trimmed.
 class MicrophoneSource final : public Source {
-    // In frames: the reserve, and the amount above which it is trimmed.
+    // Both in frames: the size of the reserve, and the size above which it is trimmed.
     static constexpr uint32_t STORE = 1024, MOST = 4096;
     std::shared_ptr<Microphone> microphone;
     std::shared_ptr<FrameRing> ring;

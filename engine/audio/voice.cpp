@@ -5,7 +5,7 @@
 
 namespace engine {
 
-constexpr double SLOWEST = 0.001, FASTEST = 64; // source frames per mixed frame
+constexpr double SLOWEST = 0.001, FASTEST = 64; // limits of the playback speed, in source frames per mixed frame
 constexpr double HIGHEST_SPLIT = 0.45;          // highest `treble_hz`, as a share of the mix rate
 
 // Splits the sound at `treble_hz` and turns the upper part down.
@@ -27,7 +27,7 @@ void Voice::turn_treble(float *left_samples, float *right_samples, int count, fl
         const double warped = std::tan(std::numbers::pi * std::min(double(hz), mix_rate * HIGHEST_SPLIT) / mix_rate);
         bass_share = float(warped / (1 + warped));
     }
-    if (level_treble.now == 1 && count > 0) { // the filter wasn't in use
+    if (level_treble.now == 1 && count > 0) { // the filter wasn't in use: start from the first sample
         bass[0] = left_samples[0];
         bass[1] = right_samples ? right_samples[0] : 0;
     }
@@ -66,7 +66,7 @@ bool Voice::mix(float *to_left, float *to_right, int count, double mix_rate, boo
         level_left.jump(new_left);
         level_right.jump(new_right);
     }
-    if (halt) { // fades out and stays at that position
+    if (halt) { // a paused or stopped voice only fades out, then keeps its position
         count = std::min(count, std::max(level_left.left, level_right.left));
         if (count == 0) return !stopped.load(std::memory_order_relaxed);
     }

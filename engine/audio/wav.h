@@ -34,7 +34,7 @@ struct Loop {
 };
 std::unique_ptr<Source> play_wav(std::shared_ptr<const WavSound> sound, double rate, int64_t from, Loop loop);
 
-// The header for this many frames, in stereo with 16 bits a sample.
+// The header of a stereo WAV file with this many frames and 16 bits per sample.
 std::vector<uint8_t> wav_header(uint32_t frames, int rate);
 
 } // namespace engine

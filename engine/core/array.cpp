@@ -19,7 +19,7 @@ void *memory_of(ArrayData *data) { return static_cast<void *>(data->values ? dat
 void reserve(ArrayData *data, int64_t count) {
     if (count <= data->room) return;
     if (data->gap && data->gap >= data->room / 2 &&
-        count <= data->room + data->gap) { // as in a queue: move the values back over the gap
+        count <= data->room + data->gap) { // a queue leaves such a gap: move the values back over it
         Variant *start = data->values - data->gap;
         std::memmove(static_cast<void *>(start), data->values, size_t(data->size) * sizeof(Variant));
         data->values = start;

@@ -118,7 +118,7 @@ MethodBind *ClassDB::add_method(const MethodDefinition &definition, const intern
     }
     MethodBind *bind = nullptr;
     for (const auto &known : info->tables->methods)
-        if (known->name == definition.name) bind = known.get(); // bound again: the later binding counts
+        if (known->name == definition.name) bind = known.get(); // already bound: the new binding replaces the old one
     if (!bind) bind = info->tables->methods.emplace_back(std::make_unique<MethodBind>()).get();
     bind->name = definition.name;
     bind->class_name = info->name;

@@ -227,7 +227,8 @@ Error DirAccess::remove_absolute(const String &path) {
     return std::remove(system_path(path).c_str()) == 0 ? OK : error_of(errno);
 }
 
-// Flushes a file to disk. Returns OK if it can't be opened or synced at all: the rename that follows may still succeed.
+// Flushes a file to disk. Returns OK even if the file can't be opened or its file system can't sync: the rename that
+// follows may still succeed.
 static Error write_through(const std::string &path) {
     const int file = ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
     if (file < 0) return OK;

@@ -14,7 +14,7 @@ struct Point {
     bool at(const Point &p) const { return x == p.x && y == p.y; }
 };
 
-// Twice the area of a triangle; positive if the corners turn from x towards y.
+// Twice the signed area of a triangle: positive if its corners go round in the direction from the x axis to the y axis.
 double area(const Point &a, const Point &b, const Point &c) {
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
@@ -60,7 +60,8 @@ bool has_crossing(const std::vector<Point> &outline, double tolerance) {
     return false;
 }
 
-// How well a corner can be cut off, best first.
+// How well a corner can be cut off as a triangle, best first: CLEAR if no other point touches the triangle, TOUCHED if
+// no point lies inside it, FLAT if it has no area.
 enum Ear { CLEAR, TOUCHED, FLAT, NONE };
 
 bool is_ear(const std::vector<Point> &outline, size_t i, Ear ear, double flat) {

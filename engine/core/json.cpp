@@ -19,7 +19,7 @@ class Parser {
     std::u32string_view text;
     size_t at = 0;
     int depth = 0;
-    String keys[256]; // records repeat their keys, so equal keys share memory
+    String keys[256]; // a cache by hash: most keys are repeated, and equal ones share their memory this way
 
     // Every character up to the space (32) counts as whitespace.
     void skip_blanks() {
@@ -230,7 +230,7 @@ public:
 bool is_plain(char32_t c) { return c >= 32 && c != '"' && c != '\\'; }
 
 void append_json_text(Text &out, std::u32string_view text) {
-    // Most texts contain nothing that has to be escaped.
+    // Most texts contain nothing that has to be escaped. Everything before the first such character is copied at once.
     const size_t plain = size_t(std::find_if_not(text.begin(), text.end(), is_plain) - text.begin());
     out += '"';
     out += text.substr(0, plain);
@@ -334,8 +334,9 @@ public:
 } // namespace
 
 String JSON::stringify(const Variant &value, const String &indent, bool sort_keys, bool /* full_precision */) {
-    // The game writes the same large record again and again, and the first access to fresh memory costs more than the
-    // writing. So the buffer is kept, and so is the last large result, until the next one can reuse its memory.
+    // The game writes the same large record again and again, and touching new memory for the first time costs more than
+    // the writing. So the buffer is kept for the next call. The last large result is kept, too, and freed just before
+    // the next one is made, which can then reuse its memory.
     constexpr size_t LARGE = 16384; // characters
     static thread_local Text spare;
     static thread_local String last_large;

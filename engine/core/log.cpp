@@ -75,7 +75,7 @@ void open_log(const std::string_view path, int max_files) {
     const fs::path file(path), folder = file.parent_path();
     const std::string stem = file.stem().string() + "_", extension = file.extension().string();
     fs::create_directories(folder, error);
-    std::vector<std::string> older; // their names sort by age
+    std::vector<std::string> older; // earlier logs; sorted by name, the oldest comes first
     for (const fs::directory_entry &entry : fs::directory_iterator(folder, error)) {
         std::string name = entry.path().filename().string();
         if (name.starts_with(stem) && name.ends_with(extension)) older.push_back(std::move(name));
@@ -121,7 +121,7 @@ void catch_signal(int signal, void (*handler)(int)) {
 void handle_crash(int signal) {
     static std::atomic<int> crashes = 0;
     static std::atomic<int> cause = 0;
-    if (signal == SIGALRM && gettid() != getpid()) { // any thread may get the alarm, but it is for the main one
+    if (signal == SIGALRM && gettid() != getpid()) { // the main thread is stuck in crash_hook(): pass the alarm on
         tgkill(getpid(), getpid(), SIGALRM);
         return;
     }

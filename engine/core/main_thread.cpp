@@ -15,13 +15,13 @@ namespace {
 
 struct Job {
     Callable callable;
-    uint32_t first = 0, count = 0; // the call's part of Queue::arguments
+    uint32_t first = 0, count = 0; // which of Queue::arguments are passed to `callable`
     std::function<void()> job;
 };
 
 struct Queue {
     std::vector<Job> jobs;
-    std::vector<Variant> arguments; // those of all jobs, one after the other
+    std::vector<Variant> arguments; // the arguments of all jobs, one job after the other
     bool flushing = false;
 
     std::mutex mutex;

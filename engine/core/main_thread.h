@@ -5,7 +5,7 @@
 
 #include <godot_cpp/variant/callable.hpp>
 
-// Work for later on the main thread: deferred calls, and jobs from worker threads.
+// Work that the main thread does later: deferred calls, and jobs from worker threads.
 
 namespace engine {
 

@@ -52,7 +52,7 @@ template <typename T> class NameMap {
     static constexpr size_t FEW = 8;
     std::vector<godot::StringName> names;
     std::vector<T> values;
-    std::vector<uint32_t> index; // hash table of indices in `names`, plus 1; 0: free. Empty up to FEW names.
+    std::vector<uint32_t> index; // hash table: index in `names` plus 1, or 0 for a free slot. Empty up to FEW names.
 
     static uint32_t start(const void *name) {
         return uint32_t((uint64_t(uintptr_t(name)) >> 4) * 0x9E3779B97F4A7C15ull >> 40);

@@ -2,8 +2,8 @@
 
 #include <godot_cpp/variant/string_name.hpp>
 
-// An interned name, made once for each place in the code and never destroyed. For names that are needed every frame;
-// also safe after the shutdown.
+// Gives the StringName for a literal. Each place in the code creates its name once and never destroys it, so this suits
+// names that are needed every frame, and is safe even after the shutdown.
 #define ENGINE_NAME(text)                                                                                              \
     ([]() -> const ::godot::StringName & {                                                                             \
         static const ::godot::StringName &name = *new ::godot::StringName(text);                                       \

@@ -112,7 +112,8 @@ void ObjectDB::add_page() {
 uint64_t ObjectDB::add(Object *object) {
     uint64_t id = next_id++;
     if (id >= limit) {
-        // The last page is full; if none of its objects is alive, its memory can go.
+        // The last page is full. If none of its objects is alive, it is freed here, since remove() never frees the last
+        // page.
         uint64_t last = (limit >> PAGE_BITS) - 1;
         if (limit && !living[last]) {
             std::free(pages[last]);
@@ -224,7 +225,8 @@ Variant Object::callp(const StringName &method, const Variant *const *arguments,
     return bind->call(this, arguments, count, error);
 }
 
-// Calls one of the few methods that take any number of arguments. Any other name is unknown.
+// Handles the methods that take any number of arguments: ClassDB doesn't know them, so they are recognised by name. Any
+// other name gives nil.
 Variant Object::call_variadic(const StringName &method, const Variant *const *arguments, int count) {
     if (count < 1) return Variant();
     if (method == ENGINE_NAME("emit_signal"))
@@ -332,7 +334,7 @@ Error Object::connect(const StringName &signal, const Callable &callable, uint32
                         String("Signal \"") + signal + "\" can't be connected to an empty callable.");
     ERR_FAIL_COND_V_MSG(!has_signal(signal), ERR_INVALID_PARAMETER,
                         String("Class \"") + name_of(this) + "\" has no signal \"" + signal + "\".");
-    if (!callable.is_valid()) return ERR_INVALID_PARAMETER; // its object is gone
+    if (!callable.is_valid()) return ERR_INVALID_PARAMETER; // the callable's object no longer exists
     ERR_FAIL_COND_V_MSG(is_connected(signal, callable), ERR_INVALID_PARAMETER,
                         String("Signal \"") + signal + "\" is already connected to " + String(callable) + ".");
     SignalLinks::List dead = more().signals[signal].own().add(callable, flags);
@@ -412,7 +414,7 @@ void Object::_copy_connections_from(const Object *other) {
             if (!link.callable.is_valid()) continue;
             Callable callable = link.callable;
             if (callable.get_object_id() == other->instance_id) {
-                if (callable.is_custom()) continue; // internal; the copy's constructor made its own connection
+                if (callable.is_custom()) continue; // an internal connection: the copy's constructor has made its own
                 callable = Callable(this, callable.get_method());
             }
             if (!is_connected(theirs.name(i), callable)) connect(theirs.name(i), callable, link.flags);

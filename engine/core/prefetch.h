@@ -5,7 +5,7 @@
 namespace engine {
 
 // A frame visits thousands of small objects all over the heap and spends most of its time waiting for their memory. A
-// loop that knows which object comes a few turns later can request it early.
+// loop that knows which object it will reach TURNS_AHEAD iterations later can request that object's memory early.
 inline constexpr size_t TURNS_AHEAD = 4;
 
 template <typename T> void prefetch(const T *object, size_t bytes = sizeof(T)) {

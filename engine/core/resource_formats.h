@@ -9,7 +9,7 @@ namespace engine {
 using ResourceReader = godot::Ref<godot::Resource> (*)(const godot::String &path);
 void register_resource_format(const char *extension, ResourceReader reader);
 
-// For the end of the program: releases every loaded resource.
+// Releases every loaded resource, at the end of the program.
 void drop_resources();
 
 } // namespace engine

@@ -5,7 +5,7 @@
 namespace engine {
 
 void on_stop(void (*destroy)()); // stop_services() will call `destroy`
-void stop_services();            // destroys the newest first
+void stop_services();            // destroys all services, the newest first
 
 // The one object behind a get_singleton(): made on first use, destroyed by stop_services().
 template <typename T> class Service {

@@ -9,9 +9,9 @@
 
 namespace engine {
 
-// The handlers of one signal, in the order of connection. A few are compared one by one; many (such as all controls
-// that use one style box) are looked up by the callable's object. A hash of the whole callable could change, for
-// example with a bound array.
+// The handlers of one signal, in the order of connection. A short list is searched one by one. A long one (such as all
+// controls that use one style box) is hashed by the callable's object, because the hash of the whole callable could
+// change while it is connected, for example when a bound array is modified.
 class SignalLinks {
 public:
     struct Link {
@@ -58,7 +58,8 @@ public:
         return at ? &list[at - 1] : nullptr;
     }
 
-    // Returns the removed links, since destroying them may change this list again or even free the emitter.
+    // Returns the removed links instead of destroying them here: that could change this list again or even free the
+    // emitter.
 
     template <typename T> [[nodiscard]] List remove_if(T &&leaves) {
         List old = std::move(list);

@@ -15,7 +15,7 @@ namespace godot {
 using engine::next_code_point;
 
 String::Buffer *String::allocate(int64_t capacity) {
-    // Large sizes are multiples of this, so that a text of similar length can reuse the memory.
+    // Large capacities are rounded up to a multiple of this, so that a text of similar length can reuse the memory.
     constexpr int64_t LARGE_STEP = 8192;
     if (capacity > LARGE_STEP) capacity += LARGE_STEP - 1 - (capacity - 1) % LARGE_STEP;
     Buffer *fresh =
@@ -308,7 +308,8 @@ String String::join(const PackedStringArray &parts) const {
     return result;
 }
 
-// "*" stands for any number of characters, "?" for exactly one. On a mismatch only the latest star is tried again.
+// "*" stands for any number of characters, "?" for exactly one. After a mismatch, the latest "*" takes in one more
+// character, and matching goes on from there.
 bool String::match(const String &pattern) const {
     std::u32string_view text = view(), wild = pattern.view();
     size_t at = 0, p = 0, star = wild.npos, star_at = 0;

@@ -223,7 +223,7 @@ String OS::get_executable_path() const {
 
 String OS::get_user_data_dir() const {
     std::string folder = system_path("user://");
-    folder.pop_back(); // the slash
+    folder.pop_back(); // without the slash at the end
     return text_of(folder);
 }
 
@@ -246,7 +246,7 @@ String OS::get_environment(const String &variable) const { return text_of(enviro
 
 Error OS::shell_open(const String &uri) {
     std::string target = system_path(uri);
-    if (target.empty() || target[0] == '-') return ERR_INVALID_PARAMETER; // would be read as an option
+    if (target.empty() || target[0] == '-') return ERR_INVALID_PARAMETER; // xdg-open would read it as an option
     char program[] = "xdg-open";
     char *arguments[] = {program, target.data(), nullptr};
     pid_t child;

@@ -16,7 +16,8 @@ namespace {
 
 constexpr int MAX_NESTING = 128;
 
-// The values in the brackets of "Vector3(1, 2, 3)" and the like. The functions start at index `i`.
+// The values in the brackets of "Vector3(1, 2, 3)" and the like. `i` is the index of the first value that a function
+// reads.
 struct Arguments {
     const std::vector<Variant> &all;
 
@@ -31,7 +32,7 @@ struct Arguments {
         for (const Variant &value : all) array.push_back(value);
         return array;
     }
-    // Nil if the values don't divide into groups of `each`.
+    // An array whose elements take `each` values apiece. Nil if some values are left over.
     template <typename A, typename T> Variant grouped(size_t each, T (Arguments::*read)(size_t) const) const {
         if (all.size() % each) return Variant();
         A array;

@@ -334,7 +334,7 @@ int components(const Variant &value, double (&numbers)[4]) {
     }
 }
 
-// Reads from the percent sign up to the letter and leaves `at` there.
+// Reads a directive from its percent sign up to its letter, and leaves `at` on that letter.
 Directive read_directive(std::u32string_view format, size_t &at) {
     Directive how;
     for (at++; at < format.size(); at++) {

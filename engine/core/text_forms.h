@@ -24,7 +24,8 @@ constexpr int hex_value(char32_t c) {
 }
 
 void append_int(Text &out, int64_t number);
-// Writes `digits` significant digits, but always all digits before the decimal point; no exponent, no trailing zeros.
+// Writes the number with up to `digits` significant digits, without an exponent or trailing zeros. The digits before
+// the decimal point are always written in full.
 void append_number(Text &out, double number, int digits = 15, bool keep_decimal = true);
 // Like printf's "%.*f".
 void append_fixed(Text &out, double number, int decimals);

@@ -9,7 +9,7 @@
 #include <ctime>
 
 static std::atomic<int64_t> skipped_ns = 0, date_ahead_ns = 0;
-template <typename Clock> static std::atomic<typename Clock::rep> held_at = 0; // 0: the clock runs
+template <typename Clock> static std::atomic<typename Clock::rep> held_at = 0; // when the clock was stopped; 0: it runs
 
 void engine::skip_time(double seconds) { skipped_ns += std::llround(std::max(seconds, 0.0) * 1e9); }
 

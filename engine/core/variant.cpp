@@ -200,7 +200,7 @@ bool Variant::operator==(const Variant &other) const {
     case STRING: return in_place<String>() == other.in_place<String>();
     case STRING_NAME: return in_place<StringName>() == other.in_place<StringName>();
     case NODE_PATH: return in_place<NodePath>() == other.in_place<NodePath>();
-    case OBJECT: return object.id == other.object.id; // also true after the object is gone
+    case OBJECT: return object.id == other.object.id; // also works after the object has been freed
     case VECTOR2: return in_place<Vector2>() == other.in_place<Vector2>();
     case VECTOR2I: return in_place<Vector2i>() == other.in_place<Vector2i>();
     case RECT2: return in_place<Rect2>() == other.in_place<Rect2>();

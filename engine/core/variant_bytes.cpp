@@ -165,7 +165,7 @@ class Reader {
         at += size;
         return true;
     }
-    // Reads a count of things that take at least `each` bytes.
+    // Reads how many items follow. False if the data left can't hold that many items of at least `each` bytes.
     bool get_count(uint32_t &count, size_t each) {
         return get(&count, 4) && left() >= promised && count <= (left() - promised) / each;
     }

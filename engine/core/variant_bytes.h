@@ -4,12 +4,14 @@
 
 #include <string>
 
-// Values within the bytes of a remote call. Each begins at a multiple of four bytes and takes up a multiple of four.
+// How the arguments of a remote call are stored as bytes. Each value begins at a multiple of four bytes, and its size
+// is a multiple of four, too.
 
 namespace engine {
 
 // Returns false for values that can't be sent (objects, callables, signals, server handles, containers as keys), for
-// nesting deeper than `max_depth`, and when `bytes` exceeds `max_bytes`. What was appended is then useless.
+// nesting deeper than `max_depth`, and when `bytes` exceeds `max_bytes`. Discard `bytes` then: the value may
+// have been appended in part.
 bool append_bytes_of(std::string &bytes, const godot::Variant &value, int max_depth, size_t max_bytes);
 
 // Reads one untrusted value and moves `at` past it. False for anything malformed, including invalid UTF-8.

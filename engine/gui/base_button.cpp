@@ -28,7 +28,7 @@ BaseButton::DrawMode BaseButton::_get_draw_mode() const {
 }
 
 void BaseButton::_notification(int what) {
-    if (what == NOTIFICATION_FOCUS_EXIT) _cancel_press(); // a key's release will go to the next focus owner
+    if (what == NOTIFICATION_FOCUS_EXIT) _cancel_press(); // the next focus owner will get the release of a held key
     if (what != NOTIFICATION_MOUSE_ENTER && what != NOTIFICATION_MOUSE_EXIT) return;
     hovered = what == NOTIFICATION_MOUSE_ENTER;
     queue_redraw();

@@ -7,7 +7,8 @@
 namespace engine {
 
 CanvasBuffers &CanvasBuffers::get() {
-    static CanvasBuffers &buffers = *new CanvasBuffers; // never destroyed: pictures may outlive everything else
+    // Never destroyed: a picture may be destroyed after all statics, and still returns its memory here.
+    static CanvasBuffers &buffers = *new CanvasBuffers;
     return buffers;
 }
 

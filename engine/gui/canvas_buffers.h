@@ -22,9 +22,9 @@ public:
     void give_record_back(uint32_t record);
     void write_record(uint32_t record, const Record &value);
 
-    void send(CanvasPicture &picture); // copies the picture's vertices into its room
+    void send(CanvasPicture &picture); // copies the picture's vertices into its range of the shared buffer
     void give_room_back(CanvasPicture &picture);
-    uint32_t get_age() const { return age; } // increases whenever all pictures lose their room
+    uint32_t get_age() const { return age; } // increases whenever the vertex buffer grows, which clears it
 
     // Sends changed records and binds them to `record_unit`, and binds the vertex buffer as GL_ARRAY_BUFFER.
     void bind(int record_unit);

@@ -117,7 +117,7 @@ bool CanvasItem::is_visible_in_tree() const {
 void CanvasItem::_on_layer_visibility() {
     if (!canvas) return;
     canvas->order_stale = true;
-    if (!visible || parent_item) return; // the top item notifies those below
+    if (!visible || parent_item) return; // the topmost item notifies the items below it
     const CanvasLayer *layer = _get_canvas_layer();
     _tell_visibility(!layer || layer->is_visible());
 }
@@ -315,7 +315,7 @@ int CanvasRoots::run_drawing() { return run_drawing_of(waiting); }
 
 int CanvasRoots::run_drawing_of(std::vector<CanvasItem *> &items) {
     if (items.empty()) return 0;
-    // Redraws requested by this draw code wait for the next frame.
+    // Redraws that are requested while these items draw wait for the next frame.
     std::vector<uint64_t> turn;
     turn.reserve(items.size());
     for (CanvasItem *item : items) {

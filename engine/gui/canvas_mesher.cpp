@@ -35,13 +35,13 @@ int arc_steps(float radius_in_pixels) {
     return radius_in_pixels < 0.25f ? 0 : int(CLAMP(std::ceil(std::sqrt(radius_in_pixels) * 1.8f), 2.0f, 32.0f));
 }
 
-// Points outwards from the corner between two edges, and is long enough to end at a distance of 1 from both.
+// Returns a vector outwards from the corner between two edges, long enough to end at a distance of 1 from both edges.
 Vector2 miter(const Vector2 &edge_in, const Vector2 &edge_out) {
     Vector2 a(edge_in.y, -edge_in.x), b(edge_out.y, -edge_out.x), sum = a + b;
     float length = sum.length();
     if (length < 0.01f) return a; // the line turns straight back
     sum = sum / length;
-    constexpr float SHARPEST = 0.25f; // corners more pointed than that are cut
+    constexpr float SHARPEST = 0.25f; // limits the result's length to 4, so very sharp corners are cut off
     return sum / std::max(sum.dot(a), SHARPEST);
 }
 
@@ -141,7 +141,7 @@ void CanvasMesher::fringe(const CanvasPicture::Command &command, uint32_t first)
 
 namespace {
 
-// One line of vertices along a stroke.
+// A stroke is drawn as parallel lines of vertices. Each has an offset from the stroke's middle, and an opacity.
 struct Lane {
     float offset, strength;
 };
@@ -154,7 +154,7 @@ int lanes_of(float width, bool soft, float pixel, Lane (&lanes)[4]) {
         lanes[1] = {half, 1};
         return 2;
     }
-    // A line thinner than a pixel is drawn paler instead.
+    // A line thinner than a pixel isn't drawn any thinner, but paler.
     const float core = std::max(half - pixel / 2, 0.0f), strength = std::min(half * 2 / pixel, 1.0f);
     lanes[0] = {-core - pixel, 0};
     lanes[1] = {-core, strength};
@@ -218,7 +218,7 @@ void CanvasMesher::stroke(const CanvasPicture::Command &command) {
 struct CanvasMesher::Contour {
     struct Point {
         Vector2 outer;  // point on the box's edge
-        Vector2 normal; // outwards from there
+        Vector2 normal; // direction outwards from `outer`
         Vector2 spread; // like `normal`, but keeps a sharp corner sharp
         Vector2 inner;  // point on the fill's edge
         Vector2 inner_spread;
@@ -368,7 +368,8 @@ void CanvasMesher::text(const CanvasPicture::Text &text) {
     const TextBlock &block = *text.block;
     float em = float(block.font_size) * pixels, outline = float(text.outline_size) / 4 * pixels;
     float texel = 1 / float(atlas.get_side());
-    // Letters up to this size begin at quarters of a pixel, larger ones at whole pixels: nobody sees the difference.
+    // Glyphs up to this size in pixels are placed at quarters of a pixel, larger ones only at whole pixels: at that
+    // size nobody sees the difference.
     constexpr float FINE = 40;
     int phases = em <= FINE ? GlyphAtlas::PHASES : 1;
     float margin = upright ? 0 : 1; // text off the pixel grid needs room for its soft edges

@@ -107,7 +107,7 @@ void CanvasPicture::add_stroke(const Vector2 *line, int count, const Color &colo
         box = box.expand(line[i]);
     }
     commands.push_back(command);
-    cover(box.grow(std::max(width, 1.0f) * 2 + 1)); // pointed corners reach further out
+    cover(box.grow(std::max(width, 1.0f) * 2 + 1)); // where the line bends sharply, its corners stick out
 }
 
 void CanvasPicture::add_box(const BoxLook &look) {

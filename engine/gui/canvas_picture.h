@@ -29,8 +29,10 @@ struct BoxLook {
 struct CanvasPicture {
     enum Edge : uint8_t {
         HARD,
-        FRINGE, // fades over half a pixel outside: neighbours still join, slanted edges are less jagged
-        SOFT,   // fades over one pixel, half of it inside
+        // Fades out over half a pixel outside the edge: adjoining shapes still meet without a gap, and slanted edges
+        // look less jagged.
+        FRINGE,
+        SOFT, // fades out over one pixel, half of it inside the edge
     };
 
     CanvasPicture() = default;
@@ -59,8 +61,8 @@ struct CanvasPicture {
         bool operator==(const Section &) const = default;
     };
     // Makes the triangles. Returns true if `indices` or `sections` changed, not only `vertices`. `pixels`: pixels per
-    // unit; `upright`: neither turned nor mirrored, so that text may lie on whole pixels; `for_shader`: plain shapes
-    // get UVs from 0 to 1.
+    // unit; `upright`: the item is neither rotated nor mirrored, so text can be aligned to whole pixels; `for_shader`:
+    // plain shapes get UVs from 0 to 1.
     bool build(float pixels, bool upright, bool for_shader);
     std::vector<CanvasVertex> vertices;
     std::vector<uint32_t> indices; // counted from this item's first vertex
@@ -74,7 +76,7 @@ struct CanvasPicture {
     int first_vertex = 0, vertex_room = 0; // the picture's range in the vertex buffer that all pictures share
     uint32_t buffer_age = 0;               // CanvasBuffers::get_age() when the picture got its range
     float built_pixels = 0;                // pixels per unit; 0: not built since the last drawing
-    float last_pixels = 0;                 // pixels per unit in the last frame that placed the picture
+    float last_pixels = 0;                 // pixels per unit when the picture was last visible
     bool built_upright = false, built_for_shader = false;
     bool unsent = true;
     bool shown = false;
@@ -104,7 +106,7 @@ private:
 
     std::vector<Command> commands;
     std::vector<Point> points;
-    std::vector<int> corners; // triangles of the fills, counted from each fill's first point
+    std::vector<int> corners; // corners of the fills' triangles, as indices of points, relative to each fill's first
     std::vector<BoxLook> boxes;
     std::vector<Text> texts;
     std::vector<godot::Ref<godot::Texture2D>> textures;

@@ -67,8 +67,8 @@ void shift_indices(const uint32_t *from, uint32_t *to, size_t count, uint32_t by
 constexpr float SAME = 1e-5f; // scales that differ by less than this fraction count as equal
 bool is_same(float a, float b) { return std::fabs(a - b) <= SAME * a; }
 
-// Chooses the pixels per unit for which a picture is built. While its scale changes from frame to frame, as in a pop
-// animation, the picture isn't built again unless it would look poor.
+// Chooses the resolution, in pixels per unit, at which a picture is built. While its scale changes from frame to frame,
+// as in a pop animation, the picture isn't built again unless it would look poor.
 float choose_pixels(const CanvasPicture &picture, float now, float usual, bool at_rest) {
     if (at_rest) return now;
     float built = picture.built_pixels;
@@ -239,7 +239,7 @@ void CanvasRoots::make_batches() {
             bool joins = last && last->material == material && last->clip == entry->clip;
             if (joins && (last->texture != section.texture || last->tiled != section.tiled ||
                           (section.texture && !section.glyphs && last->nearest != entry->nearest))) {
-                // Plain shapes can use the white spot of any glyph page.
+                // Plain shapes and glyphs can share a batch: every glyph page has a white spot for the shapes.
                 joins = !material && ((!section.texture && last->glyphs) || (section.glyphs && !last->texture));
                 if (joins && section.glyphs) {
                     last->texture = section.texture;

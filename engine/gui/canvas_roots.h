@@ -59,7 +59,7 @@ private:
 
     godot::Viewport *viewport;
     int item_count = 0;
-    bool running = false; // keeps leave() from destroying this object
+    bool running = false; // draw code is running: leave() must not destroy this object now
     bool batches_stale = true;
     std::vector<Root> roots;
     std::vector<Item *> missed;      // items whose draw code was due while they were hidden

@@ -161,7 +161,7 @@ const CanvasProgram &get_plain_program(bool premultiplied) {
 
 const CanvasProgram &get_program_of(ShaderMaterial *material) {
     struct Made {
-        std::shared_ptr<const TranslatedShader> shader; // its address is the key
+        std::shared_ptr<const TranslatedShader> shader; // kept alive here, because its address is the key
         CanvasProgram program;
     };
     static auto &all = *new std::unordered_map<const TranslatedShader *, Made>;

@@ -18,7 +18,7 @@ struct CanvasProgram {
 
 constexpr int RECORD_UNIT = 0, TEXTURE_UNIT = 1, MATERIAL_UNIT = 2; // texture units; materials use 2 and up
 
-const CanvasProgram &get_plain_program(bool premultiplied);           // for textures premultiplied by alpha or not
-const CanvasProgram &get_program_of(godot::ShaderMaterial *material); // the plain one if it has no canvas shader
+const CanvasProgram &get_plain_program(bool premultiplied);           // true: for textures with premultiplied colours
+const CanvasProgram &get_program_of(godot::ShaderMaterial *material); // plain, if the material has no canvas shader
 
 } // namespace engine

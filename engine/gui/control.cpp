@@ -203,7 +203,8 @@ void Control::_was_resized() {
     queue_redraw();
     notification(NOTIFICATION_RESIZED);
     emit_signal(ENGINE_NAME("resized"));
-    if (!ObjectDB::get_instance(id) || cast_to<Container>(this)) return; // containers place children when they sort
+    // A container places its children itself, in its next layout.
+    if (!ObjectDB::get_instance(id) || cast_to<Container>(this)) return;
     for (int64_t i = 0; i < get_child_count(true); i++)
         if (Control *child = cast_to<Control>(get_child(i, true))) child->_apply_rect();
 }
@@ -384,7 +385,7 @@ void Control::_apply_minimum() {
 void Control::set_custom_minimum_size(const Vector2 &new_size) {
     if (custom_minimum_size == new_size) return;
     custom_minimum_size = new_size;
-    update_minimum_size(); // a wrapped text is measured at this width until it has been laid out
+    update_minimum_size(); // until its first layout, a wrapped text is measured at this width
 }
 
 void Control::set_h_size_flags(int flags) {

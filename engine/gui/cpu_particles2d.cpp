@@ -39,7 +39,8 @@ void CPUParticles2D::_bind_methods() {
     BIND_PROPERTY(CPUParticles2D, initial_velocity_max);
     BIND_PROPERTY(CPUParticles2D, scale_amount_min);
     BIND_PROPERTY(CPUParticles2D, scale_amount_max);
-    BIND_BOOL_PROPERTY(CPUParticles2D, emitting); // last, so that a copy starts with everything else set
+    // Bound last, because a copy gets its properties in this order: it emits only once all others are set.
+    BIND_BOOL_PROPERTY(CPUParticles2D, emitting);
 }
 
 void CPUParticles2D::_notification(int what) {
@@ -51,7 +52,7 @@ void CPUParticles2D::set_position(const Vector2 &place) {
     if (position == place) return;
     position = place;
     _place_changed();
-    queue_redraw(); // the particles don't move with the emitter
+    queue_redraw(); // the particles stay where they are, but are drawn relative to the emitter
 }
 
 void CPUParticles2D::set_emitting(bool on) {

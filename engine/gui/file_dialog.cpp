@@ -19,7 +19,7 @@
 namespace godot {
 
 struct FileDialog::Browser {
-    std::unique_ptr<engine::SystemFileDialog> system; // used instead of our own controls
+    std::unique_ptr<engine::SystemFileDialog> system; // the system's own dialog, shown instead of the controls below
     PanelContainer *panel = nullptr;
     Label *place = nullptr;
     VBoxContainer *rows = nullptr;

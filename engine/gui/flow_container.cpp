@@ -68,7 +68,7 @@ void FlowContainer::_notification(int what) {
             at.y += lines[row++].height + separation.y;
             column = 0;
         }
-        if (row == lines.size()) return; // a handler showed this child during the sort: the next sort places it
+        if (row == lines.size()) return; // a handler showed this child during this sort, so the next one places it
         if (column == 0) begin_line();
         real_t width = lines[row].places[column++].length;
         fit_child_in_rect(child, Rect2(at, {width, lines[row].height}));

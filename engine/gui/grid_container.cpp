@@ -63,7 +63,7 @@ void GridContainer::_notification(int what) {
     size_t i = 0;
     Vector2 at;
     _each_child([&](Control *child) {
-        if (i == count) return; // a handler showed this child during the sort: the next sort places it
+        if (i == count) return; // a handler showed this child during this layout: the next layout places it
         size_t column = i % size_t(columns), row = i / size_t(columns);
         if (column == 0) {
             at.x = 0;

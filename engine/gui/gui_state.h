@@ -14,7 +14,7 @@ struct GuiState {
     uint64_t focus = 0;
     std::vector<uint64_t> hovered; // the control under the pointer, then the parents that get its events
     uint64_t pressed = 0;          // the control that gets all motion and releases while mouse buttons are held
-    uint64_t scrolling = 0;        // the list that the current press scrolls
+    uint64_t scrolling = 0;        // the ScrollContainer that the current press scrolls
     int held_buttons = 0;          // a bit for each button
     struct Finger {
         int index;

@@ -36,7 +36,7 @@ Layout &Layout::get() {
     return layout;
 }
 
-// The first request of a frame defers the layout, so that calls deferred after it see the new sizes.
+// The frame's first request schedules the layout as a deferred call. Calls that are deferred later see the new sizes.
 void Layout::wake() {
     if (settling || deferred) return;
     deferred = true;

@@ -18,7 +18,7 @@ void Range::_bind_methods() {
     ADD_SIGNAL(MethodInfo("value_changed", PropertyInfo(Variant::FLOAT, "value")));
 }
 
-// A copy keeps the exact value, even between two steps.
+// A copied node keeps its exact value, even one that lies between two steps.
 void Range::_copy_state(const Node *original) {
     Control::_copy_state(original);
     value = static_cast<const Range *>(original)->value;

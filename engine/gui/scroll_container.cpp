@@ -13,11 +13,11 @@ namespace godot {
 
 namespace {
 
-constexpr real_t DEAD_ZONE = 8;     // px, so that a trembling finger still taps
+constexpr real_t DEAD_ZONE = 8;     // px; a finger that moves less than this still taps
 constexpr real_t FRICTION = 1000;   // px/s²
 constexpr double HOLDS_STILL = 0.1; // seconds; a finger that rested longer before it was lifted doesn't fling the list
 constexpr real_t SLOW = 130;        // px/s; a slower fling would move the list by less than the dead zone
-constexpr double STOPS_FOR = 0.25;  // seconds; a press this soon after the list has stopped isn't a tap yet
+constexpr double STOPS_FOR = 0.25;  // seconds; a press this soon after the list has stopped doesn't press a button
 constexpr real_t NOTCH = 1.0f / 8;  // share of the view that one notch of the wheel scrolls
 
 bool has_dying(const Node *node) {
@@ -114,7 +114,8 @@ void ScrollContainer::_sort() {
     if (shows_v) fit_child_in_rect(v_bar, Rect2(view.x, 0, bar_size.x, view.y));
     if (shows_h) fit_child_in_rect(h_bar, Rect2(0, view.y, view.x, bar_size.y));
     _place_content();
-    engine::Layout::queue_scroll(this); // clamps later: rows still being measured may make the content longer
+    // The scroll position is clamped later: rows that are still being measured may make the content longer.
+    engine::Layout::queue_scroll(this);
 }
 
 // The horizontal scroll offset is measured from the side where text begins: the right in right-to-left layouts.
@@ -211,7 +212,7 @@ void ScrollContainer::_turn_wheel(int button, float notches) {
     double before = bar->get_value();
     _rest();
     bar->set_value(before + bar->get_page() * NOTCH * (back ? -notches : notches));
-    if (bar->get_value() != before) accept_event(); // a list at its end leaves the wheel to the list around it
+    if (bar->get_value() != before) accept_event(); // at its end, the list leaves the wheel to an outer list
 }
 
 void ScrollContainer::_drag_to(const Vector2 &finger) {

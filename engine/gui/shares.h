@@ -6,9 +6,9 @@
 
 namespace engine {
 
-// One place in a row or column of a container.
+// The length of one child, row or column among which a container divides its space.
 struct Track {
-    float length = 0; // the minimum length; after share_room() the final one
+    float length = 0; // the minimum length, which share_room() replaces with the final one
     bool expands = false;
 };
 

@@ -61,7 +61,7 @@ Control *ControlAccess::pick(Viewport *viewport, const Vector2 &point) {
     for (size_t i = roots.size(); i--;) {
         const CanvasLayer *layer = roots[i]->_get_canvas_layer();
         if (layer && !layer->is_visible()) continue;
-        CanvasItem *above = roots[i]->_get_parent_item(); // can only be a particle emitter
+        CanvasItem *above = roots[i]->_get_parent_item(); // a root's parent item can only be a particle emitter
         if (above && !above->is_visible_in_tree()) continue;
         if (Control *found =
                 pick_in(roots[i], above ? above->get_global_transform().affine_inverse().xform(point) : point))
@@ -72,7 +72,7 @@ Control *ControlAccess::pick(Viewport *viewport, const Vector2 &point) {
 
 // --- delivering an event
 
-// True if the event must not be passed on.
+// Offers the event to one control. Returns true if the control's parents must not get the event.
 bool ControlAccess::call(Control *control, const Ref<InputEvent> &event, GuiState &state) {
     uint64_t id = control->get_instance_id();
     auto ended = [&] { return state.accepted || !ObjectDB::get_instance(id) || !control->is_inside_tree(); };
@@ -87,10 +87,10 @@ bool ControlAccess::call(Control *control, const Ref<InputEvent> &event, GuiStat
 }
 
 // Passes an event from the control up through its parents. With `passes_stop`, used for keys and the wheel, the event
-// also passes controls that stop mouse events, so that the wheel scrolls a list even over the list's buttons. The event
-// then counts as used.
+// also passes controls that stop mouse events, so that the wheel scrolls a list even over the list's buttons. An event
+// that has passed such a control counts as used.
 bool ControlAccess::deliver(Control *target, const Ref<InputEvent> &event, bool passes_stop) {
-    std::shared_ptr<GuiState> state = target->get_viewport()->_gui; // outlives a viewport that a handler frees
+    std::shared_ptr<GuiState> state = target->get_viewport()->_gui; // kept alive even if a handler frees the viewport
     state->accepted = false;
     bool stopped = false;
     Ref<InputEvent> local = event->xformed_by(target->get_global_transform().affine_inverse());
@@ -154,7 +154,8 @@ void ControlAccess::set_focus(Viewport *viewport, Control *control) {
     }
 }
 
-// `pressed` is left alone, so that the release of a press on this control doesn't go to the game behind it.
+// Called for a control that is hidden or leaves the tree. It stays in GuiState::pressed, so that the release of a press
+// on it doesn't go to the game behind it.
 void ControlAccess::forget(Control *control) {
     Viewport *viewport = control->get_viewport();
     if (!viewport || !viewport->_gui) return;
@@ -200,7 +201,8 @@ bool mouse_button_event(Viewport *viewport, const InputEventMouseButton *event) 
     }
     int bit = 1 << event->get_button_index();
     if (event->is_pressed()) {
-        if (state.held_buttons & bit) state.held_buttons = 0; // its release was lost, perhaps with the window's focus
+        // If this button still counts as held, its release was lost, perhaps because the window lost the focus.
+        if (state.held_buttons & bit) state.held_buttons = 0;
         if (!state.held_buttons) {
             Control *target = ControlAccess::pick(viewport, event->get_position());
             ControlAccess::hover(viewport, target);
@@ -211,7 +213,7 @@ bool mouse_button_event(Viewport *viewport, const InputEventMouseButton *event) 
         hide_tooltip(viewport);
         Control *holder = get_holder(state);
         if (holder && event->get_button_index() == MOUSE_BUTTON_LEFT) take_focus(holder);
-        holder = get_holder(state); // taking the focus runs handlers
+        holder = get_holder(state); // looked up again: focus handlers may have hidden or freed the control
         return holder ? ControlAccess::deliver(holder, shared) : state.pressed != 0;
     }
     if (!(state.held_buttons & bit)) return false;

@@ -27,10 +27,12 @@ constexpr size_t LONGEST_OF_STRANGERS = 4096;
 // gets at most this many slots.
 constexpr int PLACES_AN_ADDRESS = 16;
 
-constexpr int DATAGRAMS_A_POLL = 20000; // a flood must not hold up the frame for ever
-constexpr uint32_t FETCHING_MS = 50;    // limit for each poll: a peer may send as fast as the game can read
-constexpr int FAILURES_A_POLL = 256;    // failed sends, as when the network is gone; each ends one enet_host_service()
-constexpr uint32_t LEAVING_MS = 5000;   // how long to wait for a peer to confirm its disconnection
+constexpr int DATAGRAMS_A_POLL = 20000; // limit for each poll, so that a flood of packets can't block the game
+constexpr uint32_t FETCHING_MS = 50;    // time limit for each poll, in case a peer sends as fast as the game can read
+// When the network is gone, sends fail, and each failure ends one call of enet_host_service(). After this many
+// failures, the poll gives up.
+constexpr int FAILURES_A_POLL = 256;
+constexpr uint32_t LEAVING_MS = 5000; // how long to wait for a peer to confirm its disconnection
 
 uint32_t now_ms() {
     return uint32_t(
@@ -234,7 +236,7 @@ bool ENetMultiplayerPeer::begin_link(_ENetPeer *peer, uint32_t id, _Event &event
 bool ENetMultiplayerPeer::end_link(_ENetPeer *peer, _Event &event) {
     std::erase_if(leaving, [&](const Leaving &one) { return one.peer == peer; });
     const Link *link = find(peer);
-    if (!link && (is_server || !dropped.empty())) return false; // refused, or `dropped` will report it
+    if (!link && (is_server || !dropped.empty())) return false; // the peer was refused, or `dropped` will report it
     event = {link ? _Event::DISCONNECTED : _Event::FAILED, link ? link->id : 1, nullptr, 0};
     unlink(event.peer);
     if (!is_server) destroy_host();

@@ -17,7 +17,7 @@ Ref<MultiplayerAPI> &default_api() {
     return api;
 }
 
-// Appends the path from `root` down to the node. False when the node isn't below it.
+// Appends the path from `root` down to the node. Returns false if the node isn't below `root`.
 bool append_path(std::string &path, const Node *node, const Node *root) {
     if (!node) return false;
     if (node == root) return true;

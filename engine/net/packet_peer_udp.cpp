@@ -97,7 +97,7 @@ void PacketPeerUDP::receive() {
         sockaddr_in from{};
         socklen_t from_size = sizeof from;
         const ssize_t size = recvfrom(socket, bytes, sizeof bytes, 0, reinterpret_cast<sockaddr *>(&from), &from_size);
-        if (size < 0) return; // no packet, or an error that only concerns a single one
+        if (size < 0) return; // no packet is waiting, or an error affects a single packet
         Packet &packet = packets.emplace_back();
         packet.data.resize(size);
         if (size) std::memcpy(packet.data.ptrw(), bytes, size_t(size));

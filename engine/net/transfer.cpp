@@ -105,7 +105,7 @@ bool set_up(Running &running) {
         has_type |= curl_strnequal(header.c_str(), "Content-Type:", 13);
     }
     if (transfer.post) {
-        if (!has_type) running.add_header("Content-Type:"); // no content type, instead of the default for web forms
+        if (!has_type) running.add_header("Content-Type:"); // removes curl's default, which is the type for web forms
         running.add_header("Expect:");                      // sends the body at once, without asking first
         curl_easy_setopt(easy, CURLOPT_POST, 1L);
         curl_easy_setopt(easy, CURLOPT_POSTFIELDS, transfer.body.c_str());
@@ -117,7 +117,7 @@ bool set_up(Running &running) {
     curl_easy_setopt(easy, CURLOPT_PRIVATE, &running);
     curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
-    curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1)); // header names stay as they were written
+    curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1)); // HTTP/2 makes header names lower-case
     curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(easy, CURLOPT_MAXREDIRS, MOST_REDIRECTS);
     curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, ""); // every compression that curl can unpack
@@ -146,7 +146,7 @@ class TransferThread {
     std::vector<std::shared_ptr<Transfer>> fresh;
     bool ending = false;
     std::vector<std::unique_ptr<Running>> running; // used only by the thread
-    std::thread thread{[this] { run(); }};         // last: the thread needs everything above
+    std::thread thread{[this] { run(); }};         // declared last, because the thread uses the members above
 
     void finish(Running &one, CURLcode code) {
         Transfer &transfer = *one.transfer;

@@ -16,9 +16,10 @@ struct Transfer {
     std::string url, body, agent;
     std::vector<std::string> headers;
     bool post = false;
-    size_t longest_answer = SIZE_MAX;                            // bytes, after decompression
-    int64_t timeout_ms = 0;                                      // 0: no time limit
-    std::function<void(const std::shared_ptr<Transfer> &)> done; // called on the main thread, unless dropped before
+    size_t longest_answer = SIZE_MAX; // bytes, after decompression
+    int64_t timeout_ms = 0;           // 0: no time limit
+    // Called on the main thread, but not after drop_transfer().
+    std::function<void(const std::shared_ptr<Transfer> &)> done;
 
     // the progress
     std::atomic<int> status = 0; // HTTPClient::Status

@@ -1,7 +1,7 @@
 #include "engine/program/program.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// SDL leaves its connection to the desktop's message bus open.
+// Not our leak: SDL never closes its connection to the desktop's message bus.
 extern "C" const char *__lsan_default_suppressions() { return "leak:libdbus-1\n"; }
 #endif
 

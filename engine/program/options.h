@@ -31,7 +31,7 @@ struct ProgramOptions {
     std::string sound;                                     // WAV file in which to record the sound
     bool phone = false;        // run as if on a phone, with a stand-in for the phone's plugin
     std::string phone_failure; // why the plugin's requests fail; "": they succeed
-    int notch = 0;             // pixels at the top of the phone's screen
+    int notch = 0;             // height in pixels of the notch at the top of the phone's screen
     bool help = false;
 
     std::vector<std::string> arguments, user_arguments; // the command line before and after "--"

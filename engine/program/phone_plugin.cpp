@@ -59,8 +59,8 @@ void PhonePlugin::note(const char *method, const Array &arguments) {
     calls.push_back(call);
 }
 
-// Sends the signal `success` a little later, or `failed` with the reason if requests are to fail. If `failed` is null,
-// `success` is sent in any case.
+// Emits the signal `success` a little later. If requests are set to fail, emits `failed` with the reason instead,
+// unless `failed` is null.
 void PhonePlugin::answer(const char *success, const Array &arguments, const char *failed) {
     if (failure.is_empty() || !failed)
         answers.emplace_back(success, arguments);

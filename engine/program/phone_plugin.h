@@ -12,7 +12,7 @@ namespace engine {
 class PhonePlugin : public godot::Object {
     GDCLASS(PhonePlugin, godot::Object)
 
-    std::vector<std::pair<godot::StringName, godot::Array>> answers; // signals that are due, the oldest first
+    std::vector<std::pair<godot::StringName, godot::Array>> answers; // signals still to be sent, oldest first
 
     void note(const char *method, const godot::Array &arguments = godot::Array());
     void answer(const char *success, const godot::Array &arguments, const char *failed = nullptr);
@@ -37,7 +37,7 @@ public:
     godot::Array calls;    // each one as [method, arguments …]
     godot::String failure; // why requests fail; "": they succeed
 
-    // Makes a plugin that the game finds from now on. The caller deletes it.
+    // Creates a plugin and registers it under the name by which the game looks for it. The caller deletes it.
     static PhonePlugin *install();
 };
 

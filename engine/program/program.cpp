@@ -51,10 +51,10 @@ void ask_for_end(int signal) {
 
 void catch_signals() {
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, ask_for_end);
-    // A closing terminal may send this one twice, so it never ends the program at once. Under nohup it stays ignored.
+    // A closing terminal may send SIGHUP twice, so it never ends the program at once. Under nohup, it stays ignored.
     if (std::signal(SIGHUP, [](int) { end_asked = 1; }) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
-    // If nobody reads our output any more, only the write fails. SIG_IGN would do the same, but programs that
-    // we start would inherit it.
+    // If nobody reads our output any more, writing to it should fail, but not end the program. SIG_IGN would do the
+    // same, but programs that we start would inherit it.
     std::signal(SIGPIPE, [](int) {});
 }
 
@@ -149,8 +149,8 @@ void Program::take_pictures(int64_t frame) {
     }
 }
 
-// The screen paces the frames. Without a screen, with a hidden window or a driver that doesn't wait, this keeps the
-// program from spinning.
+// Normally, each frame waits for the screen. Without a screen, with a hidden window or with a driver that doesn't wait,
+// this pause keeps the main loop from running as fast as it can.
 void Program::wait_for_next(Clock::time_point frame_start) const {
     if (options.fixed_fps && !display) return;
     double shortest = 1.0 / 60;

@@ -51,7 +51,8 @@ void send_key(Key code, int64_t unicode, bool pressed) {
 
 } // namespace
 
-// Each reader takes the words after its action's name and returns false if they don't match the usage.
+// One line of the script. The functions named after actions read the words that follow the action's name, and return
+// false if these don't match the action's usage.
 struct ScriptedInput::Line {
     std::istringstream words;
     std::vector<Action> &actions;

@@ -35,7 +35,7 @@ class ScriptedInput {
     void move_to(const godot::Vector2 &to, bool held);
 
 public:
-    // False: the file is missing or holds a mistake, which `problem` names.
+    // Both return false if the script can't be read or holds a mistake; `problem` then says what is wrong.
     bool load(const std::string &path, std::string &problem);
     bool parse(const std::string &text, std::string &problem);
     void play_frame(int64_t frame, double seconds, godot::SceneTree *tree);

@@ -24,7 +24,7 @@ constexpr SDL_FingerID NO_FINGER = -1;
 
 void send(const Ref<InputEvent> &event) { Input::get_singleton()->parse_input_event(event); }
 
-// A key's event knows which modifiers were held at that moment; the present state may belong to a later event.
+// For a key, pass the modifiers that SDL stored in its event: the current ones may already be those of a later event.
 void add_modifiers(InputEventWithModifiers &event, int held = SDL_GetModState()) {
     event.set_shift_pressed(held & KMOD_SHIFT);
     event.set_ctrl_pressed(held & KMOD_CTRL);
@@ -32,7 +32,8 @@ void add_modifiers(InputEventWithModifiers &event, int held = SDL_GetModState())
     event.set_meta_pressed(held & KMOD_GUI);
 }
 
-// SDL reports all keys as released before it reports that the window lost the focus. The player hasn't released them.
+// Whether SDL is about to report that the window lost the focus. Before that, it reports all keys as released, though
+// the player hasn't released them.
 bool is_losing_focus() {
     SDL_Event waiting[32];
     const int count = SDL_PeepEvents(waiting, int(std::size(waiting)), SDL_PEEKEVENT, SDL_WINDOWEVENT, SDL_WINDOWEVENT);
@@ -153,7 +154,7 @@ void SystemEvents::handle_key(const SDL_KeyboardEvent &event) {
     key->set_pressed(event.type == SDL_KEYDOWN);
     key->set_echo(event.repeat);
     add_modifiers(*key.ptr(), event.keysym.mod);
-    // The text of a key follows as a separate event. The game gets both as one.
+    // SDL reports the text that a key types as a separate event, right after the key's own. The game gets both as one.
     SDL_Event next;
     String text;
     if (key->is_pressed() && SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1 &&
@@ -243,7 +244,7 @@ void SystemEvents::handle_finger(const SDL_TouchFingerEvent &event) {
     send(touch);
 }
 
-// Directional pad and left stick of all pads: the strongest counts.
+// Reads the directional pads and left sticks of all gamepads. For each direction, the strongest one counts.
 void SystemEvents::read_pads() const {
     float ways[4] = {}; // left, right, up, down
     for (SDL_GameController *pad : pads) {

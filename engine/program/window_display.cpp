@@ -50,7 +50,7 @@ void handle_x_errors() {
 
 std::unique_ptr<WindowDisplay> WindowDisplay::open(const String &title, const Vector2i &pixels, const String &icon) {
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // the engine does this itself
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // the engine itself makes mouse events from touches, and the reverse
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");

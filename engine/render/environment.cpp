@@ -31,8 +31,8 @@ void ProceduralSkyMaterial::_bind_methods() {
     BIND_PROPERTY(ProceduralSkyMaterial, sun_angle_max);
 }
 
-// All WorldEnvironment nodes in the tree. They are few, so the one for a world is looked up each time: its viewport may
-// change worlds.
+// All WorldEnvironment nodes in the tree. Which one belongs to a world is looked up each time, not remembered: there
+// are only a few, and a node's viewport may switch to another world.
 static std::vector<WorldEnvironment *> &environments() {
     static auto &environments = *new std::vector<WorldEnvironment *>;
     return environments;

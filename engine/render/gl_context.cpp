@@ -107,7 +107,7 @@ void make_context_without_driver() {
     destroy_context();
     stand_in = new SilentDriver;
     stand_in->stand_in_for_all();
-    features = {.reversed_depth = true, .base_instance = true, .anisotropic_filter = true}; // as on any current card
+    features = {.reversed_depth = true, .base_instance = true, .anisotropic_filter = true}; // what any current card has
 }
 
 #ifdef __SANITIZE_ADDRESS__

@@ -8,8 +8,8 @@ struct SDL_Window;
 
 namespace engine {
 
-// The window must have been made with SDL_WINDOW_OPENGL. False: no usable driver (OpenGL 3.3), the reason has been
-// printed.
+// The window must have been made with SDL_WINDOW_OPENGL. If there is no usable driver (OpenGL 3.3), prints the reason
+// and returns false.
 bool make_context_for_window(SDL_Window *window);
 // For running without a window. Works even on machines without a screen or a graphics card.
 bool make_offscreen_context();
@@ -27,7 +27,7 @@ void get_window_pixels(int &width, int &height);
 // What the driver offers beyond OpenGL 3.3, and whether the processor does the drawing. All false without a context.
 struct ContextFeatures {
     bool reversed_depth = false; // depth from 0 to 1 and a 32-bit float buffer
-    bool base_instance = false;  // instance attributes with an offset
+    bool base_instance = false;  // a draw call can start at any instance in a buffer
     bool anisotropic_filter = false;
     bool on_processor = false; // there is no graphics card, or it isn't used
 };

@@ -270,7 +270,7 @@ static void resize_row(const uint8_t *from, std::vector<float> &line, const Taps
     }
 }
 
-// Turns sums back into bytes, and undoes the weighting by alpha.
+// Turns a row of weighted sums back into bytes, and undoes the weighting by alpha.
 static void write_row(const std::vector<float> &sum, int channels, bool alpha, uint8_t *to) {
     const int colors = alpha ? channels - 1 : channels;
     for (const float *s = sum.data(), *last = s + sum.size(); s < last; s += channels, to += channels) {

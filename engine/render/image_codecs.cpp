@@ -71,7 +71,8 @@ bool jpeg_is_whole(const uint8_t *bytes, size_t size) {
     return false;
 }
 
-// Whether a picture of this size may be unpacked from this many bytes: a tiny file can claim to be huge.
+// Rejects a picture that is too large, or larger than a file of this many bytes can contain: a tiny file can claim to
+// hold a huge picture.
 Error check_size(int64_t width, int64_t height, int64_t largest, size_t bytes) {
     int64_t count = width * height;
     if (count <= 0) return ERR_FILE_CORRUPT;
@@ -92,7 +93,8 @@ Error decode_png(const uint8_t *bytes, size_t size, int64_t largest, DecodedPict
     }
     bool color = png.format & PNG_FORMAT_FLAG_COLOR, alpha = png.format & PNG_FORMAT_FLAG_ALPHA;
     png.format = color ? (alpha ? PNG_FORMAT_RGBA : PNG_FORMAT_RGB) : (alpha ? PNG_FORMAT_GA : PNG_FORMAT_GRAY);
-    png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB; // else a photo with 16 bits a channel counts as linear, and turns pale
+    // Without this flag, a photo with 16 bits per channel would be read as linear light and turn pale.
+    png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
     PackedByteArray pixels;
     pixels.resize(int64_t(PNG_IMAGE_SIZE(png)));
     if (!png_image_finish_read(&png, nullptr, pixels.ptrw(), 0, nullptr)) return ERR_FILE_CORRUPT;
@@ -120,7 +122,8 @@ Error decode_jpeg(const uint8_t *bytes, size_t size, int64_t largest, DecodedPic
     JpegErrors errors;
     jpeg_decompress_struct jpeg{};
     jpeg_progress_mgr progress{};
-    progress.progress_monitor = [](j_common_ptr common) { // thousands of passes over one picture are an attack
+    // Each scan in the file takes a pass over the whole picture, so a file with thousands of scans is an attack.
+    progress.progress_monitor = [](j_common_ptr common) {
         constexpr int MOST_SCANS = 200;
         if (reinterpret_cast<j_decompress_ptr>(common)->input_scan_number > MOST_SCANS) common->err->error_exit(common);
     };
@@ -155,7 +158,7 @@ Error decode_jpeg(const uint8_t *bytes, size_t size, int64_t largest, DecodedPic
             std::memcpy(to, line[0], size_t(row));
             continue;
         }
-        for (int64_t i = 0; i < row; i++) { // programs store CMYK values inverted
+        for (int64_t i = 0; i < row; i++) { // programs store the CMYK values of a JPEG inverted: 255 means no ink
             const uint8_t *inks = line[0] + i / 3 * 4;
             to[i] = uint8_t(inks[i % 3] * inks[3] / 255);
         }

@@ -14,7 +14,7 @@ using namespace godot;
 
 namespace {
 
-constexpr int LARGEST_ICON = 2048; // pixels each way
+constexpr int LARGEST_ICON = 2048; // width and height in pixels
 
 // An SVG drawing, rendered at twice its nominal size, so that icons stay sharp on screens with more pixels than the
 // interface has units.

@@ -89,7 +89,7 @@ void Instance::shape_changed() {
 
 void Instance::set_material_override(const Ref<Material> &material) {
     material_override = material;
-    mark_moved(); // a material that faces the camera needs a larger box
+    mark_moved(); // the box may have changed: it is larger for a material that faces the camera
 }
 
 AABB Instance::get_box() const { return geometry ? geometry->get_box() : instances ? instances->get_box() : AABB(); }
@@ -125,7 +125,7 @@ bool Instance::faces_camera() const {
 AABB Instance::world_box() const {
     if (custom_box.size != Vector3()) return transform.xform(custom_box).grow(margin);
     AABB box = get_box();
-    if (faces_camera()) { // the shape turns about its origin
+    if (faces_camera()) { // the shape turns about its origin, so the box has to hold it at every angle
         float reach = box.position.abs().max(box.get_end().abs()).length();
         box = AABB(Vector3(-reach, -reach, -reach), Vector3(reach, reach, reach) * 2);
     }

@@ -61,7 +61,8 @@ public:
     void set_custom_box(const godot::AABB &box);
     void set_margin(float metres);
     float get_margin() const { return margin; }
-    // Drawn while the centre of the world box is at most `end` metres from the camera. 0: no limit.
+    // How far from the camera the instance is drawn, in metres, measured to the centre of its world box. It appears at
+    // `end` - `hysteresis` and disappears at `end` + `hysteresis`, so that it doesn't flicker. `end` 0: no limit.
     void set_range(float end, float hysteresis);
 
 private:

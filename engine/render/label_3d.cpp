@@ -39,7 +39,7 @@ namespace {
 
 constexpr float GLYPH_PIXELS = 64; // per em; a sign that fills a good part of the screen is still sharp
 constexpr float LETTER_EMS = 1.5f; // in em; no letter is wider and no line higher
-constexpr int SPARE_LETTERS = 8;   // a translation may be longer
+constexpr int SPARE_LETTERS = 8;   // a translation may have this many letters more than the text
 
 // Makes a surface from the quads of one glyph page, in metres from the label's origin.
 Array make_surface(const std::vector<GlyphQuad> &quads, const Texture2D *page, const Vector2 &corner,

@@ -225,7 +225,7 @@ void InstanceBuffer::shape_changed() {
 void InstanceBuffer::changed() {
     bool known = box_changed;
     box_changed = anything_unsent = true;
-    if (!known) tell_users(); // once is enough until the box is measured again
+    if (!known) tell_users(); // telling them once is enough until get_box() measures again
 }
 
 void InstanceBuffer::resize(int count) {

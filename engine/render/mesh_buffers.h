@@ -7,9 +7,9 @@
 
 #include <vector>
 
-// What can be drawn, and its copy on the graphics card. Shapes are shared: a Mesh owns one Geometry and all its users
-// draw that; a change reaches them in the next frame. Everything here also works without a context (headless): the
-// card gets its copy only when a shape is drawn for the first time.
+// Shapes that can be drawn, and their copies on the graphics card. A Mesh owns one Geometry, which all users of the
+// mesh draw; a change to it reaches them in the next frame. Everything here also works without an OpenGL context
+// (headless): a shape is copied to the card only when it is drawn for the first time.
 
 namespace engine {
 
@@ -55,20 +55,21 @@ public:
         godot::Ref<godot::Material> material; // may be null: white and lit
         godot::AABB box;
         int vertex_count = 0;
-        int index_count = 0; // 0: consecutive triangles
+        int index_count = 0; // 0: no indices, every three vertices in a row are a triangle
 
         // Made by the renderer
         uint32_t id = 0; // for sorting draw calls; never reused
         uint32_t vertex_array = 0, vertex_buffer = 0, index_buffer = 0;
-        // The instance buffer that the vertex array reads, and the offset. By id, not by OpenGL's name: the driver
-        // reuses the names of deleted buffers, while a vertex array holds on to the old buffer.
+        // The id of the InstanceBuffer that the vertex array reads, and the offset. OpenGL's name for the buffer won't
+        // do: the driver reuses the names of deleted buffers, while a vertex array holds on to the old buffer.
         uint32_t instance_source = 0;
         uint32_t instance_offset = 0;
     };
 
     ~Geometry() override;
 
-    // False, and no change: the arrays don't fit together (no vertices, different lengths, an index out of range).
+    // Returns false and changes nothing if the arrays don't fit together (no vertices, different lengths, an index out
+    // of range).
     bool add_surface(const godot::Array &arrays, const godot::Ref<godot::Material> &material = nullptr);
     // Replaces everything at once, so that users are notified only once.
     void set_surfaces(const std::vector<std::pair<godot::Array, godot::Ref<godot::Material>>> &surfaces);

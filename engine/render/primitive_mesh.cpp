@@ -222,7 +222,7 @@ QuadMesh::QuadMesh() {
 // --- round shapes
 
 Array SphereMesh::_create_arrays() const {
-    // A hemisphere keeps the rings of its half, with the last one on the rim.
+    // A hemisphere has only the rings of its own half; the last ring is its rim.
     int rows = hemisphere ? (rings + 2) / 2 : rings + 1;
     double step = (hemisphere ? Math::PI / 2 : Math::PI) / rows;
     float half = hemisphere ? height : height / 2;
@@ -286,7 +286,7 @@ void CapsuleMesh::set_height(float metres) {
 }
 
 Array CapsuleMesh::_create_arrays() const {
-    int rows = rings + 1; // in each dome, and in the side
+    int rows = rings + 1; // rows of faces in each dome, and as many in the straight side
     Circle circle(radial_segments);
     Builder builder((radial_segments + 1) * (rows * 3 + 1), radial_segments * rows * 6);
     float side = height / 2 - radius, length = float(Math::PI) * radius + side * 2;
@@ -319,7 +319,7 @@ Array TorusMesh::_create_arrays() const {
     float tube = (far - near) / 2;
     Circle circle(rings);
     Builder builder((rings + 1) * (ring_segments + 1), rings * ring_segments * 2);
-    for (int i = 0; i <= ring_segments; i++) { // from the inner side over the top
+    for (int i = 0; i <= ring_segments; i++) { // around the tube: from its inner side over the top
         double angle = Math::TAU * (i % ring_segments) / ring_segments;
         float away = float(-std::cos(angle)), up = float(std::sin(angle));
         circle.add_row(builder, near + tube * (1 + away), tube * up, away, up, float(i) / float(ring_segments));

@@ -22,7 +22,7 @@ using namespace godot;
 
 namespace engine {
 
-// In metres. Larger objects are drawn last, since they mostly lie behind the others.
+// Opaque objects wider than this, in metres, are drawn after the other opaque ones, since they mostly lie behind them.
 static constexpr float GROUND_SIZE = 60;
 
 Renderer &Renderer::get() {
@@ -270,7 +270,7 @@ void Renderer::draw(World3D &world, const SceneView &view) {
     describe_view(view);
 
     for (List *list : {&casters, &opaque, &transparent}) list->clear();
-    collect_lights(world, view); // before the items, which note the lights that reach them
+    collect_lights(world, view); // comes first, because each item stores which of these lights reach it
     collect_items(world, view);
     const SunView sun = shadow.is_cast ? place_shadow_map(view) : SunView();
     if (shadow.is_cast) collect_casters(world, view, sun);

@@ -80,7 +80,7 @@ private:
         float range; // metres; infinite for a sun
     };
     struct Shadow {
-        bool is_cast = false; // at most one sun casts shadows
+        bool is_cast = false; // whether a sun casts shadows; at most one does
         godot::Vector3 toward_sun;
         float range = 0; // how far from the camera shadows are drawn, in metres
     };
@@ -104,7 +104,7 @@ private:
     int shadow_size = 0;
     bool shadow_16_bits = false;
     godot::Ref<godot::Material> default_material;
-    // For the shadow map, where all materials that don't move vertices look the same; one for each cull mode.
+    // The shadow map is drawn with these in place of all materials that don't move vertices. One for each cull mode.
     std::unique_ptr<MaterialState> plain_depth_materials[3];
     uint32_t sky_program = 0, empty_vertex_array = 0;
     int sky_location = -1;

@@ -21,7 +21,8 @@ void upload_surface(Geometry::Surface &surface); // mesh_buffers.cpp
 // take one draw call.
 static constexpr int FEW = 4;
 
-// A software driver doesn't start to fill triangles until a flush: its threads would idle until the frame is complete.
+// A software driver doesn't start to fill triangles until a flush. Without one, its threads would idle until the frame
+// is complete.
 static constexpr int64_t FLUSH_EVERY = 100'000; // triangles
 
 static void place(InstanceData &out, const Transform3D &t) {

@@ -1,4 +1,4 @@
-// The shadows of the sun: one map, laid over what the camera sees.
+// The sun's shadows: a single shadow map, which covers what the camera sees.
 
 #include <engine/render/renderer.h>
 
@@ -75,7 +75,8 @@ void Renderer::collect_casters(World3D &world, const SceneView &view, const SunV
     int count = 0;
     for (const Vector3 &side : {right, -right, top, -top, -shadow.toward_sun})
         planes[count++] = Plane(side, sun.center + side * sun.radius);
-    // Anything outside a side of the view that faces away from the sun casts its shadow even farther out.
+    // Where a side of the view faces away from the sun, casters outside it can be left out: their shadows fall even
+    // farther outside.
     for (const Plane &side : frustum)
         if (side.normal.dot(shadow.toward_sun) <= 0) planes[count++] = side;
     seen.clear();
@@ -109,7 +110,7 @@ SceneBlock Renderer::describe_shadow_map(const SunView &sun) {
     write_projection(light_block.projection, light_block.inv_projection, Vector2(radius, radius), 0, 2 * radius, true);
     light_block.orthogonal = 1;
 
-    // From the camera's view space to the map: the sun's clip space, scaled to 0 … 1.
+    // Leads from the camera's view space to the shadow map: first to the sun's clip space, then to the range 0 … 1.
     float from_view[16], in_clip[16];
     multiply(from_view, light_block.view, block.inv_view);
     multiply(in_clip, light_block.projection, from_view);
@@ -129,8 +130,8 @@ void Renderer::draw_shadow_map(const SunView &sun) {
     glViewport(0, 0, shadow_size, shadow_size);
     glClear(GL_DEPTH_BUFFER_BIT);
     send_block(describe_shadow_map(sun));
-    // The offset keeps a surface from shadowing itself; the clamp keeps casters that lie in front of the map's box,
-    // toward the sun.
+    // The polygon offset keeps surfaces from shadowing themselves. The depth clamp keeps casters that lie between the
+    // sun and the map's box.
     const bool reversed = get_context_features().reversed_depth;
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(reversed ? -1.5f : 1.5f, reversed ? -2 : 2);

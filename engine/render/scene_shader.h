@@ -12,7 +12,7 @@ constexpr int MOST_LIGHTS = 16;
 struct SceneLight {
     float place[4]; // in view space: direction to a sun (w 0) or position of a lamp (w 1)
     float color[4]; // linear colour × energy × pi; w: a lamp's falloff exponent
-    float more[4];  // 1 / range; opacity of its shadows, 0: none
+    float more[4];  // 1 / the light's range; opacity of its shadows, 0: it casts none
 };
 struct SceneBlock {
     float view[16], inv_view[16], projection[16], inv_projection[16];
@@ -52,12 +52,12 @@ struct SceneProgram {
     uint32_t lights = ~0u;
     bool tried = false;
 
-    void bind(const float *node, uint32_t light_mask); // column-major; null: identity
+    void bind(const float *node, uint32_t light_mask); // `node`: column-major matrix; null: identity
 };
 
 // Each pass has a program of its own: a software renderer pays for a shadow lookup even where it branches around it.
 enum class ScenePass { DEPTH, WITH_SHADOWS, WITHOUT_SHADOWS };
-// The usual cases, one sun and no fog, also have their own programs, with the sun's light outside the loop.
+// The usual cases, one sun and no fog, also have their own programs, in which the loop over the lights skips the sun.
 enum class SceneLighting { SUN_ALONE, SUN_AND_LAMPS, ANY };
 
 // A spatial shader with its programs and the pipeline state it needs.
@@ -79,7 +79,7 @@ public:
     SceneProgram *get_program(ScenePass pass, SceneLighting lighting = SceneLighting::ANY);
 
 private:
-    const TranslatedShader &text; // owns this object
+    const TranslatedShader &text; // the translated shader, which owns this object
     SceneProgram programs[3][3];  // by pass and lighting
 
     std::string vertex_text() const;

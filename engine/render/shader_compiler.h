@@ -32,11 +32,11 @@ struct ShaderUniform {
     bool repeat = false;
     bool nearest = false;
     DefaultTexture default_texture = WHITE;
-    int offset = 0;                   // in bytes, in the material's block; for a sampler, its number from 0
+    int offset = 0;                   // byte offset in the material's uniform block; for a sampler, its index
     std::vector<float> default_value; // empty: zeros
 };
 
-// In #line directives, line 12 of the second file is 2 * FILE_STEP + 12.
+// The line numbers in #line directives also contain the file: line 12 of the second file is 2 * FILE_STEP + 12.
 constexpr int FILE_STEP = 100000;
 
 struct TranslatedShader {
@@ -80,7 +80,8 @@ void reset_global_parameters();                                     // back to t
 // for pictures that are kept and mustn't depend on the time of day.
 void bind_global_parameters(bool neutral);
 
-// The uniform values of one material: packed as the shader wants them, sent when they have changed.
+// The uniform values of one material, in the layout of its shader's uniform block. Sent to the driver only when they
+// have changed.
 class MaterialBlock {
 public:
     ~MaterialBlock();
@@ -94,7 +95,8 @@ public:
     void set_value(const godot::StringName &name,
                    const godot::Variant &value); // nil: the default; unknown names are ignored
     const std::shared_ptr<const TranslatedShader> &get_shader() const { return shader; }
-    // Uploads if needed, binds the block and the textures with samplers from `first_unit` on.
+    // Uploads the values if they have changed, then binds the block and the textures. The textures use the units from
+    // `first_unit` on.
     void bind(int first_unit = 0);
 
 private:

@@ -478,8 +478,9 @@ private:
         if (!globals.empty()) head += "layout(std140) uniform Globals { vec4 engine_globals[64]; };\n";
         if (!block.empty()) head += "layout(std140) uniform Material {\n" + block + "};\n";
         head += samplers;
-        // Our smoothstep also works if the first edge is the higher one, which is undefined in GLSL. Colour textures
-        // are converted to linear light.
+        // The translated code calls these instead of GLSL's own functions. engine_smoothstep() also works if the first
+        // edge is the higher one, which is undefined in GLSL. engine_texture() converts colour textures to linear
+        // light.
         head += R"(
 const float PI = 3.14159265358979;
 const float TAU = 6.28318530717959;

@@ -284,13 +284,13 @@ void MaterialBlock::bind(int first_unit) {
 namespace {
 
 constexpr int MOST_GLOBALS = 64;
-// If a project declares this parameter, pictures that are kept for good are drawn in default light: for them, this
-// parameter is 1, and all other parameters have their values from the project settings.
+// A project can declare this parameter so that pictures that are kept, such as icons, don't depend on the time of day:
+// for them, this parameter is 1, and all others have their values from the project settings.
 constexpr const char *NEUTRAL = "neutral_light";
 
 struct Globals {
     std::vector<std::pair<StringName, Variant>> parameters; // by slot
-    uint32_t buffers[2] = {}; // 0: current values; 1: default light, for pictures that are kept
+    uint32_t buffers[2] = {}; // 0: the current values; 1: those for pictures that are kept, see NEUTRAL
     bool unsent[2] = {true, true};
 
     int find(const StringName &name) const {

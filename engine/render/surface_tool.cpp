@@ -156,8 +156,8 @@ void SurfaceTool::append_from(const Ref<Mesh> &mesh, int surface, const Transfor
     if (!new_uvs.is_empty()) std::copy(new_uvs.begin(), new_uvs.end(), uvs.ptrw() + first);
     if (!new_uv2s.is_empty()) std::copy(new_uv2s.begin(), new_uv2s.end(), uv2s.ptrw() + first);
 
-    // Normals need the inverse transposed matrix; its scale doesn't matter. Mirroring would turn a part inside out,
-    // which is undone here.
+    // Normals need the inverse transposed matrix; its scale doesn't matter, since they are normalized. Mirroring turns
+    // a part's triangles inside out, so the order of their corners is reversed below.
     const Basis &basis = transform.basis;
     bool mirrored = basis.determinant() < 0;
     if (!new_normals.is_empty()) {

@@ -57,7 +57,7 @@ void clean_edges(std::vector<Level> &levels, int channels) {
     }
 }
 
-// The mipmaps are computed here: the driver would first compile programs for that, which takes longer.
+// Also computes the mipmaps. The driver could do that, too, but would first compile shaders for it, which takes longer.
 void send_all_sizes(const uint8_t *pixels, int width, int height, int channels, bool clean,
                     const UploadFormat &format) {
     std::vector<Level> levels{{width, height, {}}};

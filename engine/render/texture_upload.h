@@ -4,10 +4,10 @@
 
 namespace engine {
 
-// Puts the image into `texture` (0: a new one) with mipmaps, linear filter and clamped edges, and returns its name.
-// Needs a current context.
+// Puts the image into `texture` (0: a new one) with mipmaps, linear filter and clamped edges. Returns the texture's
+// OpenGL name. Needs a current OpenGL context.
 uint32_t upload_picture(const godot::Image &image, uint32_t texture);
-// For destructors: does nothing without a context.
+// Does nothing without an OpenGL context, so destructors may call it even after the context is gone.
 void delete_texture(uint32_t texture);
 
 } // namespace engine

@@ -152,7 +152,7 @@ static void prepare_scene(ViewportRender &r) {
         ERR_PRINT(String("The graphics driver refuses a picture of ") + itos(width) + " x " + itos(height) + ".");
 }
 
-// Turns premultiplied linear colours into premultiplied sRGB ones, which the 2D part blends.
+// Converts the 3D part's premultiplied linear colours to premultiplied sRGB, because the 2D part blends in sRGB.
 static const char *const FINISH_VERTEX = R"(
 out vec2 uv;
 void main() {
@@ -300,7 +300,8 @@ static void report_statistics() {
     monitors().primitives = statistics.primitives;
 }
 
-// Draws the other sub-viewports first, since the wanted picture may show theirs.
+// Draws the wanted viewport after the other sub-viewports that are still to be drawn, because it may show their
+// pictures.
 static void draw_owed(ViewportRender &wanted) {
     const std::vector<ViewportRender *> renders = ViewportRender::all();
     for (ViewportRender *render : renders) render->world.update();

@@ -19,8 +19,8 @@ struct ViewportRender {
     godot::Camera3D *camera = nullptr;
     godot::Ref<godot::ViewportTexture> texture;
 
-    // The 3D part is drawn into `scene` if it has several samples per pixel, otherwise directly into `single`. It is
-    // then copied into `picture`: sRGB, first row on top, colours premultiplied.
+    // With several samples per pixel, the 3D part is drawn into `scene`, otherwise directly into `single`. It is then
+    // copied into `picture`: sRGB, first row on top, colours premultiplied.
     int width = 0, height = 0, samples = 0;
     int scene_width = 0, scene_height = 0;
     uint32_t scene = 0, scene_color = 0, scene_depth = 0;
@@ -33,7 +33,7 @@ struct ViewportRender {
 
     bool measures = false;
     double cpu_ms = 0, gpu_ms = 0;
-    uint32_t queries[4] = {}; // timer queries of the last frames, as their results come late
+    uint32_t queries[4] = {}; // timer queries of the last four frames: results come late, so the oldest is read
     uint32_t query_count = 0;
 
     explicit ViewportRender(godot::Viewport *viewport);
@@ -47,7 +47,8 @@ struct ViewportRender {
 uint64_t get_drawn_frames();
 godot::Environment *get_environment(godot::Viewport *world_viewport); // null: none
 void draw_all_viewports();
-// Without a screen, only frames whose picture is read need drawing. Time advances all the same.
+// On: frames are drawn only when their picture is read, which saves time in runs without a screen. The game itself
+// advances as usual.
 void draw_on_demand(bool on);
 double get_setup_time_ms();
 

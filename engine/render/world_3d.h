@@ -13,8 +13,8 @@ class Light3D;
 
 namespace engine {
 
-// Everything that is drawn together. The boxes are stored in dense blocks, so that culling can accept or skip 64 at a
-// time.
+// The instances and lights that are drawn together. The instances' bounding boxes are stored in blocks of 64, so that
+// culling can accept or skip a whole block at once.
 class World3D {
 public:
     World3D() = default;

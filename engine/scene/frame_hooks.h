@@ -7,14 +7,14 @@ class InputEvent;
 class Viewport;
 } // namespace godot
 
-// Hooks through which a frame calls the folders built on the scene tree. Each folder sets its own when the engine
-// starts; missing ones are skipped, so the tree also runs alone.
+// Through these hooks, a frame calls the parts of the engine that are built on the scene tree, such as the GUI. Each
+// part sets its own hooks when the engine starts. Hooks that aren't set are skipped, so the tree also runs by itself.
 
 namespace engine {
 
 struct FrameHooks {
     void (*poll_network)() = nullptr;  // before "process_frame"
-    void (*settle_layout)() = nullptr; // runs pending layout until all sizes settle; after events and each pass
+    void (*settle_layout)() = nullptr; // runs pending layout until all sizes settle; called after deferred calls
     bool (*gui_input)(godot::Viewport *viewport,
                       const godot::Ref<godot::InputEvent> &event) = nullptr; // true: accepted
     void (*update_audio)(double delta) = nullptr; // after the process pass, before drawing; also while paused
@@ -24,7 +24,7 @@ struct FrameHooks {
 };
 
 extern FrameHooks frame_hooks;
-// Runs deferred calls and layout until none are left, frees marked nodes, then runs both again.
+// Runs deferred calls and layout until none are left, frees the nodes marked for deletion, then runs both again.
 void settle();
 
 extern bool headless; // nothing is drawn; set before the first frame

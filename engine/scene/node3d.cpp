@@ -32,7 +32,7 @@ void Node3D::_bind_methods() {
     BIND_PROPERTY(Node3D, position);
     BIND_PROPERTY(Node3D, rotation);
     BIND_PROPERTY(Node3D, scale);
-    // Other forms of the same transform, so copies leave them out.
+    // These properties are other forms of the same transform, so copying a node leaves them out.
     auto derived = [](const char *name, auto setter, const char *setter_name, auto getter, const char *getter_name) {
         internal::bind_property(name, setter, setter_name, getter, getter_name, PROPERTY_USAGE_NONE);
     };
@@ -81,7 +81,7 @@ void Node3D::_on_parent_changed() {
 }
 
 void Node3D::_copy_state(const Node *original) {
-    // A matrix that was set as a whole may hold more than angles and scale.
+    // A matrix that was set as a whole may hold more than angles and scale, so it is also copied as a whole.
     const auto *other = static_cast<const Node3D *>(original);
     if (other->basis_written) set_transform(other->get_transform());
 }
@@ -270,7 +270,7 @@ void Node3D::set_visible(bool on) {
 void Node3D::show_changed() {
     const bool before = visible;
     notification(NOTIFICATION_VISIBILITY_CHANGED);
-    // The handler may have changed `visible` again, which has already notified all below.
+    // If the handler has changed `visible` again, that call has already notified the nodes below this one.
     if (visible != before || !is_inside_tree()) return;
     walks++;
     for (size_t i = 0, count = children.size(); i < count && i < children.size(); i++) {

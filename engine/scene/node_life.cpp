@@ -197,7 +197,7 @@ void Node::set_process_internal(bool on) {
 
 void Node::set_process_priority(int priority) {
     if (process_priority == priority) return;
-    // The node keeps its old place in the list until the next pass sorts it in again.
+    // The node keeps its old place in the process list until the next pass sorts it in again.
     process_priority = priority;
     if (tree && process_slot >= 0) tree->state->moved.push_back({get_instance_id(), false});
 }

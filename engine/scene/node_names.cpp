@@ -16,7 +16,7 @@ namespace {
 constexpr size_t FEW_CHILDREN = 12; // up to this many, checking each one is faster than an index
 
 StringName next_name(const StringName &core) {
-    static int64_t number = 0; // never used twice
+    static int64_t number = 0; // one counter for all nodes, so that no made-up name repeats
     return String("@") + core + "@" + String::num_int64(++number);
 }
 
@@ -89,7 +89,7 @@ void Node::name_among_siblings(Node *child, bool readable) {
         return;
     }
     if (child->name_due) return;
-    // Hides the child from the search: it is already in `children`.
+    // The search must not find the child itself, which is already in `children`.
     StringName wanted = child->name;
     child->name_due = true;
     Node *other = find_child_by_name(wanted);

@@ -19,7 +19,7 @@ struct Node::Rare {
     std::vector<Membership> groups;
     ObjectID owner;
     Dictionary remote_calls;
-    std::unique_ptr<NameIndex> names; // the children by name; made when many children are first searched
+    std::unique_ptr<NameIndex> names; // the children by name; made by the first search among many children
 };
 
 } // namespace godot

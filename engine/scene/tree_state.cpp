@@ -12,7 +12,8 @@ using namespace godot;
 
 // ---- the process pass
 
-constexpr size_t USUAL_NODE_BYTES = sizeof(Node3D) + 128; // most are a Node3D with a few more members
+// How many bytes of a node to prefetch: most nodes are a Node3D with a few more members.
+constexpr size_t USUAL_NODE_BYTES = sizeof(Node3D) + 128;
 
 uint32_t TreeState::new_cell(Node *node) {
     uint32_t id;
@@ -32,7 +33,7 @@ uint32_t TreeState::new_cell(Node *node) {
 
 void TreeState::switch_node(Node *node, bool on) {
     if (node->process_slot < 0) {
-        if (on) cells[new_cell(node)].on = true; // has its first turn in the next pass, which sorts it in
+        if (on) cells[new_cell(node)].on = true; // gets its first turn in the next pass, which sorts it into `order`
         return;
     }
     Cell &cell = cells[size_t(node->process_slot)];
@@ -40,7 +41,7 @@ void TreeState::switch_node(Node *node, bool on) {
     cell.on = on;
     if (cell.listed) resting += on ? size_t(-1) : 1;
     if (!in_pass) return;
-    // A node switched off and on again before its turn still has its turn in this pass.
+    // A node that is switched off and on again before its turn still gets that turn in this pass.
     if (on)
         cell.since = cell.until == pass ? 0 : pass;
     else

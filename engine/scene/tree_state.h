@@ -25,8 +25,8 @@ struct TreeState {
     // place until there are too many of them, since many nodes are soon switched on again.
     struct Cell {
         Node *node = nullptr; // null: the node has left the tree
-        uint32_t since = 0;   // the pass during which it was switched on; its turns begin with the next one
-        uint32_t until = 0;   // the pass during which it was switched off; see switch_node()
+        uint32_t since = 0;   // the pass during which the node was switched on; its turns begin with the next one
+        uint32_t until = 0;   // the pass during which the node was switched off; see switch_node()
         bool on = false;
         bool listed = false; // in `order`, not waiting
     };
@@ -37,7 +37,7 @@ struct TreeState {
         bool with_subtree;
     };
     std::vector<Moved> moved;     // nodes whose place in the order has changed
-    size_t resting = 0, gone = 0; // cells in `order` that are off, and that have lost their node
+    size_t resting = 0, gone = 0; // how many cells in `order` are off, and how many have lost their node
     uint32_t pass = 1;
     bool in_pass = false;
 

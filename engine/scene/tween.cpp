@@ -179,7 +179,7 @@ Ref<PropertyTweener> Tween::tween_property(Object *object, const NodePath &prope
     ERR_FAIL_NULL_V(object, tweener);
     tweener->target = ObjectID(object->get_instance_id());
 
-    // "rotation:z"; a path without a node part may also come as ":rotation:z".
+    // The path may name a component: "rotation:z". With an empty node part it is ":rotation:z".
     const PackedStringArray parts = property.text().trim_prefix(":").split(":");
     tweener->property = parts[0];
     const Variant whole = object->get(tweener->property);
@@ -257,7 +257,8 @@ Ref<Tween> Tween::bind_node(const Node *node) {
 bool Tween::rests(const SceneTree *tree) const {
     if (paused) return true;
     if (!bound.is_valid()) return tree->is_paused();
-    return !static_cast<Node *>(ObjectDB::get_instance(bound))->can_process(); // true outside the tree, too
+    // A node outside the tree can't process either, so its tweens rest until it is back.
+    return !static_cast<Node *>(ObjectDB::get_instance(bound))->can_process();
 }
 
 void Tween::begin_step() {
@@ -414,7 +415,7 @@ void PropertyTweener::write(Object *object, const Variant &value) const {
 
 bool PropertyTweener::_advance(double &delta) {
     Object *object = ObjectDB::get_instance(target);
-    if (!object) return false; // counts as done
+    if (!object) return false; // the target was freed, so the tweener is done
     elapsed += delta;
     const double time = elapsed - delay;
     if (time < 0) {

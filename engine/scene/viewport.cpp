@@ -78,7 +78,7 @@ void Viewport::push_input(const Ref<InputEvent> &original, bool in_local_coords)
     }
     if (auto *mouse = cast_to<InputEventMouse>(event.ptr())) pointer = mouse->get_position();
 
-    if (!embedded_windows.empty()) { // the topmost one gets all input
+    if (!embedded_windows.empty()) { // the topmost embedded window gets all input
         Window *window = embedded_windows.back();
         window->push_input(event->xformed_by(Transform2D(0, -Vector2(window->get_position()))), true);
         return;

@@ -5,7 +5,7 @@
 
 using namespace godot;
 
-// Bees, orchards, sheep and what is made of them. +z is the front of a model.
+// Models for bees, orchards, sheep, crops, shops, the pharmacy and the diner. Their front is at +z.
 class AddonModels : public RefCounted {
     GDCLASS(AddonModels, RefCounted)
 
@@ -76,7 +76,7 @@ public:
                              const String &kind);
 
     // models/addon/sheep.cpp
-    static Node3D *sheep(bool shorn); // the same joints in both states
+    static Node3D *sheep(bool shorn); // has the same joints whether shorn or not
     static Node3D *wool_sack();
     static Node3D *shears();
     static Dictionary shearer_look();

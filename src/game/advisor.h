@@ -37,10 +37,10 @@ public:
     // A fix: build the cheapest new yard, to get closer to the farmer level that unlocks the next land. May be empty.
     Dictionary levels_for_land() const;
     int64_t price_of(const Dictionary &fix) const; // what the fix costs now
-    String buy(const Dictionary &fix);             // "", or the refusal
+    String buy(const Dictionary &fix);             // carries out the fix; returns "", or why it was refused
 
     // scan.cpp: from problems to alerts.
-    static const Dictionary &AFTER(); // alert key up to its colon -> seconds that the problem must last first
+    static const Dictionary &AFTER(); // alert key up to its colon -> how long the problem must last first, in s
 
     void _ready() override;
     void _process(double delta) override;

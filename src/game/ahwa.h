@@ -19,7 +19,7 @@ public:
         String served;        // "": nothing yet
         float drink = 0;      // seconds left
         float wait = 0;       // seconds that the guest has waited to be served
-        bool claimed = false; // by a waiter
+        bool claimed = false; // a waiter is making or bringing the guest's drink
         Node3D *cup = nullptr, *glass = nullptr;
     };
 
@@ -30,7 +30,7 @@ public:
     int level = 1;
     int cups = 0; // cups left in the open coffee pack; saved
     Ref<Zone> stock;
-    Dictionary broken;  // trade that has something to repair here: true
+    Dictionary broken;  // trade -> true, for each trade that has something to repair here
     Seats<Place> seats; // the left and the right seat of table 0, then those of table 1 …
 
     void _ready() override;

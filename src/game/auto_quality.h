@@ -23,7 +23,7 @@ public:
     float warm = 12; // real seconds until the frame rate is measured
 
     static int level();
-    static void fit(Viewport *view, DirectionalLight3D *sun); // for a scene with a light of its own
+    static void fit(Viewport *view, DirectionalLight3D *sun); // applies the level to any viewport; `sun` may be null
     void apply();
     void _ready() override;
     void _process(double delta) override;

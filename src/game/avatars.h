@@ -16,7 +16,7 @@ class Avatars : public RefCounted {
 public:
     // Made by statics_avatars().
     struct State {
-        String override;     // the player's avatar in this run only
+        String override;     // replaces the player's saved avatar, in this run only
         Dictionary textures; // avatar id: the photo's texture
     };
     static State *state;

@@ -75,13 +75,13 @@ private:
     float since_step_s = 0;
     double back_at = 0; // unix time: the end of the last absence
     bool welcomed = false, warned = false;
-    String taken; // the area just lost; the rebuilt farm reports it
+    String taken; // the area that the bank has just taken; the farm reports it once it is rebuilt
 
     String _title() const;
     int _fallen_due() const;
 
     void _end_absence(double away_s); // no fees for an absence, and a grace period after a long one
-    void _take_what_is_due();         // as far as the money goes
+    void _take_what_is_due();         // pays as much of it as the player has money for
     void _step(float step_s);
     bool _book_installment();
     void _welcome_back();

@@ -21,7 +21,8 @@ private:
     struct Sums { // since the last report; times in microseconds
         int64_t frames = 0, slow = 0, worst = 0;
         int64_t frame = 0, process = 0;
-        // The time from the end of processing until each of these.
+        // The time from the end of processing until a deferred call, a call deferred by that one, a timer, a tween, a
+        // call deferred by the tween, and the start of drawing.
         int64_t deferred = 0, deferred2 = 0, timers = 0, tweens = 0, late = 0, before_draw = 0;
         int64_t draw = 0, between = 0;
     };

@@ -23,13 +23,13 @@ public:
     int price(const String &type) const;
     int count(const String &type) const;
     bool is_on(const String &type) const;
-    Array worn() const;      // the running ones; none on a friend's farm
+    Array worn() const;      // types of the running boosts; none on a friend's farm
     Array hud_lines() const; // name and time left of those in worn(); four lines at most
 
     String buy(const String &type); // "", or the refusal
     void give(const String &type, int n = 1);
-    String give_random();         // returns its name
-    bool use(const String &type); // starts or extends it; false: none is owned
+    String give_random();         // returns the name of the boost
+    bool use(const String &type); // starts the boost or extends its time; false: none is owned
 
     void _process(double delta) override;
     Dictionary to_save() const;

@@ -41,7 +41,7 @@ public:
     static float _gambrel_h(const Array &profile, float x);
     static void siding(Node3D *parent, const Vector3 &pos, const Vector2 &size, const Color &color, int rows);
     static Node3D *_roof_prop(Node3D *parent);
-    static void _awning(Node3D *parent, const Color &color, float front_z); // z of the wall that it hangs from
+    static void _awning(Node3D *parent, const Color &color, float front_z); // `front_z`: z of the wall
     static Color _natural(const Color &color);
 
     // buildings/stations.cpp

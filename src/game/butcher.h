@@ -42,7 +42,7 @@ private:
     Node3D *calf_legs[4] = {};
     Node3D *carcass = nullptr;
     Node3D *chunks[PARTS] = {};
-    Transform3D fallen; // the calf after its fall
+    Transform3D fallen; // the calf's transform after its fall
     float gait = 0;
     bool led = false; // the butcher has set out with the calf
     bool struck = false;

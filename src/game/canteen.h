@@ -27,7 +27,7 @@ public:
     Array lane = LANE().duplicate(); // from the road to the door; empty for an additional canteen
 
     int level = 1;
-    int unseated = 0; // staff who eat inside, unseen; the schedule counts them
+    int unseated = 0; // staff who eat without a seat, out of sight in the hall; counted by the schedule
     Seats<Place> seats;
 
     void _ready() override;

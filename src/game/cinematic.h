@@ -38,12 +38,12 @@ private:
     struct Pop {
         Held<Node3D> node;
         Vector3 place;
-        int turn = 0; // things in the same cell of the ground pop up together
+        int turn = 0; // place in the order of appearance; things in the same cell of the ground appear together
     };
 
     float t = 0, dur = 0; // seconds
     Basis home_basis;
-    Transform3D shown; // the camera in the last frame; the world has moved it since
+    Transform3D shown; // the camera's pose as last shown; the world has moved the camera since
     float skip_t = -1; // seconds since the tap; -1: none
     Transform3D skip_from;
 
@@ -54,7 +54,7 @@ private:
     Transform3D land_pose;
     bool chained = false; // this flight cut off another, and starts from `prev_pose`
     Transform3D prev_pose;
-    std::unordered_set<uint64_t> known; // the world's children before the land was bought
+    std::unordered_set<uint64_t> known; // ids of the world's children before the land was bought
     std::vector<Pop> pops;              // new things that are still hidden
     float pop_gap_s = 0;
     bool popped = false; // all new things have been added to `pops`

@@ -22,9 +22,9 @@ void start_anew(); // as if the program had just started, for tests
 inline double uptime_s() { return double(godot::Time::get_singleton()->get_ticks_msec()) / 1000; }
 
 // Whether a saved day is over, given the number of calendar days since then. After a flight westwards, the date may be
-// a day earlier: then the saved day isn't over. If the date is earlier still, the saved day is over once the date is
-// sure, as a device without a clock battery starts years in the past. If it never ended, a day that was saved while the
-// clock was ahead could last for months.
+// a day earlier: then the saved day isn't over. If the date is earlier still, the clock was wrong then or is wrong now.
+// The saved day is then over once the date is sure, because a device without a clock battery starts years in the past.
+// If it never ended, a day that was saved while the clock was ahead could last for months.
 constexpr int FLIGHT_DAYS = 1;
 inline bool is_day_over(int days_since) { return days_since > 0 || (days_since < -FLIGHT_DAYS && is_date_sure()); }
 

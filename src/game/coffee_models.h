@@ -5,7 +5,7 @@
 
 using namespace godot;
 
-// From the coffee shrub to the glass on the terrace.
+// Models for everything to do with coffee, from the shrub to the glass on the terrace.
 class CoffeeModels : public RefCounted {
     GDCLASS(CoffeeModels, RefCounted)
 

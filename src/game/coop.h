@@ -11,7 +11,7 @@ class World;
 
 using namespace godot;
 
-// The rewards for farming together, a child of the session. Each player's game works out that player's rewards from
+// The rewards for farming together; a child node of Net. Each player's game works out that player's rewards from
 // what it sees of the room. They belong to the player, not to a farm, and reach the player's own farm even during a
 // visit. Sources: team/coop/; each has its own block below.
 class FarmCoop : public Node {
@@ -21,12 +21,12 @@ public:
     static constexpr int BOXES_DAY = 3, TRADE_DAY = 10, GIFTS_DAY = 5; // the most in a day
 
     // --- record.cpp: what is saved, and the calendar.
-    // The saved record itself, not a copy. For today: "boxes", "trades", "gifts". For longer: "streak", "best",
-    // "n_trades", "n_host", "full_map"; the dictionaries "ms" (milestones), "un" (unlocks), "met" (teammates), "hs"
-    // (hosted rooms), "wk" (week). For the current room: "follow" (see FarmSecurity).
+    // The saved record itself, not a copy. Counts for today: "boxes", "trades", "gifts". Counts kept for longer:
+    // "streak", "best", "n_trades", "n_host", "full_map"; the dictionaries "ms" (milestones), "un" (unlocks), "met"
+    // (teammates), "hs" (hosted rooms), "wk" (week). For the current room: "follow" (see FarmSecurity).
     static Dictionary s();
     static int num(const String &key);
-    static int today();   // local days since 1970; a flight westwards doesn't turn it back
+    static int today();   // the local date in days since 1970; doesn't go back when the player flies west
     static int week_id(); // a week begins on Monday
     void _day_check();    // starts a new day or week when one has begun
 
@@ -90,7 +90,7 @@ public:
 
     static int64_t fair_value(const String &kind, int n);
     void on_trade(const String &kind, int n, int64_t value); // called on both sides of a completed trade; saves
-    String can_gift();                                       // the reason why not; "": allowed
+    String can_gift(); // why the player may send no more gifts today; "": they may
     static int64_t gift_cash_max();
     void gift_sent(); // the caller saves
     static void gift_back();

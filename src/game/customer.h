@@ -45,7 +45,7 @@ protected:
 
 private:
     MeshInstance3D *icon = nullptr;
-    Ref<StandardMaterial3D> card; // behind the order
+    Ref<StandardMaterial3D> card; // the look of the card behind the order
     Ref<Tween> popping;
 
     void _take_order(int amount, bool is_vip);

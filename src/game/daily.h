@@ -31,10 +31,10 @@ public:
 
     bool active() const; // on the player's own farm, once it has a few levels
     bool can_claim() const;
-    String claim(); // returns what was paid; a gift box announces itself
+    String claim(); // returns the rewards as text, except a gift box, which has its own message
     int done_count() const;
     void event(const String &type, const String &kind, int64_t n);
-    void replace_lost(); // tasks that the farm can't finish any more
+    void replace_lost(); // replaces tasks that the farm can't finish any more
 
     void _ready() override;
     Dictionary to_save() const;

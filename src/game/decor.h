@@ -27,7 +27,7 @@ public:
     static const Array &ROWS(); // z of the lawn's rows
     static int price(const String &id, int owned);
     static int charm_of(const Array &placed);
-    static String charm_text(const String &id, int charm); // what one more adds to a lawn with that charm
+    static String charm_text(const String &id, int charm); // the charm that one more `id` adds to a lawn with `charm`
     static Vector3 free_spot(const Lawn &lawn, float x, const String &id); // infinite when there is none
     // `blocked`: the x of each building that is in the way.
     static bool _clear(const Lawn &lawn, const Vector3 &at, const Array &blocked, float radius);
@@ -54,7 +54,7 @@ public:
     static MeshInstance3D *_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Color &color,
                                 int sides);
     static MeshInstance3D *_oct(float top, float bottom, float height, const Color &color, const Vector3 &pos,
-                                Node3D *parent); // with a flat side facing +z
+                                Node3D *parent); // an eight-sided cylinder with a flat side facing +z
     static Vector3 _ov(float radius, int corner, float height);
     static void _scroll(Node3D *parent, float x, float cy, float cz, float from_radius, float to_radius, float from,
                         float turns, int segments, float width, const Color &color);

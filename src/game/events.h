@@ -32,9 +32,9 @@ public:
     FarmEvents();
     void _process(double delta) override;
 
-    Vector3 gold_pos() const;         // all infinite: there is no egg
+    Vector3 gold_pos() const;         // infinite if there is no egg
     void grab_gold(const String &by); // "pig", or "" for the player
-    Vector3 fox_target() const;       // all infinite: no fox that could still be chased
+    Vector3 fox_target() const;       // infinite if there is no fox that could still be chased
     void chase_fox(const String &by); // "dog", or "" for the player
     void _spawn_fox();
     std::vector<UnderWay> under_way() const override; // eggs that the fox still has to give back

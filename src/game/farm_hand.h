@@ -12,9 +12,9 @@ struct HandJob;
 
 using namespace godot;
 
-// The worker who lives in a yard: milks, gathers eggs, shears, keeps bees, picks or fishes. Not one of the staff, and
-// takes no breaks. Milk and eggs reach the tray by themselves; the worker carries everything else there. Places are
-// relative to the yard. Sources: people/farm_hand/.
+// The worker who lives in a yard and milks, gathers eggs, shears, keeps bees, picks or fishes. Farm hands don't belong
+// to the staff and take no breaks. Milk and eggs reach the tray by themselves; the worker carries everything else
+// there. Places are relative to the yard. Sources: people/farm_hand/.
 class FarmHand : public Walker {
     GDCLASS(FarmHand, Walker)
 

@@ -33,7 +33,7 @@ inline Rect2 placed_at(const Rect2 &rect, const Vector3 &at) {
 // ---- Lamps
 
 struct BulbSize {
-    float radius, halo, spot, range; // of the glass, its halo, its spot on the ground, and its real light
+    float radius, halo, spot, range; // of the glass, its glow, the bright spot on the ground, and the actual light
 };
 inline constexpr BulbSize WALL_BULB{.07f, .6f, 2.85f, 4}, ROAD_BULB{.09f, .9f, 5.1f, 7};
 inline constexpr Vector3 LAMP_ON_YARD(1.05f, 1.25f, -1.22f), LAMP_ON_MACHINE(.95f, 1.25f, 1.26f);

@@ -45,10 +45,10 @@ private:
     uint64_t last_world = 0; // instance id of the farm that the machines and trucks belong to
     Vector3 ear;
     float call_timer = 4, scan_timer = 0, refresh_timer = 0, creak_timer = 8, snip_timer = 0;
-    std::array<float, 4> pet_cd = {30, 40, 35, 60}; // until the next sound of dog, cat, pig and horse
+    std::array<float, 4> pet_cd = {30, 40, 35, 60}; // seconds until the next sound of the dog, cat, pig and horse
     std::vector<Held<Machine>> machines;
-    std::unordered_map<uint64_t, TruckSeen> trucks_seen; // by depot
-    std::optional<Vector3> idle_spot;                    // of the nearest waiting truck
+    std::unordered_map<uint64_t, TruckSeen> trucks_seen; // by the depot's instance id
+    std::optional<Vector3> idle_spot;                    // where the nearest waiting truck is
 
     float _away(const Vector3 &place) const;
     void _forget_farm();

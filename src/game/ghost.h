@@ -29,10 +29,11 @@ public:
     Ref<ShaderMaterial> badge_mat;
 
     struct Sample {
-        Vector3 at; // on the farm where that player is
+        Vector3 at; // in the coordinates of the farm where that player is
         float yaw;
     };
-    // `samples`: of [time, x, z, yaw, vx, vz], oldest first. Without any, the result is empty.
+    // Where the player was at `time`, according to `samples`: a list of [time, x, z, yaw, vx, vz], the oldest first.
+    // Returns nothing if the list is empty.
     static std::optional<Sample> sample(const Array &samples, float time);
     static int farm_of(int peer);                      // the peer whose farm that player is on; may be `peer` itself
     static bool in_chair(const Vector3 &at);           // near enough to the porch's chair to be sitting in it

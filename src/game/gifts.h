@@ -9,22 +9,22 @@ class World;
 using namespace godot;
 
 // The gift boxes that wait to be opened, and what is in them: golden eggs, goods for the stalls, and cash for the goods
-// that don't fit. A box is {n: its tier, theme, why, at: the number in its reason, mul: only in team boxes}.
-// (rewards/gifts.cpp)
+// that don't fit. A box is {"n": its tier, "theme": what it mainly holds, "why": key of the reason in REASONS(),
+// "at": the number in the reason's text, "mul": factor on a team box's value}. Source: rewards/gifts.cpp.
 class FarmGifts : public Node {
     GDCLASS(FarmGifts, Node)
 
 public:
-    static constexpr double BOX_EVERY_S = 1200; // of play
-    static constexpr double LEAST_GAP_S = 600;  // between two boxes, unless the second is forced
-    static constexpr int MOOD_FLOOR = 94;       // per cent; each new record above it gives a box
+    static constexpr double BOX_EVERY_S = 1200; // seconds of play from one timed box to the next
+    static constexpr double LEAST_GAP_S = 600;  // the least time between two boxes, unless the second is forced
+    static constexpr int MOOD_FLOOR = 94;       // per cent; a record of the customers' mood above this gives a box
 
     World *world = nullptr;
     Array waiting;                 // oldest first
     int given = 0;                 // boxes given by award()
     double play_t = 0;             // real seconds towards the next timed box
     double clock = 0;              // real seconds of play in all
-    double last_at = -LEAST_GAP_S; // the clock at the last award
+    double last_at = -LEAST_GAP_S; // value of `clock` at the last award
     int farm_dec = -1;             // tenths of the farm built so far; each further one gives a box; -1: not known
     int mood_best = MOOD_FLOOR;
 
@@ -42,7 +42,7 @@ public:
     void award(const String &why, int at = 0, bool force = false);
     void on_farm(int percent);
     void on_mood(int percent);
-    void send_boxes(int tier, int count); // from the web service
+    void send_boxes(int tier, int count); // adds boxes that the web service has sent
     void award_team(double mul, int nth, int players);
     Dictionary open_next(); // {box, gold, items: {kind: count}, cash}; empty when none waits
 
@@ -57,5 +57,5 @@ private:
     void _tick(double delta);
     Dictionary _add_box(int tier, const String &why, int at);
     Array _kinds_in(const Dictionary &box) const;
-    int _stock(const String &kind, int count); // returns how many found room
+    int _stock(const String &kind, int count); // puts goods on the stalls; returns how many found room
 };

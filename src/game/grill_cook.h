@@ -16,7 +16,7 @@ class GrillCook : public StationWorker {
 public:
     enum State { RESTING, FETCHING, TO_GRILL, SIDE_ONE, FLIPPING, SIDE_TWO, PLATING, DELIVERING };
     struct Piece {
-        Node3D *slot = nullptr; // its place on the grill
+        Node3D *slot = nullptr; // where this piece lies on the grill
         Node3D *raw = nullptr, *done = nullptr;
         Node3D *plated = nullptr;
     };

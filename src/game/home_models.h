@@ -5,7 +5,7 @@
 
 using namespace godot;
 
-// The workers' dorm, and the home-service trades: "plumber", "appliance".
+// Models of the workers' dorm, and of the shops and workers of the home-service trades, "plumber" and "appliance".
 class HomeModels : public RefCounted {
     GDCLASS(HomeModels, RefCounted)
 

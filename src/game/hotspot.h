@@ -5,14 +5,16 @@
 
 using namespace godot;
 
-// Two phones without a common network: one makes a hotspot and shows its key as a QR code, the other scans that and
-// joins. The phone's plugin does the work; without one this stays idle. An autoload of the project.
+// Connects two phones that have no common network: one makes a hotspot and shows its key as a QR code, the other scans
+// the code and joins. The phone's plugin does the work; without the plugin, the state stays IDLE. An autoload of the
+// project.
 // Source: net/hotspot.cpp. Signal "changed": the state or a text has changed.
 class Hotspot : public Node {
     GDCLASS(Hotspot, Node)
 
 public:
-    enum State { IDLE, STARTING, HOSTING, SCANNING, JOINING, JOINED }; // back to JOINING if the network is lost
+    // JOINED turns back into JOINING if the network is lost.
+    enum State { IDLE, STARTING, HOSTING, SCANNING, JOINING, JOINED };
 
     static Hotspot *inst;
     State state = IDLE;
@@ -44,7 +46,7 @@ protected:
 
 private:
     Object *plugin = nullptr;
-    String test_mode, test_code; // set by switches
+    String test_mode, test_code; // set by command-line switches
 
     bool _joins_network() const { return state == JOINING || state == JOINED; }
     void _enter(State next);

@@ -74,7 +74,8 @@ public:
     enum ToastKind { TOAST_INFO, TOAST_SUCCESS, TOAST_WARNING, TOAST_REFUSAL };
     // A text in DENY(), or one that begins with "NEEDS ", always shows and sounds as a refusal, whatever `kind` says.
     void toast(const String &text, int kind = TOAST_INFO);
-    // A card with a picture that slides up from below. One at a time; four may wait.
+    // Shows a card with a picture, which slides up from below. Only one is on the screen at a time, and up to four can
+    // wait.
     void notify(const String &pet, const String &title, const String &body);
     void notify_pic(const Ref<Texture2D> &picture, const String &title, const String &body);
     void notify_gift(const Dictionary &gift, const String &title, const String &body);
@@ -86,8 +87,8 @@ public:
     void set_progress(int done, int total);
     void set_mood(float mood); // 0 to 1
     void set_missions(const Array &missions);
-    void set_area_line(const String &line);                     // a text, two spaces, its count; "": no line
-    void set_med(const Dictionary &need);                       // the vet's card; empty: no card
+    void set_area_line(const String &line); // title and count, separated by two spaces: "EGGS  3/5"; "": no line
+    void set_med(const Dictionary &need);   // the vet's card; empty: no card
     void set_gift(int ready, int secs, const Dictionary &next); // called every frame
     void set_alerts(int count);
     void show_hint(bool on);
@@ -118,7 +119,7 @@ public:
     Button *menu_button = nullptr;
     Label *menu_badge = nullptr; // "!" while a loan payment is overdue
     Button *zoom_button = nullptr;
-    VBoxContainer *right_column = nullptr; // under the chips, a line for each running boost
+    VBoxContainer *right_column = nullptr; // one line for each active boost, under the chips
     Control *hint = nullptr;               // DRAG TO MOVE
     Label *hint_dot = nullptr;
     float inset_top = 0, inset_bottom = 0; // space for a phone's notch and home bar
@@ -149,14 +150,14 @@ public:
     PanelContainer *money_chip = nullptr, *gold_chip = nullptr;
     Label *money_label = nullptr, *gold_label = nullptr;
     VBoxContainer *info_column = nullptr; // on the left
-    HFlowContainer *info_flow = nullptr;  // season and event; never shown
+    HFlowContainer *info_flow = nullptr;  // labels for season and event; always hidden
     Label *season_label = nullptr, *event_label = nullptr;
     Label *progress_label = nullptr, *mood_label = nullptr;
     Panel *bar_back = nullptr, *bar_fill = nullptr;
     Button *tasks_button = nullptr;
     PanelContainer *tasks_panel = nullptr;
     VBoxContainer *tasks_list = nullptr;
-    bool rtl = false; // the column is laid out for Arabic
+    bool rtl = false; // info_column is laid out from right to left, for Arabic
 
     void _show_tasks(bool on); // the list hides itself after a while
     void _info_dir();          // called when the language has changed
@@ -185,7 +186,7 @@ public:
     void show_minimap(World *farm);
     static float _map_w() { return 570; }
     Rect2 _map_place() const;                       // on the screen, including the ZOOM button
-    void _add_above_map(Button *button, float gap); // centred; give it a text that is already translated
+    void _add_above_map(Button *button, float gap); // centres the button; its text must already be translated
     void _update_next(float dt);
 
 private:
@@ -206,7 +207,7 @@ public:
     static const Vector2 &DECK_STEP();
     static const Vector3 &PET_VIEW(); // direction to the camera in pictures of animals
 
-    // hud/icons.cpp: pictures of things. A new one is transparent at first and fills in by itself.
+    // hud/icons.cpp: pictures of things. A new picture is transparent until it has been rendered.
     static PanelContainer *_icon(const Ref<Texture2D> &texture, float size); // framed
     static Ref<Texture2D> _item_icon(const String &kind);
     static Ref<Texture2D> _animal_icon(const String &product);
@@ -218,7 +219,7 @@ public:
     static Ref<Texture2D> _outfit_icon(const String &id);
     static Ref<Texture2D> _decor_icon(const String &id);
     static Ref<Texture2D> _trade_icon(const String &kind); // goods, or "a:" and an animal
-    static Ref<Texture2D> _helper_icon(const String &dst); // dressed for the place they carry goods to; "": any
+    static Ref<Texture2D> _helper_icon(const String &dst); // a helper who carries goods to `dst`; "": any helper
     static Ref<Texture2D> _boost_icon(const String &type);
     static Ref<Texture2D> _gift_tex(const Dictionary &gift);
     static Ref<Texture2D> region_icon(const String &region);
@@ -233,7 +234,7 @@ public:
     void _soft_refresh(); // refresh_panel() for changes in the background
 
     // hud/keyboard.cpp: keeps the text field in use above a phone's keyboard.
-    ObjectID kb_target;  // the lifted child of the overlay
+    ObjectID kb_target;  // the child of the overlay that is lifted above the keyboard
     float kb_offset = 0; // the child's bottom offset before the lift
     float kb_height = 0; // how far the child is lifted
 
@@ -330,11 +331,11 @@ public:
 
     // ---- Messages
 
-    // hud/messages/attention.cpp: can_be_read(), and what waits for the player's attention.
+    // hud/messages/attention.cpp: can_be_read(), and the cards that wait until they would cover nothing.
     static void player_is_there();             // call when the player touches something or walks
     static double idle_s();                    // seconds since player_is_there()
     bool may_interrupt() const;                // whether a card may open by itself: it would cover nothing
-    void open_when_free(const Callable &card); // these cards open one after the other
+    void open_when_free(const Callable &card); // calls `card` to open it as soon as it would cover nothing
 
 private:
     Array cards_to_open;
@@ -363,7 +364,7 @@ private:
         LaneCard *card = nullptr;
     };
     std::vector<Waiting> lane_queue;
-    float lane_timer = 0; // seconds until the lane is placed again
+    float lane_timer = 0; // seconds until the lane's position is next updated
 
     void _build_lane();
     void _lane_tick(float dt);
@@ -408,10 +409,10 @@ public:
     VBoxContainer *prompt_box = nullptr;
     Dictionary prompts; // key: card
 
-    void _net_ui(); // makes the dock; show_perks() calls it
+    void _net_ui(); // builds the dock, the room bar and the team's controls, once
     void ask(const String &key, const String &text, const String &yes, const Callable &on_yes,
              const Callable &on_no = Callable());
-    // Replaces an open question with the same key, which stays unanswered.
+    // If a question with the same key is open, the new one replaces it, and the old one stays unanswered.
     void _prompt(const String &key, const String &text, const String &yes, const String &no, const Callable &on_yes,
                  const Callable &on_no, const PromptOptions &options = PromptOptions());
     void _close_prompt(const String &key);
@@ -452,7 +453,7 @@ public:
     void show_market(TraderMarket *traders);
     void _show_market();
     void _fill_market();
-    void _market_tick(); // every frame: the time to the next offers
+    void _market_tick(); // called every frame: updates the time to the next offers
     static void _market_row(Control *list, const String &title, const String &sub, const Color &sub_color,
                             const ButtonSpec &button, const Ref<Texture2D> &icon,
                             const Ref<Texture2D> &badge = Ref<Texture2D>());
@@ -501,7 +502,7 @@ public:
     Button *gift_chip = nullptr;
     TextureRect *gift_icon = nullptr;
     Label *gift_label = nullptr;
-    int gift_ready = 0, gift_secs = -1; // boxes, and seconds to the next one, as last shown
+    int gift_ready = 0, gift_secs = -1; // number of boxes to open, and seconds to the next one, as last shown
     Ref<Tween> gift_tween;
 
     void _build_gift_chip();
@@ -528,7 +529,7 @@ private:
 public:
     // hud/panels/move.cpp: moving a building to another area.
     Button *move_panel = nullptr; // the MOVE button
-    String move_kind;             // id of the node; "": none
+    String move_kind;             // id of the building that the button moves; "": none
 
     void show_move(const String &kind, World *farm);
     void _show_move(World *farm);
@@ -538,7 +539,8 @@ public:
 
     // hud/panels/inbox.cpp, manager.cpp: what the web service has sent; only a toast while something else is open.
     void show_inbox(const String &title, const String &text, const String &note);
-    // The card's "kind": "gift", "offline", "back..." after days away; any other: a reward for playing yesterday.
+    // The card's "kind" is "gift", "offline" (a message without a gift) or begins with "back" (a gift after days away).
+    // Any other kind is a reward for playing yesterday.
     void show_manager(const Dictionary &card);
 
     // hud/panels/leaderboard.cpp
@@ -588,7 +590,7 @@ public:
     bool code_hidden = false; // hides the hotspot's QR code
 
     static String _mode_name(const String &mode);
-    static String _room_line(); // one to three lines
+    static String _room_line(); // describes the room in one to three lines
     void _me_card();
     void _invite_card();
     void _room_card();
@@ -633,11 +635,11 @@ public:
     String trade_amount_text; // the price, as typed
 
     void open_trade(int peer, const String &mode = "BUY");
-    void open_help(int peer, const String &kind, const String &mode); // with that kind chosen
+    void open_help(int peer, const String &kind, const String &mode); // opens the trade page with this kind chosen
     void _fill_trade();
     static Array _trade_kinds();
     static int64_t _fair_price(const String &kind, int n);
-    void _set_trade_amount(int64_t wanted, int64_t most); // at least 1
+    void _set_trade_amount(int64_t wanted, int64_t most); // limits the amount to 1 … `most`
 
     // hud/friends/news.cpp: the session's signals become toasts and questions.
     static constexpr const char *JOIN_PROMPT = "join_"; // a question's key; the peer's id follows
@@ -667,7 +669,7 @@ public:
     // hud/friends/room_bar.cpp: a chip for each of the other players, under the team's buttons.
     TeamUI *team_ui = nullptr;
     Control *room_bar = nullptr;
-    Dictionary room_chips; // peers whose chip bounces when it is built next
+    Dictionary room_chips; // ids of players whose chip will bounce when the bar is next rebuilt
     float room_t = 0;      // seconds to the next update
 
     static Color room_color(int peer);

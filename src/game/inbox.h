@@ -13,7 +13,8 @@ struct ServiceReply;
 using namespace godot;
 
 // Messages, rewards and the leaderboard from the web service, on the player's own farm. Each item is given only once,
-// even if the service repeats it, and acknowledged once that is saved. Source: web/inbox.cpp.
+// even if the service sends it again, and acknowledged only when the farm has been saved with it. Source:
+// web/inbox.cpp.
 class FarmInbox : public Node {
     GDCLASS(FarmInbox, Node)
 

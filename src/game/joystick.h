@@ -27,10 +27,10 @@ public:
     float radius = 105;
     Dictionary touches;   // finger: place
     float pinch_ref = 0;  // distance between the two fingers at the last zoom
-    bool pinched = false; // another finger was down when the latest one touched, and none was steering
+    bool pinched = false; // the latest touch began a pinch: another finger was already down, and wasn't steering
 
     void enable(bool on);
-    bool may_steer() const; // by finger or keys; not while the player reads or types
+    bool may_steer() const; // whether fingers and keys can steer now: not while the player reads or types
 
     void _ready() override;
     void _input(const Ref<InputEvent> &event) override;

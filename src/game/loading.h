@@ -39,7 +39,7 @@ public:
     TextureRect *star = nullptr;
     Control *root = nullptr;
     Held<World> built;   // the new farm, which is passed to rehearse()
-    Held<Node3D> specks; // what rehearse() has returned
+    Held<Node3D> specks; // tiny models from rehearse(): once shown, their shaders get compiled
     int specks_shown = 0;
 
     void _ready() override;

@@ -27,7 +27,7 @@ public:
     Color roof = Color::html("ef6c00");
     int yield = 1; // products per make()
 
-    // The world registers the zones.
+    // The machine creates its zones, and the world adds them to its list.
     Ref<Zone> in_zone;
     Ref<Zone> out_zone;
     Array extra_zones;        // where the second and later flavours are picked up
@@ -47,7 +47,7 @@ public:
 
     Array missing() const; // kinds that the machine is waiting for
     bool has_input() const;
-    void deliver_meat(const Vector3 &from); // everything pending flies to the output pile
+    void deliver_meat(const Vector3 &from); // all pending products fly to the output pile
     std::vector<UnderWay> under_way() const override { return {{output, product, meat_pending}}; }
 
     void clear_need(); // after a breakdown: hides the sign for missing goods, as goods wouldn't restart the machine

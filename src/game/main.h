@@ -36,7 +36,7 @@ public:
     void _swap(Node *next);
     void _fit_ui();
     void _maximize();
-    static Vector2i ui_base(const Vector2i &win); // size in UI units that a window of this shape always shows
+    static Vector2i ui_base(const Vector2i &win); // the size, in UI units, that always fits into a window of this shape
 
     // dev/switches.cpp: switches that act at the start
     static bool autoplay;                   // nobody is at the controls: the farm plays itself
@@ -51,17 +51,17 @@ public:
     void _bank_test(World *world);
     static void _perk_test(World *world);
 
-    // dev/team_checks.cpp: the same for multiplayer
+    // dev/team_checks.cpp: such checks for multiplayer
     static void _team_test(World *world);
     static void _pick_test(World *world, const String &act); // "host", "join"; "": only the list of games
     bool switched_farm = false; // the check has run; it must not run again on the farm that it opens
     void _pick_switch_test();
 
     // dev/diagnostics.cpp: functions that examine the current screen and print what they find
-    void _census();                                 // nodes that process, and what is in view
+    void _census();                                 // counts the nodes that process, and those in view
     void _tris();                                   // triangles in view
     void _labelscan();                              // labels that keep changing
-    void _moves();                                  // what moves in a frame
+    void _moves();                                  // nodes that move from one frame to the next
     void _noproc(const PackedStringArray &classes); // from now on nodes of these classes don't process
     void _perfx(const PackedStringArray &flags);    // switches whole families of nodes off
 

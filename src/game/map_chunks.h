@@ -29,7 +29,7 @@ using MapParts = std::vector<MapPart>;
 
 // The place of a model: turned about y, then scaled along the map's axes.
 Transform3D map_place(const Vector3 &pos, float yaw = 0, const Vector3 &scale = Vector3(1, 1, 1));
-// The same place, squeezed from one stretch of x (west, east) into another.
+// Moves and scales a model along x, so that what filled the stretch `from` (west, east) fills `into` instead.
 Transform3D squeezed(const Transform3D &place, const Vector2 &from, const Vector2 &into);
 // The parts outside the clearing; elastic parts that reach into it are shortened.
 MapParts parts_outside(const MapParts &parts, const Rect2 &clearing);
@@ -49,7 +49,7 @@ public:
 
     static MapChunks *add_to(Node3D *parent, const Look &look);
     void show_parts(const MapParts &parts); // replaces all parts; only cells that differ are merged again
-    MapParts parts() const;                 // as last given, cell by cell
+    MapParts parts() const;                 // the parts last given to show_parts(), cell by cell
     int waiting() const;                    // cells still to be merged
     void _process(double delta) override;
 
@@ -62,13 +62,13 @@ private:
         MeshInstance3D *shown = nullptr;
         bool stale = false;
         Ref<SurfaceTool> merging; // a full cell takes several frames
-        size_t merged = 0;        // how many of its parts are merged
+        size_t merged = 0;        // how many of `parts` are in the new mesh so far
     };
 
     Look look;
     std::map<Vector2i, Chunk> chunks;
 
     Chunk *_nearest_stale();
-    static bool _merge_more(Chunk &chunk); // true: all parts are in
+    static bool _merge_more(Chunk &chunk); // true: all parts are in the new mesh
     void _show_merged(Chunk &chunk);
 };

@@ -17,15 +17,15 @@ struct PlotLayout;
 
 using namespace godot;
 
-// Another player's farm on the shared map, or an empty slot: full size and in the farm's own coordinates, but drawn
-// only from its summary (SharedMap::summary_of), and nothing on it works. It ends at the plot's edge, even where the
-// farm itself goes on. Sources: map/plot/.
+// Another player's farm on the shared map, or an empty slot. The farm is shown at full size and in its own coordinates,
+// but it is only scenery, drawn from a summary (SharedMap::summary_of): nothing is produced or sold there. It ends at
+// the plot's edge, even where the real farm goes on. Sources: map/plot/.
 // Signal "solids_changed", after every new layout.
 class MapPlot : public Node3D {
     GDCLASS(MapPlot, Node3D)
 
 public:
-    World *world = nullptr; // the viewer's farm; both are set before it enters the tree
+    World *world = nullptr; // the viewer's farm; set `world` and `peer` before the plot enters the tree
     int peer = 0;           // 0: an empty slot
 
     // --- plot.cpp: ground and sign, and what is drawn when.
@@ -36,10 +36,11 @@ public:
     void _ready() override;
     void _process(double delta) override;
     void _exit_tree() override;
-    // Models that this run has not baked yet are baked first, one per frame; the rest is shown meanwhile.
+    // Models that haven't been baked since the game started are baked one per frame, and appear once all are ready. The
+    // rest of the farm appears at once.
     void show_summary(const Dictionary &summary);
     void begin_at(float x);   // nothing shows west of x, where the viewer's own land is
-    Vector3 entrance() const; // on its road: at the gate, or further east if the viewer's land covers that
+    Vector3 entrance() const; // on the plot's road: at the gate, or further east if the viewer's land covers the gate
 
     // --- tokens.cpp: animals and farm hands, who move while the camera is near.
     struct Animal {
@@ -66,7 +67,7 @@ private:
     void _lay_out();
     void _bake_next();
 
-    Vector2 hands_walk; // the stretch of x that they walk
+    Vector2 hands_walk; // west and east end of the farm hands' path, x
     float clock_s = 0;
 
     void _build_tokens(const PlotLayout &layout);

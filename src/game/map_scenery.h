@@ -13,7 +13,7 @@ class CPUParticles3D;
 }
 
 // The land round the shared map in one of its themes, in map coordinates. None of it is ever sent: every player's game
-// draws it from the theme's seed, so the random draws must come in the same order everywhere.
+// builds it from the theme's seed, so the random numbers must be drawn in the same order everywhere.
 // Sources: map/scenery/.
 class MapScenery : public Node3D {
     GDCLASS(MapScenery, Node3D)
@@ -25,16 +25,17 @@ public:
     // --- frame.cpp: the ground, and what all themes have in common.
     String id; // of the theme
     Ref<RandomNumberGenerator> rng;
-    MapParts props, glowing, lights; // what the theme has placed: lit by the sun, glowing, and shown only at night
-    MapParts mounds;                 // parts made of the ground itself
+    // What the theme has placed: `props` are lit by the sun, `lights` are shown only at night.
+    MapParts props, glowing, lights;
+    MapParts mounds; // parts with the ground's material, such as dunes
     Ref<StandardMaterial3D> glow_mat, halo_mat;
 
     enum Shading { SMOOTH, FACETED, AS_GROUND };
     // Baked once for the whole run.
     static Ref<Mesh> mesh(const String &key, std::function<Node3D *()> build, Shading shading = SMOOTH);
     static const Rect2 &INSIDE();       // the farms with their ring road; a theme only fills the land outside
-    void theme(const String &theme_id); // call it once; nothing shows before keep_clear()
-    void keep_clear(const Rect2 &land); // shows everything except what reaches onto this land
+    void theme(const String &theme_id); // call it once; nothing is visible before keep_clear()
+    void keep_clear(const Rect2 &land); // shows the scenery, without the parts that reach onto this land
     void tint(float dark);              // 0 by day, 1 at night
 
     // --- roads.cpp: the grid between the farms, the same in all themes.
@@ -45,7 +46,7 @@ protected:
     static void _bind_methods() {}
 
 private:
-    struct Band { // outside INSIDE(), measured from its edge
+    struct Band { // a strip of land around INSIDE(), measured from its edge
         float near_m, far_m;
     };
     struct Scattered {

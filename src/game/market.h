@@ -26,7 +26,7 @@ public:
 
     // --- goods.cpp: what is traded, where it lies on the farm, and for how much
     static const Array &KINDS();      // what traders' trucks carry
-    static const Array &GOODS();      // these and "breakfast": all that the market deals in
+    static const Array &GOODS();      // KINDS() and "breakfast": everything that the market deals in
     static const Array &DISHES();     // among GOODS()
     static const Array &ANIMALS();    // among GOODS()
     static const Dictionary &NAMES(); // good -> its name on the screen

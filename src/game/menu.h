@@ -21,9 +21,9 @@ class Menu : public CanvasLayer {
     GDCLASS(Menu, CanvasLayer)
 
 public:
-    static bool name_later;     // the player doesn't want to give a name in this run
+    static bool name_later;     // the player has put off entering a name until the next run
     static String &declined();  // the newer version that the player has declined in this run
-    static const Color &WOOD(); // of the sign
+    static const Color &WOOD(); // colour of the wooden sign
     static const Color &WOOD_DARK();
 
     Control *ui = nullptr;
@@ -41,7 +41,7 @@ public:
 
     // menu/look.cpp, also for the loading screen
     static void shades(Control *parent);
-    // Calls `fit` now, and again at each change of size.
+    // Calls `fit` now, and again whenever `screen` is resized.
     static void follow_size(Control *screen, Control *part, const std::function<void()> &fit);
     static Control *logo(float s);
     static PanelContainer *glass_card(Control *parent);

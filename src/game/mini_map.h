@@ -25,7 +25,8 @@ public:
 
     World *world = nullptr; // set before it enters the tree
 
-    // mini_map/strip.cpp: where things are, in the control's own units. An area is its index in the catalogue.
+    // mini_map/strip.cpp: where things are, in the control's own units. Areas are given by their index in the
+    // catalogue.
     enum Edge { WEST, EAST };
     struct Stop {
         const TruckDepot *depot;
@@ -54,7 +55,7 @@ public:
 
     // mini_map/map_view.cpp
     bool _showing_map() const;
-    Rect2 _chip_rect() const; // the chip that switches between the two views
+    Rect2 _chip_rect() const; // the MAP/FARM button, which switches between the shared map and the farm's cards
     Vector2 _mp(const Vector3 &on_map) const;
     Rect2 _plot_rect(int slot) const;
 
@@ -63,15 +64,15 @@ protected:
 
 private:
     float _redraw_t = 0; // seconds since the last redraw
-    float _hold = 0;     // seconds until it follows the player again
+    float _hold = 0;     // seconds until the cards scroll with the player again
 
     static int _area_count();
     static String _area_id(int area);
     static int _per_row();
     int _here() const;
     float _scroll_for(int area) const;
-    // Where on the cards an x of the farm is shown. `margin` (to the sides of the card) and `height` are shares of the
-    // card's size.
+    // Where on the cards something at this x on the farm is shown. `margin` (to the sides of the card) and `height` are
+    // shares of the card's size.
     std::optional<Vector2> _spot(float x, float margin, float height) const;
 
     int _touch = -1; // the finger on the strip; -1: none
@@ -93,7 +94,7 @@ private:
     void _draw_truck(const Stop &stop);
     void _draw_edge(Edge edge);
 
-    bool _chip_map = false; // the player wants the map at home too
+    bool _chip_map = false; // the player has switched to the shared map while at home
 
     bool _map_on() const;
     bool _has_chip() const;

@@ -16,9 +16,9 @@ public:
     World *world = nullptr;
     Array list; // of {type, kind, goal, have, reward, done}, oldest first; saved as it is
 
-    void load_from(const Variant &saved); // keeps the valid, unfinished ones
-    void ensure();                        // drops the finished ones and fills up to three
-    void replace_lost();                  // missions that the farm can't finish any more
+    void load_from(const Variant &saved); // keeps only valid, unfinished missions
+    void ensure();                        // drops finished missions, then adds new ones until there are three
+    void replace_lost();                  // replaces missions that the farm can no longer finish
     // Advances the missions of that type; returns those that are now finished.
     Array event(const String &type, const String &kind, int64_t n);
     static String text(const Dictionary &mission);
@@ -29,6 +29,6 @@ protected:
 private:
     Dictionary _make() const;
     Array _candidates(int levels) const;        // in random order, but new land first
-    bool _has(const Dictionary &mission) const; // one of that type and kind
+    bool _has(const Dictionary &mission) const; // whether `list` has one of the same type and kind
     bool _land_near() const;
 };

@@ -39,7 +39,7 @@ public:
         Ref<ArrayMesh> star_mesh;
     };
     static Store *store;
-    static bool _lo; // goods are being built: fewer segments
+    static bool _lo; // a good's model is being built: its round shapes get fewer segments
 
     // models/kit/kit.cpp
     static Ref<StandardMaterial3D> mat(const Color &color, float roughness, bool unshaded);
@@ -116,7 +116,7 @@ public:
     static Node3D *fox();
 
     // models/fish.cpp
-    static const Array &FISH_KINDS(); // three colours
+    static const Array &FISH_KINDS(); // the colours of the three kinds of fish
     static const Vector3 &POND_C();   // relative to the yard
     static void _fish_shape(Node3D *parent, const Vector3 &base, const Color &color, float size);
     static Node3D *fish_animal(const Color &color);
@@ -125,7 +125,7 @@ public:
     // models/goods.cpp
     static const Dictionary &ITEM_HEIGHT(); // good: its height in a stack, in metres
     static Node3D *item(const String &kind);
-    static Node3D *_item(const String &kind); // with all segments
+    static Node3D *_item(const String &kind); // for item(), which also reduces the segments
     static void _crate(Node3D *parent, const Color &color, float height);
     static void _slat_crate(Node3D *parent, const Color &color, float height);
     static void _plate(Node3D *parent);

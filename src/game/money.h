@@ -25,9 +25,9 @@ public:
     void _ready() override;
     int64_t total() const;
     void add_money(int64_t amount, const Vector3 &from, int64_t unit); // flies in as bills of up to `unit` each
-    void add_quiet(int64_t amount, int64_t unit);                      // out of sight: adds to the last bill
-    void settle();                                                     // back in sight: each call splits off one bill
-    Item *take_bill();                                                 // the newest, or null; the caller owns it
+    void add_quiet(int64_t amount, int64_t unit); // for a pad out of view: adds the money to the last bill
+    void settle();                                // for a pad back in view: each call splits off one bill
+    Item *take_bill();                            // the newest bill, or null; the caller owns it
 
 protected:
     static void _bind_methods();

@@ -29,10 +29,10 @@ using namespace godot;
 // Everything a peer sends is checked before it is kept: the roster's values have the types and sizes in status.cpp.
 //
 // A player who is let in belongs to the room until a host removes them: they can return without asking, and if they
-// host the room, the others follow. To prove that they belong, a guest needs the room's newest key, which every member
-// gets and each removal changes, or a place on the room's list of players. A host on the list must also have opened the
-// room, or have joined it from a host on the list. The host player is asked about all other guests, and other hosts are
-// joined only by hand.
+// host the room, the others follow. There are two ways to prove that one belongs: with the room's newest key, or by
+// being on the room's list of players. Every member gets the key, and each removal changes it. For a host, being on the
+// list isn't enough: they must also have opened the room, or have joined it through a host on the list. The host player
+// decides about guests without such a proof. Hosts without one are joined only if the player chooses them.
 //
 // If a room has two hosts, one of them leads their players to the other: the one who has missed a removal, or else the
 // one with fewer players.
@@ -216,7 +216,7 @@ private:
     void _got_twin(int from, const Dictionary &message);
     String _dialled() const; // the host's address, as called by this guest
     static bool _renew_token();
-    void _meet(int caller); // called when their connection opens
+    void _meet(int caller); // called when a caller's connection opens
     void _turn_away(int caller);
     String _refusal(int peer, const String &token) const;
     void _accept(int peer, const Dictionary &request);
@@ -238,7 +238,7 @@ public:
     static const String &MODE_SHARED();
     static int most_players(const String &room_mode);
     bool shared_map() const;
-    int slot_of(int peer) const;                     // -1: none
+    int slot_of(int peer) const;                     // the peer's place on the shared map; -1: none
     Dictionary map_slots() const;                    // slot -> peer
     Array room() const;                              // the other members' peer ids, sorted by colour
     void play_farm(int index, const Callable &done); // switches to another of the player's farms, then calls `done`
@@ -277,13 +277,13 @@ private:
 
     // --- migration.cpp: losing the host, reconnecting, and taking over as host.
 public:
-    bool reconnecting() const; // also while the host has been silent for a while
+    bool reconnecting() const; // also true if the host has been silent for too long
     String hand_over(int peer, bool stay);
 
 private:
     int succ = 0; // the peer who takes over if the host is lost; HOST: the former host, after a handover; 0: nobody
-    String sip;   // that peer's address
-    // `rc_wait`: seconds until the next try. `rc_deadline`: when the current try times out, by now(). `rc_limit`:
+    String sip;   // IP address of the successor or, after a handover, of the former host
+    // `rc_wait`: seconds until the next try. `rc_deadline`: the now() at which the current try ends. `rc_limit`:
     // seconds of searching before giving up.
     float rc_wait = 0, rc_deadline = 0, rc_limit = 120;
     int rc_tries = 0;
@@ -308,7 +308,7 @@ private:
 
     // --- rejoin.cpp: returning to the last run's room, to a lost one, or to one that went on without its host.
 public:
-    void rejoin_last(); // as its host, if this player was hosting it
+    void rejoin_last(); // returns to the last run's room; hosts it again if this player was its host
 
 private:
     float sought_since = 0; // when the search for the room began
@@ -319,7 +319,7 @@ private:
     void _launch_rejoin();
     void _offer_rejoin();
     void _rejoin(const String &address, const String &name);
-    // Also while hosting: the room may have a second host.
+    // True even while this player hosts the room: it may have a second host.
     bool _seeks_own_room() const { return !sess.is_empty() && state != JOINED; }
     void _seek_own_room();
     void _listen_for_last();
@@ -351,7 +351,9 @@ public:
     void loading();              // tells the others that this player will be silent while loading
 
 private:
-    Dictionary heard, hold_until, rtt, lat; // by peer id
+    // By peer id: when they were last heard, until when their silence is excused, the round-trip time, and the host's
+    // report on them.
+    Dictionary heard, hold_until, rtt, lat;
 
     void _pi(int64_t ms);                   // remote call: a ping
     void _po(int64_t ms);                   // remote call: the reply
@@ -417,7 +419,8 @@ public:
     String avatar_of(int peer) const;
 
 private:
-    Dictionary av_asked, av_parts; // when a photo may next be requested or sent; chunks received so far
+    // `av_asked`: when a photo may next be requested or sent. `av_parts`: the chunks received so far.
+    Dictionary av_asked, av_parts;
 
     int _av_owner(const String &hash) const;
     void _av_check();
@@ -478,7 +481,7 @@ private:
     void _rekey_trades(const Dictionary &new_ids);
     void _drop_trades_with(int peer);
 
-    // --- gifts.cpp: a gift is sent again until the recipient answers, but booked only once.
+    // --- gifts.cpp: the giver sends a gift again until the recipient replies. The recipient books it only once.
 public:
     static const String &GIFT_CASH(); // the `kind` of a gift of money
     static String gift_what(const String &kind, int64_t n);
@@ -551,7 +554,7 @@ private:
     void _resend_farm_req();
     void _got_follow_request(int peer);
     void _got_follow_answer(int peer, bool ok, const String &why);
-    bool _answers_visit(int peer); // true only once, and only for the friend who was asked
+    bool _answers_visit(int peer); // true if this player has asked to visit the peer; only the first reply counts
     void _got_farm(int peer, const Dictionary &message);
     void _got_farm_req(int peer);
 
@@ -570,7 +573,7 @@ private:
     // Returns the packet with the speaker's id in it.
     PackedByteArray _pass_voice_on(const PackedByteArray &packet, int speaker);
 
-    // --- web/presence.cpp: a guest without internet reports through the host.
+    // --- web/presence.cpp: a guest who can't reach the web service reports to it through the host.
     void _got_presence(int peer, const Dictionary &message);
 
     // --- dev/net_test.cpp: the self-test, in which two running games play a script with each other.

@@ -41,7 +41,7 @@ protected:
     static void _bind_methods();
 
 private:
-    float cash_acc = 0; // how many bills the cat may take by now
+    float cash_acc = 0; // bills that the cat may take, with a fraction; grows by CAT_BILLS_PER_S
     Vector3 stroll_to = V3_INF;
     float stroll_wait = 0; // seconds
     bool _follows() const;

@@ -11,7 +11,7 @@ class PetModels : public RefCounted {
 
 public:
     // models/pet/pets.cpp
-    // A copy of the template kept for `key`. The builder runs only once, and the parts of each joint are merged then.
+    // Returns a copy of the model kept under `key`. The first call builds it and merges the parts of each joint.
     static Node3D *skeleton(const String &key, const Callable &builder);
     static Node3D *dog();
     static Node3D *horse();

@@ -6,14 +6,14 @@ namespace godot {
 class Label3D;
 }
 
-// A station's stock. Where its goods overlap (`show_max` or `flat`) a sign counts them, unless `sign_off` is set.
-// Source: goods/pile.cpp.
+// A station's stock. Where its goods overlap (`show_max` or `flat`), a sign shows how many there are, unless `sign_off`
+// is set. Source: goods/pile.cpp.
 class Pile : public PileCore {
     GDCLASS(Pile, PileCore)
 
 public:
     Label3D *sign = nullptr; // made when first needed
-    int shown = -1;          // the number on it; -1: hidden
+    int shown = -1;          // the number on the sign; -1: the sign is hidden
 
     void _count_sign() override;
 

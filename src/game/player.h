@@ -18,7 +18,7 @@ class Player : public Walker {
 
 public:
     // player/frame.cpp: one frame of walking or sitting
-    Vector2 move_dir; // the world writes it each frame; its length scales the speed
+    Vector2 move_dir; // where to walk: written by the world each frame; the length scales the speed
     float speed_mult = 1;
     MoneyStack *money_stack = nullptr;
     Label3D *max_label = nullptr;

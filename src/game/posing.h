@@ -23,7 +23,8 @@ using ::ease_share;
 inline float eased(float from, float to, float share) { return from + (to - from) * share; }
 inline float eased_angle(float from, float to, float share) { return from + shortest_turn(from, to) * share; }
 
-// Each changes one component of the rotation or position and keeps the others. A missing joint (null) is skipped.
+// Each of these changes one component of the joint's rotation or position and keeps the others. A missing joint (null)
+// is skipped.
 void ease_pitch(Node3D *joint, float x, float share = 1); // about x: a limb swings forward
 void ease_roll(Node3D *joint, float z, float share = 1);  // about z
 void ease_yaw(Node3D *joint, float y, float share = 1);   // about y, by the shorter arc
@@ -36,7 +37,8 @@ double clock_s();
 
 // A thin cylinder of length 1 without a shadow, hidden until it is stretched. `parent` owns it.
 MeshInstance3D *make_cord(Node3D *parent, float radius, const Color &color, int sides = 4);
-// The transform that makes something of length 1 along its y reach from `a` to `b`, which must differ.
+// The transform that stretches a model of length 1 along y so that it reaches from `a` to `b`. The two points must
+// differ.
 Transform3D span(const Vector3 &a, const Vector3 &b);
 // Lays a cord between two points of the farm and shows it, or hides it when they are less than 1 cm apart.
 void stretch(Node3D *cord, const Vector3 &a, const Vector3 &b);

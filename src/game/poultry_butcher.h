@@ -25,7 +25,7 @@ private:
 
     Node3D *hen = nullptr; // in the worker's hand or on the table; hidden between two rounds
     Node3D *hen_body = nullptr;
-    Node3D *bird = nullptr; // plucked
+    Node3D *bird = nullptr; // the plucked hen
     Node3D *pieces[CUTS] = {};
     Node3D *tray = nullptr;
     int cuts = 0;

@@ -14,7 +14,8 @@ using namespace godot;
 // second click of a double click does nothing if something else is there by then: another price, the next row or
 // question. Cards that open by themselves ignore presses for half a second. Everything else acts at once.
 //
-// Main creates it. It sees every press before the controls do, so they need not ask it. Source: ui/presses.cpp.
+// Main creates this node. It sees every press before the controls do, so they need not ask whether a press counts.
+// Source: ui/presses.cpp.
 class Presses : public Node {
     GDCLASS(Presses, Node)
 
@@ -23,7 +24,8 @@ public:
 
     // For cards that may open by themselves: call it when one opens. A card opened by a press accepts presses at once.
     static void came(Node *card);
-    // For rows or buttons that look alike but do different things: two guests with one name, an on/off switch.
+    // Marks rows or buttons that look alike but do different things, such as those of two guests with the same name, or
+    // an on/off switch in its two states. `by` says which one it is.
     static void tell_apart(Control *part, const Variant &by);
     static ScrollContainer *list_around(Node *node); // the list that the node scrolls with; null: none
 
@@ -44,7 +46,7 @@ private:
         double at_s = -1;
         Vector2 at;
         Rect2 place;   // part of the button around the press: a second click there makes a double click
-        String words;  // of the button
+        String words;  // the texts that identify the button
     } last;            // the last press that counted
     uint64_t held = 0; // the button being pressed, while the finger is down
 

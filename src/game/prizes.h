@@ -8,10 +8,10 @@ using namespace godot;
 // Source: economy/prizes.cpp.
 namespace prizes {
 
-Node3D *lay(Node3D *farm, const Vector3 &at, Node3D *model, const String &sign,
-            float sign_y); // a new child of the farm
-void dance(Node3D *prize, float turn, float height,
-           float clock_s); // turns it by `turn`, and bobs it about `height`
+// Puts the prize on the farm, as a new child of it.
+Node3D *lay(Node3D *farm, const Vector3 &at, Node3D *model, const String &sign, float sign_y);
+// Turns the prize by `turn`, and bobs it about `height`.
+void dance(Node3D *prize, float turn, float height, float clock_s);
 bool reached(const Node3D *prize, const Node3D *player);
 
 } // namespace prizes

@@ -32,7 +32,7 @@ public:
     static const Dictionary &INFO();          // kind -> [title, has big animals, animals per level]
     static const Dictionary &BASE_INTERVAL(); // kind -> seconds per product, for one animal
     static const Dictionary &FEED();          // kind -> what it eats; only kinds that eat
-    static const Dictionary &PER_FEED();      // kind -> products of one feed item
+    static const Dictionary &PER_FEED();      // kind -> how many products one item of feed gives
     static const Dictionary &SEASONAL();      // kind -> factors on its speed in spring, summer, autumn and winter
     static const Array &CARRIED();            // kinds that the farm hand brings to the tray
     static const Array &FEED_REGIONS();       // areas fed from the farm's fields; yards elsewhere buy their feed
@@ -51,7 +51,7 @@ public:
     String feed_kind() const; // empty: it eats nothing
     void set_level(int l);
     void lose_level();
-    void deliver_catch(const Vector3 &from); // everything pending flies to the tray
+    void deliver_catch(const Vector3 &from); // the whole pending catch flies to the tray
     std::vector<UnderWay> under_way() const override { return {{tray, kind, catch_pending}}; }
 
     bool _eat();
@@ -60,7 +60,7 @@ public:
     void _buy_feed();
     bool services_ready() const;
     bool sicken_hunger();
-    float overwork(); // seconds until the next check
+    float overwork(); // the animals may fall ill from overwork; returns the seconds until the next check
     void made();
 
     // --- build.cpp: what stands in the yard. The world registers the zones.
@@ -99,14 +99,14 @@ public:
         float phase = 0;                                               // of its gait
         float lie = 0;                                                 // 0 standing to 1 lying
         bool feed = false, drink = false, graze = false, rush = false; // why the animal is walking, and whether it runs
-        float shorn_s = 0;                                             // until its fleece is back
+        float shorn_s = 0;                                             // seconds until a shorn sheep's fleece is back
 
         void enter(State next, float seconds);
     };
     std::vector<Animal> herd; // in the order of `animals`; empty for fish and bees
 
     void animate(float dt) override;
-    Node3D *hold_animal(const Vector3 &near, float sec); // stops the nearest free one, woolly ones first; null: none
+    Node3D *hold_animal(const Vector3 &near, float sec); // stops the nearest free animal, shorn sheep last; null: none
 
     // --- effects.cpp: laying, bees, grain, fleece, splashes
     void regrow_tick(float dt) override;
@@ -143,7 +143,7 @@ private:
     };
     std::vector<Wanderer> wanderers;
     float grain_t = 0; // seconds until grain is thrown
-    float jump_t = 3;  // until a fish jumps
+    float jump_t = 3;  // seconds until a fish jumps
 
     void _behave(float dt);
     bool _walk(Animal &animal, float dt) const; // true: it took a step

@@ -12,7 +12,7 @@ public:
 
     // Set by the builder before `add_child`.
     Held<Ahwa> ahwa;
-    int index = 0; // place at the kiosk
+    int index = 0; // the number of this waiter's place at the kiosk
 
     State state = IDLE;
     int seat = -1; // the seat being served; -1: none
@@ -27,7 +27,7 @@ protected:
     static void _bind_methods() {}
 
 private:
-    float timer = 0; // seconds to the state's next step
+    float timer = 0; // seconds until the current state's next step
     Node3D *coffee_tray = nullptr, *tea_tray = nullptr;
 
     void _next();

@@ -24,13 +24,13 @@ public:
 
     static const Array &BUILD_KINDS(); // the kinds of nodes that count as buildings
     static bool has_list(const String &area);
-    static Array buildings(const String &area);  // its buildings, without those that the player has added
-    static String sell_kind(const String &area); // the good of its first stall; "": none
+    static Array buildings(const String &area);  // the area's own buildings, without any that the player added
+    static String sell_kind(const String &area); // what the area's first stall sells; "": nothing
     static int sell_goal(const String &kind);
     static String region_at(float x);
 
     Array items(const String &area) const;       // of [text, have, goal]
-    Vector2i progress(const String &area) const; // items reached, and items in all
+    Vector2i progress(const String &area) const; // completed items, total items
     bool is_done(const String &area) const;
     Array shown() const;    // the areas with something on their list: unfinished first, then the newest first
     String current() const; // the newest list that has something left to do; "": none

@@ -21,9 +21,9 @@ public:
     // web/presence.cpp: a ping with a summary of the farms, every 20 s.
     String device;          // tells this installation from others
     bool inbox_due = false; // the service has something for the player; the inbox resets this
-    Dictionary guests;      // by sender: the presence of members who have no internet themselves
+    Dictionary guests;      // peer id -> presence of a member without internet, for whom this host reports it
     String ping_url;
-    double ping_wait = 3; // seconds
+    double ping_wait = 3; // seconds until the next ping
     int rtt = 0;          // ms of the last ping; 0: it failed
 
     Reports();
@@ -36,7 +36,7 @@ public:
     // web/spool.cpp: collects the engine's errors in one file a day, which stays until the service has confirmed it.
     String url;
     int64_t live_offset = 0;                 // bytes of this run's log read so far
-    double scan_wait = 30, upload_wait = 20; // seconds
+    double scan_wait = 30, upload_wait = 20; // seconds until the log is next read, and until the next upload
     String sending;                          // the file being uploaded
 
     static String URL();

@@ -20,7 +20,7 @@ public:
     String path = "user://save.json";
     bool sound_on = true;
     bool music_on = true;
-    bool moved = false; // the player has walked before, so needs no hint how
+    bool moved = false; // the player has walked at least once, so the hint on how to walk isn't needed
     bool notify_on = true;
     bool notify_asked = false; // the phone has asked the player for the permission
     bool vibrate_on = true;
@@ -32,8 +32,8 @@ public:
     String name; // the player's
     String avatar;
     bool voice_open = false;
-    int zoom = 1;         // 0 to 2
-    int quality = 0;      // 0 to 3
+    int zoom = 1;         // index in World::ZOOMS(); 0 is the closest
+    int quality = 0;      // 0 (best) to 3 (lowest)
     Dictionary own_saved; // record of the player's own farm, during a visit
     bool visiting = false;
     String net_key, net_tok; // who the player is: see identity.h
@@ -56,13 +56,13 @@ public:
     bool set_lang(const String &code);
     String token();
 
-    Dictionary own_farm() const; // the record itself, shared
+    Dictionary own_farm() const; // the record itself, not a copy
     void begin_visit(const Dictionary &farm);
     void end_visit();
 
     bool has_farm() const { return started(data); }
     static bool started(const Dictionary &record);
-    static float built(const Dictionary &record); // share of the whole catalogue, 0 to 1
+    static float built(const Dictionary &record); // share of the catalogue's levels that the farm has, 0 to 1
     String farm_id(int index);                    // negative: the active one
     int farm_index(const String &id) const;       // -1: none
     void select_farm(int index);
@@ -74,13 +74,13 @@ protected:
     static void _bind_methods();
 
 private:
-    int lock = -1; // file descriptor
+    int lock = -1; // file descriptor of the lock file; -1: none
 
     bool take_file();
     void read_settings(const Dictionary &file);
     void read_farms(const Dictionary &file);
     Dictionary to_file();
     void add_farm(const String &called, const String &id, const Dictionary &record);
-    void name_farms(); // gives ids to those that have none
+    void name_farms(); // gives an id to each farm that has none
     void play_farm(int index);
 };

@@ -8,7 +8,7 @@
 
 using namespace godot;
 
-// A bounding box for meshes that a shader moves, or that grow in number: they are never culled.
+// A huge bounding box, so that a mesh is never culled: for meshes that a shader moves, or that grow in number.
 inline const AABB ANYWHERE(Vector3(-10000, -10, -10000), Vector3(20000, 30, 20000));
 
 // Shows one mesh at many places in a single draw call, without shadows, as a new child of `parent`. `data` is empty or

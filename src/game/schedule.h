@@ -11,8 +11,8 @@ class Walker;
 class World;
 struct StaffDay;
 
-// The staff's day: lunch, two coffees and a turn of sleep for everybody, while mates cover for each other. Times are
-// those of the day clock (0 is 06:00, 330 is 19:00, 480 the next morning). Sources: staff_day/schedule/.
+// The staff's day: everybody gets lunch, two coffee breaks and some sleep, while teammates cover for each other. Times
+// are those of the day clock: 0 is 06:00, 330 is 19:00, and 480 is the next morning. Sources: staff_day/schedule/.
 class FarmSchedule : public Node {
     GDCLASS(FarmSchedule, Node)
 
@@ -21,17 +21,17 @@ public:
 
     // Set by the world and its builders.
     World *world = nullptr;
-    Held<WorkerHomes> home; // the first one: without it nobody takes a break
+    Held<WorkerHomes> home; // the first building of workers' homes; without one, nobody takes a break
     Held<Canteen> canteen;
     Held<Ahwa> ahwa;
-    Array homes, canteens; // the additional ones
+    Array homes, canteens; // those built in addition to `home` and `canteen`
 
     // schedule/day.cpp: phases, counts and the saved record
     int day = 0;
     int sleep_peak = 0, sleep_prev = 0; // most staff asleep at once, tonight and the night before
     int lunch_peak = 0, lunch_prev = 0;
     int coffee_count = 0;
-    Dictionary bonus; // saved boosts that wait for their walker; staff id: [boost, seconds]
+    Dictionary bonus; // saved boosts, until their walker joins the schedule: staff id -> [boost, seconds]
 
     FarmSchedule();
     ~FarmSchedule() override;
@@ -43,8 +43,8 @@ public:
     Array all_homes() const;
     Array all_canteens() const;
     int capacity() const;                    // beds
-    int seats() const;                       // in canteens
-    bool short_of(const String &what) const; // "homes" or "canteen"
+    int seats() const;                       // in all canteens together
+    bool short_of(const String &what) const; // `what`: "homes" or "canteen"
     String phase() const;                    // "sleep", "lunch" or ""
     String status() const;                   // for the HUD; often ""
     static float time_for_hour(float hour);

@@ -6,7 +6,9 @@
 // Sitting at a table, for the staff and for the diner's guests. Source: staff_day/seats.cpp.
 namespace sitting {
 
-// How far outside the view a place and its guests still move as if they were seen, and the step time beyond that.
+// Up to VIEW_MARGIN_M outside the view, the canteen, the diner and the coffee house are updated as if they were seen;
+// farther away, only every UNSEEN_STEP_S. The guests of the diner and the coffee house are posed up to
+// GUEST_VIEW_MARGIN_M outside the view.
 inline constexpr float VIEW_MARGIN_M = 8, GUEST_VIEW_MARGIN_M = 6, UNSEEN_STEP_S = 0.25f;
 
 void take_seat(Walker *walker, const Vector3 &at, float yaw); // from now on the walking animation leaves the pose alone
@@ -22,7 +24,7 @@ struct Seat {
 
     bool is_free() const { return !guest && !guest.is_lost(); }
     void sit(Walker *walker, const Vector3 &at, float yaw); // the pose stays until leave()
-    void lift_arm(float radians) const;                     // the right one, from where it rests on the table
+    void lift_arm(float radians) const;                     // the right arm, from where it rests on the table
     void leave();
 };
 

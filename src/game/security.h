@@ -92,7 +92,7 @@ public:
     void set_hired(int n);
     int needed() const { return 2 * int(posts.size()); }
     bool wants_more() const { return hired < needed(); }
-    Array open_posts() const; // indices of those without a guard at this hour
+    Array open_posts() const; // indices of the posts without a guard on duty
 
     // --- thief.cpp: one at a time
     enum ThiefState { APPROACHING, STEALING, ESCAPING, CHASED };
@@ -105,7 +105,7 @@ public:
 
     bool _thieves_on() const;         // whether thieves come at all: only once the office can be bought
     bool thief_on(int post) const;    // a thief is there and can still be stopped
-    Vector3 thief_target() const;     // the thief's place if only the player can stop them; else all infinite
+    Vector3 thief_target() const;     // where the thief is, if only the player can stop them; else V3_INF
     int64_t loss() const;             // the money that a thief would take now
     void chase_off(const String &by); // "player" or "guard"
     std::vector<UnderWay> under_way() const override; // goods that the thief still has to give back
@@ -115,7 +115,7 @@ public:
     static Dictionary answers();  // whether that friend may follow this player
     static Dictionary refusals(); // true: that friend's guards have said no
 
-    Dictionary pending;      // peer -> when last asked, while there is no answer
+    Dictionary pending;      // peer -> time of the last question, until the answer arrives
     Held<Walker> gate_guard; // at the edge of a plot that is closed to this player
 
     void ask_follow(int peer);

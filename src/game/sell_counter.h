@@ -17,7 +17,7 @@ class SellCounter : public CounterCore, public Carrier {
     GDCLASS(SellCounter, CounterCore)
 
 public:
-    // Set before it enters the tree, as are CounterCore's `product` and `products`.
+    // Set these, and CounterCore's `product` and `products`, before the stall enters the tree.
     World *world = nullptr; // null: sales are paid but not reported
     CashTile *cash = nullptr;
     int base_price = 4;

@@ -10,14 +10,14 @@ class SurfaceTool;
 
 using namespace godot;
 
-// Shops and people of the service trades: "carpenter", "electric", "vet" here, the others in HomeModels.
+// Models of the service trades' shops and workers: "carpenter", "electric" and "vet". HomeModels has the other trades.
 class ServiceModels : public RefCounted {
     GDCLASS(ServiceModels, RefCounted)
 
 public:
     // models/service/kit.cpp
-    static const Color &GLOW();  // what is lit at night
-    static const Color &GLASS(); // windows
+    static const Color &GLOW();  // colour of whatever is lit at night
+    static const Color &GLASS(); // colour of windows
     static const Array &BOLT();  // outline of a lightning bolt
     static MeshInstance3D *_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Color &color,
                                 int sides);
@@ -29,7 +29,7 @@ public:
     static void _tri(const Ref<SurfaceTool> &tool, const Vector3 &a, const Vector3 &b, const Vector3 &c,
                      const Vector3 &normal);
     static MeshInstance3D *_shape(const Array &outline, float depth, const Color &color, const Vector3 &pos,
-                                  Node3D *parent, float scale); // an outline in x and y, made solid
+                                  Node3D *parent, float scale); // a solid plate with this outline in x and y
     static void _wire(Node3D *parent, const Vector3 &a, const Vector3 &b, float sag, const Color &color, float radius);
     static void _paw(Node3D *parent, const Vector3 &pos, float radius, const Color &color, float thickness);
     static void _cross(Node3D *parent, const Vector3 &pos, float size, const Color &color, float thickness);

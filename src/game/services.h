@@ -70,7 +70,7 @@ public:
     bool can_break(const String &trade) const;
     void _break(Node3D *node, const String &trade, const String &cause = "work");
     void repaired(Node3D *node);
-    static Vector3 _anchor(Node3D *node);   // where its marker hangs
+    static Vector3 _anchor(Node3D *node);   // where the marker of a broken node hangs
     static Vector3 work_spot(Node3D *node); // where the tradesman stands
 
     // --- sickness.cpp: a sickness is a job for the vet that waits for medicine. Its "med" has "name", "cause",
@@ -99,7 +99,7 @@ public:
     };
 
     std::unordered_map<uint64_t, std::vector<Bulb>> lamps; // by instance id of the lit node; freed with it
-    std::vector<LightSpot> light_spots;                    // of lamps put up by other classes
+    std::vector<LightSpot> light_spots;                    // the lights of lamps that other classes have put up
     Dictionary roads;                                      // area id -> RoadLights
     std::unordered_map<uint64_t, Node3D *> heaters;        // by instance id of the yard
 
@@ -169,7 +169,7 @@ public:
     void _process(double delta) override;
     bool busy() const { return state == GOING || state == WORKING; }
     void go_fix(Node3D *building, float seconds);
-    void treat(float seconds); // the rest of the work takes at most that long
+    void treat(float seconds); // shortens the rest of the work to at most `seconds`
     void cancel();
     void refresh_badge();
 
@@ -197,7 +197,8 @@ class RoadLights : public Node3D {
     GDCLASS(RoadLights, Node3D)
 
 public:
-    Node3D *east_post = nullptr, *west_post = nullptr; // null: the next area has it
+    // `west_post` is null if the area to the west has a post on the border.
+    Node3D *east_post = nullptr, *west_post = nullptr;
 
 protected:
     static void _bind_methods() {}

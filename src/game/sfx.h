@@ -72,7 +72,7 @@ public:
     void _load_sounds();
     void _make_players();
     AudioStreamPlayer *_new_player(const StringName &bus, const Ref<AudioStream> &stream = Ref<AudioStream>());
-    static void _switch_effect(int64_t bus, bool on); // the bus's first effect
+    static void _switch_effect(int64_t bus, bool on); // switches the bus's first effect on or off
     void _log_tick(double dt);
     static void _count(Dictionary &counts, const String &key);
     static Ref<AudioStreamWAV> _looped(const Ref<AudioStreamWAV> &wav); // a copy
@@ -82,7 +82,7 @@ public:
     Dictionary last_play; // id, "id#far" or "id#source" -> time
     Array recent;         // times of the last second's plays on the Feedback, Animals and Ambience buses
     Dictionary streaks;   // id -> [step in UP() or DOWN(), count, time]
-    Dictionary jingle;    // the last one: {id, tier, t0, end, p}
+    Dictionary jingle;    // the jingle played last: {id, tier, t0: its start, end, p: audio player}
     String queued;        // the jingle that follows when the current one ends
     double last_alert = -99;
     int64_t thunder_n = 0;
@@ -112,7 +112,7 @@ public:
     Array world_voices;    // [voice]
     Dictionary loop_slots; // slot -> {p, id, cur, until, pitch, pos}
 
-    Node3D *live_world() const; // null once it is gone
+    Node3D *live_world() const; // the farm in `world`; null once it has been freed
     void _world_tick();
     void _bind_world(Node3D *farm);
     bool _listener_ok() const;
@@ -121,9 +121,9 @@ public:
 
     // sfx/loops.cpp
     Dictionary loops; // id -> {p, cur: level 0 to 1, until, pitch}
-    Dictionary beds;  // id -> [player, wanted level, level]
+    Dictionary beds;  // id -> [player, wanted level, current level]
     Array music;      // two players, for fading from track to track
-    Array music_fade; // for each: [dB, dB a second]
+    Array music_fade; // for each of the two players: [volume in dB, its change per second]
     int64_t track = 0;
     double track_time = 0;
     double duck_db = 0;    // how far the music is lowered now

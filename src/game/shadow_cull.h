@@ -22,7 +22,7 @@ protected:
 
 private:
     std::vector<uint64_t> pending;       // instance ids; measured one frame later, once their builder has placed them
-    std::unordered_set<uint64_t> listed; // the casters' ids, and some of those that have gone since
+    std::unordered_set<uint64_t> listed; // ids of all casters, and of some deleted ones not yet cleared out
 
     void _on_added(Node *node);
     void _list(GeometryInstance3D *node);

@@ -26,7 +26,7 @@ public:
     static int fake;                    // how many made-up friends are on the map outside a room: "--fakemap="
     static int fake_slot;               // the player's slot among them
     static String fake_theme;
-    static bool fake_trade; // a made-up truck has yet to start
+    static bool fake_trade; // the first made-up friend has yet to send a truck
 
     static const Rect2 &MAP();    // the four plots, without the ring road
     static const Rect2 &PLOT();   // relative to its slot's origin; a farm that has all its land is longer
@@ -35,7 +35,7 @@ public:
     static const Array &THEMES(); // ids; the first stands in for an unknown one
     static const Array &OFFERED() { return THEMES(); }
     static const Dictionary &THEME_NAMES(); // id -> text
-    static const Dictionary &THEME_INFO();  // id -> a line about it
+    static const Dictionary &THEME_INFO();  // id -> its description in one line
     static bool active();
     static Dictionary slots();    // slot -> peer
     static int slot_of(int peer); // -1: none
@@ -83,7 +83,7 @@ public:
     struct Truck {
         Node3D *node; // under `root`
         PackedVector3Array route;
-        float length_m, start_s, takes_s; // by Net::now()
+        float length_m, start_s, takes_s; // `start_s` is a time of Net::now()
     };
     std::map<String, Truck> trucks; // by the id of the trade
 
@@ -92,7 +92,7 @@ protected:
 
 private:
     std::array<Slot, SLOTS> plots;
-    String signature; // of theme, slots and owners, as last built
+    String signature; // identifies the theme, slots and owners for which the map was last built
     Dictionary own_summary;
     float look_in_s = 0;
 
@@ -106,7 +106,7 @@ private:
     void _on_plot(int peer);
     void _collect_solids();
 
-    int64_t areas_open = 0;  // number of open areas when room was last made for the player's own land
+    int64_t areas_open = 0;  // number of open areas at the last _fit_own_land()
     Rect2 own_far_land;      // the player's land beyond the plot, with its hedge; relative to the farm's origin
     Node3D *hedge = nullptr; // where that land ends
 

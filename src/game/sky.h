@@ -28,21 +28,21 @@ public:
     World *world = nullptr;
 
     // --- clock.cpp: day, year and weather, in seconds of game time
-    static float start_time;     // for developers; anything but MORNING_S overrides the saved clock
-    static int start_season;     // the same; -1: none
-    static String start_weather; // for the first farm that is built; "": none
+    static float start_time;     // set by developers' switches; anything but MORNING_S overrides the saved time
+    static int start_season;     // set by a developers' switch, overrides the saved season; -1: not set
+    static String start_weather; // set by a developers' switch, for the first farm that is built; "": not set
 
     float t = MORNING_S;          // 0 to DAY_S; 0 is six in the morning
-    double season_t = 0;          // never wraps
+    double season_t = 0;          // since the first spring began; never wraps
     int season_idx = -1;          // the season last announced
-    bool night = false;           // as last announced
+    bool night = false;           // whether it was night at the last update
     String weather = "clear";     // or "rain", "storm", "snow"
     float weather_left = 0;       // until the shower ends
     float clear_left = 150;       // until the next shower
     float intensity = 0;          // how far the shower has set in, 0 to 1
     float bolt_in = 0;            // until a storm's next lightning
     float flash = 0;              // 1 at a strike, 0 soon after
-    std::array<float, 4> blend{}; // the seasons' weights; they cross-fade
+    std::array<float, 4> blend{}; // each season's weight: a new season fades in while the old one fades out
 
     static const Array &SEASONS(); // their names
     // Call it once, after the sky has joined the tree.
@@ -94,8 +94,8 @@ private:
     void _season_tick(float dt);
     void _jump();
 
-    float push_in = 0;               // until the seasons next go to the shaders
-    float owl_in = 20, crow_in = 30; // real seconds
+    float push_in = 0;               // until the seasons' weights are next sent to the shaders
+    float owl_in = 20, crow_in = 30; // real seconds until the next owl or crow calls
     std::array<Vector3, 3> graded;   // key, shade and rim colours as last sent to the shaders
     void _apply();
     void _grade(const Color &background);

@@ -6,9 +6,9 @@ namespace godot {
 class Label3D;
 }
 
-// What a walker carries or leads, with ropes to the calves. A sign shows the number of goods if they are more than
-// `show_max` (unless `sign_off` is set), and another the number of animals if they are more than `herd_max`.
-// Source: goods/stack_carrier.cpp.
+// The goods that a walker carries and the animals that it leads, with ropes to the calves. A sign shows the number of
+// goods if there are more than `show_max` (unless `sign_off` is set), another one the number of animals if there are
+// more than `herd_max`. Source: goods/stack_carrier.cpp.
 class StackCarrier : public StackCore {
     GDCLASS(StackCarrier, StackCore)
 

@@ -39,7 +39,7 @@ class Hauler : public Walker {
 public:
     World *world = nullptr;
     Array kinds;
-    String dst_group; // "@feed", or the stations to serve
+    String dst_group; // the stations that get the goods; "@feed": the troughs
 
     Ref<HaulerBrain> brain;
 

@@ -23,7 +23,7 @@ public:
     static float ROAD_Z() { return 1.6f; }
     float interval() const; // seconds from trip to trip by day
     int amount() const;     // goods of each kind per trip
-    void grow();            // makes room in zone and pile for its level
+    void grow();            // makes room in the zone and the pile for the van's new level
 
     void _ready() override;
     void _process(double delta) override;

@@ -12,8 +12,8 @@ class TeamHelp : public Node {
     GDCLASS(TeamHelp, Node)
 
 public:
-    // Who needs what. They are identified by token, since the peer ids change if the host changes while the question is
-    // open.
+    // A teammate, and the kind of goods that they need. The token identifies them, since the peer ids change if the
+    // host changes while the question is open.
     struct Need {
         String token; // "": a made-up teammate, to whom nothing is sent
         String name, kind;

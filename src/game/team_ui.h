@@ -22,8 +22,8 @@ class Hud;
 
 using namespace godot;
 
-// Talking to the team, and the player's own profile. A companion of the HUD, which sets `hud` and adds it. Sources:
-// team/team_ui/. A conversation is "" for the team, else a player's token.
+// The chat, the microphone and the player's own profile. The HUD creates this node, sets `hud` and adds it as a child.
+// A conversation is identified by the other player's token; "" is the team chat. Sources: team/team_ui/.
 class TeamUI : public Node {
     GDCLASS(TeamUI, Node)
 
@@ -33,7 +33,7 @@ public:
     // --- frame.cpp: the two buttons at the side, and what keeps the microphone on.
     VBoxContainer *bar = nullptr; // the HUD places it
     Button *chat_button = nullptr, *mic_button = nullptr;
-    Label *badge = nullptr; // unread lines
+    Label *badge = nullptr; // shows the number of unread messages
 
     TeamUI();
     ~TeamUI() override;
@@ -59,7 +59,7 @@ private:
         String status() const; // "": nothing to report
         bool operator==(const VoiceState &) const = default;
     };
-    std::optional<VoiceState> voice_shown; // none: paint again
+    std::optional<VoiceState> voice_shown; // the state that the buttons show; none: they have to be painted again
     Control *slash = nullptr, *ring = nullptr;
     Ref<Tween> ring_tween;
 
@@ -73,8 +73,8 @@ public:
     String chat_tab;  // the conversation shown
     String chat_text; // typed and not sent yet
 
-    void show_chat(const String &with); // the team's, when nobody has that token
-    void closed();                      // the HUD has just cleared its overlay
+    void show_chat(const String &with); // `with`: a player's token; if nobody here has it, the team chat opens
+    void closed();                      // called when the HUD has cleared its overlay
     int shown_lines() const { return chat_open ? shown_count : -1; }
 
 private:
@@ -111,7 +111,7 @@ private:
 public:
     String profile_tab; // "BOYS", "GIRLS" or "PHOTO"
 
-    void show_profile(const Callable &back); // empty: the sheet has CLOSE in place of BACK
+    void show_profile(const Callable &back); // what BACK does; if empty, the sheet has CLOSE instead
 
 private:
     Callable profile_back;

@@ -29,16 +29,16 @@ public:
     bool lessons_come_first() const;
 
     Array to_save() const; // the record's "tips"
-    // A farm that is not `fresh` and has no "tips" was saved before there were any, and needs none.
+    // A farm that is not `fresh` and has no "tips" was saved before the game had any, and needs none.
     void load_from(const Dictionary &farm, bool fresh);
 
 protected:
     static void _bind_methods();
 
 private:
-    // Real seconds.
-    float show_time = 0; // until the card goes
-    float gap_time = 2;  // until the next card
+    // Countdowns in real seconds, whatever the game's speed.
+    float show_time = 0; // until the card on screen disappears
+    float gap_time = 2;  // until the next card may appear
     float watch_time = 3;
     bool is_warning = false; // the latest card is a warning
 

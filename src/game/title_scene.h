@@ -22,17 +22,17 @@ public:
 
     Node3D *root = nullptr;
     Camera3D *cam = nullptr;
-    Ref<ShaderMaterial> meadow; // ends in a haze of the horizon's colour
+    Ref<ShaderMaterial> meadow; // the ground's material; far away it fades into the horizon's colour
     float t = 0;                // seconds
-    Array steps;                // callables: what is not built yet
+    Array steps;                // callables that build the parts still missing
     Array cows;                 // [rig, its head, phase]
     Array hens;                 // [node, home, phase]
     Array clouds;
 
     ~TitleScene() override;
     static TitleScene *ensure(Node *host);
-    static TextureRect *backdrop(Node *host); // a new one each time, the caller adds it
-    static void freeze();                     // keeps the last picture, since the shaders' light is now the farm's
+    static TextureRect *backdrop(Node *host); // shows the scene; new on each call, the caller adds it to the tree
+    static void freeze();                     // keeps the last picture, since the shaders now have the farm's light
     static bool is_drawn();
     static void release();
 

@@ -8,19 +8,19 @@ class World;
 using namespace godot;
 
 // The player's own farm as a party to trades, gifts and rewards: the running farm at home, else its saved record (on a
-// visit, in the menu, under the loading screen). A kind is a good, or "a:" and a yard's product for its animals.
-// Source: economy/trade_home.cpp.
+// visit, in the menu, under the loading screen). A kind is a good ("egg"), or "a:" and a yard's product for the yard's
+// animals ("a:egg": chickens). Source: economy/trade_home.cpp.
 //
 //   if (TradeHome::have("egg") < 5) return "YOU DON'T HAVE ENOUGH";
 //   TradeHome::Deal deal;
 //   TradeHome::take("egg", 5);
-//   Save::inst->net_gift[id] = gift; // reaches the file together with the missing eggs, or not at all
+//   Save::inst->net_gift[id] = gift; // saved together with the loss of the eggs, or not at all
 class TradeHome : public RefCounted {
     GDCLASS(TradeHome, RefCounted)
 
 public:
-    // While one exists, nothing writes the save file; when the outermost ends, it saves once. Tell the partner after
-    // that, never before, and only if is_saved(): a restart undoes whatever the file doesn't hold.
+    // While a Deal exists, nothing writes the save file; when the outermost one ends, the game is saved once. Tell the
+    // trading partner only after that, and only if is_saved(): a restart undoes whatever the file doesn't hold.
     struct Deal {
         Deal();
         ~Deal();
@@ -28,9 +28,10 @@ public:
         Deal &operator=(const Deal &) = delete;
     };
 
-    static World *live();                     // null when only the record can be used
-    static void snapshot(const World *world); // notes what the player's own farm can take, for the time away
-    static Dictionary caps_d();               // the noted World::trade_caps(), and "sells": the goods on sale
+    static World *live(); // null when only the record can be used
+    // Notes what the player's own farm can take, for use while it isn't running.
+    static void snapshot(const World *world);
+    static Dictionary caps_d(); // the noted World::trade_caps(), and "sells": the goods on sale
 
     static int64_t money();
     static int have(const String &kind);
@@ -42,15 +43,17 @@ public:
     static void cash(int64_t amount, const String &farm_id = "");           // negative: takes
     static bool is_resting(const String &farm_id); // one of the player's farms, but not the one being played
 
-    static void escrow_add(const Dictionary &offer); // the next load refunds the stake unless the trade is done or open
-    static bool in_escrow(const String &id);         // false also when the player has changed to another farm
+    // Records the stake of an open offer. The next load returns the stake if the offer is gone without a trade.
+    static void escrow_add(const Dictionary &offer);
+    static bool in_escrow(const String &id); // also false after a change to another farm
     static void escrow_done(const String &id);
     static bool save();     // true: the file is in place
     static bool is_saved(); // the result of the last save()
 
-    // For building the player's own farm, which reads the record as it was when the build began.
+    // While the player's own farm is being built, changes are made to the saved record, which the farm has already
+    // read.
     static void build_begins();
-    static void catch_up(World *built); // repeats on the farm what has been done to the record since
+    static void catch_up(World *built); // repeats those changes on the farm
 
 protected:
     static void _bind_methods() {}

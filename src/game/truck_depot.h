@@ -16,7 +16,7 @@ class TruckDepot : public TruckCore, public Carrier {
     GDCLASS(TruckDepot, TruckCore)
 
 public:
-    // Set before it enters the tree.
+    // Set these before the depot enters the tree.
     World *world = nullptr;
     String id = "truck"; // its zone's group, and its key in the farm's record
     Array kinds;         // a dock's product; empty for the farm's depot
@@ -31,7 +31,8 @@ public:
     bool vip = false;      // the truck that is here is a VIP truck
     bool vip_next = false; // the next truck will be one
 
-    // Made when it enters the tree; the builder puts zone and cash into the world's lists. TruckCore has the `bed`.
+    // Created when the depot enters the tree. The builder then adds `zone` and `cash` to the world's lists. The pile on
+    // the truck is TruckCore's `bed`.
     Ref<Zone> zone;
     CashTile *cash = nullptr;
     Node3D *body = nullptr; // the plain truck or the golden one

@@ -48,7 +48,7 @@ public:
     static const Array &LEVEL_GLYPH(); // names for glyph()
     static const Color &CREAM();       // of message cards
     static const Color &INK();
-    static const Dictionary &ICONS(); // label of a button, up to its colon: icon
+    static const Dictionary &ICONS(); // a button's label, or the part before its colon -> name of the icon
 
     // ui/glyphs.cpp
     // `name`: check, cross, info, bang, refresh, arrow, pin or wave.
@@ -59,8 +59,8 @@ public:
     static Control *bill_icon(float scale); // 78 x 52 at scale 1
 
     // ui/toast_card.cpp
-    // `icon`: a control, a texture or nothing. `raw`: the text is shown as it is. The metadata "text" and "count" hold
-    // the card's labels; the second is hidden until it is needed.
+    // `icon`: a control, a texture or nothing. `raw`: the text isn't translated. The card's metadata "text" and "count"
+    // hold its two labels; the label for the count is hidden until it is needed.
     static PanelContainer *toast_card(int kind, const Variant &icon, const String &text, float width, bool raw = false);
     static String ltr(const String &text); // keeps numbers and Latin words readable inside Arabic
 

@@ -19,23 +19,23 @@ class UnlockTile : public Node3D {
     GDCLASS(UnlockTile, Node3D)
 
 public:
-    Dictionary node; // the catalogue's record
+    Dictionary node; // the node that the pad sells: its record in the catalogue
     int cost = 100;
     int paid = 0;
     bool done = false;
     int lvl = 0; // the node's level before this purchase
     String title;
-    float size = 1; // its scale; first builds are bigger
+    float size = 1; // the pad's scale; pads for a first build are larger
     Label3D *price_label = nullptr;
     Label3D *title_label = nullptr;
 
     static const Color &FRAME_C();
 
-    // Call it before the pad enters the tree. `already_paid` alone never completes the pad.
+    // Call it before the pad enters the tree. At least 1 always remains to be paid, whatever `already_paid` is.
     void setup(const Dictionary &d, int lvl, int c, const String &t, int already_paid = 0);
     void set_title(const String &t);
     void fit_title(float room_m); // shrinks the title to at most this width
-    float half() const;           // half the side of the square that counts as on the pad
+    float half() const;           // half the side of the square in which the player counts as on the pad
     int remaining() const { return cost - paid; }
 
     void on_stand(World *world, float dt); // called in each frame in which the player stands still on the pad
@@ -46,7 +46,7 @@ public:
     void _ready() override;
     void _process(double delta) override;
 
-    Node3D *_make_icon(const String &kind) const; // an empty node for a kind that has none
+    Node3D *_make_icon(const String &kind) const; // an empty node if `kind` has no icon
 
 protected:
     static void _bind_methods();

@@ -12,7 +12,7 @@ class HTTPRequest;
 using namespace godot;
 
 // Asks the web service once, when it enters the tree, whether there is a newer version. Nothing waits for the reply.
-// Signal "found" (info): there is one; info is the service's whole reply.
+// Signal "found" (info): there is a newer version; info is the service's whole reply.
 // Source: web/updater.cpp.
 class Updater : public Node {
     GDCLASS(Updater, Node)

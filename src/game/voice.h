@@ -27,7 +27,7 @@ public:
     ~VoiceChat() override;
     void _ready() override;
     void _process(double delta) override;
-    void reset(); // the session has ended; muted players stay muted
+    void reset(); // called when the session ends; muted players stay muted
 
     // --- capture.cpp: from the microphone to the session.
     bool open_mic = false; // the setting: a tap turns the microphone on or off, instead of holding a button
@@ -46,7 +46,7 @@ private:
     std::unique_ptr<VoiceEncoder> encoder;
     uint16_t sequence = 0;
     float gate_until = 0, loud_until = 0;
-    Callable when_allowed; // waits for the phone's permission
+    Callable when_allowed; // what to do once the phone allows the use of the microphone
 
     bool _refused_by_host();
     void _with_mic(const Callable &action);
@@ -61,7 +61,7 @@ private:
     // --- playback.cpp: from the session to the loudspeaker.
 public:
     void receive(int peer, const PackedByteArray &packet);
-    bool speaking(int peer) const; // at this moment; works for muted players and this player, too
+    bool speaking(int peer) const; // true while the player speaks; works for muted players and this player, too
     bool is_muted(int peer) const; // for this player only; remembered by token
     void set_muted(int peer, bool on);
 

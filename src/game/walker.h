@@ -14,7 +14,7 @@ struct StaffDay;
 // Every person who walks the farm: a body, a load, and for staff a level and a part in the staff's day. The owner
 // calls `build` once, and `make_staff` after it for staff. A brain drives the walker, or else its own `_process`:
 //
-//   float dt = lod(float(delta));   // out of sight, this runs only about every 0.3 s, from the far list
+//   float dt = lod(float(delta));   // far outside the view, _process() runs only about every 0.3 s
 //   if (rest_tick(dt)) return;      // staff only
 //   ...decide, walk_to({a, b})...
 //   step_path(dt);
@@ -31,13 +31,13 @@ public:
 
     // ---- the body: `model` and `parts` are WalkerCore's
     StackCarrier *stack = nullptr; // a child of `model`
-    bool carry_pose_off = false;   // goods ride on the back and the arms swing; false for customers and waiters
+    bool carry_pose_off = false;   // true: goods ride on the back and the arms swing; false: the arms hold them
     Node3D *knees[2] = {};         // left, right; high-detail bodies only
     Node3D *elbows[2] = {};
 
     void build(const Dictionary &look);
     void _grab_parts(Node3D *body); // makes `body` the model
-    bool step_path(float dt);       // one step along the path; true: it was animated
+    bool step_path(float dt);       // one step along the path; true: the walk was animated
     virtual void animate(float dt);
     void mark_pose() const { Mowstead::pose_mark(body_id); } // call it after turning joints by hand
     void show_load(bool shown);                              // shows or hides the stack with the goods on it
@@ -66,7 +66,7 @@ public:
     bool rest_tick(float dt) { return rest_step(dt); } // true: on a break, skip the work
     bool rest_due(float elapsed_s) override;
     virtual bool can_break() { return true; } // false only delays a break by some seconds
-    virtual bool on_call() { return false; }  // needed at the post: takes no break and is called back from one
+    virtual bool on_call() { return false; }  // needed at work: no break begins, and one that has begun is cut short
     virtual void left_work() {}               // called when a break begins: release everything booked or claimed
     virtual bool quiet() { return false; }    // so little to do that there is time for a coffee
     void set_cover(bool on);

@@ -7,7 +7,7 @@
 class WaterWorker;
 class World;
 
-// The farm's water: a tank beside every station that drinks, the lake behind the farm, and the carriers between the
+// The farm's water: a tank beside every station that uses water, the lake behind the farm, and the carriers between the
 // two. None of this is saved: a farm loads with full tanks. Sources: upkeep/water/.
 //
 // A tank is a Dictionary, shared by `tanks`, the station's metadata "water" and the tank's carrier. Water is counted in
@@ -28,12 +28,12 @@ public:
 
     static void use(Node *station, float cans); // nothing happens to a station without a tank
     static bool dry(const Node *station);
-    static float room(const Dictionary &tank); // cans that still fit after what carriers will bring; may be negative
-    static void _show(Dictionary tank);        // brings its label up to date
+    static float room(const Dictionary &tank); // cans that still fit besides the promised ones; may be negative
+    static void _show(Dictionary tank);        // updates the text on the tank's label
 
     void _ready() override;
     void _process(double delta) override;
-    bool wants_more() const { return need_t > 0; } // another carrier is on offer
+    bool wants_more() const { return need_t > 0; } // the farm offers another carrier for hire
     // "low": how many tanks run low, "dry": those that have been empty for a while, "total": how many there are
     Dictionary shortage() const;
     Dictionary pick(const Vector3 &from, float cans) const; // the tank to fill next; empty: none
@@ -42,7 +42,7 @@ public:
     void _scan();
     void _consume(float dt);
 
-    // --- lake.cpp: the lake with a jetty for each area, and the barrels that stand for the tanks.
+    // --- lake.cpp: the lake with a jetty for each area, and the barrels that show where the tanks are.
     Node3D *lake = nullptr;
     float x_lo = 0, x_hi = 0; // x of its two ends
     Ref<MultiMesh> barrels;
@@ -50,7 +50,7 @@ public:
     static Node3D *barrel_model();
     static Node3D *jetty_model();
     static Vector3 barrel_at(const Dictionary &tank);
-    void build_lake();              // as long as the open areas; does nothing if it has that length
+    void build_lake();              // makes the lake as long as the open areas; does nothing if it already is
     Vector3 shore(float x) const;   // where cans are filled for a tank at x
     Vector3 idle_spot(int i) const; // where carrier i waits
 

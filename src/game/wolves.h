@@ -28,8 +28,8 @@ public:
         Node3D *node;
         Label3D *alert;
         Held<Producer> target; // the yard
-        Vector3 off;           // from the yard to this wolf's own place
-        float phase;           // of circling and hopping
+        Vector3 off;           // where this wolf prowls, relative to the yard
+        float phase;           // keeps the wolves' circling and hopping out of step
         State state = APPROACHING;
         float t = 0; // seconds of prowling
 
@@ -47,10 +47,10 @@ public:
     void _process(double delta) override;
 
     bool active() const { return !pack.empty(); }
-    int max_loss() const;                   // animals in one raid
+    int max_loss() const;                   // how many animals one raid can take
     int _size() const;                      // wolves in a pack
     Vector3 target() const;                 // the attacker nearest to the player; all infinite: none
-    Wolf *hunting(const Node3D *guard);     // the wolf for this guard, in this frame; null: none
+    Wolf *hunting(const Node3D *guard);     // the wolf that this guard chases in this frame; null: none
     void hit(Wolf &wolf, const String &by); // "farmer" or "guard" chases it off
 
 protected:

@@ -29,7 +29,7 @@ public:
     int level = 1;
     int sleepers = 0;
     int occupants = 0; // staff who are inside, asleep or awake
-    Dictionary broken; // trade that has something to repair here: true
+    Dictionary broken; // its keys are the trades that have something to repair here
 
     void _ready() override;
     void _process(double delta) override;

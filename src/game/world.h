@@ -71,7 +71,7 @@ public:
     Dictionary paid;       // node id -> saved money for a pad that isn't there yet
     Dictionary pads;       // node id -> UnlockTile, in the order in which they appeared
     Dictionary node_by_id; // the catalogue with this farm's extras
-    Dictionary stations;   // node id -> its station: a node, a Dictionary (depot, field, pantry) or an Array (belts)
+    Dictionary stations;   // node id -> its station: an object, a Dictionary (depot, field, pantry) or an Array (belts)
     Array zones, cash_tiles, counters, producers; // nothing is ever removed; zones are switched off by `active`
     int64_t window_money = 0;                     // paid by customers and trucks since the income was last measured
     Vector3 cam_target;                           // the point that the camera looks at
@@ -121,7 +121,7 @@ public:
     ~World() override;
     static const Vector3 &CAM_OFFSET();
     static const Array &ZOOMS();             // zoom step -> factor on the camera's distance
-    static const Array &ZOOM_SHADOW();       // zoom step -> reach of the sun's shadows
+    static const Array &ZOOM_SHADOW();       // zoom step -> how far the sun's shadows reach, in metres
     static const Dictionary &OLD_KINDS();    // former name of a good -> its name now
     static const Dictionary &ANIMAL_NAMES(); // product -> plural name of the animals or plants that make it
     static const Array &ANNEX_TYPES();
@@ -129,12 +129,12 @@ public:
     static const Array &MOVABLE_KINDS();
     static const Dictionary &HOME_OF(); // node id -> home area, for buildings that the catalogue places in another
     static const Vector3 &HOUSE_AT();
-    static const Vector3 &REST_PAD(); // offset from the house
+    static const Vector3 &REST_PAD(); // the disc for resting: its offset from the house
 
     // build.cpp: the skeleton at once, the rest in stages under the loading screen
     Node3D *items_root = nullptr; // parent of every good
     bool fresh = false;           // the record was empty
-    static Dictionary staff;      // staff id -> work points; the walkers add to it
+    static Dictionary staff;      // staff id -> experience; the walkers add to it
     void _ready() override;
     bool build_step(); // runs the next stage, or a part of it; true: the farm is built
     float build_frac() const;
@@ -154,7 +154,7 @@ public:
 
     // arrival.cpp: pay for the time away, and the tutorial
     static constexpr int OFFLINE_MAX = 28800; // s
-    double played_until = 0;                  // unix time of the last frame of play; the record's "saved_at"
+    double played_until = 0;                  // unix time of the last frame that was played; saved as "saved_at"
     Tutorial *tutorial = nullptr;             // null: none is running
     String tut = "done";                      // or "pending"
     void _after_cine(float delay_s, const Callable &then); // the delay starts once no cinematic is running
@@ -162,7 +162,7 @@ public:
     void tutorial_done();
 
     // money.cpp: gain, pay and spend_quiet; the cash that the player picks up
-    bool magnet = false;                                       // the money magnet is owned
+    bool magnet = false;                                       // the player owns the money magnet
     int64_t flow_sales = 0, flow_missions = 0, flow_other = 0; // income by source, for the autoplay report
     void _collect_cash(const Vector3 &p, float dt);
     void _collect(Item *bill);
@@ -200,19 +200,19 @@ public:
 
     // pads.cpp: a pad takes money for one level each time the player walks and then stops on it
     Array tile_list;              // the values of `pads`; emptied when a pad is added or removed
-    float slot_check_time = -100; // s of uptime when free slots were last looked for
+    float slot_check_time = -100; // uptime in s when free slots were last looked for
     void _tile_tick(const Vector3 &pos, float dt);
     UnlockTile *pad_at(const Vector3 &p); // null: none
     int64_t price_at(const Vector3 &p);   // what the pad there still costs; 0: no pad
     bool buys_on(const UnlockTile *pad);  // the player is on it, and is paying or will pay on stopping
     String buy_tile(const String &id);
     String hire_tile_at(const Vector3 &p) const; // node id; "": no hire pad there
-    bool land_waits(const UnlockTile *pad);      // it sells new land while the old still has room
+    bool land_waits(const UnlockTile *pad);      // the pad sells new land, but the farm still has a free slot
     bool _room_left();
 
     // buying.cpp: a paid pad becomes a level
     int buys = 0;      // purchases since the build; when it changes, the adviser checks the farm again
-    int built_pct = 0; // percentage of the base levels that are built
+    int built_pct = 0; // levels built, as a percentage of all nodes' base levels
     int farm_pct() const { return built_pct; }
     void _on_tile_done(UnlockTile *pad);
     void _after_levels();
@@ -253,7 +253,7 @@ public:
 
     // depots.cpp: truck orders, stars and celebrations
     TruckDepot *dock = nullptr; // the first truck yard
-    Array depots, docks;        // all truck yards; the factories' loading docks
+    Array depots, docks;        // `depots`: all truck yards; `docks`: the factories' loading docks
     bool won = false;
     void _build_truck(const Dictionary &node);
     void order_done(TruckDepot *depot, float mult, int64_t reward);
@@ -266,7 +266,7 @@ public:
 
     // supply.cpp: ingredient depots, vans, belts and fields
     Dictionary fields;    // field id -> CropField
-    Dictionary crop_bits; // field id -> plants cut toward the next good
+    Dictionary crop_bits; // field id -> plants that the player has cut toward the next good
     void _build_depot(const Dictionary &node);
     void _build_supplier(const Dictionary &node, int level);
     void _build_pantry(const Dictionary &node, int level);
@@ -275,13 +275,15 @@ public:
 
     // ----------------------------------------------------------------------------------------------- where things are
     // ground.cpp: light, ground, trees and the guide's markers. One material per colour, kept for the whole run.
-    static constexpr uint32_t GROUND_LAYER = 2; // the lamps' real light doesn't shine on it
+
+    // The render layer of all ground. The lamps' light node leaves it out: the ground's shader paints their light.
+    static constexpr uint32_t GROUND_LAYER = 2;
     Ref<Environment> env;
     DirectionalLight3D *sun = nullptr;
     ShadowCull *shadow_cull = nullptr;
     Node3D *guide_arrow = nullptr, *guide_pointer = nullptr;
     void _build_env();
-    void end_scenery_at(float east); // cuts the scenery off there and at the plot's edges; infinite: uncut
+    void end_scenery_at(float east); // cuts the scenery off at this x and at the plot's edges; infinite: uncut
     void _build_guides();
     void _fit_cam();
     static Ref<ShaderMaterial> ground_mat(const Color &color, bool path); // path: trodden, without grass
@@ -313,7 +315,7 @@ public:
     bool is_frozen(const String &id) const;
     bool on_frozen_land(const Dictionary &node) const; // frozen or locked: nothing can be built there or moved away
     bool _region_frozen_at(float x) const;
-    bool keep_frozen(Node *station); // true: it is on frozen land, and starts again once the bank is paid
+    bool keep_frozen(Node *station); // true: the station is on frozen land, and starts again once the bank is paid
     void foreclose(const String &id);
     void level_lost(Producer *yard); // call it after lose_level(): updates `levels` and the yard's pad
 
@@ -400,8 +402,9 @@ public:
     int64_t gold_eggs_value(int n) const; // of n eggs that are sold together
 
     // decorations.cpp: on the customers' lawn
-    static constexpr float PRICES_A_CHARM = .004f, PATIENCE_A_CHARM = .01f; // added by each point of charm, as a share
-    Array decor;                                                            // of {type, x, z}
+    // By what share each point of charm raises the prices and the customers' patience.
+    static constexpr float PRICES_A_CHARM = .004f, PATIENCE_A_CHARM = .01f;
+    Array decor; // of {type, x, z}
     int charm_total = 0;
     int charm() const { return charm_total; }
     int decor_count(const String &type) const;
@@ -436,7 +439,7 @@ public:
     Dictionary ghosts; // peer -> Ghost
     bool following = false;
     int follow_peer = 0;
-    bool friend_left = false;        // the visit is over, and the player stands still
+    bool friend_left = false;        // the visit is over, and the player can't walk any more
     Ghost *ghost_of(int peer) const; // null: they aren't here
     bool has_ghost(int peer) const { return ghost_of(peer); }
     int follow_target() const { return visiting && follow_peer == 0 ? visit_peer : follow_peer; }
@@ -469,10 +472,11 @@ protected:
 private:
     // build.cpp
     int build_stage = 0, build_index = 0, build_level = 0, build_zone = 0;
-    bool stage_goes_on = false;          // the stage has used up its time in this frame, and goes on in the next
-    Array build_list;                    // the catalogue when the build began
-    Dictionary built_from, saved_levels; // copies of the record, as trades may change the original, and of its levels
-    Dictionary saved_piles;              // those that are not restored yet
+    bool stage_goes_on = false; // the stage has used up its time in this frame, and goes on in the next
+    Array build_list;           // the catalogue when the build began
+    // Copies of the record and of its levels, since trades may change the original.
+    Dictionary built_from, saved_levels;
+    Dictionary saved_piles; // the record's piles that haven't been restored yet
     void _register_nodes(const Dictionary &farm);
     void _build_camera();
     void _build_hud();
@@ -499,7 +503,7 @@ private:
     enum LoadTime { BEFORE_JOINING, WITH_THE_PERKS, WHEN_ALL_STANDS };
     struct Kept; // a companion (the bank, the sky, ...) and its part of the record
     Dictionary _to_record();
-    Dictionary _players(const Dictionary &farm) const; // the player's own record, also on a visit
+    Dictionary _players(const Dictionary &farm) const; // `farm`, or during a visit the player's own farm
     void _load_companions(const Dictionary &farm, LoadTime now);
     void _load_moves_and_extras(const Dictionary &farm);
     void _load_counters(const Dictionary &farm);
@@ -511,8 +515,8 @@ private:
     void _pay_for(int64_t away_s);
 
     // money.cpp
-    float cash_credit = 0;    // bills that may still be picked up this frame
-    uint64_t quiet_until = 0; // ms of the tick clock; until then bills land without a sound
+    float cash_credit = 0;    // bills that the player may pick up now; grows while cash is near
+    uint64_t quiet_until = 0; // bills land without a sound until this tick time, in ms
     Array flying_bills;
 
     // event_hub.cpp
@@ -525,7 +529,7 @@ private:
 
     // pads.cpp
     PackedVector3Array tile_squares; // for each pad of `tile_list`: x, half its side, z
-    bool will_rest = false;          // the player has walked since they last stopped
+    bool will_rest = false;          // the player has walked on their own, and will pay if they stop on a pad
     uint64_t rests_on = 0;           // instance id of the pad on which the player has stopped; 0: none
     void _rest_on(const UnlockTile *pad);
     bool room_free = false;
@@ -542,7 +546,7 @@ private:
     TruckDepot *_add_truck_stop(const Dictionary &node, const String &id, const String &plate);
 
     // moves.cpp
-    Array marked_slots; // of Rect2, as last drawn
+    Array marked_slots; // of Rect2: the free slots that `slot_marks` outlines
     void _mark_lots();
 
     // carrying.cpp
@@ -566,7 +570,7 @@ private:
     void _load_decor(const Dictionary &farm);
 
     // ground.cpp
-    Node3D *soil = nullptr, *scenery = nullptr; // grass, paths and road; what grows and stands on them
+    Node3D *soil = nullptr, *scenery = nullptr; // `soil`: grass, paths and road; `scenery`: what is on them
     void _build_light();
 
     // home.cpp
@@ -580,7 +584,7 @@ private:
     void _settle_trades();
 
     // visits.cpp
-    float ghost_in = 0; // s until the figures are updated
+    float ghost_in = 0; // s until the friends' figures are updated
     void _show_ghost(int peer);
     void _ghost_tick(float dt);
     void _on_rekeyed(const Dictionary &new_ids);

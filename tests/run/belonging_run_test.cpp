@@ -145,7 +145,7 @@ TEST_F(Belonging, a_host_who_missed_a_removal_learns_of_it_from_whoever_returns)
     EXPECT_TRUE(wait_until([&] { return eve.count(REMOVED) == 2; }) && cyd.member("EVE").is_empty());
 }
 
-// She has a copy of her data from before.
+// EVE has a copy of her data from before the removal.
 TEST_F(Belonging, who_was_removed_comes_back_with_the_old_key_neither_by_her_name_nor_by_another) {
     ASSERT_TRUE(open_room({"ANN", "BOB", "EVE"}));
     Copy &ann = copies[0], &bob = copies[1], &eve = copies[2];

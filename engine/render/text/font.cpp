@@ -19,7 +19,7 @@ void add_face(const std::shared_ptr<FontFace> &face, FontChain &chain) {
 }
 
 void add_font(const Font *font, FontChain &chain, int depth) {
-    constexpr int DEEPEST = 4; // fonts may be each other's fallbacks
+    constexpr int DEEPEST = 4; // a limit is needed, since two fonts may be each other's fallback
     add_face(font->_get_face(), chain);
     if (depth == DEEPEST) return;
     for (const Variant &entry : font->get_fallbacks())

@@ -13,7 +13,7 @@ namespace engine {
 
 // One font file as FreeType and HarfBuzz see it. Shaping works in font units, so a text is shaped once for all sizes.
 class FontFace {
-    std::shared_ptr<void> library; // outlives its faces
+    std::shared_ptr<void> library; // FreeType's own state, which must outlive the face
     godot::PackedByteArray bytes;
     FT_Face face = nullptr;
     hb_font_t *shaper = nullptr;

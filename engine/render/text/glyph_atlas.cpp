@@ -26,7 +26,7 @@ class Page final : public Texture2D {
     std::unique_ptr<uint8_t[], decltype(&std::free)> pixels;
     struct Shelf {
         int y, height, used;
-        int sent = 0; // the part of `used` that is on the card
+        int sent = 0; // how much of `used` the graphics card already has
     };
     std::vector<Shelf> shelves;
     int bottom = 0;
@@ -103,7 +103,8 @@ private:
             glTexImage2D(GL_TEXTURE_2D, i, GL_R8, side >> i, side >> i, 0, GL_RED, GL_UNSIGNED_BYTE, blank.data());
     }
 
-    // Sends this part at all mipmap levels. To generate the smaller ones, the driver would first compile a program.
+    // Sends this part of the page to the graphics card at all mipmap levels. The smaller levels are computed here,
+    // because the driver would first have to compile a program to generate them.
     void send(int left, int top, int right, int low) const {
         const int step = 1 << mipmaps, x = left & -step, y = top & -step;
         int width = ((right + step - 1) & -step) - x, height = ((low + step - 1) & -step) - y;

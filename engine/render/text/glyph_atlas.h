@@ -11,7 +11,7 @@ namespace engine {
 // A drawn glyph in an atlas page, in pixels.
 struct GlyphSlot {
     int16_t left, top;            // offset from the pen on the baseline to the top left corner, y down
-    uint16_t x, y, width, height; // width 0: nothing to see
+    uint16_t x, y, width, height; // width 0: the glyph is blank
     uint16_t page;
 };
 
@@ -33,7 +33,8 @@ public:
 
 private:
     struct Key {
-        uint32_t face, glyph, pixels, outline; // pixels and outline in 64ths; the phase in the outline's last bits
+        // `pixels` and `outline` are in 64ths of a pixel. The last two bits of `outline` hold the phase.
+        uint32_t face, glyph, pixels, outline;
         bool operator==(const Key &) const = default;
     };
     struct KeyHash {

@@ -253,7 +253,7 @@ const std::shared_ptr<const TextBlock> &TextLayout::get(const String &new_text, 
 
 void append_world_quads(const TextBlock &block, float pixels, int outline_size, std::vector<GlyphQuad> &quads) {
     GlyphAtlas &atlas = world_glyphs();
-    float unit = float(block.font_size) / pixels; // size of one pixel
+    float unit = float(block.font_size) / pixels; // size of one pixel in the text's units
     for (const TextLine &line : block.lines)
         for (int i = 0; i < line.glyph_count; i++) {
             const TextGlyph &glyph = block.glyphs[size_t(line.first_glyph + i)];

@@ -59,7 +59,7 @@ struct TextBlock {
 
     // For text fields: indexes count code points, 0 to the text's length.
     int line_of(int index) const;
-    godot::Vector2 caret(int index) const; // x, and the top of its line
+    godot::Vector2 caret(int index) const; // the caret's x, and the y of its line's top
     int index_at(const godot::Vector2 &point) const;
     std::vector<godot::Rect2> selection(int from, int to) const; // one or more rectangles per line
 };

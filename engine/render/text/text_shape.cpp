@@ -44,8 +44,8 @@ struct Shaper {
     ShapedText &result;
     std::u32string_view text;
     std::vector<FriBidiLevel> levels;
-    std::vector<uint8_t> face_of;     // by code point, index into the faces
-    std::vector<hb_script_t> scripts; // by code point
+    std::vector<uint8_t> face_of;     // for each code point, the index of its face in `result.faces`
+    std::vector<hb_script_t> scripts; // for each code point
     hb_buffer_t *buffer = hb_buffer_create();
 
     explicit Shaper(ShapedText &result) : result(result), text(result.text.view()) {

@@ -28,7 +28,7 @@ struct ShapedParagraph {
     bool right_to_left;
 };
 
-// A text in glyphs, before it is broken into lines; the same for all sizes and widths.
+// A text that has been turned into glyphs but not yet broken into lines. It serves all font sizes and line widths.
 struct ShapedText {
     enum Flag : uint8_t {
         CLUSTER_START = 1, // a line may be broken here if there is no better place

@@ -60,7 +60,7 @@ void Main::_market_test(World *world) {
 
 // ---- The bank
 
-// Gives the player the money for one missed day of the loan twice: when two days are missed, and when one is left.
+// Twice, gives the player the money for one missed day of the loan: when two days are missed, and when one is left.
 static void watch_loan(World &world, int &helped, float seconds) {
     const FarmBank &bank = *world.bank;
     const int64_t missed = bank.loan.missed_n;
@@ -128,7 +128,7 @@ void Main::_perk_test(World *world) {
     const FarmSky &sky = *world->sky;
     UF::print("PTEST sky t=", int(sky.t), " night=", sky.is_night(), " weather=", sky.weather, " status='",
               sky.status(), "'");
-    world->_perk_tick(0); // otherwise the multipliers would be the last frame's
+    world->_perk_tick(0); // otherwise the last frame's multipliers would be printed
     UF::print("PTEST mults price ", SellCounter::price_mult, " spawn ", CounterCore::spawn_mult, " patience ",
               CustomerBrain::patience, " crops ", FieldCore::weather_mult);
 }

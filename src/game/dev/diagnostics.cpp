@@ -21,7 +21,7 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-// A mesh whose box has at least this diagonal counts even if its centre is out of view.
+// _tris() leaves out meshes whose centre is out of view, unless the diagonal of their box is at least this long.
 static constexpr float COUNTS_OFF_SCREEN_M = 30;
 static constexpr int SCANNED_FRAMES = 30;
 

@@ -23,7 +23,8 @@
 
 namespace {
 
-constexpr float AT_ONCE = -1, AS_GIVEN = -2; // special delays: none, and the switch's own value in seconds
+// Special values of `delay_s`: no delay, and as many seconds as the value given with the switch.
+constexpr float AT_ONCE = -1, AS_GIVEN = -2;
 constexpr float COLLECT_ALL_AT_S = 14;
 constexpr int MOST_STOPS = 12;
 

@@ -34,7 +34,7 @@
 namespace PanelTour {
 
 static constexpr double WORK_S = 15;      // how long the farm runs before it is paused, so that no more news comes up
-static constexpr double QUIET_S = 15;     // from that pause until the last notes have disappeared
+static constexpr double QUIET_S = 15;     // from the farm's pause until its last notes have disappeared
 static constexpr double ENTRANCE_S = 1.1; // until a card has stopped moving and the HUD has updated the next step
 static constexpr double LOOK_AGAIN_S = 0.1;
 static constexpr double RUMMAGE_AFTER_S = 4, RUMMAGE_STEP_S = 0.1;
@@ -101,7 +101,7 @@ static void manager(Hud &hud, const char *kind) {
                                {"s", 4},
                                {"next", 20},
                                {"days", 6}});
-    after(&hud, 0, [&hud, card] { hud.show_manager(card); }); // by then the previous card is gone
+    after(&hud, 0, [&hud, card] { hud.show_manager(card); }); // a frame later, when the previous card is gone
 }
 
 // The web service's texts aren't translated by the game, so the sample is already in the player's language.

@@ -64,7 +64,7 @@ void Main::_pick_test(World *world, const String &act) {
 void Main::_pick_switch_test() {
     switched_farm = true;
     const Save &save = *Save::inst;
-    const int next = (save.active + 1) % std::max(int(save.farms.size()), 1); // no farms before the first save
+    const int next = (save.active + 1) % std::max(int(save.farms.size()), 1); // `farms` is empty before the first save
     UF::print("PICKTEST switch from ", save.active, " money ", save.data.get("money", 0), " to ", next);
     Net::inst->play_farm(next, fn(this, [] {
                              UF::print("PICKTEST now on ", Save::inst->active, " id ", Save::inst->farm_id(-1),

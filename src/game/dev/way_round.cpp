@@ -6,7 +6,7 @@
 #include <deque>
 
 static constexpr float CELL_M = .4f, CLEARANCE_M = .4f, AT_TARGET_M = 1;
-static constexpr float SIDE_ROOM_M = 24; // the search reaches one area beyond the start and the target
+static constexpr float SIDE_ROOM_M = 24; // the search extends one area to the west and east of the start and the target
 
 namespace {
 
@@ -40,7 +40,7 @@ public:
         return cell_at(p);
     }
 
-    // Breadth first; returns the cell at the target, or FREE.
+    // Searches breadth first. Returns the cell at the target, or FREE if there is no way to it.
     int search(int start, const Vector2 &target) {
         came_from[start] = start;
         for (std::deque<int> open = {start}; !open.empty(); open.pop_front()) {

@@ -18,7 +18,8 @@
 
 static constexpr double LENT_SHARE = 0.6; // share of what the player has spent on the pledged area
 static constexpr int SMALLEST_LOAN = 500;
-// The daily interest: the lowest rate, and how much a loan worth the whole farm adds to it. Smaller loans add less.
+// The daily interest rate is LOWEST_RATE, plus RISK_RATE for a loan as large as the whole farm's value. For smaller
+// loans, RISK_RATE counts in proportion.
 static constexpr double LOWEST_RATE = 0.04, RISK_RATE = 0.08;
 static constexpr double FEE_SHARE = 0.1; // of an installment, for each day late or part of one
 static constexpr int MOST_FEES = 3;
@@ -271,7 +272,8 @@ void FarmBank::_step(float step_s) {
 }
 
 // Pays the installment that is due, or books it as missed. Returns false if it does neither, because nobody is playing
-// or the date is unsure. Once one has been missed, those after it are missed too, however much money there is.
+// or the device's date may be wrong. Once an installment has been missed, those after it are missed too, however much
+// money there is.
 bool FarmBank::_book_installment() {
     const int64_t installment = loan.installment;
     if (loan.missed_n == 0 && _pay(installment)) {
@@ -284,7 +286,7 @@ bool FarmBank::_book_installment() {
     loan.missed_n++;
     if (loan.missed_at < 0) {
         const double due_at = loan.start + double(DAY) * double(loan.paid_n + loan.missed_n);
-        loan.missed_at = MAX(due_at, back_at); // days away cost no fees
+        loan.missed_at = MAX(due_at, back_at); // no fees for days on which the player was away
     }
     if (!in_grace()) _freeze_for_debt();
     Sfx::inst->play("alert_loss");

@@ -4,11 +4,11 @@
 #include "src/game/farm_data.h"
 
 static constexpr double DEAREST = 2147483640;   // the highest price: the largest 32-bit integer that ends in 0
-static constexpr double EACH_MORE_COSTS = 1.25; // times the price of the previous one of its kind
+static constexpr double EACH_MORE_COSTS = 1.25; // price factor for each one of the same kind that the player owns
 
 // The search for a free place on the lawn.
 static constexpr float LAWN_HALF_WIDTH_M = 10.5f;
-static constexpr float DEPTH_COUNTS = .05f; // weight of a metre along z, against 1 along x
+static constexpr float DEPTH_COUNTS = .05f; // a metre along z counts as much as this many metres along x
 static constexpr double GOODS_BESIDE_COUNTER_M = 2.3;
 static constexpr double OFF_BUILDINGS_M = 1.3, OFF_DECORATIONS_M = .4, OFF_FURNITURE_M = 1.2;
 
@@ -46,7 +46,8 @@ const Array &Decor::ROWS() {
     return rows;
 }
 
-// Empty if the type is unknown. Uses get(), because [] would add missing keys to the farm's saved records.
+// A placed decoration's entry in TYPES(); empty if its type is unknown. Uses get(), because [] would add missing keys
+// to the farm's saved records.
 static Dictionary type_of(const Variant &placed) {
     return Decor::TYPES().get(Dictionary(placed).get("type", ""), Dictionary());
 }

@@ -167,7 +167,8 @@ void FarmEvents::_spawn_fox() {
     Sfx::inst->play("fox");
 }
 
-// The fox waits at an empty tray for its first egg, but not for a second.
+// At an empty tray, the fox waits until it has stolen its first egg. Once it has one, it leaves as soon as the tray is
+// empty.
 void FarmEvents::_fox_steals(float dt) {
     if ((steal_t += dt) < EGG_EVERY_S) return;
     steal_t = 0;

@@ -6,8 +6,8 @@
 
 using namespace godot;
 
-// The yards of one product as a trade sees them: every level above the first is one animal. The running farm and its
-// saved record both use this to count animals and to choose yards, so they always agree.
+// The yards of one product, for trading their animals: every level above the first counts as one animal. The running
+// farm and its saved record both use this to count animals and to choose yards, so they always agree.
 struct Herds {
     struct Yard {
         String id;

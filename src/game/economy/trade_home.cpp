@@ -53,7 +53,8 @@ bool TradeHome::is_saved() { return home.is_saved; }
 
 static Dictionary farm() { return Save::inst->own_farm(); }
 
-// The returned part is shared with `whole`, which gets an empty one if it has none.
+// Returns the dictionary under `key` in `whole`, not a copy: changes to it change `whole`. If there is none, adds an
+// empty one.
 static Dictionary part_of(Dictionary whole, const char *key) {
     const Dictionary part = record::dictionary(whole, key);
     whole[key] = part;
@@ -122,8 +123,8 @@ bool TradeHome::in_escrow(const String &id) {
 
 // ---- Changes
 
-// Returns false if the caller has to change the saved record instead. A farm that is being built has already read the
-// record, so it also gets the change later.
+// Applies the change to the running farm. Without one, returns false, and the caller has to change the saved record
+// instead. A farm that is being built has already read the record, so it also gets the change later.
 static bool done_live(const Change &change) {
     if (World *world = TradeHome::live()) {
         change(*world);

@@ -15,7 +15,7 @@ static Array guard_costs() {
     return costs;
 }
 
-// A node for each level of a trade. Each requires the one before it and stands behind it.
+// Adds a shop for each level of each service trade. A shop requires the previous level's shop and stands behind it.
 static void services() {
     for (const Variant &entry : FarmData::SERVICE_TRADES()) {
         const Array trade = entry;

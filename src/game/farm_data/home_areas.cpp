@@ -49,7 +49,7 @@ void FarmData::_build_nodes() {
     land("mill", 10.5, 4000, {"barn_b", "stall_milk@2"});
 
     area("mill");
-    // Between the farmhouse's garden and the mill.
+    // The wheat field lies between the farmhouse's garden and the mill.
     field("field_wheat", "WHEAT", "wheat", {-8.25f, -17.5f, 9, 11}, {-6, -4.6f}, {"land_mill"});
     machine("flour_mill", "FLOUR MILL", 5.5, {{"wheat", 1}}, "flour", "8d6e63", {5000, 2600, 3700, 5200}, {"land_mill"});
     truck("truck_mill", -8, 6000, {"stall_flour"});

@@ -2,7 +2,8 @@
 
 namespace rows {
 
-static String here; // the current area
+// The area to which the following rows belong, and the x of its middle; set by area().
+static String here;
 static double middle = 0;
 
 void area(const char *id) {

@@ -35,7 +35,7 @@ using Recipe = std::initializer_list<Count>;
 
 inline constexpr double HOUSES = -8, MACHINES = -8.5, DEPOTS = -4.4, FRONT = -2.2, ROAD = measures::MAIN_PATH.z,
                         MARKET = measures::FRONT_PATH.z;
-inline constexpr double FEED = -14.9; // in front of the two feed fields
+inline constexpr double FEED = -14.9; // z of the helpers' pads in front of the two feed fields
 
 void area(const char *id); // sets the area for all lines that follow
 

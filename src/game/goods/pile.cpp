@@ -9,7 +9,7 @@ static constexpr float FLAT_SIGN_Y = 1;
 void Pile::_bind_methods() { ClassDB::bind_method(D_METHOD("_count_sign"), &Pile::_count_sign); }
 
 void Pile::_count_sign() {
-    if (show_max == 0 && !flat) return; // all goods are visible
+    if (show_max == 0 && !flat) return; // all goods are visible, so nobody needs a sign to count them
     const int per_layer = cols * rows;
     if (sign_off || count() <= (show_max > 0 ? show_max : per_layer)) {
         if (sign) sign->set_visible(false);

@@ -95,7 +95,7 @@ void Cinematic::_finish() {
     emit_signal("finished", ended);
 }
 
-// The tap also reaches the game, so the player can steer at once.
+// The tap that skips the cinematic also reaches the game, so the player can steer at once.
 void Cinematic::_input(const Ref<InputEvent> &event) {
     if (!active || skip_t >= 0 || t < SKIPPABLE_AFTER_S || !event->is_pressed()) return;
     if (Object::cast_to<InputEventScreenTouch>(*event) || Object::cast_to<InputEventMouseButton>(*event)) _skip();
@@ -185,7 +185,8 @@ void Cinematic::_take_turns() {
     popped = true;
 }
 
-// Reads the node's size only now, when its builder's own tween is over. Plants only grow upward.
+// Lets the node grow from almost nothing to its full size; a field only grows upward. The full size is read only now,
+// when the tween of the node's builder is over.
 static void grow_in(Node3D *node) {
     const Vector3 size = node->get_scale();
     node->show();

@@ -13,8 +13,8 @@
 
 // Real seconds, whatever the game's speed.
 constexpr float TIP_STAY_S = 9, WARNING_STAY_S = 14, GAP_S = 1.5f, WATCH_EVERY_S = 3;
-// At about this level, the pads alone become a slow way to reach the level that unlocks the next land, and they run out
-// before the food court.
+// At about this farmer level, buying from pads alone becomes a slow way to reach the level that unlocks the next land,
+// and the pads run out before the food court is unlocked.
 constexpr int MARKET_NEEDED_FROM_LEVEL = 10;
 
 // When the tutorial is replayed, it also shows these tips, in this order.
@@ -69,8 +69,8 @@ void FarmTips::_dismiss() { show_time = MIN(show_time, 0.01f); }
 
 static bool is_alert(const String &key) { return key.begins_with("!"); }
 
-// Also true for a tutorial that is about to begin: it would replace the tip's card, and the tip would count as read.
-// Bots never get a tutorial.
+// Whether tips have to wait for the tutorial, even if it is only about to begin: it would replace the tip's card, and
+// the tip would count as read. Bots never get a tutorial.
 bool FarmTips::lessons_come_first() const { return world->tutorial || (world->tut == "pending" && !Main::autoplay); }
 
 void FarmTips::_process(double delta) {

@@ -73,7 +73,7 @@ void Hud::_process(double delta) {
     _link_tick();
     if (prompt_box) _prompt_stack();
     _note_tick();
-    _lane_tick(dt); // after the calls above, which may move what the toasts avoid
+    _lane_tick(dt); // after the calls above, which may move controls that the toasts avoid
     _keyboard_fit();
     _market_tick();
     _update_next(dt);

@@ -10,7 +10,7 @@
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-// Some systems never report the keyboard's height: then it is estimated.
+// Whether the system has ever reported the on-screen keyboard's height. Some never do: then the height is estimated.
 static bool kb_reported = false;
 
 static float covered_by_keyboard(const Node *node) {

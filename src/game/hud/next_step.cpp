@@ -9,7 +9,9 @@
 
 static constexpr float MAP_HALF = 344; // half of the minimap's width, including the ZOOM button
 static constexpr float LOOK_EVERY_S = 1;
-static constexpr float AFTER_A_PRESS_S = .6f; // by then the next pads are there, and the adviser knows of the purchase
+// The next step is updated this long after a press: by then the new pads are there, and the adviser knows of the
+// purchase.
+static constexpr float AFTER_A_PRESS_S = .6f;
 static constexpr float ABOVE_MAP = 12, TEXT_WIDTH = 560;
 static constexpr int LARGEST_TEXT = 23, SMALLEST_TEXT = 14;
 static constexpr float SAVING_ALPHA = 0.6f;

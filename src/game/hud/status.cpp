@@ -68,7 +68,8 @@ void Hud::_build_top_bar() {
     put(cash, middle(UI::bill_icon(0.8f)));
     money_label = add_counter(cash, 44, C_WHITE);
 
-    // Scales the bar down: on an upright screen, a rich farm's counters would reach under the buttons.
+    // Scales the bar down if it is too wide: on an upright screen, a rich farm's counters would reach under the
+    // buttons.
     const Callable fit = fn(this, [this, bar] {
         const float room = root->get_size().x - BUTTONS_WIDTH - 8 - bar->get_position().x;
         const float scale = CLAMP(room / bar->get_combined_minimum_size().x, 0.5f, 1.f);

@@ -9,7 +9,7 @@
 
 static constexpr float TOUCHING_M = .05f; // a part may reach this far into a clearing
 static constexpr float FAR_MARGIN_M = 6;
-static constexpr int64_t VERTICES_A_FRAME = 16'000; // the most that is merged; other parts wait for the next frame
+static constexpr int64_t VERTICES_A_FRAME = 16'000; // merged at most; other parts wait for the next frame
 
 // ---- Parts
 

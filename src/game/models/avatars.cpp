@@ -133,7 +133,7 @@ MeshInstance3D *AvatarModels::_ring(float inner, float outer, const Color &color
 
 // ---- Hair
 
-// The cap's edge lies above the eyebrows.
+// Adds a cap: its crown, and a visor that lies above the eyebrows.
 static void add_cap(Node3D *head, const Color &cap, const Part &crown, float visor_y) {
     add(head, {
         crown,

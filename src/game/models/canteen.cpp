@@ -187,7 +187,7 @@ static void add_shell(Node3D *root) {
         {BOX, {.22, 2.5, .22}, TEAL, {-3.4, 1.25, 2.6}},
         {BOX, {.16, 2.5, 5.4}, CREAM, {3.42, 1.25, 0}},
         {BOX, {.22, 2.5, .22}, TEAL, {3.4, 1.25, 2.6}},
-        {BOX, {.5, .75, .16}, CREAM, {-3.25, .375, 2.62}}, // the front is open above
+        {BOX, {.5, .75, .16}, CREAM, {-3.25, .375, 2.62}}, // low front wall, open above
         {BOX, {5.5, .75, .16}, CREAM, {.75, .375, 2.62}},
         {BOX, {5.54, .06, .24}, TEAL, {.75, .78, 2.62}},
         {BOX, {.18, 2.5, .18}, TEAL, {-3, 1.25, 2.6}}, // door
@@ -261,7 +261,7 @@ static void add_menu_and_fans(Node3D *root) {
 }
 
 static void add_plants_and_drinks(Node3D *root) {
-    for (float x : {-3.25f, -1.75f}) // beside the door
+    for (float x : {-3.25f, -1.75f}) // potted plants beside the door
         add(root, {
             {CYL, {.16, .12, .3}, "c0663b", {x, .21, 3.02}, 10},
             {BALL, .24, "4c8a34", {x, .51, 3.02}, 8, {1, 1.15, 1}},

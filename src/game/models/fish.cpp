@@ -73,7 +73,7 @@ static void add_stones(Node3D *root, RandomNumberGenerator *rng) {
         scale.z = rng->randf_range(.9, 1.3);
         const float yaw = rng->randf() * TAU;
         add(root, BALL, size, color, on_bank(angle, away, .12f + .3f * size), 6, scale, Vector3(0, yaw, 0));
-        if (i % 3 == 0) // a pebble beside it
+        if (i % 3 == 0) // a pebble beside the stone
             add(root, BALL, size / 2, lighter(color, .08f), on_bank(angle + .09f, away + .12f, .1f), 5,
                 Vector3(1.3, .7, 1));
     }

@@ -90,7 +90,8 @@ MeshInstance3D *Models::star(const Color &color) {
     return star;
 }
 
-// The carcass lies along z, its axis at a height of 0.98. The butcher takes off its four cuts by name.
+// The carcass lies along z, its axis at a height of 0.98. Its four cuts are separate nodes: the butcher finds them
+// by name and hides each one as it is cut off.
 Node3D *Models::carcass() {
     constexpr Paint MEAT = "b8423a", FAT = "f1e1cc", BONE = "f4ecdf";
     struct Cut {

@@ -1,4 +1,5 @@
-// People: about two metres tall, facing -z, with their left at -x. A look describes everything about them.
+// People: about two metres tall, facing -z, with their left at -x. A `look` is a dictionary with their colours, hair,
+// clothes and accessories.
 
 #include "src/game/models/kit/merging.h"
 #include "src/game/models/kit/parts.h"
@@ -237,7 +238,7 @@ static void build_head(Node3D *head, const Look &look) {
 }
 // clang-format on
 
-static constexpr const char *LIMBS[] = {"LegL", "LegR", "ArmL", "ArmR"}; // joints 1 to 4 of the shader
+static constexpr const char *LIMBS[] = {"LegL", "LegR", "ArmL", "ArmR"}; // in the order of the shader's joints 1 to 4
 static constexpr Vector3 LIMB_AT[] = {{-.13, .72, 0}, {.13, .72, 0}, {-.32, 1.34, 0}, {.32, 1.34, 0}};
 static constexpr Vector3 HEAD_AT = {0, 1.72, 0};
 

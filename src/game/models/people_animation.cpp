@@ -29,7 +29,7 @@ void Models::animate_hd(const Array &parts, const Array &knees, const Array &elb
         ease_axis(joint(knees, i), 0, -0.03 - (1.15 * MAX(c, 0.0) + 0.15 * MAX(-s, 0.0)) * amount, k);
     }
 
-    if (carrying) { // holds the load in front; this easing ignores the frame's length
+    if (carrying) { // the arms hold the load in front; they ease by the same fraction in every frame, long or short
         for (int i : {0, 1}) ease_axis(joint(parts, 3 + i), 0, 1.05, 0.3);
         for (int i : {0, 1}) ease_axis(joint(elbows, i), 0, 0.55, 0.3);
     } else {

@@ -136,7 +136,7 @@ Node3D *Models::hay_bale() {
             {BOX, {.03, .72, .02}, TWINE, {x, .35, -.456}},
             {BOX, {.03, .72, .02}, TWINE, {x, .35, .456}},
         });
-    for (int i = 0; i < 10; i++) { // loose straws round it
+    for (int i = 0; i < 10; i++) { // loose straws on the ground round the bale
         const float length = rng->randf_range(.12, .3);
         const float a = rng->randf() * TAU;
         const float yaw = rng->randf() * TAU;
@@ -209,7 +209,7 @@ static void add_wheat(Node3D *root) {
     add(root, BOX, Vector3(.03, .32, .01), "a8a83a", Vector3(.05, .2, 0), Vector3(0, 0, -.5));
 }
 
-// The flower's disc is made of flat balls, because cylinders lose their end faces in a field.
+// The flower's disc is made of flat balls, because _field_detail() removes the end faces of cylinders.
 static void add_sunflower(Node3D *root) {
     add(root, {
         {CYL, {.022, .03, .72}, "5f8f2a", {0, .36, 0}, 5},

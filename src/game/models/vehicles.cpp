@@ -155,7 +155,7 @@ static void add_truck_cab(Node3D *root, const Color &body, const Color &trim) {
     });
 }
 
-// Goods stand on the planks, 0.81 high, between the headboard, the rails and the tailgate.
+// Goods stand on the planks, at y 0.81, between the headboard, the rails and the tailgate.
 static void add_truck_bed(Node3D *root, const Color &body, const Color &trim) {
     constexpr Paint WOOD = "a1673a";
     for (int k = 0; k < 5; k++)

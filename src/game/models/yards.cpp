@@ -200,7 +200,7 @@ Node3D *Models::bale_feeder() {
     constexpr Paint HAY = "dcb04c", STEEL = "9aa6ad";
     constexpr float RING = .68f;
     Node3D *root = model({{CYL, {.5, .52, .8}, HAY, {0, .4, 0}, 18}});
-    for (int k = 0; k < 5; k++) { // layers of the roll, seen on its top
+    for (int k = 0; k < 5; k++) { // the rolled layers, visible on top of the bale
         const float n = float(k), radius = .46f - .09f * n;
         add(root, CYL, Vector3(radius, radius, .02), k % 2 ? darker(HAY, .1f) : lighter(HAY, .12f),
             Vector3(.01f * n, .805f + .004f * n, 0), 16, Vector3(), Vector3(1, 1, .97));

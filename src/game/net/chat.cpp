@@ -1,5 +1,7 @@
-// Every line goes through the host, who fills in the sender. A line is {"id", "k" the sender's token, "n" name, "t"
-// text, "p" preset, "at" Unix seconds, "av" the sender's picture, "to" the recipient's token or, for the team, ""}.
+// Every line goes through the host, who fills in the sender. A line is {"id", "k": the sender's token, "n": the
+// sender's name, "t": text, "p": preset, "at": Unix seconds, "av": the sender's picture, "to": the recipient's token,
+// or
+// "" for the whole team}.
 
 #include "src/game/avatars.h"
 #include "src/game/callable_helpers.h"
@@ -193,8 +195,8 @@ void Net::_send_chat_hist(int peer) {
     _send(peer, "chat_hist", D({{"l", last_of(chat_lines(""), LINES_FOR_NEWCOMER)}}));
 }
 
-// For a returning member, the new lines after the first one that they already know are unread. For a newcomer, none
-// are.
+// A returning member gets the lines that they missed as unread: the new ones after the first line that they already
+// have. For a newcomer, no line counts as unread.
 void Net::_got_chat_hist(const Dictionary &message) {
     if (message.get("l", Variant()).get_type() != Variant::ARRAY) return;
     const Array entries = last_of(message["l"], LINES_FOR_NEWCOMER);

@@ -106,7 +106,8 @@ void Net::_ask_about_doubts() {
     }
 }
 
-// Contains the date and not the uptime: answers are kept over many runs, and the uptime starts again with each.
+// The id contains the date. With the uptime, which starts again with each run, an id could repeat an older one whose
+// answer is still kept.
 String Net::_new_id() {
     const auto unix_ms = int64_t(Time::get_singleton()->get_unix_time_from_system() * 1000);
     return vformat("%s_%d_%d", Save::inst->token().left(TOKEN_IN_ID), unix_ms, ++trade_seq);

@@ -7,10 +7,12 @@
 namespace dealing {
 
 constexpr int LONGEST_ID = 64, LONGEST_REASON = 80;
-constexpr float NO_TRUCK = -1, ROUTES_TIME = 0; // in place of a travel time: no truck; the time that the route takes
+// Special travel times. NO_TRUCK: no truck drives. ROUTES_TIME: the truck takes as long as its route needs.
+constexpr float NO_TRUCK = -1, ROUTES_TIME = 0;
 constexpr const char *NO_DEAL = "TRADE FAILED", *NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
-constexpr int64_t DAY_S = 86400, DOUBT_LASTS_S = 30 * DAY_S; // counted from the return of the stake
-constexpr int64_t ANSWER_KEPT_S = DOUBT_LASTS_S + 4 * DAY_S; // longer than any partner keeps asking
+// A doubt about a deal may expire DOUBT_LASTS_S after the stake went back to its owner; see keep_in_doubt().
+constexpr int64_t DAY_S = 86400, DOUBT_LASTS_S = 30 * DAY_S;
+constexpr int64_t ANSWER_KEPT_S = DOUBT_LASTS_S + 4 * DAY_S; // longer than any partner keeps asking for the answer
 constexpr int KEPT_AT_ANY_AGE = 500; // doubts and answers expire only beyond this many: their dates may be wrong
 
 // What one side of a deal gives (its stake) and the other side gets.
@@ -40,7 +42,7 @@ String with_truck(const String &news, float truck_s);
 // Adds the name of the farm where the cargo waits, unless it is the current one.
 String with_farm(const String &news, const String &farm);
 
-// The record with this id in a table of the session or the save file, if its partner has this token; otherwise empty.
+// The record of the deal `id` in `table`, if the deal was made with the player who has this token; otherwise empty.
 Dictionary open_with(const Dictionary &table, const String &id, const String &token);
 
 // Call it before repeating an answer. False: the save file lacks the answer and still can't be written. Then don't send

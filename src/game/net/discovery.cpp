@@ -20,7 +20,8 @@ static constexpr int MOST_ROOMS = 32;         // in the list: anybody can announ
 static constexpr int WORD_LENGTH = 16;
 static const char *const QUESTION = "SB_FIND", *const ANSWER = "SB_HOST", *const LOOPBACK = "127.0.0.1";
 static const char *const PROOF_QUESTION = "SB_MINE", *const PROOF = "SB_OATH";
-static constexpr int LONGEST_QUESTION = 200, PROOFS_A_FRAME = 8; // a proof takes up to 0.2 ms of computing
+// LONGEST_QUESTION is in bytes. Only a few proofs are handled in a frame: each takes up to 0.2 ms of computing.
+static constexpr int LONGEST_QUESTION = 200, PROOFS_A_FRAME = 8;
 
 // ---- Addresses
 
@@ -39,8 +40,8 @@ static uint32_t number_of(const String &address) {
     return number;
 }
 
-// Addresses in one network share their leading bits. This machine may have addresses in several networks, such as one
-// for its virtual machines.
+// This machine may have addresses in several networks, such as one for its virtual machines. Returns the one in the
+// same network as `towards`: such addresses share their leading bits.
 String Net::local_ip(const String &towards) {
     const Array addresses = local_ips();
     String best = addresses.is_empty() ? String(LOOPBACK) : String(addresses.front());

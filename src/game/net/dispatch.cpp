@@ -12,8 +12,8 @@ constexpr int NEWS_LENGTH = 80, REASON_LENGTH = 80, WORD_LENGTH = 16, TOP_NEWS_L
 
 // Who may send a message, and to whom.
 enum Way {
-    KNOCK,     // a caller who is not let in yet, to the host
-    VERDICT,   // the host, to such a caller
+    KNOCK,     // a player who wants to join, to the host
+    VERDICT,   // the host, to a player who wants to join
     TO_HOST,   // a member, to the host
     FROM_HOST, // the host, to a member
     ON_LINK,   // TO_HOST or FROM_HOST
@@ -142,7 +142,7 @@ void Net::_handle(int from, const String &type, const Dictionary &fields) {
 
 // ---- Between two clients
 
-// The type of the message in an envelope; null if that may not be relayed.
+// Returns the row of MESSAGES for the message in an envelope, or null if that message may not be relayed.
 const Net::Message *Net::_enclosed(const Dictionary &envelope) {
     const Message *message = _message(record::text(envelope, "t"));
     const bool has_fields = envelope.get("d", Variant()).get_type() == Variant::DICTIONARY;

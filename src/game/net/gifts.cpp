@@ -158,7 +158,7 @@ void Net::_got_gift(int peer, const Dictionary &message) {
     const auto refuse = [&](const char *why) { _send(peer, "gift_no", D({{"id", id}, {"why", why}})); };
 
     for (const Dictionary gift : gifts_in)
-        if (String(gift["id"]) == id) return; // the answer follows at the end of the frame
+        if (String(gift["id"]) == id) return; // already waiting for _book_gifts(), which will answer
     const Dictionary answered = Save::inst->net_done;
     if (answered.has(GIFT_BOOKED + id)) {
         if (may_repeat_answer()) _send(peer, "gift_ok", D({{"id", id}, {"sh", NO_TRUCK}}));

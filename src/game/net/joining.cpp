@@ -13,7 +13,8 @@
 //
 //   guest: join_req   name and token, the address that was called ("at"), and a question ("q")
 //   host:  who        the host's proof and question
-//   guest: join_req   the same again, with the guest's proof, and who was let in or removed ("in")
+//   guest: join_req   the same again, with the guest's proof and the guest's copy of the room's list of admitted and
+//                     removed players ("in")
 //   host:  join_ok    the roster, with the room's keys; or join_no, and why
 //
 // A proof is signed with the player's own key ("by") and sealed with the room's keys ("seals"). It covers the address
@@ -25,7 +26,7 @@
 
 static constexpr float CONNECT_WITHIN_S = 8, AUTO_ACCEPT_AFTER_S = 0.5f;
 static constexpr float ADMITTED_WITHIN_S = 12; // longer than usual: the host player may have to be asked
-static constexpr float SPEAKS_WITHIN_S = 5;    // a guest's game asks to join as soon as it is connected
+static constexpr float SPEAKS_WITHIN_S = 5;    // short, since a guest's game asks to join as soon as it is connected
 static constexpr float TWIN_ANSWERS_WITHIN_S = 3, ASKS_AGAIN_AFTER_S = 10;
 // At most this many connections from one address by players who are not let in yet.
 static constexpr int CALLS_AN_ADDRESS = 4;
@@ -50,8 +51,9 @@ Dictionary Net::_proof(const String &claim) const {
         {{"by", identity::sign(Save::inst->net_key, claim)}, {"seals", String(",").join(seals)}, {"from", given_by}});
 }
 
-// Only the newest key counts: removed players have the older ones, too. A player on the list may host a stranger's room
-// that has the same id, so a listed host must also have opened the room or got it from somebody on the list.
+// Only the newest key counts: removed players have the older ones, too. A player on the list may be hosting a
+// stranger's room that has the same id, so a listed host must also have opened the room, or have joined it through a
+// host on the list.
 bool Net::_belongs(bool as_host, const String &claim, const Dictionary &proof) const {
     const String by = record::text(proof, "by"), token = identity::token_in(by), from = record::text(proof, "from");
     const String seals = record::text(proof, "seals"), newest = keys.left(KEY_DIGITS);
@@ -113,7 +115,8 @@ String Net::host(const String &room_id, const String &room_mode, const String &r
     const String id = room_id, wanted_mode = room_mode, wanted_theme = room_theme; // leave() may clear the originals
     const Dictionary last = Save::inst->net_last;
     leave();
-    // The old token has no key, and members of earlier rooms know it.
+    // A token from an old save has no key, so anybody who knows it from an earlier room could pass for this player. A
+    // new room therefore begins with a new token.
     if (id.is_empty() && Save::inst->net_key.is_empty()) _renew_token();
     if (!id.is_empty() && record::text(last, "sess") == id) {
         _read_lists(last);
@@ -193,7 +196,8 @@ void Net::_on_failed() {
 // the old token goes back to the friend after three days.
 bool Net::_renew_token() {
     Save *save = Save::inst;
-    if (save->avatar.is_empty()) save->avatar = Avatars::default_for(save->net_tok); // keeps the default picture
+    // The default picture depends on the token, so the old one is kept.
+    if (save->avatar.is_empty()) save->avatar = Avatars::default_for(save->net_tok);
     save->net_tok = "";
     return save->save_data();
 }
@@ -385,7 +389,7 @@ void Net::_accept(int peer, const Dictionary &request) {
     const int old_id = _key_of_tok(token);
     if (old_id && old_id != peer) {
         _rekey(D({{old_id, peer}}));
-        _unlink(old_id); // one player never holds two ids
+        _unlink(old_id); // closes the player's old connection
     }
     if (!old_id) roster[peer] = _base_entry(token, _free_col());
 

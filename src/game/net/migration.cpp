@@ -5,13 +5,14 @@
 #include "src/game/record.h"
 #include "src/game/save.h"
 
-static constexpr float RC_STEPS[] = {0.5f, 1, 2, 4, 5}; // seconds to the next try, by the number of tries
+// Seconds until the next attempt to reconnect, by the number of attempts so far.
+static constexpr float RC_STEPS[] = {0.5f, 1, 2, 4, 5};
 // Delay of the first try. After a handover it is longer, since the new host needs a moment.
 static constexpr float FIRST_TRY_S = 0.3f, FIRST_PLANNED_TRY_S = 1.2f;
 static constexpr float ANSWERS_WITHIN_S = 3.5f, NO_ADDRESS_WAIT_S = 1, GIVE_UP_AFTER_S = 120;
 static constexpr float SUCCESSOR_AFTER_S = 10; // when to try the successor, too: until then the host may come back
 static constexpr float LEAVE_AFTER_S = 0.6f;   // after a handover: the others must get the message first
-static constexpr float KEEP_PLACE_S = 60;      // for a member whose connection is lost
+static constexpr float KEEP_PLACE_S = 60;      // how long the room waits for a member whose connection is lost
 static constexpr int FORMER_HOST_IDS = 100000;
 static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 
@@ -94,7 +95,7 @@ void Net::_pick_successor() {
     }
 }
 
-// The room keeps its id, mode and theme. The others are away until they have found the new address.
+// The room keeps its id, mode and theme. The other members count as away until they have found the new host's address.
 void Net::_take_over() {
     _close_peer(false);
     if (!_open_server()) return; // another game on this computer, the former host, may still have the port

@@ -19,9 +19,12 @@ void Net::kick(int peer) {
     _remove(Array::make(tok_of(peer)));
 }
 
-// Some of these players may not be in the room: a returning member can report that another host has removed them.
+// Removes the players with these tokens. Some may not be in this room: a returning member also reports the players whom
+// another host has removed.
 void Net::_remove(const Array &tokens) {
-    found.clear(); // one of the players may be hosting the room, too: their proof no longer counts
+    // The room may have split, and one of these players may be hosting the other half. Their proof in `found`
+    // no longer counts.
+    found.clear();
     for (const String token : tokens) {
         let_in[token] = false;
         const int peer = _key_of_tok(token);

@@ -52,7 +52,7 @@ void Net::_ask_av(const String &hash) {
 
 // ---- Answering
 
-// If the host lacks the photo, it asks for it, and the member's next request is answered.
+// If the host lacks the photo, it asks the photo's users for it, and can then answer the member's next request.
 void Net::_got_av_req(int peer, const String &hash) {
     if (!is_hash(hash)) return;
     if (!Avatars::has(hash)) {

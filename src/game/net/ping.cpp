@@ -9,7 +9,7 @@
 static constexpr float LOST_AFTER_S = 4; // a member who has been silent for this long counts as lost
 static constexpr float NEVER_HEARD_AT = -100, LONGEST_SILENCE_S = 3600;
 static constexpr double LOADING_S = 20, USUAL_HOLD_S = 10, LONGEST_HOLD_S = 40;
-static constexpr double STALL_S = 0.6; // a longer frame counts as this long
+static constexpr double STALL_S = 0.6; // now() counts a longer frame as only this long
 static constexpr int64_t SLOWEST_ANSWER_MS = 9999;
 static constexpr double SMOOTHING = 0.3; // weight of a new measurement in the average
 

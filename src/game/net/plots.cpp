@@ -10,7 +10,7 @@
 #include "src/game/trade_home.h"
 
 static constexpr int LONGEST_LEVELS = 30000, TOP_LEVEL = 99;
-static constexpr int MOST_NODES = 4000; // in one farm: a peer's endless changes must not fill the memory
+static constexpr int MOST_NODES = 4000; // limit for one farm, so that a peer's endless changes can't fill the memory
 static constexpr float WHOLE_WITHIN_S = .2f;
 // The texts that describe the layout: areas, extras and moves.
 static constexpr struct {

@@ -38,14 +38,14 @@ void Net::_pos_tick(float dt) {
     if (pos_t > 0) return;
     if (world && world->player) _send_own_pos(world->player);
     pos_t = SEND_EVERY_S;
-    // Also while the host is in the menu, so that the others still see each other.
+    // The host relays positions even while in the menu, so that the other players still see each other.
     if (is_host() && !pos_dirty.is_empty()) _relay_pos();
 }
 
-// Between packets, the others' games move the player on at the speed sent here. It is measured, not taken from the
-// joystick: a fence may stop the player. A stop is sent at once.
+// Between packets, the others' games move the player on at the speed sent here. The speed is measured, not taken from
+// the joystick: a fence may stop the player. A stop is sent at once.
 void Net::_send_own_pos(const Player *player) {
-    const float since_s = SEND_EVERY_S - pos_t; // since the last tick
+    const float since_s = SEND_EVERY_S - pos_t; // since the last call
     const Vector3 at = player->get_position(), moved = at - pos_last;
     const bool is_still = moved.length_squared() <= STILL_WITHIN_M * STILL_WITHIN_M;
     if (!_is_due(pos_keep, SEND_EVERY_S, STILL_SEND_EVERY_S) && is_still) return;

@@ -10,8 +10,8 @@
 #include "src/game/save.h"
 #include "src/game/world.h"
 
-// How old the record of the last room (Save::net_last) may be for the game to rejoin without asking, to keep listening
-// for a lost room, and to offer to rejoin.
+// How old the record of the last room (Save::net_last) may be. Up to the first limit, the game rejoins without asking;
+// up to the second, it keeps listening for a lost room; up to the third, it offers to rejoin.
 static constexpr int64_t UNASKED_WITHIN_S = 300, LISTENS_FOR_S = 3600, FORGOTTEN_AFTER_S = 7200;
 static constexpr float FIRST_TRY_S = 0.2f, GIVE_UP_AFTER_S = 60, ALL_ARRIVE_WITHIN_S = 12;
 
@@ -54,12 +54,12 @@ static int farm_of(const Dictionary &room) {
     return id.is_empty() ? Save::inst->active : Save::inst->farm_index(id);
 }
 
-// Called whenever a farm is ready, so the question comes back after a visit to the menu.
+// Called whenever a farm is ready, so a player who went to the menu is asked again whether to rejoin.
 void Net::_launch_rejoin() {
     const Dictionary last = Save::inst->net_last;
     if (last.is_empty() || state != OFF || _seeks_own_room() || !net_arg.is_empty()) return;
     const int64_t age = clocks::whole_date_s() - record::whole(last, "at");
-    // If this phone provided the room's network, that ended with the last run.
+    // If this phone provided the room's network, that network ended with the last run.
     if (age < 0 || age > FORGOTTEN_AFTER_S || record::flag(last, "phone") || farm_of(last) < 0) return _forget_last();
 
     if (age >= UNASKED_WITHIN_S || farm_of(last) != Save::inst->active) return _offer_rejoin();

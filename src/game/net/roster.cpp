@@ -104,7 +104,7 @@ int Net::_free_col() const {
 }
 
 Array Net::room() const {
-    std::vector<std::pair<int, int>> others; // colour, peer
+    std::vector<std::pair<int, int>> others; // pairs of colour and peer id, to sort by colour
     for (const int peer : roster.keys())
         if (peer != my_id()) others.emplace_back(record::count(member(peer), "col"), peer);
     std::sort(others.begin(), others.end());

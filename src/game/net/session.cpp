@@ -14,7 +14,7 @@
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
 static constexpr float HOST_GONE_AFTER_S = 9; // after this much silence, the connection to the host counts as lost
-static constexpr float ASLEEP_TOO_LONG_S = 3; // a phone's connections don't last longer in the background
+static constexpr float ASLEEP_TOO_LONG_S = 3; // after a longer time in the background, a phone has lost its connections
 static constexpr float PLOT_EVERY_S = 2, PING_EVERY_S = 1, MISC_EVERY_S = 2, SALES_EVERY_S = 5;
 static constexpr int FEED_LINES = 8;
 
@@ -229,7 +229,7 @@ std::array<Dictionary *, 13> Net::_peer_tables() {
 }
 
 void Net::_reset() {
-    _refund_all(); // first, while the partners can still be told
+    _refund_all(); // first, while the trading partners can still be told
     _deliver_all();
     _reset_visits();
     _close_offers_in();

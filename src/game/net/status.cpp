@@ -32,7 +32,7 @@ constexpr StatusKey STATUS_KEYS[] = {
     {"o",    Variant::STRING, WORD_LENGTH},                 // outfit
     {"c",    Variant::STRING, 600},                         // goods carried: "egg:3,milk:2"
     {"cap",  Variant::INT,    1000},                        // how many goods they can carry
-    {"pets", Variant::ARRAY,  16},                          // pets that are out
+    {"pets", Variant::ARRAY,  16},                          // the player's pets, without those sent home
     {"hl",   Variant::INT,    World::TOP_HORSE_LV},         // horse's level
     {"cl",   Variant::INT,    World::TOP_HORSE_LV},         // cart's level
     {"ip",   Variant::STRING, Net::ADDRESS_LENGTH},
@@ -150,7 +150,7 @@ void Net::_pass_status_on(int peer) {
         if (other != peer) _send(other, "st", status);
 }
 
-// A guest's status is always the sender's own. Only the host may send the status of others.
+// A status sent by a guest is always about that guest. Only the host may send other players' statuses.
 void Net::_got_status(int from, const Dictionary &status) {
     const int peer = is_host() ? from : record::count(status, "id", HOST, INT32_MIN, INT32_MAX);
     if (peer == self_id || !roster.has(peer)) return;
@@ -186,7 +186,7 @@ void Net::_tell_sales() {
 void Net::_misc() {
     if (is_host()) _tend_members();
     _remember();
-    if (away()) Save::inst->save_data(); // on their own farm, the farm's regular saves do it
+    if (away()) Save::inst->save_data(); // at home, the farm's regular saves write the file
     _resend_awaits();
     _resend_gifts();
     _resend_farm_req();

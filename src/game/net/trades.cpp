@@ -1,6 +1,6 @@
 // A trade takes three messages: "offer", "accept", "go". Each side's stake has left its farm, and is in the save file,
 // before that side's message goes out. Only the offerer decides, and gives the same answer to a repeated "accept". So
-// either game may stop at any moment.
+// it does no harm if either game stops at any moment.
 
 #include "src/game/net.h"
 
@@ -15,7 +15,7 @@
 using namespace dealing;
 
 static constexpr int MOST_GOODS = 50, MOST_ANIMALS = 10;
-static constexpr int MOST_OFFERS_OF_ONE = 16; // open at once, from one player; each shows a prompt
+static constexpr int MOST_OFFERS_OF_ONE = 16; // how many offers of one player may be open at once; each shows a prompt
 static constexpr float OFFER_LASTS_S = 60;
 static constexpr int64_t AWAIT_LASTS_S = 1800;
 static constexpr int MOST_ANSWERS = 5000; // in the save file; friends need hundreds a month, not thousands
@@ -24,7 +24,8 @@ static const char *const EXPIRED = "THE OFFER EXPIRED";
 
 namespace {
 
-// The terms of a trade, read from a record or a message. "side" is the offerer's, on both machines.
+// The terms of a trade, read from a record or a message. "side" says what the offerer does, "buy" or
+// "sell", and is the same on both machines.
 struct Terms {
     String id, side, kind, farm; // `farm` is set only in this player's own records
     int n;
@@ -59,7 +60,8 @@ bool Net::can_trade_with(int peer) const { return trade_block(peer).is_empty(); 
 
 Array Net::pending_offers() const { return offers_out.values(); }
 
-// Books what the other side gives, at once or when a truck arrives; returns the truck's travel time.
+// Credits the player with what the other side gives: at once, or when a truck delivers it. Returns the truck's travel
+// time; negative: no truck.
 float Net::_fetch(const String &id, int peer, const Cargo &cargo, float truck_s) {
     const float travel_s = truck_s < 0 ? NO_TRUCK : _ship(id, peer, cargo.kind.is_empty(), cargo, truck_s);
     if (travel_s < 0) cargo.come_home();

@@ -8,7 +8,7 @@
 
 static constexpr int PORT = 47820, CHANNELS = 4;
 static constexpr int MOST_LINKS = 128; // mostly for callers not let in yet: a few machines must not use up all links
-// Long enough for a game that freezes while it builds a farm.
+// How long a connection survives without a response: long enough for a game that freezes while it builds a farm.
 static constexpr int TIMEOUT_LIMIT = 32, TIMEOUT_LEAST_MS = 12000, TIMEOUT_MOST_MS = 30000;
 static constexpr float UNLINK_AFTER_S = 0.5f;
 

@@ -1,6 +1,6 @@
-// A truck is only for show, with a time of arrival. Its cargo for this player is in the save file from the start. The
-// farm gets it when the truck arrives, when the partner leaves, when the session ends or when a farm is next loaded,
-// whichever comes first.
+// The truck on the map is only an animation with a time of arrival. The cargo that it brings this player is in the save
+// file from the start. The farm gets the cargo when the truck arrives, when the partner leaves, when the session ends
+// or when a farm is next loaded, whichever comes first.
 
 #include "src/game/net.h"
 

@@ -46,7 +46,8 @@ void Net::answer_follow(int peer, bool ok, const String &why) {
     _send(peer, ok ? "fol_ok" : "fol_no", D({{"why", why}}));
 }
 
-// FarmSecurity checks whether this player has asked to follow the friend at all.
+// An answer that this player never asked for is ignored: here, if it refuses a visit; in FarmSecurity, if it is about
+// following a friend.
 void Net::_got_follow_answer(int peer, bool ok, const String &why) {
     if (!ok && why == AT_HOME && !_answers_visit(peer)) return;
     emit_signal("follow_answer", peer, ok, why);
@@ -69,7 +70,8 @@ void Net::_send_farm_req(int peer) {
     _send(peer, "farm_req", Dictionary());
 }
 
-// The request or its answer may have been lost with a link. But a farm that opens much later would be a surprise.
+// Asks again, since the request or its answer may have been lost with a link. But it gives up after a while: a farm
+// that opens much later would be a surprise.
 void Net::_resend_farm_req() {
     if (visit_asked.is_empty()) return;
     if (now() - visit_asked_at > GIVE_UP_AFTER_S) {

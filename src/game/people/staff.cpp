@@ -13,7 +13,7 @@ using parts::person_look;
 
 static constexpr float WORKER_SPEED_M_S = 3.1f, HAULER_SPEED_M_S = 3.3f;
 static constexpr int WORKER_LOAD = 4, HAULER_LOAD = 5;
-static constexpr float BARE_FIELD = 0.25f; // share of standing plants below which a worker has time for a coffee
+static constexpr float BARE_FIELD = 0.25f; // with a smaller share of the plants standing, workers may go for a coffee
 
 static constexpr Puffs CHAFF = {.amount = 10,
                                 .lifetime_s = 0.5f,

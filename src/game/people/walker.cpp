@@ -16,7 +16,8 @@
 
 static constexpr Vector3 COVER_BADGE_AT(0, 2.85f, -0.5f); // in front, so that it doesn't cover the count above the load
 static constexpr Vector3 ON_THE_BACK(0, 0.98f, 0.5f);
-static constexpr float STRIDE_M = 1.9f, SLOWEST_STRIDE_RAD_S = 5;                 // for a high-detail body
+// The length and the lowest speed of a high-detail body's walk cycle.
+static constexpr float STRIDE_M = 1.9f, SLOWEST_STRIDE_RAD_S = 5;
 static constexpr int LEVEL_FROM[] = {25, 75, 150, 250, 375, 525, 700, 900, 1125}; // experience for levels 2 to 10
 static constexpr float SPEED_PER_LEVEL = 0.07f, COVER_SPEED = 1.2f;
 static constexpr int ROWS_SHOWN = 4; // rows of goods that are shown on the back

@@ -14,7 +14,7 @@
 
 using namespace parts;
 
-// Relative to the machine.
+// Where the cook works and rests, relative to the machine.
 constexpr Vector3 WORK(0, 0, 1.62f), REST_AT(0.8f, 0, 1.62f);
 constexpr float SPOT_X[] = {-0.27f, 0.27f}, GRATE_Y = 0.92f; // relative to the grill
 constexpr Vector3 TO_INPUT(-1, 0, 0), TO_THE_GRILL(0, 0, 1), TO_OUTPUT(1, 0, 0), TO_THE_STREET(-0.4f, 0, 1);

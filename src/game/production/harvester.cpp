@@ -11,7 +11,7 @@
 
 static constexpr float BASE_SPEED = 2.8f; // m/s
 static constexpr float SPEED_A_LEVEL = 0.05f, GROWTH_A_LEVEL = 0.15f, YIELD_A_LEVEL = 0.12f;
-static constexpr int PALLET_ROOM = 44; // plus one per level
+static constexpr int PALLET_ROOM = 44; // goods that fit on the pallet, plus one per level
 static constexpr int MOST_LOADS = 10;
 static constexpr float ROW_WIDTH = 1.6f, HEADLAND = 0.9f, ARRIVED = 0.25f; // metres
 static constexpr float REEL_AHEAD = 1.4f, REEL_REACH = 1.15f;
@@ -42,7 +42,7 @@ void Harvester::_ready() {
 void Harvester::_add_tractor() {
     body = Models::tractor(body_color);
     reel = body->get_node<Node3D>("Rollers");
-    body->remove_child(reel); // or it would become part of the body's mesh
+    body->remove_child(reel); // otherwise flatten() would make it part of the body's mesh
     Models::flatten(body, "tractor_" + body_color.to_html(), true, true);
     body->add_child(Models::flatten(reel, "tractor_reel", true, true));
     add_child(body);
@@ -89,7 +89,7 @@ void Harvester::_cut() {
 
 std::vector<UnderWay> Harvester::under_way() const { return {{pile, kind, loads}}; }
 
-// While the pallet is full the loads wait; nothing is lost.
+// Moves the harvested loads to the pallet. Those that don't fit wait until there is room.
 void Harvester::_ship() {
     const int count = std::min(loads, pile->max_items - pile->count());
     if (count <= 0) return;

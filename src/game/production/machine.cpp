@@ -61,7 +61,7 @@ void Machine::_ready() {
     need_label->set_outline_render_priority(1);
     lv_label = Models::label("", 40, Color("fff59d"), {0, 2.9f, 1.2f}, this, true, 10);
     lv_label->set_visibility_range_end(14);
-    lv_label->hide(); // the HUD shows the nearest few
+    lv_label->hide(); // the HUD shows only the level label nearest to the player
     lv_label->add_to_group("lv_label");
     set_level(level);
     slow_join();
@@ -91,7 +91,7 @@ static Pile *add_pile(Node3D *machine, const Vector3 &at, float layer_height) {
     return pile;
 }
 
-// Live animals stand side by side.
+// Live animals stand side by side in a single layer, not on top of each other.
 static void make_flat(PileCore *pile, int cols, const Vector2 &spacing) {
     pile->flat = true;
     pile->cols = cols;

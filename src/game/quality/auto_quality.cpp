@@ -33,7 +33,7 @@ static constexpr int LOWEST = int(std::size(LEVELS)) - 1;
 bool AutoQuality::force = false;
 bool AutoQuality::fixed = false;
 
-// False in headless runs, so that their screenshots stay comparable.
+// Always false in headless runs, so that their screenshots don't depend on the graphics card.
 static bool draws_window_on_processor() {
     return DisplayServer::get_singleton()->get_name() != "headless" &&
            RenderingServer::get_singleton()->get_video_adapter_type() == RenderingDevice::DEVICE_TYPE_CPU;

@@ -18,7 +18,8 @@
 #include <map>
 
 static constexpr Color GLASS(1, 1, 1, .5f);
-// Every material is drawn on two specks: one in the lamp's light, and one BY_DAY_M further away, beyond its reach.
+// Every material is drawn on two specks, which are tiny squares: one in the lamp's light, and one BY_DAY_M further
+// away, beyond the lamp's reach.
 static constexpr float SPECK_M = .002f, LAMP_REACHES_M = .5f, BY_DAY_M = 2;
 
 namespace {

@@ -40,8 +40,8 @@ void ShadowCull::_list(GeometryInstance3D *node) {
                node->get_cast_shadows_setting() != GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
 }
 
-// A shopper from the pool, or a hen laid on the board, enters the tree again and again. Each time, the old entry is
-// removed and a new one is added.
+// A shopper from the pool, or a hen on the butcher's board, enters the tree again and again. Each time, the old entry
+// is removed and a new one is added.
 void ShadowCull::_unlist(uint64_t id) {
     const auto old = std::ranges::find(casters, id, &Caster::id);
     if (old == casters.end()) return;

@@ -19,7 +19,7 @@
 
 static constexpr float SCAN_EVERY_S = 3;
 static constexpr int PAGE_BASE = 200, PAGE_BASE_PER_LEVEL = 40;
-static constexpr float PAGE_MINUTES = 15; // of income
+static constexpr float PAGE_MINUTES = 15; // a full page pays about this many minutes of income
 static constexpr int ALL_FACTORY_STARS = 3;
 
 const Array &FarmAlbum::PAGES() {

@@ -28,8 +28,8 @@ static constexpr int FIRST_LEVELS = 4;
 static constexpr int TASKS_A_DAY = 3;
 static constexpr int DAY_BASE = 100, DAY_BASE_PER_LEVEL = 60;
 static constexpr int TASK_BASE = 60, TASK_BASE_PER_LEVEL = 30;
-static constexpr float TASK_MINUTES = 5;                     // of income, as the reward
-static constexpr double SELL_MINUTES = 8, EARN_MINUTES = 12; // of income, as the goal
+static constexpr float TASK_MINUTES = 5;                     // a task's reward, in minutes of income
+static constexpr double SELL_MINUTES = 8, EARN_MINUTES = 12; // goals for selling and earning, in minutes of income
 static constexpr double CHEST_TOAST_AFTER_S = 1.2;
 static constexpr int BUZZ_MS = 90;
 static constexpr int NO_DATE = 999;
@@ -120,7 +120,7 @@ void FarmDaily::_offer_calendar() {
     if (Main::autoplay || world->tutorial) return;
     offered_on = today();
     world->hud->open_when_free(fn(this, [this] {
-        if (!can_claim()) return; // the player has already claimed it
+        if (!can_claim()) return; // the player has claimed the reward while this was waiting
         Sfx::inst->play("ui_open");
         world->hud->show_goals_tab("DAILY");
     }));
@@ -132,7 +132,7 @@ bool FarmDaily::can_claim() const { return active() && is_over(last); }
 
 String FarmDaily::claim() {
     if (!can_claim()) return "";
-    const TradeHome::Deal deal; // some of the rewards save the farm; this way it is saved only once
+    const TradeHome::Deal deal; // puts off saving: otherwise some of the rewards would each save the farm
     const int day = i;
     streak = days_between(last, today()) == 1 ? streak + 1 : 1;
     last = today();

@@ -13,7 +13,7 @@
 static constexpr int AT_ONCE = 3;
 static constexpr double LEVELS_PER_SIZE = 18; // a mission's size starts at 1 and grows by 1 every this many levels
 static constexpr int BASE = 40, BASE_PER_LEVEL = 30;
-static constexpr double REWARD_MINUTES = 1.5; // of income
+static constexpr double REWARD_MINUTES = 1.5; // a mission's reward is worth about this many minutes of income
 static constexpr double SELL_MINUTES = 2, EARN_MINUTES = 3;
 // A mission asks for new land if there is some that costs at most this many times the player's money, or this many
 // minutes of income.
@@ -98,7 +98,7 @@ void Missions::replace_lost() {
     for (int64_t i = 0; i < list.size(); i++) {
         const Dictionary mission = list[i];
         if (bool(mission["done"]) || Rewards::can_be_done(world, mission)) continue;
-        list.remove_at(i); // first, so that the new one may be of the same kind
+        list.remove_at(i); // removed first, so that the new mission may be of the same kind
         list.insert(i, _make());
         any = true;
     }

@@ -22,7 +22,7 @@ static constexpr double SELL_WORTH = 1200; // value of the goods to sell, at bas
 static constexpr int LEAST_TO_SELL = 10, MOST_TO_SELL = 60;
 static constexpr int LIST_BASE = 300, LIST_BASE_PER_LEVEL = 50;
 static constexpr int OPENING_BASE = 200, OPENING_BASE_PER_LEVEL = 40;
-static constexpr float LIST_MINUTES = 10, OPENING_MINUTES = 5; // of income
+static constexpr float LIST_MINUTES = 10, OPENING_MINUTES = 5; // the rewards, in minutes of income
 static constexpr double OPENING_AFTER_S = 0.3, HINT_AFTER_S = 4;
 static constexpr int ROCKETS = 7;
 static constexpr double ROCKET_EVERY_S = 0.14;

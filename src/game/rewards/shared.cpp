@@ -48,7 +48,8 @@ static bool has_truck_at_work(const World *world) {
            std::any_of(world->docks.begin(), world->docks.end(), works);
 }
 
-// Types that are not listed can always be done: the first stall can't be lost, so there are always customers who pay.
+// Tasks of the types that aren't listed here can always be done: the first stall can't be lost, so there are always
+// customers who pay.
 bool Rewards::can_be_done(const World *world, const Dictionary &task) {
     const String type = task["type"];
     if (type == "sell") return world->market->on_sale().has(task["kind"]);

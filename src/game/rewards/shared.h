@@ -11,7 +11,8 @@ namespace Rewards {
 
 // Height above the player, in metres, from which money flies into their stack.
 inline constexpr float SMALL_FROM = 2.5f, BIG_FROM = 3;
-inline constexpr int MOST_LEVELS = 250; // beyond this, missions and tasks grow only with the income
+// Once the farm has this many levels in all, missions and tasks grow only with its income.
+inline constexpr int MOST_LEVELS = 250;
 
 void pay(World *world, int64_t amount, float from_height);
 bool counts_now(World *world);       // true on the player's own farm while it is running

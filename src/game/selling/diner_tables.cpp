@@ -33,8 +33,10 @@ constexpr Vector2 SPOTS[] = {{1, -4.6f}, {4.5f, -4.6f}, {8, -4.6f}, {1, -1.8f}, 
 constexpr int TABLES_A_LEVEL = 2, SEATS_A_TABLE = 2;
 constexpr float GUEST_EVERY_MIN_S = 2.5f, GUEST_EVERY_MAX_S = 5;
 constexpr double BUSIER_A_LEVEL = 0.2;
-constexpr int RUSH_PLATES = 20, RUSH_MOST_PLATES = 40; // every RUSH_PLATES plates in the kitchen add 100 % more guests
-constexpr double TIP_HAPPY = 0.25, TIP_CONTENT = 0.1;  // of the price
+// Plates that are ready in the kitchen attract more guests: every RUSH_PLATES of them add 100 %. Plates beyond
+// RUSH_MOST_PLATES don't count.
+constexpr int RUSH_PLATES = 20, RUSH_MOST_PLATES = 40;
+constexpr double TIP_HAPPY = 0.25, TIP_CONTENT = 0.1; // of the price
 constexpr float MEAL_S = 5, TIP_LIES_S = 3;
 constexpr float PLAYER_REACH_M = 1.8f;
 
@@ -139,7 +141,8 @@ void DinerTables::_clear(Seat &seat) {
 
 // ---- they sit and eat
 
-// Called at every update, because a walker who comes into view stands up straight. Each guest eats at their own rhythm.
+// Called at every update, because walkers are put back into a standing pose when they come into view. The guests don't
+// all lift their spoons at the same time.
 static void pose_at_table(Customer &guest, bool eating) {
     const double beat = 4 * (posing::clock_s() + double(guest.get_instance_id() % 7));
     const float spoon = 1 + 0.6f * std::max(0.0f, float(std::sin(beat)));

@@ -7,7 +7,8 @@
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
-// A tier's column grows with the square root of the amount: `pieces` items stand for `worth` dollars.
+// The tiers of the money column, each used for amounts from `from` dollars. The column grows with the square root of
+// the amount: it has `pieces` items for `worth` dollars, and at most `most`.
 static constexpr struct Tier {
     const char *kind;
     int64_t from;

@@ -12,11 +12,11 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 
-constexpr double PRICE_RISE_A_LEVEL = 0.35; // of the base price
+constexpr double PRICE_RISE_A_LEVEL = 0.35; // as a share of the base price
 constexpr float LOST_BELOW_MOOD = 0.5f;
 constexpr size_t LOSING_SALES = 3; // this many sales lost within LOSING_WITHIN_S trigger a warning sound
 constexpr float LOSING_WITHIN_S = 20;
-constexpr int NEW_SHOPPERS_A_FRAME = 2; // on the whole farm
+constexpr int NEW_SHOPPERS_A_FRAME = 2; // for all stalls together
 constexpr Vector3 TILL(-0.9f, 1.3f, 0); // where the bills appear when a shopper pays
 
 float SellCounter::price_mult = 1;
@@ -48,7 +48,7 @@ void SellCounter::_ready() {
     if (products.is_empty()) products = Array::make(product);
     add_child(Models::flatten(Models::counter(color), "counter_" + color.to_html(), true, true));
     _build_stock();
-    // Above the first shopper's order, and beside the person who serves.
+    // The price is shown above the first shopper's order, beside the person who serves.
     price_label = Models::label("", 48, Color("c5f542"), Vector3(-0.6f, 2.6f, 0), this, true, 12);
     price_label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_RIGHT);
     set_level(level);
@@ -91,7 +91,7 @@ void SellCounter::give(Customer *front) {
 
 void SellCounter::serve(Customer *front) {
     CustomerBrain &order = *front->order.ptr();
-    order.leaving = true; // first: paying may save the farm, and the goods in hand now belong to the shopper
+    order.leaving = true; // before _pay(), which may save the farm: the sold goods aren't the farm's any more
     front->pop_text("+$" + Hud::fmt(_pay(order.kind, order.want, order.vip, front->mood_mult())));
     Sfx::inst->play_at("sale", get_global_position(), get_instance_id());
     send_off_front();

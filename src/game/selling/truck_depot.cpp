@@ -39,7 +39,7 @@ constexpr float STALLS_WITHIN_M = 30; // trucks order goods that stalls within t
 constexpr double VIP_ORDER = 1.4;     // a VIP orders this many times as much
 // The size of a dock's order. It grows by one good for each order delivered, up to DOCK_GROWS_FOR_ORDERS.
 constexpr int DOCK_LEAST = 5, DOCK_MOST = 7, DOCK_MORE_A_LEVEL = 3, DOCK_GROWS_FOR_ORDERS = 8;
-constexpr int SECOND_GOOD = 6, SECOND_MORE_A_LEVEL = 2; // amount of the second good that a VIP wants
+constexpr int SECOND_GOOD = 6, SECOND_MORE_A_LEVEL = 2; // a VIP's second good: amount, and extra per level
 constexpr int FARM_MOST_LINES = 3, FARM_LEAST = 6, FARM_MOST = 10, FARM_MORE_AN_ORDER = 2, FARM_GROWS_FOR_ORDERS = 9;
 constexpr float ALLOWED_S = 25, ALLOWED_A_GOOD_S = 2.5f;
 constexpr float VIP_PATIENCE = 0.8f, NIGHT_PATIENCE = 1.4f;
@@ -297,7 +297,7 @@ static void seat_animals(const PileCore *bed) {
     }
 }
 
-// The truck carries its goods along: if they followed by themselves, they would lag a frame behind.
+// Attaches the goods to the truck's bed. If they followed the truck by themselves, they would lag a frame behind.
 static void fix_to(PileCore *bed) {
     for (const Variant &entry : bed->items) {
         Item *load = Object::cast_to<Item>(entry);

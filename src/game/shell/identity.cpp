@@ -9,7 +9,7 @@
 #include <memory>
 
 static constexpr int KEY_BYTES = 32, SIGNATURE_BYTES = 64;
-static constexpr int SENT_BYTES = KEY_BYTES + SIGNATURE_BYTES; // a signature is sent after its public key
+static constexpr int SENT_BYTES = KEY_BYTES + SIGNATURE_BYTES; // what is sent: the public key, then the signature
 static constexpr int TOKEN_DIGITS = 32;                        // older tokens, which have no key, are half as long
 
 using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;

@@ -31,7 +31,7 @@ enum State { BAKING, ASKING, FINISHING, FADING, BUILDING };
 
 static constexpr uint64_t BUDGET_US = 11'999; // for loading work in each frame
 static constexpr int SPECKS_A_FRAME = 10;
-static constexpr double FADE_S = .25, BAR_SPEED = 4; // the bar takes at least a quarter of a second to fill
+static constexpr double FADE_S = .25, BAR_SPEED = 4; // BAR_SPEED: at most this many bar lengths per second
 
 const Loading *Loading::open = nullptr;
 
@@ -120,7 +120,7 @@ void Loading::_draw_bar() {
 
 void Loading::_plan() {
     auto make = [this](std::function<void()> job) { jobs.push_back(fn(this, std::move(job))); };
-    auto bake = [&](const String &key, const Callable &builder) { // only the cached mesh is kept
+    auto bake = [&](const String &key, const Callable &builder) { // the mesh stays in the cache, the node is freed
         make([key, builder] { memdelete(Models::baked(key, builder, true, false)); });
     };
     for (const String kind : FarmData::PRICE().keys())
@@ -131,7 +131,8 @@ void Loading::_plan() {
     bake("hay", Models::fn_node(Models::hay_bale));
     bake("supply_van", Models::fn_node([] { return Models::truck(Color("43a047")); }));
     make([] { memdelete(Models::flatten(Models::truck(Color("ffc107")), "truck_gold", true, false)); });
-    for (const String &file : DirAccess::get_files_at("res://assets/icons")) // or the first panel would load them
+    // All icons: otherwise the first panel that opens would have to load them.
+    for (const String &file : DirAccess::get_files_at("res://assets/icons"))
         if (file.get_extension() == "svg") make([file] { UI::icon(file.get_basename()); });
 
     const Dictionary levels = Save::inst->data.get("levels", Dictionary());
@@ -199,7 +200,7 @@ bool Loading::_step() {
         emit_signal("build_world");
         base = _target();
         state = BUILDING;
-        return false; // the old screen is freed only when the frame ends
+        return false; // end this frame first: only then is the old screen freed
     case BUILDING: {
         World *farm = World::building;
         if (farm && !farm->build_step()) return true;
@@ -208,7 +209,7 @@ bool Loading::_step() {
         next += 2;
         state = FINISHING;
         frames = 3;
-        return false; // the farm's first frame is long
+        return false; // draw the farm's first frame, which is long, before going on
     }
     case FINISHING: {
         if (World *farm = std::exchange(built, nullptr)) specks = rehearse(farm);

@@ -49,7 +49,7 @@ void Save::_ready() {
     if (const String name = switch_value("--save="); !name.is_empty()) path = vformat("user://save_%s.json", name);
     is_taken = !take_file();
     if (is_taken)
-        read_settings(read_file(path)); // so that the notice is in the player's language
+        read_settings(read_file(path)); // for the language of the notice that the game is already running
     else
         load_data();
 
@@ -93,8 +93,8 @@ String Save::token() {
 
 // ---- The file
 
-// The entries of the file that have the same name as their member of Save. Texts and records that the file lacks are
-// empty.
+// The entries of the save file that have the same name as their member of Save. If a text or a record is missing from
+// the file, the member becomes empty.
 
 // clang-format off
 static constexpr struct { const char *key; bool Save::*member; bool usual; } SWITCHES[] = {
@@ -299,7 +299,9 @@ float Save::built(const Dictionary &farm) {
     const Dictionary levels = record::dictionary(farm, "levels");
     double all = 0, owned = 0;
     for (const Dictionary node : FarmData::nodes()) {
-        const double most = node["base"]; // 0 for extras: they may belong to another farm, the one loaded last
+        // Extras have a `base` of 0, so they don't count here: the catalogue has those of the farm loaded last, which
+        // may be another one.
+        const double most = node["base"];
         all += most;
         owned += CLAMP(double(levels.get(node["id"], 0)), 0.0, most);
     }

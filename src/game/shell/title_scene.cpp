@@ -32,7 +32,8 @@ static constexpr Paint GRASS = "5fb043", DIRT = "dd9a5c";
 static constexpr float LONGEST_SIDE = 1700; // px
 static constexpr Vector3 POND(-4.8f, 0, 2.4f);
 
-// A wide window shows only the lowest part of the sky, where a sunrise would leave no blue.
+// The upright sky is a sunrise. A wide window shows only the lowest part of the sky, where a sunrise has no blue, so it
+// gets colours of its own.
 struct SkyColors {
     Paint top, horizon;
 };
@@ -128,8 +129,8 @@ void TitleScene::_ready() {
     later([this] { _sky_props(); });
 }
 
-// A wide window has no room above and below the farm. So the sign hangs in the sky there, and the camera swings so
-// little that no animal ends up behind the card.
+// A wide window has no room above and below the farm. So the sign with the game's name hangs in the sky there, and the
+// camera swings so little that no animal ends up behind the menu's card.
 void TitleScene::_place_cam() {
     struct Stand {
         float fov, yaw, swing, away, height, looks_at_y;

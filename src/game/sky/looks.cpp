@@ -112,8 +112,8 @@ static Tints season_tints(const std::array<float, 4> &weights) {
 void FarmSky::_grade(const Color &background) {
     if (TitleScene::is_drawn()) return graded.fill(V3_INF);
     const Tints day = season_tints(blend);
-    const Vector3 glow =
-        Vector3(1, 1, 1).lerp(AFTERGLOW, afterglow(dark) * (1 - blend[WINTER])); // snow would turn pink
+    // There is no afterglow in winter, because it would turn the snow pink.
+    const Vector3 glow = Vector3(1, 1, 1).lerp(AFTERGLOW, afterglow(dark) * (1 - blend[WINTER]));
     const std::array<Vector3, 3> grade = {
         day.key.lerp(TWILIGHT.key, .5f * twilight(dark)).lerp(NIGHT.key, dark) * glow,
         day.shade.lerp(TWILIGHT.shade, .6f * twilight(dark)).lerp(NIGHT.shade, dark) * glow,

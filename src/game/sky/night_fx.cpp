@@ -12,7 +12,7 @@
 
 static constexpr int STARS = 230, FLIES = 30;
 static constexpr float DOME_M = 110, BIG_STAR_SHARE = .12f;
-static constexpr Vector2 FLY_TILE_M(26, 24);   // the same as in the flies' shader
+static constexpr Vector2 FLY_TILE_M(26, 24);   // size of the tile that the fireflies' shader repeats; the same as there
 static constexpr Vector2 FLY_ZONE_Z(-30, .2f); // z of the fireflies' zone: fields and ponds, not the road
 
 // For quads that face the camera and brighten what is behind them.

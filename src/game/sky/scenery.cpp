@@ -104,7 +104,7 @@ void FarmSky::_follow_player() {
     leaves->set_global_position(player + LEAVES.above);
 }
 
-// Adds one part of every lamp in the row.
+// Adds the same part, such as the pole, to every lamp in the row.
 static void lamp_part(Node3D *sky, const Ref<Mesh> &mesh, const Ref<Material> &material, const Vector3 &from_foot) {
     std::vector<Transform3D> places;
     for (float x = World::x_min() + 3; x < World::x_max() - 2; x += LAMP_EVERY_M)

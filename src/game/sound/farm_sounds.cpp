@@ -23,7 +23,7 @@ static constexpr chance::Range CREAK_EVERY_S{7, 14}, SNIP_EVERY_S{1.2f, 2.4f}, C
 // How far away each sound can be heard.
 static constexpr float TRUCK_M = 25, TRUCK_IDLE_M = 16, HORSE_M = 14, MACHINE_M = 12, SHEARS_M = 9, NATURE_M = 10,
                        CALL_M = 16;
-static constexpr float FAST_GAME = 1.5f, FASTEST_GAME = 4; // times real time
+static constexpr float FAST_GAME = 1.5f, FASTEST_GAME = 4; // game speeds; 1 is real time
 static constexpr float BAD_WEATHER = .6f;                  // the weather counts as bad above this intensity
 static constexpr float TROTS_M_S = .6f;
 static constexpr const char *MACHINE_SLOTS[] = {"mach0", "mach1"};
@@ -114,7 +114,8 @@ void FarmSounds::_trucks_tick(const World *world) {
             if (const TruckDepot *depot = vcast<TruckDepot>(entry)) _truck_tick(depot);
 }
 
-// Only changes make sounds, so a depot that is seen for the first time makes none.
+// Compares the truck with how it was at the last call, since only changes make sounds. A depot that is seen for the
+// first time makes none.
 void FarmSounds::_truck_tick(const TruckDepot *depot) {
     const TruckSeen now{depot->state, depot->bed ? depot->bed->count() : 0};
     const TruckSeen before = std::exchange(trucks_seen.try_emplace(depot->get_instance_id(), now).first->second, now);

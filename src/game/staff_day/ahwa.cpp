@@ -10,7 +10,7 @@
 #include "src/game/staff_day/furnishing.h"
 #include "src/game/water.h"
 
-// Relative to the coffee house. The tables are in the order in which the levels add them.
+// Places relative to the coffee house. The tables are in the order in which the levels add them.
 // clang-format off
 static constexpr Vector3 TABLES[] = {
     {-1.4f, 0, 1.2f},  {1.4f, 0, 1.2f},  {-1.4f, 0, 2.9f}, {1.4f, 0, 2.9f}, {-4.2f, 0, 1.2f},  {4.2f, 0, 1.2f},

@@ -9,7 +9,7 @@
 using namespace parts;
 
 static constexpr int SEATS_A_TABLE = 6, LAST_HALL_LEVEL = 6;
-static constexpr float FIRST_MEAL_S = 10, QUICKEST_MEAL_S = 5; // one second less per level
+static constexpr float FIRST_MEAL_S = 10, QUICKEST_MEAL_S = 5; // each level makes a meal one second shorter
 static constexpr float FIRST_BONUS = 0.2f, BONUS_PER_LEVEL = 0.04f;
 static constexpr float REFRESH_S = 0.5f;
 static constexpr Vector3 DOOR(-2.5f, 0, 2.2f);

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the canteen, the dormitory and the coffee house have in common as buildings.
+// Code shared by the buildings of the canteen, the dormitory and the coffee house.
 
 #include "src/game/models.h"
 #include "src/game/player.h"

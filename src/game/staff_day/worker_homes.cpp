@@ -10,7 +10,7 @@
 using namespace parts;
 
 static constexpr int BEDS_A_BUNK = 2, LAST_DORM_LEVEL = 8;
-static constexpr int COMFORT_FROM_LEVEL = 4; // further levels bring better bunks, but no more of them
+static constexpr int COMFORT_FROM_LEVEL = 4; // above this level, an upgrade brings better bunks instead of more
 static constexpr float COMFORT_PER_LEVEL = 0.05f, WORST_CROWDING = 0.4f;
 static constexpr float REST_WITHOUT_WATER = 0.5f, REST_WITHOUT_APPLIANCES = 0.7f;
 static constexpr float VIEW_MARGIN_M = 8, REFRESH_S = 0.4f, LIGHT_ON_FROM_DARKNESS = 0.35f;
@@ -29,7 +29,7 @@ int WorkerHomes::beds() const { return BEDS_A_BUNK * HomeModels::bunks_for(level
 int WorkerHomes::capacity() const { return beds() * std::max(COMFORT_FROM_LEVEL, level); }
 Vector3 WorkerHomes::door() const { return at + Vector3(0, 0, FOOTPRINT.y / 2 * scale + 0.7f); }
 
-// A coop stands between the first home and the main path, so the home shares the canteen's lane.
+// A coop stands between the first home and the main path, so workers reach that home by the canteen's lane.
 Array WorkerHomes::way_in() const {
     const Array &lane = Canteen::LANE();
     if (at == AT()) return Array::make(lane[0], lane[1], door());

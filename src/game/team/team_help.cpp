@@ -14,7 +14,9 @@
 
 static constexpr const char *PROMPT_ID = "team_help";
 static constexpr float LOOK_EVERY_S = 5, ASK_AGAIN_S = 360;
-static constexpr int SPARE_GOODS = 5, USUAL_GOODS = 10; // the stock needed to suggest help; the slider's initial value
+// Help with goods is suggested only if the player has at least SPARE_GOODS of them. The slider for the amount starts at
+// USUAL_GOODS.
+static constexpr int SPARE_GOODS = 5, USUAL_GOODS = 10;
 // The highest price, as a multiple of the fair price, and the number of slider steps up to the fair price.
 static constexpr int DEAREST = 3, PRICE_STEPS = 10;
 static constexpr int SAMPLE_STOCK = 34;

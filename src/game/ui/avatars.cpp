@@ -15,7 +15,7 @@
 #include <cstring>
 
 static constexpr int HASH_DIGITS = 16;
-static constexpr int MOST_FILES = 100; // friends' photos on disk; a friend can change theirs as often as they like
+static constexpr int MOST_FILES = 100; // friends' photos kept on disk: a friend could send a new one again and again
 static constexpr int SMALLEST_FILE = 8, LARGEST_FILE = 40000, LARGEST_PNG = 24000; // bytes
 static constexpr int LARGEST_SIDE = 256, OWN_SIDE = 128;                           // pixels
 static constexpr int SMALLEST_PHOTO = 16, HALVED_FROM = 512; // pixels; large photos are halved first, which is cheap
@@ -123,13 +123,14 @@ static int big_endian(const uint8_t *p, int count) {
     return int(MIN(number, uint32_t(INT32_MAX)));
 }
 
-// Accepts the size only in the first chunk, where it belongs: the decoder would skip unknown chunks before it.
+// Reads the size from the first chunk, where it belongs, and refuses all other files. The decoder is less strict: it
+// would skip unknown chunks before the size.
 static Vector2i png_size(const uint8_t *p, int64_t size) {
     const bool begins_with_size = size >= 24 && std::memcmp(p + 12, "IHDR", 4) == 0;
     return begins_with_size ? Vector2i(big_endian(p + 16, 4), big_endian(p + 20, 4)) : Vector2i();
 }
 
-// Skips the segments before the first one that starts a picture, which holds the size.
+// Skips ahead to the first segment that starts a picture: it holds the size.
 static Vector2i jpeg_size(const uint8_t *p, int64_t size) {
     if (size < 2 || p[0] != 0xFF || p[1] != 0xD8) return Vector2i();
     for (int64_t at = 2; at + 9 <= size && p[at] == 0xFF;) {

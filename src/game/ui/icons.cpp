@@ -18,8 +18,8 @@
 
 Icons *Icons::_inst = nullptr;
 ObjectID Icons::_inst_id;
-static Dictionary *drawn = nullptr;  // key: texture
-static Dictionary *blanks = nullptr; // size: transparent image
+static Dictionary *drawn = nullptr;  // icon's key -> its texture
+static Dictionary *blanks = nullptr; // size -> transparent image
 
 void statics2_icons() {
     delete drawn;

@@ -37,8 +37,8 @@ void Joystick::_notification(int what) {
     queue_redraw();
 }
 
-// Turning it off also ends the touch in progress. The next touch event would do that, but may come only after the panel
-// has closed.
+// Turning the joystick off also ends the touch in progress. The next touch event would end it, too, but may come only
+// after the panel that turned the joystick off has closed.
 void Joystick::enable(bool on) {
     enabled = on;
     if (on) return;

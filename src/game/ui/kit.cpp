@@ -133,7 +133,8 @@ static const Ref<StyleBoxFlat> &focus_frame() {
 
 void UI::show_focus(bool shown) { focus_frame()->set_border_color(shown ? C_WHITE : C_CLEAR); }
 
-// The lower border is the button's thickness. Pressed, the face moves down by 6 and the total height stays the same.
+// The lower border is the button's thickness. While the button is pressed, its face is 6 lower, but
+// its total height stays the same.
 static void dress_button(Button *button, const Color &color) {
     Ref<StyleBoxFlat> normal = UI::flat(color, 30, shade(color, 0.65f), 6, 8);
     normal->set_border_width(SIDE_TOP, 2);

@@ -128,7 +128,8 @@ void Presses::_input(const Ref<InputEvent> &event) {
     if (const auto *motion = Object::cast_to<InputEventMouseMotion>(event.ptr())) _follow(motion->get_position());
     if (!click && !touch && !key) return;
     player_acts = true;
-    fn(this, [this] { player_acts = false; }).call_deferred(); // reset before the network can bring a friend's question
+    // Reset before a message from the network can open a card, which would seem to come from this press.
+    fn(this, [this] { player_acts = false; }).call_deferred();
 
     Control *control = key ? screen->gui_get_focus_owner() : screen->gui_get_hovered_control();
     Vector2 at;

@@ -40,7 +40,7 @@ static Control *card_icon(const CardSize &sizes, const Variant &icon, int level)
     return made;
 }
 
-// As wide as its text, and wrapped where the card would grow beyond `width`.
+// A label as wide as its text. A text wider than `width` is wrapped.
 static Label *card_text(const CardSize &sizes, const String &text, float width) {
     Label *label = UI::label("", sizes.font, UI::INK());
     label->set_auto_translate(false);

@@ -89,7 +89,7 @@ void FarmInbox::_on_poll(const ServiceReply &reply) {
         const bool is_new = !Save::inst->net_done.has(key);
         if (is_new && !_give_once(key, item)) continue;
         handled.push_back(as_sent(item.get("id", "")));
-        if (is_new) break; // one card at a time
+        if (is_new) break; // each new item shows a card, so the next one waits for the next poll
     }
     if (handled.is_empty() || !world->_save()) return;
     Dictionary body = from_device();

@@ -62,7 +62,7 @@ void Reports::_read_switches() {
     if (sends_now) upload_wait = 3;
     if (makes_one) after(this, 2, [] { UtilityFunctions::push_error("REPORT TEST: this is a test error"); });
     const bool is_wanted = sends_now || makes_one || !own_url.is_empty();
-    if (!Save::all_args().is_empty() && !is_wanted) upload_wait = INFINITY; // a developer's errors aren't sent
+    if (!Save::all_args().is_empty() && !is_wanted) upload_wait = INFINITY; // a developer's run: its errors aren't sent
 }
 
 static bool runs_out(double &wait_s, double delta, double again_s) {

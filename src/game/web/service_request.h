@@ -6,7 +6,7 @@
 
 using namespace godot;
 
-// Shared by the clients of the web service: JSON out, JSON back, one request per node at a time.
+// Helpers for the clients of the web service, which send and receive JSON. Each node handles one request at a time.
 
 inline constexpr int LONGEST_REPLY_BYTES = 256 << 10; // parsing a longer one would cause a noticeable hitch
 

@@ -127,7 +127,7 @@ static String newest_old_log() {
     return newest;
 }
 
-// Reads what the last run wrote after its last scan: a crash, if there was one.
+// Scans what the last run logged after its own last scan. If that run crashed, this part contains the crash.
 void Reports::_catch_up() {
     Dictionary state = read_spool(STATE);
     const String old_log = DirAccess::dir_exists_absolute(live_log().get_base_dir()) ? newest_old_log() : String();
@@ -151,8 +151,8 @@ void Reports::_scan_live() {
 
 // ---- From the day's file to the service
 
-// The file that an earlier attempt has left, or else the oldest day's file. That one is renamed, so that later errors
-// begin a new file.
+// The file that an earlier upload has left behind, or else the oldest day's file. A day's file is renamed first, so
+// that later errors begin a new one.
 static String next_to_send() {
     PackedStringArray names = DirAccess::get_files_at(Reports::DIR());
     names.sort();

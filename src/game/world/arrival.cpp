@@ -58,7 +58,7 @@ void World::_pay_for(int64_t away_s) {
     if (total_levels() < LEAST_LEVELS || Main::autoplay || switched_on("--calm")) return;
     const int64_t paid_s = MIN(away_s, int64_t(OFFLINE_MAX));
     const float rate = earn_rate > 0 ? earn_rate : GUESSED_RATE + GUESSED_RATE_A_LEVEL * float(total_levels());
-    // The outfit's bonus is paid too, but no boost: it would not have lasted so long.
+    // The outfit's bonus counts, but boosts don't: none would have lasted that long.
     const float cash_bonus = record::dictionary(Wardrobe::OUTFITS()[outfit], "bonus").get("cash", 0);
     const auto earned = int64_t(float(paid_s) * rate * (1 + cash_bonus) * OFFLINE_SHARE);
     if (earned < LEAST_PAY) return;
@@ -92,11 +92,11 @@ void World::_after_cine(float delay_s, const Callable &then) {
 }
 
 void World::start_tutorial() {
-    if (player->is_apart(player->get_position())) travel_to("eggs"); // the tutorial takes place there
+    if (player->is_apart(player->get_position())) travel_to("eggs"); // the tutorial takes place on the egg farm
     if (tutorial) tutorial->queue_free();                            // the new one starts from the beginning
     tutorial = memnew(Tutorial);
     tutorial->world = this;
-    tutorial->replay = tut == "done"; // `tut` stays "done": nobody has to finish it twice
+    tutorial->replay = tut == "done"; // `tut` stays "done": nobody has to finish the tutorial twice
     add_child(tutorial);
 }
 

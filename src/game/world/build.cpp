@@ -47,9 +47,9 @@
 #include <godot_cpp/classes/viewport.hpp>
 
 static constexpr uint64_t PART_US = 3000;   // after this a long stage pauses, so that the loading screen can draw
-static constexpr float LEVELS_SHARE = .92f; // of the loading bar
+static constexpr float LEVELS_SHARE = .92f; // build_frac() reaches this when all levels are loaded
 static constexpr float CAMERA_NEAR_M = .5f, CAMERA_FAR_M = 140;
-static const Vector3 LANDING_SPOT(-2.5f, 0, 2.4f); // in line with the pads on the path
+static const Vector3 LANDING_SPOT(-2.5f, 0, 2.4f); // where the player starts: in line with the pads on the path
 
 template <typename T> static T *made_for(World *world) {
     T *companion = memnew(T);
@@ -257,7 +257,7 @@ void World::_load_trade(const Dictionary &farm) {
 
 void World::_finish_ready(const Dictionary &) {
     hud->set_gold(gold_eggs);
-    if (!visiting) _settle_trades(); // before anything can save
+    if (!visiting) _settle_trades(); // before anything can save the farm
 
     loading = false;
     _refresh_tiles();

@@ -21,8 +21,8 @@
 static constexpr double NEXT_PADS_AFTER_S = 0.45; // the paid pad has shrunk away by then
 static constexpr float LONG_AGO_S = -100;
 static constexpr int NEWS_EVERY_LEVELS = 10; // every tenth level is bigger news for friends
-static constexpr int BULK_BONUS = 20;        // extra goods for helpers who carry feed or lead animals to their stall
-static constexpr int BONUS_A_STEP = 4;       // extra goods for each step by which a helper's station has grown
+static constexpr int BULK_BONUS = 20;        // more goods per trip for helpers who bring feed, hens or calves
+static constexpr int BONUS_A_STEP = 4;       // more goods per trip for each step by which a helper's station has grown
 static constexpr int PLAIN_PRICE_UPTO = 8;   // each level above this makes the station's product more expensive
 static constexpr double YARD_PREMIUM = 0.015, MACHINE_PREMIUM = 0.02;
 

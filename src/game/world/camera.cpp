@@ -24,7 +24,7 @@ static constexpr float TALL_THINGS_M = 4; // things this far beyond the view's f
 
 Rect2 World::view;
 
-// Instance id -> seconds that the node has skipped so far.
+// Instance id -> seconds that the node has skipped since its last update.
 static std::unordered_map<uint64_t, float> skipped_s;
 
 void World::_update_camera(float dt) {

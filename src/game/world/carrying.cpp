@@ -17,8 +17,8 @@ static constexpr float GIVE_FLIGHT_S = 0.25f;
 // Where to bring a load: the nearest place wins, after taking this many metres off the distance to a station, a stall
 // or a truck.
 static constexpr float WORTH_M[] = {12, 0, 30};
-// Where to fetch a load: the place with the most goods wins, after taking off GOODS_PER_M for each metre of distance. A
-// handful isn't worth a long walk.
+// Where to fetch a load: the place with the most goods wins, after taking off GOODS_PER_M for each metre of distance.
+// HANDFUL goods or fewer are fetched only from places within HANDFUL_REACH_M.
 static constexpr float GOODS_PER_M = 0.4f, HANDFUL_REACH_M = 8;
 static constexpr int HANDFUL = 2;
 

@@ -18,7 +18,7 @@
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static constexpr int STAR_AT_ORDERS[] = {3, 8, 15}; // number of fast orders
+static constexpr int STAR_AT_ORDERS[] = {3, 8, 15}; // how many fast orders a depot needs for each star
 static constexpr int STAR_PAYS_TIMES = 2;           // a star pays this many times the order's reward
 static constexpr const char *STAR_LIT = "ffc107", *STAR_DARK = "455a64";
 static constexpr const char *VICTORY_COLORS[] = {"ffd54f", "f06292", "4fc3f7", "81c784"};
@@ -39,7 +39,7 @@ static void award_star(World &world, TruckDepot *depot, int64_t bonus) {
     const Vector3 at = depot->get_global_position();
     const String product = TraderMarket::name_of(depot->kinds[0]);
     world._show_stars(depot, true);
-    world.gain(bonus, at + Vector3(0, 2, -14.35f)); // from the factory
+    world.gain(bonus, at + Vector3(0, 2, -14.35f)); // the money appears at the factory
     world.hud->toast(vformat("%s %d STAR%s! +$%s", product, depot->stars, depot->stars > 1 ? "S" : "", Hud::fmt(bonus)),
                      Hud::TOAST_SUCCESS);
     Sfx::inst->play("jingle_star");

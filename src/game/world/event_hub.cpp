@@ -17,12 +17,15 @@
 static constexpr float NEXT_MISSION_AFTER_S = 1.2f;
 static constexpr int MISSION_BUZZ_MS = 90;
 static constexpr int MOODS_KEPT = 30, MOODS_TO_JUDGE = 20;
-static constexpr double REWARD_MOST_BASES = 40, REWARD_MOST_SLOW_INCOMES = 1.5; // the limit is the higher of the two
+// scaled_reward() pays at most this many times the base, or this many times what the farm earns in `mult` minutes at
+// its `earn_slow` rate, whichever is more.
+static constexpr double REWARD_MOST_BASES = 40, REWARD_MOST_SLOW_INCOMES = 1.5;
 
 // ---- Events
 
 void World::mission_event(const String &type, const String &kind, int64_t amount) {
-    if (amount < 1 || missions.is_null() || visiting) return; // a guest would see rewards that they never get
+    // During a visit, the player would see rewards that they never get.
+    if (amount < 1 || missions.is_null() || visiting) return;
     const bool is_sale = type == "sell";
     if (is_sale) Net::inst->sold(kind, int(amount));
     achievements->event(type, amount);

@@ -20,7 +20,8 @@ static String node_id_of(const Dictionary &extra) { return vformat("x_%s_%d", ty
 
 // --- The records
 
-// A record may come from a damaged file. Its node must be new, and it needs a hauler to copy or a slot to stand on.
+// Checks a record, since it may come from a damaged file. No node may have its id yet. A helper needs an existing
+// hauler to copy, everything else a slot to stand on.
 static bool is_sound(const World &world, const Dictionary &extra) {
     if (record::count(extra, "n") != int(extra["n"]) || world.node_by_id.has(node_id_of(extra))) return false;
     if (extra["type"] == "helper") return FarmData::node(extra["of"]).get("kind", "") == "hauler";

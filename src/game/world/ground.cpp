@@ -149,7 +149,7 @@ void World::_dirt(Node3D *flat) {
 
 // ---- The scenery
 
-// The stretch of x that the scenery covers.
+// The range of x that the scenery covers.
 struct Strip {
     float lo, hi;
 
@@ -191,7 +191,7 @@ struct TuftBand {
     }
 };
 
-// The same catalogue gives the same tufts in every run.
+// The seed is fixed: the same FarmData::nodes() give the same tufts in every run.
 static std::vector<TuftBand> sow_tufts(const Strip &strip) {
     const float west = strip.lo - 6, east = strip.hi + 6;
     const auto band_at = [&](float x) { return size_t((std::clamp(x, west, east) - west) / TUFT_BAND_M); };

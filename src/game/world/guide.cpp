@@ -32,13 +32,16 @@ constexpr float CASH_A_METRE = 3; // extra cash that each metre of distance must
 // A player who carries goods is sent to collect cash only if there is this much.
 constexpr int64_t CASH_WORTH_A_DETOUR = 80;
 constexpr float LOAD_UP_TO = 0.7f;  // the player fills this share of their capacity before delivering
-constexpr float RIPE_SHARE = 0.08f; // a field is worth harvesting if more than this share of its plants stand
+constexpr float RIPE_SHARE = 0.08f; // a field is worth harvesting if more than this share of its plants are grown
 constexpr float PLANT_WITHIN_M = 6, SAME_PLANT_M = 0.1f;
 constexpr double NEARLY_AFFORDABLE = 0.6;                         // of a pad's price
 constexpr double SAVING_FOR_LAND = 0.5, SMALL_BESIDE_LAND = 0.15; // of the cheapest land's price
 constexpr float ARROW_BEYOND_M = 1.6f, POINTER_BEYOND_M = 3;
-constexpr Vector3 STEP_ASIDE(2, 0, 0); // far enough to show the arrow; along the view it would be over the player
-constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f; // the sizes include a margin
+// Where the arrow is put, relative to a player who is on a pad but has to walk before it takes money. Nearer than
+// ARROW_BEYOND_M the arrow would be hidden, and along the camera's view it would cover the player.
+constexpr Vector3 STEP_ASIDE(2, 0, 0);
+// ARROW_HEIGHT_M and POINTER_HALF_M include a margin.
+constexpr float ARROW_HEIGHT_M = 2, POINTER_AT_M = 1.25f, POINTER_HALF_M = .5f;
 // The player's height, and half the width of what they carry.
 constexpr float HEAD_M = 1.8f, LOAD_HALF_M = 1.1f;
 
@@ -135,7 +138,7 @@ static bool is_ripe_at(const CropField &field, const Vector3 &at) {
     return false;
 }
 
-// Stays with a plant until it is cut, so that the player is led through the field.
+// Keeps pointing at the same plant until it is cut, so that the player is led through the field.
 static Vector3 plant_in(const CropField *field, const World &world) {
     if (!field) return V3_INF;
     if (is_set(world.guide_at) && is_ripe_at(*field, world.guide_at)) return world.guide_at;
@@ -207,7 +210,7 @@ static Vector3 feed_to_pick(const World &world) {
 }
 
 static Vector3 feed_stall(const World &world) {
-    // The corn may have gone into a trough on the way.
+    // If the corn went into a trough on the way, the player has to fetch more first.
     if (!world.player->stack->has_kind("corn")) return feed_to_pick(world);
     for (const Ref<Zone> zone : world.zones)
         if (zone->group == "stall_corn" && zone->room("corn") > 0) return zone->pos;

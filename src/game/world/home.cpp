@@ -12,7 +12,7 @@
 #include "src/game/sfx.h"
 
 static constexpr float DISC_REACH_M = .7f, SITS_AFTER_S = .5f;
-static constexpr float BEFORE_PAD_M = 2.2f; // where the hint sets the player down: near the pad, not on it
+static constexpr float BEFORE_PAD_M = 2.2f; // how far in front of the pad the hint sets the player down
 
 static MeshInstance3D *make_rest_disc(Node3D *farm, const Vector3 &at) {
     const Color gold(1, .84f, .3f, .55f);

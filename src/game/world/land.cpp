@@ -36,7 +36,7 @@ static constexpr float HOUSE_HALF_WIDTH_M = 3, HOUSE_BACK_M = 1.7f, HOUSE_FRONT_
 
 // How a cover or a fence sinks away.
 struct Sinking {
-    float wait_s; // the camera flies there first
+    float wait_s; // delay during a cinematic, so that the camera gets there first
     float to_y, takes_s;
     Tween::TransitionType curve;
 };
@@ -67,7 +67,7 @@ static Node3D *make_cover(Node3D *farm, float x, float y, const Color &tint) {
     glass->set_albedo(tint);
     glass->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
     glass->set_transparency(BaseMaterial3D::TRANSPARENCY_ALPHA);
-    glass->set_render_priority(-2); // under its own lettering, from whichever side it is seen
+    glass->set_render_priority(-2); // drawn before its own lettering, from whichever side the camera looks
     Node3D *cover = memnew(Node3D);
     Models::box(Vector3(2 * HALF_AREA_M, .05f, 40.2f), tint, Vector3(x, y, -13.9f), cover, false)
         ->set_material_override(glass);
@@ -153,7 +153,7 @@ static Rect2 walk_rect(float west, float east) {
     return Rect2(west + WALK_INSET_M, WALK_BACK_Z, east - west - 2 * WALK_INSET_M, WALK_DEPTH_M);
 }
 
-// The service area is an island until the open land reaches it.
+// Keeps the player on the open land. The service area is an island until the rest of the open land reaches it.
 static void confine(Player *player, const Dictionary &open_regions) {
     float west = INFINITY, east = -INFINITY;
     for (const String id : open_regions.keys()) {
@@ -209,7 +209,7 @@ void World::_focus(const Vector3 &pos, float secs) {
 
 template <typename... Kinds> static bool is_one_of(Node *node) { return (Object::cast_to<Kinds>(node) || ...); }
 
-// Infinite for nodes that keep running when the bank freezes their area.
+// The x that tells in which area a node works. Infinite for nodes that keep running when the bank freezes their area.
 static float station_x(Node *node) {
     if (const auto *field = Object::cast_to<CropField>(node)) return field->rect.get_center().x;
     // A belt's own node is at the farm's origin, wherever the belt runs.
@@ -259,8 +259,9 @@ void World::freeze_region(const String &id, bool on) {
 
 bool World::is_frozen(const String &id) const { return frozen_regions.has(id); }
 
-// Also true for locked land: after the bank has taken an area, the stall of a barn that was moved away earlier would
-// otherwise be for sale there. New land isn't affected by the freeze: its pad can be used even on frozen land.
+// Also true for locked land. Otherwise, after the bank has taken an area, a stall could be for sale there because its
+// barn had been moved to another area before. The pad that sells new land isn't affected by a freeze: it can be used
+// even on frozen land.
 bool World::on_frozen_land(const Dictionary &node) const {
     const Variant area = node["region"];
     return !open_regions.has(area) || (node["kind"] != Variant("land") && is_frozen(area));

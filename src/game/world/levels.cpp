@@ -34,9 +34,9 @@ static constexpr float FOCUS_S = 1.8f;
 static constexpr int COUNTER_LEVELS = 5; // the highest level of a restaurant's counter; the kitchen has more
 static constexpr int PLANTS_A_GOOD = 3;
 static constexpr int SECOND_QAHWAGI_LEVEL = 3;
-static constexpr int STACK_STEP = 6; // goods
+static constexpr int STACK_STEP = 6; // goods that each level adds to the player's stack
 static constexpr double SHOES_FACTOR = 1.15;
-static constexpr float ANNEX_SCALE = 0.9f; // so that it fits its slot
+static constexpr float ANNEX_SCALE = 0.9f; // an annex is built a little smaller, so that it fits its slot
 
 namespace {
 
@@ -349,7 +349,7 @@ void apply_qahwagi(Level &level) {
         Qahwagi *waiter = memnew(Qahwagi);
         waiter->ahwa = ahwa;
         waiter->index = int(ahwa->waiters.size());
-        level.hire(waiter, "", Ahwa::AT() + Vector3(0, 0, -1.05f)); // no key: a qahwagi isn't staff
+        level.hire(waiter, "", Ahwa::AT() + Vector3(0, 0, -1.05f)); // no staff id: a qahwagi isn't staff
         ahwa->waiters.push_back(waiter);
     }
     for (const Variant &entry : ahwa->waiters)

@@ -1,5 +1,5 @@
-// Money between the farm and the player's column. `money` is the real amount; the bills only show it, except those that
-// collect_all() has sent off: cash_in_flight() counts them until they land.
+// Money between the farm and the player's column. `money` is the real amount, and the column only shows it. The bills
+// that collect_all() has sent off aren't part of `money` until they land; cash_in_flight() counts them.
 
 #include "src/game/world.h"
 
@@ -17,7 +17,8 @@ static constexpr float REACH_M = 1.25f, MAGNET_REACH_M = 3.4f, BILLS_PER_S = 50;
 static constexpr float PAY_FLIGHT_S = 0.22f;
 static constexpr int TIER_BUZZ_MS = 120;
 
-// Collecting everything at once: the bills start one after another, and all land before the sounds are back on.
+// For collecting all money at once: bills land without a sound for QUIET_MS. They start one after another, and even the
+// last one lands within that time.
 static constexpr int QUIET_MS = 3500;
 static constexpr float START_APART_S = 0.025f, LATEST_START_S = 1.4f;
 static constexpr float SHORTEST_FLIGHT_S = 0.55f, FLIGHT_S_PER_M = 0.012f, LONGEST_FLIGHT_S = 1.5f;

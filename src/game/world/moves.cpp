@@ -185,7 +185,8 @@ void World::move_building(const String &id, const String &region, int slot) {
     emit_signal("go_reload");
 }
 
-// The catalogue outlives the world, so a moved node also keeps its first place, for farms in which it isn't moved.
+// FarmData's nodes outlive the world. So a moved node also keeps its original place, for the next farm that is opened:
+// there the building may not have been moved.
 void World::_apply_moves() {
     for (Dictionary node : FarmData::nodes()) {
         const Array move = moves.get(node["id"], Array());

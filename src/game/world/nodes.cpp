@@ -15,7 +15,7 @@
 
 #include <godot_cpp/classes/label3d.hpp>
 
-static constexpr float SAME_ROW_M = 1.5f, BETWEEN_TITLES_M = .4f; // pads this close in z form a row
+static constexpr float SAME_ROW_M = 1.5f, BETWEEN_TITLES_M = .4f; // pads closer than SAME_ROW_M in z form a row
 static constexpr float LEAST_TITLE_ROOM_M = 2.2f;
 
 // --- What may be bought
@@ -144,7 +144,7 @@ void World::_remove_pad(const String &id) {
     if (pads.erase(id)) tile_list.clear();
 }
 
-// As large as the pad that will replace it, with its text lower than the titles of the pads beside it.
+// The sign is as large as the pad that will replace it. Its text hangs lower than the titles of the pads beside it.
 static Node3D *make_lock_sign(const String &title, int opens_at) {
     using namespace parts;
     Node3D *sign = model({

@@ -11,7 +11,7 @@
 #include "src/mowstead.h"
 
 static constexpr float HIRE_PAD_REACH = 1.5f; // metres
-static constexpr float STILL_M_S = .5f;       // slower counts as standing: the player glides on a little
+static constexpr float STILL_M_S = .5f;       // a slower player counts as standing, since players glide to a stop
 static constexpr double SLOT_CHECK_EVERY_S = 30;
 static constexpr const char *HIRE_KINDS[] = {"hauler", "workers", "crew", "guards", "waterman", "waiter", "carrier"};
 

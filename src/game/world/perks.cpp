@@ -19,7 +19,8 @@
 
 static constexpr float NIGHT_PRICES = 1.5f, NIGHT_SHOPPER_GAP = 2, RAIN_GROWTH = 2;
 static constexpr float INCOME_WINDOW_S = 60;
-static constexpr float RATE_FOLLOWS = .2f, SLOW_RATE_FOLLOWS = .05f; // weight of the latest window in the averages
+// How much the income of the latest window weighs in the averages `earn_rate` and `earn_slow`.
+static constexpr float RATE_FOLLOWS = .2f, SLOW_RATE_FOLLOWS = .05f;
 static constexpr float STATES_EVERY_S = 3;
 static constexpr int BAG_PLACES = 12;
 static constexpr float TURBO_BOOST = 1.5f, CASH_BOOST = 2, ANIMALS_BOOST = 2, MACHINES_BOOST = 2, STAFF_BOOST = 1.5f,
@@ -77,7 +78,8 @@ void World::refresh_perks() {
     TruckDepot::tip_mult = factor(boosts->is_on("tips"), TIPS_BOOST);
 
     const int places = int(bonus.get("cap", 0)) + (worn.has("bag") ? BAG_PLACES : 0);
-    player->stack_core->capacity += places - std::exchange(perk_cap, places); // tools add to the capacity too
+    // Changes only the perks' part of the capacity: tools add to it, too.
+    player->stack_core->capacity += places - std::exchange(perk_cap, places);
     player->wear_boosts(worn);
 }
 

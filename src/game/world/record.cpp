@@ -28,15 +28,17 @@
 
 #include <span>
 
-static constexpr int LOTS_LAYOUT = 2;       // version of the slots behind the areas; 1 if a record names none
-static constexpr int MOST_SLOTS = 4;        // the most that any area has, in any layout
+static constexpr int LOTS_LAYOUT = 2;       // version of the building sites' layout; records without a version have 1
+static constexpr int MOST_SLOTS = 4;        // the most slots that any area has, in any layout
 static constexpr int MOST_TOOL_LEVELS = 50; // far more than the market sells: beyond that the file is damaged
 
 // ---- The companions keep their own part of the record
 
 struct World::Kept {
-    enum Part { MAY_BE_SHARED, MADE_ANEW }; // what to_save() returns; MADE_ANEW needs no copy
-    enum Owner { FARM, PLAYER };            // on a visit: loaded from the friend's farm, or from the guest's own
+    // MAY_BE_SHARED: to_save() may return data that is still in use, so the result is copied. MADE_ANEW: it returns a
+    // new dictionary, which needs no copy.
+    enum Part { MAY_BE_SHARED, MADE_ANEW };
+    enum Owner { FARM, PLAYER }; // on a visit: loaded from the friend's farm, or from the guest's own
     const char *key;
     LoadTime when;
     Owner owner;
@@ -69,7 +71,7 @@ std::span<const World::Kept> World::Kept::all() {
         by<&World::wolves>("wolves", WITH_THE_PERKS),
         by<&World::achievements>("ach", WITH_THE_PERKS, PLAYER),
         by<&World::sky>("sky", WITH_THE_PERKS),
-        by<&World::bank>("bank", WHEN_ALL_STANDS), // it may freeze an area with all that is on it
+        by<&World::bank>("bank", WHEN_ALL_STANDS), // loaded last, because it may freeze an area with all that is on it
     };
     return ROWS;
 }

@@ -17,7 +17,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-static constexpr float SETTLE_S = .05f;      // a restored good's flight to its slot
+static constexpr float SETTLE_S = .05f;      // how long a restored good takes to fly to its slot
 static constexpr int BILLS_A_TILE = 30;      // a tile's restored cash is split into about this many bills
 static constexpr int MOST_IN_THE_BOX = 5000; // no trade box is so full; a damaged count must not use up the memory
 static constexpr int MOST_HEAPED_UP = 500;   // goods over a pile's limit; a damaged count may be far higher
@@ -102,7 +102,7 @@ static Dictionary cash_by_place(const Array &tiles) {
     return cash;
 }
 
-// Products that the yards still have to make from the feed that they have taken.
+// How many products each yard still has to make from the feed that it has already taken.
 static Dictionary fed_yards(const Array &producers) {
     Dictionary fed;
     for (const Variant &entry : producers)
@@ -110,7 +110,7 @@ static Dictionary fed_yards(const Array &producers) {
     return fed;
 }
 
-// Shares no data with the running farm.
+// The returned record shares no data with the running farm.
 Dictionary World::_snapshot() {
     Array carried;
     for (const Variant &item : player->stack_core->items) carried.push_back(vcast<ItemCore>(item)->kind);

@@ -33,7 +33,7 @@ void World::_build_producer(const Dictionary &node) {
     yard->kind = node["product"];
     yard->world = this;
     yard->set_position(on_ground(node["pos"]));
-    add_child(yard); // first: this makes the yard create its zones
+    add_child(yard); // must come first: the yard creates its zones when it enters the tree
 
     producers.push_back(yard);
     zones.push_back(yard->take_zone);

@@ -54,7 +54,7 @@ static void place(World *world, Node3D *model, const Vector3 &at) {
     world->add_child(model);
 }
 
-// Happens only if somebody edited the record: it has a node, but not what the node requires.
+// Happens only if somebody edited the saved farm: it has a node, but not the buildings that the node requires.
 static void report_missing(const Dictionary &node, const char *what) {
     UtilityFunctions::push_error(vformat("SOWBROOK %s: %s not built", node["id"], what));
 }
@@ -123,7 +123,8 @@ static Conveyor *ingredient_belt(const Ref<Zone> &depot, const Machine *machine)
     belt->src = depot->pile;
     belt->dst = machine->in_zone;
     belt->kinds = machine->recipe.keys();
-    belt->force_after = 1; // otherwise a good without room would hold up all the others behind it
+    // After a second, a good is delivered even if there is no room for it, or it would hold up all those behind it.
+    belt->force_after = 1;
     return belt;
 }
 

@@ -147,8 +147,8 @@ void World::trade_money(int64_t amount) {
     player->money_stack->sync(money);
 }
 
-// Called once the player's own farm is built: takes in what has arrived, and returns the stakes of offers that are
-// gone.
+// Called when the player's own farm has just been built. Takes in the goods and animals that have arrived, and returns
+// the stakes of offers that are no longer open.
 void World::_settle_trades() {
     TradeHome::catch_up(this);
     const Array stakes = std::exchange(escrow, Array());

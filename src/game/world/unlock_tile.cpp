@@ -21,7 +21,8 @@ static constexpr float FIRST_SIZE = 1.3f; // size of a pad that builds something
 // On the ground at the pad's back edge: any higher, the title would cover the price of the pad behind.
 static constexpr Vector3 TITLE_AT(0, .1f, -1.18f);
 static constexpr float SECOND_LINE_SHRINKS = .75f, ICON_SIZE = .88f;
-static constexpr float BILL_X = -.84f, PRICE_ENDS_X = 1.1f, PRICE_ROOM_M = 1.6f; // the price's space beside the bill
+// A price wider than PRICE_ROOM_M is shrunk, so that it fits beside the bill.
+static constexpr float BILL_X = -.84f, PRICE_ENDS_X = 1.1f, PRICE_ROOM_M = 1.6f;
 
 static Vector3 uniform(float scale) { return Vector3(scale, scale, scale); }
 
@@ -181,7 +182,7 @@ void UnlockTile::on_stand(World *world, float dt) {
     if (paid >= cost) _complete();
 }
 
-// Takes as many steps as `pay_clock` holds, so that the rate is the same at every frame rate.
+// Makes one payment for every STEP_S in `pay_clock`, so that the player pays equally fast at any frame rate.
 void UnlockTile::_pay_steps(World *world) {
     const int64_t full_step = (int64_t(cost) + STEPS - 1) / STEPS;
     while (pay_clock >= STEP_S && world->money > 0 && paid < cost) {

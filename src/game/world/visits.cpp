@@ -14,10 +14,11 @@ static constexpr float GHOSTS_EVERY_S = .25f, HOME_AFTER_S = 1.5f;
 static constexpr float APART_M = 1.3f; // between friends who stand together
 static constexpr int IN_A_ROW = 2;
 static constexpr float LEFT_BEHIND_M = 12, NEAR_ENOUGH_M = .25f, LOOKS_AHEAD_M = 1;
-// The chance per frame that a player who was left behind catches up at once. If it were certain, two players who follow
-// each other would swap places for ever.
+// The chance per frame that a player who was left behind jumps to their friend. If it were certain, two players who
+// follow each other would swap places for ever.
 static constexpr float CATCHES_UP_NOW = .05f;
-static constexpr float PACE_A_METRE = .8f, SLOWEST_PACE = .2f; // shares of the full walking speed
+// Shares of the full walking speed: how much each metre of distance adds, and the slowest pace.
+static constexpr float PACE_A_METRE = .8f, SLOWEST_PACE = .2f;
 static const char *const NOT_CONNECTED = "THIS PLAYER IS NOT CONNECTED";
 
 // ---- The friends' figures
@@ -74,7 +75,7 @@ void World::_ghost_tick(float dt) {
 }
 
 void World::_on_rekeyed(const Dictionary &new_ids) {
-    Dictionary renamed; // members may swap ids
+    Dictionary renamed; // a new dictionary, because two members may have swapped ids
     for (const int peer : ghosts.keys()) {
         Ghost *ghost = ghost_of(peer);
         if (!ghost) continue;
@@ -126,8 +127,8 @@ void World::start_follow(int peer) {
     hud->toast(vformat(String::utf8("FOLLOWING %s · MOVE TO WALK"), Net::inst->name_of(peer)));
 }
 
-// Checks the friend's own position. If the place beside the friend is in a wall or behind a fence, the player stops in
-// front of it.
+// Whether the player may stand where the friend stands. The place beside the friend isn't checked: if it is in a wall
+// or behind a fence, the player stops in front of it.
 static bool may_join(const Player *player, const Vector3 &his_place) {
     return ground_distance(player->ground_near(his_place), his_place) < APART_M;
 }
@@ -197,8 +198,8 @@ void World::_friend_has_left() {
     after(this, HOME_AFTER_S, [this] { leave_visit(); });
 }
 
-// This world keeps running under the loading screen. There it must not report that the friend has left, or start the
-// journey home a second time.
+// This world keeps running while the loading screen covers it. During that time it must not report that the friend has
+// left, or start the journey home a second time.
 void World::leave_visit() {
     if (!visiting || std::exchange(loading, true)) return;
     friend_left = true;

@@ -18,7 +18,7 @@ protected:
 
 public:
     virtual std::unique_ptr<engine::BusEffect>
-    _make_bus_effect() const = 0; // the part that runs in the mixer, one for each slot on a bus
+    _make_bus_effect() const = 0; // makes the part that runs in the mixer; each slot on a bus has its own
 };
 
 } // namespace godot

@@ -11,8 +11,8 @@ struct AudioState;
 
 namespace godot {
 
-// The mixer's buses. The mixer runs on its own thread and clock, starting with the first call of get_singleton(); the
-// project's bus layout is loaded by then.
+// The mixer's buses. The first call of get_singleton() loads the project's bus layout and starts the mixer, which runs
+// on its own thread and clock.
 class AudioServer : public Object {
     GDCLASS(AudioServer, Object)
 
@@ -31,7 +31,7 @@ public:
     int64_t get_bus_count() const;
     int64_t get_bus_index(const StringName &name) const; // -1 when missing
     void set_bus_name(int64_t bus, const String &name);
-    void set_bus_send(int64_t bus, const StringName &send); // to a bus with a lower index; otherwise to "Master"
+    void set_bus_send(int64_t bus, const StringName &send); // `send`: must have a lower index, else "Master" is used
     void set_bus_volume_db(int64_t bus, double volume_db);
     double get_bus_volume_db(int64_t bus) const;
     void set_bus_mute(int64_t bus, bool on);

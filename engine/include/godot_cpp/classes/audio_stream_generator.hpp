@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Plays what the game pushes into its playback.
+// Plays the sound that the game computes and pushes into the AudioStreamGeneratorPlayback.
 class AudioStreamGenerator : public AudioStream {
     GDCLASS(AudioStreamGenerator, AudioStream)
 

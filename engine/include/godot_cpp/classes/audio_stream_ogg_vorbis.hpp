@@ -24,7 +24,7 @@ public:
     AudioStreamOggVorbis();
     ~AudioStreamOggVorbis() override;
 
-    void set_loop(bool on) { loop = on; } // applies from the next play() on
+    void set_loop(bool on) { loop = on; } // takes effect at the next play()
     bool has_loop() const { return loop; }
 
     double get_length() const override;

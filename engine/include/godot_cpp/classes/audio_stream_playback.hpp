@@ -22,7 +22,8 @@ public:
     std::shared_ptr<engine::Voice> _voice;
 
     AudioStreamPlayback();
-    AudioStreamPlayback(std::unique_ptr<engine::Source> source, bool cut_in); // `cut_in`: starts partway through
+    // `cut_in`: the sound starts somewhere in the middle, and so has to fade in.
+    AudioStreamPlayback(std::unique_ptr<engine::Source> source, bool cut_in);
     ~AudioStreamPlayback() override;
 
     bool _is_sounding() const; // neither stopped nor finished

@@ -60,7 +60,7 @@ public:
     void set_pitch_scale(double pitch_scale); // changes speed and pitch together
     double get_pitch_scale() const;
 
-    void play(double from_position = 0); // seconds in the stream, whatever the pitch
+    void play(double from_position = 0); // where to start, in seconds of the stream at normal pitch
     void stop();
     bool is_playing() const; // also true while a paused game freezes the sound
 

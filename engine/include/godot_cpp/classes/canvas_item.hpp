@@ -45,7 +45,7 @@ private:
     Color self_modulate{1, 1, 1, 1};
     Ref<Material> material;
     CanvasItem *parent_item = nullptr;              // null for topmost items and outside the tree
-    engine::CanvasRoots *canvas = nullptr;          // the viewport's; null outside the tree
+    engine::CanvasRoots *canvas = nullptr;          // all items of the same viewport; null outside the tree
     std::unique_ptr<engine::CanvasPicture> picture; // the cached drawing; null: nothing is drawn
 
     void _enter_canvas();
@@ -120,10 +120,10 @@ public:
     CanvasItem *_get_parent_item() const { return parent_item; }
     CanvasLayer *_get_canvas_layer() const;             // null: the item is directly in the viewport
     virtual Rect2 _get_rect() const { return Rect2(); } // own rectangle in local coordinates; `_set_clip` clips to it
-    virtual void _on_visible_changed() {} // called when set_visible() changes its own flag, also outside the tree
+    virtual void _on_visible_changed() {} // called when set_visible() changes the item's flag, even outside the tree
     void _set_clip(bool on);              // clips the drawing of the item and all its descendants
     void _place_changed();                // call it when get_transform() or _get_rect() changes
-    engine::CanvasPicture *_get_pen();    // records what draw code draws; outside draw code: null and an error line
+    engine::CanvasPicture *_get_pen();    // records the drawing; outside draw code: null, and an error is printed
     // Laid-out text with its top left corner at `position`; outline_size 0 draws the glyphs, a larger one only their
     // outline.
     void _draw_text(const std::shared_ptr<const engine::TextBlock> &text, const Vector2 &position, const Color &color,

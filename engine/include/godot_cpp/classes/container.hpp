@@ -12,7 +12,7 @@ class Container : public Control {
     friend class Control;
     friend class engine::Layout;
     bool sort_queued = false;
-    bool sort_needed = false; // remembered while the container is hidden
+    bool sort_needed = false; // the layout is out of date; a hidden container is sorted once it is shown
 
 protected:
     static void _bind_methods();

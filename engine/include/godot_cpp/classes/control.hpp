@@ -73,10 +73,10 @@ private:
     friend class engine::Layout;
     friend struct engine::ControlAccess;
 
-    // As stored: the rectangle before it grows to the minimum size and before it is mirrored for right-to-left layouts.
+    // The rectangle as it was set: before it grows to the minimum size and is mirrored for right-to-left layouts.
     real_t anchors[4] = {};
     real_t offsets[4] = {};
-    // As laid out in the parent; outside the tree, computed from the offsets alone.
+    // The resulting rectangle, relative to the parent. Outside the tree it is computed from the offsets alone.
     Vector2 position, size;
     Vector2 scale{1, 1}, pivot_offset;
     real_t rotation = 0;
@@ -98,7 +98,7 @@ private:
     String tooltip_text;
     engine::ThemeOverrides *overrides = nullptr; // created with the first override
     Ref<Theme> theme;
-    Ref<Theme> nearest_theme; // its own theme, or the nearest one above
+    Ref<Theme> nearest_theme; // the control's own theme, or the nearest one above it in the tree
 
     void _set_anchor(Side side, real_t anchor) { set_anchor(side, anchor, true); }
     template <Side SIDE> void _set_named_anchor(real_t anchor) { _set_anchor(SIDE, anchor); }
@@ -117,7 +117,7 @@ private:
     void _left_tree();
     void _visibility_changed();
     void _show_tooltip(int wait);
-    Vector2 _to_parent(const Vector2 &point) const; // scale and rotation round the pivot, without the position
+    Vector2 _to_parent(const Vector2 &point) const; // applies scale and rotation round the pivot, but not the position
 
     void _inherit_look(); // takes theme and direction from above and passes changes on to the children
     void _inherit_look_from(const Ref<Theme> &theme_above, bool rtl_above);
@@ -180,7 +180,7 @@ public:
     void set_custom_minimum_size(const Vector2 &new_size);
     Vector2 get_custom_minimum_size() const { return custom_minimum_size; }
     Vector2 get_minimum_size() const;          // the size that the content needs
-    Vector2 get_combined_minimum_size() const; // that size, but at least the custom minimum size
+    Vector2 get_combined_minimum_size() const; // get_minimum_size(), but at least the custom minimum size
     void update_minimum_size();                // call it when the content has changed
 
     void set_h_size_flags(int flags);
@@ -195,7 +195,7 @@ public:
     void grab_focus();
     void release_focus();
     bool has_focus() const;
-    void accept_event(); // the event that is being delivered goes no further
+    void accept_event(); // marks the event being delivered as handled, so that it goes no further
     virtual void _gui_input(const Ref<InputEvent> & /* event */) {}
     void set_tooltip_text(const String &text);
     String get_tooltip_text() const { return tooltip_text; }

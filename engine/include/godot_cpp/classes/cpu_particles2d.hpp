@@ -6,7 +6,7 @@
 
 namespace godot {
 
-// Particles that fly over the interface. Particles that already exist don't move with the emitter.
+// Particles that fly over the interface. Once emitted, they no longer move with the emitter.
 class CPUParticles2D : public CanvasItem {
     GDCLASS(CPUParticles2D, CanvasItem)
 
@@ -53,7 +53,7 @@ public:
 
     void set_position(const Vector2 &place);
     Vector2 get_position() const { return position; }
-    void set_emitting(bool on); // true restarts a one-shot emitter, which stops by itself
+    void set_emitting(bool on); // a one-shot emitter stops by itself; true starts it again
     bool is_emitting() const { return emitting; }
     void restart();
     void set_amount(int count);

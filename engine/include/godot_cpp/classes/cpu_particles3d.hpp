@@ -61,8 +61,8 @@ public:
 
     AABB get_aabb() const override { return AABB(); } // empty, so that pictures of models aren't framed around smoke
 
-    // Off: living particles finish. A one-shot emitter switches itself off after its cycle; switching it on again
-    // starts a new burst.
+    // When the emitter is switched off, its living particles stay until the end of their lives. A one-shot emitter
+    // switches itself off after its cycle; switching it on again starts a new burst.
     void set_emitting(bool on);
     bool is_emitting() const { return emitting; }
     void restart(); // drops living particles
@@ -93,9 +93,10 @@ public:
     float get_param_min(Parameter parameter) const;
     void set_param_max(Parameter parameter, float value);
     float get_param_max(Parameter parameter) const;
-    void set_param_curve(Parameter parameter, const Ref<Curve> &curve); // over a particle's life; scale only
+    // Sets the scale over a particle's life. `parameter` can only be PARAM_SCALE.
+    void set_param_curve(Parameter parameter, const Ref<Curve> &curve);
     Ref<Curve> get_param_curve(Parameter parameter) const;
-    void set_particle_flag(ParticleFlags flag, bool on); // PARTICLE_FLAG_ROTATE_Y only
+    void set_particle_flag(ParticleFlags flag, bool on); // only PARTICLE_FLAG_ROTATE_Y is supported
     bool get_particle_flag(ParticleFlags flag) const;
 
     void set_emission_shape(EmissionShape shape);

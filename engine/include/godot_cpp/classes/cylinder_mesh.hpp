@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Along the y axis. A radius of 0 makes a cone, which has no cap at that end.
+// A cylinder along the y axis. If one radius is 0, it is a cone, which has no cap at that end.
 class CylinderMesh : public PrimitiveMesh {
     GDCLASS(CylinderMesh, PrimitiveMesh)
 

@@ -17,7 +17,7 @@ class ENetMultiplayerPeer : public MultiplayerPeer {
     struct Link {
         int64_t id;
         Ref<ENetPacketPeer> peer;
-        int told = 0; // number of messages sent to the peer
+        int told = 0; // number of messages sent to the peer; see is_heard()
     };
     struct Leaving { // a peer who was asked to disconnect, but is still connected
         _ENetPeer *peer;
@@ -55,7 +55,7 @@ protected:
 public:
     ~ENetMultiplayerPeer() override;
 
-    // Listens on all interfaces. ERR_CANT_CREATE when the port is taken.
+    // Listens on all network interfaces. Returns ERR_CANT_CREATE if the port is taken.
     Error create_server(int64_t port, int64_t max_clients = 32, int64_t max_channels = 0, int64_t in_bandwidth = 0,
                         int64_t out_bandwidth = 0);
     // Returns at once. `address` is a dotted IPv4 or "localhost"; names are never looked up, since that would block.

@@ -17,8 +17,8 @@ protected:
     static void _bind_methods();
 
 public:
-    // A peer that stops responding is dropped after `max_ms`, or after `min_ms` once a resend has waited `limit` round
-    // trips.
+    // A peer that stops responding is dropped after `max_ms` at the latest, but as early as `min_ms` if the wait for a
+    // resent packet has grown to `limit` round trips.
     void set_timeout(int64_t limit, int64_t min_ms, int64_t max_ms);
     String get_remote_address() const; // where its packets come from; empty once the link has ended
 };

@@ -17,7 +17,7 @@ public:
 
 private:
     struct Browser;
-    std::unique_ptr<Browser> browser; // the engine's own dialog, while it is shown
+    std::unique_ptr<Browser> browser; // what the dialog consists of while it is shown; otherwise null
     FileMode file_mode = FILE_MODE_OPEN_FILE;
     Access access = ACCESS_FILESYSTEM;
     PackedStringArray filters;

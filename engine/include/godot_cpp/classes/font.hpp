@@ -25,14 +25,14 @@ public:
     void set_fallbacks(const TypedArray<Font> &fonts); // tried in order for characters that this font lacks
     TypedArray<Font> get_fallbacks() const { return fallbacks; }
 
-    // The width of the shaped text, with the fallback fonts, and the height of a line.
+    // The width of the text as it is drawn, including glyphs from fallback fonts, and the height of one line.
     Vector2 get_string_size(const String &text, HorizontalAlignment alignment = HORIZONTAL_ALIGNMENT_LEFT,
                             float width = -1, int font_size = 16) const;
     float get_ascent(int font_size = 16) const;
     float get_descent(int font_size = 16) const;
     float get_height(int font_size = 16) const { return get_ascent(font_size) + get_descent(font_size); }
 
-    // The face of the built-in font, unless this font comes from a file.
+    // The face of the font's file. A font without a file uses the built-in face.
     virtual std::shared_ptr<engine::FontFace> _get_face() const;
 };
 

@@ -15,7 +15,7 @@ private:
     Ref<Gradient> gradient;
     int width = 64, height = 64;
     Fill fill = FILL_LINEAR;
-    Vector2 fill_from, fill_to{1, 0}; // 0..1; radial: the centre and a point on the rim
+    Vector2 fill_from, fill_to{1, 0}; // 0..1; for a radial gradient, its centre and a point on its rim
     mutable Ref<ImageTexture> picture;
     mutable uint32_t painted_revision = 0;
     mutable bool stale = true;

@@ -28,7 +28,7 @@ protected:
 
 public:
     enum Result {
-        RESULT_SUCCESS, // whatever the HTTP status
+        RESULT_SUCCESS, // the response has arrived, whatever its HTTP status
         RESULT_CHUNKED_BODY_SIZE_MISMATCH,
         RESULT_CANT_CONNECT,
         RESULT_CANT_RESOLVE,

@@ -15,7 +15,7 @@ protected:
 public:
     static Input *get_singleton();
 
-    // Actions "ui_left", "ui_right", "ui_up", "ui_down": arrow keys, gamepad cross and left stick.
+    // The only actions are "ui_left", "ui_right", "ui_up" and "ui_down": the arrow keys, the D-pad and the left stick.
     Vector2 get_vector(const StringName &negative_x, const StringName &positive_x, const StringName &negative_y,
                        const StringName &positive_y, float deadzone = -1) const;
     float get_action_strength(const StringName &action) const;

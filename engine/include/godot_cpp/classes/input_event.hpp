@@ -21,7 +21,7 @@ public:
 
     void set_device(int id) { device = id; }
     int get_device() const { return device; }
-    // Always false for motion and drags: tell them from releases by their class.
+    // False for a release, but also for all motion and drag events: check the event's class, too.
     virtual bool is_pressed() const { return false; }
     virtual bool is_echo() const { return false; }
     // Returns the event itself when it has no position.

@@ -15,7 +15,7 @@ protected:
 
 public:
     void set_relative(const Vector2 &way) { relative = way; }
-    Vector2 get_relative() const { return relative; } // since the last motion event
+    Vector2 get_relative() const { return relative; } // how far the mouse has moved since the last motion event
 };
 
 } // namespace godot

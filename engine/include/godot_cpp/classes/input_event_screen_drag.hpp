@@ -21,7 +21,7 @@ public:
     void set_position(const Vector2 &at) { position = at; }
     Vector2 get_position() const { return position; }
     void set_relative(const Vector2 &way) { relative = way; }
-    Vector2 get_relative() const { return relative; } // since the finger's last event
+    Vector2 get_relative() const { return relative; } // how far the finger has moved since its last event
 };
 
 } // namespace godot

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Shines along -z.
+// What all lights have in common. A light with a direction shines along its node's -z axis.
 class Light3D : public VisualInstance3D {
     GDCLASS(Light3D, VisualInstance3D)
 

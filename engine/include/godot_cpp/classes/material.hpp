@@ -30,7 +30,7 @@ public:
     void set_render_priority(int priority);
     int get_render_priority() const { return render_priority; }
 
-    // For the renderer: the shader and its values, up to date. Null: surfaces with this material aren't drawn.
+    // Gives the renderer the shader and its current values. Null: surfaces with this material aren't drawn.
     virtual engine::MaterialState *_get_state() { return nullptr; }
 };
 

@@ -51,7 +51,7 @@ public:
     Transform3D get_instance_transform(int instance) const;
     void set_instance_color(int instance, const Color &color); // multiplies the vertex colour
     Color get_instance_color(int instance) const;
-    void set_instance_custom_data(int instance, const Color &data); // four full floats for the shader
+    void set_instance_custom_data(int instance, const Color &data); // four floats for the shader, at full precision
     Color get_instance_custom_data(int instance) const;
     AABB get_aabb() const; // around all visible instances; always up to date
 

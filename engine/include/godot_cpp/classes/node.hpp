@@ -137,7 +137,7 @@ protected:
     virtual void _on_layer_visibility() {}
     // Called on the copy by duplicate(), to copy what the stored properties leave out.
     virtual void _copy_state(const Node * /* original */) {}
-    // Called in the node's turn, before _process(). It has its own switch: set_process(false) doesn't stop it.
+    // Called right before _process(). Only set_process_internal() switches it on and off, not set_process().
     virtual void _process_internal(double /* delta */) {}
     void set_process_internal(bool on);
 
@@ -154,7 +154,7 @@ public:
     virtual void _unhandled_input(const Ref<InputEvent> & /* event */) {}
 
     // --- tree
-    // Everything is done when it returns: the whole subtree has entered the tree and run _ready().
+    // When add_child() returns, the whole subtree has already entered the tree and run _ready().
     void add_child(Node *node, bool force_readable_name = false, InternalMode internal = INTERNAL_MODE_DISABLED);
     void remove_child(Node *node); // `node` stays alive and belongs to the caller
     void move_child(Node *child, int to_index);
@@ -216,8 +216,9 @@ public:
     Ref<Tween> create_tween(); // bound to this node
     void set_auto_translate_mode(AutoTranslateMode mode);
     AutoTranslateMode get_auto_translate_mode() const { return auto_translate_mode; }
-    bool can_auto_translate() const; // like the mode, but with INHERIT resolved
-    String atr(const String &message, const StringName &context = StringName()) const; // translated as controls show it
+    bool can_auto_translate() const; // the auto-translate mode, with INHERIT resolved
+    // Translates the message, unless auto-translation is off for this node.
+    String atr(const String &message, const StringName &context = StringName()) const;
 
     void rpc_config(const StringName &method, const Variant &config);
     Variant _get_rpc_config(const StringName &method) const; // nil when not configured

@@ -7,8 +7,8 @@ namespace godot {
 // Lengths are in metres and angles in radians; models face -z. A parent that isn't a Node3D interrupts the chain of
 // transforms and visibility.
 //
-// Angles and scale are kept as written. A matrix that is set as a whole is kept, too; angles and scale are then
-// computed from it.
+// Angles and scale are stored exactly as they were set. If a whole matrix is set instead, the matrix is stored, and
+// angles and scale are computed from it.
 class Node3D : public Node {
     GDCLASS(Node3D, Node)
 
@@ -49,9 +49,9 @@ protected:
     void _on_parent_changed() override;
     void _copy_state(const Node *original) override;
 
-    // Drawn nodes override this instead of handling notifications, so that nodes that don't move cost nothing. Called
-    // when the global transform goes stale, but only once until it is read again, and on every entry into a world. Only
-    // remember the node here and read the transform later.
+    // Called when the node enters a world, and when it moves. After the first move, further ones are not reported until
+    // somebody has read the new global transform. So an override should only note that the node has moved, and read the
+    // transform later. Drawn nodes use this instead of notifications, so that nodes that don't move cost nothing.
     virtual void _on_moved() {}
     void _watch_transform(bool on) { watches_transform = on; } // off: _on_moved() isn't called
     // Called when the node enters or leaves a 3D world, that of get_viewport()->_get_world_viewport(): on entering and

@@ -22,7 +22,7 @@ class PacketPeerUDP : public RefCounted {
     int socket = -1;
     uint32_t target_ip = 0, last_ip = 0;
     uint16_t target_port = 0, last_port = 0;
-    bool broadcast = false; // also applied to the next socket
+    bool broadcast = false; // also set on sockets that are opened later
 
     bool open();
     void receive();

@@ -4,8 +4,8 @@
 
 namespace godot {
 
-// PCG32. The same seed gives the same numbers everywhere, and every draw advances by one step, even between equal
-// limits.
+// A PCG32 generator. The same seed gives the same numbers on every machine. Each number drawn advances the generator by
+// one step, even if the range has only one value.
 class RandomNumberGenerator : public RefCounted {
     GDCLASS(RandomNumberGenerator, RefCounted)
 

@@ -17,7 +17,8 @@ protected:
     double step = 0.01; // 0: values aren't snapped
 
     static void _bind_methods();
-    // For scroll bars of lists whose layout is still changing: the value is only clamped by the next `set_value`.
+    // For the scroll bars of lists whose layout is still changing: these two leave the value outside the limits if
+    // necessary. Only the next set_value() clamps it.
     void _set_limits(double maximum, double new_page);
     void _set_unclamped(double new_value);
     void _copy_state(const Node *original) override;

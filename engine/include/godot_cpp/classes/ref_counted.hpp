@@ -4,7 +4,8 @@
 
 namespace godot {
 
-// Freed with its last reference; a Variant, Array or metadata entry counts as one.
+// Freed when the last reference to it is gone. A Variant, an Array entry or a metadata entry that holds the object
+// counts as a reference, too.
 class RefCounted : public Object {
     GDCLASS(RefCounted, Object)
 
@@ -18,7 +19,7 @@ public:
         references++;
         return true;
     }
-    bool unreference() { return --references == 0; } // true: the caller frees the object
+    bool unreference() { return --references == 0; } // true: no reference is left, so the caller frees the object
     int64_t get_reference_count() const { return references; }
 };
 

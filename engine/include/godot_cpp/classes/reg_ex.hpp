@@ -9,7 +9,7 @@ class RegEx : public RefCounted {
     GDCLASS(RegEx, RefCounted)
 
     void *code = nullptr;
-    mutable int searches = 0; // after many, the pattern is compiled to machine code
+    mutable int searches = 0; // searches so far; after many, the pattern is compiled to machine code
 
     bool match(const String &text, int64_t from, Ref<RegExMatch> &result) const;
 

@@ -43,7 +43,7 @@ public:
     String get_video_adapter_name() const;
     String get_video_adapter_vendor() const;
     String get_video_adapter_api_version() const;
-    RenderingDevice::DeviceType get_video_adapter_type() const; // only tells software drivers from all others
+    RenderingDevice::DeviceType get_video_adapter_type() const; // only distinguishes software drivers from all others
 };
 
 } // namespace godot

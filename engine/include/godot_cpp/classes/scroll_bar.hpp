@@ -10,7 +10,7 @@ class ScrollBar : public Range {
     friend class ScrollContainer;
     bool vertical;
     bool held = false, hovered = false;
-    real_t held_at = 0; // distance of the press from the start of the grabber
+    real_t held_at = 0; // where the grabber was pressed: the distance from its start
 
     Rect2 _grabber() const;
 

@@ -4,7 +4,7 @@
 
 namespace godot {
 
-// Its poles lie on the y axis. Height and radius are independent.
+// The sphere's poles lie on the y axis. Height and radius are independent.
 class SphereMesh : public PrimitiveMesh {
     GDCLASS(SphereMesh, PrimitiveMesh)
 

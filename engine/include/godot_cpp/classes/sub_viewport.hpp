@@ -29,7 +29,7 @@ protected:
 public:
     void set_size(const Vector2i &pixels);
     Vector2i get_size() const { return size; }
-    // With an override and stretch on, 2D is laid out in the override's units and drawn at full size.
+    // With stretch on, 2D content is laid out as if the viewport had this size, then scaled to the real one.
     void set_size_2d_override(const Vector2i &units);
     Vector2i get_size_2d_override() const { return size_2d_override; }
     void set_size_2d_override_stretch(bool on);

@@ -14,7 +14,7 @@ class SurfaceTool : public RefCounted {
     PackedVector2Array uvs, uv2s;
     PackedInt32Array indices;
     std::vector<uint32_t> smooth_groups; // one for each vertex; empty: all 0
-    // Used for the vertices that are added next
+    // The attributes of the vertices that are added next
     Vector3 normal;
     Color color{1, 1, 1, 1};
     uint32_t smooth_group = 0;

@@ -49,7 +49,7 @@ public:
     Viewport();
     ~Viewport() override;
 
-    // Starts at (0, 0); in the units in which controls are laid out.
+    // The visible area, which starts at (0, 0), in the units in which controls are laid out.
     virtual Rect2 get_visible_rect() const;
     virtual Vector2i _get_picture_size() const { return Vector2i(); } // pixels
 

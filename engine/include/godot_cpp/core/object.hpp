@@ -49,7 +49,7 @@ public:
     static ClassInfo *get_class_info_static();
     static const StringName &get_class_static() { return get_class_info_static()->name; }
     virtual ClassInfo *get_class_info() const { return get_class_info_static(); }
-    // Which of the engine's callbacks the C++ class overrides (internal::Override).
+    // A bit for each engine callback that the C++ class overrides (internal::Override).
     virtual uint32_t _get_overrides() const { return 0; }
 
 private:
@@ -151,7 +151,7 @@ public:
     static Object *get_instance(uint64_t id) { // null once the object is gone
         return likely(id < limit) ? pages[id >> PAGE_BITS][id & (PAGE_SIZE - 1)] : nullptr;
     }
-    static bool is_alive(const Object *address); // only looks for the address in the table, never reads through it
+    static bool is_alive(const Object *address); // looks the address up among the living objects; never dereferences it
     static int64_t get_object_count();
 
 private:

@@ -98,7 +98,7 @@ public:
     bool operator!=(const Array &other) const { return !(*this == other); }
     bool is_same_instance(const Array &other) const;
 
-    // For `for (const Variant &entry : array)`; the array must not change its size meanwhile.
+    // These allow `for (const Variant &entry : array)`. The array must not change its size inside the loop.
     const Variant *begin() const { return data ? data->values : nullptr; }
     inline const Variant *end() const;
 };

@@ -21,7 +21,7 @@ public:
     virtual String get_as_text() const = 0;
     virtual CompareEqualFunc get_compare_equal_func() const = 0;
     virtual CompareLessFunc get_compare_less_func() const = 0;
-    virtual bool is_valid() const;           // by default, true while its object exists or if it has none
+    virtual bool is_valid() const;           // by default, true if it has no object or the object still exists
     virtual ObjectID get_object() const = 0; // 0: the callable has no object
     // By default, the number of arguments is unknown, and calls with any number are accepted.
     virtual int get_argument_count(bool &is_valid) const {

@@ -80,7 +80,7 @@ public:
     }
     PackedArray(PackedArray &&other) noexcept : data(other.data) { other.data = nullptr; }
     PackedArray &operator=(const PackedArray &other) {
-        T *theirs = other.data; // this may be the array's own memory
+        T *theirs = other.data; // read before release(): an array may be assigned to itself
         if (theirs) header(theirs)->refs++;
         release();
         data = theirs;

@@ -115,7 +115,7 @@ public:
     String &operator+=(const String &other);
     String &operator+=(const char *other) { return *this += String(other); }
     String &operator+=(char32_t code);
-    String operator%(const Variant &values) const; // an Array gives several arguments
+    String operator%(const Variant &values) const; // fills in the placeholders; an Array holds one value for each
 
     bool operator==(const String &other) const {
         return buffer == other.buffer || (length() == other.length() &&

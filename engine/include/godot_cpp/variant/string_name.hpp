@@ -22,7 +22,7 @@ private:
 
     static Entry *intern(const String &text);
     static Entry *intern(const char *utf8);
-    static Entry *intern(const char *utf8, uint64_t tag); // for literals; `tag` is the text's hash
+    static Entry *intern(const char *utf8, uint64_t tag); // for literals; `tag`: a hash made at compile time
     static void forget(Entry *entry);
 
 public:

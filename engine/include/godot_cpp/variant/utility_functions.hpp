@@ -63,8 +63,8 @@ public:
     static PackedByteArray var_to_bytes(const Variant &value);
     static Variant bytes_to_var(const PackedByteArray &bytes); // nil for invalid or truncated data
 
-    static bool is_instance_valid(const Variant &value);  // false for nil, null and freed
-    static bool is_instance_valid(const Object *address); // never reads through the address
+    static bool is_instance_valid(const Variant &value);  // false for nil, null and freed objects
+    static bool is_instance_valid(const Object *address); // looks the address up, never dereferences it
     static bool is_instance_id_valid(int64_t id);
     static Object *instance_from_id(int64_t id);
 };

@@ -106,7 +106,7 @@ private:
     template <typename T> struct Boxed;
     template <typename T> void box(Type new_type, const T &value);
     template <typename T> const T &boxed() const;
-    friend struct VariantAccess; // the conversions and text forms, in the engine's own sources
+    friend struct VariantAccess; // lets dictionary.cpp read a String without copying it
 
 public:
     Variant() : integer(0) {}
@@ -190,7 +190,8 @@ public:
     }
     Variant &operator=(Variant &&other) noexcept {
         if (this != &other) {
-            Variant old(static_cast<Variant &&>(*this)); // the old value is destroyed last
+            // The old value is destroyed last: its destructor may run code that reads this Variant.
+            Variant old(static_cast<Variant &&>(*this));
             __builtin_memcpy(static_cast<void *>(this), &other, sizeof(Variant));
             other.type = NIL;
             other.integer = 0;

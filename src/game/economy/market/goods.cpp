@@ -9,10 +9,11 @@
 
 #include <cmath>
 
-static constexpr double PACK_WORTH = 250; // a pack's target value at base prices, within the sizes below
+// A pack holds goods worth about PACK_WORTH at base prices, but at least SMALLEST_PACK and at most LARGEST_PACK pieces.
+static constexpr double PACK_WORTH = 250;
 static constexpr int SMALLEST_PACK = 4, LARGEST_PACK = 20;
 static constexpr double PACK_MARKUP = 1.5;
-static constexpr double QUICK_SALE_SHARE = 0.75; // share of the highest price at the farm's own stalls
+static constexpr double QUICK_SALE_SHARE = 0.75; // what the market pays, as a share of the farm's best stall price
 
 const Array &TraderMarket::KINDS() { return FarmData::TRADED(); }
 

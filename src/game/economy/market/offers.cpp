@@ -10,11 +10,11 @@
 
 static constexpr float OFFERS_LAST_S = 75;
 static constexpr int GOODS_OFFERS = 4;
-static constexpr int LEAST_BOOSTS = 2, MOST_BOOSTS = 3; // in one offer
+static constexpr int LEAST_BOOSTS = 2, MOST_BOOSTS = 3; // how many boosts one offer contains
 static constexpr double GOODS_MARKUP = 1.6;
 static constexpr double CHEAPEST = 0.65, GREAT_DEAL = 0.85, PRICEY = 1.15, DEAREST = 1.3; // factors on a fair price
-// The amounts on offer grow with the levels that the farm owns. They have doubled at the first number, and stop growing
-// at the second.
+// The amounts on offer grow with the number of levels that the farm owns: at the first number they have doubled, and
+// beyond the second they stop growing.
 static constexpr int DOUBLE_AT_LEVELS = 100, GROWN_AT_LEVELS = 200;
 static constexpr double DISCOUNTED = 0.7f; // a hair below 0.7, so that exact halves round down
 
@@ -37,7 +37,7 @@ static Dictionary boost_offer(const Boosts *boosts) {
     return offer_of("boost", type, count, rounded(count * boosts->price(type) * DISCOUNTED, 10), DISCOUNTED);
 }
 
-// Includes a dish and a live animal whenever the farm has any.
+// Picks random goods for the offers. If the farm has dishes or live animals, one of each is always among them.
 static Array pick_goods(Array kinds) {
     kinds.shuffle();
     Array picks;

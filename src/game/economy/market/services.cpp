@@ -6,8 +6,9 @@
 
 #include <cmath>
 
-static constexpr double DEARER_EACH = 0.5; // share of the first price, added for each one already bought
-static constexpr int FIELD_FACTOR = 3;     // a field costs three times as much as its first workers
+// Each building or helper already bought raises the price of the next one of its kind by this share of the first price.
+static constexpr double DEARER_EACH = 0.5;
+static constexpr int FIELD_FACTOR = 3; // a field costs three times as much as its first workers
 static constexpr int CHEAPEST_HELPER = 100;
 
 enum ToolColumn { TOOL_TITLE, TOOL_PRICE, TOOL_GROWTH, TOOL_LEVELS };

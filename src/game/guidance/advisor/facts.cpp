@@ -22,7 +22,7 @@ Dictionary FarmAdvisor::_node(const String &id) const {
     return world->node_by_id.has(id) ? Dictionary(world->node_by_id[id]) : FarmData::node(id);
 }
 
-// A restaurant's own stall has no node.
+// A restaurant's own stall has no node, so it is just called "STALL".
 String FarmAdvisor::_title_of(const String &id) const { return _node(id).get("title", "STALL"); }
 
 Vector3 FarmAdvisor::_pad_of(const String &id) const {

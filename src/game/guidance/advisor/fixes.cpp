@@ -69,7 +69,7 @@ Dictionary FarmAdvisor::_next_cause(const String &kind, const String &site) cons
     return fix;
 }
 
-// The player takes the goods from the fullest tray, or cuts a field that nobody else works.
+// Advises the player to take the goods from the fullest tray, or to cut a field that nobody else works.
 Dictionary FarmAdvisor::_fix_by_hand(const String &kind, const String &site) const {
     const ZoneCore *to = _entrance(kind, site);
     if (!to) return Dictionary();
@@ -106,7 +106,7 @@ String FarmAdvisor::buy(const Dictionary &fix) {
     return world->buy_tile(pad ? pad->node["id"] : "");
 }
 
-// Empty if the stall's customers pay less than the market charges.
+// Advises the player to buy the goods at the market, unless the stall's customers pay less than the market charges.
 Dictionary FarmAdvisor::_buy_fix(const String &kind, const String &site) const {
     const SellCounter *stall = world->station<SellCounter>(site);
     const bool pays = !stall || stall->unit_price() * TraderMarket::pack_qty(kind) > TraderMarket::pack_price(kind);
@@ -120,7 +120,8 @@ static Dictionary wait_for(const String &kind) {
     return fix_at(vformat("MORE %s ON THE WAY - NOTHING TO BUILD", FarmAdvisor::goods_name(kind)));
 }
 
-// Upgrade the maker with the lowest level, else build one more, else buy one more at the market.
+// Advises the player to upgrade the good's maker with the lowest level. If none can be upgraded, the advice is to build
+// another maker or, failing that, to buy one at the market.
 Dictionary FarmAdvisor::_fix_make(const String &kind) const {
     String upgrade, unbuilt; // node ids
     int least_level = INT_MAX;

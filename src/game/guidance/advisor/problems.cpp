@@ -17,13 +17,14 @@
 #include "src/game/world.h"
 #include "src/game/zone.h"
 
-constexpr int OUTPUT_LOW = 2;           // a machine with this many products ready raises no alert yet
+constexpr int OUTPUT_LOW = 2;           // products ready; with fewer, a machine that lacks goods raises an alert
 constexpr int CROWD = 3;                // an alert is raised for this many customers at an empty stall
 constexpr float HUNGRY_S = 12;          // an alert is raised for animals that have had no feed for this long
 constexpr int PHARMACY_TIP_FROM = 1500; // with this much money, the pharmacy is suggested
 constexpr double NEARLY_AFFORDED = 0.7; // share of a price: with this much money the building is suggested
 constexpr float UNHAPPY_BELOW = 0.7f;
-// A water shortage takes at least this many low tanks, and at least one low tank in SHORTAGE_ONE_IN.
+// A water shortage is reported if at least SHORTAGE_FROM_TANKS tanks, and at least one tank in SHORTAGE_ONE_IN, are
+// low.
 constexpr int SHORTAGE_FROM_TANKS = 2, SHORTAGE_ONE_IN = 4;
 constexpr const char *PHARMACY = "svc_pharmacy_1";
 
@@ -65,7 +66,8 @@ FarmAdvisor::Found FarmAdvisor::_find_problems() {
 
 // ---- Stations
 
-// A feed stall that has a seller may be empty, because the troughs get the feed first.
+// Whether a crowd is waiting at an empty stall. A feed stall that has a seller doesn't count: it may well be empty,
+// because the troughs get the feed first.
 static bool disappoints(const World *world, const SellCounter *stall) {
     if (stall->waiting() < CROWD || stall->stocked() > 0) return false;
     const bool sells_feed = stall->product == "corn" || stall->product == "hay";
@@ -172,7 +174,7 @@ constexpr Crowding TOO_FEW_BEDS{"beds", "homes", "NOT ENOUGH BEDS - THE WORKERS 
 constexpr Crowding TOO_FEW_SEATS{"seats", "canteen", "THE CANTEEN IS FULL - WORKERS EAT STANDING",
                                  "UPGRADE THE CANTEEN (MORE SEATS)", "BUILD ANOTHER CANTEEN BEHIND THE FARM"};
 
-// A farm without workers' homes is too young for the other worries, so only the homes are suggested.
+// A farm without workers' homes gets only the advice to build them: the other problems of the working day come later.
 void FarmAdvisor::_scan_day(Found &found) {
     const FarmSchedule *schedule = world->schedule;
     if (!schedule) return;
@@ -250,8 +252,8 @@ static Dictionary next_land(const World *world) {
     return Dictionary();
 }
 
-// The cheapest way to the farmer level that unlocks the next land is to build a new yard: every building's levels
-// count the same, and a new yard's cost least.
+// The cheapest way to the farmer level that unlocks the next land is to build a new yard: a level counts the same on
+// every building, and costs least on a new yard.
 Dictionary FarmAdvisor::levels_for_land() const {
     const Dictionary plot = next_land(world);
     const int opens_at = plot.is_empty() ? 0 : FarmData::land_level(plot["id"]);

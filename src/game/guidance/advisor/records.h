@@ -3,7 +3,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/places.h"
 
-// Shared by the adviser's source files: how a fix is written, and how a node of the catalogue is read.
+// Helpers for the adviser's source files: they write a fix, or read a node of the catalogue.
 
 constexpr int WORTH_A_WALK = 4;          // the player is sent to a tray only if it holds at least this many goods
 constexpr int WORTH_A_HELPER = 12;       // half a yard's tray; if this many goods pile up, there are too few carriers

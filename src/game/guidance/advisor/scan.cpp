@@ -71,7 +71,7 @@ void FarmAdvisor::_notice_purchases(const Found &found) {
         if (problem.key == "guards") _make(problem);
 }
 
-// New alerts come before old ones.
+// Lists the alerts to build: new ones first, then shown ones that are out of date.
 void FarmAdvisor::_find_due(const Found &found, double since_last_s) {
     due.clear();
     for (const Problem &problem : found) {

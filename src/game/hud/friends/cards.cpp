@@ -29,7 +29,7 @@ void Hud::_me_card() {
 
 static Control *framed_code(const Ref<Texture2D> &code) {
     TextureRect *picture = picture_box(code, Vector2(330, 330));
-    picture->set_texture_filter(CanvasItem::TEXTURE_FILTER_NEAREST); // a camera needs sharp squares
+    picture->set_texture_filter(CanvasItem::TEXTURE_FILTER_NEAREST); // sharp squares, for the camera that scans them
     return centred(plate(padded(UI::flat(C_WHITE, 26, Color("263238"), 4), 18, 18, 18), picture));
 }
 

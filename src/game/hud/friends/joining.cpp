@@ -7,7 +7,8 @@
 
 using namespace friends;
 
-// If this phone's network carries somebody else's game, it stays on: all the others may be using it.
+// If this phone provides the network for a game that somebody else hosts, the network stays on: the other players may
+// all be connected through it.
 void friends::leave_room() {
     const bool carries_others = Hotspot::inst->makes_network() && !Net::inst->is_host();
     Net::inst->leave();

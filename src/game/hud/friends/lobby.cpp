@@ -142,7 +142,7 @@ static void add_connected(Hud &hud, const Hotspot &hotspot) {
                        nullptr, true);
 }
 
-// For a player who has left the game while the others play on over this phone.
+// For a player who has left the game while the others play on over this phone's hotspot.
 static void add_own_network(Hud &hud) {
     hud._invite_card();
     line(hud.panel_body, "FRIENDS MAY STILL PLAY ON YOUR PHONE'S NETWORK. STOPPING IT CUTS THEM OFF", 23, NOTE_INK());

@@ -11,7 +11,7 @@ static constexpr const char *GOOD_WORDS[] = {"JOINED", "IS BACK", "HOST NOW", "N
 static constexpr const char *BAD_WORDS[] = {"LOST",   "LEFT",      "ENDED", "EXPIRED",   "SAID NO", "CANCELLED",
                                             "FAILED", "COULD NOT", "FULL",  "DIFFERENT", "DECLINED"};
 static constexpr int TOAST_FROM_LEVEL = 2;     // news below this level only marks the friend's chip
-static constexpr float FRIEND_TOAST_GAP_S = 8; // between two toasts, from all friends together
+static constexpr float FRIEND_TOAST_GAP_S = 8; // shortest time between toasts, whichever friend they are about
 static constexpr char32_t RIGHT_TO_LEFT_MARK = 0x200f;
 
 // The key of an offer's prompt. Other players choose the offer ids, which must not match the key of any other prompt.
@@ -48,7 +48,7 @@ void Hud::_ask_join(int peer, const String &name) {
             {.icon = UI::icon("friends"), .answers_itself = false});
 }
 
-// In full, as in $10,049 and not $10.0K: it is the price to pay.
+// Writes a price in full, "10,049" and not "10.0K", because the player will pay exactly this much.
 static String exact(int64_t price) {
     String digits = itos(price);
     for (int64_t at = digits.length() - 3; at > 0; at -= 3) digits = digits.insert(at, ",");

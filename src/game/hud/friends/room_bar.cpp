@@ -12,7 +12,7 @@
 #include <algorithm>
 
 static constexpr float LOOK_EVERY_S = 0.5f;
-static constexpr size_t MOST_CHIPS = 6; // beyond that, the last chip counts the rest
+static constexpr size_t MOST_CHIPS = 6; // if there are more members, the last chip shows how many are left out
 static constexpr int GOOD_PING_MS = 60, FAIR_PING_MS = 150;
 static constexpr float SMALLEST_SCALE = 0.5f, AIR_BELOW = 10;
 
@@ -80,7 +80,7 @@ void Hud::_room_tick(float dt) {
     if (room_peer) _fill_room();
 
     const Control *touched = finger_down ? get_viewport()->gui_get_hovered_control() : nullptr;
-    if (touched && room_bar->is_ancestor_of(touched)) return; // new chips would not get the press that has begun
+    if (touched && room_bar->is_ancestor_of(touched)) return; // new chips would cancel the press that has begun
     if (const String now_shown = signature(world); now_shown != room_sig) {
         room_sig = now_shown;
         _fill_room_bar();

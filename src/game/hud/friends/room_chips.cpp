@@ -44,7 +44,7 @@ static Button *chip_button(float height, const Callable &action) {
     return plain_button(Vector2(CHIP_WIDTH, height), UI::flat(back, 22), UI::flat(back.lightened(0.08f), 22), action);
 }
 
-// The button may stick out of the bar, so the joystick gets it as a blocker of its own.
+// The button may stick out of the bar, so it is added to the joystick's `blockers` separately.
 static Button *small_button(Hud &hud, const Vector2 &size, const Color &fill, int edge, const String &tooltip,
                             const Callable &action) {
     const auto look = [&](const Color &color) {
@@ -191,7 +191,7 @@ Button *room_chip::member(Hud &hud, int peer) {
         put_go_to(hud, chip, peer);
 
     if (hud.room_chips.erase(peer))
-        fn(picture, [picture] { bounce(picture); }).call_deferred(); // once it is in the tree
+        fn(picture, [picture] { bounce(picture); }).call_deferred(); // deferred until the picture is in the tree
     return chip;
 }
 

@@ -16,7 +16,7 @@ Button *more(Hud &hud, int hidden);
 void put_leave(Hud &hud, Control *bar);
 
 // These add buttons to a member's chip.
-void put_chat_badge(Hud &hud, Button *chip, int peer); // only if there are unread private lines
+void put_chat_badge(Hud &hud, Button *chip, int peer); // only if there are unread private messages
 void put_go_to(Hud &hud, Button *chip, int peer);
 void put_host_tools(Hud &hud, Button *chip, int peer, bool with_go_to);
 

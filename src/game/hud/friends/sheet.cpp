@@ -21,7 +21,7 @@ void Hud::_show_friends() {
     handover_open = false;
     pick.reset();
     name_needed = false;
-    after_name = Callable(); // forget what waited for a name before the sheet was closed
+    after_name = Callable(); // drops an action that was still waiting for the player's name
     friends_tab = "players";
     if (Hotspot::inst->busy()) link_tab = "phone";
     _open_sheet("FRIENDS", ROOM_ACCENT(), callable_mp(this, &Hud::_fill_friends));
@@ -154,8 +154,8 @@ void Hud::_save_name() {
 
 // ---- Keeping it up to date
 
-// Whether a question is out of date: the guest who asked to join has gone, or the session has ended or, for "rejoin",
-// begun. The session closes offers itself.
+// Whether a question has become pointless: the guest who asked to join has gone, or the session has ended. "rejoin" is
+// pointless once a session has begun. If a single offer ends, the session's signal "offer_closed" closes its question.
 static bool is_moot(const String &question) {
     const Net &net = *Net::inst;
     if (question.begins_with(Hud::JOIN_PROMPT))
@@ -163,7 +163,7 @@ static bool is_moot(const String &question) {
     return (question == "rejoin") == net.in_game();
 }
 
-// However much news arrives, the sheets and chips are filled only a few times a second.
+// However often the session changes, the sheets and chips are refreshed only a few times a second.
 void Hud::_net_changed() {
     friends_tick_t = std::max(friends_tick_t, LOOK_EVERY_S - LOOK_AFTER_NEWS_S);
     room_t = std::min(room_t, LOOK_AFTER_NEWS_S);

@@ -35,7 +35,8 @@ VBoxContainer *put_scrolling_body(Control *card, float height) {
     return body;
 }
 
-// The old rows stay until the frame ends: one of their buttons may be the caller, and the list keeps its scroll offset.
+// The old rows stay until the frame ends: this may be called by the press of one of their buttons, and without any rows
+// the list would lose its scroll offset.
 void empty_body(Control *body) {
     Presses::came(body); // presses on new rows are ignored at first, unless the player's own press brought them up
     for (int i = 0; i < body->get_child_count(); i++) body->get_child(i)->queue_free();
@@ -68,7 +69,8 @@ void Hud::_open_panel(const String &title, const Color &color, const Callable &f
     put(card, close_button(callable_mp(this, &Hud::_clear_overlay)));
 }
 
-// Leaves out the old rows, which stay until the frame ends: several sales in one frame may each refill the panel.
+// Counts the rows without the old ones, which stay until the frame ends: several sales in one frame may each refill the
+// panel.
 static int64_t rows_in(const Control *body) {
     const Array rows = body->get_children();
     return std::count_if(rows.begin(), rows.end(),

@@ -117,7 +117,7 @@ void Hud::pulse_side_buttons(bool on) {
 
 // ---- The right-hand column
 
-// These functions return the y at which the next control begins.
+// Each place...() function returns the y at which the next control begins.
 static float place(Control *control, float y, float height, bool visible) {
     control->set_offset(SIDE_TOP, y);
     control->set_offset(SIDE_BOTTOM, y + height);
@@ -199,5 +199,5 @@ void Hud::_info_tick(float dt) {
     if (world->sky) show_season(*this, world->sky->status());
     if (world->player) show_nearest_labels(get_tree(), world->player->get_global_position());
     if (world->boosts) show_boost_lines(right_column, world->boosts->hud_lines());
-    if (refresh_pending) _soft_refresh(); // held back while the player was typing or pressing
+    if (refresh_pending) _soft_refresh(); // postponed while the player was typing or had a finger down
 }

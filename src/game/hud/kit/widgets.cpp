@@ -203,7 +203,7 @@ HSlider *Hud::slider(double min, double max, double step, double value) {
     HSlider *bar = wide(middle(at_least(memnew(HSlider), 0, 56)));
     bar->set_min(min);
     bar->set_max(max);
-    bar->set_step(0); // the initial value may lie between two steps
+    bar->set_step(0); // no rounding yet: the initial value may lie between two steps
     bar->set_value(value);
     bar->set_step(step);
     set_styles(bar, {"slider"}, padded(UI::flat(Color("e6d8bd"), 12), 18, 12, 12));

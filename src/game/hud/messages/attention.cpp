@@ -11,7 +11,8 @@
 
 constexpr double GONE_AFTER_S = 120, READS_FOR_S = 10;
 
-// When the player last did something. Not a member: the farm and its HUD are rebuilt when the bank takes an area.
+// When the player last did something. This must outlive the HUD, which is rebuilt with the farm when the bank takes an
+// area.
 static double there_at_s = 0;
 
 void Hud::player_is_there() { there_at_s = clocks::uptime_s(); }

@@ -20,5 +20,5 @@ protected:
 
 private:
     int edges = 0;
-    Ref<StyleBox> look; // of the followed card
+    Ref<StyleBox> look; // the followed card's style box, with which the edges are drawn
 };

@@ -11,9 +11,10 @@ constexpr float TUTORIAL_TEXT_WIDTH = 624, TUTORIAL_LEAST_WIDTH = 400;
 constexpr int TUTORIAL_FONT = 32, TUTORIAL_LEAST_FONT = 24;
 constexpr float MED_BOTTOM_AT = 0.86f; // y of the vet card's lower edge, as a fraction of the screen's height
 constexpr float CARD_GAP = 12;
-constexpr float LEAST_MARGIN = 8, WIDE_MARGIN = 16; // between the screen's left edge and a card, on a wide screen
-constexpr float TUTORIAL_FRAME = 36;                // the card's left and right margins together
-constexpr float CHIP_TOOLS_WIDTH = 56;              // width of the tools to the left of the room bar
+// The smallest and the largest gap between the screen's left edge and a card, on a wide screen.
+constexpr float LEAST_MARGIN = 8, WIDE_MARGIN = 16;
+constexpr float TUTORIAL_FRAME = 36;   // the card's left and right margins together
+constexpr float CHIP_TOOLS_WIDTH = 56; // width of the tools to the left of the room bar
 
 // ---- Welcome back
 
@@ -91,8 +92,8 @@ float Hud::_card_left(float width) const {
     return std::clamp((_map_place().position.x - width) / 2, LEAST_MARGIN, WIDE_MARGIN);
 }
 
-// The upper edge for a card: `wanted`, or higher if something is in the way. A card gives way to those before it in
-// `from_below`; a note isn't in that list, and gives way to all of them.
+// The upper edge for a card: `wanted`, or higher if something is in the way. A card moves up to clear the visible parts
+// that come before it in `from_below`. Notes aren't in that list, so they clear all of them.
 float Hud::_clear_top(const Control *card, float wanted) const {
     const Vector2 size = card->get_size();
     const float left = _card_left(size.x);

@@ -13,7 +13,7 @@ constexpr float HURRIED_S = 1.2f; // while other toasts are waiting, a toast sta
 void LaneCard::hold(Control *content, float for_s) {
     if (held) {
         held->hide();
-        held->queue_free(); // one of its buttons may be the caller
+        held->queue_free(); // not freed at once, because the caller may be one of its buttons
     }
     set_mouse_filter(MOUSE_FILTER_IGNORE);
     set_h_size_flags(SIZE_SHRINK_CENTER);

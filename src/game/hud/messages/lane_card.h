@@ -32,7 +32,7 @@ protected:
 
 private:
     Control *held = nullptr;
-    Label *count = nullptr; // the content's counter, if it has one
+    Label *count = nullptr; // a label in the content for repeats or waiting toasts, if it has one
     float seconds = 0, left_s = 0;
     int repeats = 1, waiting_shown = 0;
     Ref<Tween> motion;

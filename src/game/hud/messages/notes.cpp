@@ -12,7 +12,7 @@
 
 constexpr size_t NOTES_WAITING = 4;
 constexpr float NOTE_STAY_S = 2.8f;
-constexpr float GIVE_WAY_SPEED = 1500; // units per second
+constexpr float GIVE_WAY_SPEED = 1500; // how fast a note moves clear of other things; units per second
 constexpr int MED_URGENT_S = 60;
 
 namespace {

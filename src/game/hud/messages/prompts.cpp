@@ -87,7 +87,7 @@ static Callable answer(Hud *hud, const String &key, const Control *card, const C
     });
 }
 
-// A strip that shrinks towards the side where reading starts.
+// Adds the strip that shows how much time is left to answer. It shrinks towards the side where reading starts.
 static Ref<Tween> add_countdown(VBoxContainer *column) {
     Control *track = put(column, at_least(untouchable<Control>(), 0, 4));
     ColorRect *strip = untouchable<ColorRect>();
@@ -138,7 +138,7 @@ void Hud::_prompt(const String &key, const String &text, const String &yes, cons
     if (options.answers_itself) countdown->tween_callback(answer(this, key, card, on_no));
     card->set_meta("tw", countdown);
 
-    card->hide(); // until its turn comes
+    card->hide(); // _prompt_stack() shows the card when its turn comes
     prompts[key] = put(prompt_box, card);
     if (options.front) prompt_box->move_child(card, 0);
     joystick->blockers.push_back(card);

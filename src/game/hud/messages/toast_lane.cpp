@@ -24,7 +24,8 @@ template <typename Question> static LaneCard *find_live(const Control *lane, Que
     return nullptr;
 }
 
-// The card that other toasts are waiting for. Cards without a time limit are shown along with it.
+// The card with a time limit that is on the screen now: the next toast waits until it is gone. Cards without a time
+// limit are shown along with it.
 LaneCard *Hud::_timed_card() const {
     return find_live(lane, [](const LaneCard *card) { return card->is_timed(); });
 }
@@ -40,7 +41,7 @@ float Hud::toast_time(const String &text, int kind) {
 
 void Hud::toast(const String &text, int kind) {
     if (DENY().has(text) || text.begins_with("NEEDS ")) {
-        Sfx::inst->play("ui_deny"); // also when the toast itself is merged or dropped
+        Sfx::inst->play("ui_deny"); // even if the toast itself is then merged or dropped
         kind = TOAST_REFUSAL;
     }
     if (_lane_bump(text)) return;
@@ -200,7 +201,7 @@ void Hud::_place_lane() {
     const Vector2 cards = lane->get_combined_minimum_size();
     const float height = MAX(cards.y, UI::compact ? 64.f : 80.f), screen_width = root->get_size().x;
     const std::vector<Rect2> obstacles = _lane_obstacles();
-    float top = overlay_free() ? bar_bottom + 8 : inset_top + LANE_MARGIN; // above a panel's title
+    float top = overlay_free() ? bar_bottom + 8 : inset_top + LANE_MARGIN; // if a panel is open: above its title
     Vector2 span = free_span(obstacles, top, height, screen_width);
     if (!overlay_free() && !UI::compact) span.y = LANE_MARGIN + LANE_WIDEST; // beside the panel, not above it
     if (span.y - span.x < LANE_NARROWEST && !obstacles.empty() && info_column->is_visible()) {

@@ -74,7 +74,7 @@ static void add_debt(Hud *hud, const String &area) {
     const FarmBank::Loan &loan = bank->loan;
     Control *list = hud->bank_list;
     add_line(list, vformat("OVERDUE $%s (LATE FEES $%s)", Hud::fmt(bank->overdue()), Hud::fmt(loan.fees)), 26, LATE);
-    // After an absence, the bank waits a while before it freezes the area.
+    // The area may not be frozen yet: after an absence, the bank waits a while before it does that.
     if (loan.frozen) add_line(list, vformat("%s IS FROZEN!", area), 26, LATE);
     add_countdown(list, bank, "left", 24, LATE);
     if (loan.missed_n > 1) add_payment(hud, "PAY ONE DAY", bank->one_due(), "fb8c00", &FarmBank::pay_one);
@@ -136,7 +136,7 @@ static void show_loan_on(Button *button, const FarmBank *bank) {
     if (text == button->get_text()) return;
     button->set_text(text);
     const Color color(late ? RED : VIOLET);
-    const Ref<StyleBoxFlat> face = button->get_theme_stylebox("normal"); // not shared with other buttons
+    const Ref<StyleBoxFlat> face = button->get_theme_stylebox("normal"); // this button has one of its own
     face->set_bg_color(color);
     face->set_border_color(color.darkened(.35f));
 }

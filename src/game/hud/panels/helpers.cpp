@@ -27,7 +27,7 @@ struct Job {
     const Array kinds = node["kinds"];
     const String work = TraderMarket::helper_job(node), area = TraderMarket::region_title(node["region"]);
 
-    // Searches in English and in the language on the screen.
+    // Whether the job's texts contain `lower_case`, in English or in the language on the screen.
     bool mentions(const String &lower_case) const {
         String words = title + " " + work + " " + area;
         for (const String &text : {title, work, area}) words += " " + Lang::t(text);

@@ -18,12 +18,13 @@
 static constexpr const char *ACCENT = "ffca28", *LIGHT = "e8e4f4";
 static constexpr Vector2 STAGE(620, 440), STAGE_MIDDLE(310, 220);
 static constexpr float TEXT_WIDTH = 590;
-static constexpr int LONGEST_LINE = 600; // characters; the service may send longer texts for a reward's card
+static constexpr int LONGEST_LINE = 600; // characters; the rest of a longer text from the service is cut off
 static constexpr double RAYS_ROUND_S = 26;
 
 // ---- The stage
 
-// White with varying opacity, at half the memory of a coloured image. One eighth is computed and mirrored to the rest.
+// The rays are white with varying opacity, which takes half the memory of a coloured image. Only one eighth is
+// computed, and mirrored to the rest.
 static Ref<Image> rays_image() {
     constexpr int RADIUS = 192, PIXELS = 2 * RADIUS, COUNT = 12;
     std::vector<std::array<uint8_t, RADIUS + 1>> quarter(RADIUS + 1);
@@ -59,7 +60,7 @@ struct Sparks {
     int amount;
     bool is_burst;
     float life_s, radius, spread, gravity;
-    Vector2 speed, size; // minimum and maximum
+    Vector2 speed, size; // x: minimum, y: maximum
 };
 constexpr Sparks RISING = {36, false, 2.2f, 240, 25, -60, {10, 50}, {4, 10}};
 constexpr Sparks BURST = {70, true, 1.6f, 60, 180, 900, {350, 1000}, {7, 15}};
@@ -181,7 +182,7 @@ static VBoxContainer *info_of(const Dictionary &card) {
 
 // ---- The card
 
-// Drawn over the rays, which reach far beyond the stage.
+// Adds a part to the card's column, in front of the rays: these reach far beyond the prize that they surround.
 template <typename T> static T *put_in_front(Control *column, T *part) {
     part->set_z_index(1);
     part->set_h_size_flags(Control::SIZE_SHRINK_CENTER);

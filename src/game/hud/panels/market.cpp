@@ -96,7 +96,8 @@ static void add_golden_eggs(Hud *hud, TraderMarket *market, Control *list) {
                      Color("e65100"), eggs > 0 ? sell : greyed("NONE"), Hud::_egg_icon());
 }
 
-// The farm keeps working behind the card. Each button sells the amount it shows, not the goods that have arrived since.
+// The farm keeps working while the market is open, so more goods may arrive. Each button still sells only the amount
+// that it shows.
 static void fill_sales(Hud *hud, TraderMarket *market, Control *list) {
     add_golden_eggs(hud, market, list);
     Hud::_market_note(list, "QUICK CASH AT 75% PRICE\nCUSTOMERS GET LESS HAPPY");
@@ -134,7 +135,7 @@ static void add_guards(Hud *hud, World *world, Control *list) {
     if (!world->security || !world->_req_ok(FarmData::node("guards"))) return;
     const auto hire = [=] {
         const String refusal = world->hire_guard();
-        hud->_fill_market(); // the next guard costs more
+        hud->_fill_market(); // to update the price: the next guard costs more
         return refusal;
     };
     Hud::_market_note(list, "GUARDS");

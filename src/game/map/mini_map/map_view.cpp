@@ -1,4 +1,4 @@
-// The shared map from above, stretched to the control's shape.
+// Draws the shared map in the minimap: seen from above, and stretched to the control's shape.
 
 #include "src/game/callable_helpers.h"
 #include "src/game/hud.h"

@@ -7,7 +7,7 @@
 #include "src/game/world.h"
 
 static constexpr float REDRAW_EVERY_S = 0.2f;
-static constexpr float FOLLOW_PER_S = 6; // the strip scrolls at this many times the remaining distance per second
+static constexpr float FOLLOW_PER_S = 6; // easing rate per second: the further the strip has to scroll, the faster
 static constexpr float NEAR_ENOUGH = 0.5f;
 static constexpr float SIGN_INSET = 2;
 static constexpr float STOP_MARGIN = 0.12f, STOP_HEIGHT = 0.44f; // fractions of the card's size

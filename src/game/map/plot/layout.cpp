@@ -219,7 +219,7 @@ void Surveyor::lay_areas(const PackedStringArray &open) {
         for (const int side : {-1, 1})
             if (!is_open(i + side)) place(plot_models::fence(), Vector3(x + float(side) * FENCE_ASIDE_M, 0, FENCE_Z));
         if (area["id"] == Variant("service")) continue;
-        if (last_lit != i - 1) road_post(x - ROAD_POST_X); // one post at each border
+        if (last_lit != i - 1) road_post(x - ROAD_POST_X); // otherwise the previous area's post already stands there
         last_lit = i;
         road_post(x + ROAD_POST_X);
         walk = Vector2(std::min(walk.x, x - HANDS_ASIDE_M), x + HANDS_ASIDE_M);
@@ -256,7 +256,7 @@ void Surveyor::place_nodes(const Dictionary &levels, const String &moves) {
 }
 
 void Surveyor::place_extras(const String &extras) {
-    std::set<Vector3> taken; // a slot holds one extra, however many the peer names
+    std::set<Vector3> taken; // a slot holds only one extra, even if the peer's list names several for it
     for (const auto &[type, at] : in_slots(extras)) {
         const Array row = FarmData::EXTRAS().get(type, Array());
         if (row.is_empty() || !taken.insert(at).second) continue;

@@ -33,7 +33,7 @@ struct PlotLayout {
     std::vector<Herd> herds;       // nearest to the gate first
     Ref<Mesh> hand;                // null if no farm hands walk here
     Vector2 hands_walk;            // x of the west and the east end of their path
-    std::vector<Callable> to_bake; // each bakes a model that is still missing here
+    std::vector<Callable> to_bake; // each call bakes a model; until then, the plot is shown without it
 
     // The summary comes from a peer: entries that make no sense are left out. So are models that reach beyond `land`.
     static PlotLayout of(const Dictionary &summary, const Rect2 &land);

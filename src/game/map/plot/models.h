@@ -9,7 +9,7 @@ using namespace godot;
 // A model for the miniature farms, and the key under which it is baked for the whole run. If the real farm uses the
 // same key, both must bake the model the same way, because the first to need it bakes it for both. Source: models.cpp.
 struct PlotModel {
-    enum Detail { THINNED, WHOLE }; // baked by Models::baked() or by Models::flatten()
+    enum Detail { THINNED, WHOLE }; // THINNED: baked by Models::baked(); WHOLE: by Models::flatten()
 
     String key;
     std::function<Node3D *()> build;

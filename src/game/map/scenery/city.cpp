@@ -128,7 +128,7 @@ static const ViewerRow rows[] = {
 };
 static ViewerTable viewer(rows);
 
-// All round the ring road: a verge with trees, and the slabs behind it.
+// Lays a verge with trees all round the ring road, and the slabs of the sidewalk behind it.
 void MapScenery::_sidewalks() {
     const auto lay_round = [&](const Ref<Mesh> &piece, float out_m, float half_width_m) {
         const Rect2 line = INSIDE().grow(out_m);
@@ -143,7 +143,7 @@ void MapScenery::_sidewalks() {
     lay_round(mesh("map_walk", sidewalk), SIDEWALK_OUT_M, SIDEWALK_M / 2);
 }
 
-// On the sidewalk, each with its arm toward the middle of the map.
+// Puts street lamps on the sidewalk, each with its arm toward the middle of the map.
 void MapScenery::_street_lamps() {
     const Ref<Mesh> post = mesh("map_lamp", lamp), head = mesh("map_lamp_head", lamp_head);
     pool_light = _pool_of_light(POOL_M, POOL_Y, LAMPLIGHT);
@@ -162,7 +162,7 @@ void MapScenery::_street_lamps() {
         for (const float x : {start.x + 1, end.x - 1}) put_up(x, z);
 }
 
-// Four sites, each with a building or a park, a street in front of them and another one to the east.
+// A block has four sites, each with a building or a park. One street runs along its front, another along its east side.
 void MapScenery::_city_block(const Vector2 &corner) {
     const Ref<Mesh> road = mesh("map_street", street);
     const float middle = BLOCK_M / 2, beyond = BLOCK_M + STREET_M / 2;

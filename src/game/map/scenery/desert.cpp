@@ -10,7 +10,7 @@ static constexpr int CARAVANS = 16, CAMELS_A_CARAVAN = 3;
 static constexpr float CAMELS_APART_M = 3.4f;
 static constexpr float OASIS_EAST_M = 40; // east of the ring road
 static constexpr int CAMP_SITES = 170;
-static constexpr int64_t CAMP_SEED = 5; // camps have their own random numbers and don't change the rest of the theme
+static constexpr int64_t CAMP_SEED = 5; // camps draw their own random numbers, so the rest doesn't depend on them
 static constexpr float FIRELIGHT_M = 6.5f, LIGHT_Y = .02f;
 static constexpr Color FIRELIGHT(1, .62f, .14f, 1);
 
@@ -117,7 +117,7 @@ static const ViewerRow rows[] = {
     {"map_cactus", cactus}, {"map_camel", camel}, {"map_camp", camp}, {"map_oasis", oasis}};
 static ViewerTable viewer(rows);
 
-// Travellers beside the road, where no dune is in the way. At night their fires are the only light.
+// Travellers' camps beside the road, except where a dune is in the way. At night their fires are the only light.
 void MapScenery::_camps() {
     const Ref<Mesh> site = mesh("map_camp", camp), fire = mesh("map_flames", flames);
     pool_light = _pool_of_light(FIRELIGHT_M, LIGHT_Y, FIRELIGHT);

@@ -115,7 +115,7 @@ Ref<Mesh> MapScenery::_pool_of_light(float radius_m, float y, const Color &color
     return tool->commit();
 }
 
-// The particles are unshaded, so without this they would shine in the dark.
+// Gives the particles a material that is darkened at night. They are unshaded, and would otherwise shine in the dark.
 void MapScenery::_dim_at_night(CPUParticles3D *mist, const Color &by_day) {
     mist_by_day = by_day;
     mist_mat.instantiate();

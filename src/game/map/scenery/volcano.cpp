@@ -9,7 +9,8 @@ using namespace parts;
 
 static constexpr Paint BASALT = "47424a", LAVA = "f0440c", HOT_LAVA = "ff7a1e";
 static constexpr Color LAVA_LIGHT(1, .36f, .1f, .8f), SMOKE_GREY(.5f, .47f, .47f, .55f);
-static constexpr float LIGHT_M = 5.5f, LIGHT_Y = .015f;          // a pool's light: radius, and height below the crust
+// LIGHT_M is the radius of the light around a lava pool. LIGHT_Y puts the light just below the top of the pool's crust.
+static constexpr float LIGHT_M = 5.5f, LIGHT_Y = .015f;
 static constexpr Vector3 VOLCANO_AT(-200, 0, -62);               // relative to the middle of the map's back edge
 static constexpr float HEIGHT_M = 40, CRATER_M = 9, FOOT_M = 46; // the cone's height, then its radii
 static constexpr int FLANKS = 10;

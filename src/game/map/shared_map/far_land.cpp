@@ -1,6 +1,6 @@
-// A farm with all its land is longer than its plot. On the player's own screen their open land covers the map, and the
-// map covers their locked land. Other players see only the plot; for them, a player who is beyond the plot seems to
-// stand at its edge.
+// A farm with all its land is longer than its plot on the shared map, so the land beyond the plot and the map share the
+// same space. On the player's own screen, unlocked land hides the map there; where the land is still locked, the map is
+// shown. Other players see only the plot; for them, a player who is beyond the plot seems to stand at its edge.
 
 #include "src/game/shared_map.h"
 
@@ -55,7 +55,8 @@ Vector3 SharedMap::seen_from(int slot, int farm, const Vector3 &at) {
 
 Vector3 SharedMap::seen_at(int farm, const Vector3 &at) const {
     const Vector3 seen = seen_from(my_slot(), farm, at);
-    if (seen == at || !holds(own_far_land, seen)) return seen; // unchanged: the other player is on this player's farm
+    // If the two positions are equal, the other player is on this player's farm.
+    if (seen == at || !holds(own_far_land, seen)) return seen;
     return Vector3(own_far_land.get_end().x + INSIDE_EDGE_M, seen.y, seen.z);
 }
 

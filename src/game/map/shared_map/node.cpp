@@ -49,7 +49,7 @@ static int slot_at(const Vector3 &on_map) {
     return int(on_map.x > crossing.x) + 2 * int(on_map.z > crossing.y);
 }
 
-// The session reports a change for many reasons; few of them matter here.
+// The session reports many kinds of changes. The map follows only those of its theme, its slots and their owners.
 void SharedMap::_refresh() {
     if (!active()) return _teardown();
     String now = vformat("%s|%d|%s", theme_id(), my_slot(), slots());

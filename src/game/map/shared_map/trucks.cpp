@@ -54,7 +54,8 @@ void SharedMap::_start_fake_truck() {
     _on_ship(D({{"id", FAKE_ID}, {"from", from}, {"to", to}, {"t0", Net::now()}, {"dur", route_time(from, to)}}));
 }
 
-// A made-up truck disappears when it arrives. A real one waits at the gate until the session ends its trip.
+// The truck of _start_fake_truck() disappears when it arrives. A real one waits at the gate until the session ends its
+// trip.
 void SharedMap::_drive_trucks() {
     bool fake_arrived = false;
     for (const auto &[id, truck] : trucks) fake_arrived |= drive(truck, TURN_A_FRAME) >= 1 && id == FAKE_ID;

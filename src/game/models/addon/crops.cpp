@@ -94,7 +94,8 @@ void AddonModels::_corn_plant(Node3D *parent) {
              darker(green, .05f)}, // tip that hangs from the leaf's end
         });
     }
-    // Tassel; fields leave out its three short spikes, and would leave out the long ones, too, if they were thinner.
+    // The tassel. In fields, its three short spikes are left out. The long ones would be left out, too, if they were
+    // thinner.
     ring(6, [&](int k, float a) {
         add(parent, ROD, Vector3(0, .66, 0), around(.06f, a, k % 2 ? .73f : .76f), .0075, k % 2 ? TASSEL : "c9a046", 3);
     });

@@ -2,7 +2,7 @@
 #include "src/game/models/kit/parts.h"
 #include "src/game/models/kit/viewer_table.h"
 
-// The farm hands with all that they wear and carry, for the viewer.
+// The farm hands with everything they wear and carry, for the model viewer.
 
 static void hang(Node3D *worker, const char *joint, const Vector3 &at, Node3D *thing) {
     thing->set_position(at);

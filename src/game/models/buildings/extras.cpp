@@ -10,7 +10,7 @@ using namespace parts;
 
 static const Vector3 &LEFT = Buildings::LEFT(), &RIGHT = Buildings::RIGHT();
 
-static constexpr float WALL_Z = 1.2f; // the wall from which awnings hang
+static constexpr float WALL_Z = 1.2f; // z of the wall from which awnings hang
 static constexpr Paint TABLE = "a1662f", BONE = "fff8e1";
 
 static void dress_bread(Node3D *node, const Color &) {
@@ -174,7 +174,7 @@ static void dress_icecream(Node3D *node, const Color &trim) {
     Buildings::_awning(node, trim, WALL_Z);
 }
 
-// A factory with a butcher or a cook has no awning: it would hang at head height.
+// A factory with a butcher or a cook has no awning, because the awning would hang at their heads' height.
 static void dress_meat(Node3D *node, const Color &trim) {
     Buildings::_slaughter_yard(node);
     for (float x : {-.42f, -.14f, .14f, .42f}) add(node, CAPSULE, Vector2(.05, .3), "a1452f", Vector3(x, 1.38, 1.33));

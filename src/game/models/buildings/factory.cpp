@@ -262,7 +262,8 @@ void Buildings::_belts(Node3D *node) {
     }
 }
 
-// The game shows a factory as one flattened mesh, plus the turning part that anim() returns.
+// For the viewer: a factory as it is built, and as the game shows it: one flattened mesh, plus the turning part that
+// anim() returns.
 #define FACTORY(name, color, title, product)                                                                           \
     {                                                                                                                  \
         name, [] { return Buildings::factory(color, title, product); }, nullptr,                                       \

@@ -15,7 +15,8 @@ static Ref<SurfaceTool> new_solid() {
     return solid;
 }
 
-// Seen from outside the corners run counterclockwise: (q - p) × (r - p) points outward. The engine wants clockwise.
+// Pass the corners counterclockwise, as seen from outside, so that (q - p) × (r - p) points outward. They are stored in
+// reverse, because the engine expects them clockwise.
 static void add_face(SurfaceTool *solid, const Vector3 &p, const Vector3 &q, const Vector3 &r) {
     const Vector3 normal = (q - p).cross(r - p).normalized();
     for (const Vector3 &corner : {p, r, q}) {
@@ -41,7 +42,8 @@ MeshInstance3D *Buildings::prism(float w, float d, float h, const Color &color, 
 
 // Roofs whose ridge runs along x
 
-// The back (s = -1) or the front (1) of a roof. at() measures from the ridge, down the slope and up from its surface.
+// The back (s = -1) or the front (1) of a roof. at() returns the point `away` metres down the slope from the ridge and
+// `lift` metres above its surface.
 struct Slope {
     Vector3 ridge, down, out, turn;
 

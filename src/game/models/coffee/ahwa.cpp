@@ -100,7 +100,7 @@ void CoffeeModels::tawla(Node3D *parent, const Vector3 &pos, float yaw) {
                 {BOX, {.014, .004, .085}, point, {x, .031, z}},
             });
         }
-    for (int k = 0; k < 6; k++) { // for each player, two stacks of three pieces
+    for (int k = 0; k < 6; k++) { // backgammon pieces: two stacks of three for each player
         const float aside = k % 2 ? .028f : 0, y = .035f + .008f * float(k / 2);
         add(board, {
             {CYL, {.013, .013, .008}, "fafafa", {-.12f + aside, y, -.08}, 8},

@@ -89,7 +89,8 @@ Node3D *Decor::build(const String &id, const Ref<Material> &glow) {
         add_baked(root, "decor_gazebo", _gazebo);
     } else if (id == "friends") {
         add_baked(root, "decor_pedestal", _pedestal);
-        add_hen(root, "ffc107", Vector2(-.17f, -.16f), 1.05f, PI + .9f); // cheek to cheek: their heads pass each other
+        // Two hens, cheek to cheek: they stand a little apart in z, so that their heads pass each other.
+        add_hen(root, "ffc107", Vector2(-.17f, -.16f), 1.05f, PI + .9f);
         add_hen(root, "f48fb1", Vector2(.17f, .08f), 1.05f, PI - .9f);
     }
     return root;
@@ -115,7 +116,7 @@ void Decor::animate(Node3D *root) {
 
 static Node3D *in_game(const char *id) { return Decor::build(id, Models::mat("ffe08a", .5f, true)); }
 
-static Node3D *bench_in_game() { // people sit on it facing the road
+static Node3D *bench_in_game() { // turned as on the farm, where people sit facing the road
     Node3D *bench = in_game("bench");
     mu::rot_y(bench, PI);
     return bench;

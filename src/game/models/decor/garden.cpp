@@ -196,7 +196,7 @@ Node3D *Decor::_lamp_post() { // without the bulb, which belongs at y 2.26
     return root;
 }
 
-Node3D *Decor::_pedestal() { // its top at y 0.93, its plaque to +z
+Node3D *Decor::_pedestal() { // its top is at y 0.93, and its plaque faces +z
     constexpr Paint STONE = "cdc5b5", DARK = "aaa192", GOLD = "d4a72c", ENGRAVED = "7a5a12";
     constexpr Paint BLOOMS[] = {"ff5c8a", "ffffff", "ffca28", "ab47bc"};
     Node3D *root = model({

@@ -5,7 +5,7 @@
 
 using namespace parts;
 
-// A bar from a to b, with its height as upright as possible.
+// A bar from a to b, turned so that its `height` runs as close to vertical as it can.
 MeshInstance3D *Decor::_bar(Node3D *parent, const Vector3 &a, const Vector3 &b, float width, float height,
                             const Color &color) {
     const Vector3 way = b - a, centre = (a + b) / 2;

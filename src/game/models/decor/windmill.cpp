@@ -24,7 +24,7 @@ static void add_bricks(Node3D *root) { // on all walls but the front one
         const float x = rng->randf_range(-.2, .2);
         const float z = rng->randf_range(-.2, .2);
         const float angle = float(i % 7 + 1) * PI / 4, s = std::sin(angle), c = std::cos(angle);
-        const float along = x * c * c + z * s * s; // keeps the brick on its wall
+        const float along = x * c * c + z * s * s; // distance from the middle of the brick's wall, along the wall
         const float out = brick_radius(y) * TO_FACE + .006f;
         add(root, BOX, Vector3(.15, .06, .02), i % 2 ? Paint("8e4330") : Paint(lighter(BRICK, .1f)),
             Vector3(out * s + along * c, y, out * c - along * s), Vector3(0, angle, 0));

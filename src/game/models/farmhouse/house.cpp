@@ -156,7 +156,7 @@ void FarmhouseModel::_chimney(Node3D *root) {
         {CYL, {.08, .1, .24}, "b5653e", {2.96, 6.28, -.43}, 8},
     });
     Ref<RandomNumberGenerator> rng = mdl::make_rng(77);
-    for (int i = 0; i < 10; i++) { // mortar lines, most with a stone that stands out above
+    for (int i = 0; i < 10; i++) { // mortar lines, most with a protruding stone above them
         const float y = float(.35 + .6 * i);
         const bool stack = i >= 5;
         const float width = stack ? .47f : .63f, x = stack ? 2.96f : 3;

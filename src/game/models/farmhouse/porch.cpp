@@ -9,7 +9,8 @@ using namespace parts;
 
 // clang-format off
 
-static constexpr float WIDTH = 5.8f, BACK = 1.5f, FRONT = 3.1f; // the porch's floor, whose top is at y 0.4
+// The porch's floor: its width, and z of its back and front edges. Its top is at y 0.4.
+static constexpr float WIDTH = 5.8f, BACK = 1.5f, FRONT = 3.1f;
 
 Node3D *FarmhouseModel::build() {
     Node3D *root = open_porch();
@@ -141,7 +142,7 @@ void FarmhouseModel::_porch(Node3D *root) {
     add_floor(root, WOOD(), TRIM());
     add_steps(root, WOOD());
     add_posts(root, TRIM());
-    _rail(root, Vector3(-2.185, 0, 3), 1.27f, false, TRIM()); // open in front of the door
+    _rail(root, Vector3(-2.185, 0, 3), 1.27f, false, TRIM()); // the front rails leave a gap before the door
     _rail(root, Vector3(-1.105, 0, 3), .89f, false, TRIM());
     _rail(root, Vector3(1.105, 0, 3), .89f, false, TRIM());
     _rail(root, Vector3(2.185, 0, 3), 1.27f, false, TRIM());

@@ -47,7 +47,7 @@ static void add_plumber_front(Node3D *root, Node3D *glow) {
             Vector3(-.9, 1.6f - .1f * float(k), .72));
     ServiceModels::_window(root, glow, "eceff1", Vector3(.45, 1.2, .66), .7f, .6f);
     add(root, {
-        {ROD, {-1.45, .35, .77}, {-.35, .35, .77}, .04, "cfd8dc", 8}, // pipes on show
+        {ROD, {-1.45, .35, .77}, {-.35, .35, .77}, .04, "cfd8dc", 8}, // pipes on display
         {ROD, {-1.45, .47, .77}, {-.35, .47, .77}, .04, COPPER, 8},
         {ROD, {-1.45, .59, .77}, {-.35, .59, .77}, .04, "cfd8dc", 8},
     });

@@ -19,7 +19,7 @@ Label3D *IconModels::_sign(const String &text, float size, const Color &color, c
     Label3D *sign = Models::label(text, 96, color, pos, parent, false, 10);
     sign->set_pixel_size(size / 96);
     sign->set_rotation(Vector3(0, PI, 0));
-    sign->set_visibility_range_end(0); // the icon camera is far away
+    sign->set_visibility_range_end(0); // 0: no limit, because the icon camera is far away
     return sign;
 }
 
@@ -162,7 +162,7 @@ Node3D *IconModels::happy() {
 
 Node3D *IconModels::backpack_icon() {
     Node3D *root = memnew(Node3D);
-    put(root, backpack(), Vector3(), PI); // its pocket to the camera
+    put(root, backpack(), Vector3(), PI); // turned so that its pocket faces the camera
     return root;
 }
 
@@ -201,7 +201,7 @@ static constexpr Paint STONE = "eee6d6", TRIM = "cfc4ae";
 static void add_bank_front(Node3D *root) {
     add(root, {
         {BOX, {.5, .8, .04}, "6d4c41", {0, .7, -.36}},
-        {BOX, {.02, .8, .045}, "4e342e", {0, .7, -.365}}, // gap between the door's wings
+        {BOX, {.02, .8, .045}, "4e342e", {0, .7, -.365}}, // gap between the halves of the door
     });
     for (float s : SIDES)
         add(root, {

@@ -14,7 +14,7 @@ const Array &Models::AO_KEYS() {
     return keys;
 }
 
-// If above 0, parts below this height in metres get darker towards the ground.
+// The height in metres below which a model gets darker towards the ground; 0: it doesn't get darker.
 float Models::_ao(const String &key) {
     for (const String prefix : AO_KEYS())
         if (key.begins_with(prefix)) return 1.4f;

@@ -87,7 +87,8 @@ static bool overlap(const FlatFace &a, const FlatFace &b) {
     return true;
 }
 
-// Lower planes come first, and in one plane the larger face: details lie on top.
+// Sorts the faces that point the same way: lower planes come first. Within a plane, larger faces come first, because
+// the smaller ones are details that belong on top.
 static std::vector<FlatFace *> from_below(std::vector<FlatFace> &faces) {
     std::vector<FlatFace *> order;
     order.reserve(faces.size());
@@ -106,7 +107,7 @@ static std::vector<FlatFace *> from_below(std::vector<FlatFace> &faces) {
     return order;
 }
 
-// The opposite face stays where it is, so no gap opens.
+// Makes the part thicker until the face has risen by its `lift`. The opposite face stays where it is, so no gap opens.
 static void lift_face(Transform3D &transform, const FlatFace &face) {
     const float thickness = 2 * face.out.dot(face.normal);
     if (thickness < 1e-5f) {
@@ -121,7 +122,7 @@ static void lift_face(Transform3D &transform, const FlatFace &face) {
 void lift_flush_faces(std::vector<MergedPart> &parts) {
     std::vector<FlatFace> faces = flat_faces(parts);
     const std::vector<FlatFace *> order = from_below(faces);
-    std::vector<float> taken; // heights above the face's plane
+    std::vector<float> taken; // heights of the faces that this one must avoid, measured from its own plane
     for (size_t i = 1; i < order.size(); i++) {
         FlatFace &face = *order[i];
         MergedPart &part = parts[size_t(face.part)];
@@ -137,7 +138,8 @@ void lift_flush_faces(std::vector<MergedPart> &parts) {
             else
                 taken.push_back(height);
         }
-        // Faces of about the same size may take any free height. Otherwise a row of shingles would become a staircase.
+        // Among faces of about the same size, this one takes the lowest free height. If each rose above the one before
+        // it, a row of shingles would become a staircase.
         std::sort(taken.begin(), taken.end());
         for (float height : taken)
             if (std::fabs(face.lift - height) < GAP * 0.9f) face.lift = height + GAP;

@@ -57,7 +57,7 @@ Source source_of(const MergedPart &part, bool with_colors) {
             with_colors ? PackedColorArray(arrays[Mesh::ARRAY_COLOR]) : PackedColorArray(), arrays[Mesh::ARRAY_INDEX]};
 }
 
-// These write a part's share of the merged arrays.
+// Each write_...() function writes one part's data into the merged arrays.
 
 void write_vertices(const Source &source, const Transform3D &transform, Vector3 *place, Vector3 *normal) {
     const Basis turn = transform.basis.inverse().transposed();
@@ -79,7 +79,7 @@ void write_triangles(const Source &source, bool mirrored, int32_t first_vertex, 
         for (int32_t i = 0; i < int32_t(source.vertices.size()); i++) *index++ = first_vertex + i;
     else
         for (int32_t i : source.indices) *index++ = first_vertex + i;
-    if (mirrored) // otherwise its faces would look inwards
+    if (mirrored) // mirroring has turned the faces inwards, so turn them back
         for (int32_t *corner = begin; corner + 2 < index; corner += 3) std::swap(corner[1], corner[2]);
 }
 

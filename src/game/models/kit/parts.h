@@ -91,7 +91,7 @@ struct Part {
     Shape shape;
     bool shadows = true;
     int16_t sides = 0, rings = 0;
-    Vector3 size, place, turn, scale{1, 1, 1}; // a rod's `place` and `turn` are its ends
+    Vector3 size, place, turn, scale{1, 1, 1}; // a rod stores its two ends in `place` and `turn`
     Color color;
 
     constexpr Part(Tag<Shape::box>, Vector3 size, Paint color, Vector3 place, Vector3 turn = {})
@@ -127,7 +127,7 @@ struct Part {
         : shape(Shape::leaf), size(length, width, 0), place(place), turn(tilt, yaw, 0), color(color) {}
 };
 
-MeshInstance3D *add_part(Node3D *parent, const Part &part); // null for a leaf
+MeshInstance3D *add_part(Node3D *parent, const Part &part); // adds the part to `parent`; null for a LEAF
 void add(Node3D *parent, std::initializer_list<Part> rows);
 template <size_t N> void add(Node3D *parent, const Part (&rows)[N]) {
     for (const Part &part : rows) add_part(parent, part);

@@ -18,8 +18,10 @@ class Node3D;
 struct ViewerRow {
     const char *name;
     godot::Node3D *(*build)();
-    const char *key = nullptr;             // the game's key for baking it, if the key's beginning matters: "house_milk"
-    godot::Node3D *(*in_game)() = nullptr; // how the game shows it, if it isn't baked whole
+    // The key with which the game bakes the model, such as "house_milk". Only needed if Models::baked() treats keys
+    // with that beginning differently.
+    const char *key = nullptr;
+    godot::Node3D *(*in_game)() = nullptr; // makes the model as the game shows it, if it isn't baked whole
 };
 
 // The constructor only adds the table to a list: it runs while the library loads, before the engine's values work.

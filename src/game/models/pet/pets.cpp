@@ -51,7 +51,7 @@ Node3D *PetModels::_joint(const String &name, const Vector3 &pos, Node3D *parent
 // A round bar with a radius for each end.
 static Part bone(const Vector3 &from, const Vector3 &to, const Vector2 &radii, const Paint &color, int sides) {
     const Vector3 along = (to - from).normalized();
-    const bool lies = std::fabs(along.z) >= .9f; // then z can't serve as the reference direction
+    const bool lies = std::fabs(along.z) >= .9f; // almost along z, so z can't serve as the reference direction
     const Vector3 across = (lies ? along.cross(Vector3(1, 0, 0)) : Vector3(0, 0, 1).cross(along)).normalized();
     const Vector3 turn = along == Vector3() ? Vector3() : Basis(across, along, across.cross(along)).get_euler();
     return Part(CYL, Vector3(radii.y, radii.x, (to - from).length()), color, (from + to) * .5f, sides, turn);

@@ -67,7 +67,7 @@ MeshInstance3D *ServiceModels::_lit_ball(Node3D *glow, float radius, const Vecto
 
 void ServiceModels::_tri(const Ref<SurfaceTool> &tool, const Vector3 &a, const Vector3 &b, const Vector3 &c,
                          const Vector3 &normal) {
-    const bool turned = (b - a).cross(c - a).dot(normal) > 0; // fronts are wound clockwise
+    const bool turned = (b - a).cross(c - a).dot(normal) > 0; // corners must run clockwise, seen from the front
     for (const Vector3 &at : {a, turned ? c : b, turned ? b : c}) {
         tool->set_normal(normal);
         tool->add_vertex(at);

@@ -148,7 +148,7 @@ static void add_broken_plank_pin(Node3D *root) {
     ServiceModels::_shape(ServiceModels::_pin_outline(.4f, .56f, -.08f), .08f, "4e342e", Vector3(), root, 1);
     ServiceModels::_shape(ServiceModels::_pin_outline(.34f, .56f, 0), .1f, WHITE, Vector3(), root, 1);
     constexpr Vector2 HALF[] = {{-.22, -.06}, {0, -.06}, {.035, -.02}, {-.005, 0}, {.04, .03}, {0, .06}, {-.22, .06}};
-    for (float s : SIDES) { // snapped in the middle
+    for (float s : SIDES) { // the two halves of the broken plank
         Array outline;
         for (const Vector2 &at : HALF) outline.push_back(Vector2(-s * at.x, at.y));
         ServiceModels::_shape(outline, .06f, times(PLANK, s < 0 ? 1 : .92f), Vector3(.08f * s, .53, .07), root, 1)
@@ -318,7 +318,7 @@ Node3D *ServiceModels::damage(const String &trade) {
     return root;
 }
 
-// As on the farm: with tool and load.
+// A tradesman equipped as on the farm, with a tool and a load.
 static Node3D *equipped(const char *trade, Node3D *person) {
     Node3D *load = ServiceModels::back_load(trade), *tool = ServiceModels::tool(trade);
     person->add_child(load);

@@ -16,8 +16,8 @@
 
 static const char *const BUS = "Mic", *const PERMISSION = "RECORD_AUDIO";
 static const char *const NOT_ALLOWED = "THE MICROPHONE IS NOT ALLOWED";
-static constexpr float CUTOFF_HZ = 7000;    // below half the packets' sample rate
-static constexpr double BUFFER_S = 0.5;     // a longer frame of the game leaves a gap in the sound
+static constexpr float CUTOFF_HZ = 7000;    // cutoff of the low-pass filter, below half the packets' sample rate
+static constexpr double BUFFER_S = 0.5;     // if a frame of the game takes longer, the sound gets a gap
 static constexpr float GATE_LEVEL = 0.012f; // an open microphone sends at this level or louder
 static constexpr float GATE_S = 0.5f, LOUD_S = 0.3f;
 

@@ -10,7 +10,7 @@ using voice_packet::SAMPLES;
 static constexpr int SEQUENCE_AT = 4, LEVEL_AT = 6, SOUND_AT = 8; // offsets in the packet, in bytes
 static_assert(SOUND_AT + SAMPLES == VoiceChat::PACKET_BYTES);
 
-static constexpr int FULL_SCALE = 8192; // half the range of mu-law, which is 14 bits
+static constexpr int FULL_SCALE = 8192; // mu-law takes samples of 14 bits: from -FULL_SCALE to FULL_SCALE - 1
 static constexpr float LEVEL_SCALE = 1020;
 static constexpr int LOUD_FROM = 8; // a packet is loud if its level byte is at least this
 

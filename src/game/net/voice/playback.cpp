@@ -70,7 +70,8 @@ void VoiceChat::set_muted(int peer, bool on) {
     if (speakers.contains(peer)) speakers[peer]->queue.clear();
 }
 
-// Plays as much as the loudspeaker's short buffer takes; the rest waits in the queue, where it can still be sorted.
+// Plays as much as the loudspeaker's short buffer takes. The rest waits in the queue, where packets that arrive late
+// can still be put in order.
 void VoiceChat::_feed(Speaker &speaker, float now) {
     while (speaker.playback.is_null() || speaker.playback->can_push_buffer(voice_packet::SAMPLES)) {
         const std::optional<JitterQueue::Turn> turn = speaker.queue.take(now);

@@ -10,13 +10,13 @@
 
 using namespace posing;
 
-static constexpr float WALK_SPEED = 1.5f;                     // m/s
-static constexpr float HOLD_S = 9;                            // the animal stands still for the approach and the work
-static constexpr float BESIDE_COW = .55f, BESIDE_SHEEP = .7f; // metres from the animal's middle
+static constexpr float WALK_SPEED = 1.5f; // m/s
+static constexpr float HOLD_S = 9;        // how long an animal stands still, for the approach and the work
+static constexpr float BESIDE_COW = .55f, BESIDE_SHEEP = .7f; // metres from the animal's middle to the farm hand
 // Half the width of the aisle, which is free of hives and trees.
 static constexpr float AISLE = .7f;
 static constexpr float GATE_Z = 1.7f, BY_TRAY_X = 1.75f;
-static constexpr float HAND_OVER_S = 0.7f, LET_GO_S = 0.3f; // goods are let go when this much of the time is left
+static constexpr float HAND_OVER_S = 0.7f, LET_GO_S = 0.3f; // the goods are let go when LET_GO_S of HAND_OVER_S is left
 
 void FarmHand::_ready() {
     speed = WALK_SPEED;
@@ -72,7 +72,7 @@ void FarmHand::_go_to_animal() {
         timer = 2;
         return;
     }
-    // On the animal's right, unless the fence or the house is there.
+    // The farm hand works on the animal's right, unless the fence or the house is there.
     const Vector3 at = target->get_position();
     const Vector3 aside = target->get_basis().get_column(0).normalized() * (stool ? BESIDE_COW : BESIDE_SHEEP);
     const Vector3 right = in_pen(at + aside), left = in_pen(at - aside);

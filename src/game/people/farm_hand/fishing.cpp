@@ -126,7 +126,7 @@ void FarmHand::_wait_for_bite(float dt) {
 }
 
 void FarmHand::_reel_in(float dt) {
-    ease_pitch(parts[ARM_R], 1.15f, ease_share(ARM_RATE, dt)); // up, so that the fish comes clear of the water
+    ease_pitch(parts[ARM_R], 1.15f, ease_share(ARM_RATE, dt)); // raises the arm, so that the fish leaves the water
     bobber->set_position(arc(cast_at, _tip() - Vector3(0, .35f, 0), .4f, std::min(1.0f, 1 - timer / REEL_S)));
     hooked->set_position(bobber->get_position() - Vector3(0, .12f, 0));
     hooked->set_rotation({QUARTER, 0, .5f * float(std::sin(clock_s() / 0.06))}); // nose up, thrashing

@@ -15,7 +15,7 @@ using namespace posing;
 
 static constexpr Vector3 LOAD_AT(0, .95f, .27f);  // on the back
 static constexpr Vector3 NEST_AT(1.45f, 0, -.8f); // from here the farm hand bows toward the nest box
-static constexpr float REACH = .85f;              // metres from a tree's or shrub's stem
+static constexpr float REACH = .85f;              // metres between the farm hand and the stem of a tree or shrub
 
 // clang-format off
 static Dictionary milker_look() {
@@ -89,8 +89,8 @@ static constexpr HandJob JOBS[] = {
     {"apple",  AddonModels::picker_look,    apples,                      nullptr,             AddonModels::orchard_spots, 2, 2,    REACHING, true},
     {"orange", AddonModels::picker_look,    oranges,                     nullptr,             AddonModels::orchard_spots, 2, 2,    REACHING, true},
     {"bean",   CoffeeModels::picker_look,   CoffeeModels::cherry_basket, nullptr,             CoffeeModels::shrub_spots,  2, 2.2f, STRIPPING, true},
-    {"fish",   angler_look,                 fish_bucket}, // has its own round, in fishing.cpp
-    // Also for kinds that aren't listed.
+    {"fish",   angler_look,                 fish_bucket}, // follows a routine of its own, see fishing.cpp
+    // The last row also serves all goods that aren't listed here.
     {"egg",    gatherer_look,               egg_basket,                  nullptr,             nullptr,                    3, 1.4f, STOOPING},
 };
 // clang-format on

@@ -19,7 +19,7 @@ struct HandJob {
     Dictionary (*look)();
     Node3D *(*load)(); // what is carried to the tray
     Node3D *(*tool)(); // in the right hand; null: none
-    Array (*spots)();  // in front of hives, trees or shrubs; null: works among the animals
+    Array (*spots)();  // places to work, in front of hives, trees or shrubs; null: works among the animals
     int spots_a_round;
     float work_s; // time spent at each spot
     Pose pose;

@@ -1,5 +1,5 @@
-// A pet has no mode: ten times a second it chooses again between its home, its job, a place beside its owner and a
-// stroll.
+// Pets have no state machine: ten times a second, each one chooses anew between its home, its job, a place beside its
+// owner and a stroll.
 
 #include "src/game/pet.h"
 

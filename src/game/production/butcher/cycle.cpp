@@ -11,7 +11,7 @@ using namespace slaughter_yard;
 constexpr float WALK_SPEED = 1.7f; // m/s
 constexpr float HONES_S = 1.5f;    // the butcher hones the knife at least this long before the next calf
 
-// The times of the action and of the departure at each place, in seconds after the butcher's arrival.
+// For each place, in seconds after the butcher's arrival: when they act, stop bending over, and leave.
 constexpr float HOOK_TAKEN_S = 0.6f, AT_RACK_S = 0.9f;
 constexpr float HOOK_SET_S = 0.6f, BENT_OVER_CALF_S = 1, AT_CALF_S = 1.2f;
 constexpr float GATHERED_S = 0.5f, BENT_OVER_BLOCK_S = 0.6f, AT_BLOCK_S = 0.7f;

@@ -13,9 +13,10 @@ using namespace parts;
 using namespace slaughter_yard;
 
 static constexpr Paint ROPE = "b08850", HOOK_STEEL = "9aa6ad";
-static constexpr Vector3 HOOK_EYE(0, .12f, 0);                                       // where the chain is attached
-static constexpr Vector3 FIST(0, -.44f, 0);                                          // relative to an arm
-static constexpr float STAIN_ALPHA = 0.85f, STAIN_FADES = 0.3f, HIDE_SHRINKS = 0.8f; // fading and shrinking: per second
+static constexpr Vector3 HOOK_EYE(0, .12f, 0); // where the chain is attached
+static constexpr Vector3 FIST(0, -.44f, 0);    // relative to an arm
+// STAIN_FADES and HIDE_SHRINKS are per second.
+static constexpr float STAIN_ALPHA = 0.85f, STAIN_FADES = 0.3f, HIDE_SHRINKS = 0.8f;
 
 // ---- models
 

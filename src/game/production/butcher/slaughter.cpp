@@ -30,8 +30,8 @@ static constexpr float CLEAVER_UP_S = 0.45f, CLEAVER_DOWN_S = 0.62f, CHOP_S = 1.
 static constexpr float FIRST_CUT_S = 0.55f, AFTER_LAST_CHOP_S = 0.3f;
 
 static constexpr struct {
-    const char *name; // in the carcass model
-    float z;          // of its middle
+    const char *name; // name of the part's node in the carcass model
+    float z;          // z of the part's middle
 } CUTS[Butcher::PARTS] = {{"Shoulder", -.42f}, {"Ribs", 0}, {"Loin", .36f}, {"Rump", .7f}};
 
 // 0 before `from_s`, 1 after `to_s`, eased at both ends.

@@ -27,16 +27,16 @@ static constexpr chance::Range FEEDS_S{4, 8}, LINGERS_S{2, 4.5f}, LIES_S{7, 14},
 static constexpr chance::Range GRAIN_EVERY_S{18, 32}, JUMP_EVERY_S{4, 9};
 static constexpr float PECKS_THERE = 0.55f, WALKS_SHORT = 0.6f, GRAZES_ON_THE_WAY = 0.55f; // probabilities
 static constexpr float ARRIVED_M = 0.06f, WANDERER_ARRIVED_M = 0.1f;
-// An animal that faces further away from its goal than this only turns, and doesn't walk yet.
+// An animal turns on the spot until it faces its goal to within this angle. In a rush, it sets off sooner.
 static constexpr float STEPS_WITHIN_RAD = 0.6f, RUSHES_WITHIN_RAD = 1.2f;
 static constexpr float STANDS_BELOW = 0.05f; // 0: standing, 1: lying down; an animal walks only below this
 
 struct Gait {
     float speed;      // m/s
-    float turn_rate;  // for ease_share(), 1/s
+    float turn_rate;  // easing rate per second, for ease_share()
     float cadence;    // rad/s by which the phase of the steps advances
     float swing;      // of a leg, rad
-    float head_rate;  // for ease_share(), 1/s
+    float head_rate;  // easing rate of the head's movements, per second
     float to_feed;    // probability that a walk leads to a feed spot
     float short_walk; // m
 };
@@ -80,7 +80,7 @@ static void pose_legs(const Animal &animal, float swing, float lying, float dt) 
 
 // The pitch and yaw of the animal's head.
 static Vector2 head_pose(const Animal &animal, bool big, double now) {
-    const double own = animal.phase; // so that they don't nod in step
+    const double own = animal.phase; // so that the animals don't all nod in step
     const float chewing = 0.06f * wave(3 * now + own);
     switch (animal.state) {
     case Animal::WALKING: return {animal.graze ? -0.95f + chewing : 0, 0};

@@ -13,7 +13,7 @@
 #include <godot_cpp/classes/label3d.hpp>
 
 static constexpr int LEVELS_SHOWN = 5;
-static constexpr int TRAY_ROOM = 24;                  // up to level 5; then one more per level
+static constexpr int TRAY_ROOM = 24;                  // goods that fit on the tray; one more per level above 5
 static constexpr float FEED_LEVEL_SPEED = 0.35f;      // each level of better feed adds this share of the speed
 static constexpr int TROUGH_LOW = 8, FEED_BATCH = 12; // items
 static constexpr float OVERWORK_RISK_A_LEVEL = 0.006f, OVERWORK_RISK_MAX = 0.12f;
@@ -45,7 +45,8 @@ void Producer::_bind_methods() {
 
 // ---- level
 
-int Producer::animal_count() const { return std::max(1, info_n(kind)) * level + 1; } // trees count as one per level
+// A yard without animals, such as an orchard, counts as having one per level.
+int Producer::animal_count() const { return std::max(1, info_n(kind)) * level + 1; }
 
 int Producer::visible_animals() const {
     const int a_level = info_n(kind);
@@ -122,7 +123,7 @@ bool Producer::_bought_feed() {
     return bought == 1;
 }
 
-// If a feed helper is hired but late, the yard buys feed, so that the animals don't starve.
+// Whether a yard that has gone hungry may buy feed: only if the player has hired a feed helper, who is then late.
 bool Producer::_feed_late() const { return world && world->level_of(feed_kind() + "_feeder") >= 1; }
 
 void Producer::_buy_feed() {

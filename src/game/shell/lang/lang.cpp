@@ -60,7 +60,8 @@ bool fill_places(const Lang::Pattern &pattern, std::u32string_view text, size_t 
     return false;
 }
 
-// "{0 minute/two minutes/minutes}": Arabic has words for one and two, and uses the plural only from 3 to 10.
+// Returns the number with its noun, from forms like those in "{0 minute/two minutes/minutes}". Arabic has single words
+// for one and two of a thing, and uses the plural only from 3 to 10.
 String counted(const String &number, const String &forms) {
     const PackedStringArray noun = forms.split("/");
     const int64_t n = number.is_valid_int() ? number.to_int() : 0;

@@ -1,7 +1,8 @@
 #include "src/game/shell/lang/tables.h"
 
 // "{#}" matches a number, "{}" a text that is translated too. The Arabic refers to the matches as "{0}", "{1}" …
-// "{@}" matches a house or a herd. If its bare name would sound odd, words.cpp has another for it ("@COOKIES").
+// "{@}" matches the name of a building or a herd. Some names need a translation of their own there: words.cpp has it
+// under "@COOKIES" and the like.
 // "{0 egg/two eggs/eggs}" depends on the number: one and two are words, 3 to 10 take the plural, others the singular.
 // A row that begins with a name, a number or a sign starts with U+200F, so that the whole line runs from right to left.
 
@@ -365,7 +366,7 @@ const TextPair PATTERNS_DATA[] = {
     {"GIFT SENT TO {}!", "الهدية اتبعتت لـ {0}!"},
     {"UP TO ${#} PER GIFT (ABOUT 30 MINUTES OF YOUR INCOME)", "لحد ${0} للهدية (حوالي 30 دقيقة من دخلك)"},
     {"MORE HELPERS DID NOT HELP - THE ROAD IS LONG: MOVE {} CLOSER", "العمال ما حلوهاش، الطريق طويل: قرّب {0}"},
-    {"{}: BUILT {}", "\u200f{0}: مبنى جديد: {1}"}, // or "{} STALL" would match "ANN: BUILT EGG STALL"
+    {"{}: BUILT {}", "\u200f{0}: مبنى جديد: {1}"}, // without this row, "{} STALL" would match "ANN: BUILT EGG STALL"
 };
 
 // For texts that the game joins from pieces. Tried after everything else.

@@ -6,8 +6,8 @@
 //   truck عربية   order طلبية   VIP مميز   goods بضاعة   feed علف   boost قدرة   outfit لبس   decoration زينة
 //   golden egg بيضة دهب   star نجمة   gift box صندوق   task, mission مهمة   goal هدف   loan قرض   installment قسط
 //   host صاحب اللعبة   join دخل   leave خرج   team فريق
-// In Arabic, names of places have their article, those of goods and animals have none: the patterns that take them
-// expect that.
+// In Arabic, names of places have their article, those of goods and animals have none: the patterns into which these
+// names are inserted rely on that.
 // Write "،" for a comma after a number: a comma, colon or full stop there would be displayed as part of the number.
 
 // clang-format off

@@ -35,8 +35,8 @@ void Main::_bind_methods() {
     ClassDB::bind_static_method("Main", D_METHOD("ui_base", "win"), &Main::ui_base);
 }
 
-// Reports that the game is already open, also on the screen for players who started it with a click. Quits by itself,
-// since nobody may be looking.
+// Reports that the game is already open: in the log, and on the screen for players who started it with a click. Then
+// quits by itself, since perhaps nobody is there to close it.
 static void say_it_is_open(Main *main) {
     constexpr double TIME_TO_READ_S = 6;
     UtilityFunctions::print("SOWBROOK is already open on ", Save::inst->path);
@@ -143,7 +143,7 @@ void Main::_end_visit() {
 
 Vector2i Main::ui_base(const Vector2i &win) { return Vector2i(720, win.x > win.y ? 1250 : 1560); }
 
-// Setting the content size may trigger another resize, so the depth is limited.
+// Setting the content size may call this function again, so the depth is limited.
 void Main::_fit_ui() {
     Window *root = get_tree()->get_root();
     const Vector2i base = ui_base(root->get_size());

@@ -92,7 +92,7 @@ void Menu::_show_farms() {
     }
     column->add_child(row);
     slide_in(column);
-    _focus_first(playing); // Enter must not open another farm
+    _focus_first(playing); // the farm being played: Enter must not open another one
 }
 
 static Label *left_label(const String &text, int size, const Color &color, int outline) {

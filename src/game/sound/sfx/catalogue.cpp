@@ -51,7 +51,7 @@ constexpr const char *FEEDBACK = "Feedback", *UI = "UI", *JINGLES = "Jingles", *
 // near, maxd: the sound has its full level up to `near` metres, and is silent from `maxd` metres on.
 // far_db, far_cd: for sounds that don't fade beyond `near`: their change of level and their cooldown there.
 // tier: rank of a jingle. duck: change of the music's level during the sound, in dB.
-// streak: pitches of quick repeats. alert: at most one sound with this flag plays every four seconds.
+// streak: the pitches that quick repeats go through. alert: at most one sound with this flag plays every four seconds.
 // loop: can be played by loop().
 const Dictionary &Sfx::DEF() {
     // clang-format off

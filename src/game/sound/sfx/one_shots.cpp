@@ -8,7 +8,7 @@
 
 static constexpr Vector3 NOWHERE = Vector3(Sfx::UNPLACED, Sfx::UNPLACED, Sfx::UNPLACED);
 
-// How far a sound carries, unless its row says otherwise.
+// How far a sound carries, unless its record in Sfx::DEF() says otherwise.
 constexpr double NEAR_M = 10, FARTHEST_M = 18;
 // A sound with `far_db` and `maxd` keeps its position up to this many times its `near` distance.
 constexpr double NEAR_STRETCH = 1.5;
@@ -97,8 +97,8 @@ static void sound(Sfx &sfx, const String &id, const Dictionary &record, double p
     if (record.has("duck")) sfx.duck(record["duck"], length);
 }
 
-// All one-shots pass through here. First come the checks that may drop the sound; those that change something are the
-// last of them. `dist_db` is how much quieter the distance makes the sound. Only audio players without a position need
+// Plays every one-shot, unless one of the checks drops it. Checks that change something come last, after all others
+// have passed. `dist_db` is how much quieter the distance makes the sound. Only audio players without a position need
 // it, because the others fade with distance by themselves.
 void Sfx::_play(const String &id, double pitch_jitter, double min_gap, double vol_db, int64_t src, bool far,
                 const Vector3 &pos, double dist_db) {

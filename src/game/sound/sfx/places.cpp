@@ -69,7 +69,8 @@ AudioStreamPlayer3D *Sfx::_new_3d(const StringName &bus) {
     return player;
 }
 
-// Never takes a voice from another sound. If it returns null, the sound plays without a position.
+// If the sound is already playing `voices` times, its oldest voice is reused, but never the voice of another sound. If
+// this returns null, the sound plays without a position.
 AudioStreamPlayer3D *Sfx::_voice3d(const String &id, int voices) {
     if (world_voices.is_empty() || !_listener_ok()) return nullptr;
     Dictionary free, same;

@@ -80,7 +80,7 @@ void FarmSchedule::_begin_phase(const String &next) {
     }
     last_phase = next;
 
-    // Lunch makes up for every missed break, the night for a missed coffee.
+    // Lunch makes up for any break that a worker has missed, and the night for a missed coffee break.
     for (Walker *walker : roster)
         if (walker && (next == "lunch" || (next == "sleep" && is_coffee(walker->sched_state->owed))))
             walker->sched_state->owed = Break::NONE;
@@ -196,7 +196,7 @@ void FarmSchedule::_recount() {
 
 // ---- the saved record
 
-// Shares no data with the schedule, so the world needs no copy.
+// The result shares no data with the schedule, so the world needn't copy it before saving.
 Dictionary FarmSchedule::to_save() const {
     Dictionary boosts = bonus.duplicate(true);
     for (const Walker *walker : roster) {

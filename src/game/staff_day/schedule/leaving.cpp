@@ -7,12 +7,12 @@
 #include "src/game/tips.h"
 #include "src/game/world.h"
 
-// Walkers finish what they are doing, but not for longer than this.
+// Before lunch or another break, walkers may finish what they are doing, but only for this long.
 static constexpr float LUNCH_PATIENCE_S = 5, PATIENCE_S = 15;
-static constexpr float DROP_TOOLS_WITHIN_S = 3;     // staff stop work one after another, all within this time
-static constexpr float LONE_COFFEE_PATIENCE_S = 40; // with nobody to cover, a walker waits this long for a quiet moment
+static constexpr float DROP_TOOLS_WITHIN_S = 3;     // at lunch, staff stop work one after another, all within this time
+static constexpr float LONE_COFFEE_PATIENCE_S = 40; // if nobody can cover, a walker waits this long for a quiet moment
 static constexpr float DOOR_WIDTH_M = 0.5f;
-static constexpr float FULL_CANTEEN_M = 1000; // a full canteen counts as further away than any with a free seat
+static constexpr float FULL_CANTEEN_M = 1000; // a full canteen counts as this far away: a free seat elsewhere is better
 
 void StaffDay::grant(float share, float seconds) {
     if (share <= 0 || (boost_s > 0 && share < boost)) return;
@@ -21,7 +21,8 @@ void StaffDay::grant(float share, float seconds) {
 }
 
 bool FarmSchedule::tick(Walker *walker, float dt) {
-    if (!world->is_ancestor_of(walker)) return false; // the old farm keeps running under the loading screen
+    // Ignores the walkers of the old farm, which keeps running under the loading screen.
+    if (!world->is_ancestor_of(walker)) return false;
     if (!walker->sched_state) _enrol(walker);
     StaffDay &state = *walker->sched_state;
     state.boost_s = std::max(0.0f, state.boost_s - dt);
@@ -63,7 +64,7 @@ bool FarmSchedule::_try_leave(Walker *walker, float dt) {
         state.owed = state.wanted;
         return false;
     };
-    if (state.wanted == Break::LUNCH) { // everybody goes, nobody covers
+    if (state.wanted == Break::LUNCH) { // everybody has lunch, so nobody covers for anybody
         const bool ready = walker->can_break() && state.waited_s >= drops_tools_after_s(state);
         if (!ready && still_waits(state.waited_s, dt, LUNCH_PATIENCE_S)) return false;
         if (walker->cover) stop_covering(walker);

@@ -5,13 +5,14 @@
 #include "src/game/world.h"
 
 static constexpr float VIEW_MARGIN_M = 4;
-static constexpr float LONGEST_WALK_M = 28; // along the main path
+static constexpr float LONGEST_WALK_M = 28; // a walker is hidden for a longer stretch of the main path
 static constexpr float HIDDEN_PACE = 6;     // speed of a hidden walker, as a multiple of the walking speed
 static constexpr float SHORTEST_HOP_S = 1.5f, LONGEST_HOP_S = 6;
-// Hidden stretches take up to this share longer or shorter, because all leave at the same whistle.
+// The time for a hidden stretch varies by up to this share, so that workers who left at the same whistle don't all
+// reappear at once.
 static constexpr float HOP_VARIES = 0.5f;
 static constexpr float REAPPEAR_SCATTER_M = 3; // so that a crowd doesn't appear in one spot
-static constexpr float ABREAST_M = .9f;        // to either side of a lane's middle
+static constexpr float ABREAST_M = .9f;        // walkers spread out this far to either side of a lane's middle
 static constexpr float NARROW_M = 2;           // within this distance of a door, nobody steps aside
 static constexpr float GOLDEN_SHARE = .61803f; // share of the lane's width from one walker's line to the next
 

@@ -10,7 +10,8 @@ static constexpr float LONGEST_COFFEE_S = 25, LATE_COFFEE_S = 6, LATE_SLEEP_S = 
 static constexpr float SLEEP_BOOST = 0.45f, HOME_LUNCH_BOOST = 0.12f;
 static constexpr float POOR_REST = 0.6f; // share of the boost after a meal without a seat or a late sleep
 static constexpr float COFFEE_LASTS_S = 110, LUNCH_LASTS_S = 150, SLEEP_LASTS_S = 260;
-static constexpr float LAST_STEP_M = 1; // if the walker is further than this from the post, the load jumps there, too
+// A walker whose trip ends farther than this from their post is moved there in one jump, and their load with them.
+static constexpr float LAST_STEP_M = 1;
 
 bool FarmSchedule::_on_trip(Walker *walker, float dt) {
     StaffDay &state = *walker->sched_state;
@@ -52,7 +53,7 @@ void FarmSchedule::_arrive(Walker *walker) {
         state.building_as<Ahwa>()->sit(walker, state.seat);
 }
 
-// Each of these returns whether the stay is over, and grants the boost if it is.
+// Each of these functions returns whether the stay is over, and if so, grants the boost.
 
 static bool has_eaten(StaffDay &state, const Canteen *canteen) {
     if (state.stayed_s < canteen->meal_time()) return false;

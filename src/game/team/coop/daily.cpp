@@ -17,13 +17,13 @@
 static constexpr float LONGEST_FRAME_S = 1, SLOWEST_TIME = 0.01f;
 static constexpr float ACTIVE_FOR_S = 120, MOVED_BEYOND_M = 0.4f;
 static constexpr float BOX_EVERY_S = 600, TEST_BOX_EVERY_S = 15, WEEK_EVERY_S = 5;
-static constexpr int SMALLEST_ROOM = 2, LARGEST_ROOM = 4; // how many players count for the team boxes
+static constexpr int SMALLEST_ROOM = 2, LARGEST_ROOM = 4; // players; a larger room earns team boxes no faster
 static constexpr float SIZE_MUL[LARGEST_ROOM + 1] = {1, 1, 1, 1.25f, 1.5f}, HOST_MUL = 1.1f;
 static constexpr int LONGEST_STREAK = 10;
 static constexpr float MORE_A_STREAK_DAY = 0.1f;
-static constexpr int MOST_MET = 100, MOST_HOSTED = 20; // how many are remembered
+static constexpr int MOST_MET = 100, MOST_HOSTED = 20; // the most teammates and hosted rooms that the record keeps
 static constexpr int MAP_PLOTS = 4;
-static constexpr float CASH_FROM_M = 2.5f; // above the player
+static constexpr float CASH_FROM_M = 2.5f; // money paid to the player appears this far above them
 
 // ---- The clock
 

@@ -11,7 +11,7 @@
 
 static constexpr int ANIMAL_VALUE = 150, UNLISTED_VALUE = 5;
 static constexpr float TRADE_BONUS_SHARE = 0.05f;
-// Both limits grow with the farm's income: see World::scaled_reward().
+// `base` and `scale` are passed to World::scaled_reward(), so that both limits grow with the farm's income.
 static constexpr struct {
     int64_t base;
     float scale;

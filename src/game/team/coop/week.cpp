@@ -1,9 +1,11 @@
 // The week's record holds "s" (good -> sold by this player), "m" (this player's minutes with a team), "done" (the
-// reward is paid) and "goals": those of the teams that the player has been in, the latest first. Each member sends the
-// host "s", "m", "p" (per cent built), "pr" (the goods they produce) and "n" (their name).
+// reward has been paid) and "goals": the goals of the teams that the player has been in, the latest first. Each member
+// sends the host "s", "m", "p" (how much of their farm is built, in per cent), "pr" (the goods they produce) and "n"
+// (their name).
 //
 // A goal belongs to its team: a new host continues the goal that the last host sent. So it holds all that the new host
-// needs: "k", "g", "n" and "h" (see coop.h), "by" (member -> sold at the last count), and in the record "room".
+// needs: "k", "g", "n" and "h" (see coop.h) and "by" (member -> sold at the last count). A goal in the record also has
+// "room", the id of the team's room.
 
 #include "src/game/coop.h"
 #include "src/game/farm_data.h"
@@ -35,7 +37,7 @@ static constexpr int DONE_BUZZ_MS = 200;
 
 static Dictionary week() { return FarmCoop::s()["wk"]; }
 
-// Creates the part if it is missing.
+// Returns the dictionary under `key` in the week's record. Creates it if it is missing.
 static Dictionary part_of_week(const char *key) {
     const Dictionary part = record::dictionary(week(), key);
     week()[key] = part;

@@ -11,7 +11,8 @@
 
 static const Color ASIDE("90a4ae"), GIFT_PINK("d81b60");
 
-// The first amount, the steps of the buttons that change it, and their look.
+// The amount that is suggested first, how much the small and the large buttons change it, and those buttons' font size
+// and width.
 struct Steps {
     int first, small, large;
     int font;

@@ -37,7 +37,7 @@ String team::icon_of(const String &preset) {
     return String();
 }
 
-// Depends on the first letter in the text.
+// The first letter in the text decides its direction.
 static bool runs_right_to_left(const String &text) {
     for (int64_t i = 0; i < text.length(); i++) {
         const char32_t c = text[i];

@@ -159,7 +159,7 @@ void TeamUI::_on_permission(const String &permission, bool granted) {
 }
 
 void TeamUI::_open_dialog() {
-    _end_holds(); // the release of a talk button would go to the dialog
+    _end_holds(); // stops talking now: the release of a held talk button would go to the dialog
     FileDialog *dialog = put(hud, memnew(FileDialog));
     dialog->set_file_mode(FileDialog::FILE_MODE_OPEN_FILE);
     dialog->set_access(FileDialog::ACCESS_FILESYSTEM);

@@ -10,7 +10,7 @@
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 
 static constexpr float TEAM_TOAST_EVERY_S = 4, SHOWN_S = 2.8f;
-static constexpr float REPLY_WIDTH = 30; // in addition to the space that a card reserves for its counter
+static constexpr float REPLY_WIDTH = 30; // for the word REPLY, beyond the space that a card reserves for its counter
 
 static bool is_private(const Dictionary &line) { return !record::text(line, "to").is_empty(); }
 

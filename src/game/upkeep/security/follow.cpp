@@ -153,7 +153,7 @@ void FarmSecurity::_gate_tick(float dt) {
     Player *player = world->player;
     player->closed_plots = _closed_plots();
     const Vector3 at = player->get_position();
-    Vector3 gate = V3_INF; // the nearest one
+    Vector3 gate = V3_INF; // the nearest gate of a closed plot
     for (const Rect2 plot : player->closed_plots)
         if (const Vector3 his = gate_of(plot, at); ground_distance(his, at) < ground_distance(gate, at)) gate = his;
     if (player->at_home()) gate = V3_INF; // the player's farm may reach into the next plot

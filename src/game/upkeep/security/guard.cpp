@@ -17,7 +17,7 @@ static Node3D *make_staff_pole() {
         {CYL, {.035, .04, 1.5}, "5d3a1a", {0, .25, 0}, 6}, // wood
         {CYL, {.05, .05, .06}, "c9a227", {0, .9, 0}, 6},   // brass band
     });
-    pole->set_position(Vector3(0, -.42f, 0)); // in the hand
+    pole->set_position(Vector3(0, -.42f, 0)); // where the hand is on the arm
     return pole;
 }
 

@@ -102,7 +102,7 @@ void FarmSecurity::_rebuild_posts() {
     UtilityFunctions::print("SOWBROOK posts ", places);
 }
 
-// Every post gets its day guard before any gets one for the night.
+// Every post gets a guard for the day before any post gets one for the night.
 void FarmSecurity::_assign() {
     const size_t count = std::max<size_t>(posts.size(), 1);
     for (size_t i = 0; i < guards.size(); i++) {

@@ -89,7 +89,7 @@ static Producer *richest_yard(const World *world, const FarmSecurity::Post &post
 }
 
 void FarmSecurity::_spawn_thief() {
-    if (posts.empty()) posts = _layout(); // thieves come even before there is an office
+    if (posts.empty()) posts = _layout(); // thieves come even before the farm has a security office
     if (posts.empty()) return;
     const Array open = open_posts();
     const bool careful = !open.is_empty() && chance::happens(PREFERS_OPEN_POST);

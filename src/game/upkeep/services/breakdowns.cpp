@@ -86,13 +86,14 @@ static Site site_of(Node3D *node) {
     }
     const Vector3 p = node->get_global_position();
     if (Object::cast_to<Producer>(node)) return {p + Vector3(0, 4.4f, -1), p + Vector3(1.7f, 0, 2.1f)};
-    return {p + Vector3(0, 5.4f, 1), p + Vector3(1, 0, 2.05f)}; // in front of a mill's sails; clear of the eaves
+    // The marker is in front of a mill's sails, and the tradesman stands clear of the eaves.
+    return {p + Vector3(0, 5.4f, 1), p + Vector3(1, 0, 2.05f)};
 }
 
 Vector3 FarmServices::_anchor(Node3D *node) { return site_of(node).marker; }
 Vector3 FarmServices::work_spot(Node3D *node) { return site_of(node).tradesman; }
 
-// Relative to the node. Belts and lamps show no damage.
+// Where to show the damage, relative to the node. V3_INF: nowhere, as for belts and lamps.
 static Vector3 damage_place(Node3D *node, const String &trade) {
     if (node->has_method("svc_damage_pos")) return node->call("svc_damage_pos", trade);
     if (Object::cast_to<Producer>(node)) return Vector3(0, 0, -1.3f);
@@ -165,7 +166,7 @@ void FarmServices::_break(Node3D *node, const String &trade, const String &cause
         node->call("set_broken", trade, true);
     else
         node->set_process_mode(PROCESS_MODE_DISABLED);
-    // New goods wouldn't restart a broken machine.
+    // Hides the list of missing goods: they wouldn't restart a broken machine.
     if (Machine *machine = Object::cast_to<Machine>(node)) machine->clear_need();
     if (trade == "electric") _lamp_power(node, false);
     UtilityFunctions::print("SOWBROOK svc break ", trade, " ", node->get_name(), " t=", uptime_s());
@@ -184,7 +185,7 @@ void FarmServices::_break(Node3D *node, const String &trade, const String &cause
     jobs[node] = job;
     const Producer *yard = Object::cast_to<Producer>(node);
     if (yard && trade == "vet") job["med"] = _prescription(*yard, cause);
-    if (!_send_tradesman(node, job)) _show_med(node); // no vet will come to report it
+    if (!_send_tradesman(node, job)) _show_med(node); // no vet will come to tell the player about the medicine
     _announce(node, job);
 }
 

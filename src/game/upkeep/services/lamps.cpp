@@ -126,7 +126,7 @@ void FarmServices::_add_lamp(Node3D *station, const Vector3 &at) {
     _bulb(station, put_up(station, at, "wall_lamp", _wall_lamp, false), BULB_ON_WALL_LAMP, WALL_BULB);
 }
 
-// The lamps keep their spacing around corners.
+// Puts lamps beside the belt at equal distances, measured along the belt and around its corners.
 void FarmServices::_belt_lamps(Conveyor *belt) {
     lamps.try_emplace(belt->get_instance_id()); // marks the belt as done, even if it is too short for lamps
     float next = BELT_LAMP_EVERY_M / 2;
@@ -159,7 +159,8 @@ Node3D *FarmServices::_add_road_post(RoadLights *lights, float x) {
     return post;
 }
 
-// One post per border: an area lights its east end, and its west end only until the land there is open too.
+// Each border gets only one post: an area has one at its east end, and one at its west end only until the area there is
+// open, too.
 void FarmServices::_road_lights() {
     bool lit_from_west = false;
     for (const Dictionary area : FarmData::REGIONS()) {
@@ -199,7 +200,7 @@ void FarmServices::_scan_lamps() {
 
 // ---- Switching the lamps
 
-// Also true for a node that no longer exists.
+// Whether a breakdown has cut off this node's power. Also true if the node no longer exists.
 bool FarmServices::_power_cut(uint64_t id) const {
     Object *node = ObjectDB::get_instance(id);
     return !node || (jobs.has(node) && Dictionary(jobs[node])["trade"] == Variant("electric"));
@@ -263,7 +264,8 @@ void FarmServices::_place_lights() {
             if (!_power_cut(id))
                 for (const Bulb &bulb : bulbs) add_if_near(near, bulb.spot, player);
         for (const LightSpot &spot : light_spots) add_if_near(near, spot, player);
-        // A street lamp is seen from farther away than the many small ones of a belt.
+        // Street lamps have large light spots, which are seen from farther away than the many small ones along the
+        // belts. So a larger spot makes a lamp count as nearer.
         std::ranges::sort(near, {}, [](const NearLight &lamp) { return lamp.away_m - 3 * lamp.radius; });
     }
     tell_shaders(near, glow);

@@ -12,7 +12,7 @@ using parts::Paint;
 constexpr float RUN_SPEED = 7.5f; // m/s
 constexpr float ROAD_Z = 1.8f;
 constexpr float STROLL_EVERY_MIN_S = 3, STROLL_EVERY_MAX_S = 6, FIRST_STROLL_S = 2;
-constexpr int WAITS = 0; // shown in place of the seconds while waiting for medicine
+constexpr int WAITS = 0; // makes _show_count() show "?" while the worker waits for medicine
 
 // Pitches in radians, the crouch in metres. Limbs that a trade doesn't name are straight.
 struct ServiceWorker::Pose {

@@ -99,5 +99,6 @@ Dictionary FarmServices::to_save() const {
 void FarmServices::load_from(const Dictionary &saved) {
     t_next = float(record::number(saved, "t_next", FIRST_BREAKDOWN_S, 0, BREAKDOWN_EVERY_S));
     xp = record::counts(saved, "xp");
-    for (ServiceWorker *tradesman : workers) tradesman->refresh_badge(); // the shops already exist
+    // The badges were made with the shops, before `xp` was read.
+    for (ServiceWorker *tradesman : workers) tradesman->refresh_badge();
 }

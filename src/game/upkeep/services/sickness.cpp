@@ -9,7 +9,8 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-constexpr int MOST_SICK = 3, MOST_OVERWORKED = 2; // yards at a time
+// At most MOST_SICK yards are sick at a time. Overwork makes a yard sick only while fewer than MOST_OVERWORKED are.
+constexpr int MOST_SICK = 3, MOST_OVERWORKED = 2;
 constexpr float BETWEEN_SICKNESSES_S = 600;
 constexpr double TIME_TO_BUY_S = 240; // real time
 constexpr float TREATMENT_S = 60;

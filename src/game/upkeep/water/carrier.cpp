@@ -11,7 +11,7 @@ constexpr int CANS = 4;            // cans that a new carrier can carry
 constexpr float IDLE_S = 2, AFTER_POURING_S = 0.1f, CHECK_EVERY_S = 1;
 constexpr float FILL_A_CAN_S = 0.22f, POUR_A_CAN_S = 0.18f, CAN_FLIES_S = 0.2f;
 constexpr double WORTH_A_CAN = 0.5; // a can is poured only if the tank has room for this share of it
-constexpr float LEAN = -0.5f;       // of a carrier who fills cans, in radians
+constexpr float LEAN = -0.5f;       // how far a carrier leans over while filling cans, in radians
 constexpr float DECK_Y = 0.27f;     // height of the jetty's deck
 constexpr float LANE_Z = -33.2f, LAKESIDE_Z = -33.7f;
 constexpr float NEAR_HIS_SPOT_M = 3;

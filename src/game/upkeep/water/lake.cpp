@@ -13,10 +13,11 @@
 
 using namespace parts;
 
-// From the farm to the back: where carriers wait, where jetties begin, where cans are filled, the water's middle.
+// From the farm towards the back: where the water carriers wait, where the jetties begin, where the cans are filled,
+// and the middle of the lake.
 constexpr float WAITING_Z = -32.2f, JETTY_Z = -37.8f, FILLING_Z = -38, LAKE_Z = -43.2f;
 constexpr float LAKE_WIDTH_M = 10;
-constexpr float BEYOND_AREAS_M = 12; // from the middle of the outermost open area
+constexpr float BEYOND_AREAS_M = 12; // how far the lake extends beyond the middle of the outermost open area
 constexpr int WAITING_IN_A_ROW = 4;
 constexpr int64_t SHORE_SEED = 7;
 

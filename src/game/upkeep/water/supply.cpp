@@ -17,13 +17,13 @@
 constexpr float SCAN_EVERY_S = 3, USE_EVERY_S = 0.5f, LOG_EVERY_S = 30;
 constexpr double WARN_AFTER_DRY_S = 20;
 constexpr float WARN_EVERY_S = 120;
-// Another carrier stays on offer for this long after a tank was last below SHORT.
+// The farm offers another water carrier for hire until this long after a tank was last below SHORT.
 constexpr float WANT_CARRIER_S = 180;
 constexpr double LOW = 0.3, SHORT = 0.5, FULL_ENOUGH = 0.8; // shares of a tank
-// How many extra metres carriers go for an empty tank and for a low one. DRAINED_M is added in proportion to how
-// much water is missing.
+// How many metres further a carrier goes for an empty tank or a low one. Up to DRAINED_M more are added, in proportion
+// to the missing water.
 constexpr double EMPTY_FIRST_M = 1000, LOW_FIRST_M = 250, DRAINED_M = 100;
-constexpr double ANIMAL_DRINKS = 0.002; // cans a second
+constexpr double ANIMAL_DRINKS = 0.002; // cans per second for each animal
 constexpr int MOST_DRINKERS = 12;
 
 // The label on a barrel. Nearly every station has one, so it stays small until there is something to worry about.
@@ -45,7 +45,7 @@ static const struct Consumer {
   ANIMALS {"animals", 6, 0.012, {"egg", "milk", "calf", "hen", "wool"}},
   MACHINE {"machine", 6, 0.02,  {"bread", "mayo", "cookies", "donut", "cake", "icecream", "cheese", "meat", "drumstick", "juice"}},
   KITCHEN {"kitchen", 8, 0.026, {"grilled_fish", "grilled_chicken", "steak", "burger", "breakfast"}},
-  AHWA    {"ahwa",    8, 0,     {}}; // uses water by the cup
+  AHWA    {"ahwa",    8, 0,     {}}; // rate 0: it uses water for each cup that is served
 // clang-format on
 
 static const Consumer &consumer(const String &kind) {
@@ -112,7 +112,7 @@ static Vector3 drop_point(Node3D *station) {
         return on_ground(field->rect.get_end() + Vector2(0.7f, -0.5f));
     if (const Producer *yard = Object::cast_to<Producer>(station))
         return yard->take_zone->pos + Vector3(1.9f, 0, -0.4f);
-    // Where a cook or a butcher works in front of the house, the barrel stands out of the way.
+    // A cook or a butcher works in front of the machine, so the barrel stands to the side, out of their way.
     if (const Machine *machine = Object::cast_to<Machine>(station); machine && machine->worker)
         return station->get_global_position() +
                (machine->product == "meat" ? Vector3(2.3f, 0, 1.15f) : Vector3(1.35f, 0, 1.7f));
@@ -274,7 +274,7 @@ Dictionary FarmWater::pick(const Vector3 &from, float cans) const {
 }
 
 void FarmWater::add_worker(const String &staff_id, const Vector3 &pos) {
-    need_t = 0; // the tanks will show whether the new carrier is enough
+    need_t = 0; // withdraws the offer: the tanks will show whether yet another carrier is needed
     if (const String most = switch_value("--watermen="); !most.is_empty() && workers.size() >= most.to_int()) return;
     WaterWorker *carrier = memnew(WaterWorker);
     carrier->manager = this;
