@@ -121,7 +121,7 @@ TEST_F(TimedEvents, a_vip_truck_comes_to_a_free_dock) {
 
     world->sky->t = 100;
     events->vip_in = 0;
-    FarmTest::pass(120);
+    FarmTest::pass(121);
     pass(FRAME_S);
     EXPECT_EQ(events->vip_in, 30) << "it waits for the player";
 
