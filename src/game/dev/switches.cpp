@@ -136,7 +136,7 @@ const Switch SWITCHES[] = {
     {"--sound",      "keep the sound on (switches mute it)",                [](auto &) { AudioServer::get_singleton()->set_bus_mute(0, false); }},
     {"--sfxlog",     "log every sound",                                     [](auto &) { Sfx::inst->log = true; }},
     {"--scale3d=",   "resolution of the 3D picture (1)",                    [](auto &g) { g.main->get_tree()->get_root()->set_scaling_3d_scale(g.number()); }},
-    {"--quality=",   "0 (best) to 3, for good",                             fix_quality},
+    {"--quality=",   "0 (best) to 3, also for later runs",                  fix_quality},
     {"--autoq",      "lower the quality when slow, as on a phone",          [](auto &) { AutoQuality::force = true; }},
     {"--novsync",    "don't wait for the screen",                           switch_vsync_off},
     {"--dumpprims",  "write the shapes made so far to a file after 40 s",   dump_prims_later},
