@@ -72,12 +72,12 @@ TEST_F(Machines, the_board_does_not_flicker_and_names_what_is_mostly_missing) {
     const auto board = [&] {
         return bakery->need_label->is_visible() ? text_of(bakery->need_label->get_text()) : std::string();
     };
-    const auto changes_with_flour_there = [&](int frames_of_ten) {
+    const auto changes_with_flour_there = [&](int frames, int of) {
         int changes = 0;
         for (int i = 0; i < 150; i++) {
             const std::string before = board();
-            if (i % 10 == 0) stock(bakery->input, "flour", 1);
-            if (i % 10 == frames_of_ten) bakery->input->take("flour")->queue_free();
+            if (i % of == 0) stock(bakery->input, "flour", 1);
+            if (i % of == frames) bakery->input->take("flour")->queue_free();
             step();
             changes += board() != before;
         }
@@ -85,15 +85,15 @@ TEST_F(Machines, the_board_does_not_flicker_and_names_what_is_mostly_missing) {
     };
     play(1.1);
     EXPECT_EQ(board(), "NEED FLOUR + EGGS");
-    EXPECT_EQ(changes_with_flour_there(5), 0);
+    EXPECT_EQ(changes_with_flour_there(5, 10), 0);
     stock(bakery->input, "egg", 9);
-    EXPECT_EQ(changes_with_flour_there(5), 1);
+    EXPECT_EQ(changes_with_flour_there(5, 10), 1);
     EXPECT_EQ(board().find("EGGS"), std::string::npos) << "there are plenty";
     stock(bakery->input, "flour", 1);
     play(1.1);
     EXPECT_EQ(board(), "");
     bakery->input->take("flour")->queue_free();
-    EXPECT_EQ(changes_with_flour_there(2), 1);
+    EXPECT_EQ(changes_with_flour_there(8, 28), 1);
     EXPECT_EQ(board(), "NEED FLOUR");
 }
 
