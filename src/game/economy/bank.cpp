@@ -238,6 +238,7 @@ void FarmBank::_process(double delta) {
         world->hud->toast(vformat("THE BANK TOOK %s!", FarmData::region(lost).get("title", "")), Hud::TOAST_REFUSAL);
     if (!is_attended()) return _take_what_is_due(); // no installment counts as missed while the farm is left alone
     if (const double away_s = now() - std::exchange(there_until, now()); away_s >= LEAST_AWAY_S) _end_absence(away_s);
+    _take_what_is_due(); // in each frame: the money may go elsewhere in the next one
     if (!active()) return;
     if (in_grace()) loan.grace = MAX(0.0, loan.grace - delta);
     since_step_s += float(delta);
@@ -252,9 +253,6 @@ void FarmBank::_take_what_is_due() {
 }
 
 void FarmBank::_step(float step_s) {
-    _take_what_is_due();
-    if (!active()) return;
-
     if (loan.missed_n == 0) {
         if (!loan.frozen) return;
         _clear_late();

@@ -189,6 +189,15 @@ TEST_F(Bank, takes_what_is_due_from_a_farm_left_open_as_soon_as_the_money_is_the
     EXPECT_TRUE(mill_works());
 }
 
+TEST_F(Bank, takes_what_is_due_before_the_money_can_go_elsewhere) {
+    borrow_on_the_mill();
+    world->money = installment;
+    engine::skip_time(DAY_S);
+    bank()._process(0);
+    EXPECT_EQ(of_loan("paid_n"), 1);
+    EXPECT_EQ(world->money, 0);
+}
+
 TEST_F(Bank, takes_a_closed_lid_for_days_away) {
     borrow_on_the_mill();
     for (int lid = 0; lid < 2; lid++) {
