@@ -149,5 +149,6 @@ void Hud::set_med(const Dictionary &need) {
     if (!med_card->is_visible()) Presses::came(med_card);
     med_card->set_visible(overlay_free());
     _write_med_card(need);
+    Presses::tell_apart(med_button, uint64_t(med_building_id)); // the next yard's medicine may cost the same
     _place_cards();
 }

@@ -6,6 +6,8 @@
 #include "src/game/market.h"
 #include "src/game/menu.h"
 #include "src/game/player.h"
+#include "src/game/producer.h"
+#include "src/game/services.h"
 #include "src/game/wardrobe.h"
 #include "tests/src/game/touch_fixture.h"
 
@@ -117,6 +119,24 @@ TEST_F(ImpatientFingers, however_often_they_tap_there_no_farm_is_deleted_or_open
     EXPECT_EQ(save->farms.size(), 3);
     click(middle_of(find("SURE?")), 1);
     EXPECT_EQ(save->farms.size(), 2);
+}
+
+TEST_F(ImpatientFingers, of_two_sick_yards_a_double_click_buys_medicine_for_one) {
+    build(farm_with({{"coop_a", 2}, {"coop_b", 2}, {"svc_pharmacy_1", 1}}, 100000), {"--nodaily"});
+    put_player(Vector3(-3, 0, 3));
+    play(3);
+    int waiting = 0;
+    for (const char *id : {"coop_a", "coop_b"}) {
+        world->services->sick_gap = 0;
+        ASSERT_TRUE(world->services->sicken(world->station<Producer>(id), "work"));
+    }
+    play(2);
+    const String price =
+        Hud::fmt(Dictionary(Dictionary(world->services->jobs[world->station<Producer>("coop_a")])["med"])["price"]);
+    ASSERT_TRUE(find("BUY  " + UI::ltr("$" + price)));
+    click(middle_of(find("BUY  " + UI::ltr("$" + price))), 2);
+    for (const char *id : {"coop_a", "coop_b"}) waiting += world->services->waiting_med(world->station<Producer>(id));
+    EXPECT_EQ(waiting, 1);
 }
 
 TEST_F(ImpatientFingers, of_a_double_click_on_the_farm_only_the_first_counts) {
