@@ -192,7 +192,8 @@ TEST_F(Bank, takes_what_is_due_from_a_farm_left_open_as_soon_as_the_money_is_the
 TEST_F(Bank, takes_what_is_due_before_the_money_can_go_elsewhere) {
     borrow_on_the_mill();
     world->money = installment;
-    engine::skip_time(DAY_S);
+    pass(DAY_S);
+    Hud::player_is_there();
     bank()._process(0);
     EXPECT_EQ(of_loan("paid_n"), 1);
     EXPECT_EQ(world->money, 0);
