@@ -112,36 +112,6 @@
 
 using namespace godot;
 
-// An engine object reaches the game as its own class only if that class is registered here.
-// clang-format off
-static const char *const ENGINE_CLASSES[] = {
-    "ArrayMesh", "AudioEffectCapture", "AudioEffectFilter", "AudioEffectLowPassFilter", "AudioListener3D",
-    "AudioServer", "AudioStreamGenerator", "AudioStreamGeneratorPlayback", "AudioStreamMicrophone",
-    "AudioStreamOggVorbis", "AudioStreamPlayer", "AudioStreamPlayer3D", "AudioStreamWAV", "BaseMaterial3D",
-    "BoxContainer", "BoxMesh", "Button", "CallbackTweener", "Camera3D", "CanvasLayer", "CapsuleMesh", "CenterContainer",
-    "ColorRect", "Control", "CPUParticles2D", "CPUParticles3D", "Crypto", "Curve", "CylinderMesh", "DirAccess",
-    "DirectionalLight3D", "DisplayServer", "ENetConnection", "ENetMultiplayerPeer", "ENetPacketPeer", "Engine",
-    "Environment", "FileAccess", "FileDialog", "FlowContainer", "FontFile", "Geometry2D", "GeometryInstance3D",
-    "GPUParticles3D", "Gradient", "GradientTexture2D", "GridContainer", "HBoxContainer", "HFlowContainer", "HSlider",
-    "HashingContext", "HTTPClient", "HTTPRequest", "Image", "ImageTexture", "Input", "InputEvent", "InputEventKey",
-    "InputEventMouseButton", "InputEventScreenDrag", "InputEventScreenTouch", "IntervalTweener", "IP", "JSON", "Label",
-    "Label3D", "Light3D", "LineEdit", "MainLoop", "MarginContainer", "Material", "Mesh", "MeshInstance3D",
-    "MethodTweener", "MultiMesh", "MultiMeshInstance3D", "MultiplayerAPI", "MultiplayerPeer", "Node", "Node3D",
-    "Object", "OmniLight3D", "OS", "PacketPeerUDP", "Panel", "PanelContainer", "Performance", "PlaneMesh",
-    "PrimitiveMesh", "PrismMesh", "ProceduralSkyMaterial", "ProjectSettings", "PropertyTweener", "QuadMesh",
-    "RandomNumberGenerator", "RefCounted", "RegEx", "RegExMatch", "RenderingServer", "Resource", "ResourceLoader",
-    "ResourceSaver", "SceneTree", "SceneTreeTimer", "Script", "ScrollContainer", "Shader", "ShaderMaterial", "Sky",
-    "SphereMesh", "StandardMaterial3D", "StyleBoxEmpty", "StyleBoxFlat", "SubViewport", "SurfaceTool", "TextServer",
-    "Texture2D", "TextureRect", "Theme", "Time", "Timer", "TorusMesh", "Translation", "TranslationServer", "Tween",
-    "VBoxContainer", "VScrollBar", "Viewport", "ViewportTexture", "VisualInstance3D", "Window", "WorldEnvironment",
-};
-// clang-format on
-
-static void register_win_classes() {
-    static const GDExtensionInstanceBindingCallbacks callbacks = {};
-    for (const char *name : ENGINE_CLASSES) internal::register_engine_class(name, &callbacks);
-}
-
 // Registers the classes in the order given: a base class must come before its subclasses.
 template <class... Classes> static void register_classes() { (ClassDB::register_class<Classes>(), ...); }
 

@@ -79,7 +79,7 @@ private:
     static void _build_nodes();   // home_areas.cpp
     static void _build_nodes_2(); // far_areas.cpp
 
-    static Array _nodes;
+    static Array &_nodes();
     friend void statics_farm_data();
 };
 

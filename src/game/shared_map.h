@@ -25,7 +25,7 @@ public:
     static constexpr float ROAD_M = 14; // width
     static int fake;                    // how many made-up friends are on the map outside a room: "--fakemap="
     static int fake_slot;               // the player's slot among them
-    static String fake_theme;
+    static String &fake_theme();
     static bool fake_trade; // the first made-up friend has yet to send a truck
 
     static const Rect2 &MAP();    // the four plots, without the ring road

@@ -1,6 +1,7 @@
 #include "tools/pace/pace.h"
 
 #include "src/game/farm_data.h"
+#include "src/texts.h"
 
 #include <algorithm>
 #include <cmath>

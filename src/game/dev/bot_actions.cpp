@@ -13,6 +13,7 @@
 #include "src/game/unlock_tile.h"
 #include "src/game/wardrobe.h"
 #include "src/game/world.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
@@ -167,7 +168,7 @@ static void sell_gold_for_land(World &world) {
     const int eggs = world.gold_eggs;
     int needed = INT32_MAX;
     for (const Variant &entry : world.pads.values())
-        if (const UnlockTile *pad = vcast<UnlockTile>(entry); pad && !pad->done && pad->node["kind"] == Variant("land"))
+        if (const UnlockTile *pad = vcast<UnlockTile>(entry); pad && !pad->done && pad->node["kind"] == "land")
             needed = MIN(needed, pad->remaining());
     if (eggs < EGGS_TO_SELL || needed == INT32_MAX) return;
     const int64_t value = world.gold_eggs_value(eggs);

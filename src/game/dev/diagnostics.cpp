@@ -4,6 +4,7 @@
 #include "src/game/main.h"
 #include "src/game/walker.h"
 #include "src/game/world.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/camera3d.hpp>

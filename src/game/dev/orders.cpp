@@ -20,6 +20,7 @@
 #include "src/game/trade_home.h"
 #include "src/game/voice.h"
 #include "src/game/world.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
@@ -184,7 +185,7 @@ void count_books(Given &given) {
         if (owned.has(kind)) owned[kind] = int64_t(owned[kind]) + n;
     };
     for (const Dictionary offer : given.net.pending_offers())
-        offer["side"] == Variant("buy") ? add("$", offer["price"]) : add(offer["kind"], offer["n"]);
+        offer["side"] == "buy" ? add("$", offer["price"]) : add(offer["kind"], offer["n"]);
     for (const Dictionary cargo : Save::inst->net_ship.values()) {
         add("$", cargo["money"]);
         add(cargo["kind"], cargo["n"]);

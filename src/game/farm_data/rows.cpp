@@ -3,7 +3,7 @@
 namespace rows {
 
 // The area to which the following rows belong, and the x of its middle; set by area().
-static String here;
+static const char *here = "";
 static double middle = 0;
 
 void area(const char *id) {

@@ -1,4 +1,5 @@
 #include "src/game/farm_data.h"
+#include "src/texts.h"
 
 const Array &FarmData::BACK_SLOTS() {
     static const Array offsets = {-6., 6.};

@@ -8,6 +8,7 @@
 #include "src/game/presses.h"
 #include "src/game/sfx.h"
 #include "src/game/world.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/camera3d.hpp>

@@ -6,6 +6,7 @@
 #include "src/game/save.h"
 #include "src/game/trade_home.h"
 #include "src/game/world.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/time.hpp>
 

@@ -3,7 +3,9 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/farm_data.h"
 
+#include <godot_cpp/classes/e_net_connection.hpp>
 #include <godot_cpp/classes/e_net_multiplayer_peer.hpp>
+#include <godot_cpp/classes/e_net_packet_peer.hpp>
 #include <godot_cpp/classes/multiplayer_api.hpp>
 
 static constexpr int PORT = 47820, CHANNELS = 4;

@@ -1,4 +1,5 @@
 #include "src/game/game_log.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/display_server.hpp>

@@ -3,6 +3,7 @@
 #include "src/game/record.h"
 #include "src/game/web/service_request.h"
 #include "src/game/web_service.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/engine.hpp>

@@ -10,6 +10,7 @@
 #include "src/game/player.h"
 #include "src/game/posing.h"
 #include "src/game/sfx.h"
+#include "src/texts.h"
 
 static constexpr float DISC_REACH_M = .7f, SITS_AFTER_S = .5f;
 static constexpr float BEFORE_PAD_M = 2.2f; // how far in front of the pad the hint sets the player down
@@ -98,7 +99,7 @@ static String waiting_hint(const World *world, const Dictionary &plot) {
 String World::land_hint(bool go) {
     Dictionary waiting;
     for (const Dictionary plot : FarmData::nodes()) {
-        if (plot["kind"] != Variant("land") || level_of(plot["id"]) >= 1) continue;
+        if (plot["kind"] != "land" || level_of(plot["id"]) >= 1) continue;
         if (!_req_ok(plot)) {
             if (waiting.is_empty()) waiting = plot;
             continue;

@@ -6,6 +6,7 @@
 #include "src/game/player.h"
 #include "src/game/record.h"
 #include "src/game/save.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -119,7 +120,7 @@ Dictionary World::_extra_spec(const String &id) const {
 bool World::_on_back_lot(const String &id) const { return moves.has(id) || !_extra_spec(id).is_empty(); }
 
 String World::move_home(const String &id) const {
-    const Dictionary node = node_by_id[id];
+    const Dictionary node = node_by_id.get(id, Dictionary());
     if (on_frozen_land(node)) return "";
     if (node.get("extra", false)) {
         const Array row = FarmData::EXTRAS()[_extra_spec(id).get("type", "")];

@@ -116,7 +116,7 @@ Dictionary World::_to_record() {
         {"moves", moves},
         {"lots", LOTS_LAYOUT},
         {"tools", tools},
-        {"staff", staff},
+        {"staff", staff()},
         {"saved_at", int64_t(played_until)},
         {"earn_rate", earn_rate},
         {"earn_slow", earn_slow},

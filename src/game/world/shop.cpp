@@ -9,6 +9,7 @@
 #include "src/game/tips.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/wardrobe.h"
+#include "src/texts.h"
 
 static constexpr int EGG_LEAST_PRICE = 50, EGG_PRICE_A_LEVEL = 3;
 static constexpr int EGGS_A_PLOT = 100; // an egg's price is at most the next land's price divided by this
@@ -142,7 +143,7 @@ void World::add_gold_eggs(int n) {
 int World::gold_egg_price() const {
     int price = EGG_LEAST_PRICE + EGG_PRICE_A_LEVEL * total_levels();
     for (const Variant &entry : pads.values())
-        if (const UnlockTile *pad = vcast<UnlockTile>(entry); pad && !pad->done && pad->node["kind"] == Variant("land"))
+        if (const UnlockTile *pad = vcast<UnlockTile>(entry); pad && !pad->done && pad->node["kind"] == "land")
             price = MIN(price, MAX(EGG_LEAST_PRICE, pad->cost / EGGS_A_PLOT));
     return int(std::lround(price / 10.0)) * 10;
 }

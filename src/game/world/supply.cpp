@@ -11,6 +11,7 @@
 #include "src/game/supply.h"
 #include "src/game/truck_depot.h"
 #include "src/game/zone.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>

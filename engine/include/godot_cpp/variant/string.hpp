@@ -110,7 +110,6 @@ public:
     String md5_text() const;
 
     String operator+(const String &other) const;
-    String operator+(const char *other) const { return *this + String(other); }
     String operator+(char32_t code) const { return *this + chr(code); }
     String &operator+=(const String &other);
     String &operator+=(const char *other) { return *this += String(other); }

@@ -3,6 +3,7 @@
 #include "src/game/boosts.h"
 #include "src/game/farm_data.h"
 #include "src/game/world.h"
+#include "src/texts.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 

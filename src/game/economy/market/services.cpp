@@ -3,6 +3,7 @@
 #include "src/game/farm_data.h"
 #include "src/game/staff.h"
 #include "src/game/world.h"
+#include "src/texts.h"
 
 #include <cmath>
 

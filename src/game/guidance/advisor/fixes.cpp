@@ -10,6 +10,7 @@
 #include "src/game/unlock_tile.h"
 #include "src/game/world.h"
 #include "src/game/zone.h"
+#include "src/texts.h"
 
 constexpr double WATCH_LAPSES_S = 60;  // a trial of new carriers is forgotten after this long without an alert
 constexpr double HANDS_TRIAL_S = 180;  // new carriers get this long to catch up

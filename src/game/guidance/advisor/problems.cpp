@@ -16,6 +16,7 @@
 #include "src/game/water.h"
 #include "src/game/world.h"
 #include "src/game/zone.h"
+#include "src/texts.h"
 
 constexpr int OUTPUT_LOW = 2;           // products ready; with fewer, a machine that lacks goods raises an alert
 constexpr int CROWD = 3;                // an alert is raised for this many customers at an empty stall
@@ -248,7 +249,7 @@ void FarmAdvisor::_scan_mood(Found &found) {
 
 static Dictionary next_land(const World *world) {
     for (const Dictionary node : FarmData::nodes())
-        if (node["kind"] == Variant("land") && world->level_of(node["id"]) == 0) return node;
+        if (node["kind"] == "land" && world->level_of(node["id"]) == 0) return node;
     return Dictionary();
 }
 
@@ -262,7 +263,7 @@ Dictionary FarmAdvisor::levels_for_land() const {
     for (const String type : world->market->build_types()) {
         const int64_t price = world->market->extra_price(type);
         const Array extra = FarmData::EXTRAS()[type];
-        if (extra[EXTRA_KIND] != Variant("producer") || price >= int64_t(cheapest.get("price", INT64_MAX))) continue;
+        if (extra[EXTRA_KIND] != "producer" || price >= int64_t(cheapest.get("price", INT64_MAX))) continue;
         cheapest = fix_at("BUILD ANOTHER " + String(extra[EXTRA_TITLE]));
         cheapest.merge(D({{"extra", type}, {"price", price}}));
     }

@@ -6,6 +6,7 @@
 #include "src/game/lang.h"
 #include "src/game/net.h"
 #include "src/game/team_ui.h"
+#include "src/texts.h"
 
 static constexpr const char *GOOD_WORDS[] = {"JOINED", "IS BACK", "HOST NOW", "NEW HOST", "AGAIN"};
 static constexpr const char *BAD_WORDS[] = {"LOST",   "LEFT",      "ENDED", "EXPIRED",   "SAID NO", "CANCELLED",
@@ -57,8 +58,7 @@ static String exact(int64_t price) {
 
 void Hud::_ask_offer(const Dictionary &offer) {
     const String id = offer["id"], kind = offer["kind"];
-    const char *pattern =
-        offer["side"] == Variant("buy") ? "%s WANTS TO BUY %s FROM YOU FOR $%s" : "%s OFFERS YOU %s FOR $%s";
+    const char *pattern = offer["side"] == "buy" ? "%s WANTS TO BUY %s FROM YOU FOR $%s" : "%s OFFERS YOU %s FOR $%s";
     const Callable accept = fn(this, [this, id] {
         const String refusal = Net::inst->answer(id, true);
         if (!refusal.is_empty()) toast(refusal, TOAST_WARNING);

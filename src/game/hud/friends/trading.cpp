@@ -8,6 +8,7 @@
 #include "src/game/record.h"
 #include "src/game/trade_home.h"
 #include "src/game/world.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/viewport.hpp>
@@ -191,7 +192,7 @@ static void add_header(Hud &hud, const String &name) {
 static void add_waiting_offers(Hud &hud) {
     for (const Dictionary offer : Net::inst->pending_offers()) {
         if (int(offer["peer"]) != hud.trade_peer) continue;
-        const char *pattern = offer["side"] == Variant("buy") ? "WAITING: BUY %s FOR $%s" : "WAITING: SELL %s FOR $%s";
+        const char *pattern = offer["side"] == "buy" ? "WAITING: BUY %s FOR $%s" : "WAITING: SELL %s FOR $%s";
         line(card(hud, {WAITING.fill, Color("ffcc80")}),
              vformat(pattern, Net::gift_what(offer["kind"], offer["n"]), Hud::fmt(offer["price"])), 22,
              Color("8a4b12"));

@@ -84,7 +84,8 @@ void Hud::_next_note() {
         card->set_position(Vector2(card->get_position().x, Math::move_toward(card->get_position().y, rest(), step)));
     });
 
-    const Ref<Tween> visit = note_visit = card->create_tween();
+    const Ref<Tween> visit = card->create_tween();
+    note_visit = visit;
     visit->tween_property(card, "position:y", rest(), 0.35)->set_trans(Tween::TRANS_BACK)->set_ease(Tween::EASE_OUT);
     visit->tween_method(give_way, 0, 1, notes.empty() ? NOTE_STAY_S : look.hurried_s);
     visit->tween_property(card, "position:y", below_screen, 0.3)

@@ -10,6 +10,7 @@
 #include "src/game/security.h"
 #include "src/game/staff.h"
 #include "src/game/world.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/line_edit.hpp>
 

@@ -169,7 +169,7 @@ void FarmhouseModel::_chimney(Node3D *root) {
 }
 
 void FarmhouseModel::_windows(Node3D *root) {
-    constexpr struct {
+    const struct {
         Vector3 at;
         float yaw, width, height;
         bool dressed;

@@ -2,6 +2,7 @@
 
 #include "src/game/models/kit/merging.h"
 #include "src/mowstead.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>

@@ -24,7 +24,7 @@ static constexpr float STROLL_REACH_M = 14, STROLL_FROM_Z = -1, STROLL_TO_Z = 3.
 static constexpr float STROLL_ARRIVED_M = 0.3f, SHORTEST_SNIFF_S = 1.5f, LONGEST_SNIFF_S = 4;
 
 // Where a pet walks beside its owner: on which side, how far to that side, and how far behind.
-static constexpr struct Heel {
+static const struct Heel {
     const char *kind;
     float side;
     Vector2 offset;

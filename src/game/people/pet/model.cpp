@@ -3,6 +3,7 @@
 #include "src/game/models/kit/parts.h"
 #include "src/game/models/kit/viewer_table.h"
 #include "src/game/pet_models.h"
+#include "src/texts.h"
 
 using namespace parts;
 

@@ -7,8 +7,6 @@
 
 #include <godot_cpp/classes/label3d.hpp>
 
-using parts::Paint;
-
 constexpr float RUN_SPEED = 7.5f; // m/s
 constexpr float ROAD_Z = 1.8f;
 constexpr float STROLL_EVERY_MIN_S = 3, STROLL_EVERY_MAX_S = 6, FIRST_STROLL_S = 2;

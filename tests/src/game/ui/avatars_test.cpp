@@ -110,7 +110,7 @@ TEST_F(UiAvatarsTest, OnlyHashesBecomeFileNames) {
 
 TEST_F(UiAvatarsTest, PhotosAreCutToTheirMiddle) {
     const String path = "user://photo.png";
-    static constexpr struct {
+    static const struct {
         Vector2i size;
         const char *refusal;
     } CASES[] = {

@@ -28,7 +28,7 @@ protected:
 };
 
 TEST_F(UiIconsTest, ModelsFillTheirPicture) {
-    static constexpr struct {
+    static const struct {
         Vector3 model;
         Vector2i size;
     } CASES[] = {

@@ -88,7 +88,7 @@ TEST_F(UiJoystickTest, SteeringBeginsOnlyOnTheFarm) {
     Control *gone = memnew(Control);
     stick->blockers = Array::make(gone, shown, hidden);
     memdelete(gone);
-    static constexpr struct {
+    static const struct {
         Vector2 at;
         bool starts;
     } CASES[] = {
