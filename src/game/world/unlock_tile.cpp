@@ -95,7 +95,8 @@ void UnlockTile::_add_labels() {
     price_label = Models::label("", 64, Color("ffffff"), {PRICE_ENDS_X, .12f, .78f}, this, false, 14);
     price_label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_RIGHT);
     title_label = Models::label("", 46, lvl == 0 ? Color("fff59d") : upgrade, TITLE_AT, this, true, 14);
-    set_title(title);
+    title_label->set_text(title);
+    _size_title();
     if (lvl > 0) Models::label("UP", 34, upgrade, {.85f, .12f, .2f}, this, false, 12);
 }
 

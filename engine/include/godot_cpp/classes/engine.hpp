@@ -24,6 +24,7 @@ public:
 
     // Objects that are registered under a name, such as a phone's plugin. Their methods are called by name.
     bool has_singleton(const StringName &name) const;
+    bool is_editor_hint() const { return false; }
     Object *get_singleton(const StringName &name) const; // null when missing
     void register_singleton(const StringName &name, Object *instance);
     void unregister_singleton(const StringName &name);
