@@ -147,7 +147,9 @@ TEST_F(Installed, needs_neither_the_checkout_nor_leave_to_write) {
     EXPECT_GT(count(read(folder / "project/assets/fonts/LICENCE.txt"), "Open Font License"), 0);
     EXPECT_TRUE(fs::exists(folder / "README.txt"));
     for (const auto &asset : fs::recursive_directory_iterator(SOWBROOK_SOURCE_DIR "/project/assets"))
-        EXPECT_TRUE(fs::exists(folder / asset.path().lexically_relative(SOWBROOK_SOURCE_DIR))) << asset;
+        EXPECT_NE(fs::exists(folder / asset.path().lexically_relative(SOWBROOK_SOURCE_DIR)),
+                  asset.path().extension() == ".import") // Godot's notes stay behind
+            << asset;
 }
 
 } // namespace
