@@ -41,6 +41,11 @@ protected:
         const std::string text(std::istreambuf_iterator<char>(in), {});
         return JSON::parse_string(String::utf8(text.c_str()));
     }
+    static void start_with(Copy &player, const Dictionary &save) {
+        player.kill();
+        std::ofstream(file_of(player)) << JSON::stringify(save).utf8().get_data();
+        player.start();
+    }
     static void let_in(Copy &host, Copy &guest) {
         ASSERT_TRUE(guest.has_farm());
         guest.order("join " + host.address);
@@ -145,6 +150,16 @@ TEST_F(Belonging, a_host_who_missed_a_removal_learns_of_it_from_whoever_returns)
     EXPECT_TRUE(wait_until([&] { return eve.count(REMOVED) == 2; }) && cyd.member("EVE").is_empty());
 }
 
+// What a host reads from somebody who isn't let in yet is limited.
+TEST_F(Belonging, who_brings_the_longest_list_of_players_still_gets_in) {
+    ASSERT_TRUE(open_room({"ANN", "BOB"}));
+    Dictionary save = saved(copies[1]), room = save["net_last"], list = room["in"];
+    for (int i = 0; i < 64; i++) list[vformat("%032x", i)] = false;
+    room["keys"] = String(room["keys"]) + (String("0").repeat(64) + ",").repeat(8);
+    start_with(copies[1], save);
+    EXPECT_TRUE(meet({&copies[0], &copies[1]}));
+}
+
 // EVE has a copy of her data from before the removal.
 TEST_F(Belonging, who_was_removed_comes_back_with_the_old_key_neither_by_her_name_nor_by_another) {
     ASSERT_TRUE(open_room({"ANN", "BOB", "EVE"}));
@@ -153,12 +168,10 @@ TEST_F(Belonging, who_was_removed_comes_back_with_the_old_key_neither_by_her_nam
     ann.order("kick EVE");
     ASSERT_TRUE(eve.says(REMOVED));
     for (const bool renamed : {false, true}) {
-        eve.kill();
         Dictionary save = kept.duplicate(true), room = save["net_last"];
         room["host"] = true;
         if (renamed) save["net_key"] = save["net_tok"] = "";
-        std::ofstream(file_of(eve)) << JSON::stringify(save).utf8().get_data();
-        eve.start();
+        start_with(eve, save);
         ASSERT_TRUE(eve.says("NOTE HOSTING YOUR GAME AGAIN"));
         if (renamed)
             EXPECT_TRUE(wait_until([&] { return Array(ann.state()["pending"]).size() == 1; }));

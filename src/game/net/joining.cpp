@@ -31,7 +31,9 @@ static constexpr float TWIN_ANSWERS_WITHIN_S = 3, ASKS_AGAIN_AFTER_S = 10;
 // At most this many connections from one address by players who are not let in yet.
 static constexpr int CALLS_AN_ADDRESS = 4;
 static constexpr int REASON_LENGTH = 80;
-static constexpr int KEY_DIGITS = 64, MOST_KEYS = 9, MOST_LISTED = 64;
+static constexpr int KEY_DIGITS = 64, MOST_KEYS = 9;
+// Players on a room's list. With a longer one, a returning guest's request would exceed what a host reads from callers.
+static constexpr int MOST_LISTED = 48;
 static const char *const NO_CONNECTION = "COULD NOT CONNECT", *const DECLINED = "DECLINED";
 // Sent to a guest who called another address: somebody may be relaying the guest's messages to this host.
 static const char *const NOT_HERE = "NO GAME FOUND AT THAT ADDRESS";
@@ -77,17 +79,15 @@ void Net::_read_lists(const Dictionary &room) {
     let_in = list_in(room);
 }
 
-// Merges in the list that a returning player brings: another host may have let in or removed players meanwhile.
+// Merges in the removals that a returning player reports: another host may have removed players meanwhile. Players who
+// were never in this room are listed only while there is space, so nobody can fill the list with made-up ones.
 void Net::_join_lists(const Dictionary &his) {
     Array out;
     for (const String token : his.keys()) {
-        const bool belongs = his[token];
-        if (belongs && !let_in.has(token)) let_in[token] = true;
-        if (!belongs && let_in.get(token, true) && token != Save::inst->token()) out.push_back(token);
+        const bool is_news = let_in.has(token) ? bool(let_in[token]) : let_in.size() + out.size() < MOST_LISTED;
+        if (is_news && !bool(his[token]) && token != Save::inst->token()) out.push_back(token);
     }
     if (!out.is_empty()) _remove(out);
-    for (const int peer : pending.keys()) // a player whom the list lets in may be waiting already
-        if (let_in.get(Dictionary(pending[peer])["tok"], false)) accept_join(peer);
 }
 
 // ---- Opening a room
