@@ -104,7 +104,7 @@ TEST_F(Trades, the_offerers_stake_comes_back_whichever_way_it_fails) {
         const char *news;
     } CASES[] = {
         {says("decline", ""), "BOB SAID NO"},
-        {says("fail", "NOT ENOUGH MONEY"), "NOT ENOUGH MONEY"},
+        {says("fail", "NOT ENOUGH MONEY"), "BOB: NOT ENOUGH MONEY"},
         {says("fail", ""), "TRADE FAILED"},
         {says("busy", "LATER"), "BOB: LATER"},
         {[&](const String &) { play(61, .25); }, "NO ANSWER, OFFER CANCELLED"},
