@@ -13,8 +13,9 @@ double date_s();
 inline int64_t whole_date_s() { return int64_t(date_s()); }
 int64_t local_date_s(); // the same in the device's time zone
 
-// Whether the clock has run for half a minute without being set. date_s() trusts the first time after the start,
-// though it may be wrong until the network has set the clock: anything that can't be undone waits until this is true.
+// Whether the clock had run for half a minute without being set when date_s() last read it. date_s() trusts the first
+// time after the start, though it may be wrong until the network has set the clock: anything that can't be undone waits
+// until this is true.
 bool is_date_sure();
 void start_anew(); // as if the program had just started, for tests
 
