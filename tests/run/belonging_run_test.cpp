@@ -86,9 +86,9 @@ TEST_F(Belonging, parted_halves_that_have_let_somebody_in_become_one_room) {
 TEST_F(Belonging, who_is_removed_while_she_is_cut_off_with_a_friend_loses_him_and_the_room) {
     ASSERT_TRUE(open_room({"ANN", "EVE", "DAN", "BOB"}));
     Copy &ann = copies[0], &eve = copies[1], &dan = copies[2], &bob = copies[3];
-    eve.part();
     dan.part();
-    ann.order("kick EVE");
+    eve.part();
+    ann.order("kick EVE"); // before ANN's game notices that EVE is gone
     ASSERT_TRUE(come_together({&eve, &dan}));
     eve.mend();
     dan.mend();
@@ -112,12 +112,12 @@ TEST_F(Belonging, who_was_away_while_somebody_was_removed_follows_a_host_whom_he
 TEST_F(Belonging, both_halves_remove_somebody_and_both_are_out) {
     ASSERT_TRUE(open_room({"ANN", "BOB", "CYD", "EVE", "FAY"}));
     Copy &ann = copies[0], &bob = copies[1], &cyd = copies[2], &eve = copies[3], &fay = copies[4];
-    for (Copy *one : {&bob, &cyd, &eve}) one->part();
-    ASSERT_TRUE(come_together({&bob, &cyd, &eve}));
-    bob.order("kick FAY");
+    for (Copy *one : {&bob, &cyd, &fay, &eve}) one->part();
     ann.order("kick EVE");
+    ASSERT_TRUE(come_together({&bob, &cyd, &eve, &fay}));
+    bob.order("kick FAY");
     ASSERT_TRUE(wait_until([&] { return ann.member("EVE").is_empty() && bob.member("FAY").is_empty(); }));
-    for (Copy *one : {&bob, &cyd, &eve}) one->mend();
+    for (Copy *one : {&bob, &cyd, &eve, &fay}) one->mend();
     EXPECT_TRUE(meet({&ann, &bob, &cyd}));
     EXPECT_TRUE(is_out(eve) && is_out(fay));
 }
@@ -148,6 +148,25 @@ TEST_F(Belonging, a_host_who_missed_a_removal_learns_of_it_from_whoever_returns)
     ASSERT_TRUE(meet({&cyd, &ann}));
     eve.order("join " + cyd.address);
     EXPECT_TRUE(wait_until([&] { return eve.count(REMOVED) == 2; }) && cyd.member("EVE").is_empty());
+}
+
+TEST_F(Belonging, whoever_is_cut_off_and_tidies_up_throws_nobody_out) {
+    ASSERT_TRUE(open_room({"ANN", "BOB", "CYD"}));
+    Copy &ann = copies[0], &bob = copies[1], &cyd = copies[2];
+    const auto tidy_up = [&](Copy &host) {
+        for (Copy &player : copies)
+            if (&player != &host) host.order("kick " + player.name);
+    };
+    ann.cut();
+    bob.cut();
+    const auto is_lost = [&](const char *name) { return !bool(ann.member(name).get("live", false)); };
+    ASSERT_TRUE(wait_until([&] { return is_lost("BOB") && is_lost("CYD"); }));
+    tidy_up(ann); // the others are silent, and their connections not yet lost
+    ASSERT_TRUE(bob.says("NOTE YOU ARE THE HOST NOW"));
+    tidy_up(bob);
+    ann.mend();
+    bob.mend();
+    EXPECT_TRUE(meet({&ann, &bob, &cyd}));
 }
 
 // What a host reads from somebody who isn't let in yet is limited.

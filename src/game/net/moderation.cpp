@@ -14,8 +14,11 @@ void Net::set_host_mute(int peer, bool on) {
     _changed();
 }
 
+// Removes only players who are here. If this host was cut off, those who seem lost may be playing on elsewhere, and the
+// removal would count there, too.
 void Net::kick(int peer) {
     if (!is_host() || peer == HOST || !roster.has(peer)) return;
+    if (lost(peer)) return _note(vformat("%s LOST CONNECTION", name_of(peer)));
     _remove(Array::make(tok_of(peer)));
 }
 

@@ -146,8 +146,9 @@ static void put_host_tools(Hud &hud, int peer) {
                        Net::inst->set_host_mute(member, !muted);
                        hud._fill_room();
                    }));
-    Hud::_tool_row(card, "exit", "REMOVE FROM THE GAME", "", Hud::ROOM_KICK(),
-                   hud._for_member(peer, [&hud](int member) { hud._ask_remove(member); }));
+    if (!Net::inst->lost(peer)) // see Net::kick()
+        Hud::_tool_row(card, "exit", "REMOVE FROM THE GAME", "", Hud::ROOM_KICK(),
+                       hud._for_member(peer, [&hud](int member) { hud._ask_remove(member); }));
 }
 
 void Hud::_ask_remove(int peer) {

@@ -93,8 +93,9 @@ void room_chip::put_host_tools(Hud &hud, Button *chip, int peer, bool with_go_to
     const Callable mute = hud._for_member(peer, [muted](int member) { Net::inst->set_host_mute(member, !muted); });
     put(tools, muted ? tool(hud, "mic", Hud::ROOM_KICK().lightened(0.15f), "LET THEM TALK", mute)
                      : tool(hud, "mute", Hud::ROOM_MUTE(), "MUTE", mute));
-    put(tools, tool(hud, "exit", Hud::ROOM_KICK(), "REMOVE FROM THE GAME",
-                    hud._for_member(peer, [&hud](int member) { hud._ask_remove(member); })));
+    if (!Net::inst->lost(peer)) // see Net::kick()
+        put(tools, tool(hud, "exit", Hud::ROOM_KICK(), "REMOVE FROM THE GAME",
+                        hud._for_member(peer, [&hud](int member) { hud._ask_remove(member); })));
 }
 
 // ---- Marks around a member's picture

@@ -290,6 +290,18 @@ TEST_F(Talking, the_host_mutes_and_removes_from_the_chip_and_from_the_sheet) {
     EXPECT_EQ(sent(bob, "kicked").size(), 1);
 }
 
+TEST_F(Talking, who_seems_lost_is_not_removed_even_if_the_question_was_asked_before) {
+    host_bob();
+    tap_on("REMOVE FROM THE GAME");
+    silent = {bob};
+    play(6);
+    EXPECT_FALSE(find("REMOVE FROM THE GAME"));
+    tap("REMOVE");
+    EXPECT_TRUE(net->roster.has(bob) && noted("BOB LOST CONNECTION"));
+    tap(find("BOB"));
+    EXPECT_TRUE(shows("HOST TOOLS") && !shows("REMOVE FROM THE GAME"));
+}
+
 TEST_F(Talking, a_tap_on_a_sheet_outlasts_news_and_a_change_of_ids) {
     join_room({"BOB", "CAT"});
     play(1);
