@@ -230,7 +230,10 @@ TEST_F(Bank, misses_no_day_by_a_clock_that_the_network_sets_after_the_start) {
     start_after(30 * DAY_S, 2 * installment);
     play(20);
     engine::set_clock_ahead(-30 * DAY_S);
-    play(40);
+    clocks::date_s();
+    engine::skip_time(31);
+    EXPECT_FALSE(clocks::is_date_sure()) << "before date_s() has believed it";
+    play(10);
     EXPECT_EQ(of_loan("paid_n"), 2) << "early";
     EXPECT_EQ(of_loan("missed_n"), 0);
     EXPECT_TRUE(mill_works());
