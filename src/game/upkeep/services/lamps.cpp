@@ -273,10 +273,11 @@ void FarmServices::_place_lights() {
     tell_shaders(near, glow);
 
     if (!real_light) real_light = make_real_light(world);
-    real_light->set_visible(!near.empty() && near[0].away_m < REAL_LIGHT_WITHIN_M);
-    if (near.empty()) return;
-    real_light->set_global_position(near[0].at - Vector3(0, .12f, 0));
-    real_light->set_param(Light3D::PARAM_RANGE, near[0].range);
+    const auto nearest = std::ranges::min_element(near, {}, &NearLight::away_m); // a large spot doesn't count here
+    real_light->set_visible(nearest != near.end() && nearest->away_m < REAL_LIGHT_WITHIN_M);
+    if (nearest == near.end()) return;
+    real_light->set_global_position(nearest->at - Vector3(0, .12f, 0));
+    real_light->set_param(Light3D::PARAM_RANGE, nearest->range);
     real_light->set_param(Light3D::PARAM_ENERGY, 1.3f * glow);
 }
 

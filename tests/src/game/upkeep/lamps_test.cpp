@@ -1,10 +1,13 @@
 #include "src/game/callable_helpers.h"
 #include "src/game/conveyor.h"
 #include "src/game/machine.h"
+#include "src/game/player.h"
 #include "src/game/producer.h"
 #include "src/game/services.h"
 #include "src/game/sky.h"
 #include "tests/src/game/farm_fixture.h"
+
+#include <godot_cpp/classes/omni_light3d.hpp>
 
 class Lamps : public FarmTest {
 protected:
@@ -94,6 +97,12 @@ TEST_F(Lamps, of_the_street_shine_on_beside_a_factorys_many_small_ones) {
             EXPECT_TRUE(lights_the_ground(bulb));
         }
     }
+
+    put_player({7, 0, -1}); // among the small ones: these are what lights up things
+    play(SCANNED_S);
+    const OmniLight3D *light = vcast<OmniLight3D>(world->find_children("*", "OmniLight3D", false, false)[0]);
+    EXPECT_TRUE(light->is_visible());
+    EXPECT_LT(ground_distance(light->get_position(), world->player->get_position()), 2);
 }
 
 TEST_F(Lamps, stand_one_at_a_border_in_whatever_order_the_land_opens) {
