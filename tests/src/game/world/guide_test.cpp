@@ -9,6 +9,7 @@
 #include "src/game/player.h"
 #include "src/game/producer.h"
 #include "src/game/sell_counter.h"
+#include "src/game/stack_carrier.h"
 #include "src/game/tutorial.h"
 #include "src/game/unlock_tile.h"
 #include "src/game/zone.h"
@@ -125,6 +126,20 @@ TEST_F(Guide, points_to_a_pad_before_cash_before_goods_before_the_field) {
     EXPECT_EQ(world->pad_at(covered), world->pad_at(world->guide_at)) << "it stands over what lies behind";
     const Vector3 way = (world->guide_at - world->player->get_position()).normalized();
     EXPECT_GT(way.dot(-world->guide_pointer->get_basis().get_column(2)), 0.99f);
+}
+
+TEST_F(Guide, the_pointer_is_not_hidden_by_the_load_on_an_upright_or_a_wide_screen) {
+    for (const Vector2i screen : {Vector2i(720, 1560), Vector2i(1280, 720)}) {
+        root->set_size(screen);
+        build(farm_with({}, 25));
+        carry("corn", world->player->stack->total_cap());
+        put_player(world->_best_tile()->get_global_position() + Vector3(0, 0, 9));
+        play(1);
+        ASSERT_TRUE(world->guide_pointer->is_visible());
+        const Vector3 top = world->player->stack->top_global(), eye = world->camera->get_position();
+        const Vector3 hidden = eye + (top - eye) * (eye.y / (eye.y - top.y));
+        EXPECT_LT(world->guide_pointer->get_position().z, hidden.z) << screen.x;
+    }
 }
 
 TEST_F(Guide, points_to_a_fox_or_a_golden_egg_only_from_nearby) {
