@@ -83,6 +83,12 @@ TEST_F(Cards, the_tutorial_card_changes_in_place_and_its_button_asks_the_last_ca
     const Control *card = hud->tutorial_card;
     EXPECT_EQ(texts_in(hud->tutorial_card), (Texts{"HOW TO PLAY  1/8", "WALK"}));
     EXPECT_TRUE(button_in(hud->root, "SKIP"));
+    for (const Vector2i screen : {Vector2i(720, 1560), Vector2i(2222, 1250)}) {
+        root->set_size(screen);
+        play(0.1);
+        const float map_top = hud->_map_place().position.y, bottom = card->get_global_rect().get_end().y;
+        EXPECT_GT(bottom, map_top - 20) << screen.x << ": it covers the stall that the lesson is about";
+    }
     hud->tutorial("MIND", 0, -1, noting("ok"));
     EXPECT_EQ(hud->tutorial_card, card);
     EXPECT_EQ(texts_in(hud->tutorial_card), (Texts{"WARNING", "MIND"}));
