@@ -82,11 +82,11 @@ Dictionary Hauler::look(const String &dst_group) {
                         {"hair", "3e2723"}});
 }
 
-// An offset that keeps haulers from standing in the same spot: two rows of five places. The ids of a team's members end
-// in 1, 2, 3..., so their hashes give them different places.
+// An offset that keeps haulers from standing in one another: two rows of four places. The ids of a team's members are
+// numbered, so their hashes, too, follow one another.
 static Vector3 place_aside(const String &staff_id) {
-    const int place = int(staff_id.hash() % 10);
-    return Vector3(.3f * float(place % 5 - 2), 0, place % 2 == 0 ? 0 : .3f);
+    const int place = int(staff_id.hash() % 8);
+    return Vector3(.6f * float(place % 4) - .9f, 0, place < 4 ? 0 : .45f);
 }
 
 void Hauler::_ready() {

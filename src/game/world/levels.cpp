@@ -230,8 +230,12 @@ void apply_workers(Level &level) {
     }
 }
 
+// The staff's pads lie on the road. There the staff would be in the way of vans and of whoever buys the next level, so
+// they wait beside it.
+const Vector3 TO_SOUTH_VERGE(0, 0, 1.5f), TO_NORTH_VERGE(0, 0, -1.9f);
+
 void apply_hauler(Level &level) {
-    level.hire_hauler(level.node["kinds"], level.node["dst"], level.staff_id(), level.place);
+    level.hire_hauler(level.node["kinds"], level.node["dst"], level.staff_id(), level.place + TO_SOUTH_VERGE);
     level.announce("HELPER HIRED!");
 }
 
@@ -240,13 +244,13 @@ void apply_hauler(Level &level) {
 void apply_crew(Level &level) {
     const Dictionary &node = level.node;
     const String factory = node["factory"];
-    const Vector3 beside = level.place + Vector3(.8f, 0, 0);
-    level.hire_hauler(node["kinds"], factory, level.staff_id(), level.place);
+    const Vector3 clear_of_belt = level.place - Vector3(.6f, 0, 0), by_truck = clear_of_belt + TO_SOUTH_VERGE;
+    level.hire_hauler(node["kinds"], factory, level.staff_id(), clear_of_belt + TO_NORTH_VERGE);
     if (node.get("feed_only", false)) {
-        level.hire_hauler(node["kinds"], factory, level.staff_id() + "c", beside);
+        level.hire_hauler(node["kinds"], factory, level.staff_id() + "c", by_truck);
         return level.announce("COOKS HIRED!");
     }
-    level.hire_hauler(Array::make(node["product"]), "dock_" + factory, level.staff_id() + "l", beside);
+    level.hire_hauler(Array::make(node["product"]), "dock_" + factory, level.staff_id() + "l", by_truck);
     level.announce("CREW HIRED!");
 }
 

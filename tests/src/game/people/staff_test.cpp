@@ -1,8 +1,11 @@
 #include "tests/src/game/farm_fixture.h"
 
+#include "src/game/callable_helpers.h"
 #include "src/game/pile.h"
+#include "src/game/player.h"
 #include "src/game/schedule.h"
-#include "src/game/walker.h"
+#include "src/game/staff.h"
+#include "src/game/supply.h"
 #include "src/game/zone.h"
 
 #include <map>
@@ -11,21 +14,30 @@ class Staff : public FarmTest {
 protected:
     std::map<const Walker *, Vector3> places;
 
-    void expect_room_for_shoulders() const {
-        constexpr float SHOULDERS_M = .29f;
+    void expect_room_for_shoulders(float shoulders_m = .29f) const {
         for (auto one = places.begin(); one != places.end(); ++one)
             for (auto other = std::next(one); other != places.end(); ++other)
-                EXPECT_GT(ground_distance(one->second, other->second), SHOULDERS_M)
+                EXPECT_GT(ground_distance(one->second, other->second), shoulders_m)
                     << text_of(one->first->staff_id) << " and " << text_of(other->first->staff_id);
     }
 };
 
-TEST_F(Staff, stand_beside_each_other_where_they_were_hired) {
-    build(farm_with({{"egg_hauler", 3}}));
-    play(1);
-    for (const Walker *walker : world->schedule->roster) places[walker] = walker->get_position();
-    EXPECT_GE(places.size(), 3);
-    expect_room_for_shoulders();
+TEST_F(Staff, wait_side_by_side_where_they_were_hired_clear_of_vans_pads_and_buildings) {
+    Dictionary farm = farm_with(), levels = farm["levels"];
+    for (const Dictionary node : FarmData::nodes()) // nearly everything: the last level of each is still for sale
+        levels[node["id"]] = std::max<int64_t>(1, Array(node["costs"]).size() - 1);
+    build(farm);
+    for (const Variant &child : world->get_children()) {
+        const Hauler *helper = vcast<Hauler>(child);
+        if (!helper) continue;
+        const Vector3 at = places[helper] = helper->get_position();
+        EXPECT_GT(std::abs(at.z - SupplyVan::ROAD_Z()), .9f) << text_of(helper->staff_id) << " is run over";
+        EXPECT_FALSE(world->pad_at(at)) << text_of(helper->staff_id) << " stands on a pad";
+        EXPECT_LT(ground_distance(world->player->ground_near(at), at), .01f)
+            << text_of(helper->staff_id) << " is stuck";
+    }
+    EXPECT_GT(places.size(), 100);
+    expect_room_for_shoulders(.44f);
 }
 
 TEST_F(Staff, stand_beside_each_other_at_a_full_pallet) {
