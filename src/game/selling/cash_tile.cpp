@@ -86,7 +86,7 @@ Item *CashTile::take_bill() {
 // Only a full tile needs a sign: its bills no longer show how much there is.
 void CashTile::_update_sign() {
     const bool full = bills.size() >= max_bills;
-    if (full && !sign) sign = Models::label("", 44, Color("c5f542"), Vector3(0, 0.95f, 0), this, true, 10);
+    if (full && !sign) sign = Models::label("", 44, Color("c5f542"), Vector3(0, 0.8f, -0.8f), this, true, 10);
     if (sign) sign->set_visible(full);
     if (full) sign->set_text("$" + Hud::fmt(total()));
 }

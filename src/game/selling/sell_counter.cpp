@@ -48,8 +48,8 @@ void SellCounter::_ready() {
     if (products.is_empty()) products = Array::make(product);
     add_child(Models::flatten(Models::counter(color), "counter_" + color.to_html(), true, true));
     _build_stock();
-    // The price is shown above the first shopper's order, beside the person who serves.
-    price_label = Models::label("", 48, Color("c5f542"), Vector3(-0.6f, 2.6f, 0), this, true, 12);
+    // The price stands over the till, clear of the word SELL and of the takings next door.
+    price_label = Models::label("", 48, Color("c5f542"), Vector3(-1, 1.5f, -0.5f), this, true, 12);
     price_label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_RIGHT);
     set_level(level);
 }

@@ -4,6 +4,7 @@
 #include "src/game/pile.h"
 #include "src/game/sell_counter.h"
 #include "src/game/ui.h"
+#include "src/game/zone.h"
 #include "tests/src/game/farm_fixture.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -56,12 +57,15 @@ TEST_F(Stalls, price_a_sale_by_level_mood_crown_and_bonus) {
     }
 }
 
-TEST_F(Stalls, the_price_lies_over_neither_the_order_nor_the_stock) {
+TEST_F(Stalls, the_price_lies_apart_from_all_that_is_written_round_it) {
     root->set_size(Vector2i(1280, 720)); // here the camera sees it more from above
     open(BESIDE);
     stall->set_level(12);
+    CashTile *next_door = world->station<SellCounter>("stall_corn")->cash;
+    next_door->add_money(4534, Vector3(), 1);
     stock(stall->stock, "corn", 36); // nobody takes these
     const Customer *shopper = await_front();
+    const Ref<Zone> plate = zone("stall_egg", "give");
     const Camera3D *camera = world->camera;
     const Vector3 across = camera->get_basis().get_column(0), up = camera->get_basis().get_column(1);
     const auto on_screen = [&](const Vector3 &middle, float wide_m, float high_m) {
@@ -78,6 +82,10 @@ TEST_F(Stalls, the_price_lies_over_neither_the_order_nor_the_stock) {
         const Rect2 price = text(stall->price_label, -.5f);
         EXPECT_FALSE(price.intersects(on_screen(shopper->bubble->get_global_position(), 1.15f, .62f))) << aside_m;
         EXPECT_FALSE(price.intersects(text(static_cast<Pile *>(stall->stock)->sign, 0))) << aside_m;
+        EXPECT_FALSE(price.intersects(on_screen(plate->pos, 1.3f, .4f))) << aside_m << ": SELL";
+        Rect2 line = price; // what one reads together with it
+        line.position.x -= price.size.x;
+        EXPECT_FALSE(line.intersects(text(next_door->sign, 0))) << aside_m << ": one number";
     }
 }
 
