@@ -367,7 +367,7 @@ void HaulerBrain::step(float dt) {
     case UNLOAD: good_by_good(UNLOAD, &HaulerBrain::unload_one); break;
     case REST:
         timer += dt;
-        if (timer >= 0) state = CHOOSE;
+        if (timer >= 0) pick(); // without a job, this goes on as rest
         break;
     case RETURN:
         if (owner->arrived()) good_by_good(RETURN, &HaulerBrain::return_one);

@@ -56,6 +56,7 @@ public:
     std::map<String, std::vector<Held<Walker>>> teams;
 
     static String job_of(const String &staff_id);
+    static bool is_away(const Walker *walker); // on a break, or on the way there or back
 
     // schedule/leaving.cpp and trips.cpp: one walker's breaks
     bool tick(Walker *walker, float dt); // true: the walker is away from work

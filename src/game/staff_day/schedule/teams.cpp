@@ -22,6 +22,10 @@ String FarmSchedule::job_of(const String &staff_id) {
     return staff_id.ends_with("c") || staff_id.ends_with("l") ? station + staff_id.right(1) : station;
 }
 
+bool FarmSchedule::is_away(const Walker *walker) {
+    return walker->sched_state && walker->sched_state->trip != StaffDay::AT_POST;
+}
+
 void FarmSchedule::_enrol(Walker *walker) {
     walker->sched_state = std::make_unique<StaffDay>();
     StaffDay &state = *walker->sched_state;
@@ -96,7 +100,7 @@ bool FarmSchedule::_has_mates(const StaffDay &state) const {
 Walker *FarmSchedule::_free_mate(const Walker *walker) const {
     Walker *first = nullptr;
     for (Walker *mate : teams.at(walker->sched_state->job)) {
-        if (!mate || mate == walker || mate->cover || mate->sched_state->trip != StaffDay::AT_POST) continue;
+        if (!mate || mate == walker || mate->cover || is_away(mate)) continue;
         if (world->_region_frozen_at(mate->get_position().x)) continue;
         if (mate->sched_state->night_shift) return mate;
         if (!first) first = mate;

@@ -363,6 +363,30 @@ TEST_F(Adviser, one_carrier_is_hired_and_given_time_and_the_makers_come_only_whe
                      "UPGRADE THE EGG HELPER - THE GOODS ARE WAITING", "CARRY THE EGGS TO THE EGG STALL"}));
 }
 
+TEST_F(Adviser, nobody_is_hired_for_a_stall_whose_helper_stands_idle_since_the_hens_come_first) {
+    build(farm_with({{"corn_seller", 1}}, RICH));
+    const Texts seller_and_hands{"HIRE ONE MORE FEED SELLER - THE GOODS ARE WAITING",
+                                 "UPGRADE THE FEED SELLER - THE GOODS ARE WAITING",
+                                 "CARRY THE CHICKEN FEED TO THE FEED STALL"};
+    Producer *coop = starved("coop_a");
+    stock(zone("field_corn", "take")->pile, "corn", 15);
+    put_player(Vector3(100, 0, 0)); // the helper's turns are longer out of view
+    play(5);
+    for (int turn = 0; turn < 20; turn++) {
+        EXPECT_EQ(advice("corn", "stall_corn"), Texts{seller_and_hands.back()}) << turn;
+        play(0.1);
+    }
+    StaffDay &day = *world->schedule->roster[0]->sched_state;
+    day.trip = StaffDay::STAYING;
+    EXPECT_EQ(advice("corn", "stall_corn"), seller_and_hands) << "asleep is not idle";
+    day.trip = StaffDay::AT_POST;
+
+    while (!coop->trough->is_full()) stock(coop->trough, "corn", 1);
+    play(2);
+    stock(zone("field_corn", "take")->pile, "corn", 15);
+    EXPECT_EQ(advice("corn", "stall_corn"), seller_and_hands) << "now there is work";
+}
+
 TEST_F(Adviser, a_helper_is_hired_at_the_price_shown_and_a_stale_offer_is_not_called_too_dear) {
     build(farm_with({{"egg_hauler", 1}}, RICH));
     stock(world->station<Producer>("coop_a")->take_zone->pile, "egg", 12);
