@@ -302,9 +302,9 @@ float Save::built(const Dictionary &farm) {
     for (const Dictionary node : FarmData::nodes()) {
         // Extras have a `base` of 0, so they don't count here: the catalogue has those of the farm loaded last, which
         // may be another one.
-        const double most = node["base"];
-        all += most;
-        owned += CLAMP(double(levels.get(node["id"], 0)), 0.0, most);
+        const double most = node["base"], has = CLAMP(double(levels.get(node["id"], 0)), 0.0, most);
+        owned += has;
+        all += node["kind"] == "waterman" ? has : most; // a farm without a shortage of water is never offered them all
     }
     return float(std::floor(100 * owned / MAX(all, 1.0)) / 100); // in whole per cent, as the farm itself shows it
 }

@@ -8,6 +8,7 @@
 #include "src/game/machine.h"
 #include "src/game/net.h"
 #include "src/game/player.h"
+#include "src/game/save.h"
 #include "src/game/sell_counter.h"
 #include "src/game/sfx.h"
 #include "src/game/staff.h"
@@ -146,13 +147,7 @@ void World::_after_levels() {
 }
 
 void World::_update_progress() {
-    int built = 0, total = 0;
-    for (const Dictionary node : FarmData::nodes()) {
-        const int base = node["base"];
-        built += MIN(level_of(node["id"]), base);
-        total += base;
-    }
-    hud->set_progress(built, total);
-    built_pct = built * 100 / MAX(1, total);
+    built_pct = int(std::lround(100 * Save::built(D({{"levels", levels}}))));
+    hud->set_progress(built_pct, 100);
     if (gifts && !loading && !visiting) gifts->on_farm(built_pct);
 }

@@ -382,6 +382,8 @@ TEST_F(SaveTest, share_of_the_catalogue) {
     for (const Dictionary node : FarmData::nodes()) levels[node["id"]] = Array(node["costs"]).size();
     EXPECT_EQ(Save::built(record), 1);
     EXPECT_TRUE(Save::started(record));
+    levels["water_workers"] = 1;
+    EXPECT_EQ(Save::built(record), 1) << "more of them are for sale only in a shortage";
     levels["more"] = 1000;
     EXPECT_EQ(Save::built(record), 1);
     FarmData::add_extra(D({{"type", "coop"}, {"region", "dairy"}, {"slot", 0}, {"n", 1}}));

@@ -1,5 +1,6 @@
 #include "tests/src/game/farm_fixture.h"
 
+#include "src/game/achievements.h"
 #include "src/game/ahwa.h"
 #include "src/game/callable_helpers.h"
 #include "src/game/conveyor.h"
@@ -86,6 +87,13 @@ TEST_F(Building, the_whole_catalogue_is_bought_pad_by_pad_and_stands_the_same_af
         EXPECT_TRUE(on_demand || world->next_cost(node) == -1) << text_of(node["id"]) << " can't be finished";
     }
     EXPECT_TRUE(world->won);
+    for (const Variant &dock : world->docks) vcast<TruckDepot>(dock)->stars = 3;
+    play(1, 0.1); // the guards' posts are manned one after another
+    buy("guards", world->security->needed() - world->security->hired);
+    play(4, 0.1);
+    EXPECT_EQ(world->farm_pct(), 100);
+    for (const char *state : {"regions", "farm", "stars"})
+        EXPECT_EQ(world->achievements->tier(state), Achievements::TIERS) << state << " asks for more than there is";
     EXPECT_TRUE(world->lock_signs.is_empty());
     EXPECT_EQ(world->schedule->ahwa->waiters.size(), 2);
     expect_the_same_after_a_reload();
