@@ -9,7 +9,6 @@
 #include "src/game/gifts.h"
 #include "src/game/hud.h"
 #include "src/game/main.h"
-#include "src/game/market.h"
 #include "src/game/missions.h"
 #include "src/game/record.h"
 #include "src/game/rewards/shared.h"
@@ -174,7 +173,7 @@ Array FarmDaily::_candidates(int levels) const {
     using Rewards::new_task;
     const double income = world->income_per_min();
     Array all;
-    if (const Array goods = world->market->on_sale(); !goods.is_empty()) {
+    if (const Array goods = Rewards::goods_to_sell(world); !goods.is_empty()) {
         const String kind = goods.pick_random();
         const int64_t fives = std::llround(SELL_MINUTES * income / int(FarmData::PRICE()[kind]) / 5);
         all.append(new_task("sell", std::clamp<int64_t>(fives * 5, LEAST_TO_SELL, MOST_TO_SELL), kind));

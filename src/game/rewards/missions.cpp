@@ -46,7 +46,7 @@ Array Missions::_candidates(int levels) const {
     using Rewards::new_task;
     const double size = levels / LEVELS_PER_SIZE + 1, income = world->income_per_min();
     Array all;
-    for (const Variant &kind : world->market->on_sale())
+    for (const Variant &kind : Rewards::goods_to_sell(world))
         all.append(new_task("sell", sell_goal(kind, size, income), kind));
     const int64_t happy = std::min<int64_t>(MOST_HAPPY, std::llround(HAPPY_A_SIZE * size)) + between(0, HAPPY_SPREAD),
                   money = Rewards::to_tens(std::max(EARN_A_SIZE_SQUARED * size * size, EARN_MINUTES * income));

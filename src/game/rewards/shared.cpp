@@ -5,6 +5,7 @@
 #include "src/game/market.h"
 #include "src/game/missions.h"
 #include "src/game/player.h"
+#include "src/game/producer.h"
 #include "src/game/record.h"
 #include "src/game/world.h"
 #include "src/texts.h"
@@ -13,6 +14,7 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 
 static constexpr double SLOWEST_TIME_SCALE = 0.01;
+static constexpr int PLENTY_OF_GOODS = 10;
 
 void Rewards::pay(World *world, int64_t amount, float from_height) {
     world->gain(amount, world->player->get_global_position() + Vector3(0, from_height, 0));
@@ -48,11 +50,20 @@ static bool has_truck_at_work(const World *world) {
     return false;
 }
 
+// A grown farm needs nearly all feed for its animals: tasks that ask for it would stay for hours.
+Array Rewards::goods_to_sell(const World *world) {
+    const Array all = world->market->on_sale(), feed = Producer::FEED().values();
+    Array others;
+    for (const Variant &kind : all)
+        if (!feed.has(kind)) others.push_back(kind);
+    return others.size() < PLENTY_OF_GOODS ? all : others;
+}
+
 // Tasks of the types that aren't listed here can always be done: the first stall can't be lost, so there are always
 // customers who pay.
 bool Rewards::can_be_done(const World *world, const Dictionary &task) {
     const String type = task["type"];
-    if (type == "sell") return world->market->on_sale().has(task["kind"]);
+    if (type == "sell") return goods_to_sell(world).has(task["kind"]);
     if (type == "upgrade") return levels_for_sale(world, false) >= int64_t(task["goal"]) - int64_t(task["have"]);
     if (type == "land") return levels_for_sale(world, true) > 0;
     if (type == "order") return has_truck_at_work(world);

@@ -21,6 +21,7 @@ int64_t to_tens(double amount);
 
 // Missions and daily tasks are both {type, kind, goal, have, done}.
 Dictionary new_task(const char *type, int64_t goal, const String &kind = String());
+Array goods_to_sell(const World *world);                      // the kinds that a task may ask for
 bool can_be_done(const World *world, const Dictionary &task); // in the present state of the farm
 bool is_open_for(const Dictionary &task, const String &type, const String &kind);
 bool advance(Dictionary &task, int64_t n); // true: the task has just been finished
