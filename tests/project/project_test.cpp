@@ -312,6 +312,9 @@ TEST(Project, fonts_hold_the_characters_of_the_game) {
         ASSERT_EQ(FT_New_Face(library, (PROJECT / "assets/fonts" / c.font).c_str(), 0, &face), 0) << c.font;
         for (char32_t character : c.characters)
             EXPECT_NE(FT_Get_Char_Index(face, character), 0u) << c.font << " " << std::hex << uint32_t(character);
+        // The tallest of the three would set the lines of every text apart.
+        EXPECT_EQ(face->ascender, 1069) << c.font;
+        EXPECT_EQ(face->descender, -293) << c.font;
         FT_Done_Face(face);
     }
     FT_Done_FreeType(library);

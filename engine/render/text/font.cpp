@@ -27,6 +27,15 @@ void add_font(const Font *font, FontChain &chain, int depth) {
             add_font(fallback, chain, depth + 1);
 }
 
+// In em, of the tallest of a font and its fallbacks: lines lie equally far apart whatever letters stand in them.
+float tallest(const Font *font, float FontFace::*reach) {
+    FontChain chain;
+    add_font(font, chain, 0);
+    float most = 0;
+    for (const std::shared_ptr<FontFace> &face : chain) most = std::max(most, face.get()->*reach);
+    return most;
+}
+
 } // namespace
 
 uint32_t get_font_revision() { return revision; }
@@ -81,8 +90,12 @@ Vector2 Font::get_string_size(const String &text, HorizontalAlignment alignment,
 }
 
 // Rounded up, so that lines of text lie on whole units.
-float Font::get_ascent(int font_size) const { return std::ceil(_get_face()->ascent * float(font_size) - 0.001f); }
-float Font::get_descent(int font_size) const { return std::ceil(_get_face()->descent * float(font_size) - 0.001f); }
+float Font::get_ascent(int font_size) const {
+    return std::ceil(engine::tallest(this, &engine::FontFace::ascent) * float(font_size) - 0.001f);
+}
+float Font::get_descent(int font_size) const {
+    return std::ceil(engine::tallest(this, &engine::FontFace::descent) * float(font_size) - 0.001f);
+}
 
 std::shared_ptr<engine::FontFace> Font::_get_face() const { return engine::FontFace::own_letters(); }
 

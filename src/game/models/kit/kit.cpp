@@ -119,14 +119,15 @@ Label3D *Models::label(const String &text, int size, const Color &color, const V
 Ref<FontFile> Models::font() {
     if (store->font.is_null()) {
         ResourceLoader *loader = ResourceLoader::get_singleton();
-        store->font = loader->load("res://assets/fonts/NotoSans-Black.ttf");
-        Ref<FontFile> arabic = loader->load("res://assets/fonts/NotoSansArabic-Black.ttf");
-        ERR_FAIL_COND_V_MSG(store->font.is_null() || arabic.is_null(), store->font, "The game's fonts are missing.");
-        store->font->set_generate_mipmaps(true);
-        arabic->set_generate_mipmaps(true);
-        TypedArray<Font> fallbacks;
-        fallbacks.push_back(arabic);
-        store->font->set_fallbacks(fallbacks);
+        TypedArray<Font> fonts;
+        for (const char *name : {"NotoSans-Black", "NotoSansArabic-Black", "NotoSansSymbols2-Regular"}) {
+            Ref<FontFile> font = loader->load(vformat("res://assets/fonts/%s.ttf", name));
+            ERR_FAIL_COND_V_MSG(font.is_null(), store->font, "The game's fonts are missing.");
+            font->set_generate_mipmaps(true);
+            fonts.push_back(font);
+        }
+        store->font = fonts.pop_front();
+        store->font->set_fallbacks(fonts);
     }
     return store->font;
 }
