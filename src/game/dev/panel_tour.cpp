@@ -20,8 +20,10 @@
 #include "src/game/tutorial.h"
 #include "src/game/ui.h"
 #include "src/game/world.h"
+#include "src/texts.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/image.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
@@ -207,7 +209,8 @@ struct Photographer {
     }
     void open();
     void shoot();
-    void save_picture() const;
+    void save_picture(const String &file) const;
+    void save_places(const String &file) const;
     bool turn_page() const;
 };
 
@@ -225,7 +228,11 @@ void Photographer::shoot() {
     if (Icons::_inst && (Icons::_inst->busy || !Icons::_inst->queue.is_empty()))
         return then(LOOK_AGAIN_S, &Photographer::shoot);
 
-    if (!folder.is_empty()) save_picture();
+    if (!folder.is_empty()) {
+        const String name = vformat("%s/%02d_%s_%d", folder, int(stop), stops()[stop].name, page);
+        save_places(name + ".txt");
+        save_picture(name + ".png");
+    }
     page++;
     if (turn_page()) return then(LOOK_AGAIN_S, &Photographer::shoot);
     page = 1;
@@ -233,8 +240,20 @@ void Photographer::shoot() {
     open();
 }
 
-void Photographer::save_picture() const {
-    const String file = vformat("%s/%02d_%s_%d.png", folder, int(stop), stops()[stop].name, page);
+// Lists every control with its place and its text, so that two engines or two commits can be compared by diff.
+void Photographer::save_places(const String &file) const {
+    const Ref<FileAccess> list = FileAccess::open(file, FileAccess::WRITE);
+    if (list.is_null()) return UtilityFunctions::push_error("Can't save ", file);
+    for (const Variant &part : hud->root->find_children("*", "Control", true, false)) {
+        Control *control = vcast<Control>(part);
+        if (!control->is_visible_in_tree()) continue;
+        const Rect2i place(control->get_global_rect());
+        const String text = Variant(control->get("text")).stringify().c_escape();
+        list->store_line(vformat("%s %s %s", control->get_class(), place, text));
+    }
+}
+
+void Photographer::save_picture(const String &file) const {
     const Ref<Image> picture = hud->get_viewport()->get_texture()->get_image();
     if (picture.is_null() || picture->save_png(file) != OK) UtilityFunctions::push_error("Can't save ", file);
 }
