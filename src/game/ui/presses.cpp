@@ -4,6 +4,7 @@
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/container.hpp>
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
@@ -28,7 +29,12 @@ Presses::~Presses() {
     if (inst == this) inst = nullptr;
 }
 
-void Presses::_process(double delta) { clock_s += delta; }
+void Presses::_process(double delta) {
+    clock_s += delta;
+    // A card may have opened under the resting mouse. During a press, looking again would cancel the press.
+    if (!Input::get_singleton()->is_mouse_button_pressed(MOUSE_BUTTON_LEFT))
+        get_viewport()->update_mouse_cursor_state();
+}
 
 void Presses::came(Node *card) {
     if (inst && !inst->player_acts) card->set_meta(CAME, inst->clock_s);

@@ -70,6 +70,7 @@ public:
     bool has_selection() const { return caret != anchor; }
     String get_selected_text() const;
     void clear() { set_text(String()); }
+    void edit() { grab_focus(); } // lets the player type at once; grab_focus() alone may not
 };
 
 } // namespace godot

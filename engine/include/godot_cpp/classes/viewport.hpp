@@ -85,6 +85,7 @@ public:
     Control *gui_get_focus_owner() const;
     void gui_release_focus();
     Control *gui_get_hovered_control() const;
+    void update_mouse_cursor_state() {} // in Godot, that control is that of the mouse's last event until this is called
 };
 
 } // namespace godot

@@ -30,6 +30,7 @@ LineEdit *Hud::_line_edit(const String &text, const String &placeholder, bool nu
     edit->add_theme_stylebox_override("focus", UI::flat(C_WHITE, 18, Color("3949ab"), 4));
     edit->add_theme_color_override("font_color", Color("263238"));
     edit->add_theme_color_override("font_placeholder_color", Color("90a4ae"));
+    edit->add_theme_color_override("caret_color", Color("263238"));
     edit->set_virtual_keyboard_type(numeric ? LineEdit::KEYBOARD_TYPE_NUMBER : LineEdit::KEYBOARD_TYPE_DEFAULT);
     const Callable on_number = fn_text(edit, [on_change](const String &typed) { on_change.call(plain_number(typed)); });
     if (on_change.is_valid()) edit->connect("text_changed", numeric ? on_number : on_change);

@@ -78,6 +78,7 @@ bool Menu::_focus_first(Node *within) {
         Control *part = vcast<Control>(child);
         if (part->get_focus_mode() == Control::FOCUS_ALL && !(is_phone && vcast<LineEdit>(child))) {
             part->grab_focus();
+            if (auto *field = vcast<LineEdit>(child)) field->edit();
             return true;
         }
         if (_focus_first(part)) return true;
@@ -99,6 +100,7 @@ void Menu::_fill_name() {
     field->add_theme_stylebox_override("focus", UI::flat(C_WHITE, 18, Color("43a047"), 4));
     field->add_theme_color_override("font_color", Color("263238"));
     field->add_theme_color_override("font_placeholder_color", Color("90a4ae"));
+    field->add_theme_color_override("caret_color", Color("263238"));
     field->connect("text_changed", fn_args(this, [this](const Variant **arguments, int) {
                        typed_name = *arguments[0];
                        return Variant();
