@@ -110,7 +110,11 @@
 #include "src/game/zone.h"
 #include "src/mowstead.h"
 
+#include <godot_cpp/classes/os.hpp>
+
 using namespace godot;
+
+constexpr int SOUNDS_END_MS = 60; // the engine mixes on for so long, before it lets go of sounds that still played
 
 // Registers the classes in the order given: a base class must come before its subclasses.
 template <class... Classes> static void register_classes() { (ClassDB::register_class<Classes>(), ...); }
@@ -121,7 +125,8 @@ static void register_core_classes() {
                      ConveyorCore, ProducerCore, PetCore, FieldCore, MoneyCore>();
 }
 
-// Creates the file-scope values that need the engine, and so can't be created when the library is loaded.
+// Creates the file-scope values that need the engine, and so can't be created when the library is loaded. A second call
+// empties them.
 static void make_statics() {
     statics2_icons();
     statics2_models();
@@ -163,7 +168,10 @@ void init(ModuleInitializationLevel level) {
 }
 
 void uninit(ModuleInitializationLevel level) {
-    if (level == MODULE_INITIALIZATION_LEVEL_SCENE) Mowstead::release_poses(); // poses of people who still exist
+    if (level != MODULE_INITIALIZATION_LEVEL_SCENE) return;
+    Mowstead::release_poses(); // of people who still exist
+    make_statics();            // the engine wants its meshes, materials and textures back before it ends
+    OS::get_singleton()->delay_msec(SOUNDS_END_MS);
 }
 
 GDExtensionBool mowstead_init(GDExtensionInterfaceGetProcAddress get_proc_address, GDExtensionClassLibraryPtr library,
