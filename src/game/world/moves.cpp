@@ -123,7 +123,7 @@ String World::move_home(const String &id) const {
     const Dictionary node = node_by_id.get(id, Dictionary());
     if (on_frozen_land(node)) return "";
     if (node.get("extra", false)) {
-        const Array row = FarmData::EXTRAS()[_extra_spec(id).get("type", "")];
+        const Array row = FarmData::EXTRAS().get(_extra_spec(id).get("type", ""), Array());
         return row.is_empty() ? String() : String(row[EXTRA_AREA]);
     }
     if (!MOVABLE_KINDS().has(node["kind"])) return "";
