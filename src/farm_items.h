@@ -19,8 +19,8 @@ using namespace godot;
 class ItemCore;
 class PileCore;
 
-// Draws all goods of a farm: resting ones in a batch for each mesh and 12-unit band along x, moving ones in a batch for
-// each mesh.
+// Moves and draws all goods of a farm. Resting goods cost nothing: a batch for each mesh and 12-unit band along x draws
+// them. Moving ones share a batch for each mesh, and take no turns of their own, which would cost the engine more.
 class ItemBatchCore : public Node3D {
     GDCLASS(ItemBatchCore, Node3D)
 
@@ -35,20 +35,22 @@ public:
     std::unordered_map<uint64_t, Batch *> moving;
     Ref<Material> mat;
 
-    static ItemBatchCore *inst; // the one that is in the tree
+    static ItemBatchCore *inst;           // the one that is in the tree
+    static std::vector<ItemCore *> awake; // the goods that move, in no order
     static float z_min, z_max;
 
     ~ItemBatchCore() override;
 
-    static void add(ItemCore *item);
-    static void remove(ItemCore *item);
+    static void add(ItemCore *item); // to the resting ones
     static void add_moving(ItemCore *item);
-    static void remove_moving(ItemCore *item);
+    static void remove(ItemCore *item); // it draws itself again
     Batch *make(const Ref<Mesh> &mesh, const AABB &bounds);
     void push();
     Vector2i stats() const;
     static void configure(float zmin, float zmax);
     CORE_FIELD(Ref<Material>, mat)
+
+    void _process(double delta) override;
 
 protected:
     static void _bind_methods();
@@ -76,22 +78,20 @@ public:
     bool rig_on = false;
     std::vector<Node3D *> legs;
     const PileCore *home = nullptr; // the pile it was last taken from; only for comparison, as the pile may be gone
-    // Written only by ItemBatchCore.
-    ItemBatchCore::Batch *batch = nullptr;
+    ItemBatchCore::Batch *batch = nullptr; // which draws it; like its index, written only by ItemBatchCore
     int32_t batch_index = -1;
-    uint64_t batch_owner = 0;
-    ItemBatchCore::Batch *moving = nullptr;
-    int32_t moving_index = -1;
-    uint64_t moving_owner = 0;
+    int32_t awake_index = -1;
     Vector3 fly_from;
     float fly_t = 1.0f; // below 1: flying
     float fly_dur = 0.3f;
 
-    void wake();
+    void wake(); // from now on it moves to its target, until it rests there
+    void sleep();
     void place(const Vector3 &pos);
     void fly_to(const Vector3 &pos, float dur = 0.3f);
     bool is_flying() const { return fly_t < 1; }
-    bool is_batched() const { return batch != nullptr; }
+    bool is_awake() const { return awake_index >= 0; }
+    bool is_batched() const { return batch && !is_awake(); }
     void core_gait(float speed, float rate, float swing);
     void core_legs(const Array &legs);
     void rig_shown(bool on) { rig_on = on; }
@@ -108,7 +108,7 @@ public:
     void set_mesh_node(MeshInstance3D *v) { mesh_node = v; }
     MeshInstance3D *get_mesh_node() const { return mesh_node; }
 
-    void _process(double delta) override;
+    void move(float dt);
 
 protected:
     static void _bind_methods();
@@ -118,7 +118,6 @@ private:
     void walk(float dt);
     void swing_legs(float dt, bool walking);
     void come_to_rest(bool visible);
-    void start_moving(); // leaves the resting batch and turns processing on
 };
 
 inline ItemCore *item_at(const Array &items, int64_t i) { return Object::cast_to<ItemCore>(items[i]); }

@@ -3,6 +3,7 @@
 #include "src/mowstead.h"
 
 ItemBatchCore *ItemBatchCore::inst = nullptr;
+std::vector<ItemCore *> ItemBatchCore::awake;
 float ItemBatchCore::z_min = 0;
 float ItemBatchCore::z_max = 0;
 
@@ -21,17 +22,27 @@ void ItemBatchCore::_bind_methods() {
     ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "mat", PROPERTY_HINT_RESOURCE_TYPE, "Material"), "set_mat", "get_mat");
 }
 
+template <class F> static void for_each_batch(const ItemBatchCore &batches, const F &f) {
+    for (auto &mesh : batches.resting)
+        for (auto &band : mesh.second) f(band.second);
+    for (auto &mesh : batches.moving) f(mesh.second);
+}
+
 ItemBatchCore::~ItemBatchCore() {
     Mowstead::release_poses(); // the posed people belong to this world, which is being freed
-    for (auto &mesh : resting)
-        for (auto &band : mesh.second) delete band.second;
-    for (auto &mesh : moving) delete mesh.second;
+    for_each_batch(*this, [](Batch *batch) {
+        for (ItemCore *item : batch->items) { // draws itself again
+            item->batch = nullptr;
+            item->mesh_node->set_visible(true);
+        }
+        delete batch;
+    });
 }
 
 void ItemBatchCore::_notification(int what) {
     if (what == NOTIFICATION_ENTER_TREE) {
         inst = this;
-        set_process_priority(GOODS_ARE_DRAWN);
+        set_process_priority(GOODS_FOLLOW);
     } else if (what == NOTIFICATION_EXIT_TREE && inst == this) {
         inst = nullptr;
     }
@@ -71,24 +82,13 @@ static void append(ItemBatchCore::Batch &batch, ItemCore *item) {
     const bool full = int(count) >= batch.mm->get_instance_count();
     // Changing the count clears all instances, so all items are then drawn again.
     if (full) batch.mm->set_instance_count(batch.mm->get_instance_count() * 2);
+    item->batch = &batch;
+    item->batch_index = int32_t(count);
     batch.items.push_back(item);
     for (size_t i = full ? 0 : count; i <= count; i++) draw_in_place(batch, i);
     batch.mm->set_visible_instance_count(int(count) + 1);
     if (count == 0) batch.node->set_visible(true);
     item->mesh_node->set_visible(false);
-}
-
-// Fills the gap with the last item, and returns that item if it moved. It is drawn in its new place at once, as this
-// frame's push() may already be over.
-static ItemCore *drop(ItemBatchCore::Batch &batch, int index) {
-    ItemCore *last = batch.items.back();
-    ItemCore *moved = index + 1 < int(batch.items.size()) ? last : nullptr;
-    batch.items[size_t(index)] = last;
-    batch.items.pop_back();
-    if (moved) draw_in_place(batch, size_t(index));
-    batch.mm->set_visible_instance_count(int(batch.items.size()));
-    if (batch.items.empty()) batch.node->set_visible(false);
-    return moved;
 }
 
 // Both boxes are generous, so that a batch never has to be measured again: resting goods get their band and a margin,
@@ -101,54 +101,44 @@ static AABB band_bounds(int32_t band, int32_t row) {
 static AABB ground_bounds() { return AABB(Vector3(-FARTHEST, -5, -FARTHEST), Vector3(2 * FARTHEST, 60, 2 * FARTHEST)); }
 
 void ItemBatchCore::add(ItemCore *item) {
-    if (!inst || item->batch || !item->is_inside_tree()) return;
-    remove_moving(item);
+    if (!inst || item->is_batched() || !item->is_inside_tree()) return;
+    remove(item);
     Ref<Mesh> mesh = item->mesh_node->get_mesh();
     const Vector3 at = item->get_global_position();
     const int32_t band = int32_t(std::floor(at.x / BAND)),
                   row = int32_t(std::floor((at.z - row_start()) / row_depth()));
     Batch *&batch = inst->resting[mesh->get_instance_id()][row * BANDS_A_ROW + band];
     if (!batch) batch = inst->make(mesh, band_bounds(band, row));
-    item->batch = batch;
-    item->batch_index = int32_t(batch->items.size());
-    item->batch_owner = inst->get_instance_id();
+    append(*batch, item);
+}
+
+void ItemBatchCore::add_moving(ItemCore *item) {
+    if (!inst || item->batch || !item->is_inside_tree()) return;
+    Ref<Mesh> mesh = item->mesh_node->get_mesh();
+    Batch *&batch = inst->moving[mesh->get_instance_id()];
+    if (!batch) batch = inst->make(mesh, ground_bounds());
     append(*batch, item);
 }
 
 void ItemBatchCore::remove(ItemCore *item) {
     if (!item->batch) return;
-    Batch *batch = item->batch;
-    uint64_t owner = item->batch_owner;
-    item->batch = nullptr;
-    item->batch_owner = 0;
+    Batch &batch = *std::exchange(item->batch, nullptr);
     item->mesh_node->set_visible(true);
-    if (!ObjectDB::get_instance(owner)) return; // the world and its batches are gone
-    int index = item->batch_index;
-    if (ItemCore *moved = drop(*batch, index)) moved->batch_index = index;
+    // The last item fills the gap. It is drawn in its new place at once, as this frame's push() may already be over.
+    ItemCore *last = batch.items.back();
+    batch.items.pop_back();
+    if (last != item) {
+        batch.items[size_t(item->batch_index)] = last;
+        last->batch_index = item->batch_index;
+        draw_in_place(batch, size_t(item->batch_index));
+    }
+    batch.mm->set_visible_instance_count(int(batch.items.size()));
+    if (batch.items.empty()) batch.node->set_visible(false);
 }
 
-void ItemBatchCore::add_moving(ItemCore *item) {
-    if (!inst || item->moving || !item->is_inside_tree()) return;
-    Ref<Mesh> mesh = item->mesh_node->get_mesh();
-    Batch *&batch = inst->moving[mesh->get_instance_id()];
-    if (!batch) batch = inst->make(mesh, ground_bounds());
-    item->moving = batch;
-    item->moving_index = int32_t(batch->items.size());
-    item->moving_owner = inst->get_instance_id();
-    append(*batch, item);
-}
-
-void ItemBatchCore::remove_moving(ItemCore *item) {
-    if (!item->moving) return;
-    Batch *batch = item->moving;
-    uint64_t owner = item->moving_owner;
-    item->moving = nullptr;
-    item->moving_owner = 0;
-    item->mesh_node->set_visible(true);
-    if (!ObjectDB::get_instance(owner)) return;
-    int index = item->moving_index;
-    if (index < 0 || index >= int(batch->items.size()) || batch->items[size_t(index)] != item) return;
-    if (ItemCore *moved = drop(*batch, index)) moved->moving_index = index;
+void ItemBatchCore::_process(double delta) {
+    for (size_t i = awake.size(); i-- > 0;) awake[i]->move(float(delta)); // one that comes to rest leaves the list
+    push();
 }
 
 void ItemBatchCore::push() {
@@ -160,9 +150,7 @@ void ItemBatchCore::push() {
 
 Vector2i ItemBatchCore::stats() const {
     Vector2i sum; // goods, batches in use
-    auto count = [&sum](const Batch &batch) { sum += Vector2i(int(batch.items.size()), batch.items.empty() ? 0 : 1); };
-    for (auto &mesh : resting)
-        for (auto &band : mesh.second) count(*band.second);
-    for (auto &mesh : moving) count(*mesh.second);
+    for_each_batch(
+        *this, [&sum](const Batch *batch) { sum += Vector2i(int(batch->items.size()), batch->items.empty() ? 0 : 1); });
     return sum;
 }

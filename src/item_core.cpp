@@ -35,27 +35,36 @@ void ItemCore::_bind_methods() {
                  "get_mesh_node");
 }
 
-void ItemCore::start_moving() {
-    if (batch) ItemBatchCore::remove(this);
-    set_process(true);
+void ItemCore::wake() {
+    if (is_awake() || !is_inside_tree()) return;
+    ItemBatchCore::remove(this);
+    awake_index = int32_t(ItemBatchCore::awake.size());
+    ItemBatchCore::awake.push_back(this);
 }
 
-void ItemCore::wake() { start_moving(); }
+void ItemCore::sleep() {
+    if (!is_awake()) return;
+    ItemCore *last = ItemBatchCore::awake.back();
+    ItemBatchCore::awake[size_t(awake_index)] = last;
+    last->awake_index = awake_index;
+    ItemBatchCore::awake.pop_back();
+    awake_index = -1;
+}
 
 void ItemCore::set_target(const Vector3 &v) {
-    if (!is_processing() && v.is_equal_approx(target)) return;
+    if (!is_awake() && v.is_equal_approx(target)) return;
     target = v;
-    start_moving();
+    wake();
 }
 
 void ItemCore::set_target_yaw(float v) {
-    if (!is_processing() && Math::is_equal_approx(v, target_yaw)) return;
+    if (!is_awake() && Math::is_equal_approx(v, target_yaw)) return;
     target_yaw = v;
-    start_moving();
+    wake();
 }
 
 void ItemCore::place(const Vector3 &pos) {
-    start_moving();
+    wake();
     set_global_position(pos);
     target = pos;
     fly_t = 1;
@@ -71,7 +80,7 @@ void ItemCore::fly_to(const Vector3 &pos, float dur) {
         fly_dur = dur;
         fly_t = 0;
     }
-    start_moving();
+    wake();
 }
 
 void ItemCore::core_gait(float speed, float rate, float swing) {
@@ -86,38 +95,26 @@ void ItemCore::core_legs(const Array &new_legs) {
 }
 
 void ItemCore::come_to_rest(bool visible) {
-    set_process(false);
     if (hide_on_rest) {
         hide_on_rest = false;
-        ItemBatchCore::remove_moving(this);
         set_visible(false);
     } else if (visible) {
         ItemBatchCore::add(this);
     }
+    sleep();
 }
 
-void ItemCore::_process(double delta) {
-    float dt = float(delta);
-    if (animal) {
-        walk(dt);
-        return;
-    }
-    bool visible = is_visible_in_tree();
+void ItemCore::move(float dt) {
+    if (animal) return walk(dt);
+    const bool visible = is_visible_in_tree();
     Vector3 p = get_global_position();
     Vector3 rotation = get_rotation();
 
-    if (!Mowstead::seen(target, WAY_SEEN_M) && !Mowstead::seen(p, WAY_SEEN_M)) { // out of view
-        set_global_position(target);
-        rotation.y = target_yaw;
-        set_rotation(rotation);
+    if (!Mowstead::seen(target, WAY_SEEN_M) && !Mowstead::seen(p, WAY_SEEN_M)) {
         fly_t = 1;
-        ItemBatchCore::remove_moving(this);
-        come_to_rest(visible);
-        return;
-    }
-    if (visible && !moving) ItemBatchCore::add_moving(this);
-
-    if (fly_t < 1) {
+        p = target;
+        rotation.y = target_yaw;
+    } else if (fly_t < 1) {
         fly_t = fly_dur > 0 ? std::min(fly_t + dt / fly_dur, 1.0f) : 1;
         Vector3 way = target - fly_from;
         float arc = ARC_M + ARC_PER_M * way.length();
@@ -127,15 +124,14 @@ void ItemCore::_process(double delta) {
     }
     rotation.y += shortest_turn(rotation.y, target_yaw) * ease_share(TURN_EASE_PER_S, dt);
 
-    if (fly_t >= 1 && p.distance_squared_to(target) < RESTS_WITHIN_M * RESTS_WITHIN_M &&
-        std::fabs(shortest_turn(rotation.y, target_yaw)) < RESTS_WITHIN_RAD) {
-        set_global_position(target);
-        set_rotation(rotation);
-        come_to_rest(visible);
-        return;
-    }
-    set_global_position(p);
+    const bool rests = fly_t >= 1 && p.distance_squared_to(target) < RESTS_WITHIN_M * RESTS_WITHIN_M &&
+                       std::fabs(shortest_turn(rotation.y, target_yaw)) < RESTS_WITHIN_RAD;
+    set_global_position(rests ? target : p);
     set_rotation(rotation);
+    if (rests)
+        come_to_rest(visible);
+    else if (visible)
+        ItemBatchCore::add_moving(this);
 }
 
 // Animals walk where other goods would fly.
@@ -189,13 +185,10 @@ void ItemCore::swing_legs(float dt, bool walking) {
 
 void ItemCore::_notification(int what) {
     if (what == NOTIFICATION_VISIBILITY_CHANGED && is_inside_tree()) {
-        if (batch) ItemBatchCore::remove(this);
-        if (is_visible_in_tree())
-            set_process(true); // settles into its batch in the next frame
-        else
-            ItemBatchCore::remove_moving(this);
+        ItemBatchCore::remove(this);
+        if (is_visible_in_tree()) wake(); // settles into its batch in the next frame
     } else if (what == NOTIFICATION_EXIT_TREE) {
-        if (batch) ItemBatchCore::remove(this);
-        ItemBatchCore::remove_moving(this);
+        ItemBatchCore::remove(this);
+        sleep();
     }
 }

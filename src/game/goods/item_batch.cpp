@@ -18,7 +18,7 @@ void ItemBatch::_exit_tree() {
     if (inst == this) inst = nullptr;
 }
 
-void ItemBatch::_process(double) {
+void ItemBatch::_process(double delta) {
+    ItemBatchCore::_process(delta);
     Models::sync_poses();
-    push();
 }

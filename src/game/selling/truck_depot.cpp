@@ -291,7 +291,7 @@ static void seat_animals(const PileCore *bed) {
         if (!load->animal) continue;
         load->animal = false;
         load->_show_rig(false);
-        if (load->is_processing()) load->fly_to(load->target, START_S);
+        if (load->is_awake()) load->fly_to(load->target, START_S);
     }
 }
 
@@ -302,7 +302,7 @@ static void fix_to(PileCore *bed) {
         load->place(load->target);
         load->reparent(bed);
         load->set_as_top_level(false);
-        load->set_process(false);
+        load->sleep();
     }
 }
 

@@ -22,9 +22,9 @@ constexpr int MINUTE = 3600; // frames
 constexpr int AREA = 24;     // units along x; a farm has twelve
 
 // The parts of a frame, in their order. From SORTING on they are the nodes' process priorities.
-enum Share { FAR, SLOW, SUPPLY, SORTING, PEOPLE, STACKS, YARDS, BELTS, GOODS, BATCHES, FREEING, SHARES };
-const char *const SHARE_NAMES[SHARES] = {"us_far",   "us_slow",  "us_supply", "us_sorting", "us_people", "us_stacks",
-                                         "us_yards", "us_belts", "us_goods",  "us_batches", "us_freeing"};
+enum Share { FAR, SLOW, SUPPLY, SORTING, PEOPLE, STACKS, YARDS, BELTS, GOODS, FREEING, SHARES };
+const char *const SHARE_NAMES[SHARES] = {"us_far",    "us_slow",  "us_supply", "us_sorting", "us_people",
+                                         "us_stacks", "us_yards", "us_belts",  "us_goods",   "us_freeing"};
 
 double processor_ms() {
     timespec now;
@@ -56,7 +56,6 @@ public:
     Share share = SORTING;
     void _process(double) override { stopwatch.lap(share); }
     void sort_in(Node *node) {
-        if (Object::cast_to<ItemCore>(node)) node->set_process_priority(priority_of(GOODS));
         if (Object::cast_to<WalkerCore>(node)) node->set_process_priority(priority_of(PEOPLE));
         if (Object::cast_to<StackCore>(node)) node->set_process_priority(priority_of(STACKS));
         if (Object::cast_to<ProducerCore>(node)) node->set_process_priority(priority_of(YARDS));
@@ -93,9 +92,9 @@ protected:
     static void _bind_methods() {}
 
 public:
-    void _process(double) override {
+    void _process(double delta) override {
+        ItemBatchCore::_process(delta);
         Mowstead::sync_poses();
-        push();
     }
 };
 
@@ -118,7 +117,7 @@ public:
         look();
         tree->get_root()->add_child(world);
         tree->_start();
-        put<Batches>(Vector3())->set_process_priority(priority_of(BATCHES));
+        put<Batches>(Vector3())->set_process_priority(priority_of(GOODS));
         for (int share = SORTING; share < FREEING; share++) {
             Lap *lap = add<Lap>();
             lap->share = Share(share);
@@ -165,7 +164,7 @@ public:
         Census now;
         for (const Variant &child : world->get_children()) {
             if (auto *item = Object::cast_to<ItemCore>(child)) {
-                (item->is_processing() ? now.moving : now.resting)++;
+                (item->is_awake() ? now.moving : now.resting)++;
             } else if (auto *walker = Object::cast_to<WalkerCore>(child)) {
                 now.people++;
                 now.in_view += Mowstead::seen(walker->get_position(), 0);

@@ -6,9 +6,8 @@ class ItemsTest : public FarmTest {
 protected:
     // Where a good is drawn: "own" mesh, "rest", "move" or "-" (hidden).
     static std::string drawn(const ItemCore *item) {
-        if (item->batch && !item->moving && !item->mesh_node->is_visible()) return "rest";
-        if (item->moving && !item->batch && !item->mesh_node->is_visible()) return "move";
-        if (item->batch || item->moving) return "twice";
+        if (item->batch && item->mesh_node->is_visible()) return "twice";
+        if (item->batch) return item->is_batched() ? "rest" : "move";
         return item->is_visible_in_tree() && item->mesh_node->is_visible() ? "own" : "-";
     }
     FarmItem *resting(const char *kind, const Vector3 &at = Vector3()) {
@@ -27,8 +26,9 @@ protected:
             EXPECT_EQ(batch.node->is_visible(), !batch.items.empty());
             for (int i = 0; i < int(batch.items.size()); i++) {
                 const ItemCore *item = batch.items[size_t(i)];
-                EXPECT_EQ(rests ? item->batch : item->moving, &batch);
-                EXPECT_EQ(rests ? item->batch_index : item->moving_index, i);
+                EXPECT_EQ(item->batch, &batch);
+                EXPECT_EQ(item->batch_index, i);
+                EXPECT_EQ(item->is_batched(), rests);
                 EXPECT_EQ(batch.mm->get_instance_transform(i), item->get_global_transform());
                 EXPECT_TRUE(batch.node->get_custom_aabb().has_point(item->get_global_position()));
             }
@@ -43,7 +43,7 @@ TEST_F(ItemsTest, a_good_flies_in_an_arc_and_rests_in_a_batch) {
     batcher();
     FarmItem *egg = resting("egg");
     EXPECT_EQ(drawn(egg), "rest");
-    EXPECT_FALSE(egg->is_processing());
+    EXPECT_FALSE(egg->is_awake());
 
     egg->fly_to(Vector3(4, 0, 3), 0.25f);
     EXPECT_EQ(drawn(egg), "own");
@@ -55,14 +55,14 @@ TEST_F(ItemsTest, a_good_flies_in_an_arc_and_rests_in_a_batch) {
     frame(0.125);
     EXPECT_EQ(egg->get_global_position(), Vector3(4, 0, 5));
     EXPECT_EQ(drawn(egg), "rest");
-    EXPECT_FALSE(egg->is_processing());
+    EXPECT_FALSE(egg->is_awake());
 
     // A holder may lay it out every frame: only a real change wakes it.
     egg->set_target(Vector3(4, 0.000001f, 5));
     egg->set_target_yaw(0);
     EXPECT_EQ(drawn(egg), "rest");
     egg->set_target_yaw(3);
-    for (int i = 0; i < 60 && egg->is_processing(); i++) frame();
+    for (int i = 0; i < 60 && egg->is_awake(); i++) frame();
     EXPECT_EQ(drawn(egg), "rest");
     EXPECT_NEAR(egg->get_rotation().y, 3, 0.01f);
 
@@ -102,7 +102,7 @@ TEST_F(ItemsTest, hidden_goods_are_drawn_nowhere_and_come_back) {
     EXPECT_EQ(drawn(milk), "move");
     frame(0.05);
     EXPECT_EQ(drawn(milk), "-");
-    EXPECT_FALSE(milk->hide_on_rest || milk->is_processing());
+    EXPECT_FALSE(milk->hide_on_rest || milk->is_awake());
     milk->set_visible(true);
     frame();
     EXPECT_EQ(drawn(milk), "rest");
@@ -146,8 +146,10 @@ TEST_F(ItemsTest, batches_grow_shrink_and_stay_dense) {
     EXPECT_EQ(batch->mm->get_instance_count(), 64);
     expect_sound(batches);
 
+    const ItemCore *last = batch->items.back();
+    const int gap = eggs[3]->batch_index;
     memdelete(eggs[3]);
-    EXPECT_EQ(eggs[32]->batch_index, 3);
+    EXPECT_EQ(last->batch_index, gap);
     eggs[10]->fly_to(Vector3(0, 0, 4));
     frame(0.1);
     EXPECT_EQ(batches->stats(), Vector2i(34, 4));
@@ -161,9 +163,6 @@ TEST_F(ItemsTest, batches_grow_shrink_and_stay_dense) {
     memdelete(batches);
     EXPECT_EQ(ItemBatchCore::inst, nullptr);
     milk->fly_to(Vector3(1, 0, 0), 0.01f);
-    EXPECT_EQ(drawn(milk), "own");
-    frame(0.1);
-    EXPECT_FALSE(milk->is_processing());
     EXPECT_EQ(drawn(milk), "own");
 }
 

@@ -4,6 +4,10 @@ class StackTest : public FarmTest {
 protected:
     FarmStack *stack = nullptr;
 
+    void SetUp() override {
+        FarmTest::SetUp();
+        batcher(); // moves the goods
+    }
     FarmStack *carry(int capacity, const char *kind = "", int n = 0, const Vector3 &at = Vector3()) {
         stack = put<FarmStack>(at);
         stack->capacity = capacity;
@@ -52,7 +56,7 @@ TEST_F(StackTest, goods_stand_in_columns_and_sway) {
     play(1);
     expect_near(item(2)->get_global_position(), Vector3(-0.31f, 1.45f, -0.55f), 0.006f);
     EXPECT_NEAR(stack->top_height(), 0.8f, 1e-5f);
-    for (const Variant &entry : stack->items) EXPECT_FALSE(Object::cast_to<ItemCore>(entry)->is_processing());
+    for (const Variant &entry : stack->items) EXPECT_FALSE(Object::cast_to<ItemCore>(entry)->is_awake());
 
     load("egg", 17);
     for (int i = 0; i < 240; i++) {
@@ -197,6 +201,6 @@ TEST_F(StackTest, animals_follow_in_formation) {
     for (float yaw : {-3.0f, 0.0f, 3.0f}) {
         stack->set_rotation(Vector3(0, yaw, 0));
         play(6);
-        EXPECT_FALSE(item(0)->is_processing()) << yaw;
+        EXPECT_FALSE(item(0)->is_awake()) << yaw;
     }
 }
