@@ -183,7 +183,10 @@ void World::_load_moves_and_extras(const Dictionary &farm) {
     const bool uses_slots = !saved_extras.is_empty() || !moves.is_empty();
     if (uses_slots && record::count(farm, "lots", 1) < LOTS_LAYOUT) _relot(saved_extras);
     _apply_moves();
-    for (const Dictionary extra : saved_extras) _add_extra_nodes(extra);
+    for (Dictionary extra : saved_extras) {
+        extra.merge(D({{"n", 0}})); // a damaged file may lack it
+        _add_extra_nodes(extra);
+    }
 }
 
 void World::_load_counters(const Dictionary &farm) {
