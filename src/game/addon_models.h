@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/paint.h"
+
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
@@ -14,7 +16,7 @@ public:
 
     // models/addon/kit.cpp
     static Node3D *_node(Node3D *parent, const Vector3 &pos, float yaw);
-    static MeshInstance3D *_tri(const Vector3 &a, const Vector3 &b, const Vector3 &c, const Color &color,
+    static MeshInstance3D *_tri(const Vector3 &a, const Vector3 &b, const Vector3 &c, const Paint &color,
                                 Node3D *parent); // a triangle, visible from both sides
     static void _fence(Node3D *parent, float back_z, float back_length, float side_x);
 
@@ -26,8 +28,8 @@ public:
     static const Color &WOOL3();
     static void _fruit(const String &kind, Node3D *parent, const Vector3 &at, float radius, int seed, bool leaf,
                        int segments);
-    static void _apple(Node3D *parent, const Vector3 &at, float radius, const Color &color, bool leaf, int segments);
-    static void _orange(Node3D *parent, const Vector3 &at, float radius, const Color &color, bool leaf, int segments);
+    static void _apple(Node3D *parent, const Vector3 &at, float radius, const Paint &color, bool leaf, int segments);
+    static void _orange(Node3D *parent, const Vector3 &at, float radius, const Paint &color, bool leaf, int segments);
     static void _fluff(Node3D *parent, const Vector3 &at, const Vector3 &half, int puffs, int seed);
     static void _cob(Node3D *parent, const Vector3 &pos, const Vector3 &rotation, float scale);
 
@@ -39,7 +41,7 @@ public:
     static void _egg(Node3D *parent, const Vector3 &pos, float size, float yaw);
     static void _toast(Node3D *parent, const Vector3 &pos, const Vector3 &rotation, float size);
     static void _blanket(Node3D *parent, const Vector3 &pos, float yaw, float width, float height, float depth,
-                         const Color &main, const Color &stripe);
+                         const Paint &main, const Paint &stripe);
     static void _twine(Node3D *parent, const Vector3 &at, const Vector2 &radii, const Array &offsets);
     static void _grain_sack(Node3D *parent);
     static void _mini_bale(Node3D *parent);
@@ -50,7 +52,7 @@ public:
     static const Array &HIVE_COLORS();
     static Node3D *apiary();
     static Array apiary_spots(); // where the beekeeper works, in front of the hives
-    static void _hive(Node3D *parent, const Vector3 &pos, const Color &color, int supers, float yaw);
+    static void _hive(Node3D *parent, const Vector3 &pos, const Paint &color, int supers, float yaw);
     static void _lavender(Node3D *parent, const Vector3 &pos, float size);
     static void _wildflowers(Node3D *parent, const Vector3 &pos, int seed);
     static void _skep(Node3D *parent, const Vector3 &pos);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/paint.h"
+
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
@@ -17,11 +19,11 @@ public:
     static const Array &PRESETS();
     static Dictionary preset(const String &id); // shared, read only; empty when there is none
     static Node3D *bust(const Dictionary &look);
-    static void _face(Node3D *head, const Color &skin, const Color &hair, bool girl, const Dictionary &look);
-    static void _hair_cap(Node3D *head, const Color &hair, bool fringe);
-    static void _curls(Node3D *parent, const Color &color, int count, float radius, float size, bool full);
-    static void _hijab(Node3D *head, Node3D *root, const Color &scarf);
-    static MeshInstance3D *_ring(float inner, float outer, const Color &color, const Vector3 &pos, Node3D *parent);
+    static void _face(Node3D *head, const Paint &skin, const Paint &hair, bool girl, const Dictionary &look);
+    static void _hair_cap(Node3D *head, const Paint &hair, bool fringe);
+    static void _curls(Node3D *parent, const Paint &color, int count, float radius, float size, bool full);
+    static void _hijab(Node3D *head, Node3D *root, const Paint &scarf);
+    static MeshInstance3D *_ring(float inner, float outer, const Paint &color, const Vector3 &pos, Node3D *parent);
 
 protected:
     static void _bind_methods() {}

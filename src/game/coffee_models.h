@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/paint.h"
+
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
@@ -21,7 +23,7 @@ public:
     static Array shrub_spots(); // where the picker works, in front of the shrubs
     static Node3D *cherry_basket();
     static Dictionary picker_look();
-    static void _bean(Node3D *parent, const Vector3 &pos, float size, float yaw, const Color &color);
+    static void _bean(Node3D *parent, const Vector3 &pos, float size, float yaw, const Paint &color);
     static void _shrub(Node3D *parent, const Vector3 &pos, int seed, float height);
     static void _drying_bed(Node3D *parent, const Vector3 &pos, float width, float depth, bool roasted);
     static void _basket(Node3D *parent, const Vector3 &pos, float top, float bottom, float height);
@@ -37,7 +39,7 @@ public:
     static const Vector3 &SHISHA_TOP(); // where the shisha's smoke rises, relative to the table
     static void tea_glass(Node3D *parent, const Vector3 &pos);
     static void coffee_cup(Node3D *parent, const Vector3 &pos);
-    static void shisha(Node3D *parent, const Vector3 &pos, const Color &color);
+    static void shisha(Node3D *parent, const Vector3 &pos, const Paint &color);
     static void tawla(Node3D *parent, const Vector3 &pos, float yaw);
     static Node3D *ahwa_table(bool with_shisha, bool with_tawla);
     static Node3D *kiosk();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/paint.h"
+
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 #include <godot_cpp/variant/variant.hpp>
@@ -50,16 +52,16 @@ public:
 
     // decor/shapes.cpp
     static MeshInstance3D *_bar(Node3D *parent, const Vector3 &a, const Vector3 &b, float width, float height,
-                                const Color &color);
-    static MeshInstance3D *_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Color &color,
+                                const Paint &color);
+    static MeshInstance3D *_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Paint &color,
                                 int sides);
-    static MeshInstance3D *_oct(float top, float bottom, float height, const Color &color, const Vector3 &pos,
+    static MeshInstance3D *_oct(float top, float bottom, float height, const Paint &color, const Vector3 &pos,
                                 Node3D *parent); // an eight-sided cylinder with a flat side facing +z
     static Vector3 _ov(float radius, int corner, float height);
     static void _scroll(Node3D *parent, float x, float cy, float cz, float from_radius, float to_radius, float from,
-                        float turns, int segments, float width, const Color &color);
+                        float turns, int segments, float width, const Paint &color);
     static void _mill_window(Node3D *parent, float yaw, float height, float distance, float tilt, float width,
-                             const Color &shutters);
+                             const Paint &shutters);
 
     // decor/windmill.cpp
     static const Vector3 &WINDMILL_HUB(); // the sails turn about it

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/paint.h"
+
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
@@ -41,7 +43,7 @@ public:
     static void _porch(Node3D *root);
     static void _porch_roof(Node3D *root);
     static void _front_door(Node3D *root);
-    static void _rail(Node3D *parent, const Vector3 &pos, float length, bool along_z, const Color &color);
+    static void _rail(Node3D *parent, const Vector3 &pos, float length, bool along_z, const Paint &color);
 
     // models/farmhouse/grounds.cpp
     static void _yard(Node3D *root);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/paint.h"
+
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
@@ -14,10 +16,10 @@ public:
     static Node3D *raw_piece(const String &dish);
     static Node3D *done_piece(const String &dish);
     static Node3D *plated(const String &dish);
-    static void _fish(Node3D *parent, const Color &color, bool grilled);
-    static void _drumstick(Node3D *parent, const Vector3 &at, const Color &color, bool grilled, bool mirrored);
-    static void _steak(Node3D *parent, const Color &meat, const Color &fat, bool grilled);
-    static void _patty(Node3D *parent, const Color &color, bool grilled);
+    static void _fish(Node3D *parent, const Paint &color, bool grilled);
+    static void _drumstick(Node3D *parent, const Vector3 &at, const Paint &color, bool grilled, bool mirrored);
+    static void _steak(Node3D *parent, const Paint &meat, const Paint &fat, bool grilled);
+    static void _patty(Node3D *parent, const Paint &color, bool grilled);
 
 protected:
     static void _bind_methods();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/paint.h"
+
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
@@ -32,7 +34,7 @@ public:
     static int bunks_for(int level);
     static Vector3 bed_pos(int bunk, int tier);
     static Node3D *dorm(int level);
-    static void _bunk(Node3D *parent, const Vector3 &pos, const Color &blanket);
+    static void _bunk(Node3D *parent, const Vector3 &pos, const Paint &blanket);
     static void fridge(Node3D *parent, const Vector3 &pos);
     static MeshInstance3D *tv_body(Node3D *parent); // returns its "Screen"
     static Node3D *sleeper();

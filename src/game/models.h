@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/paint.h"
+
 #include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/font_file.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
@@ -42,19 +44,19 @@ public:
     static bool _lo; // a good's model is being built: its round shapes get fewer segments
 
     // models/kit/kit.cpp
-    static Ref<StandardMaterial3D> mat(const Color &color, float roughness, bool unshaded);
-    static MeshInstance3D *mi(const Ref<Mesh> &mesh, const Color &color, const Vector3 &pos, Node3D *parent = nullptr,
+    static Ref<StandardMaterial3D> mat(const Paint &color, float roughness, bool unshaded);
+    static MeshInstance3D *mi(const Ref<Mesh> &mesh, const Paint &color, const Vector3 &pos, Node3D *parent = nullptr,
                               bool shadows = true);
-    static MeshInstance3D *box(const Vector3 &size, const Color &color, const Vector3 &pos, Node3D *parent = nullptr,
+    static MeshInstance3D *box(const Vector3 &size, const Paint &color, const Vector3 &pos, Node3D *parent = nullptr,
                                bool shadows = true);
-    static MeshInstance3D *sphere(float radius, const Color &color, const Vector3 &pos, Node3D *parent = nullptr,
+    static MeshInstance3D *sphere(float radius, const Paint &color, const Vector3 &pos, Node3D *parent = nullptr,
                                   const Vector3 &scale = Vector3(1, 1, 1), int segments = 12);
-    static MeshInstance3D *cyl(float top, float bottom, float height, const Color &color, const Vector3 &pos,
+    static MeshInstance3D *cyl(float top, float bottom, float height, const Paint &color, const Vector3 &pos,
                                Node3D *parent = nullptr, int segments = 12);
-    static MeshInstance3D *capsule(float radius, float height, const Color &color, const Vector3 &pos,
+    static MeshInstance3D *capsule(float radius, float height, const Paint &color, const Vector3 &pos,
                                    Node3D *parent = nullptr);
     // The text lies flat unless it is a billboard, which faces the camera and is drawn over everything.
-    static Label3D *label(const String &text, int size, const Color &color, const Vector3 &pos, Node3D *parent,
+    static Label3D *label(const String &text, int size, const Paint &color, const Vector3 &pos, Node3D *parent,
                           bool billboard, int outline);
     static Ref<FontFile> font();
     static Node3D *_pivot(const String &name, const Vector3 &pos, Node3D *parent);
@@ -111,29 +113,29 @@ public:
 
     // models/animals.cpp
     static Node3D *chicken(bool brown);
-    static Node3D *cow(const Color &body, const Color &patches);
+    static Node3D *cow(const Paint &body, const Paint &patches);
     static Node3D *calf();
     static Node3D *fox();
 
     // models/fish.cpp
     static const Array &FISH_KINDS(); // the colours of the three kinds of fish
     static const Vector3 &POND_C();   // relative to the yard
-    static void _fish_shape(Node3D *parent, const Vector3 &base, const Color &color, float size);
-    static Node3D *fish_animal(const Color &color);
+    static void _fish_shape(Node3D *parent, const Vector3 &base, const Paint &color, float size);
+    static Node3D *fish_animal(const Paint &color);
     static Node3D *pond();
 
     // models/goods.cpp
     static const Dictionary &ITEM_HEIGHT(); // good: its height in a stack, in metres
     static Node3D *item(const String &kind);
     static Node3D *_item(const String &kind); // for item(), which also reduces the segments
-    static void _crate(Node3D *parent, const Color &color, float height);
-    static void _slat_crate(Node3D *parent, const Color &color, float height);
+    static void _crate(Node3D *parent, const Paint &color, float height);
+    static void _slat_crate(Node3D *parent, const Paint &color, float height);
     static void _plate(Node3D *parent);
 
     // models/produce.cpp
-    static void _tomato(Node3D *parent, const Vector3 &at, float radius, const Color &color, bool detail, int segments);
+    static void _tomato(Node3D *parent, const Vector3 &at, float radius, const Paint &color, bool detail, int segments);
     static void _lettuce_head(Node3D *parent, float size, int detail);
-    static void _potato(Node3D *parent, const Vector3 &at, float radius, const Color &color, float turn, int segments);
+    static void _potato(Node3D *parent, const Vector3 &at, float radius, const Paint &color, float turn, int segments);
     static void _fries(Node3D *parent, const Vector3 &base, float size);
 
     // models/money.cpp
@@ -143,7 +145,7 @@ public:
     static Node3D *golden_egg();
     static Node3D *crown();
     static Ref<ArrayMesh> star_mesh();
-    static MeshInstance3D *star(const Color &color);
+    static MeshInstance3D *star(const Paint &color);
     static Node3D *carcass();
     static Node3D *meat_chunk();
 
@@ -155,34 +157,34 @@ public:
     static Ref<ShaderMaterial> tree_mat();
     static Node3D *hay_bale();
     static Node3D *scarecrow();
-    static Node3D *flower(const Color &bloom);
+    static Node3D *flower(const Paint &bloom);
     static Array field_mesh(const String &kind); // [mesh, tint, height, true when it has colours of its own]
     static Ref<Mesh> _crop_plant(const String &crop);
     static void _tomato_plant(Node3D *parent);
     static void _potato_plant(Node3D *parent);
     static void _leaf_blade(Node3D *parent, const Vector3 &pos, float yaw, float tilt, float length, float width,
-                            const Color &color);
+                            const Paint &color);
 
     // models/yards.cpp
     static Node3D *fence_segment(float length, bool along_x);
-    static void _yard_edge(Node3D *parent, const Vector2 &size, const Vector3 &centre, const Color &ground);
-    static Node3D *barn(const Color &wall, const Color &ground, const Color &roof);
+    static void _yard_edge(Node3D *parent, const Vector2 &size, const Vector3 &centre, const Paint &ground);
+    static Node3D *barn(const Paint &wall, const Paint &ground, const Paint &roof);
     static Node3D *calf_barn();
     static Node3D *bale_feeder();
-    static Node3D *coop(const Color &roof);
+    static Node3D *coop(const Paint &roof);
 
     // models/vehicles.cpp
-    static Node3D *tractor(const Color &body); // with "Rollers", the reel that spins about x
-    static Node3D *truck(const Color &body);
+    static Node3D *tractor(const Paint &body); // with "Rollers", the reel that spins about x
+    static Node3D *truck(const Paint &body);
 
     // models/props.cpp
-    static Node3D *counter(const Color &accent);
+    static Node3D *counter(const Paint &accent);
     static Node3D *depot();
     static Node3D *pallet();
     static Node3D *barrel();
-    static Node3D *cafe_table(const Color &canopy);
-    static Node3D *gate_arch(const Color &board);
-    static Node3D *machine(const Color &body, const String &title, const String &product);
+    static Node3D *cafe_table(const Paint &canopy);
+    static Node3D *gate_arch(const Paint &board);
+    static Node3D *machine(const Paint &body, const String &title, const String &product);
 
 protected:
     static void _bind_methods() {}

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "src/game/paint.h"
+
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
@@ -16,7 +18,7 @@ public:
     static Node3D *dog();
     static Node3D *horse();
     static Node3D *_joint(const String &name, const Vector3 &pos, Node3D *parent);
-    static MeshInstance3D *_bone(const Vector3 &from, const Vector3 &to, float r1, float r2, const Color &color,
+    static MeshInstance3D *_bone(const Vector3 &from, const Vector3 &to, float r1, float r2, const Paint &color,
                                  Node3D *parent, int segments);
     static void _bake_joints(Node3D *node);
 

@@ -20,8 +20,8 @@ const Vector3 &AvatarModels::VIEW() {
 // clang-format off
 
 const Array &AvatarModels::SKIN() {
-    static const Array light_to_dark = Array::make(Color("f8d9bf"), Color("f2c29b"), Color("e0a978"), Color("c68652"),
-                                                   Color("9a5f36"), Color("6e4127"));
+    static const Array light_to_dark = Array::make("f8d9bf", "f2c29b", "e0a978", "c68652",
+                                                   "9a5f36", "6e4127");
     return light_to_dark;
 }
 
@@ -70,7 +70,7 @@ Dictionary AvatarModels::preset(const String &id) {
     return {};
 }
 
-void AvatarModels::_face(Node3D *head, const Color &skin, const Color &hair, bool girl, const Dictionary &look) {
+void AvatarModels::_face(Node3D *head, const Paint &skin, const Paint &hair, bool girl, const Dictionary &look) {
     constexpr Paint WHITE = "ffffff", LASH = "2b1d16";
     add(head, {{BALL, .27, skin, {0, 0, 0}, 18, {1, 1.02, 1}}});
     const bool ears = String(look.get("style", "")) != "hijab"; // they would stick through the scarf
@@ -101,13 +101,13 @@ void AvatarModels::_face(Node3D *head, const Color &skin, const Color &hair, boo
             add(head, BALL, .009f, times(skin, .7f), Vector3(s * at.x, at.y, -.25f), 4);
 }
 
-void AvatarModels::_hair_cap(Node3D *head, const Color &hair, bool fringe) {
+void AvatarModels::_hair_cap(Node3D *head, const Paint &hair, bool fringe) {
     add(head, {{BALL, .287, hair, {0, .08, .05}, 12, {1, .86, .98}}});
     if (fringe) add(head, {{BALL, .19, hair, {.04, .2, -.2}, 10, {1, .36, .42}, {-.5, 0, -.25}}});
 }
 
 // Curls spread over a ball by the golden angle. Unless `full`, its lower part and the face stay free.
-void AvatarModels::_curls(Node3D *parent, const Color &color, int count, float radius, float size, bool full) {
+void AvatarModels::_curls(Node3D *parent, const Paint &color, int count, float radius, float size, bool full) {
     for (int i = 0; i < count; i++) {
         Vector3 at = on_ball(i, count, full ? 2 : 1.15f) * radius;
         if (!full) {
@@ -118,7 +118,7 @@ void AvatarModels::_curls(Node3D *parent, const Color &color, int count, float r
     }
 }
 
-void AvatarModels::_hijab(Node3D *head, Node3D *root, const Color &scarf) {
+void AvatarModels::_hijab(Node3D *head, Node3D *root, const Paint &scarf) {
     add(head, {{BALL, .3, scarf, {0, .05, .075}, 18, {1.02, 1.12, .95}}});
     add(root, {
         {CYL, {.21, .4, .34}, scarf, {0, -.38, .04}, 20},
@@ -127,28 +127,28 @@ void AvatarModels::_hijab(Node3D *head, Node3D *root, const Color &scarf) {
     add(head, {{BALL, .03, "fff59d", {.17, -.18, -.19}, 6}}); // pin
 }
 
-MeshInstance3D *AvatarModels::_ring(float inner, float outer, const Color &color, const Vector3 &pos, Node3D *parent) {
+MeshInstance3D *AvatarModels::_ring(float inner, float outer, const Paint &color, const Vector3 &pos, Node3D *parent) {
     return add(parent, TORUS, Vector2(inner, outer), color, pos, Vector2i(24, 8), Vector3(QUARTER, 0, 0));
 }
 
 // ---- Hair
 
 // Adds a cap: its crown, and a visor that lies above the eyebrows.
-static void add_cap(Node3D *head, const Color &cap, const Part &crown, float visor_y) {
+static void add_cap(Node3D *head, const Paint &cap, const Part &crown, float visor_y) {
     add(head, {
         crown,
         {CYL, {.2, .2, .03}, times(cap, .88f), {0, visor_y, -.27}, 14, {}, {1, 1, .75}},
     });
 }
 
-static void add_cap_hair(Node3D *head, const Color &hair, const Dictionary &look) {
-    const Color cap = look.get("cap", Color("e53935"));
+static void add_cap_hair(Node3D *head, const Paint &hair, const Dictionary &look) {
+    const Color cap = look.get("cap", "e53935");
     AvatarModels::_hair_cap(head, hair, false);
     add_cap(head, cap, {BALL, .288, cap, {0, .12, .06}, 12, {1, .75, 1}}, .17f);
     add(head, {{BALL, .03, times(cap, .75f), {0, .335, .06}, 6}}); // button
 }
 
-static void add_spikes(Node3D *head, const Color &hair, const Dictionary &) {
+static void add_spikes(Node3D *head, const Paint &hair, const Dictionary &) {
     AvatarModels::_hair_cap(head, hair, false);
     for (int i = -3; i <= 3; i++) {
         const float angle = .38f * float(i), aside = std::fabs(angle);
@@ -158,21 +158,21 @@ static void add_spikes(Node3D *head, const Color &hair, const Dictionary &) {
     }
 }
 
-static void add_curly(Node3D *head, const Color &hair, const Dictionary &) {
+static void add_curly(Node3D *head, const Paint &hair, const Dictionary &) {
     AvatarModels::_hair_cap(head, hair, false);
     AvatarModels::_curls(head, hair, 26, .285f, .075f, false);
 }
 
-static void add_buzz(Node3D *head, const Color &hair, const Dictionary &) {
+static void add_buzz(Node3D *head, const Paint &hair, const Dictionary &) {
     add(head, {{BALL, .278, lighter(hair, .08f), {0, .07, .04}, 12, {1, .84, .98}}});
 }
 
-static void add_side_sweep(Node3D *head, const Color &hair, const Dictionary &) {
+static void add_side_sweep(Node3D *head, const Paint &hair, const Dictionary &) {
     AvatarModels::_hair_cap(head, hair, false);
     add(head, {{BALL, .2, hair, {.07, .21, -.18}, 10, {1.15, .36, .5}, {-.45, 0, -.35}}});
 }
 
-static void add_long(Node3D *head, const Color &hair, const Dictionary &) {
+static void add_long(Node3D *head, const Paint &hair, const Dictionary &) {
     AvatarModels::_hair_cap(head, hair, true);
     add(head, {
         {BALL, .26, hair, {0, -.2, .12}, 12, {1.05, 1.1, .6}},
@@ -181,12 +181,12 @@ static void add_long(Node3D *head, const Color &hair, const Dictionary &) {
     });
 }
 
-static void add_bun(Node3D *head, const Color &hair, const Dictionary &) {
+static void add_bun(Node3D *head, const Paint &hair, const Dictionary &) {
     AvatarModels::_hair_cap(head, hair, true);
     add(head, {{BALL, .14, hair, {0, .31, .13}, 12}});
 }
 
-static void add_pigtails(Node3D *head, const Color &hair, const Dictionary &) {
+static void add_pigtails(Node3D *head, const Paint &hair, const Dictionary &) {
     AvatarModels::_hair_cap(head, hair, true);
     for (float s : SIDES)
         add(head, {
@@ -195,7 +195,7 @@ static void add_pigtails(Node3D *head, const Color &hair, const Dictionary &) {
         });
 }
 
-static void add_ponytail(Node3D *head, const Color &hair, const Dictionary &look) {
+static void add_ponytail(Node3D *head, const Paint &hair, const Dictionary &look) {
     AvatarModels::_hair_cap(head, hair, !look.has("cap")); // a fringe would stick through the cap
     add(head, {
         {BALL, .12, hair, {.24, -.26, .04}, 10, {.62, 1.7, .7}},
@@ -206,7 +206,7 @@ static void add_ponytail(Node3D *head, const Color &hair, const Dictionary &look
     add_cap(head, cap, {BALL, .29, cap, {0, .13, .06}, 12, {1, .72, 1}}, .18f);
 }
 
-static void add_puffs(Node3D *head, const Color &hair, const Dictionary &) {
+static void add_puffs(Node3D *head, const Paint &hair, const Dictionary &) {
     AvatarModels::_hair_cap(head, hair, true);
     for (float s : SIDES) {
         Node3D *puff = frame(head, Vector3(s * .21f, .27f, .05f));
@@ -215,7 +215,7 @@ static void add_puffs(Node3D *head, const Color &hair, const Dictionary &) {
     }
 }
 
-static void add_short(Node3D *head, const Color &hair, const Dictionary &look) {
+static void add_short(Node3D *head, const Paint &hair, const Dictionary &look) {
     AvatarModels::_hair_cap(head, hair, false);
     if (look.has("hat") || look.has("acc")) return; // no tufts where a hat's band is
     for (float x : {-.1f, 0.f, .1f}) add(head, {{BALL, .09, hair, {x, .24, -.17}, 8, {1, .6, .9}, {-.4, 0, 0}}});
@@ -223,14 +223,14 @@ static void add_short(Node3D *head, const Color &hair, const Dictionary &look) {
 
 static constexpr struct {
     const char *style;
-    void (*add_hair)(Node3D *head, const Color &hair, const Dictionary &look);
+    void (*add_hair)(Node3D *head, const Paint &hair, const Dictionary &look);
 } STYLES[] = {
     {"cap", add_cap_hair},      {"spiky", add_spikes}, {"curly", add_curly}, {"buzz", add_buzz},
     {"side", add_side_sweep},   {"long", add_long},    {"bun", add_bun},     {"pigtails", add_pigtails},
     {"ponytail", add_ponytail}, {"puffs", add_puffs},
 };
 
-static void add_hair(Node3D *head, const Color &hair, const String &style, const Dictionary &look) {
+static void add_hair(Node3D *head, const Paint &hair, const String &style, const Dictionary &look) {
     for (const auto &row : STYLES)
         if (style == row.style) return row.add_hair(head, hair, look);
     add_short(head, hair, look);
@@ -238,7 +238,7 @@ static void add_hair(Node3D *head, const Color &hair, const String &style, const
 
 // ---- Hats, flowers and glasses
 
-static void add_hat(Node3D *head, const Color &hat) {
+static void add_hat(Node3D *head, const Paint &hat) {
     add(head, {
         {CYL, {.42, .42, .035}, hat, {0, .2, 0}, 18},
         {CYL, {.2, .25, .22}, hat, {0, .32, 0}, 14},
@@ -246,7 +246,7 @@ static void add_hat(Node3D *head, const Color &hat) {
     });
 }
 
-static void add_flower(Node3D *head, const Color &petals) {
+static void add_flower(Node3D *head, const Paint &petals) {
     ring(5, [&](int, float angle) {
         add(head, BALL, .035f, petals, Vector3(.2f + .035f * std::cos(angle), .2f + .035f * std::sin(angle), -.17f), 6);
     });
@@ -261,7 +261,7 @@ static void add_glasses(Node3D *head) {
 
 Node3D *AvatarModels::bust(const Dictionary &look) {
     const Color skin = SKIN()[CLAMP(int(look.get("skin", 1)), 0, int(SKIN().size()) - 1)];
-    const Color hair = look.get("hair", Color("3e2723")), shirt = look.get("shirt", Color("e53935"));
+    const Color hair = look.get("hair", "3e2723"), shirt = look.get("shirt", "e53935");
     const String style = look.get("style", "short");
     const bool hijab = style == "hijab";
 
@@ -274,7 +274,7 @@ Node3D *AvatarModels::bust(const Dictionary &look) {
     Node3D *head = frame(root, Vector3());
     _face(head, skin, hair, look.get("girl", false), look);
     if (hijab)
-        _hijab(head, root, look.get("scarf", Color("f06292")));
+        _hijab(head, root, look.get("scarf", "f06292"));
     else
         add_hair(head, hair, style, look);
     if (look.has("hat")) add_hat(head, look["hat"]);

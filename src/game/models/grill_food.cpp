@@ -10,7 +10,7 @@ using namespace parts;
 
 static constexpr Paint HERBS = "7cb342", BONE = "f7efe2", CHEESE = "ffc928";
 
-void GrillFood::_fish(Node3D *parent, const Color &color, bool grilled) {
+void GrillFood::_fish(Node3D *parent, const Paint &color, bool grilled) {
     constexpr Paint CHAR = "4a2a12";
     Node3D *on_its_side = frame(parent, Vector3(0, .06, 0), Vector3(QUARTER, 0, 0));
     Models::_fish_shape(on_its_side, Vector3(), color, 1.5f);
@@ -24,7 +24,7 @@ void GrillFood::_fish(Node3D *parent, const Color &color, bool grilled) {
                 });
 }
 
-void GrillFood::_drumstick(Node3D *parent, const Vector3 &at, const Color &color, bool grilled, bool mirrored) {
+void GrillFood::_drumstick(Node3D *parent, const Vector3 &at, const Paint &color, bool grilled, bool mirrored) {
     constexpr Paint CHAR = "3e1f0b";
     const float s = mirrored ? -1 : 1;
     add_sized(parent, at, 1,
@@ -38,7 +38,7 @@ void GrillFood::_drumstick(Node3D *parent, const Vector3 &at, const Color &color
         add(parent, BOX, Vector3(.016, .008, .1), CHAR, at + Vector3(x * s, .098, 0), Vector3(0, .5, 0));
 }
 
-void GrillFood::_steak(Node3D *parent, const Color &meat, const Color &fat, bool grilled) {
+void GrillFood::_steak(Node3D *parent, const Paint &meat, const Paint &fat, bool grilled) {
     constexpr Paint CHAR = "2a1308";
     add(parent, {
                     {BALL, .2, fat, {.01, .03, 0}, 14, {1.2, .17, .85}},
@@ -62,7 +62,7 @@ void GrillFood::_steak(Node3D *parent, const Color &meat, const Color &fat, bool
                 });
 }
 
-void GrillFood::_patty(Node3D *parent, const Color &color, bool grilled) {
+void GrillFood::_patty(Node3D *parent, const Paint &color, bool grilled) {
     add(parent, CYL, Vector3(.13, .135, .06), color, Vector3(0, .03, 0), 14);
     const Color fleck = grilled ? times(color, .75f) : lighter(color, .12f);
     ring(6, [&](int, float angle) {

@@ -6,7 +6,7 @@ using namespace parts;
 
 // Produce that grows on plants, lies in crates and stands on plates, in any size.
 
-void Models::_tomato(Node3D *parent, const Vector3 &at, float radius, const Color &color, bool detail, int segments) {
+void Models::_tomato(Node3D *parent, const Vector3 &at, float radius, const Paint &color, bool detail, int segments) {
     add_sized(parent, at, radius, {{BALL, 1, color, {0, 0, 0}, segments, {1, .86, 1}}});
     const int leaves = detail ? 3 : 2; // they cross, so the star has twice as many points
     for (int i = 0; i < leaves; i++)
@@ -16,7 +16,7 @@ void Models::_tomato(Node3D *parent, const Vector3 &at, float radius, const Colo
     if (detail) add_sized(parent, at, radius, {{BALL, .28, lighter(color, .55f), {-.4, .52, .32}, 4, {1, .45, .8}}});
 }
 
-void Models::_potato(Node3D *parent, const Vector3 &at, float radius, const Color &color, float turn, int segments) {
+void Models::_potato(Node3D *parent, const Vector3 &at, float radius, const Paint &color, float turn, int segments) {
     const Paint eye = times(color, .65f);
     add_sized(frame(parent, at, Vector3(0, turn, 0)), Vector3(), radius, {
         {BALL, 1, color, {0, 0, 0}, segments, {1.35, .82, 1}},

@@ -77,8 +77,8 @@ Ref<ShaderMaterial> World::ground_mat(const Color &color, bool path) {
     mat.instantiate();
     mat->set_shader(ground_shader());
     mat->set_shader_parameter("base_color", color);
-    mat->set_shader_parameter("dark_color", times(color, path ? .88f : .84f));
-    mat->set_shader_parameter("dry_color", path ? lighter(color, .12f) : Color("9fb64e"));
+    mat->set_shader_parameter("dark_color", Color(times(color, path ? .88f : .84f)));
+    mat->set_shader_parameter("dry_color", Color(path ? lighter(color, .12f) : "9fb64e"));
     mat->set_shader_parameter("dry_amount", path ? .6 : .45);
     if (path) {
         mat->set_shader_parameter("grain", .09);

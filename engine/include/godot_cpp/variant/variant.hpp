@@ -282,7 +282,6 @@ private:
 
 static_assert(sizeof(Variant) == 24);
 
-
 // Without these, `Vector2(variant)` and the like would be ambiguous.
 inline Vector2::Vector2(const Variant &value) : Vector2(value.operator godot::Vector2()) {}
 inline Vector2i::Vector2i(const Variant &value) : Vector2i(value.operator godot::Vector2i()) {}

@@ -156,7 +156,7 @@ void MapScenery::tint(float dark) {
     halo_mat->set_albedo(Color(1, 1, 1, lamplight));
     light_chunks->set_visible(lamplight > 0);
     if (sand_mat.is_valid())
-        sand_mat->set_shader_parameter("base_color", times(sand_by_day, Math::lerp(1.0f, SAND_BY_NIGHT, dark)));
+        sand_mat->set_shader_parameter("base_color", Color(times(sand_by_day, Math::lerp(1.0f, SAND_BY_NIGHT, dark))));
     if (mist_mat.is_valid()) mist_mat->set_albedo(mist_by_day.lerp(mist_by_day * MOONLIGHT, dark));
 }
 

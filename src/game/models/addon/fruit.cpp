@@ -8,12 +8,12 @@ using namespace parts;
 // clang-format off
 
 const Array &AddonModels::APPLE_REDS() {
-    static const Array colors = Array::make(Color("c8261e"), Color("d63a24"), Color("b71c1c"));
+    static const Array colors = Array::make("c8261e", "d63a24", "b71c1c");
     return colors;
 }
 
 const Array &AddonModels::ORANGES() {
-    static const Array colors = Array::make(Color("f5870f"), Color("f99a1c"), Color("ee7d0a"));
+    static const Array colors = Array::make("f5870f", "f99a1c", "ee7d0a");
     return colors;
 }
 
@@ -47,7 +47,7 @@ void AddonModels::_fruit(const String &kind, Node3D *parent, const Vector3 &at, 
     else _apple(parent, at, radius, color, leaf, segments);
 }
 
-void AddonModels::_apple(Node3D *parent, const Vector3 &at, float radius, const Color &color, bool leaf, int segments) {
+void AddonModels::_apple(Node3D *parent, const Vector3 &at, float radius, const Paint &color, bool leaf, int segments) {
     add_sized(parent, at, radius, {
         {BALL, 1, color, {0, 0, 0}, segments, {1, .9, 1}},
         {BALL, .55, mixed(color, "f2b33d", .45f), {.45, -.2, .35}, 6, {1, 1, .8}}, // blush
@@ -58,7 +58,7 @@ void AddonModels::_apple(Node3D *parent, const Vector3 &at, float radius, const 
     if (leaf) add_sized(parent, at, radius, {{LEAF, {0, 1.1, 0}, .8, -.35, 1.1, .5, "4c9135"}});
 }
 
-void AddonModels::_orange(Node3D *parent, const Vector3 &at, float radius, const Color &color, bool leaf,
+void AddonModels::_orange(Node3D *parent, const Vector3 &at, float radius, const Paint &color, bool leaf,
                           int segments) {
     add_sized(parent, at, radius, {
         {BALL, 1, color, {0, 0, 0}, segments, {1, .96, 1}},

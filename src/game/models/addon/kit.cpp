@@ -11,7 +11,7 @@ Node3D *AddonModels::_node(Node3D *parent, const Vector3 &pos, float yaw) {
     return frame(parent, pos, Vector3(0, yaw, 0));
 }
 
-MeshInstance3D *AddonModels::_tri(const Vector3 &a, const Vector3 &b, const Vector3 &c, const Color &color,
+MeshInstance3D *AddonModels::_tri(const Vector3 &a, const Vector3 &b, const Vector3 &c, const Paint &color,
                                   Node3D *parent) {
     const Vector3 normal = (b - a).cross(c - a).normalized();
     Ref<SurfaceTool> tool;

@@ -64,9 +64,9 @@ const Array &Buildings::GANTRY_X() {
 }
 
 
-Node3D *Buildings::factory(const Color &body, const String &title, const String &product) {
+Node3D *Buildings::factory(const Paint &body, const String &title, const String &product) {
     Array look = AddonModels::look(product);
-    if (look.is_empty()) look = LOOK().get(product, Array{"plaster", Color("f5efe0"), body});
+    if (look.is_empty()) look = LOOK().get(product, Array{"plaster", "f5efe0", Color(body)});
     const String material = look[0];
     const Color wall = look[1], trim = look[2];
 
@@ -94,7 +94,7 @@ void Buildings::_foundation(Node3D *node) {
 
 // Decorations for the walls, which are 3.2 × 1.5 × 2.4 with their foot at 0.13.
 
-static void add_lines(Node3D *node, float y, float height, const Color &color) { // on the front, left and right
+static void add_lines(Node3D *node, float y, float height, const Paint &color) { // on the front, left and right
     add(node, {
                   {BOX, {3.22, height, .02}, color, {0, y, 1.21}},
                   {BOX, {.02, height, 2.42}, color, {-1.61, y, 0}},
@@ -102,7 +102,7 @@ static void add_lines(Node3D *node, float y, float height, const Color &color) {
               });
 }
 
-static void add_boards(Node3D *node, const Color &wall) {
+static void add_boards(Node3D *node, const Paint &wall) {
     const Paint post = times(wall, .65f);
     for (int i = 0; i < 6; i++) add_lines(node, .42f + .22f * float(i), .03f, times(wall, .78f));
     add(node, {
@@ -130,7 +130,7 @@ static void add_timber(Node3D *node) {
                   });
 }
 
-static void add_bricks(Node3D *node, const Color &wall) {
+static void add_bricks(Node3D *node, const Paint &wall) {
     for (int i = 0; i < 7; i++) add_lines(node, .38f + .19f * float(i), .025f, lighter(wall, .35f)); // mortar
     for (int i = 0; i < 9; i++)
         add(node, BOX, Vector3(.24, .13, .03), times(wall, .85f),
@@ -141,7 +141,7 @@ static void add_bricks(Node3D *node, const Color &wall) {
               });
 }
 
-static void add_stones(Node3D *node, const Color &wall) {
+static void add_stones(Node3D *node, const Paint &wall) {
     const Ref<RandomNumberGenerator> rng = mdl::make_rng(7);
     for (int i = 0; i < 22; i++) {
         const float x = float(rng->randf_range(-1.45, 1.45));
@@ -160,7 +160,7 @@ static void add_stones(Node3D *node, const Color &wall) {
                   });
 }
 
-void Buildings::_walls(Node3D *node, const String &material, const Color &wall) {
+void Buildings::_walls(Node3D *node, const String &material, const Paint &wall) {
     add(node, BOX, Vector3(3.2, 1.5, 2.4), wall, Vector3(0, .88, 0));
     if (material == "wood")
         add_boards(node, wall);
@@ -183,7 +183,7 @@ void Buildings::_chimney(Node3D *node, bool stone) {
               });
 }
 
-static void add_window(Node3D *node, float x, const Color &trim, int first_bloom) {
+static void add_window(Node3D *node, float x, const Paint &trim, int first_bloom) {
     constexpr Paint WHITE = "fafafa";
     static constexpr Paint BLOOMS[] = {"e53935", "ffeb3b", "ec407a", "ffffff"};
     add(node, {
@@ -204,7 +204,7 @@ static void add_window(Node3D *node, float x, const Color &trim, int first_bloom
     }
 }
 
-void Buildings::_front(Node3D *node, const Color &trim, const Color &body, const String &title,
+void Buildings::_front(Node3D *node, const Paint &trim, const Paint &body, const String &title,
                        const Vector3 &sign_moved) {
     constexpr Paint WOOD = "4e342e";
     constexpr float LEAN = -.5585054f; // the sign leans back, so that it can be read from above

@@ -226,7 +226,7 @@ void Buildings::_grill(Node3D *node, const Vector3 &pos, const String &product) 
               });
 }
 
-void Buildings::_table(Node3D *node, const Vector3 &pos, const Color &color) {
+void Buildings::_table(Node3D *node, const Vector3 &pos, const Paint &color) {
     constexpr Paint LEG = "6d4228";
     add_sized(node, pos, 1,
               {
@@ -238,7 +238,7 @@ void Buildings::_table(Node3D *node, const Vector3 &pos, const Color &color) {
               });
 }
 
-void Buildings::_bottle_prop(Node3D *parent, const Color &color) {
+void Buildings::_bottle_prop(Node3D *parent, const Paint &color) {
     add(parent, {
                     {CYL, {.26, .28, .6}, color, {0, .3, 0}, 12},
                     {CYL, {.1, .24, .24}, color, {0, .72, 0}, 12},

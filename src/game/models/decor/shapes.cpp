@@ -7,7 +7,7 @@ using namespace parts;
 
 // A bar from a to b, turned so that its `height` runs as close to vertical as it can.
 MeshInstance3D *Decor::_bar(Node3D *parent, const Vector3 &a, const Vector3 &b, float width, float height,
-                            const Color &color) {
+                            const Paint &color) {
     const Vector3 way = b - a, centre = (a + b) / 2;
     MeshInstance3D *bar = Models::box(Vector3(width, height, way.length()), color, centre, parent);
     const bool upright = std::fabs(way.normalized().y) >= .97f;
@@ -15,12 +15,12 @@ MeshInstance3D *Decor::_bar(Node3D *parent, const Vector3 &a, const Vector3 &b, 
     return bar;
 }
 
-MeshInstance3D *Decor::_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Color &color,
+MeshInstance3D *Decor::_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Paint &color,
                             int sides) {
     return add(parent, ROD, a, b, radius, color, sides);
 }
 
-MeshInstance3D *Decor::_oct(float top, float bottom, float height, const Color &color, const Vector3 &pos,
+MeshInstance3D *Decor::_oct(float top, float bottom, float height, const Paint &color, const Vector3 &pos,
                             Node3D *parent) {
     return add(parent, CYL, Vector3(top, bottom, height), color, pos, 8, Vector3(0, PI / 8, 0));
 }
@@ -30,7 +30,7 @@ Vector3 Decor::_ov(float radius, int corner, float height) {
 }
 
 void Decor::_scroll(Node3D *parent, float x, float cy, float cz, float from_radius, float to_radius, float from,
-                    float turns, int segments, float width, const Color &color) {
+                    float turns, int segments, float width, const Paint &color) {
     Vector3 last;
     for (int i = 0; i <= segments; i++) {
         const float t = float(i) / float(segments);
@@ -43,7 +43,7 @@ void Decor::_scroll(Node3D *parent, float x, float cy, float cz, float from_radi
 }
 
 void Decor::_mill_window(Node3D *parent, float yaw, float height, float distance, float tilt, float width,
-                         const Color &shutters) {
+                         const Paint &shutters) {
     constexpr Paint FRAME = "fbf8f0";
     Node3D *side = frame(parent, Vector3(), Vector3(0, yaw, 0));
     const float w = width, h = width * 1.3f, shutter = w * .78f + .03f;

@@ -38,7 +38,7 @@ Node3D *FarmhouseModel::open_porch() {
     return root;
 }
 
-void FarmhouseModel::_rail(Node3D *parent, const Vector3 &pos, float length, bool along_z, const Color &color) {
+void FarmhouseModel::_rail(Node3D *parent, const Vector3 &pos, float length, bool along_z, const Paint &color) {
     const auto turned = [&](float along, float y, float across) {
         return along_z ? Vector3(across, y, along) : Vector3(along, y, across);
     };
@@ -96,7 +96,7 @@ static void add_posts(Node3D *root, const Paint &trim) {
 }
 
 // A lean-to roof: three rows of shingles with staggered joints.
-static void add_shingles(Node3D *root, const Color &color) {
+static void add_shingles(Node3D *root, const Paint &color) {
     constexpr float LENGTH = 6.1f;
     const float pitch = std::atan2(.21f, 1.75f), slant = 1.75f / std::cos(pitch);
     for (int k = 0; k < 3; k++) {

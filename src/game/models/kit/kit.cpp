@@ -21,9 +21,10 @@ void statics2_models() {
     Models::store = new Models::Store;
 }
 
-Ref<StandardMaterial3D> Models::mat(const Color &color, float roughness, bool unshaded) {
+Ref<StandardMaterial3D> Models::mat(const Paint &color, float roughness, bool unshaded) {
     // A roughness is never negative, so its sign can hold the flag.
-    const uint64_t key = uint64_t(color.to_rgba32()) << 32 | std::bit_cast<uint32_t>(unshaded ? -roughness : roughness);
+    const uint64_t key =
+        uint64_t(Color(color).to_rgba32()) << 32 | std::bit_cast<uint32_t>(unshaded ? -roughness : roughness);
     Ref<StandardMaterial3D> &kept = store->mats[key];
     if (kept.is_null()) {
         kept.instantiate();
@@ -35,7 +36,7 @@ Ref<StandardMaterial3D> Models::mat(const Color &color, float roughness, bool un
     return kept;
 }
 
-MeshInstance3D *Models::mi(const Ref<Mesh> &mesh, const Color &color, const Vector3 &pos, Node3D *parent,
+MeshInstance3D *Models::mi(const Ref<Mesh> &mesh, const Paint &color, const Vector3 &pos, Node3D *parent,
                            bool shadows) {
     MeshInstance3D *part = memnew(MeshInstance3D);
     part->set_mesh(mesh);
@@ -48,14 +49,14 @@ MeshInstance3D *Models::mi(const Ref<Mesh> &mesh, const Color &color, const Vect
 
 static int fewer(int segments) { return segments / 2 >= 6 ? segments / 2 : 5; }
 
-MeshInstance3D *Models::box(const Vector3 &size, const Color &color, const Vector3 &pos, Node3D *parent, bool shadows) {
+MeshInstance3D *Models::box(const Vector3 &size, const Paint &color, const Vector3 &pos, Node3D *parent, bool shadows) {
     Ref<BoxMesh> mesh;
     mesh.instantiate();
     mesh->set_size(size);
     return mi(mesh, color, pos, parent, shadows);
 }
 
-MeshInstance3D *Models::sphere(float radius, const Color &color, const Vector3 &pos, Node3D *parent,
+MeshInstance3D *Models::sphere(float radius, const Paint &color, const Vector3 &pos, Node3D *parent,
                                const Vector3 &scale, int segments) {
     if (_lo) segments = fewer(segments);
     Ref<SphereMesh> mesh;
@@ -69,7 +70,7 @@ MeshInstance3D *Models::sphere(float radius, const Color &color, const Vector3 &
     return part;
 }
 
-MeshInstance3D *Models::cyl(float top, float bottom, float height, const Color &color, const Vector3 &pos,
+MeshInstance3D *Models::cyl(float top, float bottom, float height, const Paint &color, const Vector3 &pos,
                             Node3D *parent, int segments) {
     if (_lo && segments >= 7) segments = fewer(segments);
     Ref<CylinderMesh> mesh;
@@ -82,7 +83,7 @@ MeshInstance3D *Models::cyl(float top, float bottom, float height, const Color &
     return mi(mesh, color, pos, parent);
 }
 
-MeshInstance3D *Models::capsule(float radius, float height, const Color &color, const Vector3 &pos, Node3D *parent) {
+MeshInstance3D *Models::capsule(float radius, float height, const Paint &color, const Vector3 &pos, Node3D *parent) {
     Ref<CapsuleMesh> mesh;
     mesh.instantiate();
     mesh->set_radius(radius);
@@ -92,7 +93,7 @@ MeshInstance3D *Models::capsule(float radius, float height, const Color &color, 
     return mi(mesh, color, pos, parent);
 }
 
-Label3D *Models::label(const String &text, int size, const Color &color, const Vector3 &pos, Node3D *parent,
+Label3D *Models::label(const String &text, int size, const Paint &color, const Vector3 &pos, Node3D *parent,
                        bool billboard, int outline) {
     Label3D *label = memnew(Label3D);
     label->set_text(text);

@@ -66,7 +66,7 @@ void write_vertices(const Source &source, const Transform3D &transform, Vector3 
         *normal++ = i < source.normals.size() ? turn.xform(source.normals.ptr()[i]).normalized() : Vector3();
 }
 
-void write_colors(const Source &source, const Color &plain, Color *color) {
+void write_colors(const Source &source, const Paint &plain, Color *color) {
     if (source.colors.size() >= source.vertices.size())
         std::copy_n(source.colors.ptr(), source.vertices.size(), color);
     else

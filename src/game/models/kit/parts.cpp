@@ -5,7 +5,7 @@
 
 namespace parts {
 
-static MeshInstance3D *add_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Color &color,
+static MeshInstance3D *add_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius, const Paint &color,
                                int sides) {
     const Vector3 centre = (a + b) * 0.5f;
     MeshInstance3D *rod = Models::cyl(radius, radius, (b - a).length(), color, centre, parent, sides);

@@ -57,7 +57,7 @@ static Part bone(const Vector3 &from, const Vector3 &to, const Vector2 &radii, c
     return Part(CYL, Vector3(radii.y, radii.x, (to - from).length()), color, (from + to) * .5f, sides, turn);
 }
 
-MeshInstance3D *PetModels::_bone(const Vector3 &from, const Vector3 &to, float r1, float r2, const Color &color,
+MeshInstance3D *PetModels::_bone(const Vector3 &from, const Vector3 &to, float r1, float r2, const Paint &color,
                                  Node3D *parent, int segments) {
     return add_part(parent, bone(from, to, Vector2(r1, r2), color, segments));
 }

@@ -28,7 +28,7 @@ const Array &ServiceModels::BOLT() {
 }
 
 MeshInstance3D *ServiceModels::_rod(Node3D *parent, const Vector3 &a, const Vector3 &b, float radius,
-                                    const Color &color, int sides) {
+                                    const Paint &color, int sides) {
     return add(parent, ROD, a, b, radius, color, sides);
 }
 
@@ -37,7 +37,7 @@ Node3D *ServiceModels::_pivot(Node3D *parent, const Vector3 &pos, const Vector3 
     return frame(parent, pos, rotation);
 }
 
-Label3D *ServiceModels::_sign(const String &text, float size, const Color &color, const Vector3 &pos, Node3D *parent) {
+Label3D *ServiceModels::_sign(const String &text, float size, const Paint &color, const Vector3 &pos, Node3D *parent) {
     Label3D *sign = Models::label(text, 96, color, pos, parent, false, 10);
     sign->set_pixel_size(size / 96);
     sign->set_rotation(Vector3()); // upright
@@ -74,7 +74,7 @@ void ServiceModels::_tri(const Ref<SurfaceTool> &tool, const Vector3 &a, const V
     }
 }
 
-MeshInstance3D *ServiceModels::_shape(const Array &outline, float depth, const Color &color, const Vector3 &pos,
+MeshInstance3D *ServiceModels::_shape(const Array &outline, float depth, const Paint &color, const Vector3 &pos,
                                       Node3D *parent, float scale) {
     PackedVector2Array points;
     for (int64_t i = 0; i < outline.size(); i++) points.push_back(Vector2(outline[i]) * scale);
@@ -102,7 +102,7 @@ MeshInstance3D *ServiceModels::_shape(const Array &outline, float depth, const C
     return Models::mi(tool->commit(), color, pos, parent, true);
 }
 
-void ServiceModels::_wire(Node3D *parent, const Vector3 &a, const Vector3 &b, float sag, const Color &color,
+void ServiceModels::_wire(Node3D *parent, const Vector3 &a, const Vector3 &b, float sag, const Paint &color,
                           float radius) {
     Vector3 from = a;
     for (int i = 1; i <= 5; i++) {
@@ -113,7 +113,7 @@ void ServiceModels::_wire(Node3D *parent, const Vector3 &a, const Vector3 &b, fl
     }
 }
 
-void ServiceModels::_paw(Node3D *parent, const Vector3 &pos, float radius, const Color &color, float thickness) {
+void ServiceModels::_paw(Node3D *parent, const Vector3 &pos, float radius, const Paint &color, float thickness) {
     const Vector3 upright(QUARTER, 0, 0);
     add(parent, CYL, Vector3(radius, radius, thickness), color, pos - Vector3(0, .25f * radius, 0), 12, upright,
         Vector3(1.15, 1, .9));
@@ -125,14 +125,14 @@ void ServiceModels::_paw(Node3D *parent, const Vector3 &pos, float radius, const
     }
 }
 
-void ServiceModels::_cross(Node3D *parent, const Vector3 &pos, float size, const Color &color, float thickness) {
+void ServiceModels::_cross(Node3D *parent, const Vector3 &pos, float size, const Paint &color, float thickness) {
     add(parent, {
         {BOX, {size, .34f * size, thickness}, color, pos},
         {BOX, {.34f * size, size, thickness}, color, pos},
     });
 }
 
-void ServiceModels::_window(Node3D *parent, Node3D *glow, const Color &frame, const Vector3 &pos, float width,
+void ServiceModels::_window(Node3D *parent, Node3D *glow, const Paint &frame, const Vector3 &pos, float width,
                             float height) {
     const float w = width, h = height;
     add(parent, {
@@ -148,8 +148,8 @@ void ServiceModels::_window(Node3D *parent, Node3D *glow, const Color &frame, co
     });
 }
 
-Node3D *ServiceModels::_roof_board(Node3D *parent, const Vector3 &pos, float width, const Color &board,
-                                   const Color &posts, const String &text, const Color &text_color, float text_size) {
+Node3D *ServiceModels::_roof_board(Node3D *parent, const Vector3 &pos, float width, const Paint &board,
+                                   const Paint &posts, const String &text, const Paint &text_color, float text_size) {
     const Vector3 leaning(-PI / 6, 0, 0), face(0, .5, .8660254); // leaning back by 30 degrees
     const float w = width;
     add(parent, {
