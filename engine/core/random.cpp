@@ -34,10 +34,19 @@ int64_t RandomNumberGenerator::randi() {
     return draw;
 }
 
-double RandomNumberGenerator::randf() { return engine::unit_of(uint32_t(randi())); }
-double RandomNumberGenerator::randf_range(double from, double to) { return from + (to - from) * randf(); }
+double RandomNumberGenerator::randf() {
+    engine::Pcg32 generator{state};
+    const float number = generator.unit();
+    state = generator.state;
+    return number;
+}
+
+double RandomNumberGenerator::randf_range(double from, double to) {
+    return float(randf()) * (float(to) - float(from)) + float(from);
+}
+
 int64_t RandomNumberGenerator::randi_range(int64_t from, int64_t to) {
-    return engine::between(uint32_t(randi()), from, to);
+    return from == to ? from : engine::between(uint32_t(randi()), from, to);
 }
 
 void RandomNumberGenerator::_bind_methods() {
@@ -84,7 +93,7 @@ constinit GlobalGenerator global = {};
 void UtilityFunctions::randomize() { global.is_seeded = false; }
 void UtilityFunctions::seed(int64_t seed) { global.seed(seed); }
 int64_t UtilityFunctions::randi() { return global.next(); }
-double UtilityFunctions::randf() { return engine::unit_of(global.next()); }
+double UtilityFunctions::randf() { return double(global.next()) / 0x1p32; }
 double UtilityFunctions::randf_range(double from, double to) { return from + (to - from) * randf(); }
 int64_t UtilityFunctions::randi_range(int64_t from, int64_t to) { return engine::between(global.next(), from, to); }
 

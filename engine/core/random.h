@@ -1,8 +1,10 @@
 #pragma once
 
+#include <bit>
+#include <cmath>
 #include <cstdint>
 
-// PCG32, the engine's random number generator. Each number drawn advances it by one step.
+// PCG32. The numbers are those of Godot: players on either engine see the same shared map.
 
 namespace engine {
 
@@ -11,7 +13,7 @@ struct Pcg32 {
 
     uint32_t next() {
         uint64_t old = state;
-        state = old * 6364136223846793005ull + 1442695040888963407ull;
+        state = old * 6364136223846793005ull + 2885390081777926815ull;
         uint32_t x = uint32_t(((old >> 18) ^ old) >> 27), turn = uint32_t(old >> 59);
         return x >> turn | x << (-turn & 31);
     }
@@ -21,9 +23,12 @@ struct Pcg32 {
         state += uint64_t(seed);
         next();
     }
+    // From 0 to 1. The zeros at the head of a first draw are the exponent, so small numbers are as fine as large ones.
+    float unit() {
+        const int zeros = std::countl_zero(next());
+        return std::ldexp(float(next() | 1u << 31 | 1), -32 - zeros);
+    }
 };
-
-constexpr double unit_of(uint32_t draw) { return double(draw >> 8) / 16777216.0; }
 
 // Turns a draw into a number between `from` and `to`, both included; they may come in either order.
 constexpr int64_t between(uint32_t draw, int64_t from, int64_t to) {

@@ -235,12 +235,13 @@ struct Order {
     void (*act)(Given &);
 };
 
-// Two copies of the game have the same scenery if they print the same text here.
+// Two copies of the game have the same scenery if they print the same text here. The last digits of a place may differ
+// between Godot and our own engine.
 String fingerprint(const MapScenery &scenery) {
-    String places;
+    double sum = 0;
     for (const MapParts &layer : {scenery.props, scenery.mounds, scenery.glowing})
-        for (const MapPart &part : layer) places += vformat("%s", part.place);
-    return vformat("%s %d %d", scenery.id, int64_t(scenery.props.size()), int64_t(places.hash()));
+        for (const MapPart &part : layer) sum += part.place.xform(Vector3(1, 2, 3)).dot(Vector3(1, 2, 3));
+    return vformat("%s %d %.1f", scenery.id, int64_t(scenery.props.size()), sum);
 }
 
 String labels_on(const MapPlot *plot) {

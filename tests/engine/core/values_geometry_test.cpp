@@ -141,25 +141,22 @@ TEST(Colors, Arithmetic) {
     EXPECT_TRUE(Color::from_hsv(-0.75f, 1, 1).is_equal_approx(Color::from_hsv(0.25f, 1, 1)));
 }
 
+// The numbers are what Godot 4.6 has drawn: the scenery of a shared map must be the same on both engines.
 TEST(RandomNumbers, AreTheSameEverywhere) {
     RandomNumberGenerator random;
     random.set_seed(7);
-    for (int64_t expected : {1273465047L, 4201302492L, 1760530922L}) EXPECT_EQ(random.randi(), expected);
+    for (int64_t expected : {1352667803L, 3706616521L, 2188350268L}) EXPECT_EQ(random.randi(), expected);
     random.set_seed(-7);
-    EXPECT_EQ(random.randi(), 1797701579);
+    EXPECT_EQ(random.randi(), 1682724661);
     random.set_seed(7);
-    EXPECT_EQ(random.randf(), (1273465047 >> 8) / 16777216.0);
-    EXPECT_EQ(random.randf_range(1, 3), 1 + 2 * ((4201302492 >> 8) / 16777216.0));
-    EXPECT_EQ(random.randi_range(10, 19), 12);
-    // One step a draw, also between equal limits.
+    EXPECT_EQ(random.randf(), 0.43150696158409119);
+    EXPECT_EQ(random.randf_range(1, 3), 2.41413998603820801);
+    EXPECT_EQ(random.randi_range(10, 19), 17);
+    EXPECT_EQ(random.randi_range(-5, 2), 0);
     random.set_seed(7);
-    EXPECT_EQ(random.randf_range(3, 3), 3);
-    EXPECT_EQ(random.randi(), 4201302492);
     EXPECT_EQ(random.randi_range(5, 5), 5);
-    RandomNumberGenerator same;
-    same.set_seed(7);
-    for (int i = 0; i < 3; i++) same.randi();
-    EXPECT_EQ(random.randi(), same.randi());
+    EXPECT_EQ(random.randi(), 1352667803) << "a range of one value draws nothing";
+    EXPECT_EQ(random.randf_range(3, 3), 3);
 
     bool lowest = false, highest = false;
     for (int i = 0; i < 2000; i++) {
@@ -167,7 +164,7 @@ TEST(RandomNumbers, AreTheSameEverywhere) {
         ASSERT_TRUE(drawn >= -2 && drawn <= 2);
         lowest |= drawn == -2;
         highest |= drawn == 2;
-        ASSERT_LT(random.randf(), 1);
+        ASSERT_LE(random.randf(), 1);
         random.randi_range(INT64_MIN, INT64_MAX);
     }
     EXPECT_TRUE(lowest && highest);

@@ -38,7 +38,6 @@ class ENetMultiplayerPeer : public MultiplayerPeer {
     bool is_server = false;
 
     bool open_host(const void *address, int64_t peers, int64_t channels, int64_t in_bandwidth, int64_t out_bandwidth);
-    void say_farewell();
     void destroy_host();
     void free_packet();
     Link *find(int64_t id);

@@ -32,7 +32,7 @@ public:
     int64_t get_remote_sender_id() const { return sender; } // the caller during a remote call, otherwise 0
     Error poll();                                           // once a frame; all remote calls and signals happen in here
 
-    // Returns an Error and sends nothing when the peer can't be reached or an argument can't be sent.
+    // Returns an Error and sends nothing if there is no link to the peer or an argument can't be sent.
     Error _call(int64_t id, const Node *node, const StringName &method, const Variant *const *arguments, int count);
     void _set_root(const Node *node); // for tests: a second player in the same tree
 

@@ -4,8 +4,8 @@
 
 namespace godot {
 
-// A PCG32 generator. The same seed gives the same numbers on every machine. Each number drawn advances the generator by
-// one step, even if the range has only one value.
+// A PCG32 generator. The same seed gives the same numbers on every machine, in Godot as here. The shared map's scenery
+// depends on that.
 class RandomNumberGenerator : public RefCounted {
     GDCLASS(RandomNumberGenerator, RefCounted)
 
@@ -23,7 +23,7 @@ public:
     void randomize(); // takes a seed from the system
 
     int64_t randi(); // 0 to 4294967295
-    double randf();  // at least 0, below 1
+    double randf();  // 0 to 1
     double randf_range(double from, double to);
     int64_t randi_range(int64_t from, int64_t to); // both ends included
 };
